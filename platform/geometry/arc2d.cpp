@@ -10,7 +10,7 @@ OdGeCircArc2d::OdGeCircArc2d(OdGePoint2d center, double radius, double startAng,
   setAngles(startAng, endAng);
 }
 
-// The angles count from the X axis, so that equal arcs have equal angles however they were made.
+// Measures the angles from the X axis, so that equal arcs have equal angles however they were constructed.
 static double startAngle(OdGeVector2d out, bool clockwise) {
   return reduceAngle(clockwise ? -std::atan2(out.y, out.x) : std::atan2(out.y, out.x));
 }

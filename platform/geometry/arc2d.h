@@ -1,9 +1,9 @@
-// Circular arcs of the plane. Angles grow in the direction of travel, the flag tells the sense: a clockwise arc
-// measures them clockwise from its reference vector.
+// Circular arcs in the plane. Angles increase in the direction of travel: a clockwise arc measures them clockwise from
+// its reference vector.
 #pragma once
 #include "geometry/curve2d.h"
 
-// One piece of a polyline: a segment, or an arc where the bulge makes one.
+// One polyline segment: a line segment if the bulge is almost zero, else an arc.
 OdGeCurve2dPtr pieceOfPolyline(OdGePoint2d from, OdGePoint2d to, double bulge);
 
 class OdGeCircArc2d : public OdGeCurve2d {
@@ -20,7 +20,7 @@ class OdGeCircArc2d : public OdGeCurve2d {
   OdGePoint2d center() const { return center_; }
   double radius() const { return radius_; }
   double startAng() const { return startAng_; }
-  double endAng() const { return endAng_; }  // above startAng also for clockwise arcs
+  double endAng() const { return endAng_; }  // greater than startAng, also for clockwise arcs
   OdGeVector2d refVec() const { return refVec_; }
   bool isClockWise() const { return clockwise_; }
   double bulge() const;  // tan(angle / 4), negative for a clockwise arc

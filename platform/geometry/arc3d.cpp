@@ -28,7 +28,7 @@ OdGeCircArc3d OdGeCircArc3d::fromBulge(const OdGePoint3d& start, const OdGePoint
 bool OdGeCircArc3d::set(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3) {
   OdGeVector3d a = p2 - p1, b = p3 - p1, up = a.crossProduct(b);
   if (p1 == p2 || p1 == p3 || p2 == p3 || a.isParallelTo(b)) return false;
-  // Far from the origin points on one line lie beside it by the digits that are missing there.
+  // Far from the origin, points on one line seem slightly off it because coordinates have fewer decimals there.
   if (p1.isEqualTo(p1 + up / std::max({a.length(), b.length(), p2.distanceTo(p3)}))) return false;
   OdGeVector3d toCenter =
       (up.crossProduct(a) * b.lengthSqrd() + b.crossProduct(up) * a.lengthSqrd()) / (2 * up.lengthSqrd());

@@ -5,22 +5,23 @@
 class OdGeCircArc3d : public OdGeCurve3d {
  public:
   OdGeCircArc3d() = default;  // the unit circle
-  // A full circle whose angles are those of an entity with this normal.
+  // A full circle that starts at the X axis of the arbitrary-axis rule, like circle entities with this normal.
   OdGeCircArc3d(const OdGePoint3d& center, const OdGeVector3d& normal, double radius);
   OdGeCircArc3d(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& refVec, double radius,
                 double startAng, double endAng);
   // Through three points; stays the unit circle when they give none.
   OdGeCircArc3d(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3) { set(p1, p2, p3); }
-  // From start to end with the bulge tan(angle / 4), positive counter-clockwise about the normal; the arc's own normal
-  // is reversed for a negative one. The bulge must not be zero.
+  // An arc from start to end with the bulge tan(angle / 4), positive if counter-clockwise about `normal`. For a
+  // negative bulge the arc's own normal is reversed. The bulge must not be zero.
   static OdGeCircArc3d fromBulge(const OdGePoint3d& start, const OdGePoint3d& end, double bulge,
                                  const OdGeVector3d& normal);
 
-  // Each of these leaves the arc as it was when it answers false.
-  // From p1 through p2 to p3; false for coincident or collinear points.
+  // Both set() functions leave the arc unchanged when they return false.
+  // This one is false for coincident or collinear points.
   bool set(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3);
-  // The circle of this radius that touches two lines, circles or ellipses, taken whole, nearest to the parameters,
-  // which come back as those of the points of tangency.
+  // The circle of this radius that touches both curves (unbounded lines, full circles or ellipses). Of several
+  // solutions takes the one whose points of tangency are nearest to the parameters t1 and t2; these return the actual
+  // ones.
   bool set(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2, double radius, double& t1, double& t2);
 
   const OdGePoint3d& center() const { return center_; }
@@ -34,12 +35,12 @@ class OdGeCircArc3d : public OdGeCurve3d {
   OdGePlane plane() const { return {center_, refVec_, normal_.crossProduct(refVec_)}; }
   OdGeCircArc3d& setCenter(const OdGePoint3d& center) { return center_ = center, *this; }
   OdGeCircArc3d& setRadius(double radius) { return radius_ = radius, *this; }
-  OdGeCircArc3d& setAngles(double startAng, double endAng);  // an end that is not after the start gains a turn
+  OdGeCircArc3d& setAngles(double startAng, double endAng);  // adds a turn to an end that isn't after the start
 
-  bool isInside(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const;  // the full circle
+  bool isInside(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const;  // tests against the full circle
   // The tangent line at a point of the arc, in the direction of travel; false when the point is not on it.
   bool tangent(const OdGePoint3d& p, OdGeLine3d& line, const OdGeTol& tol = OdGeContext::gTol) const;
-  // Points within the bounds of both; touching counts as one.
+  // Intersection points within the bounds of both curves; a tangent point counts once.
   bool intersectWith(const OdGeLinearEnt3d& line, int& count, OdGePoint3d& p1, OdGePoint3d& p2,
                      const OdGeTol& tol = OdGeContext::gTol) const;
   bool intersectWith(const OdGeCircArc3d& arc, int& count, OdGePoint3d& p1, OdGePoint3d& p2,

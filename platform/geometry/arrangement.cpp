@@ -13,7 +13,7 @@
 #include "geometry/point_in_loop.h"
 #include "geometry/point_weld.h"
 
-// The curve along an edge, made where it is a segment.
+// The curve of an edge; creates a segment if none is stored.
 class Arrangement::EdgeCurve {
  public:
   EdgeCurve(const OdGeCurve2d* curve, OdGePoint2d from, OdGePoint2d to) : segment_(from, to), curve_(curve) {}
@@ -53,7 +53,7 @@ static Numbers numbersOf(const PlanarShape& s) {
 static size_t hashOf(const Numbers& numbers) {
   uint64_t hash = 0;
   for (double number : numbers) {
-    hash = (hash ^ std::bit_cast<uint64_t>(number + 0.0)) * 0x9E3779B97F4A7C15u;  // -0 is 0
+    hash = (hash ^ std::bit_cast<uint64_t>(number + 0.0)) * 0x9E3779B97F4A7C15u;  // adding 0.0 turns -0 into 0
     hash ^= hash >> 32;
   }
   return hash;
@@ -62,8 +62,8 @@ static size_t hashOf(const Numbers& numbers) {
 Arrangement::Arrangement(const std::vector<DrawnEdge>& edges, double weldDistance, double gap, InterruptPoll poll)
     : weld_(weldDistance), poll_(poll) {
   sources_.reserve(edges.size());
-  // Copies lying on their originals are dropped at once: each would meet all others along its whole length.
-  std::vector<int> known(std::bit_ceil(2 * edges.size() + 1), -1);  // sources, each near the place that its hash names
+  // Drop exact duplicates right away: each would intersect all other edges along its whole length.
+  std::vector<int> known(std::bit_ceil(2 * edges.size() + 1), -1);  // open-addressing hash table of source indices
   for (const DrawnEdge& edge : edges) {
     addSource(*edge.curve, edge.tag);
     if (edge.loop >= 0) sources_.back().loops.push_back(edge.loop);
@@ -96,7 +96,8 @@ Arrangement::Arrangement(const std::vector<DrawnEdge>& edges, double weldDistanc
   poll_ = InterruptPoll(nullptr);
 }
 
-// One direction for each shape, however it was drawn: crossings then have the same digits every time.
+// Gives equal shapes the same direction and start, so that their intersections are bitwise equal however they were
+// drawn.
 static OdGeCurve2dPtr inFixedDirection(const OdGeCurve2d& drawn) {
   OdGeCurve2dPtr curve = drawn.copy();
   if (curve->type() == OdGeType::circArc) {
@@ -132,7 +133,7 @@ void Arrangement::addSource(const OdGeCurve2d& curve, OdDbObjectId tag) {
   sources_.push_back(source);
 }
 
-// What becomes of as many cuts takes a gigabyte. Nobody draws that: it is a tangle.
+// Processing this many intersections takes about 1 GB of memory; only degenerate input has more.
 static constexpr size_t mostCuts = 1 << 21;
 
 void Arrangement::cut(int source, double at, OdGePoint2d point) {
@@ -162,7 +163,8 @@ void Arrangement::findCuts(size_t firstNew) {
       entries.push_back({reachOf(i), int(i)});
       continue;
     }
-    for (const Bezier& piece : shapeOf(sources_[i]).data->beziers()) {  // the box of a long one holds half the drawing
+    // One box per Bézier piece: the box of a whole long spline could cover half the drawing.
+    for (const Bezier& piece : shapeOf(sources_[i]).data->beziers()) {
       const OdGeExtents3d box = piece.box();
       entries.push_back({{box.minPoint.convert2d() - around, box.maxPoint.convert2d() + around}, int(i)});
     }
@@ -174,7 +176,7 @@ void Arrangement::findCuts(size_t firstNew) {
   }
   const EdgeTree tree(std::move(entries));
   poll_();
-  std::vector<std::pair<int, int>> withSplines;  // found once for each two pieces
+  std::vector<std::pair<int, int>> withSplines;  // computed once per pair
   const auto keepEachOnce = [&] {
     std::ranges::sort(withSplines);
     withSplines.erase(std::ranges::unique(withSplines).begin(), withSplines.end());
@@ -206,14 +208,14 @@ void Arrangement::findCuts(size_t firstNew) {
   for (const auto& [a, b] : withSplines) cutWhereTheyMeet(a, b);
 }
 
-// Edges are cut at their own ends anyway.
+// Edges are split at their own ends anyway.
 static bool isOwnEnd(const PlanarShape& shape, double t, OdGePoint2d p) {
   if (shape.closed || (t != shape.lo && t != shape.hi)) return false;
   OdGePoint2d end = shape.ends[t == shape.lo ? 0 : 1];
   return end.x == p.x && end.y == p.y;
 }
 
-// Neighbours in a polyline, and all others that share an end and leave it in clearly different directions.
+// Whether two segments meet only at a common end, which they leave in clearly different directions.
 static bool meetAtEndsOnly(const OdGePoint2d (&a)[2], const OdGePoint2d (&b)[2], double weldDistance) {
   const auto isSame = [](OdGePoint2d p, OdGePoint2d q) { return p.x == q.x && p.y == q.y; };
   if (!isSame(a[0], b[0]) && !isSame(a[0], b[1]) && !isSame(a[1], b[0]) && !isSame(a[1], b[1])) return false;
@@ -222,7 +224,7 @@ static bool meetAtEndsOnly(const OdGePoint2d (&a)[2], const OdGePoint2d (&b)[2],
   return shortest > 1e4 * weldDistance * weldDistance && across * across > 0.01 * u.lengthSqrd() * v.lengthSqrd();
 }
 
-// Whether all of a segment lies clearly to one side of the line through another.
+// Whether segment a is clearly on one side of the line through segment b.
 static bool isBeside(const OdGePoint2d (&a)[2], const OdGePoint2d (&b)[2], double weldDistance) {
   const OdGeVector2d v = b[1] - b[0];
   const double first = v.crossProduct(a[0] - b[0]), second = v.crossProduct(a[1] - b[0]);
@@ -230,7 +232,7 @@ static bool isBeside(const OdGePoint2d (&a)[2], const OdGePoint2d (&b)[2], doubl
   return (first > 0) == (second > 0) && nearest * nearest > 4 * weldDistance * weldDistance * v.lengthSqrd();
 }
 
-// Rings within each other, or far from each other.
+// Whether two conics are disjoint because one surrounds the other or both are far apart.
 bool Arrangement::areApart(const Curve& a, const Curve& b) const {
   if (a.shape.kind != PlanarShape::conic || b.shape.kind != PlanarShape::conic) return false;
   const double distance = a.shape.origin.distanceTo(b.shape.origin), gap = 2 * weld_;
@@ -239,7 +241,7 @@ bool Arrangement::areApart(const Curve& a, const Curve& b) const {
 
 void Arrangement::cutWhereTheyMeet(int a, int b) {
   const bool areSegments = sources_[a].curve < 0 && sources_[b].curve < 0;
-  if (areSegments) {  // most pairs are done with at once
+  if (areSegments) {  // quick rejection of most pairs
     const auto &one = sources_[a].ends, &other = sources_[b].ends;
     if (isBeside(one, other, weld_) || isBeside(other, one, weld_) || meetAtEndsOnly(one, other, weld_)) return;
   }
@@ -258,8 +260,8 @@ void Arrangement::cutWhereTheyMeet(int a, int b) {
   if (overlap) cutWhereTheyPart(a, b), cutWhereTheyPart(b, a);
 }
 
-// Curves that share a stretch part where one of them ends, or where it changes its formula. Where one crosses itself,
-// it crosses the other, too.
+// Splits overlapping curves where their common stretch may end: at the ends of either curve, at knots, and where a
+// spline intersects itself.
 void Arrangement::cutWhereTheyPart(int a, int b) {
   const PlanarShape shape = shapeOf(sources_[a]), other = shapeOf(sources_[b]);
   OdGeDoubleArray places{shape.lo, shape.hi};
@@ -279,7 +281,7 @@ void Arrangement::cutWhereTheyPart(int a, int b) {
 }
 
 void Arrangement::divide() {
-  std::vector<int> start(sources_.size() + 1, 0), order(cuts_.size());  // the cuts, source by source
+  std::vector<int> start(sources_.size() + 1, 0), order(cuts_.size());  // indices of the cuts, grouped by source
   for (const Cut& cut : cuts_) ++start[cut.source + 1];
   std::partial_sum(start.begin(), start.end(), start.begin());
   std::vector<int> filled(start.begin(), start.end() - 1);
@@ -290,8 +292,8 @@ void Arrangement::divide() {
     double at;
     WeldPoint point;
   };
-  std::vector<Place> places;  // where one source ends or is cut
-  std::vector<Stop> stops;    // those of all
+  std::vector<Place> places;  // ends and cuts of one source
+  std::vector<Stop> stops;    // ends and cuts of all sources
   std::vector<WeldPoint> points;
   std::vector<std::pair<int, int>> same;
   stops.reserve(cuts_.size() + 2 * sources_.size()), points.reserve(stops.capacity());
@@ -300,7 +302,8 @@ void Arrangement::divide() {
     places.clear();
     for (int k = start[i]; k < start[i + 1]; ++k) {
       const Cut& cut = cuts_[order[k]];
-      const bool isRoundAgain = shape.closed && cut.at >= shape.lo + Oda2PI;  // one number for each place of a ring
+      // A closed curve has two parameters for its start: use the lower one.
+      const bool isRoundAgain = shape.closed && cut.at >= shape.lo + Oda2PI;
       places.push_back({isRoundAgain ? cut.at - Oda2PI : cut.at, {cut.point}});
     }
     if (!shape.closed || places.empty()) places.push_back({shape.lo, {shape.ends[0], !shape.closed}});
@@ -330,7 +333,7 @@ void Arrangement::divide() {
 
 void Arrangement::addPieces(int number, std::span<const Stop> stops) {
   const PlanarShape shape = shapeOf(sources_[number]);
-  auto isPoint = [&](const Stop& a, double to) {  // and no way out and back
+  auto isPoint = [&](const Stop& a, double to) {  // and doesn't leave the vertex and return to it
     if (shape.kind == PlanarShape::line) return true;
     return shape.evaluate((a.at + to) / 2).distanceTo(vertices_[a.vertex]) <= 2 * weld_;
   };
@@ -372,7 +375,7 @@ bool Arrangement::coincide(const Edge& a, const Edge& b) const {
     }
     return true;
   };
-  // The parameters of a segment's piece are those of its source, not its own.
+  // The parameters of a segment's piece refer to its source, not to the piece itself.
   return !b.curve ? runsAlong(a, b) : runsAlong(b, a);
 }
 
@@ -386,10 +389,10 @@ void Arrangement::addLoopsOf(const Edge& other, Edge& edge) {
   shared_[edge.shared].insert(shared_[edge.shared].end(), more.begin(), more.end());
 }
 
-// Of pieces that lie on each other the one drawn first stays.
+// Of coincident pieces keeps the one that was drawn first.
 void Arrangement::dropCoincident() {
   auto ends = [this](int i) { return std::minmax(edges_[i].vertex[0], edges_[i].vertex[1]); };
-  std::vector<int> start(vertices_.size() + 1, 0), order(edges_.size());  // the edges, by the lower of their vertices
+  std::vector<int> start(vertices_.size() + 1, 0), order(edges_.size());  // edges sorted by their lower vertex
   for (int i = 0; i < int(edges_.size()); ++i) ++start[ends(i).first + 1];
   std::partial_sum(start.begin(), start.end(), start.begin());
   std::vector<int> filled(start.begin(), start.end() - 1);
@@ -453,11 +456,11 @@ bool Arrangement::closeGaps(double gap) {
   return int(sources_.size()) > firstGap_;
 }
 
-// The edge that a free end almost reaches; -1: none, or the end lies just behind a wall that it crossed.
+// The edge that a free end almost reaches, or -1. Also -1 if the end only overshoots an edge that it has just crossed.
 int Arrangement::wallBefore(int freeEnd, double gap, const EdgeTree& walls) const {
-  constexpr size_t mostEdges = 64;  // on the way back
+  constexpr size_t mostEdges = 64;  // limit of the search back along the path
   std::vector<std::pair<int, double>> open{{freeEnd, 0}};
-  std::vector<int> own;  // edges that the end comes from
+  std::vector<int> own;  // edges on the path to this end
   for (size_t at = 0; at < open.size(); ++at) {
     auto [v, way] = open[at];
     if (way <= gap && aroundStart_[v + 1] - aroundStart_[v] > 2) return -1;
@@ -496,13 +499,13 @@ void Arrangement::connectVertices() {
   }
 }
 
-// A depth-first walk. What was found since a branch began is a block when the branch leads back no further than to its
-// own start. A block of one edge is a bridge or dangles.
+// Finds biconnected components by depth-first search: the edges found since a branch began form a block if the branch
+// leads back no further than to its start. A block with a single edge is a bridge or a dangling edge.
 void Arrangement::findBlocks() {
   blocks_.clear();
   for (Edge& edge : edges_) edge.block = -1;
   connectVertices();
-  std::vector<int> found(vertices_.size(), 0), reach(vertices_.size(), 0), open;  // open: edges not yet in a block
+  std::vector<int> found(vertices_.size(), 0), reach(vertices_.size(), 0), open;  // open: not yet in a block
   struct Step {
     int vertex, by, next;
   };
@@ -554,7 +557,7 @@ void Arrangement::findBlocks() {
       if (reach[v] >= found[before]) closeBlock(by);
     }
   }
-  connectVertices();  // without what encloses nothing
+  connectVertices();  // again, without the edges that enclose nothing
 }
 
 OdGeVector2d Arrangement::leaving(int half) const {
@@ -563,15 +566,15 @@ OdGeVector2d Arrangement::leaving(int half) const {
   OdGeInterval range = curve.getInterval();
   double from = half & 1 ? range.upperBound() : range.lowerBound(), sign = half & 1 ? -1 : 1;
   OdGeVector2d d = curve.firstDeriv(from) * sign;
-  // Control points that fall together leave no derivative there.
+  // The derivative is zero where control points coincide.
   for (double f = 1e-6; f < 1 && d.length() <= 1e-12 * range.length(); f *= 4) {
     d = curve.evalPoint(from + sign * f * range.length()) - curve.evalPoint(from);
   }
   return d;
 }
 
-// Whether b leaves counter-clockwise of a (positive), for edges that leave in almost the same direction. They don't
-// cross, so where both are equally far from the vertex tells.
+// Positive if b leaves counter-clockwise of a, for edges that leave a vertex in almost the same direction. They don't
+// cross, so comparing them at equal distances from the vertex is enough.
 double Arrangement::bend(int a, int b) const {
   struct Way {
     const OdGeCurve2d& curve;
@@ -614,7 +617,7 @@ void Arrangement::sortAroundVertices() {
       order.clear();
       for (int i = 0; i < count; ++i) order.push_back({leaving(around_[first + i]).angle(), around_[first + i]});
       std::sort(order.begin(), order.end());
-      // The round is cut open where the widest gap is, so that what leaves side by side stays side by side.
+      // Start the circular order at the widest gap, so that edges with similar directions stay neighbours.
       size_t cut = 0;
       double widest = order[0].first + Oda2PI - order.back().first;
       for (size_t i = 1; i < order.size(); ++i) {
@@ -662,7 +665,7 @@ void Arrangement::traceContours() {
       contour.area += (vertices_[start(at)] - from).crossProduct(vertices_[end(at)] - from) / 2;
       contour.area += at & 1 ? -edges_[at >> 1].bow : edges_[at >> 1].bow;
     }
-    // The outline runs clockwise, with the outside on its left.
+    // The outline runs clockwise, with the outside on its left, so its area is negative.
     Block& block = blocks_[number];
     if (block.outline < 0 || contour.area < contours_[block.outline].area) block.outline = int(contours_.size());
     contour.nextOfBlock = block.firstContour, block.firstContour = int(contours_.size());
@@ -670,8 +673,8 @@ void Arrangement::traceContours() {
   }
 }
 
-// Edges that run side by side within the weld distance leave cells that nobody can pick, and whose sides may have
-// changed places by rounding. Such a cell loses its longest edge and with it becomes a part of its neighbour.
+// Edges within the weld distance of each other enclose sliver cells. Users can't pick those, and rounding may have
+// swapped their sides. Removes the longest edge of each sliver, which merges it with its neighbour.
 bool Arrangement::dissolveThinCells() {
   std::vector<bool> changed(contours_.size()), dropped(edges_.size());
   bool any = false;
@@ -715,7 +718,7 @@ void Arrangement::nestBlocks() {
     Block& block = blocks_[number];
     const EdgeCurve edge = curveOf(edges_[contours_[block.outline].first >> 1]);
     OdGeInterval range = edge->getInterval();
-    // Not at its middle: drawings like to touch there.
+    // Not the midpoint: other edges often touch there.
     block.cell = cellAround(edge->evalPoint(range.lowerBound() + 0.4142 * range.length()), ranks_[number]);
     if (block.cell < 0) continue;
     int& first = contours_[block.cell].firstInside;
@@ -723,8 +726,8 @@ void Arrangement::nestBlocks() {
   }
 }
 
-// The half-edge on the point's side, given the edge nearest to it. Where that is at a vertex, all edges there lead away
-// from the point, so that their order around it tells.
+// The half-edge on whose left the point is, given the edge nearest to the point. If the nearest place is a vertex,
+// compares the directions of all edges there.
 int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) const {
   const EdgeCurve curve = curveOf(edges_[edge]);
   OdGeInterval range = curve->getInterval();
@@ -733,7 +736,7 @@ int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) co
   OdGePoint2d foot = curve->evaluate(t, 1, &d);
   if (t > range.lowerBound() && t < range.upperBound()) return 2 * edge + (d.crossProduct(p - foot) > 0 ? 0 : 1);
 
-  isSure = false;  // arcs may leave side by side
+  isSure = false;  // arcs may leave the vertex in the same direction
   int v = edges_[edge].vertex[t > range.lowerBound() ? 1 : 0], first = aroundStart_[v];
   std::vector<std::pair<double, int>> order;
   for (int i = first; i < aroundStart_[v + 1]; ++i) {
@@ -746,7 +749,8 @@ int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) co
     if (past < 0) past += Oda2PI;
     if (past < least) least = past, best = i;
   }
-  for (size_t i = 1; i < order.size(); ++i) {  // what leaves side by side with it but turns towards the point
+  // Consider edges that leave in the same direction but curve towards the point.
+  for (size_t i = 1; i < order.size(); ++i) {
     size_t after = (best + 1) % order.size();
     if (std::abs(std::remainder(order[after].first - order[best].first, Oda2PI)) > 0.01) break;
     best = after;
@@ -763,7 +767,7 @@ int Arrangement::cellAround(OdGePoint2d p, int rankBelow) const {
   int contour = contourOf_[facing(edge, p, rankBelow, isSure)];
   const Block& block = blocks_[contours_[contour].block];
   int cell = contour == block.outline ? block.cell : contour;
-  // Seen from afar the sides of a tiny cell can't be told apart.
+  // From a distance, the two sides of a tiny cell can't be distinguished.
   return cell < 0 || (isSure ? isInBoxOf(cell, p) : surrounds(cell, p)) ? cell : smallestCellAround(p, rankBelow);
 }
 
@@ -809,7 +813,7 @@ struct Arrangement::Piece {
   bool reversed;
 };
 
-// Whether b goes on where a ends, on the same drawn edge.
+// Whether b continues a on the same drawn edge.
 bool Arrangement::follows(const Piece& a, const Piece& b) const {
   if (a.source != b.source || a.reversed != b.reversed) return false;
   double step = a.reversed ? a.from - b.to : b.from - a.to;
@@ -829,7 +833,7 @@ OdGeCurve2dPtr Arrangement::curveOf(const Piece& piece) const {
   return curve;
 }
 
-// Drawn edges come back in one piece where only other parts of the drawing cut them.
+// The edges of a contour. Pieces of one drawn edge are merged again if only other parts of the drawing had split it.
 OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
   std::vector<Piece> pieces;
   for (int half : halves) {
@@ -846,7 +850,7 @@ OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
       continue;
     }
     Piece& last = merged.back();
-    const auto turnsBetween = [](double a, double b) { return Oda2PI * std::round((a - b) / Oda2PI); };  // of a ring
+    const auto turnsBetween = [](double a, double b) { return Oda2PI * std::round((a - b) / Oda2PI); };  // whole turns
     if (last.reversed)
       last.from = piece.from + turnsBetween(last.from, piece.to);
     else
@@ -863,7 +867,7 @@ OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
   return loop;
 }
 
-// Both sides of a loop give the same.
+// The same loop from either of its sides.
 OdGeHatchLoop Arrangement::loopOf(int number, int level) const {
   const Contour& contour = contours_[number];
   std::vector<int> halves;
@@ -880,13 +884,14 @@ OdGeHatchLoop Arrangement::loopOf(int number, int level) const {
   return loop;
 }
 
-// Across an edge lies another contour of its block, within a cell the outlines of other blocks.
+// Walks from cell to cell: across each edge to the neighbouring contour of the same block, and to the outlines of the
+// blocks within a cell.
 std::vector<bool> Arrangement::filledContours(const std::function<void(int)>& cross,
                                               const std::function<bool()>& isFilled) const {
   struct Step {
-    int by;           // the edge that led here; -1: none was crossed
-    int first, half;  // the first one, and that to look across next; -1: all was seen
-    int inside;       // the next block
+    int by;           // edge that was crossed to get here, or -1
+    int first, half;  // first half-edge of the contour, and the next one to cross; -1 when finished
+    int inside;       // next block inside the cell
   };
   std::vector<bool> filled(contours_.size()), seen(contours_.size());
   std::vector<Step> way;
@@ -971,13 +976,14 @@ OdGeLocation Arrangement::cellAt(OdGePoint2d p, OdArray<OdGeHatchLoop>& loops) c
   tree_.visit(near, [&](int i) { onEdge = onEdge || curveOf(edges_[i])->distanceTo(p) <= weld_; });
   if (onEdge) return OdGeLocation::onEdge;
   int cell = cellAround(p, int(blocks_.size()));
-  if (cell < 0 || !surrounds(cell, p)) cell = smallestCellAround(p, int(blocks_.size()));  // beside the tip of a needle
+  // The nearest edge is ambiguous beside the tip of a thin cell.
+  if (cell < 0 || !surrounds(cell, p)) cell = smallestCellAround(p, int(blocks_.size()));
   if (cell < 0) return OdGeLocation::outside;
 
   loops.append(loopOf(cell, 0));
   std::vector<int> cells{cell};
   for (int level = 1; !cells.empty(); ++level) {
-    std::vector<std::pair<int, int>> inside;  // blocks by their earliest edges
+    std::vector<std::pair<int, int>> inside;  // blocks, sorted by their earliest edge
     for (int around : cells) {
       for (int block = contours_[around].firstInside; block >= 0; block = blocks_[block].nextInCell) {
         inside.push_back({earliestEdge(blocks_[block].outline), block});

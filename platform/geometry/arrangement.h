@@ -1,7 +1,8 @@
-// The plane divided by edges: cut where they meet, freed of what encloses nothing, and hung into one another.
+// Planar subdivision: splits edges at their intersections, removes those that enclose nothing, finds the cells and
+// nests them.
 //
-// What remains after dangling edges and bridges are gone falls into blocks, which share single points at most. All
-// contours of a block are simple loops: one outline, the others each round a cell.
+// Without dangling edges and bridges the graph falls into biconnected components ("blocks"), which share at most single
+// vertices. All contours of a block are simple loops: one is its outline, each of the others bounds a cell.
 #pragma once
 #include <functional>
 #include <span>
@@ -12,69 +13,70 @@
 #include "geometry/planar_shape.h"
 
 struct DrawnEdge {
-  const OdGeCurve2d* curve;  // bounded
+  const OdGeCurve2d* curve;  // must be bounded
   OdDbObjectId tag;
-  int loop = -1;  // that it is a part of
+  int loop = -1;  // the loop that this edge is part of, -1 if none
 };
 
 class Arrangement {
  public:
-  // Points within the weld distance are one. Free ends up to the gap apart are joined, and others with the edge
-  // that they almost reach.
+  // Welds points that are closer than the weld distance. Joins free ends that are no further apart than `gap`, and the
+  // remaining ones with an edge within that distance.
   Arrangement(const std::vector<DrawnEdge>& edges, double weldDistance, double gap, InterruptPoll poll);
 
-  OdArray<OdGeHatchLoop> cells() const;  // the contour of each, by the earliest edge in it
-  // The cell around a point with all that lies in it.
+  OdArray<OdGeHatchLoop> cells() const;  // one contour per cell, ordered by the earliest edge in it
+  // The cell that contains a point, with all islands in it.
   OdGeLocation cellAt(OdGePoint2d p, OdArray<OdGeHatchLoop>& loops) const;
-  // What bounds the filled cells, with these on the left. Asked is on a walk from the outside through all cells, which
-  // tells of each loop whose edge it crosses, to and fro.
+  // The boundaries of all filled cells, with the filled side on the left. Walks from the outside through all cells:
+  // calls cross() for each loop whose edge it crosses, in either direction, and then isFilled() once for each new cell.
   std::vector<OdArray<OdGeCurve2dPtr>> boundsOfFilled(const std::function<void(int loop)>& cross,
                                                       const std::function<bool()>& isFilled) const;
 
  private:
-  // Most edges are segments: no more is kept of them than their ends.
+  // Most edges are segments, so only their end points are stored.
   struct Source {
     OdGePoint2d ends[2];
     OdDbObjectId tag;
-    int curve;               // in curves_; -1: a segment
-    bool isPoint;            // too short to be cut: its ends become one
-    std::vector<int> loops;  // all that it is a part of
+    int curve;               // index in curves_, or -1 for a segment
+    bool isPoint;            // too short to be split: both ends become one vertex
+    std::vector<int> loops;  // all loops that use this edge
   };
   struct Curve {
     OdGeCurve2dPtr curve;
     PlanarShape shape;
-    double least, most;           // how near to its centre a conic comes, and how far it goes
-    OdGeDoubleArray crossings{};  // where a spline meets itself
+    double least, most;           // smallest and largest distance of a conic from its centre
+    OdGeDoubleArray crossings{};  // parameters where a spline intersects itself
   };
   struct Cut {
     int source;
     double at;
     OdGePoint2d point;
   };
-  struct Stop {  // where an edge ends or is cut
+  struct Stop {  // an end of an edge, or a point where it is split
     double at;
     int vertex;
   };
   struct Edge {
     int source;
     int vertex[2];
-    int block = -1;        // -1: encloses nothing
-    double from, to;       // of the source's parameter
-    OdGeCurve2dPtr curve;  // null: a segment
-    double bow = 0;        // the area between the chord and the curve, positive when the curve runs on its right
-    int shared = -1;       // in shared_: the loops that it is a part of; -1: those of its source
+    int block = -1;        // -1 if it encloses nothing
+    double from, to;       // parameters on the source
+    OdGeCurve2dPtr curve;  // null for a segment
+    double bow = 0;        // area between chord and curve, positive if the curve runs to the right of the chord
+    int shared = -1;       // index in shared_ of the loops that use this edge; -1 if they are those of its source
   };
   class EdgeCurve;
-  // Half-edges: 2·edge runs as the edge does, 2·edge + 1 against it. A contour has its cell on the left.
+  // Half-edges: 2·edge runs in the direction of the edge, 2·edge + 1 against it. A contour has its cell on the left.
   struct Contour {
     int block, first;
     double area = 0;
-    int nextOfBlock = -1, firstInside = -1;  // the blocks in this cell
+    // Linked lists of contours: the next one of the block, and the first block inside this cell.
+    int nextOfBlock = -1, firstInside = -1;
     OdGeBoundBlock2d box = {};
   };
   struct Block {
     int outline = -1, firstContour = -1;
-    int cell = -1;  // the contour of the cell around it; -1: none
+    int cell = -1;  // contour of the surrounding cell, or -1
     int nextInCell = -1;
   };
   struct Piece;
@@ -84,7 +86,7 @@ class Arrangement {
   OdGeBoundBlock2d boxOf(const Source& source) const;
   void findCuts(size_t firstNew);
   void cut(int source, double at, OdGePoint2d point);
-  void lookAround(size_t found);  // while two curves are compared
+  void lookAround(size_t found);  // polls for cancellation while two curves are intersected
   bool areApart(const Curve& a, const Curve& b) const;
   void cutWhereTheyMeet(int a, int b);
   void cutWhereTheyPart(int a, int b);
@@ -97,20 +99,20 @@ class Arrangement {
   void dropCoincident();
   void dropEdges(const std::vector<bool>& dropped);
   bool coincide(const Edge& a, const Edge& b) const;
-  bool closeGaps(double gap);  // true when there were any
+  bool closeGaps(double gap);  // true if any were closed
   int wallBefore(int freeEnd, double gap, const EdgeTree& walls) const;
   void connectVertices();
   void findBlocks();
   void sortAroundVertices();
   void traceContours();
-  bool dissolveThinCells();  // true when there were any
+  bool dissolveThinCells();  // true if there were any
   void nestBlocks();
 
   EdgeCurve curveOf(const Edge& edge) const;
   OdGeBoundBlock2d boxOf(const Edge& edge) const;
   int start(int half) const { return edges_[half >> 1].vertex[half & 1]; }
   int end(int half) const { return edges_[half >> 1].vertex[1 - (half & 1)]; }
-  int next(int half) const;  // along the contour
+  int next(int half) const;  // the next half-edge along the contour
   OdGeVector2d leaving(int half) const;
   double bend(int a, int b) const;
   int facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) const;
@@ -131,18 +133,18 @@ class Arrangement {
   double weld_;
   InterruptPoll poll_;
   std::vector<Source> sources_;
-  int firstGap_ = std::numeric_limits<int>::max();  // the sources from here on close gaps
+  int firstGap_ = std::numeric_limits<int>::max();  // sources from this index on are segments that close gaps
   std::vector<Curve> curves_;
   std::vector<Cut> cuts_;
   OdArray<OdGeMeeting2d> meetings_;
   std::vector<OdGePoint2d> vertices_;
   std::vector<Edge> edges_;
   std::vector<std::vector<int>> shared_;
-  std::vector<Stop> kept_;                            // while pieces are made
-  std::vector<int> around_, aroundStart_, position_;  // half-edges leaving each vertex, counter-clockwise
+  std::vector<Stop> kept_;                            // buffer of addPieces()
+  std::vector<int> around_, aroundStart_, position_;  // half-edges that leave each vertex, counter-clockwise
   std::vector<Contour> contours_;
-  std::vector<int> contourOf_;  // of each half-edge
+  std::vector<int> contourOf_;  // by half-edge
   std::vector<Block> blocks_;
-  std::vector<int> ranks_;  // of blocks: what contains comes before what is contained
+  std::vector<int> ranks_;  // by block: a block has a lower rank than those inside it
   EdgeTree tree_;
 };

@@ -47,7 +47,8 @@ bool OdGeBooleanLoop::holds(OdGePoint2d point) const {
   return pointLocation(point, distance) != OdGeLocation::outside;
 }
 
-// The other loop can change sides only where it meets an edge of this one: one point of each stretch between tells.
+// The other loop can only leave this one at an intersection of their edges, so tests one point between each two of
+// these.
 bool OdGeBooleanLoop::contains(const OdGeBooleanLoop& other) const {
   if (isEmpty() || other.isEmpty()) return false;
   double tol = edges_.first().tolerance();
@@ -56,7 +57,7 @@ bool OdGeBooleanLoop::contains(const OdGeBooleanLoop& other) const {
       b.maxPoint.y > a.maxPoint.y + tol) {
     return false;
   }
-  bool known = false;  // that the stretch we are on lies inside
+  bool known = false;  // whether the current stretch is known to be inside
   OdArray<OdGeMeeting2d> meetings;
   OdGeDoubleArray cuts;
   for (const auto& edge : other.edges_) {

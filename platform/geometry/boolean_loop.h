@@ -1,4 +1,4 @@
-// Closed loops compared with each other: which contains which.
+// Containment tests between closed loops.
 #pragma once
 #include <set>
 
@@ -18,22 +18,22 @@ class OdGeBooleanEdge {
 
  private:
   OdGeCurve2dPtr curve_;
-  PlanarShape shape_;  // of the copy
+  PlanarShape shape_;  // refers to *curve_
   OdGeBoundBlock2d box_;
   double tol_;
 };
 
-// Edges head to tail. An open loop is closed by a straight edge.
+// Consecutive edges. An open loop is closed by a straight edge.
 class OdGeBooleanLoop {
  public:
   OdGeBooleanLoop() = default;
   explicit OdGeBooleanLoop(const OdArray<OdGeCurve2dPtr>& edges, double tol = 1e-6);
   bool isEmpty() const { return edges_.isEmpty(); }
-  const OdGeExtents3d& extents() const { return extents_; }  // z = 0
+  const OdGeExtents3d& extents() const { return extents_; }  // with z = 0
 
-  // The other lies wholly inside this one or on it.
+  // True if the other loop is completely inside this one or on its edges.
   bool contains(const OdGeBooleanLoop& other) const;
-  // The distance is that to the nearest edge, inside and outside.
+  // Also returns the distance to the nearest edge, whether the point is inside or outside.
   OdGeLocation pointLocation(OdGePoint2d point, double& distance) const;
 
  private:
@@ -41,16 +41,15 @@ class OdGeBooleanLoop {
   bool holds(OdGePoint2d point) const;  // inside or on an edge
 
   OdArray<OdGeBooleanEdge> edges_;
-  EdgeTree tree_;  // of them
+  EdgeTree tree_;  // boxes of the edges
   OdGeExtents3d extents_;
 };
 
 class OdGeBooleanHatch {
  public:
-  // Sorts the indices of the loops by how many others contain them: none, one, more. Of two equal loops the later one
-  // lies inside the earlier; loops that cross contain neither. False when a loop is empty.
+  // Sorts the indices of the loops by the number of loops that contain them: none, one, more. Of two equal loops the
+  // later one counts as inside the earlier. Loops that cross don't contain each other. False if a loop is empty.
   static bool sortLoops(const OdArray<OdGeBooleanLoop>& loops, std::set<int>& outer, std::set<int>& firstLevel,
                         std::set<int>& deeper, InterruptPoll* poll = nullptr);
-  // The same as numbers, one for each loop.
   static OdArray<int> depths(const OdArray<OdGeBooleanLoop>& loops, InterruptPoll* poll = nullptr);
 };

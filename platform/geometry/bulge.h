@@ -1,6 +1,6 @@
-// A bulge is the tangent of a quarter of the angle that an arc spans.
+// The bulge of an arc: tan(angle / 4), 0 for a straight segment.
 #pragma once
 #include <cmath>
 
-// The centre of a flatter arc lies so far away that a line is nearer to it than anything computed from the centre.
+// A flatter arc has its centre so far away that a line is more accurate than anything computed from the centre.
 inline bool isStraight(double bulge) { return std::abs(bulge) < 1e-8; }

@@ -1,5 +1,5 @@
-// Parallel curves: every piece of a chain moves to the side, corners are filled, and of all that comes about only what
-// keeps its distance from the chain stays.
+// Offsets chains of curves: offsets each piece, fills the gaps at the corners, splits the result at its intersections
+// and keeps only the parts that are as far from the chain as the offset distance.
 #include <numeric>
 #include <set>
 
@@ -20,7 +20,7 @@ using Pieces = OdArray<OdGeCurve3dPtr>;
 
 struct Ends {
   OdGePoint3d start, end;
-  OdGeVector3d out, in;  // unit directions of travel there
+  OdGeVector3d out, in;  // unit tangents at start and end
   explicit Ends(const OdGeCurve3d& curve) {
     const OdGeInterval range = curve.getInterval();
     start = curve.evalPoint(range.lowerBound()), end = curve.evalPoint(range.upperBound());
@@ -32,7 +32,7 @@ bool isLineOrArc(const OdGeCurve3d& curve) {
   return curve.type() == OdGeType::lineSeg || curve.type() == OdGeType::circArc;
 }
 
-// Things in order of their x, for short searches among many.
+// Index of intervals on the X axis, to find the few that are near a position.
 class AcrossIndex {
  public:
   void add(double low, double high, size_t thing) {
@@ -42,7 +42,7 @@ class AcrossIndex {
   void sort() {
     std::sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.low < b.low; });
   }
-  // Calls with what lies within reach of x, until the answer is true.
+  // Calls visit for everything within `reach` of x, until it returns true.
   template <class Visit>
   bool any(double x, double reach, Visit visit) const {
     auto at = std::lower_bound(entries_.begin(), entries_.end(), x - reach - widest_,
@@ -62,7 +62,7 @@ class AcrossIndex {
   double widest_ = 0;
 };
 
-// Parts of it that hardly bend, in small boxes.
+// Subdivides a curve into nearly straight parts and adds their bounding boxes.
 void addStraightParts(const Bezier& piece, int depth, const std::function<void(const OdGeExtents3d&)>& add) {
   constexpr double hardlyBent = 0.995;
   if (depth == 0 || piece.turning() > hardlyBent) return add(piece.box());
@@ -71,7 +71,7 @@ void addStraightParts(const Bezier& piece, int depth, const std::function<void(c
   addStraightParts(first, depth - 1, add), addStraightParts(second, depth - 1, add);
 }
 
-// Curves, of which long ones count piece by piece: most of these lie far from a point.
+// Spatial index of curves. Splines are indexed span by span, since most spans are far from a given point.
 class SourceIndex {
  public:
   explicit SourceIndex(const std::vector<const OdGeCurve3d*>& curves) {
@@ -94,7 +94,7 @@ class SourceIndex {
     }
     tree_ = EdgeTree(std::move(boxes));
   }
-  // Among the curves that count.
+  // Whether any curve that `counts` accepts is nearer to p than `distance`.
   template <class Counts>
   bool hasNearer(const OdGePoint3d& p, double distance, Counts counts) const {
     const auto isNearer = [&](const Piece& piece) {
@@ -102,7 +102,7 @@ class SourceIndex {
       return piece.spline ? piece.spline->closestParamOnSpan(p, piece.middle, distance).has_value()
                           : piece.whole->distanceTo(p) < distance;
     };
-    // One will do.
+    // Distance 0 ends the search at the first hit.
     const auto distanceOf = [&](int i) { return isNearer(pieces_[size_t(i)]) ? 0 : distance; };
     double least = distance;
     return tree_.nearest(p.convert2d(), 1, distanceOf, least) >= 0;
@@ -119,7 +119,7 @@ class SourceIndex {
   EdgeTree tree_;
 };
 
-// How far apart points may come out that should be one. On a flat arc they count from its centre, which lies far away.
+// Rounding error of computed points. For arcs it depends on the centre, which is far away if the arc is flat.
 double attainable(const OdGeCompositeCurve3d& chain) {
   double largest = 0;
   const auto add = [&](const OdGePoint3d& p, double radius) {
@@ -137,7 +137,7 @@ double attainable(const OdGeCompositeCurve3d& chain) {
 
 class ChainOffset {
  public:
-  // Its pieces may miss each other by as much as the last argument.
+  // `apart`: the largest gap between consecutive pieces that is due to rounding.
   ChainOffset(const OdGeCompositeCurve3d& chain, double distance, const OdGeVector3d& normal, OdGeOffsetCorner corner,
               double apart)
       : chain_(chain),
@@ -147,12 +147,12 @@ class ChainOffset {
         tol_(std::max({1e-8 * std::abs(distance), std::min(1e-8, 1e-6 * std::abs(distance)), apart})),
         closed_(chain.isClosed(OdGeTol(tol_))) {
     for (int i = 0; i < chain.numPieces(); ++i) {
-      // Fitted parallels are not quite as exact.
+      // Offsets fitted by splines are less exact.
       if (isLineOrArc(chain.piece(i))) continue;
       const OdGeExtents3d box = chain.piece(i).extents();
       slack_ = std::max(slack_, 5e-6 * (box.maxPoint.distanceTo(box.minPoint) + std::abs(distance)));
     }
-    // Lines and arcs are measured exactly, but for where they don't quite touch.
+    // Offsets of lines and arcs are exact except for gaps between consecutive pieces.
     double widestJoint = 0;
     for (int i = 1; i < chain.numPieces(); ++i) {
       widestJoint = std::max(widestJoint, Ends(chain.piece(i - 1)).end.distanceTo(Ends(chain.piece(i)).start));
@@ -176,14 +176,14 @@ class ChainOffset {
     if (isEscTyped()) return false;
     Pieces direct, round, sharp;
     const auto hasRound = [&] { return !round.isEmpty() || runRound(round); };
-    // Where a narrow part of the chain is gone, lengthened corners reach past each other. Round ones meet: what is led
-    // on in place of them is the outline, unless there is no such place.
+    // Where a narrow part of the chain has vanished, extended corners miss each other, but rounded ones still meet. So
+    // offset with rounded corners, then extend these to sharp ones. Fails if there was no narrow part.
     if (reachesAcross_ && hasRound() && sharpen(round, false, sharp)) {
       for (auto& curve : sharp) curves.append(std::move(curve));
       return true;
     }
     const bool isFound = chainUp(std::move(left), direct);
-    // Lengthened corners that reach past others leave it in pieces where round ones don't.
+    // Extended corners that overshoot may split the result where rounded ones don't.
     const bool isWhole = corner_ != OdGeOffsetCorner::extend || direct.size() == 1 || !hasRound() ||
                          (isFound && round.size() >= direct.size());
     if (!isWhole) sharp.clear(), sharpen(round, true, sharp);
@@ -194,8 +194,7 @@ class ChainOffset {
  private:
   OdGeVector3d side(const OdGeVector3d& along) const { return normal_.crossProduct(along); }
 
-  // An arc whose radius is used up comes out on the far side of its centre, where nothing survives: its ends still
-  // matter as corners.
+  // An arc with a smaller radius than the offset distance vanishes. Its ends are still joined as corners.
   bool movePiece(const OdGeCurve3d& piece) {
     if (piece.length() <= OdGeContext::gTol.equalPoint()) return true;
     const size_t own = sources_.size();
@@ -225,17 +224,17 @@ class ChainOffset {
     const bool gap = turn * distance_ < 0 || first.in.dotProduct(second.out) < -1 + 1e-9;
     const OdGeVector3d arm = from - corner;
     const double sweep = arm.angleTo(to - corner, normal_);
-    const bool isCusp = std::abs(sweep - OdaPI) < 1e-6;  // it turns straight back: the arc leads around its tip
+    const bool isCusp = std::abs(sweep - OdaPI) < 1e-6;  // the chain turns straight back: use an arc around the tip
     if (gap && !isCusp && corner_ == OdGeOffsetCorner::extend && extend(before, behind, corner, from, to)) return;
     if (gap && corner_ == OdGeOffsetCorner::chamfer) chamfered_.append(corner);
-    // Around the corner; on the inner side of a bend it serves only where a neighbour has gone.
+    // An arc around the corner. On the inner side of a bend it only matters if a neighbour vanishes.
     const bool clockwise = isCusp ? distance_ > 0 : sweep > OdaPI;
     raw_.append(std::make_unique<OdGeCircArc3d>(corner, clockwise ? -normal_ : normal_, arm, std::abs(distance_), 0,
                                                 clockwise ? Oda2PI - sweep : sweep));
   }
 
-  // On the inner side of a slight bend the neighbours end where they meet: what reaches beyond is hardly nearer to the
-  // chain than the distance, so measuring wouldn't find it. The arc around the corner goes.
+  // On the inner side of a slight bend, trims both neighbours at their intersection and drops the arc between them. The
+  // parts beyond are hardly nearer to the chain than the offset distance, so survivors() wouldn't remove them.
   void meetInside(int around, int next) {
     if (around < 1 || std::max(around, next) >= raw_.length() || owners_[around].first == owners_[around].second)
       return;
@@ -269,12 +268,13 @@ class ChainOffset {
     return std::make_unique<OdGeCircArc3d>(arc.center(), arc.normal(), arc.refVec(), arc.radius(), 0, Oda2PI);
   }
 
-  // Both neighbours go on to where their carriers meet, nearest to the corner.
+  // Extends both neighbours to the intersection of their underlying curves that is nearest to the corner.
   bool extend(const OdGeCurve3d& before, const OdGeCurve3d& behind, const OdGePoint3d& corner, const OdGePoint3d& from,
               const OdGePoint3d& to) {
     const auto lead = [&](const OdGeCurve3d& piece, const OdGePoint3d& end, const OdGeVector3d& along, Pieces& lines) {
       if (isLineOrArc(piece)) return piece.getTrimmedOffset(distance_, normal_, lines);
-      lines.append(std::make_unique<OdGeLineSeg3d>(end, end + along * std::abs(distance_)));  // straight on
+      // Extend splines by their tangent.
+      lines.append(std::make_unique<OdGeLineSeg3d>(end, end + along * std::abs(distance_)));
       return true;
     };
     Pieces first, second;
@@ -301,7 +301,7 @@ class ChainOffset {
                                              begin + reduceAngle(circle.paramOf(end) - begin));
     };
     OdGeCurve3dPtr longer = part(*on, from, *best), earlier = part(*in, *best, to);
-    // The long way round a circle is no extension.
+    // Going the long way round a circle is no extension.
     if (longer->length() > OdaPI * 2 * from.distanceTo(*best) + tol_) return false;
     if (earlier->length() > OdaPI * 2 * to.distanceTo(*best) + tol_) return false;
     if (longer->length() > tol_) added.append(std::move(longer));
@@ -315,7 +315,8 @@ class ChainOffset {
     return round.run(curves);
   }
 
-  // Corners that can't be led on stay round, or make it false. So does an outline that had no narrow part.
+  // Replaces the rounded corners of an offset by extended ones. Where that is impossible the corner stays round, or,
+  // without mayStayRound, the function returns false. Also false if no narrow part had vanished.
   bool sharpen(const Pieces& round, bool mayStayRound, Pieces& sharp) const {
     bool isFound = false;
     AcrossIndex corners;
@@ -381,7 +382,7 @@ class ChainOffset {
         const bool isSharp = isLineOrArc(before) && isLineOrArc(next) &&
                              (isStraightOn || leadOn(before, next, Ends(piece(i)).end, from.end, to.start, added));
         if (!isSharp && !mayStayRound) return false;
-        // Lines may also become shorter, but not by more than there is of them.
+        // Lines may also be shortened, but not by more than their length.
         const auto isTooShort = [&](const OdGeCurve3dPtr& part) {
           const OdGeVector3d out = Ends(*part).out;
           return part->type() == OdGeType::lineSeg &&
@@ -390,7 +391,7 @@ class ChainOffset {
         };
         const bool isShort = std::ranges::any_of(added, isTooShort);
         if (isShort && !mayStayRound) return false;
-        // Where they would reach across the rest of the outline, the corner stays round.
+        // Keep the corner round if extending it would cross other parts of the outline.
         const auto crossesOthers = [&](const OdGeCurve3dPtr& part) {
           const OdGeExtents3d box = part->extents();
           bool isCrossing = false;
@@ -418,7 +419,7 @@ class ChainOffset {
     return isFound;
   }
 
-  // A line and a part of it, or more, back again.
+  // Merges a line with one that runs back over it.
   static bool foldBack(OdGeCurve3dPtr& first, const OdGeCurve3d& second) {
     if (first->type() != OdGeType::lineSeg || second.type() != OdGeType::lineSeg) return false;
     const auto &a = static_cast<const OdGeLineSeg3d&>(*first), &b = static_cast<const OdGeLineSeg3d&>(second);
@@ -427,7 +428,8 @@ class ChainOffset {
     return true;
   }
 
-  // What comes too near to an open chain may also end where only its other side or its ends would be parallel.
+  // Pieces too close to an open chain may also end where they meet the offset on its other side or the circles around
+  // its ends.
   void addLimits() {
     if (closed_ || sources_.empty()) return;
     const double radius = std::abs(distance_);
@@ -436,7 +438,7 @@ class ChainOffset {
     for (const OdGeCurve3d* source : sources_) moveAside(*source, -distance_, limits_);
   }
 
-  // Where the chain crosses itself, its parallel does so as well: there the other part is no matter of distance.
+  // If the chain crosses itself, so does its offset: there the distance to the other branch must be ignored.
   void findCrossings() {
     struct Box {
       OdGeExtents3d box;
@@ -457,8 +459,8 @@ class ChainOffset {
       }
     }
   }
-  // With short pieces also those around the crossing are near to each other, up to where both ways are wide apart. A
-  // loop too small for that is none that a parallel could follow.
+  // Near a crossing of short pieces, their neighbours are also too close to each other. Adds all pairs up to where the
+  // branches are further apart. A loop too small for that is ignored: no offset could follow it.
   void addCrossing(std::pair<size_t, size_t> crossing) {
     constexpr size_t most = 10000;
     const size_t count = sources_.size();
@@ -478,7 +480,7 @@ class ChainOffset {
           {(a + 1) % count, b}, {(a + count - 1) % count, b}, {a, (b + 1) % count}, {a, (b + count - 1) % count}};
       for (const auto& pair : next) {
         const size_t from = pair.first == a ? b : a, to = pair.first == a ? pair.second : pair.first;
-        if (!closed_ && std::max(from, to) - std::min(from, to) > 1) continue;  // beyond an end
+        if (!closed_ && std::max(from, to) - std::min(from, to) > 1) continue;  // beyond an end of the chain
         if (around.count(pair) || gap(pair.first, pair.second) >= reach) continue;
         isLoop = pair.first != pair.second && around.size() < most;
         if (!isLoop) break;
@@ -489,8 +491,8 @@ class ChainOffset {
     if (!isLoop) around = {crossing};
     for (const auto& [a, b] : around) crossings_.insert({a, b}), crossings_.insert({b, a});
   }
-  // How the chain passes a point of one of its pieces: which one leads there, which one leads on, and in what
-  // directions both lie from there.
+  // How the chain passes a point on one of its pieces: the indices of the incoming and the outgoing piece, and the
+  // directions in which they leave the point.
   struct Passage {
     size_t from, to;
     OdGeVector3d back, on;
@@ -512,7 +514,8 @@ class ChainOffset {
     return {source, source, -on, on, true};
   }
 
-  // At a corner ways may also only touch: they cross where one leads from one side of the other to its other side.
+  // At a corner two branches may touch without crossing: they cross only if one changes from one side of the other to
+  // its other side.
   void findCrossings(size_t one, size_t other) {
     const OdGeCurveCurveInt3d meetings(*sources_[one], *sources_[other], normal_, OdGeContext::gTol);
     for (int i = 0; i < meetings.numIntPoints(); ++i) {
@@ -526,7 +529,7 @@ class ChainOffset {
     }
   }
 
-  // Whether a lengthened corner meets what doesn't begin or end there.
+  // Notes whether an extended corner intersects pieces that aren't its neighbours.
   void noteReach(size_t a, size_t b) {
     const auto &one = owners_[a], &other = owners_[b];
     const bool isLengthened = one.first != one.second || other.first != other.second;
@@ -535,12 +538,12 @@ class ChainOffset {
     reachesAcross_ |= corner_ == OdGeOffsetCorner::extend && isLengthened && !isNeighbor;
   }
 
-  // The raw pieces cut where they meet anything, without those parts that come too near to the chain.
+  // Splits the raw pieces at all intersections and drops the parts that are too close to the chain.
   Pieces survivors() {
     struct Box {
       const OdGeCurve3d* curve;
       OdGeExtents3d box;
-      int rank;  // of a raw piece, -1 for a limit
+      int rank;  // index of a raw piece, -1 for a limit
     };
     std::vector<Box> boxes;
     for (int i = 0; i < raw_.length(); ++i) boxes.push_back({raw_[i].get(), raw_[i]->extents(), i});
@@ -599,7 +602,7 @@ class ChainOffset {
     return left;
   }
 
-  // Two pieces of one line or circle become one.
+  // Merges two consecutive pieces of the same line or circle.
   static bool merge(OdGeCurve3dPtr& first, const OdGeCurve3d& second) {
     if (first->type() != second.type() || !isLineOrArc(second)) return false;
     const OdGeTol tol(1e-7);
@@ -621,7 +624,8 @@ class ChainOffset {
     return true;
   }
 
-  // A chamfer cuts the corner shorter than the distance, so it comes in at the end.
+  // Replaces the arc around a chamfered corner by a line. Done last, since the line is closer to the corner than the
+  // offset distance.
   void chamfer(OdGeCurve3dPtr& piece) const {
     if (piece->type() != OdGeType::circArc) return;
     const auto& arc = static_cast<const OdGeCircArc3d&>(*piece);
@@ -649,7 +653,8 @@ class ChainOffset {
       return starting.any(ends[i].end.x, near.equalPoint(),
                           [&](size_t k) { return k != i && left[k] && ends[k].start.isEqualTo(ends[i].end, near); });
     };
-    // At the sharpest bends of ellipses and splines tiny remnants may seem far enough away: they are dead ends.
+    // At sharp bends of ellipses and splines, tiny remnants may seem far enough from the chain. They are dead ends:
+    // remove them.
     for (bool found = closed_; found;) {
       found = false;
       for (size_t i = 0; i < left.size() && !isEscTyped(); ++i) {
@@ -658,7 +663,7 @@ class ChainOffset {
         found = true;
       }
     }
-    // An open chain begins with a piece that nothing leads to: those come first.
+    // Begin with pieces that have no predecessor: they start the open chains.
     std::vector<size_t> order(left.size());
     std::iota(order.begin(), order.end(), 0);
     std::stable_partition(order.begin(), order.end(), [&](size_t i) { return !isLedTo(i); });
@@ -670,7 +675,7 @@ class ChainOffset {
       Pieces chain;
       chain.append(std::move(left[first]));
       for (size_t next = first; !end.isEqualTo(start, near) && !isEscTyped();) {
-        // Where several go on, the one that comes next along the chain.
+        // If there are several successors, take the next one along the source chain.
         const size_t count = left.size();
         size_t found = count, steps = count;
         starting.any(end.x, near.equalPoint(), [&](size_t i) {
@@ -685,14 +690,14 @@ class ChainOffset {
         next = found;
       }
       const bool loop = end.isEqualTo(start, near);
-      if (closed_ && !loop) continue;  // a remnant that led nowhere
+      if (closed_ && !loop) continue;  // a remnant without continuation
       if (loop && chain.size() > 1 && merge(chain.last(), *chain.first())) {
         chain.first() = std::move(chain.last());
         chain.pop_back();
       }
       for (auto& piece : chain) chamfer(piece);
       auto whole = std::make_unique<OdGeCompositeCurve3d>(std::move(chain));
-      if (closed_ && whole->length() < 100 * slack_) continue;  // no larger than the errors
+      if (closed_ && whole->length() < 100 * slack_) continue;  // smaller than the numerical errors
       curves.append(std::move(whole));
     }
     return curves.size() > before;
@@ -707,9 +712,10 @@ class ChainOffset {
   double slack_ = 0;
   std::vector<const OdGeCurve3d*> sources_;
   Pieces raw_, limits_;
-  std::vector<std::pair<size_t, size_t>> owners_;  // of each raw piece: the sources that it runs along, or joins
-  std::set<std::pair<size_t, size_t>> crossings_;  // of sources that cross each other
-  OdGePoint3dArray chamfered_;                     // corners
+  // By raw piece: the two sources that it joins, or twice the one that it is parallel to.
+  std::vector<std::pair<size_t, size_t>> owners_;
+  std::set<std::pair<size_t, size_t>> crossings_;  // pairs of sources that cross each other
+  OdGePoint3dArray chamfered_;                     // corners that get a chamfer
   LongWork work_;
 };
 }  // namespace
@@ -718,7 +724,8 @@ bool OdGeCompositeCurve3d::getTrimmedOffset(double distance, const OdGeVector3d&
                                             OdArray<OdGeCurve3dPtr>& curves, OdGeOffsetCorner corner,
                                             const OdGeTol&) const {
   if (distance == 0 || normal.isZeroLength() || pieces_.isEmpty()) return false;
-  // Near the origin numbers are finest. Heights may differ by less than anyone can tell.
+  // Move the chain to the origin, where coordinates are most precise, and flatten it: small differences in height are
+  // allowed.
   const OdGeVector3d place = Ends(*pieces_.first()).start.asVector();
   const OdGeMatrix3d flat = OdGeMatrix3d::projection(OdGePlane({}, normal), normal);
   const OdGeCurve3dPtr near = transformed(flat * OdGeMatrix3d::translation(-place));
@@ -749,13 +756,13 @@ bool OdGeNurbCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& norm
                                        OdGeOffsetCorner corner, const OdGeTol& tol) const {
   const OdGeInterval range = getInterval();
   double start = range.lowerBound();
-  if (start != 0) {  // counted from there parameters are finest
+  if (start != 0) {  // parameters are most precise near 0
     OdGeNurbCurve3d near = *this;
     for (double& knot : near.data_.knots) knot -= start;
     return near.getTrimmedOffset(distance, normal, curves, corner, tol);
   }
   Pieces source;
-  // Its parallel is smooth only where it goes on with the same direction and the same bend.
+  // Split where the direction or the curvature changes abruptly: the offset isn't smooth there.
   for (double knot : knots().distinct()) {
     const bool inside = knot > start && knot < range.upperBound();
     if (!inside || knots().multiplicityAt(knot) < degree() - 1) continue;
@@ -771,7 +778,7 @@ bool OdGeNurbCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& norm
     start = knot;
   }
   if (auto last = trimmed(start, range.upperBound())) source.append(std::move(last));
-  for (OdGeCurve3dPtr& piece : source) {  // of joined curves
+  for (OdGeCurve3dPtr& piece : source) {  // the spline may have been joined from several curves
     if (OdGeCurve3dPtr simple = source.size() > 1 ? asLineOrArc(*piece) : nullptr) piece = std::move(simple);
   }
   return offsetAsNurbs(std::move(source), distance, normal, curves, corner, tol);

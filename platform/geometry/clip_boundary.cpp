@@ -40,6 +40,6 @@ OdResult OdGeClipBoundary2d::clipPolyline(const OdGePoint2dArray& polygon, OdGeP
     if (result.empty() || !p.isEqualTo(result.last())) result.append(p);
   }
   while (result.size() > 1 && result.first().isEqualTo(result.last())) result.pop_back();
-  if (result.size() < 3) result.clear();  // only touched
+  if (result.size() < 3) result.clear();  // the polygon only touches the outline
   return eOk;
 }

@@ -1,4 +1,4 @@
-// A convex outline that cuts polygons.
+// A convex outline that clips polygons.
 #pragma once
 #include "geometry/point.h"
 

@@ -43,7 +43,7 @@ double OdGeCompositeCurve3d::closestParamTo(const OdGePoint3d& p) const {
   }
   return best;
 }
-// Beyond its ends an open one goes on as its first and last piece do.
+// An open curve is extended beyond its ends if its first or last piece is a segment.
 double OdGeCompositeCurve3d::paramOf(const OdGePoint3d& p, const OdGeTol& tol) const {
   double best = closestParamTo(p);
   if (pieces_.empty() || isClosed(tol)) return best;

@@ -1,11 +1,12 @@
-// Curves joined end to end. The parameter is the number of the piece plus the fraction of its own interval.
+// Curves joined end to end. The parameter is the index of the piece plus the fraction of its own interval.
 #pragma once
 #include "geometry/curve3d.h"
 
 class OdGeCompositeCurve3d : public OdGeCurve3d {
  public:
   OdGeCompositeCurve3d() = default;
-  explicit OdGeCompositeCurve3d(OdArray<OdGeCurve3dPtr> pieces) : pieces_(std::move(pieces)) {}  // bounded ones
+  // Pieces must be bounded.
+  explicit OdGeCompositeCurve3d(OdArray<OdGeCurve3dPtr> pieces) : pieces_(std::move(pieces)) {}
   OdGeCompositeCurve3d(const OdGeCompositeCurve3d& other);
   OdGeCompositeCurve3d(OdGeCompositeCurve3d&&) = default;
   OdGeCompositeCurve3d& operator=(const OdGeCompositeCurve3d& other);
@@ -13,7 +14,7 @@ class OdGeCompositeCurve3d : public OdGeCurve3d {
 
   int numPieces() const { return pieces_.length(); }
   const OdGeCurve3d& piece(int i) const { return *pieces_[i]; }
-  // The piece that holds a parameter, and the parameter on it; at the far end the last piece.
+  // The piece at a parameter, and the parameter on that piece. The upper end of the range belongs to the last piece.
   const OdGeCurve3d* globalToLocalParam(double t, double& local, int& index) const;
   double localToGlobalParam(int index, double local) const;
 
@@ -34,7 +35,7 @@ class OdGeCompositeCurve3d : public OdGeCurve3d {
   using OdGeCurve3d::getSamplePoints;
   void getSamplePoints(double lo, double hi, double eps, OdGePoint3dArray& points,
                        OdGeDoubleArray* params = nullptr) const override;
-  // Each surviving loop or open chain is a composite curve of its own.
+  // Each closed loop or open chain of the result is a composite curve.
   bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
                         OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
                         const OdGeTol& tol = OdGeContext::gTol) const override;

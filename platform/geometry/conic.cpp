@@ -20,7 +20,7 @@ double conic::clampToArc(double angle, double start, double end) {
   return past - extent <= Oda2PI - past ? end : start;
 }
 
-// In the quadrant of the point the slope of the distance changes sign once between the two axes.
+// Within the point's quadrant, the derivative of the distance changes its sign exactly once.
 double conic::closestParam(double a, double b, double x, double y) {
   double px = std::abs(x), py = std::abs(y), t;
   if (py == 0 && a > b) {
@@ -48,8 +48,9 @@ double conic::closestParam(double a, double b, double x, double y) {
   return y < 0 ? -t : t;
 }
 
-// A point near the middle has a second nearest place across the longer axis. There |b² - a²| = a·px / cos + b·py / sin,
-// which falls and then rises between the axes: the nearest place lies on the far side of its lowest value.
+// A point near the centre has a second local minimum on the other side of the longer axis. With b² - a² = a·px / cos +
+// b·py / sin (absolute values), whose right side first falls and then rises between the axes, that minimum is beyond
+// the lowest value.
 static bool secondClosestParam(double a, double b, double x, double y, double& t) {
   if (b > a) {
     if (!secondClosestParam(b, a, y, x, t)) return false;

@@ -30,7 +30,8 @@ OdArray<OdGeCurve3dPtr> splitAtCorners(const OdGeNurbCurve3d& spline) {
     if (!isInside || times < spline.degree()) continue;
     const double step = 1e-9 * range.length();
     const OdGeVector3d to = spline.firstDeriv(knot - step), on = spline.firstDeriv(knot + step);
-    if (times > spline.degree() || to.angleTo(on) > 1e-4) corners.push_back(knot);  // there it may even have a gap
+    // The curve may even have a gap here.
+    if (times > spline.degree() || to.angleTo(on) > 1e-4) corners.push_back(knot);
   }
   if (corners.size() == 1) return pieces;
   corners.push_back(range.upperBound());

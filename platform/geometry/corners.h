@@ -1,8 +1,8 @@
-// Splines that several joined curves became.
+// Splits splines that were joined from several curves.
 #pragma once
 #include "geometry/nurbs3d.h"
 
-// A line or an arc where the curve runs along one, else null.
+// The curve as a line or an arc if it has that shape, else null.
 OdGeCurve3dPtr asLineOrArc(const OdGeCurve3d& curve);
-// The pieces between its corners, lines and arcs as such; nothing where it has no corners.
+// The pieces between the corners of the spline, as lines and arcs where possible. Empty if it has no corners.
 OdArray<OdGeCurve3dPtr> splitAtCorners(const OdGeNurbCurve3d& spline);

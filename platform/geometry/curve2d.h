@@ -1,4 +1,4 @@
-// The base of all curves in the plane.
+// Base class of all curves in the plane.
 #pragma once
 #include <memory>
 
@@ -33,8 +33,8 @@ class OdGeCurve2d {
   virtual OdGePoint2d evaluate(double t, int order, OdGeVector2d* derivs) const = 0;
   OdGePoint2d evalPoint(double t) const { return evaluate(t, 0, nullptr); }
   OdGeVector2d firstDeriv(double t) const;
-  virtual double paramOf(OdGePoint2d p) const = 0;         // of the nearest point of the carrier, never clamped
-  virtual double closestParamTo(OdGePoint2d p) const = 0;  // of the nearest point of the bounded curve
+  virtual double paramOf(OdGePoint2d p) const = 0;         // parameter of the nearest point on the unbounded curve
+  virtual double closestParamTo(OdGePoint2d p) const = 0;  // parameter of the nearest point within the bounds
   OdGePoint2d closestPointTo(OdGePoint2d p) const { return evalPoint(closestParamTo(p)); }
   double distanceTo(OdGePoint2d p) const { return closestPointTo(p).distanceTo(p); }
   bool isOn(OdGePoint2d p, const OdGeTol& tol = OdGeContext::gTol) const { return closestPointTo(p).isEqualTo(p, tol); }
@@ -47,15 +47,15 @@ class OdGeCurve2d {
 
   virtual OdGeCurve2d& reverseParam() = 0;
   virtual OdGeCurve2dPtr trimmed(double t1, double t2) const = 0;  // the piece between two parameters
-  virtual OdGeBoundBlock2d orthoBoundBlock() const = 0;            // tight; of an unbounded curve its base point
-  // The same kind, shape and direction.
+  virtual OdGeBoundBlock2d orthoBoundBlock() const = 0;            // tight; only the base point if unbounded
+  // Whether both curves have the same type, shape and direction.
   virtual bool isEqualTo(const OdGeCurve2d& other, const OdGeTol& tol = OdGeContext::gTol) const = 0;
   bool operator==(const OdGeCurve2d& other) const { return isEqualTo(other); }
-  // The area swept by the line from a fixed point, positive counter-clockwise: added up along a closed loop it is the
-  // signed area inside.
+  // Signed area swept by the line from a fixed point, positive if counter-clockwise. The sum over a closed loop is the
+  // area that it encloses.
   virtual double sweptArea(OdGePoint2d from) const = 0;
   void getSamplePoints(int n, OdGePoint2dArray& points) const;  // evenly spaced in the parameter, both ends included
-  void getSamplePoints(double eps, OdGePoint2dArray& points) const;  // chords within eps of the curve
+  void getSamplePoints(double eps, OdGePoint2dArray& points) const;  // polyline within eps of the curve
 
  protected:
   OdGeCurve2d() = default;

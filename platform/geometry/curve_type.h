@@ -1,4 +1,4 @@
-// The kinds of curves, the same numbers in the plane and in space.
+// Curve types, with the same numbers in the plane and in space.
 #pragma once
 
 enum class OdGeType : int {
@@ -7,7 +7,7 @@ enum class OdGeType : int {
   line = 20,
   ray = 21,
   lineSeg = 22,
-  spline = 33,  // the family: ask isKindOf
+  spline = 33,  // base type, only for isKindOf()
   nurbCurve = 36,
   polyline = 37,
   compositeCurve = 38,

@@ -12,11 +12,11 @@ struct Chainer {
   InterruptPoll& poll;
   std::vector<int> free;                // edges that may be joined
   std::vector<int> start, end;          // vertices of each edge
-  std::vector<std::vector<int>> leave;  // half-edges by vertex: 2·edge, or 2·edge + 1 against its direction
+  std::vector<std::vector<int>> leave;  // half-edges by start vertex: 2·edge, or 2·edge + 1 for the reverse direction
   std::vector<bool> used;
-  std::vector<int> placeOnPath;  // by vertex: the number of the path's edge that starts there
+  std::vector<int> placeOnPath;  // by vertex: position in the path of the half-edge that starts there
   std::vector<int> path;
-  std::vector<std::pair<int, OdGeHatchLoop>> found;  // with the earliest edge
+  std::vector<std::pair<int, OdGeHatchLoop>> found;  // each with the index of its earliest edge
 
   int from(int half) const { return half & 1 ? end[half >> 1] : start[half >> 1]; }
   int to(int half) const { return from(half ^ 1); }
@@ -40,9 +40,10 @@ struct Chainer {
     return loop;
   }
   void emit(std::vector<int> halves, bool closed) {
-    auto earliest = std::min_element(halves.begin(), halves.end());  // of half-edges: the order of edges
+    auto earliest = std::min_element(halves.begin(), halves.end());  // half-edges sort in the order of their edges
     int first = *earliest >> 1;
-    if (!closed && (*earliest & 1)) halves = reversed(std::move(halves));  // it keeps its direction
+    // An open chain takes the direction of its earliest edge.
+    if (!closed && (*earliest & 1)) halves = reversed(std::move(halves));
     found.push_back({first, take(std::move(halves), closed)});
   }
   static std::vector<int> reversed(std::vector<int> halves) {
@@ -110,7 +111,7 @@ struct Chainer {
     for (int half : leave[to(arriving)]) {
       if (used[half >> 1]) continue;
       double turn = reduceAngle(back - leaving(half).angle());
-      if (turn < 1e-9) turn = Oda2PI;  // straight back comes last
+      if (turn < 1e-9) turn = Oda2PI;  // turning straight back is the last choice
       if (turn < least) least = turn, best = half;
     }
     return best;
@@ -140,7 +141,7 @@ struct Chainer {
     goOn();
     if (path.empty()) return;
     for (int half : path) placeOnPath[from(half)] = -1;
-    path = reversed(std::move(path));  // and on from the other end
+    path = reversed(std::move(path));  // continue from the other end
     for (int i = 0; i < int(path.size()); ++i) placeOnPath[from(path[i])] = i;
     goOn();
     for (int half : path) placeOnPath[from(half)] = -1;
@@ -151,7 +152,7 @@ struct Chainer {
 }
 
 OdArray<OdGeHatchLoop> chainEdges(OdArray<ChainEdge> edges, double weldDistance, double gap, InterruptPoll& poll) {
-  // What is so short would close upon itself; its neighbours meet without it.
+  // Drop edges shorter than the weld distance: both of their ends would become one vertex.
   auto isPoint = [&](const ChainEdge& edge) {
     OdGeBoundBlock2d box = edge.curve->orthoBoundBlock();
     return edge.loop < 0 && box.minPoint.distanceTo(box.maxPoint) <= weldDistance;

@@ -1,14 +1,15 @@
-// Whole edges joined end to end, without cutting any.
+// Joins whole edges end to end, without splitting them at intersections.
 #pragma once
 #include "geometry/hatch_loop.h"
 #include "geometry/interrupt_poll.h"
 
 struct ChainEdge {
-  OdGeCurve2dPtr curve;  // bounded
+  OdGeCurve2dPtr curve;  // must be bounded
   OdDbObjectId tag;
-  int loop = -1;  // edges of the same number are a closed loop as they stand
+  int loop = -1;  // edges with the same number already form a closed loop; -1 if none
 };
 
-// Closed loops and open chains, by their earliest edges. At a junction the sharpest turn to the left goes on, and a
-// chain that comes back to itself is cut there: loops that touch at one point stay apart.
+// Returns closed loops and open chains, ordered by their earliest edges. At a junction the chain takes the sharpest
+// left turn. A chain that returns to one of its vertices is split there, so loops that touch at one point stay
+// separate.
 OdArray<OdGeHatchLoop> chainEdges(OdArray<ChainEdge> edges, double weldDistance, double gap, InterruptPoll& poll);

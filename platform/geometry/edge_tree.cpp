@@ -2,7 +2,8 @@
 
 #include <climits>
 
-// Places in columns, and from below to above in each. What stands equally far stays in order.
+// Sorts the entries into vertical strips and each strip by height (sort-tile-recursive packing). The sorts are stable,
+// to make results reproducible.
 EdgeTree::EdgeTree(std::vector<Entry> entries) {
   struct Place {
     double at;

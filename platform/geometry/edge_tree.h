@@ -1,4 +1,4 @@
-// Boxes of edges in a tree that never changes: what touches a box, and what is nearest to a point.
+// Static tree of bounding boxes (R-tree): finds the edges that touch a box, and the one nearest to a point.
 #pragma once
 #include "geometry/point.h"
 
@@ -6,23 +6,23 @@ class EdgeTree {
  public:
   struct Entry {
     OdGeExtents2d box;
-    int index;     // of the edge
-    int rank = 0;  // searches may leave out high ranks
+    int index;     // index of the edge
+    int rank = 0;  // searches can exclude ranks from a limit on
   };
   EdgeTree() = default;
   explicit EdgeTree(std::vector<Entry> entries);
 
-  // Calls found(index) for each box that touches this one.
+  // Calls found(index) for each entry whose box touches this one.
   template <class Found>
   void visit(const OdGeExtents2d& box, const Found& found) const {
     if (!entries_.empty()) visit(box, found, levels_.size() - 1, 0);
   }
-  // Calls found(index, index) once for each two boxes that touch.
+  // Calls found(index, index) once for each pair of entries whose boxes touch.
   template <class Found>
   void visitPairs(const Found& found) const {
     if (!entries_.empty()) visitPairs(found, levels_.size() - 1, 0, 0);
   }
-  // The edge with the smallest distanceOf(index) among those below a rank; -1 when there is none nearer than
+  // The entry with the smallest distanceOf(index) among those with a rank below rankBelow; -1 if none is nearer than
   // `distance`.
   template <class Distance>
   int nearest(OdGePoint2d p, int rankBelow, const Distance& distanceOf, double& distance) const {
@@ -35,7 +35,7 @@ class EdgeTree {
   static constexpr size_t fan = 8;
   struct Group {
     OdGeExtents2d box;
-    int rank;  // the lowest inside
+    int rank;  // lowest rank in the group
   };
   static bool touch(const OdGeExtents2d& a, const OdGeExtents2d& b) {
     return a.minPoint.x <= b.maxPoint.x && b.minPoint.x <= a.maxPoint.x && a.minPoint.y <= b.maxPoint.y &&
@@ -62,7 +62,7 @@ class EdgeTree {
     }
   }
 
-  // Those of two groups of one level, or within one.
+  // Pairs from two groups of one level, or within one group if a == b.
   template <class Found>
   void visitPairs(const Found& found, size_t level, size_t a, size_t b) const {
     const auto among = [&](const auto& below, const auto& go) {
@@ -83,7 +83,7 @@ class EdgeTree {
     }
   }
 
-  // Nearer groups first: they make the others drop out.
+  // Visits the nearest groups first, to exclude others early.
   template <class Distance>
   void nearest(OdGePoint2d p, int rankBelow, const Distance& distanceOf, double& distance, int& best, size_t level,
                size_t group) const {
@@ -111,5 +111,6 @@ class EdgeTree {
   }
 
   std::vector<Entry> entries_;
-  std::vector<std::vector<Group>> levels_;  // the lowest first, each group over `fan` of the level below
+  // From the lowest level up; each group contains `fan` entries of the level below.
+  std::vector<std::vector<Group>> levels_;
 };

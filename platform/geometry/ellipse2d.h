@@ -1,16 +1,16 @@
-// Elliptic arcs of the plane: centre + major · cos t + minor · sin t.
+// Elliptic arcs in the plane: centre + major · cos t + minor · sin t.
 #pragma once
 #include "geometry/curve2d.h"
 
 class OdGeEllipArc2d : public OdGeCurve2d {
  public:
   OdGeEllipArc2d() = default;
-  // Only the directions of the axes count. A minor axis on the right of the major one makes a clockwise arc.
+  // Only the directions of the axes matter. A minor axis to the right of the major one makes the arc clockwise.
   OdGeEllipArc2d(OdGePoint2d center, OdGeVector2d majorAxis, OdGeVector2d minorAxis, double majorRadius,
                  double minorRadius, double startAng = 0, double endAng = Oda2PI);
 
   OdGePoint2d center() const { return center_; }
-  OdGeVector2d majorAxis() const { return majorAxis_; }  // unit
+  OdGeVector2d majorAxis() const { return majorAxis_; }  // unit vector
   OdGeVector2d minorAxis() const { return minorAxis_; }
   double majorRadius() const { return majorRadius_; }
   double minorRadius() const { return minorRadius_; }

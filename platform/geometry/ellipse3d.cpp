@@ -70,7 +70,7 @@ OdGeCurve3dPtr OdGeEllipArc3d::transformed(const OdGeMatrix3d& m) const {
   double shift = conic::principalAxes(u, v), a = u.length(), b = v.length();
   OdGePoint3d center = m * center_;
   if (a == 0) return nullptr;
-  if (b <= 1e-12 * a) {  // edge-on: the longest stretch between its turning points and ends
+  if (b <= 1e-12 * a) {  // edge-on: the longest segment between its extrema and ends
     double start = startAng_ - shift, end = endAng_ - shift, lo = std::cos(start), hi = lo;
     bool forward = std::cos(end) >= lo;
     auto reach = [&](double t) { lo = std::min(lo, std::cos(t)), hi = std::max(hi, std::cos(t)); };

@@ -5,13 +5,13 @@
 class OdGeEllipArc3d : public OdGeCurve3d {
  public:
   OdGeEllipArc3d() = default;
-  // Only the directions of the axes count. The minor axis may lie on either side of the major one.
+  // Only the directions of the axes matter. The minor axis may be on either side of the major one.
   OdGeEllipArc3d(const OdGePoint3d& center, const OdGeVector3d& majorAxis, const OdGeVector3d& minorAxis,
                  double majorRadius, double minorRadius, double startAng = 0, double endAng = Oda2PI);
   explicit OdGeEllipArc3d(const OdGeCircArc3d& arc);
 
   const OdGePoint3d& center() const { return center_; }
-  const OdGeVector3d& majorAxis() const { return majorAxis_; }  // unit
+  const OdGeVector3d& majorAxis() const { return majorAxis_; }  // unit vector
   const OdGeVector3d& minorAxis() const { return minorAxis_; }
   OdGeVector3d normal() const { return majorAxis_.crossProduct(minorAxis_); }
   double majorRadius() const { return majorRadius_; }
@@ -19,10 +19,10 @@ class OdGeEllipArc3d : public OdGeCurve3d {
   double startAng() const { return startAng_; }
   double endAng() const { return endAng_; }
   OdGePlane plane() const { return {center_, majorAxis_, minorAxis_}; }
-  OdGeEllipArc3d& setAngles(double startAng, double endAng);  // an end that is not after the start gains a turn
+  OdGeEllipArc3d& setAngles(double startAng, double endAng);  // adds a turn to an end that isn't after the start
   bool isCircular(const OdGeTol& tol = OdGeContext::gTol) const;
 
-  bool isInside(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const;  // the full ellipse
+  bool isInside(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const;  // tests against the full ellipse
   bool intersectWith(const OdGeLinearEnt3d& line, int& count, OdGePoint3d& p1, OdGePoint3d& p2,
                      const OdGeTol& tol = OdGeContext::gTol) const;
 
@@ -40,7 +40,7 @@ class OdGeEllipArc3d : public OdGeCurve3d {
   bool isPlanar(OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const override;
   bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
                         OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
-                        const OdGeTol& tol = OdGeContext::gTol) const override;  // fitted by NURBS curves
+                        const OdGeTol& tol = OdGeContext::gTol) const override;  // approximated by NURBS curves
 
  private:
   OdGePoint3d center_;

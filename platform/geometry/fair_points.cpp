@@ -2,8 +2,8 @@
 
 namespace {
 
-// The smoothing spline: it minimises the squared distances to the points plus `softness` times its squared second
-// derivative. That derivative at the inner points solves a system of five diagonals.
+// Cubic smoothing spline: minimises the squared distances to the points plus `softness` times the integral of the
+// squared second derivative. The second derivatives at the inner points solve a pentadiagonal system.
 class SmoothingSpline {
  public:
   SmoothingSpline(const OdGePoint3dArray& points, const OdGeDoubleArray& chords) : points_(points), chords_(chords) {}
@@ -29,13 +29,13 @@ class SmoothingSpline {
   }
 
  private:
-  // What the point counts in the change of slope at inner point `row`, which is points_[row + 1].
+  // Coefficient of a point in the change of slope at inner point `row`, which is points_[row + 1].
   double difference(size_t row, size_t point) const {
     if (point == row) return 1 / chords_[row];
     if (point == row + 2) return 1 / chords_[row + 1];
     return -1 / chords_[row] - 1 / chords_[row + 1];
   }
-  // The ends stay: only points between them can give way.
+  // The end points are fixed, so they are left out.
   double coupling(size_t row, size_t other) const {
     double sum = 0;
     for (size_t at = std::max<size_t>(other, 1); at <= std::min(row + 2, points_.size() - 2); ++at) {
@@ -43,7 +43,7 @@ class SmoothingSpline {
     }
     return sum;
   }
-  // By elimination without pivoting: the system is positive definite.
+  // Gaussian elimination without pivoting: the matrix is positive definite.
   static void solve(OdGeDoubleArray& diagonal, OdGeDoubleArray& next, OdGeDoubleArray& second, OdGeVector3dArray& x) {
     const size_t n = x.size();
     for (size_t i = 0; i < n; ++i) {
@@ -78,7 +78,7 @@ OdGePoint3dArray fairPoints(const OdGePoint3dArray& points, const OdGeDoubleArra
     best = std::move(smooth);
     return true;
   };
-  // The softest one whose points all stay within the tolerance.
+  // Bisect for the largest softness that keeps all points within the tolerance.
   double stiff = -12, soft = 6;
   if (fits(soft)) return best;
   for (int i = 0; i < 40; ++i) {

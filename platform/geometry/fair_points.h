@@ -1,6 +1,6 @@
 #pragma once
 #include "geometry/point.h"
 
-// Moves the points between the ends by no more than the tolerance, so that a curve through them bends as little as that
-// allows. The chords are the lengths between the points.
+// Smooths a point list: moves the inner points by no more than the tolerance, so that a curve through them bends as
+// little as possible. `chords` are the distances between consecutive points.
 OdGePoint3dArray fairPoints(const OdGePoint3dArray& points, const OdGeDoubleArray& chords, double tolerance);

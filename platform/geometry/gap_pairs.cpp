@@ -11,7 +11,8 @@ std::vector<std::pair<int, int>> pairFreeEnds(const std::vector<FreeEnd>& ends, 
     auto key() const { return std::tuple(width, a, b); }
     bool operator<(const Gap& other) const { return key() < other.key(); }
   };
-  constexpr size_t mostPartners = 16;  // that an end is offered, lest a wide tolerance pairs all with all
+  // Limits the candidates per end; a large gap would pair every end with every other.
+  constexpr size_t mostPartners = 16;
   std::vector<EdgeTree::Entry> entries;
   for (int i = 0; i < int(ends.size()); ++i) entries.push_back({{ends[i].point, ends[i].point}, i});
   EdgeTree tree(std::move(entries));

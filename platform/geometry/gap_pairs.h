@@ -1,13 +1,13 @@
-// Which free ends of edges a gap tolerance joins.
+// Decides which free ends of edges to join within a gap tolerance.
 #pragma once
 #include "geometry/interrupt_poll.h"
 
 struct FreeEnd {
   OdGePoint2d point;
   int edge;
-  int otherEnd;  // the vertex where that edge starts
+  int otherEnd;  // vertex at the other end of that edge
   double edgeLength;
 };
-// Pairs no further apart than the gap, the nearest first, each end once. Edges shorter than the gap are not joined with
-// themselves, so that a stroke stays one, nor with those from the same vertex: lines that overshoot a corner stay open.
+// Pairs ends that are no further apart than `gap`, nearest first, each end once. Doesn't join an edge shorter than the
+// gap with itself, nor edges from a common vertex: lines that overshoot a corner stay open.
 std::vector<std::pair<int, int>> pairFreeEnds(const std::vector<FreeEnd>& ends, double gap, InterruptPoll& poll);

@@ -12,11 +12,11 @@
 struct OdGeHatchBuilder::Contents {
   bool planar;
   double gapTolerance, pixelSize, slack = 0;
-  OdArray<ChainEdge> edges{};  // as added, also unbounded ones
+  OdArray<ChainEdge> edges{};  // as added, including unbounded ones
   int knownLoops = 0;
   OdGeHatchInterrupt* interrupt = nullptr;
   bool interrupted = false;
-  // What the last evaluation found: one of the two.
+  // Result of the last evaluation: an arrangement if planar, else chains.
   std::unique_ptr<Arrangement> arrangement{};
   OdArray<OdGeHatchLoop> chains{};
 
@@ -36,13 +36,13 @@ OdGeHatchBuilder::~OdGeHatchBuilder() = default;
 OdGeHatchBuilder::OdGeHatchBuilder(OdGeHatchBuilder&&) noexcept = default;
 OdGeHatchBuilder& OdGeHatchBuilder::operator=(OdGeHatchBuilder&&) noexcept = default;
 
-// Rings start at angle 0 and run counter-clockwise, so that an untouched one always looks the same.
+// Closed curves start at angle 0 and run counter-clockwise, so that unsplit ones always have the same form.
 static OdGeCurve2dPtr asRing(OdGeCurve2dPtr curve) {
   if (curve->type() == OdGeType::circArc && curve->isClosed()) {
     auto& circle = static_cast<const OdGeCircArc2d&>(*curve);
     return std::make_unique<OdGeCircArc2d>(circle.center(), circle.radius());
   }
-  if (curve->type() == OdGeType::ellipArc) {  // a round one is an arc like any other
+  if (curve->type() == OdGeType::ellipArc) {  // an ellipse with equal radii is a circle or circular arc
     auto& arc = static_cast<const OdGeEllipArc2d&>(*curve);
     if (std::abs(arc.majorRadius() - arc.minorRadius()) <= slackAt(OdGePoint3d(arc.center()))) {
       return asRing(std::make_unique<OdGeCircArc2d>(arc.center(), arc.majorRadius(), arc.startAng(), arc.endAng(),
@@ -135,7 +135,7 @@ void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
   max = {std::max(max.x, box.maxPoint.x), std::max(max.y, box.maxPoint.y)};
 }
 
-// Unbounded edges reach ten times as far as the drawing, and never end within the screen.
+// Trims unbounded edges to ten times the size of the drawing, and to at least 10,000 pixels.
 OdGeCurve2dPtr OdGeHatchBuilder::Contents::boundedPart(const OdGeCurve2d& curve, const OdGeExtents2d& box) const {
   const OdGeInterval range = curve.getInterval();
   const double reach = 10 * std::max(box.minPoint.distanceTo(box.maxPoint), 1000 * pixelSize);

@@ -1,21 +1,19 @@
-// The closed boundaries and open chains that OdGeHatchBuilder finds.
+// The closed boundaries and open chains returned by OdGeHatchBuilder.
 #pragma once
 #include "database/id.h"
 #include "geometry/curve2d.h"
 
-// Where a point lies.
 enum class OdGeLocation { inside, outside, onEdge, failed };
 
 struct OdGeHatchLoop {
-  // Head to tail, reversed where needed: segments, arcs, elliptic arcs and NURBS curves.
+  // Consecutive edges, reversed where needed: segments, arcs, elliptic arcs and NURBS curves.
   OdArray<OdGeCurve2dPtr> edges;
-  OdArray<OdDbObjectId> tags;  // what each edge came from
-  int level = 0;               // 0 outer, 1 an island in it, 2 and more deeper
+  OdArray<OdDbObjectId> tags;  // by edge: the object that it came from
+  int level = 0;               // nesting depth: 0 outer contour, 1 island, 2 and more further inside
   bool closed = true;
-  double widestGap = 0;  // that a cell runs across; chains don't tell
+  double widestGap = 0;  // of the gaps that were closed in a cell's contour; 0 for chains
 
   void reverse();
-  // Gives each closed loop one form, whichever way it was found: counter-clockwise, the edge with the lowest start
-  // point (x, then y) first.
+  // Normalises a closed loop: counter-clockwise, beginning with the edge that has the lowest start point (x, then y).
   void putInOrder(double weldDistance);
 };

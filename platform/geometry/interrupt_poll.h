@@ -1,21 +1,21 @@
-// Lets the user stop a long evaluation: by Esc, unless somebody else is asked.
+// Lets the user cancel a long evaluation: by Esc, or through the given callback.
 #pragma once
 #include <chrono>
 
 #include "core/long_work.h"
 #include "geometry/hatch_builder.h"
 
-struct Interrupted {};  // thrown to leave the evaluation from wherever it is
+struct Interrupted {};  // thrown to abort the evaluation
 
 class InterruptPoll {
  public:
   explicit InterruptPoll(OdGeHatchInterrupt* asked) : asked_(asked) {}
-  void operator()() {  // cheap enough for every edge
+  void operator()() {  // cheap enough to be called for every edge
     if (asked_ ? isInterrupted() : work_.isEnded()) throw Interrupted();
   }
 
  private:
-  bool isInterrupted() {  // asks about once a millisecond
+  bool isInterrupted() {  // calls the callback about once a millisecond
     if (std::chrono::steady_clock::now() < next_) return false;
     const bool ends = asked_->isInterrupted(0);
     next_ = std::chrono::steady_clock::now() + std::chrono::milliseconds(1);

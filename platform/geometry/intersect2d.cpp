@@ -21,7 +21,7 @@ struct Finder {
     found.append({ta, tb, p});
   }
 
-  // The point as the nearer of the curves' own ends has it, else as computed.
+  // Returns an end point of one of the curves if the intersection is there, else the computed point.
   OdGePoint2d pointAt(double ta, double tb, OdGePoint2d computed) const {
     for (int i = 0; i < 2; ++i) {
       if (a.hasEnd(i) && ta == a.endParam(i)) return a.ends[i];
@@ -30,8 +30,8 @@ struct Finder {
     return computed;
   }
 
-  // The curves stay within the tolerance of each other while a's parameter is between from and to, and are nearest at
-  // t. Anything of that stretch that lies within both bounds is one meeting.
+  // The curves are within the tolerance of each other while a's parameter is between `from` and `to`, and nearest at t.
+  // Adds one intersection if any part of that stretch is within both bounds.
   void settle(double t, double from, double to) {
     OdGePoint2d p = a.evaluate(t);
     double ta = t, tb = b.paramOf(p);
@@ -47,13 +47,14 @@ struct Finder {
       if (within(ta, from, to) && a.admit(ta, tol) && isNear(a, ta, b.ends[i])) return add(ta, tb, b.ends[i]);
     }
   }
-  // An end can lie level with the stretch and still be far from it.
+  // The parameter of an end can be within the stretch although the point is far from it.
   bool isNear(const PlanarShape& s, double t, OdGePoint2d end) const { return s.evaluate(t).distanceTo(end) <= tol; }
   bool within(double t, double from, double to) const {
     return a.kind == PlanarShape::conic ? conic::withinTurn(t, from, 0) <= to : t >= from && t <= to;
   }
 
-  // Two curves on one carrier; b covers [from, to] of a's parameter, with its own end of that number at from.
+  // Handles two curves on the same line or conic. b covers [from, to] of a's parameter; endAtFrom is the index of b's
+  // end at `from`.
   void coincide(double from, double to, int endAtFrom) {
     OdGeVector2d d;
     a.evaluate(std::isfinite(a.lo) ? a.lo : 0, &d, 1);
@@ -67,7 +68,7 @@ struct Finder {
       if (hi - lo > near)
         overlap = true;
       else if (hi - lo >= -near) {
-        int end = lo == a.lo || hi == a.lo ? 0 : 1;  // the end of a that touches
+        int end = lo == a.lo || hi == a.lo ? 0 : 1;  // index of a's end that touches b
         add(a.endParam(end), b.endParam(end == 1 ? endAtFrom : 1 - endAtFrom), a.ends[end]);
       }
     }
@@ -92,21 +93,22 @@ struct Finder {
       auto at = [&](int i) { return b.hasEnd(i) ? a.paramOf(b.ends[i]) : (i == 0) == same ? -kInfinite : kInfinite; };
       return coincide(same ? at(0) : at(1), same ? at(1) : at(0), same ? 0 : 1);
     }
-    // Lines without ends that stay as far apart over their own lengths never meet.
+    // Almost parallel lines that stay further apart than the tolerance over their own lengths never meet.
     if (parallel || std::abs(across) <= tol * std::min(la, lb)) return;
     double t = between.crossProduct(b.u) / across, reach = tol * lb / std::abs(across);
     if (t + reach < a.lo || t - reach > a.hi) return;
     settle(t, t - reach, t + reach);
   }
 
-  // Settles the two symmetric places where a cosine takes a value, or the one where it comes nearest to it. Each
-  // argument is {1 - cos, 1 + cos}: for the place itself, and for the cosines at both sides of the tolerance.
+  // Settles both symmetric solutions of cos(angle) = value, or the single place where the cosine comes nearest to it.
+  // Cosines are given as {1 - cos, 1 + cos} to keep their precision: for the solution itself, and for both limits of
+  // the tolerance.
   struct Cosine {
     double below, above;
     double angle() const { return 2 * std::atan2(std::sqrt(std::max(below, 0.0)), std::sqrt(std::max(above, 0.0))); }
   };
   void settleCosine(double middle, Cosine at, Cosine most, Cosine least) {
-    if (least.below < 0 || most.above < 0) return;  // out of reach
+    if (least.below < 0 || most.above < 0) return;  // out of range: no intersection
     double inner = most.angle(), outer = least.angle(), angle = at.angle();
     if (most.below <= 0) return settle(middle, middle - outer, middle + outer);
     if (least.above <= 0) return settle(middle + OdaPI, middle + inner, middle + Oda2PI - inner);
@@ -114,7 +116,7 @@ struct Finder {
     settle(middle - angle, middle - outer, middle - inner);
   }
 
-  // a is the conic. Its distance from the line is offset + size · cos(t - middle).
+  // Intersects conic a with line b. The signed distance from the line is offset + size · cos(t - middle).
   void conicAndLine() {
     double length = b.u.length();
     if (length == 0) return;
@@ -134,7 +136,7 @@ struct Finder {
     if (ra == 0 || rb == 0) return;
     if (distance + std::abs(ra - rb) <= tol) return sameConic();
     if (distance == 0) return;
-    auto cosine = [&](double r) {  // of the angle at a's centre where b's centre is r away
+    auto cosine = [&](double r) {  // cosine of the angle at a's centre for a point at distance r from b's centre
       double scale = 2 * ra * distance;
       return Cosine{(r - distance + ra) * (r + distance - ra) / scale,
                     (distance + ra - r) * (distance + ra + r) / scale};

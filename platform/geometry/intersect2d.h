@@ -1,15 +1,16 @@
-// Where two curves of the plane meet.
+// Intersections of two curves in the plane.
 #pragma once
 #include "geometry/curve2d.h"
 
 struct OdGeMeeting2d {
-  double t1, t2;  // on the first and on the second curve
+  double t1, t2;  // parameters on the first and the second curve
   OdGePoint2d point;
 };
 
-// Points within the bounds of both curves, in ascending order on the first. Touching within the tolerance gives one
-// point. A common stretch gives none, but sets `overlap`. A curve with itself: each crossing counts twice, the seam of
-// a closed one too. Lines and arcs are solved without allocating: `found` keeps its memory between calls.
+// Intersections within the bounds of both curves, sorted by the parameter on the first. Curves that touch within the
+// tolerance have one intersection. A common stretch gives no points but sets `overlap`. If both are the same curve,
+// each self-intersection is listed twice, as is the start of a closed curve. Lines and arcs need no allocation if
+// `found` is reused between calls.
 void intersect(const OdGeCurve2d& curve1, const OdGeCurve2d& curve2, const OdGeTol& tol, OdArray<OdGeMeeting2d>& found,
                bool* overlap = nullptr);
 

@@ -13,8 +13,8 @@ const OdGeCompositeCurve3d* asComposite(const OdGeCurve3d& curve) {
   return composite ? static_cast<const OdGeCompositeCurve3d*>(&curve) : nullptr;
 }
 
-// A view in which neither curve is seen edge-on, for curves that share no plane. Its directions are crooked, so that
-// drawings at right angles don't line up in it.
+// A projection plane for curves without a common plane, in which neither is seen edge-on. The directions are oblique,
+// so that axis-parallel lines of a drawing don't coincide in the view.
 OdGePlane goodView(const OdGeCurve3d& a, const OdGeCurve3d& b) {
   static const OdGeVector3d views[] = {{0.31, 0.52, 0.795},  {-0.57, 0.23, 0.788}, {0.67, -0.61, 0.423},
                                        {0.83, 0.41, -0.378}, {0.12, 0.93, -0.347}, {-0.47, -0.33, 0.819}};
@@ -35,7 +35,7 @@ OdGePlane goodView(const OdGeCurve3d& a, const OdGeCurve3d& b) {
   return {base, *best};
 }
 
-// From a crossing in the view to the place where the curves are nearest in space.
+// Moves an intersection in the projection to the parameters where the curves are nearest in space.
 void descend(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) {
   for (int i = 0; i < 20; ++i) {
     OdGeVector3d da, db, gap = a.evaluate(s, 1, &da) - b.evaluate(t, 1, &db);
@@ -69,12 +69,13 @@ double tolerance(const OdGeTol& tol, const OdGePoint3d& p) {
   return std::max(tol.equalPoint(), 8 * std::numeric_limits<double>::epsilon() * largest);
 }
 
-// Meetings at a joint are found from the pieces on both of its sides, and two crossings in a view may lead to one in
-// space.
+// Sorts and removes duplicates: an intersection at a joint is found from both adjacent pieces, and two intersections in
+// the projection may lead to the same one in space.
 void sortOnce(OdArray<Common>& points, const OdGeCurve3d& a, const OdGeCurve3d& b) {
   std::sort(points.begin(), points.end(),
             [](const Common& a, const Common& b) { return a.t1 != b.t1 ? a.t1 < b.t1 : a.t2 < b.t2; });
-  const auto near = [](const OdGeCurve3d& curve, double t, double known) {  // knots may count from 1970
+  // Relative to the start of the range, since knots may begin at large values.
+  const auto near = [](const OdGeCurve3d& curve, double t, double known) {
     const double start = curve.getInterval().lowerBound(), from = std::isfinite(start) ? start : 0;
     return std::abs(t - known) <= 1e-7 * std::max(1.0, std::abs(known - from));
   };
@@ -105,12 +106,12 @@ void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
   for (auto& m : found) {
     if (!coplanar) approach(a, b, m.t1, m.t2);
     OdGePoint3d p = a.evalPoint(m.t1);
-    // Touching curves may be found anywhere within the tolerance of each other, on each of them.
+    // Curves that touch may be matched anywhere within the tolerance.
     if (p.distanceTo(b.evalPoint(m.t2)) <= 2 * near) out.append({m.t1, m.t2, p});
   }
 }
 
-// Each pair of pieces whose boxes touch, found by their order along the x axis.
+// Calls visit for each pair of pieces whose boxes touch (sweep along the X axis).
 template <class Visit>
 void eachNearPair(const OdArray<OdGeExtents3d>& first, const OdArray<OdGeExtents3d>& second, double tol,
                   const Visit& visit) {
@@ -169,7 +170,7 @@ void meetCurves(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
   });
 }
 
-// Straight neighbours that don't turn back meet at their corner alone.
+// Whether two consecutive segments meet only at their common corner.
 bool leadsOn(const OdGeCurve3d& piece, const OdGeCurve3d& next) {
   if (piece.type() != OdGeType::lineSeg || next.type() != OdGeType::lineSeg) return false;
   const auto &a = static_cast<const OdGeLineSeg3d&>(piece), &b = static_cast<const OdGeLineSeg3d&>(next);
@@ -197,7 +198,7 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFa
   if (!composite) return;
   int n = composite->numPieces();
   bool closed = curve.isClosed(tol);
-  std::vector<double> starts{0};  // along the whole
+  std::vector<double> starts{0};  // distance along the whole curve to the start of each piece
   for (int i = 0; i < n; ++i) starts.push_back(starts.back() + composite->piece(i).length());
   OdArray<Common> found;
   OdArray<OdGeExtents3d> boxes = boxesOf(curve);
@@ -212,7 +213,7 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFa
     }
     for (const auto& c : found) {
       double s = composite->localToGlobalParam(i, c.t1), t = composite->localToGlobalParam(k, c.t2);
-      // Between neighbours there may be some without length.
+      // Neighbours may be separated by pieces without length, so compare distances along the curve.
       const auto placeOf = [&](int piece, double param) {
         return std::lerp(starts[piece], starts[piece + 1], param - piece);
       };

@@ -1,19 +1,20 @@
-// Where two curves in space meet.
+// Intersections of two curves in space.
 #pragma once
 #include "geometry/curve3d.h"
 
-// Points within the bounds of both, in ascending order on the first curve. Touching within the tolerance gives one
-// point, a common stretch none. A curve with itself: each crossing counts twice, the seam of a closed one too,
-// neighbouring segments don't cross at their common vertex. Esc ends a search that takes more than a moment: then none
-// is found, and isEscTyped(). One of very many ends the command: core/given_up.h.
+// Intersections within the bounds of both curves, sorted by the parameter on the first. Curves that touch within the
+// tolerance have one intersection, a common stretch has none. If both are the same curve, each self-intersection is
+// listed twice, as is the start of a closed curve; consecutive segments don't intersect at their common vertex.
+// If the user cancels a long search with Esc, there are no points and isEscTyped() is true. If they gave up on the
+// whole command, throws: core/given_up.h.
 class OdGeCurveCurveInt3d {
  public:
   struct Common {
     double t1, t2;
     OdGePoint3d point;
   };
-  // The normal of the plane that holds both curves, when the caller knows it. Without a tolerance they meet where they
-  // come to one place.
+  // planeNormal: normal of the plane that contains both curves, if known. The overload without a tolerance uses one
+  // that suits the size of the coordinates.
   OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                       const OdGeVector3d& planeNormal = OdGeVector3d::kIdentity);
   OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2, const OdGeVector3d& planeNormal,

@@ -1,12 +1,13 @@
-// Meetings of ellipses and NURBS curves: both are divided until the pieces are nearly straight, then Newton's method
-// finds the common point.
+// Intersects ellipses and NURBS curves: subdivides both until the pieces are nearly straight, then finds the common
+// point by Newton's method.
 #include "geometry/bezier.h"
 #include "geometry/edge_tree.h"
 #include "geometry/planar_shape.h"
 
 namespace {
-constexpr double kNearlyStraight = 0.9;  // cosine of the turning
-// A touch takes some 200 pairs. Curves that run side by side, nearer than anyone can tell, would take millions.
+constexpr double kNearlyStraight = 0.9;  // minimum cosine between tangents and chord
+// A tangential contact takes about 200 pairs. Curves that run side by side almost within the tolerance would take
+// millions.
 constexpr int kMostPairs = 1000, kMostPairsInAll = 50000;
 
 struct Stretch {
@@ -17,13 +18,13 @@ struct Stretch {
   }
 };
 
-// Where a piece comes nearer to a place than that.
+// Parameter of the point nearest to p on this piece, if nearer than `within`.
 std::optional<double> closestOn(const PlanarShape& s, const Bezier& piece, OdGePoint2d p, double within) {
   if (s.kind != PlanarShape::nurbs) return s.closestTo(p);
   return s.data->closestParamOnSpan(OdGePoint3d(p), (piece.lo + piece.hi) / 2, within);
 }
 
-// Those of its pieces that reach a place are found at once.
+// The Bézier pieces of a curve, with a spatial index.
 struct Pieces : std::vector<Bezier> {
   Pieces(const PlanarShape& curve, std::vector<Bezier> all, double tol)
       : std::vector<Bezier>(std::move(all)), curve(curve), tol(tol) {
@@ -35,7 +36,7 @@ struct Pieces : std::vector<Bezier> {
     }
     tree = EdgeTree(std::move(boxes));
   }
-  // Where the curve passes a place within the tolerance, as near as it does.
+  // Parameter where the curve passes a point within the tolerance; the nearest if there are several.
   std::optional<double> paramAt(OdGePoint2d p) const {
     std::optional<double> best;
     double least = tol;
@@ -57,7 +58,7 @@ struct FreeformFinder {
   double tol;
   const MeetingsSoFar& tell;
   OdArray<OdGeMeeting2d> candidates{};
-  std::vector<Stretch> shared{};  // of a's parameter, in order
+  std::vector<Stretch> shared{};  // stretches of a's parameter where the curves coincide, sorted
   int pairs = 0, pairsInAll = 0;
   const bool areEllipses = a.kind == PlanarShape::conic && b.kind == PlanarShape::conic;
 
@@ -87,7 +88,7 @@ struct FreeformFinder {
     return true;
   }
 
-  // Curves of these kinds can only part where a piece of one of them ends.
+  // Coincident curves of these types can only separate where a piece of one of them ends.
   void contactsOfEnds() {
     auto offerA = [&](double t) {
       tellSoFar();
@@ -116,7 +117,7 @@ struct FreeformFinder {
     }
   }
 
-  // Whether the control points of one piece lie on one side of the other's, seen along its chord.
+  // Whether the control points of both pieces are separated, measured perpendicular to the chord of p.
   bool apart(const Bezier& p, const Bezier& q) const {
     OdGeVector2d along = (p.end() - p.start()).convert2d();
     double length = along.length();
@@ -135,11 +136,11 @@ struct FreeformFinder {
     return qLo > pHi + tol || qHi < pLo - tol;
   }
 
-  // Whether a piece lies on one side of a whole ellipse. Chords don't tell where two that are nearly the same run on and
-  // on beside each other.
+  // Whether a piece is completely inside or outside a full ellipse. Comparing chords doesn't separate two nearly equal
+  // ellipses.
   bool isBeside(const PlanarShape& ellipse, const Bezier& p) const {
     const double area = ellipse.u.crossProduct(ellipse.v);
-    double at[3][3], heaviest = 0, slope = 0;  // where the ellipse is the unit circle
+    double at[3][3], heaviest = 0, slope = 0;  // in coordinates where the ellipse is the unit circle
     for (int i = 0; i < 3; ++i) {
       const double w = p.at[i][3];
       const OdGeVector2d from(p.at[i][0] - ellipse.origin.x * w, p.at[i][1] - ellipse.origin.y * w);
@@ -157,7 +158,7 @@ struct FreeformFinder {
     return inner > least || outer < -least;
   }
 
-  // The parameter of a conic, an angle, does not run evenly along its pieces.
+  // The parameter of a conic, an angle, isn't linear along its Bézier pieces.
   static void halve(const PlanarShape& s, const Bezier& piece, Bezier& first, Bezier& second) {
     piece.halve(first, second);
     if (s.kind == PlanarShape::conic) first.hi = second.lo = startParam(s, piece, second.start().convert2d());
@@ -173,7 +174,7 @@ struct FreeformFinder {
     return std::clamp(t + Oda2PI * std::round((middle - t) / Oda2PI), piece.lo, piece.hi);
   }
 
-  // Solves two equations for the parameters; false when there is no solution within the pieces, or none was found.
+  // Newton's method for two equations in the parameters. False if it doesn't converge to a solution within the pieces.
   template <class Equations>
   bool solve(const Bezier& p, const Bezier& q, double& s, double& t, const Equations& equations) const {
     double widthP = p.hi - p.lo, widthQ = q.hi - q.lo;
@@ -202,7 +203,7 @@ struct FreeformFinder {
       j[0][0] = da.x, j[0][1] = -db.x, j[1][0] = da.y, j[1][1] = -db.y;
     });
   }
-  // Where the tangents are parallel and the shortest way across is at right angles to them.
+  // Finds where the tangents are parallel and the shortest connection is perpendicular to them.
   bool nearestParallel(const Bezier& p, const Bezier& q, double& s, double& t) const {
     return solve(p, q, s, t, [this](double s, double t, double* f, double(*j)[2]) {
       OdGeVector2d da[2], db[2], gap = a.evaluate(s, da, 2) - b.evaluate(t, db, 2);
@@ -233,7 +234,7 @@ struct FreeformFinder {
     if (turnP > kNearlyStraight && turnQ > kNearlyStraight) {
       OdGeVector2d chordP = (p.end() - p.start()).convert2d(), chordQ = (q.end() - q.start()).convert2d();
       double angle = chordP.angleTo(chordQ);
-      if (std::min(angle, OdaPI - angle) > std::acos(turnP) + std::acos(turnQ) + 1e-9) {  // they cross once at most
+      if (std::min(angle, OdaPI - angle) > std::acos(turnP) + std::acos(turnQ) + 1e-9) {  // at most one intersection
         OdGeVector2d between = (q.start() - p.start()).convert2d();
         double across = chordP.crossProduct(chordQ), f = between.crossProduct(chordQ) / across;
         double g = between.crossProduct(chordP) / across;
@@ -249,8 +250,8 @@ struct FreeformFinder {
         if (nearestParallel(p, q, s1, t1) && offer(s1, t1)) return;
         s1 = s, t1 = t;
         if (crossing(p, q, s1, t1) && offer(s1, t1)) return;
-        if (areEllipses) return;  // they touch in one of these places, or at their own ends
-        for (double end : {p.lo, p.hi}) {  // two short lines side by side: an end of one is near the other
+        if (areEllipses) return;  // two ellipses can only touch here or at their ends
+        for (double end : {p.lo, p.hi}) {  // two short, almost parallel pieces: an end of one may touch the other
           if (const auto t = closestOn(b, q, a.evaluate(end), tol); t && offer(end, *t)) return;
         }
         for (double end : {q.lo, q.hi}) {
@@ -272,7 +273,7 @@ struct FreeformFinder {
       search(p, first, depth - 1), search(p, second, depth - 1);
     }
   }
-  // Both so short that only the tolerance tells them from lines.
+  // Whether both pieces are straight within the tolerance.
   bool touching(const Bezier& p, const Bezier& q, double sizeP, double sizeQ) const {
     auto bulge = [](const Bezier& piece, double size) {
       return size * std::sqrt(std::max(0.0, 1 - piece.turning() * piece.turning())) / 2;
@@ -280,8 +281,8 @@ struct FreeformFinder {
     return bulge(p, sizeP) <= tol && bulge(q, sizeQ) <= tol;
   }
 
-  // Meetings between which the curves stay together are one; an end of either goes before what lies beside it,
-  // then the place where they are nearest.
+  // Merges intersections between which the curves stay within the tolerance. Of these an end of either curve takes
+  // precedence over points inside it, then the place where the curves are nearest.
   void merge(OdArray<OdGeMeeting2d>& out) {
     auto atSeam = [this](const PlanarShape& s, double& t) {
       if (t == s.hi && isRing(s)) t = s.lo;
@@ -317,13 +318,13 @@ struct FreeformFinder {
   }
   bool together(const OdGeMeeting2d& m, const OdGeMeeting2d& n) const {
     if (isShared(m.t1, n.t1)) return true;
-    if (m.point.distanceTo(n.point) <= 2 * tol) {  // or does b pass here twice?
+    if (m.point.distanceTo(n.point) <= 2 * tol) {  // unless b passes here twice
       OdGePoint2d between = b.evaluate((m.t2 + n.t2) / 2);
       return sameBranch(m, n, 1e-3) || (sameBranch(m, n, 0.25) && ofA.paramAt(between));
     }
     return sameBranch(m, n, 0.25) && !partBetween(m, n) && sideBySide(m.t1, n.t1);
   }
-  // Curves that cross at a clear angle are soon too far apart.
+  // Curves that cross at a clear angle separate soon.
   bool partBetween(const OdGeMeeting2d& m, const OdGeMeeting2d& n) const {
     OdGeVector2d alongA, alongB;
     a.evaluate(m.t1, &alongA, 1), b.evaluate(m.t2, &alongB, 1);
@@ -347,11 +348,11 @@ OdGeExtents2d boxOf(const PlanarShape& s) {
   for (const OdGePoint3d& point : s.data->points) box.addPoint(point.convert2d());
   return box;
 }
-// Those that may come near the other curve.
+// The Bézier pieces of s that may come near the other curve.
 std::vector<Bezier> piecesOf(const PlanarShape& s, const PlanarShape& other, double tol) {
   if (s.kind == PlanarShape::nurbs) {
     const OdGeExtents2d box = boxOf(other);
-    const OdGeVector2d around(2 * tol, 2 * tol);  // so that pieces too short to count bring others along
+    const OdGeVector2d around(2 * tol, 2 * tol);  // wide enough to keep pieces that are next to very short ones
     const OdGePoint2d least = box.minPoint - around, most = box.maxPoint + around;
     std::vector<Bezier> pieces;
     const OdGePoint3d* points = s.data->points.data();
@@ -370,14 +371,14 @@ std::vector<Bezier> piecesOf(const PlanarShape& s, const PlanarShape& other, dou
   auto inSpace = [](OdGeVector2d v) { return OdGeVector3d(v); };
   return OdGeNurbsData::fromEllipse(s.origin, inSpace(s.u), inSpace(s.v), s.lo, s.hi).beziers();
 }
-// Neither a point nor somewhere beyond all numbers.
+// Neither a point nor out of the number range.
 bool hasExtent(const std::vector<Bezier>& pieces, double tol) {
   OdGeExtents3d box;
   for (const Bezier& piece : pieces) box.addExt(piece.box());
   double size = box.isValid() ? box.maxPoint.distanceTo(box.minPoint) : 0;
   return size > tol && std::isfinite(size);
 }
-// A line can be as long as it likes: only what passes the other curve's box is divided.
+// Lines may be unbounded: uses only the part within the other curve's bounding box.
 std::vector<Bezier> piecesOfLine(const PlanarShape& line, const std::vector<Bezier>& others, double tol) {
   OdGeExtents3d box;
   for (const Bezier& piece : others) box.addExt(piece.box());
@@ -440,7 +441,7 @@ struct SelfFinder : FreeformFinder {
     piece.halve(first, second);
     within(first, depth - 1), within(second, depth - 1), neighbours(first, second, depth - 1);
   }
-  // Pieces that share a point which is no crossing.
+  // Consecutive pieces: their common end is no self-intersection.
   void neighbours(const Bezier& p, const Bezier& q, int depth) {
     if (depth == 0 || bendsLittle(p, q)) return;
     Bezier p1, p2, q1, q2;
@@ -463,7 +464,7 @@ void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found,
   pieces.tree.visitPairs([&](int i, int k) {
     if (std::abs(i - k) > 1) finder.start(pieces[size_t(std::min(i, k))], pieces[size_t(std::max(i, k))]);
   });
-  // Sorted, what is near another one isn't far from it in the list.
+  // Remove duplicates; after sorting they are close to each other in the list.
   OdArray<OdGeMeeting2d>& all = finder.candidates;
   sortMeetings(all);
   const double width = 1e-4 * (a.hi - a.lo);

@@ -1,4 +1,4 @@
-// The range of a curve's parameter, possibly without a bound on either side.
+// A parameter range of a curve, possibly unbounded.
 #pragma once
 #include <limits>
 

@@ -1,4 +1,4 @@
-// Segments, rays and unbounded lines of the plane: origin + t · vector.
+// Segments, rays and unbounded lines in the plane: origin + t · vector.
 #pragma once
 #include "geometry/curve2d.h"
 
@@ -6,7 +6,7 @@ class OdGeLinearEnt2d : public OdGeCurve2d {
  public:
   OdGeVector2d direction() const { return vector_.normal(); }
   OdGePoint2d pointOnLine() const { return origin_; }
-  // The single common point within the bounds of both; false for parallel and overlapping lines.
+  // The single intersection point within the bounds of both; false for parallel and overlapping lines.
   bool intersectWith(const OdGeLinearEnt2d& other, OdGePoint2d& point, const OdGeTol& tol = OdGeContext::gTol) const;
 
   OdGePoint2d evaluate(double t, int order, OdGeVector2d* derivs) const override;
@@ -54,7 +54,7 @@ class OdGeRay2d : public OdGeLinearEnt2d {
   OdGeType type() const override { return OdGeType::ray; }
   OdGeCurve2dPtr copy() const override { return std::make_unique<OdGeRay2d>(*this); }
   OdGeInterval getInterval() const override;
-  OdGeRay2d& reverseParam() override;  // afterwards it arrives at its base point
+  OdGeRay2d& reverseParam() override;  // afterwards the ray ends at its base point
 
  private:
   bool arriving_ = false;

@@ -29,7 +29,7 @@ bool OdGeLinearEnt3d::intersectWith(const OdGeLinearEnt3d& other, OdGePoint3d& p
   double size = across.lengthSqrd();
   OdGePoint3d on = evalPoint(getInterval().clamp(between.crossProduct(other.vector_).dotProduct(across) / size));
   OdGePoint3d onOther = other.evalPoint(other.closestParamTo(on));
-  // At a shallow angle the crossing of the carriers may lie beyond an end that still touches.
+  // At a shallow angle, the intersection of the unbounded lines may be beyond an end that still touches.
   on = evalPoint(closestParamTo(onOther));
   if (!on.isEqualTo(onOther, tol)) return false;
   point = on;

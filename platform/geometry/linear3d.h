@@ -1,4 +1,5 @@
-// Segments, rays and unbounded lines. All three are origin + t · vector: t is 0 at the start, and a segment ends at 1.
+// Segments, rays and unbounded lines in space: origin + t · vector. The start is at t = 0, the end of a segment at t =
+// 1.
 #pragma once
 #include "geometry/curve3d.h"
 
@@ -6,16 +7,17 @@ class OdGeLine3d;
 
 class OdGeLinearEnt3d : public OdGeCurve3d {
  public:
-  OdGeVector3d direction() const;  // unit; zero when the line is a point
+  OdGeVector3d direction() const;  // unit vector; zero for a segment without length
   const OdGePoint3d& pointOnLine() const { return origin_; }
-  OdGeLine3d getLine() const;  // the unbounded line through it, with the same parameters
+  OdGeLine3d getLine() const;  // the unbounded line, with the same parameters
 
   bool isParallelTo(const OdGeLinearEnt3d& other, const OdGeTol& tol = OdGeContext::gTol) const;
   bool isPerpendicularTo(const OdGeLinearEnt3d& other, const OdGeTol& tol = OdGeContext::gTol) const;
   bool isColinearTo(const OdGeLinearEnt3d& other, const OdGeTol& tol = OdGeContext::gTol) const;
   using OdGeCurve3d::isOn;
-  bool isOn(const OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const;  // the whole line lies in it
-  // The single common point within the bounds of both; false for parallel, skew and overlapping lines.
+  // Whether the plane contains the whole line.
+  bool isOn(const OdGePlane& plane, const OdGeTol& tol = OdGeContext::gTol) const;
+  // The single intersection point within the bounds of both; false for parallel, skew and overlapping lines.
   bool intersectWith(const OdGeLinearEnt3d& other, OdGePoint3d& point, const OdGeTol& tol = OdGeContext::gTol) const;
 
   OdGePoint3d evaluate(double t, int order, OdGeVector3d* derivs) const override;
@@ -61,7 +63,7 @@ class OdGeLineSeg3d : public OdGeLinearEnt3d {
   OdGeLineSeg3d& reverseParam() override { return set(end_, OdGePoint3d(origin_)); }
 
  private:
-  OdGePoint3d end_{1, 0, 0};  // kept as given: start + vector may miss it by a digit
+  OdGePoint3d end_{1, 0, 0};  // stored, since start + vector may differ by a rounding error
 };
 
 class OdGeRay3d : public OdGeLinearEnt3d {
@@ -75,7 +77,7 @@ class OdGeRay3d : public OdGeLinearEnt3d {
   OdGeType type() const override { return OdGeType::ray; }
   OdGeCurve3dPtr copy() const override { return std::make_unique<OdGeRay3d>(*this); }
   OdGeInterval getInterval() const override;
-  OdGeRay3d& reverseParam() override;  // afterwards it arrives at its base point
+  OdGeRay3d& reverseParam() override;  // afterwards the ray ends at its base point
 
  private:
   bool arriving_ = false;

@@ -24,7 +24,7 @@ OdGeVector3d OdGeMatrix3d::operator*(const OdGeVector3d& v) const {
   return {row(0), row(1), row(2)};
 }
 
-// The matrix with this linear part that leaves the centre where it is.
+// A linear transformation about a centre, which stays in place.
 static OdGeMatrix3d about(const OdGePoint3d& center, const OdGeVector3d& x, const OdGeVector3d& y,
                           const OdGeVector3d& z) {
   OdGeMatrix3d m = OdGeMatrix3d::coordSystem(OdGePoint3d::kOrigin, x, y, z);

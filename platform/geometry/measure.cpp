@@ -21,7 +21,7 @@ HostStatus kvdbInters(const OdGePoint3d& a1, const OdGePoint3d& a2, const OdGePo
 bool geCalculateNormal(const OdGePoint3dArray& points, OdGeVector3d& normal, const OdGeTol& tol) {
   OdGePlane plane;
   if (spanOf(points, plane, tol) != Span::plane) return false;
-  // The sense in which the points go round.
+  // Orient the normal so that the points run counter-clockwise.
   OdGeVector3d round;
   for (size_t i = 0; i < points.size(); ++i) {
     round += (points[i] - points[0]).crossProduct(points[(i + 1) % points.size()] - points[0]);

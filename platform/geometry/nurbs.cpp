@@ -4,7 +4,8 @@
 #include "geometry/matrix.h"
 #include "geometry/quadrature.h"
 
-// What rounding can't tell apart is one knot. All else may have a long stretch of the curve between it.
+// Distance up to which knots are equal within rounding. It must not be larger: a long part of the curve may be between
+// two close knots.
 static double nearness(const OdGeKnotVector& knots) {
   return knots.empty() ? 0 : 1e-14 * std::max(std::abs(knots.front()), std::abs(knots.back()));
 }
@@ -33,7 +34,7 @@ OdGeInterval OdGeNurbsData::interval() const {
   return hasSpans() ? OdGeInterval(knots.data()[degree], knots.data()[points.size()]) : OdGeInterval(0, 0);
 }
 
-// The index k of the span [knot k, knot k+1) that holds t; never an empty one.
+// Index k of the non-empty span [knot k, knot k+1) that contains t.
 int OdGeNurbsData::spanAt(double t) const {
   const double* u = knots.data();
   int n = points.length();
@@ -41,8 +42,7 @@ int OdGeNurbsData::spanAt(double t) const {
   return std::max(int(next - u) - 1, degree);
 }
 
-// The control points of one span with their weights, as offsets from its first: that keeps the digits of far-off
-// coordinates.
+// Weighted control points of one span, relative to the first of them: avoids a loss of precision far from the origin.
 struct Local {
   double at[OdGeNurbsData::kMaxDegree + 1][4];
   OdGePoint3d base;
@@ -57,7 +57,8 @@ struct Local {
   }
 };
 
-// The blossom of the polynomial on a span: de Boor's scheme with a parameter of its own for each step.
+// Evaluates the blossom (polar form) of the polynomial on a span: de Boor's algorithm with a different parameter in
+// each step.
 static void blossom(double (*d)[4], int degree, const double* knots, int span, const double* params, double* out) {
   for (int r = 1; r <= degree; ++r) {
     for (int j = degree; j >= r; --j) {
@@ -84,7 +85,7 @@ OdGePoint3d OdGeNurbsData::evaluateSpan(int span, double t, int order, OdGeVecto
     std::copy(&local.at[0][0], &local.at[p][0] + 4, &row[0][0]);
     blossom(row, p, knots.data(), span, params, value[n]);
     if (n == count) break;
-    for (int j = 0; j < p; ++j) {  // the control points of the next derivative
+    for (int j = 0; j < p; ++j) {  // control points of the next derivative
       double width = knots.data()[span + 1 + j] - knots.data()[span - p + 1 + j];
       for (int k = 0; k < 4; ++k) local.at[j][k] = p * (local.at[j + 1][k] - local.at[j][k]) / width;
     }
@@ -122,15 +123,15 @@ std::vector<Bezier> OdGeNurbsData::beziers() const {
   return pieces;
 }
 
-// The same curve on knots that hold all of its own; the new degree is the old or one more. Each control point is the
-// blossom of the curve at the knots that follow it.
+// The same curve with a refined knot vector; the degree may be raised by one. Each new control point is the blossom of
+// the curve at the knots that follow it.
 OdGeNurbsData OdGeNurbsData::onKnots(const OdGeDoubleArray& newKnots, int newDegree) const {
   OdGeNurbsData out;
   out.degree = newDegree, out.knots = OdGeKnotVector(newKnots, knots.tolerance());
   const double* v = newKnots.data();
   int count = newKnots.length() - newDegree - 1;
   for (int i = 0; i < count; ++i) {
-    int at = std::max(i, newDegree);  // a span that this control point shapes, near its middle and not empty
+    int at = std::max(i, newDegree);  // find a wide span that this control point influences
     int last = std::min(i + newDegree, count - 1), best = at;
     for (int k = at; k <= last; ++k) {
       if (v[k + 1] - v[k] > v[best + 1] - v[best]) best = k;
@@ -175,10 +176,10 @@ OdGeNurbsData OdGeNurbsData::piece(double t1, double t2) const {
   OdGeInterval range = interval();
   t1 = range.clamp(t1), t2 = range.clamp(t2);
   if (!hasSpans() || t2 - t1 <= 1e-14 * std::max(std::abs(t1), std::abs(t2))) return {};
-  // A long curve may be cut into a great many: only the knots around this one are looked at.
+  // A long curve may be split many times, so look only at the knots around this part.
   const auto first = knots.begin() + spanAt(t1), last = knots.begin() + spanAt(t2);
   if (last < first || !std::is_sorted(first - degree, last + degree + 1)) return {};
-  // A cut beside a knot is meant for it, but a whole span may be as short as that.
+  // If a cut is almost at a knot, use the knot. But a whole span may be shorter than the tolerance.
   const auto near = [&](auto span) {
     return std::max(nearness(knots), knots.tolerance() * std::min(1.0, span[1] - span[0]));
   };
@@ -250,7 +251,7 @@ bool OdGeNurbsData::append(OdGeNurbsData next, const OdGeTol& tol) {
   return true;
 }
 
-// One span with its knots counted from its beginning: wherever those of the curve begin, they keep their digits.
+// Copies one span, with knots relative to its start to keep their precision.
 static void takeSpan(const OdGeNurbsData& curve, int span, OdGeNurbsData& piece) {
   const int first = span - curve.degree, last = span + 1;
   piece.degree = curve.degree;
@@ -259,7 +260,7 @@ static void takeSpan(const OdGeNurbsData& curve, int span, OdGeNurbsData& piece)
   piece.knots.assign(curve.knots.begin() + first, curve.knots.begin() + last + curve.degree + 1);
   for (double& knot : piece.knots) knot -= curve.knots[span];
 }
-// Where the weights come to 0 it lies at infinity.
+// Whether the curve reaches infinity because its weight becomes 0.
 static bool isUnbounded(const Bezier& piece) {
   double least = piece.at[0][3], most = least;
   for (int i = 1; i <= piece.degree; ++i)
@@ -294,7 +295,7 @@ double OdGeNurbsData::length(double t1, double t2, double tol) const {
   return sum;
 }
 
-// Nearly all splines are plain cubics. They turn back where a quadratic is zero.
+// Fast path for non-rational cubics, the most common splines: the extrema are roots of a quadratic equation.
 static bool growByCubic(const Bezier& piece, OdGeExtents3d& box) {
   const auto isPlain = [](const double(&point)[4]) { return std::abs(point[3] - 1) < 1e-15; };
   if (piece.degree != 3 || !std::all_of(piece.at, piece.at + 4, isPlain)) return false;
@@ -315,14 +316,14 @@ static bool growByCubic(const Bezier& piece, OdGeExtents3d& box) {
   return true;
 }
 
-// Adds what a piece reaches beyond the box, to the last digits.
+// Extends the box by a piece, exact to rounding.
 static void grow(const Bezier& piece, double size, int depth, OdGeExtents3d& box) {
   box.addPoint(piece.start()), box.addPoint(piece.end());
   if (growByCubic(piece, box)) return;
   OdGeExtents3d hull = piece.box(), joined = box;
   joined.addExt(hull);
   double beyond = (box.minPoint - joined.minPoint).length() + (joined.maxPoint - box.maxPoint).length();
-  if (depth == 0 || !(beyond > 1e-14 * size)) return;  // also where extreme weights leave no number
+  if (depth == 0 || !(beyond > 1e-14 * size)) return;  // `!(>)` also ends the recursion if extreme weights give NaN
   Bezier first, second;
   piece.halve(first, second);
   grow(first, size, depth - 1, box), grow(second, size, depth - 1, box);
@@ -332,14 +333,14 @@ OdGeExtents3d OdGeNurbsData::extents() const {
   for (const auto& p : points) hull.addPoint(p);
   double size = (hull.maxPoint - hull.minPoint).length() + hull.minPoint.asVector().length();
   for (const Bezier& piece : beziers()) {
-    if (isRational() && isUnbounded(piece)) return hull;  // nothing could be found beside an endless one
+    if (isRational() && isUnbounded(piece)) return hull;  // an unbounded curve: use the box of its control points
     grow(piece, size, 40, box);
   }
   return box;
 }
 
 namespace {
-// The nearest place on a curve: pieces whose control points lie farther away than the best so far are left out.
+// Finds the nearest point on a curve. Skips pieces whose control points are further away than the best result so far.
 struct NearestSearch {
   const OdGeNurbsData& curve;
   OdGePoint3d from;
@@ -353,7 +354,7 @@ struct NearestSearch {
     double d = curve.evaluate(t, 0, nullptr).distanceTo(from);
     if (d < distance) distance = d, best = t;
   }
-  // Half the growth of the squared distance, and how that changes.
+  // Half the derivative of the squared distance, and optionally its own derivative.
   double slope(double t, double* change = nullptr) const {
     OdGeVector3d d[2], out = curve.evaluateSpan(span, t, 2, d) - from;
     if (change) *change = d[0].lengthSqrd() + out.dotProduct(d[1]);
@@ -379,7 +380,7 @@ struct NearestSearch {
         .length();
   }
   bool canImprove(const OdGeExtents3d& box) const { return gap(box) < distance - digits; }
-  // The control points of a piece may all keep near its chord, and the place far from that.
+  // Whether the control points are all so near to the chord that the piece can't come closer than `distance`.
   bool isBeside(const Bezier& piece) const {
     const OdGePoint3d start = piece.start();
     const OdGeVector3d chord = (piece.end() - start).normal();
@@ -395,7 +396,7 @@ struct NearestSearch {
     double reach = 0;
     for (int i = span - curve.degree; i <= span; ++i)
       hull.addPoint(curve.points.data()[i]), reach = std::max(reach, last.distanceTo(curve.points.data()[i]));
-    // So far away that numbers can't tell its points apart, it has no shape that could be followed.
+    // So far from the origin that its control points are equal within rounding: just try its start.
     if (reach <= 1e-14 * last.asVector().length()) return offer(curve.knots[span]);
     Bezier piece;
     if (canImprove(hull) && curve.bezierOf(span, piece)) search(piece, 30);
@@ -411,7 +412,7 @@ struct NearestSearch {
       return;
     }
     offer(piece.lo), offer(piece.hi);
-    // Nearly straight: the distance falls and rises a few times at most.
+    // The piece is nearly straight, so the distance has only a few extrema.
     constexpr int steps = 4;
     double t1 = piece.lo, s1 = slope(t1);
     for (int i = 1; i <= steps; ++i) {
@@ -427,7 +428,8 @@ double OdGeNurbsData::closestParamTo(const OdGePoint3d& p) const {
   if (!isValid()) return 0;
   NearestSearch nearest(*this, p);
   nearest.offer(interval().lowerBound()), nearest.offer(interval().upperBound());
-  // A good start leaves out nearly all other spans: the one that the nearest control point shapes most.
+  // A good first result excludes nearly all other spans. Begin with the span on which the nearest control point has
+  // most influence.
   size_t control = 0;
   double least = std::numeric_limits<double>::infinity();
   for (size_t i = 0; i < points.size(); ++i) {

@@ -49,7 +49,7 @@ bool OdGeNurbCurve2d::isEqualTo(const OdGeCurve2d& other, const OdGeTol& tol) co
          std::equal(curve.weights.begin(), curve.weights.end(), data_.weights.begin(), data_.weights.end(), near);
 }
 double OdGeNurbCurve2d::sweptArea(OdGePoint2d from) const {
-  OdGeNurbsData near = data_;  // far from the origin rounding would hide the area
+  OdGeNurbsData near = data_;  // near the origin, since rounding would hide the area further away
   double reach = 0;
   for (OdGePoint3d& p : near.points) {
     p -= OdGePoint3d(from).asVector();

@@ -1,11 +1,11 @@
-// NURBS curves of the plane.
+// NURBS curves in the plane.
 #pragma once
 #include "geometry/curve2d.h"
 #include "geometry/nurbs.h"
 
 class OdGeNurbCurve2d : public OdGeCurve2d {
  public:
-  OdGeNurbCurve2d() = default;  // without control points
+  OdGeNurbCurve2d() = default;  // no control points
   explicit OdGeNurbCurve2d(OdGeNurbsData data) : data_(std::move(data)) {}
   OdGeNurbCurve2d(int degree, const OdGeKnotVector& knots, const OdGePoint2dArray& points, bool periodic = false);
   OdGeNurbCurve2d(int degree, const OdGeKnotVector& knots, const OdGePoint2dArray& points,

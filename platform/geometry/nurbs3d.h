@@ -1,4 +1,4 @@
-// NURBS curves in space, from control points or from fit points. The parameter is the knot value.
+// NURBS curves in space, defined by control points or by fit points. The parameter is the knot value.
 #pragma once
 #include "geometry/ellipse3d.h"
 #include "geometry/nurbs.h"
@@ -6,23 +6,23 @@
 
 class OdGeNurbCurve3d : public OdGeCurve3d {
  public:
-  OdGeNurbCurve3d() = default;  // without control points
+  OdGeNurbCurve3d() = default;  // no control points
   explicit OdGeNurbCurve3d(OdGeNurbsData data) : data_(std::move(data)) {}
   OdGeNurbCurve3d(int degree, const OdGeKnotVector& knots, const OdGePoint3dArray& points, bool periodic = false);
   OdGeNurbCurve3d(int degree, const OdGeKnotVector& knots, const OdGePoint3dArray& points,
                   const OdGeDoubleArray& weights, bool periodic = false);
-  // The cubic through the points; a tangent that is not given or zero is a natural end.
+  // Cubic spline through the points. A tangent that isn't given, or zero, makes a natural end.
   OdGeNurbCurve3d(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan, const OdGeVector3d& endTan,
                   bool startGiven = true, bool endGiven = true, const OdGeTol& fitTol = OdGeContext::gTol);
-  // A curve that was stored together with the fit points it came from.
+  // Restores a curve that was stored together with its fit points.
   OdGeNurbCurve3d(OdGeNurbsData data, const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan,
                   const OdGeVector3d& endTan, const OdGeTol& fitTol)
       : data_(std::move(data)), fitPoints_(fitPoints), startTan_(startTan), endTan_(endTan), fitTol_(fitTol) {}
-  // Exact.
+  // Exact conversions.
   explicit OdGeNurbCurve3d(const OdGeLineSeg3d& line);
   explicit OdGeNurbCurve3d(const OdGeEllipArc3d& ellipse);
   explicit OdGeNurbCurve3d(const OdGeCircArc3d& arc) : OdGeNurbCurve3d(OdGeEllipArc3d(arc)) {}
-  // Any bounded curve as NURBS; without control points when it has no ends.
+  // Converts any bounded curve; returns no control points if it is unbounded.
   static OdGeNurbCurve3d fromCurve(const OdGeCurve3d& curve);
 
   const OdGeNurbsData& data() const { return data_; }
@@ -35,18 +35,18 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   int numControlPoints() const { return data_.points.length(); }
 
   bool hasFitData() const { return !fitPoints_.empty(); }
-  // False without fit data. A tangent that is not given comes back as zero.
+  // False without fit data. Tangents that weren't given are returned as zero.
   bool getFitData(OdGePoint3dArray& fitPoints, OdGeTol& fitTol, bool& tangentsGiven, OdGeVector3d& startTan,
                   OdGeVector3d& endTan) const;
   bool setFitData(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTan, const OdGeVector3d& endTan,
                   const OdGeTol& fitTol = OdGeContext::gTol);
   void purgeFitData() { fitPoints_.clear(); }
 
-  // A fit curve repeats its first point at the end and goes on smoothly there; a control-point curve gets its ends
-  // joined. Each answers false when there is nothing to do.
+  // Closes a fit curve smoothly by repeating its first point at the end; joins the ends of other curves. Both functions
+  // return false if there is nothing to do.
   bool makeClosed();
   bool makeOpen();
-  // Appends a curve that starts where this one ends.
+  // Appends a curve that starts at the end of this one.
   bool joinWith(const OdGeNurbCurve3d& curve, const OdGeTol& tol = OdGeContext::gTol);
   bool insertKnot(double t, int times = 1);
   bool elevateDegree(int degree);
@@ -67,7 +67,7 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   void addSpanningPoints(OdGePoint3dArray& points) const override;
   bool getTrimmedOffset(double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,
                         OdGeOffsetCorner corner = OdGeOffsetCorner::extend,
-                        const OdGeTol& tol = OdGeContext::gTol) const override;  // fitted by NURBS curves
+                        const OdGeTol& tol = OdGeContext::gTol) const override;  // approximated by NURBS curves
 
  private:
   OdGeNurbsData data_;

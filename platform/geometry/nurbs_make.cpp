@@ -1,4 +1,4 @@
-// NURBS curves made from lines, ellipses and points on the way.
+// Creates NURBS curves from lines, ellipses and interpolated points.
 #include "geometry/fair_points.h"
 #include "geometry/measure.h"
 #include "geometry/nurbs.h"
@@ -30,7 +30,7 @@ OdGeNurbsData OdGeNurbsData::fromEllipse(const OdGePoint3d& center, const OdGeVe
   return arc;
 }
 
-// The points without repetitions, and the lengths of the chords between them.
+// Removes repeated points and returns the chord lengths.
 static OdGePoint3dArray spaced(const OdGePoint3dArray& points, OdGeDoubleArray& chords) {
   OdGePoint3dArray out;
   for (const auto& p : points) {
@@ -41,7 +41,7 @@ static OdGePoint3dArray spaced(const OdGePoint3dArray& points, OdGeDoubleArray& 
   return out;
 }
 
-// Solves a[i]·x[i-1] + b[i]·x[i] + c[i]·x[i+1] = d[i] for rows that their middle dominates; the result replaces d.
+// Solves the diagonally dominant system a[i]·x[i-1] + b[i]·x[i] + c[i]·x[i+1] = d[i]; the result replaces d.
 template <class Vector>
 static void solveTridiagonal(const OdGeDoubleArray& a, OdGeDoubleArray b, const OdGeDoubleArray& c,
                              OdArray<Vector>& d) {
@@ -70,7 +70,7 @@ OdGeNurbsData OdGeNurbsData::interpolate(const OdGePoint3dArray& q, const OdGeDo
   OdGeDoubleArray h;
   for (size_t i = 1; i < n; ++i) h.append(params[i] - params[i - 1]);
 
-  // The first derivatives at the points make the second ones agree.
+  // Find first derivatives for which the second derivatives are continuous.
   OdGeDoubleArray a(n, 0), b(n, 1), c(n, 0);
   OdGeVector3dArray slope(n);
   if (startDeriv.isZeroLength())
@@ -92,7 +92,7 @@ OdGeNurbsData OdGeNurbsData::interpolate(const OdGePoint3dArray& q, const OdGeDo
   curve.knots.assign(4, params[0]);
   for (size_t i = 1; i + 1 < n; ++i) {
     curve.knots.append(params[i]);
-    // The control point between two knots lies on the line through the inner control points of the span after it.
+    // By continuity this control point is on the line through the two inner control points of the next span.
     OdGePoint3d first = q[i] + slope[i] * (h[i] / 3), second = q[i + 1] - slope[i + 1] * (h[i] / 3);
     curve.points.append(first - (second - first) * (h[i - 1] / h[i]));
   }
@@ -109,9 +109,9 @@ OdGeVector3d kvxgeGetCloseSplineFirstDer(const OdGePoint3dArray& fitPoints) {
   else if (q.size() > 1)
     h.append(q.first().distanceTo(q.last()));
   size_t n = q.size();
-  if (n < 3) return {};  // there and back: no direction is better than another
+  if (n < 3) return {};  // two points: no direction is better than another
 
-  // The same equations round a ring: the corner entries are split off, which takes a second right-hand side.
+  // The same equations, but cyclic: solve for the corner entries separately (Sherman-Morrison).
   OdGeDoubleArray a(n), b(n), c(n), corner(n, 0);
   OdGeVector3dArray slope(n);
   for (size_t i = 0; i < n; ++i) {

@@ -8,7 +8,8 @@ struct Parallel {
   double distance;
   OdGeVector3d up;
 
-  // The derivative is that of the curve times `forward`, which turns negative beyond the centre of curvature.
+  // Point on the offset curve. Its derivative is that of the source curve times `forward`, which is negative beyond the
+  // centre of curvature.
   OdGePoint3d at(double t, OdGeVector3d* derivative = nullptr, double* forward = nullptr) const {
     OdGeVector3d d[2];
     OdGePoint3d p = curve.evaluate(t, 2, d);
@@ -32,7 +33,7 @@ struct Parallel {
     return (lo + hi) / 2;
   }
 
-  // Points are added where the cubic through them strays.
+  // Interpolates the offset; adds points where the spline isn't within the tolerance.
   OdGeCurve3dPtr fit(double from, double to, double tolerance) const {
     OdGeDoubleArray params;
     for (int i = 0; i <= 8; ++i) params.append(from + (to - from) * i / 8);

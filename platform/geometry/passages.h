@@ -1,11 +1,12 @@
-// Where closed outlines cross a line, told edge by edge, and which parts of a segment on it lie within them.
+// Collects the intersections of closed outlines with a segment's line, edge by edge, and returns the parts of the
+// segment inside the outlines.
 #pragma once
 #include "geometry/polygon.h"
 
 class Passages {
  public:
   Passages(OdGePoint2d from, OdGePoint2d to) : from_(from), way_(to - from) {}
-  // How far a point lies to the left of the line, times the length of the segment.
+  // Distance of a point to the left of the line, times the length of the segment.
   double beside(const OdGePoint2d& point) const { return way_.crossProduct(point - from_); }
   void add(const OdGePoint2d& start, const OdGePoint2d& end) {
     const double a = beside(start), b = beside(end);
@@ -25,7 +26,7 @@ class Passages {
  private:
   OdGePoint2d from_;
   OdGeVector2d way_;
-  // Corners on the line lie on the side of it where isInside sees them.
+  // Assigns vertices on the line to one of its sides, consistently with isInside().
   bool isLeft_ = way_.y > 0 || (way_.y == 0 && way_.x < 0);
-  std::vector<double> found_;  // of the whole line
+  std::vector<double> found_;  // parameters on the unbounded line
 };

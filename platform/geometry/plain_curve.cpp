@@ -12,7 +12,7 @@ namespace {
 constexpr size_t count = 33;
 using Points = std::array<OdGeVector2d, count>;
 
-// The factors that bring the sum of the columns nearest to the wanted one.
+// Least-squares solution: factors for which the sum of the columns is nearest to the wanted vector.
 template <size_t N>
 std::optional<std::array<double, N>> factorsOf(std::array<std::array<double, count>, N> columns,
                                                std::array<double, count> wanted) {
@@ -60,7 +60,7 @@ std::optional<Ellipse> circleThrough(const Points& points) {
   return Ellipse{center, {radius, 0}, {0, radius}};
 }
 
-// The points are spread evenly to all sides first: flat arcs are as good as round ones then.
+// Normalises the spread of the points first: then flat arcs are fitted as precisely as round ones.
 std::optional<Ellipse> ellipseThrough(const Points& points) {
   double xx = 0, xy = 0, yy = 0;
   for (const OdGeVector2d& p : points) xx += p.x * p.x, xy += p.x * p.y, yy += p.y * p.y;
@@ -81,7 +81,7 @@ std::optional<Ellipse> ellipseThrough(const Points& points) {
   const double x = (B * E - 2 * C * D) / whole, y = (B * D - 2 * A * E) / whole;
   const double level = 1 - (D * x + E * y) / 2;
   if (!(A * level > 0)) return {};
-  // Halfway to a circle: A · (x + B y / 2A)² + (C − B² / 4A) · y² = level.
+  // Complete the square: A · (x + B y / 2A)² + (C − B² / 4A) · y² = level.
   const double along = std::sqrt(level / A), across = std::sqrt(level / (whole / (4 * A)));
   const auto spread = [&](double p, double q) { return OdGeVector2d(a * p, b * p + c * q); };
   return Ellipse{spread(x, y), spread(along, 0), spread(-B / (2 * A) * across, across)};
@@ -122,7 +122,7 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
     const OdGePoint3d center = middle + inSpace(ellipse->center);
     OdGeVector3d u = inSpace(ellipse->u), v = inSpace(ellipse->v);
     conic::principalAxes(u, v);
-    if (u.x + 1e-3 * u.y + 1e-6 * u.z < 0) u = -u, v = -v;  // the same for all that lie on one
+    if (u.x + 1e-3 * u.y + 1e-6 * u.z < 0) u = -u, v = -v;  // equal axes for all arcs of one ellipse
     const double major = u.length(), minor = v.length();
     if (!(minor > 10 * near)) return nullptr;
     double start = 0, before = 0, turned = 0;
@@ -131,7 +131,7 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
       const double at = std::atan2(to.dotProduct(v) / (minor * minor), to.dotProduct(u) / (major * major));
       if (!((to - u * std::cos(at) - v * std::sin(at)).length() <= near)) return nullptr;
       const double step = i ? std::remainder(at - before, Oda2PI) : 0;
-      if (step * turned < 0) return nullptr;  // it goes back
+      if (step * turned < 0) return nullptr;  // the curve runs backwards
       i ? void(turned += step) : void(start = at);
       before = at;
     }
@@ -143,7 +143,8 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
                                              start + turned);
     return std::make_unique<OdGeEllipArc3d>(center, u, v, major, minor, start, start + turned);
   };
-  // Any short curve is nearly an arc, and not much longer ones are nearly ellipses.
+  // Any short curve resembles an arc, and slightly longer ones resemble an ellipse: so require a minimum turn, and a
+  // closer match for short ellipses.
   if (OdGeCurve3dPtr arc = along(circleThrough(flat), 0.1, near)) return arc;
   const std::optional<Ellipse> ellipse = ellipseThrough(flat);
   if (OdGeCurve3dPtr arc = along(ellipse, 0.7, near)) return arc;

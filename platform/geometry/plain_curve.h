@@ -1,7 +1,7 @@
-// Free curves that are arcs or ellipses by their shape.
+// Recognises splines that have the shape of a simple curve.
 #pragma once
 #include "geometry/curve3d.h"
 
-// The line, arc, circle or ellipse that a curve follows all along, in its direction. Null: none, or the curve is too
-// short a piece of one to tell.
+// Returns the line, arc, circle or ellipse that has the shape and direction of the curve. Null if there is none, or if
+// the curve is too short to decide.
 OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve);

@@ -1,4 +1,4 @@
-// A plane with an orthonormal coordinate system of its own.
+// A plane with an orthonormal coordinate system.
 #pragma once
 #include "geometry/matrix.h"
 
@@ -10,7 +10,7 @@ class OdGePlane {
 
   OdGePlane() = default;
   OdGePlane(const OdGePoint3d& point, const OdGeVector3d& normal) { set(point, normal); }
-  // The middle argument is the origin; the normal is (uPoint - origin) × (vPoint - origin).
+  // `origin` is the middle argument. The normal is (uPoint - origin) × (vPoint - origin).
   OdGePlane(const OdGePoint3d& uPoint, const OdGePoint3d& origin, const OdGePoint3d& vPoint) {
     set(uPoint, origin, vPoint);
   }
@@ -35,7 +35,7 @@ class OdGePlane {
   bool isCoplanarTo(const OdGePlane& other, const OdGeTol& tol = OdGeContext::gTol) const;
   OdGePlane& reverseNormal();
   OdGePlane& transformBy(const OdGeMatrix3d& m);
-  // One common point within the bounds of the line; false for a parallel one and for one that lies in the plane.
+  // The intersection point within the bounds of the line; false if the line is parallel to the plane or in it.
   bool intersectWith(const OdGeLinearEnt3d& line, OdGePoint3d& point, const OdGeTol& tol = OdGeContext::gTol) const;
 
  private:

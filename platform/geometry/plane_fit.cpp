@@ -8,7 +8,7 @@ Span spanOf(const OdGePoint3dArray& points, OdGePlane& plane, const OdGeTol& tol
   for (const auto& p : points) largest = std::max({largest, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
   double near = std::max(tol.equalPoint(), 8 * std::numeric_limits<double>::epsilon() * largest);
 
-  // The farthest point gives the best direction, the farthest from that line the best normal.
+  // The point furthest from the first gives the direction, the point furthest from that line gives the normal.
   double reach = 0, height = 0;
   OdGeVector3d along, normal;
   for (const auto& p : points) {
@@ -21,8 +21,8 @@ Span spanOf(const OdGePoint3dArray& points, OdGePlane& plane, const OdGeTol& tol
   }
   if (height <= near) return plane = OdGePlane(base, along.perpVector()), Span::line;
   plane = OdGePlane(base, normal);
-  // A low triangle tilts the plane by a little: what counts is that all points lie on one. Those of arcs count from far
-  // centres, so that on a tilted plane they are less exact than their coordinates.
+  // If the points are almost collinear, the plane may be slightly tilted, so allow more than the point tolerance.
+  // Points of arcs are computed from a possibly distant centre, which makes them less exact.
   const double flat = std::max(near, 1e-10 * reach);
   for (const auto& p : points) {
     if (std::abs(normal.dotProduct(p - base)) > flat) return Span::space;

@@ -11,7 +11,7 @@ constinit const OdGeVector3d OdGeVector3d::kXAxis{1, 0, 0};
 constinit const OdGeVector3d OdGeVector3d::kYAxis{0, 1, 0};
 constinit const OdGeVector3d OdGeVector3d::kZAxis{0, 0, 1};
 
-// Coordinates of a million and more are only exact to so many digits.
+// Widens the tolerance to the rounding error of large coordinates.
 static double pointTolerance(double tolerance, double largest) {
   return std::max(tolerance, 8 * std::numeric_limits<double>::epsilon() * largest);
 }
@@ -75,7 +75,8 @@ OdGeVector3d& OdGeVector3d::normalize(const OdGeTol& tol) {
   return l <= tol.equalVector() ? *this : *this = *this / l;
 }
 OdGeVector3d& OdGeVector3d::rotateBy(double angle, const OdGeVector3d& axis) {
-  double length = axis.length();  // of a product of short ones far below any tolerance
+  // The axis may be a product of short vectors, so a zero test with a tolerance would fail.
+  double length = axis.length();
   OdGeVector3d k = length > 0 ? axis / length : axis;
   double c = std::cos(angle), s = std::sin(angle);
   return *this = *this * c + k.crossProduct(*this) * s + k * (k.dotProduct(*this) * (1 - c));

@@ -1,4 +1,4 @@
-// Points, vectors, tolerance and scale factors: plain values.
+// Points, vectors, tolerances and scale factors: plain value types.
 #pragma once
 #include <algorithm>
 #include <cmath>
@@ -22,7 +22,7 @@ class OdGeTol {
 };
 
 struct OdGeContext {
-  static OdGeTol gTol;  // commands change it for a run and put it back: read it at each call
+  static OdGeTol gTol;  // commands change it temporarily, so read it at each call
 };
 
 struct OdGeVector2d {
@@ -42,8 +42,8 @@ struct OdGeVector2d {
   double crossProduct(OdGeVector2d v) const { return x * v.y - y * v.x; }
   double length() const { return std::hypot(x, y); }
   double lengthSqrd() const { return x * x + y * y; }
-  OdGeVector2d perpVector() const { return {-y, x}; }  // turned a quarter counter-clockwise
-  double angle() const;                                // from +X, [0, 2π); 0 for a zero vector
+  OdGeVector2d perpVector() const { return {-y, x}; }  // rotated by 90° counter-clockwise
+  double angle() const;                                // from the X axis, [0, 2π); 0 for a zero vector
   double angleTo(OdGeVector2d v) const;                // unsigned, 0…π
   OdGeVector2d& normalize(const OdGeTol& tol = OdGeContext::gTol);
   OdGeVector2d normal() const { return OdGeVector2d(*this).normalize(); }
@@ -102,13 +102,13 @@ struct OdGeVector3d {
   OdGePoint3d asPoint() const;
   OdGeVector2d convert2d() const { return {x, y}; }
 
-  // The arbitrary-axis rule: the unit X axis of the coordinate system that belongs to this normal.
-  // Every entity, text, block and hatch stands on it; nothing else may compute it.
+  // Arbitrary-axis rule: the X axis (unit vector) of the entity coordinate system with this normal. Entities, texts,
+  // blocks and hatches depend on it, so don't compute it anywhere else.
   OdGeVector3d perpVector() const;
   double angleTo(const OdGeVector3d& v) const;                           // unsigned, 0…π
   double angleTo(const OdGeVector3d& v, const OdGeVector3d& ref) const;  // counter-clockwise about ref, [0, 2π)
   double angleOnPlane(const OdGePlane& plane) const;
-  bool isParallelTo(const OdGeVector3d& v, const OdGeTol& tol = OdGeContext::gTol) const;  // either direction
+  bool isParallelTo(const OdGeVector3d& v, const OdGeTol& tol = OdGeContext::gTol) const;  // same or opposite direction
   bool isCodirectionalTo(const OdGeVector3d& v, const OdGeTol& tol = OdGeContext::gTol) const;
   bool isPerpendicularTo(const OdGeVector3d& v, const OdGeTol& tol = OdGeContext::gTol) const;
   bool isEqualTo(const OdGeVector3d& v, const OdGeTol& tol = OdGeContext::gTol) const {
@@ -142,7 +142,7 @@ struct OdGePoint3d {
   bool isEqualTo(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const;
   bool operator==(const OdGePoint3d& p) const { return isEqualTo(p); }
 
-  // The point of the plane on the line through this point; unchanged when the direction lies in the plane.
+  // Projects the point onto the plane along a direction; unchanged if the direction is parallel to the plane.
   OdGePoint3d project(const OdGePlane& plane, const OdGeVector3d& direction) const;
   OdGePoint3d orthoProject(const OdGePlane& plane) const;
   OdGePoint3d& rotateBy(double angle, const OdGeVector3d& axis, const OdGePoint3d& basePoint = kOrigin);
@@ -155,7 +155,6 @@ struct OdGePoint3d {
 inline OdGePoint3d OdGeVector3d::asPoint() const { return {x, y, z}; }
 inline OdGeVector3d operator*(double s, const OdGeVector3d& v) { return v * s; }
 inline OdGeVector2d operator*(double s, OdGeVector2d v) { return v * s; }
-// The point at the fraction t of the way from a to b.
 inline OdGePoint3d lerp(const OdGePoint3d& a, const OdGePoint3d& b, double t) { return a + (b - a) * t; }
 inline OdGePoint2d lerp(OdGePoint2d a, OdGePoint2d b, double t) { return a + (b - a) * t; }
 
@@ -164,11 +163,11 @@ struct OdGeScale3d {
   OdGeScale3d() = default;
   constexpr OdGeScale3d(double sx, double sy, double sz) : sx(sx), sy(sy), sz(sz) {}
   constexpr explicit OdGeScale3d(double all) : sx(all), sy(all), sz(all) {}
-  bool isProportional(const OdGeTol& tol = OdGeContext::gTol) const;  // the absolute values agree
+  bool isProportional(const OdGeTol& tol = OdGeContext::gTol) const;  // whether the absolute values are equal
   bool operator==(const OdGeScale3d& s) const { return OdGeVector3d(sx - s.sx, sy - s.sy, sz - s.sz).isZeroLength(); }
 };
 
-// A box; empty until a point is added.
+// Axis-aligned bounding box; empty until a point is added.
 struct OdGeExtents3d {
   OdGePoint3d minPoint{1e20, 1e20, 1e20}, maxPoint{-1e20, -1e20, -1e20};
   OdGeExtents3d() = default;
@@ -181,7 +180,7 @@ struct OdGeExtents3d {
   void addExt(const OdGeExtents3d& e) {
     if (e.isValid()) addPoint(e.minPoint), addPoint(e.maxPoint);
   }
-  void transformBy(const OdGeMatrix3d& m);  // the box of the eight transformed corners
+  void transformBy(const OdGeMatrix3d& m);  // bounding box of the eight transformed corners
   OdGePoint3d center() const { return lerp(minPoint, maxPoint, 0.5); }
 };
 
@@ -203,4 +202,4 @@ using OdGeVector3dArray = OdArray<OdGeVector3d>;
 using OdGeDoubleArray = OdArray<double>;
 
 constexpr double OdaPI = 3.14159265358979323846, OdaPI2 = OdaPI / 2, Oda2PI = OdaPI * 2;
-double reduceAngle(double angle);  // into [0, 2π); what is within 1e-15 of 2π becomes 0
+double reduceAngle(double angle);  // into [0, 2π); values within 1e-15 of 2π become 0

@@ -5,8 +5,8 @@
 #include "geometry/nurbs2d.h"
 #include "geometry/planar_shape.h"
 
-// Each piece counts by the heights of its ends, and the next one starts with the same digits: the number is right
-// whatever the rounding, as long as the point is not on an edge.
+// Each piece counts by the heights of its ends, and the next one starts at exactly the same coordinates. So rounding
+// can't cause a wrong count unless the point is on an edge.
 void PointInLoop::lineTo(OdGePoint2d end) {
   if (isBelow(last_) != isBelow(end)) {
     double side = (last_ - point_).crossProduct(end - point_);
@@ -39,7 +39,7 @@ void PointInLoop::add(const OdGeCurve2d& edge) {
   }
 }
 
-// Between its highest and lowest points an arc crosses the ray once at most.
+// Between its highest and lowest points, an arc crosses the ray at most once.
 void PointInLoop::conic(const OdGeCurve2d& edge) {
   PlanarShape arc = PlanarShape::of(edge);
   double height = std::hypot(arc.u.y, arc.v.y), top = std::atan2(arc.v.y, arc.u.y), from = arc.lo;

@@ -1,4 +1,5 @@
-// The even-odd rule for one loop of exact curves: counts what a ray from the point to the right crosses.
+// Even-odd test of a point in one loop of exact curves: counts the intersections with a ray from the point to the
+// right.
 #pragma once
 #include "geometry/curve2d.h"
 
@@ -7,9 +8,9 @@ struct Bezier;
 class PointInLoop {
  public:
   explicit PointInLoop(OdGePoint2d point) : point_(point) {}
-  void add(const OdGeCurve2d& edge);      // head to tail; what lies between two edges counts as a straight one
-  void close() { lineTo(first_); }        // a straight edge from the last end to the first start
-  bool isInside() const { return odd_; }  // of the closed loop; either answer for a point on an edge
+  void add(const OdGeCurve2d& edge);      // in consecutive order; gaps between edges are closed by segments
+  void close() { lineTo(first_); }        // adds a segment from the last end to the first start
+  bool isInside() const { return odd_; }  // only valid for a closed loop; arbitrary for points on an edge
   OdGePoint2d firstPoint() const { return first_; }
   OdGePoint2d lastPoint() const { return last_; }
 

@@ -1,5 +1,5 @@
-// A point of an object whose files hold it in the object's plane. Until it moves they get back what they had: taken
-// into space and back it would be another one after each saving.
+// A point that files store in the coordinate system of its object's plane. Keeps the stored value until the point
+// changes, because converting it back and forth would alter it slightly on each save.
 #pragma once
 #include "geometry/point.h"
 

@@ -15,9 +15,9 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
   auto join = [&](int a, int b) { leader[std::max(find(a), find(b))] = std::min(find(a), find(b)); };
   for (auto [a, b] : same) join(a, b);
 
-  // The last point in each cell, and behind it the others that are more than half the distance from all before them.
-  // The rest lies around one of these and is one with it: thousands may meet in a point. Cells may share a place:
-  // distances tell what lies together.
+  // Spatial hash: the last point in each cell, linked to the others of the cell that are more than half the distance
+  // from all before them. All other points are welded to one of these, which keeps the lists short where thousands of
+  // points coincide. Cells may share a slot, so always check distances.
   const int digits = std::bit_width(points.size()) + 1;
   std::vector<int> lastInCell(size_t(1) << digits, -1);
   const double size = 8 * distance;
@@ -30,7 +30,7 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
     const OdGePoint2d p = points[i].point;
     const auto isWithin = [&](int k, double reach) { return (points[k].point - p).lengthSqrd() <= reach * reach; };
     const size_t own = cellOf(p.x, p.y);
-    int middle = -1;  // the one that it lies around
+    int middle = -1;  // the listed point to weld this one with
     size_t seen[4];
     int count = 0;
     for (double dx : {-distance, distance}) {

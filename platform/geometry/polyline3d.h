@@ -1,11 +1,11 @@
-// Straight and arc segments through points. The parameter is the number of the segment plus a fraction.
+// Lines and arcs through points. The parameter is the index of the segment plus a fraction.
 #pragma once
 #include "geometry/composite3d.h"
 
 class OdGePolyline3d : public OdGeCompositeCurve3d {
  public:
   OdGePolyline3d() = default;
-  // A closed one may repeat its first point at the end or leave that out.
+  // A closed polyline may repeat its first point at the end, but needn't.
   explicit OdGePolyline3d(const OdGePoint3dArray& points, bool closed = false);
   OdGePolyline3d(const OdGePoint3dArray& points, const OdGeDoubleArray& bulges, const OdGeVector3d& normal,
                  bool closed = false);

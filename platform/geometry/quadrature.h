@@ -1,4 +1,4 @@
-// The length of a smooth curve from its speed.
+// Arc length by adaptive Gauss quadrature.
 #pragma once
 #include <cmath>
 
@@ -17,12 +17,12 @@ double gauss(const Speed& speed, double a, double b) {
 template <class Speed>
 double integrate(const Speed& speed, double a, double b, double whole, double tol, int depth) {
   double middle = (a + b) / 2, left = gauss(speed, a, middle), right = gauss(speed, middle, b);
-  bool differ = std::abs(left + right - whole) > std::max(tol, 1e-14 * std::abs(whole));  // not when it is no number
+  bool differ = std::abs(left + right - whole) > std::max(tol, 1e-14 * std::abs(whole));  // false for NaN
   if (depth == 0 || !differ) return left + right;
   return integrate(speed, a, middle, left, tol / 2, depth - 1) + integrate(speed, middle, b, right, tol / 2, depth - 1);
 }
 
-// From a to b, halved until the halves agree with the whole.
+// Arc length from a to b, where speed(t) is the length of the first derivative.
 template <class Speed>
 double arcLength(const Speed& speed, double a, double b, double tol) {
   return integrate(speed, a, b, gauss(speed, a, b), std::max(tol, 1e-13), 16);

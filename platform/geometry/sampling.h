@@ -1,8 +1,8 @@
 #pragma once
 #include "geometry/nurbs.h"
 
-// Where looking for the points of a curve begins: in quarters, so that a wave can't hide behind its chord, and at the
-// joints of a spline, since a long line may take a tiny part of its parameters.
+// Initial parameters for sampling a curve: quarters of the range, so that a wave can't be missed, and the joints of a
+// spline, since a long line may take only a tiny part of the parameter range.
 inline OdGeDoubleArray startsOfSampling(double low, double high, const OdGeNurbsData* spline) {
   OdGeDoubleArray starts;
   for (int i = 0; i < 4; ++i) starts.append(low + (high - low) * i / 4);

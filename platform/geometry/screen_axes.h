@@ -1,4 +1,4 @@
-// The axes of the screen in the world: the arbitrary-axis rule for the line of sight, turned by the twist.
+// Coordinate system of the screen in the world: arbitrary-axis rule for the view direction, rotated by the twist angle.
 #pragma once
 #include "geometry/matrix.h"
 

@@ -1,4 +1,4 @@
-// Circles of a given radius that touch two curves.
+// Finds circles of a given radius that are tangent to two curves.
 #include <deque>
 
 #include "core/user_break.h"
@@ -7,19 +7,20 @@
 #include "geometry/shadow.h"
 
 namespace {
-// A line, circle or ellipse taken whole, or a spline, with the parameter near which it was picked.
+// A curve to touch: an unbounded line, a full circle or ellipse, or a spline; and the parameter near which it was
+// picked.
 struct Touched {
   PlanarShape shape;
   double picked;
 
   bool isLine() const { return shape.kind == PlanarShape::line; }
   bool isSpline() const { return shape.kind == PlanarShape::nurbs; }
-  bool isFree() const { return !isLine() && !shape.circular; }  // its parallels are no lines or circles
+  bool isFree() const { return !isLine() && !shape.circular; }  // its offsets are neither lines nor circles
   double radius() const { return shape.u.length(); }
   OdGeVector2d normal() const { return shape.u.perpVector() / shape.u.length(); }
   double distanceFromLine(OdGePoint2d p) const { return (p - shape.origin).dotProduct(normal()); }
 
-  // Where a circle about this centre touches.
+  // Parameter of the point where a circle with this centre touches the curve.
   double touchParam(OdGePoint2d center, double r) const {
     if (isLine()) return shape.paramOf(center);
     if (!shape.circular) return shape.closestTo(center);
@@ -32,11 +33,11 @@ struct Touched {
     if (isSpline()) return shape.data->length(std::min(t, picked), std::max(t, picked), 1e-9);
     return std::abs(std::remainder(t - picked, Oda2PI)) * (shape.u.length() + shape.v.length()) / 2;
   }
-  // The picked parameter plus the shorter way to t.
+  // Parameter t, moved by whole turns to be nearest to the picked one.
   double unwound(double t) const { return isLine() || isSpline() ? t : picked + std::remainder(t - picked, Oda2PI); }
 };
 
-// The centre of the circle whose points of tangency are nearest to the picks.
+// The centre whose tangent points are nearest to the picked points.
 const OdGePoint2d* nearestToPicks(const std::vector<OdGePoint2d>& centers, double r,
                                   const std::vector<Touched>& curves) {
   const OdGePoint2d* best = nullptr;
@@ -65,7 +66,7 @@ std::vector<PlanarShape> offsets(const Touched& curve, double r) {
   return {scaled(curve.radius() + r), scaled(inner)};
 }
 
-// How far a point beside a free curve is from being the centre of a circle that touches the other curve too.
+// How far a point is from being the centre of a circle that touches `other`; 0 for a solution.
 double misses(const Touched& other, OdGePoint2d p, double r, double side) {
   if (other.isLine()) return other.distanceFromLine(p) - side * r;
   if (other.shape.circular) return p.distanceTo(other.shape.origin) - std::abs(other.radius() + side * r);
@@ -75,7 +76,7 @@ void centersBeside(const Touched& free, const Touched& other, double r, std::vec
   const int steps = free.isSpline() ? std::max(96, 24 * free.shape.data->points.length()) : 720;
   const double start = free.shape.lo, length = free.shape.hi - start;
   const double rounding = other.isFree() ? attainable(0, free.shape, other.shape) : 0;
-  // At the end of a spline a circle may pass without touching.
+  // Beyond the end of a spline, a circle through its end point isn't tangent.
   auto touches = [&](OdGePoint2d center) {
     if (!other.isSpline()) return true;
     OdGeVector2d along;
@@ -90,7 +91,7 @@ void centersBeside(const Touched& free, const Touched& other, double r, std::vec
         OdGePoint2d p = free.shape.evaluate(t, &d, 1);
         return p + d.perpVector() * (side * r / d.length());
       };
-      // Beside itself a curve is as far away as the radius, but for rounding, until another part of it comes nearer.
+      // If both are the same curve, the error is 0 apart from rounding, so add a margin to avoid false sign changes.
       auto value = [&](double t) { return misses(other, center(t), r, otherSide) + rounding; };
       double lo = start, atLo = value(lo);
       for (int i = 1; i <= steps; ++i) {
@@ -125,7 +126,7 @@ std::vector<OdGePoint2d> centersTouching(const Touched& a, const Touched& b, dou
   return found;
 }
 
-// The plane that holds them all, with a normal that points up.
+// The plane that contains all curves, with a normal that points up.
 bool commonPlane(const std::vector<const OdGeCurve3d*>& curves, OdGePlane& plane) {
   const OdGeTol near(1e-6);  // control points in a tilted plane are rounded
   const OdGeCurve3d* bent = nullptr;
@@ -156,7 +157,7 @@ bool solve(const std::vector<const OdGeCurve3d*>& curves, const std::vector<doub
            OdGeCircArc3d& result) {
   OdGePlane plane;
   if (!commonPlane(curves, plane)) return false;
-  // Near the picks the numbers are small, wherever the drawing lies.
+  // Put the origin near the picked points, to keep coordinates small and precise.
   OdGePoint3d base = curves[0]->evalPoint(*params[0]);
   OdGeVector3d u, v;
   OdGePoint3d origin;
@@ -164,7 +165,7 @@ bool solve(const std::vector<const OdGeCurve3d*>& curves, const std::vector<doub
   plane = OdGePlane(plane.closestPointTo(base), u, v);
 
   std::vector<Touched> touched;
-  std::deque<Shadow> shadows;  // hold the data of splines
+  std::deque<Shadow> shadows;  // owns the data of the splines
   for (size_t i = 0; i < curves.size(); ++i) {
     PlanarShape s = shadows.emplace_back(*curves[i], plane).shape;
     if (s.kind != PlanarShape::nurbs && s.u.length() == 0) return false;

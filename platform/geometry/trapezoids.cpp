@@ -6,13 +6,13 @@ namespace {
 
 struct Edge {
   OdGePoint2d low, high;
-  const Edge* right = nullptr;  // the other side of the trapezoid that this one begins, if it does
-  double from = 0;              // where that one starts
+  const Edge* right = nullptr;  // the right side of the trapezoid that starts at this edge, null if none
+  double from = 0;              // Y where that trapezoid starts
 
   double at(double y) const { return low.x + (high.x - low.x) * std::clamp((y - low.y) / (high.y - low.y), 0.0, 1.0); }
 };
 
-// Where edges end or cross. Between these levels they keep their order.
+// Y values of all ends and intersections. Between consecutive ones the edges keep their order.
 std::vector<double> levelsOf(const std::vector<Edge>& edges) {
   std::vector<double> levels;
   std::vector<EdgeTree::Entry> entries;
@@ -46,14 +46,15 @@ std::vector<Trapezoid> trapezoidsOf(const std::vector<OdGePoint2dArray>& loops) 
   std::ranges::sort(edges, {}, [](const Edge& edge) { return edge.low.y; });
 
   std::vector<Trapezoid> done;
-  const auto lead = [&](Edge& left, const Edge* right, double y) {  // the trapezoid goes on only between the same edges
+  // A trapezoid only continues while both of its sides do.
+  const auto lead = [&](Edge& left, const Edge* right, double y) {
     if (left.right == right) return;
     if (const Edge* side = left.right)
       done.push_back({left.from, y, left.at(left.from), side->at(left.from), left.at(y), side->at(y)});
     left.right = right, left.from = y;
   };
   const std::vector<double> levels = levelsOf(edges);
-  std::vector<std::pair<double, Edge*>> here;  // and where they are halfway to the next level
+  std::vector<std::pair<double, Edge*>> here;  // edges between these levels, with their X in the middle
   size_t next = 0;
   for (size_t i = 0; i < levels.size(); ++i) {
     const double y = levels[i], middle = i + 1 < levels.size() ? (y + levels[i + 1]) / 2 : y;
