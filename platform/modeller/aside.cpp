@@ -21,7 +21,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using Works = std::function<TopoDS_Shape(size_t)>;
 
-// The first letter of the answer tells whether a shape or a reason follows.
+// Serialises the result for the parent process: "+" and the shape, or "-" and the error.
 std::string answerOf(const Works& work, size_t i) {
   try {
     const TopoDS_Shape made = work(i);
@@ -54,8 +54,8 @@ bool writeAll(int pipe, std::string_view text) {
   return true;
 }
 
-// Works that are done in turn by processes aside. Each answer is told as soon as it is there: so one that never comes
-// takes no other along, and who is free can take over what another process hasn't begun.
+// Runs jobs in child processes. Each result is sent as soon as it is ready, so that a job that hangs doesn't delay the
+// others, and an idle process can take over jobs that another one hasn't begun.
 class WorkAside {
  public:
   WorkAside(double seconds, size_t count, const Works& work, bool endsWithEsc)
@@ -90,8 +90,8 @@ class WorkAside {
     pid_t process;
     int pipe;
     size_t next, end;
-    Clock::time_point since = Clock::now();  // it works at the next one
-    double usedBefore = 0;                   // seconds of the processor, until then
+    Clock::time_point since = Clock::now();  // start of the current job
+    double usedBefore = 0;                   // CPU seconds used before the current job
     std::string written = {};
   };
   using Place = std::list<Helper>::iterator;
@@ -107,7 +107,8 @@ class WorkAside {
     return double(used.tv_sec) + double(used.tv_nsec) * 1e-9;
   }
 
-  // A busy machine may take longer for the same work. Who waits for helpers of his own uses no time himself.
+  // On a busy machine a job may take longer without using more CPU time. Nor does a process use CPU time while it waits
+  // for its own children.
   static constexpr double mostWaits = 4;
   bool isTooSlow(const Helper& helper) const {
     const double waited = secondsSince(helper.since);
@@ -124,10 +125,10 @@ class WorkAside {
     const pid_t child = fork();
     if (child < 0) return close(ends[0]), close(ends[1]), fail("-no process");
     if (child == 0) {
-      if (isNested) prctl(PR_SET_PDEATHSIG, SIGKILL);  // who is ended takes its own helpers along
+      if (isNested) prctl(PR_SET_PDEATHSIG, SIGKILL);  // children end together with their parent
       const unsigned patience = unsigned(mostWaits * seconds_) + 5;
-      workAside(patience);                   // nothing of the parent is written or closed
-      constexpr int answers = STDIN_FILENO;  // whoever confines himself keeps it
+      workAside(patience);                   // exits without flushing or closing anything of the parent
+      constexpr int answers = STDIN_FILENO;  // confine() leaves this descriptor open
       dup2(ends[1], answers);
       for (size_t i = from; i < until; ++i) {
         alarm(patience);
@@ -150,7 +151,7 @@ class WorkAside {
     helpers_.erase(helper);
   }
 
-  // The others of its works are for a new process.
+  // Records a failure for the current job and restarts the remaining ones in a new process.
   void giveUp(Place helper, const char* answer) {
     answers_[helper->next] = answer;
     const size_t from = helper->next + 1, until = helper->end;
@@ -158,9 +159,9 @@ class WorkAside {
     start(from, until);
   }
 
-  // Whether anything came.
+  // Waits for results; false if there were none.
   bool listen() {
-    constexpr double pause = 0.15;  // until it looks for Esc again
+    constexpr double pause = 0.15;  // interval for checking Esc
     double wait = pause;
     std::vector<pollfd> pipes;
     for (const Helper& helper : helpers_) {
@@ -199,7 +200,7 @@ class WorkAside {
     if (helper->next == helper->end) end(helper);
   }
 
-  // Half of what waits longest gets a process of its own.
+  // Splits the longest queue: a new process gets the second half of it.
   void share() {
     const Place longest = std::ranges::max_element(helpers_, {}, [](const Helper& h) { return h.end - h.next; });
     if (longest == helpers_.end() || longest->end - longest->next < 2) return;

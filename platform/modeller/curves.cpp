@@ -1,4 +1,5 @@
-// Between the platform's curves and those of the kernel, and the parts of bodies.
+// Conversion of curves between the platform and the modelling kernel, and the list of a body's faces, edges and
+// vertices.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepTools.hxx>
@@ -81,7 +82,7 @@ void addEdges(const OdGeCurve3d& curve, std::vector<TopoDS_Edge>& edges) {
   if (curve.type() == OdGeType::compositeCurve) {
     const auto& chain = static_cast<const OdGeCompositeCurve3d&>(curve);
     for (int i = 0; i < chain.numPieces(); ++i) addEdges(chain.piece(i), edges);
-  } else if (curve.length() > Precision::Confusion()) {  // both ends of a shorter one are the same corner
+  } else if (curve.length() > Precision::Confusion()) {  // a shorter curve would have the same vertex at both ends
     edges.push_back(edgeOf(curve));
   }
 }
@@ -118,7 +119,7 @@ BodyCurve curveOf(const TopoDS_Edge& edge) {
     const OdGePoint3d from = data.points.front(), to = data.points.back();
     const OdGeVector3d along = to - from;
     const double size = along.dotProduct(along), near = 1e-9 * size;
-    // An arc that is seen from its side may go beyond its ends and turn back.
+    // An arc seen edge-on may extend beyond its ends and turn back.
     const bool isStraight = !along.isZeroLength() && std::ranges::all_of(data.points, [&](const OdGePoint3d& p) {
       const double at = (p - from).dotProduct(along);
       return (p - from).crossProduct(along).length() <= near && at >= -near && at <= size + near;
@@ -143,7 +144,8 @@ static bool isPlane(const TopoDS_Face& face, OdGePlane& plane) {
   return true;
 }
 
-// Where a face closes on itself it passes the edge twice. One that was cut there keeps what the kernel stores for that.
+// A face uses a seam edge twice. The kernel's own flag isn't enough: it may stay set after the face was cut along the
+// seam.
 bool isSeam(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   if (!BRep_Tool::IsClosed(edge, face)) return false;
   int passes = 0;
@@ -193,7 +195,7 @@ const BodyParts& partsOf(const ModelBody& body) {
         if (place >= 0) loop.push_back({place, walk.Current().Orientation() == TopAbs_REVERSED});
       }
       if (loop.empty()) continue;
-      // The explorer goes against the sense of a face that is turned round.
+      // For a reversed face, the explorer runs against the sense of the loop.
       if (face.Orientation() == TopAbs_REVERSED) std::reverse(loop.begin(), loop.end());
       part.loops.insert(wire.IsSame(outer) ? part.loops.begin() : part.loops.end(), std::move(loop));
     }

@@ -1,4 +1,5 @@
-// Triangles of the kernel divided until they follow their surface: it makes few of them quickly, and many only slowly.
+// Refines the kernel's triangulation until it follows the surface. The kernel creates coarse triangulations quickly,
+// but fine ones only slowly.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
@@ -22,17 +23,17 @@ namespace {
 
 using FacesOfEdges = TopTools_IndexedDataMapOfShapeListOfShape;
 
-// How fast free faces wind around their edge, in each unit of its parameter: as fast as those of a twisted bar do
-// around its corners. An edge that winds both ways or hardly at all: 0.
+// How fast the normals of adjacent spline surfaces rotate around their common edge, in radians per unit of its
+// parameter: large for the corners of a twisted bar. 0 if they hardly rotate, or in both directions.
 double windingAlong(const TopoDS_Edge& either, const FacesOfEdges& neighbours) {
-  const TopoDS_Edge edge = TopoDS::Edge(either.Oriented(TopAbs_FORWARD));  // a seam gets one answer for both its sides
+  const TopoDS_Edge edge = TopoDS::Edge(either.Oriented(TopAbs_FORWARD));  // the same value for both sides of a seam
   double from, until, most = 0;
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, from, until);
   if (curve.IsNull() || !neighbours.Contains(edge)) return 0;
   for (const TopoDS_Shape& one : neighbours.FindFromKey(edge)) {
     const TopoDS_Face& face = TopoDS::Face(one);
     const BRepAdaptor_Surface surface(face, false);
-    if (surface.GetType() == GeomAbs_Plane) return 0;  // its triangles stay as they are
+    if (surface.GetType() == GeomAbs_Plane) return 0;  // planar faces aren't refined
     if (surface.GetType() != GeomAbs_BSplineSurface && surface.GetType() != GeomAbs_BezierSurface) continue;
     double first, last;
     const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(edge, face, first, last);
@@ -63,7 +64,7 @@ double windingAlong(const TopoDS_Edge& either, const FacesOfEdges& neighbours) {
   return most;
 }
 
-// Sides are divided by what is known of their ends alone: what lies on either side of them stays joined.
+// Whether and where a side is divided depends only on its ends, so that adjacent triangles and faces still match.
 class DividedFace {
  public:
   DividedFace(const TopoDS_Face& face, const Handle(Poly_Triangulation) & mesh, const TopLoc_Location& place,
@@ -86,7 +87,7 @@ class DividedFace {
       if (line.IsNull()) continue;
       const int count = line->NbNodes();
       double from, until;
-      if (BRep_Tool::Degenerated(edge)) {  // a pole: one of its parameters means nothing there
+      if (BRep_Tool::Degenerated(edge)) {  // a pole: one of its surface parameters is undefined
         const Handle(Geom2d_Curve) along = BRep_Tool::CurveOnSurface(edge, face, from, until);
         if (along.IsNull()) continue;
         const gp_Vec2d way(along->Value(from), along->Value(until));
@@ -97,7 +98,7 @@ class DividedFace {
       Bound bound{BRep_Tool::Curve(edge, from, until), nullptr, until - from};
       if (bound.curve.IsNull() || !line->HasParameters()) continue;
       if (!isFlat_) {
-        // A seam lies on both sides of a closed surface: its nodes tell on which one.
+        // A seam has one curve on each side of the parameter range: choose the one that the nodes belong to.
         const gp_Pnt2d start = places_[size_t(line->Node(1)) - 1].at;
         for (const TopoDS_Shape& one : {TopoDS_Shape(edge), edge.Reversed()}) {
           const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(TopoDS::Edge(one), face, from, until);
@@ -119,10 +120,10 @@ class DividedFace {
     isOutlineKnown_ = curves_.size() == edges;
   }
 
-  // All once, then all again: where there are too many corners, they are shared out.
+  // Divides breadth-first: if the limit of points is reached, the refinement is spread evenly.
   void divide(bool isTurned, BodyTriangles& to) {
     std::vector<std::array<int, 3>> waiting = startingTriangles();
-    std::vector<int> known;  // places in the result, by ours
+    std::vector<int> known;  // index in the result by our own index
     const auto add = [&](int corner) {
       known.resize(places_.size(), -1);
       int& place = known[size_t(corner)];
@@ -135,15 +136,16 @@ class DividedFace {
       const std::array<int, 3> corners = waiting[i];
       std::array<Side, 3> sides;
       for (size_t k = 0; k < 3; ++k) sides[k] = sideOf(corners[k], corners[(k + 1) % 3]);
-      if (std::ranges::none_of(sides, &Side::isSeen)) continue;  // balls around its sides cover a triangle
+      // A triangle is covered by the balls around its sides, so it is out of sight.
+      if (std::ranges::none_of(sides, &Side::isSeen)) continue;
       const auto divided = std::ranges::count_if(sides, &Side::isDivided);
-      size_t k = 0;  // where the sides that are divided begin
+      size_t k = 0;  // index of the first side that is divided
       while (divided > 0 && (!sides[k].isDivided() || (divided == 2 && !sides[(k + 1) % 3].isDivided()))) ++k;
       const int from = corners[k], next = corners[(k + 1) % 3], last = corners[(k + 2) % 3], first = sides[k].middle,
                 second = sides[(k + 1) % 3].middle, third = sides[(k + 2) % 3].middle;
       if (divided == 1) {
-        // Beside a longer side that stays whole, the same long triangle may come again and again: there what runs
-        // across is divided a few times only.
+        // Next to a longer side that stays whole, dividing may produce the same long triangle again and again. So limit
+        // how often the sides across it are divided.
         constexpr int most = 4;
         const double along = lengthOf(next, last), back = lengthOf(last, from);
         const Side& longer = sides[(along > back ? k + 1 : k + 2) % 3];
@@ -173,21 +175,22 @@ class DividedFace {
   struct Bound {
     Handle(Geom_Curve) curve;
     Handle(Geom2d_Curve) onSurface;
-    double range;  // of its parameter
+    double range;  // length of its parameter range
   };
   struct Stretch {
     int bound;
-    int start;  // the place where it begins
+    int start;  // index of the start point
     double from, until;
   };
   struct Side {
     bool isSeen = false;
-    int middle = -1;  // it isn't divided
-    int again = 0;    // so often it came to lie beside a longer one
+    int middle = -1;  // index of the midpoint, -1 if the side isn't divided
+    int again = 0;    // how often it was created next to a longer, undivided side
     bool isDivided() const { return middle >= 0; }
   };
 
-  // The corners of a twisted bar may hardly bend, and yet its sides turn: it needs as many cuts as these ask for.
+  // Divides an edge according to its winding: the edges of a twisted bar may be almost straight although its faces
+  // rotate.
   void addBound(int a, int b, const Stretch& stretch, double winding) {
     constexpr double most = OdaPI / 30, part = 1.0 / 4096;
     const auto [curve, start, from, until] = bounds_[keyOf(a, b)] = stretch;
@@ -214,14 +217,15 @@ class DividedFace {
     return all;
   }
 
-  // Where pipes bend, the kernel's own triangles fit those at the outline badly, and divided they become several times
-  // as many as those of a net. None: the face isn't square, opposite sides of it have other corners, or the kernel
-  // found more within.
+  // Replaces the kernel's triangles of a four-sided face by a regular grid. In bends of pipes the kernel's triangles
+  // don't match the outline well, and refining them takes several times as many. Returns nothing if the face isn't
+  // rectangular in its parameters, if opposite sides have different points, or if the kernel added inner points.
   std::vector<std::array<int, 3>> net() {
     if (isFlat_ || !isOutlineKnown_) return {};
     double low[2], high[2];
     range_.Get(low[0], low[1], high[0], high[1]);
-    std::map<double, int> sides[2][2];  // corners along u, at the lowest and the highest v; then along v
+    // Points sorted by their parameter: sides along u at the lowest and highest v, then those along v.
+    std::map<double, int> sides[2][2];
     std::set<int> outline;
     for (const auto& [ends, _] : bounds_) outline.insert({int(ends >> 32), int(ends & 0xFFFFFFFF)});
     for (const int corner : outline) {
@@ -275,8 +279,9 @@ class DividedFace {
     return all;
   }
 
-  // Strips along what winds, each with a row of corners in its middle: with diagonals from side to side it would grow
-  // or shrink, and opposite faces would meet. Only the short sides need the same corners.
+  // Grid for twisted faces: strips across the direction of the twist, each with a row of points in its middle. With
+  // diagonals from side to side the body would become thicker or thinner, and opposite faces could touch. Only the two
+  // short sides need matching points.
   std::vector<std::array<int, 3>> woundNet(const std::map<double, int> (&sides)[2][2]) {
     using Row = std::vector<std::pair<double, int>>;
     const auto isEven = [&](int axis) {
@@ -320,7 +325,7 @@ class DividedFace {
         for (size_t i = 1; i + 1 < first.size(); ++i) after.push_back(add(first[i].first, beside));
         after.push_back({first.back().first, end[column].second});
       }
-      // Opposite faces are most alike at the sides that have more corners.
+      // Take the spacing from the side with more points: there, opposite faces are most alike.
       const Row& fuller = after.size() > before.size() ? after : before;
       for (size_t i = 1; i < fuller.size(); ++i)
         middle.push_back(add((fuller[i - 1].first + fuller[i].first) / 2, between));
@@ -352,11 +357,13 @@ class DividedFace {
   }
 
   Side newSide(int a, int b) {
-    constexpr size_t most = 100000;  // a second's work; outlines and seams need the same corners on both hands
+    // Takes about a second; boundaries have no limit, since adjacent faces need the same points.
+    constexpr size_t most = 100000;
     const Place one = places_[size_t(a)], other = places_[size_t(b)];
     const auto bound = bounds_.find(keyOf(a, b));
     const bool isBound = bound != bounds_.end();
-    // Corners of unsound bodies lie beside their curves and surfaces: however short a side is, it wouldn't reach them.
+    // In invalid bodies, points may be away from their curves and surfaces. Measure from where they should be, since
+    // dividing a side wouldn't bring it any nearer.
     const auto rightPlaceOf = [&](int corner) {
       if (!isBound)
         return size_t(corner) < nodes_.size() ? nodes_[size_t(corner)] : places_[size_t(corner)].point.XYZ();
@@ -369,7 +376,7 @@ class DividedFace {
     const Side whole{allowed < outOfSight};
     if (!whole.isSeen || (!isBound && (isFlat_ || places_.size() >= size_t(mesh_->NbNodes()) + most))) return whole;
     double strays = 0;
-    gp_Vec heading;  // of a bound; else the normal of the surface
+    gp_Vec heading;  // tangent of a boundary curve, or normal of the surface
     const auto placeAt = [&](double part) {
       Place place;
       if (isBound) {
@@ -387,18 +394,18 @@ class DividedFace {
         heading = alongU.Crossed(alongV);
       }
       const gp_Vec way = place.point.XYZ() - start - chord * part;
-      const bool hasNormal = !isBound && heading.SquareMagnitude() > 0;  // facets stray along it only
+      const bool hasNormal = !isBound && heading.SquareMagnitude() > 0;  // facets deviate only along the normal
       strays = hasNormal ? std::abs(way * heading) / heading.Magnitude() : way.Magnitude();
       return place;
     };
     const Place middle = placeAt(0.5);
-    // Where a surface bends one way and then the other, the middle alone tells nothing.
+    // At an inflection the midpoint alone doesn't show the deviation.
     if (strays <= allowed) placeAt(0.25);
     const gp_Vec before = heading;
     if (strays <= allowed) placeAt(0.75);
     if (!(strays > allowed)) {
-      // What is thin beside the rest of its body stays round, however coarse the others are: with sixteen sides. But
-      // ridges bend as sharply at any length, and rough faces everywhere.
+      // Parts that are thin compared with their body stay round, with at least sixteen sides, even if the tolerance is
+      // large. Not so for short sides: sharp ridges and rough faces bend as much at any length.
       constexpr size_t enough = 20000;
       const bool isRound = (isBound || places_.size() < size_t(mesh_->NbNodes()) + enough) &&
                            before.SquareMagnitude() > 0 && heading.SquareMagnitude() > 0 &&
@@ -419,18 +426,18 @@ class DividedFace {
   const Handle(Poly_Triangulation) mesh_;
   const GeomAdaptor_Surface surface_;
   const DeviationAt& allowed_;
-  bool isFlat_ = false;  // or known by its outline only
+  bool isFlat_ = false;  // planar, or without surface parameters
   bool isOutlineKnown_ = false;
-  bool isWound_ = false;  // around its edges, as twisted bars are
-  Bnd_Box2d range_;       // of the surface's parameters
+  bool isWound_ = false;  // has edges with winding, like the faces of a twisted bar
+  Bnd_Box2d range_;       // range of the surface parameters
   std::vector<Place> places_;
-  std::vector<gp_XYZ> nodes_;  // where the surface has the first places, those of the kernel
+  std::vector<gp_XYZ> nodes_;  // exact surface points of the nodes that came from the kernel
   std::vector<Bound> curves_;
   std::unordered_map<uint64_t, Stretch> bounds_;
   std::unordered_map<uint64_t, Side> sides_;
 };
 
-// Nothing of it strays from its triangles.
+// Whether the triangulation is exact: a planar face with straight edges only.
 bool isAngular(const TopoDS_Face& face) {
   if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return false;
   for (TopExp_Explorer edges(face, TopAbs_EDGE); edges.More(); edges.Next())

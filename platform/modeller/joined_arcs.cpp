@@ -12,8 +12,8 @@ constexpr double near = 1e-6;
 
 struct Conic {
   OdGeEllipArc3d whole;
-  size_t at;                                    // of the edge that holds its first arc
-  std::vector<std::pair<double, double>> arcs;  // from 0 … 2π on
+  size_t at;                                    // index of the edge with the first arc
+  std::vector<std::pair<double, double>> arcs;  // angles from 0 to 2π
 };
 
 bool isSameConic(const OdGeEllipArc3d& a, const OdGeEllipArc3d& b) {
@@ -46,7 +46,7 @@ void joinMeeting(std::vector<std::pair<double, double>>& arcs) {
 }
 
 struct Line {
-  size_t at;  // of its edge
+  size_t at;  // index of its edge
   OdGePoint3d from, to;
   double length() const { return from.distanceTo(to); }
   bool goesOnIn(const Line& other) const {
@@ -136,7 +136,7 @@ void joinLines(std::vector<ProjectedEdge>& edges) {
       if (a == b || ends[i].point.distanceTo(ends[k].point) > near ||
           !areAlike(edges[lines[a].at], edges[lines[b].at]) || !lines[a].goesOnIn(lines[b]))
         continue;
-      // The first one reaches from end to end then.
+      // Extend the first line to the ends of both.
       Line &whole = lines[std::min(a, b)], &other = lines[std::max(a, b)];
       const OdGeVector3d along = whole.length() > other.length() ? whole.to - whole.from : other.to - other.from;
       const auto [from, to] = std::ranges::minmax({whole.from, whole.to, other.from, other.to}, {},

@@ -1,6 +1,6 @@
-// What a wall within a loft leaves hollow, or what a wall around it holds. Its sides meet at angles so slight that the
-// kernel doesn't find where their far sides cross: here that is searched for point by point, and new sides go through
-// these points.
+// Computes the cavity of a hollow loft with walls inside, or the outer skin of one with walls outside. The offset sides
+// meet at such small angles that the kernel can't intersect them. So this searches points on their common edges and
+// interpolates new sides through them.
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -19,8 +19,8 @@ struct Place {
   double across, along;
 };
 
-// A side of the loft, moved into it. Its places go from the neighbour before (0) to the next one (1), and from one flat
-// end to the other; beyond these it goes on as it is bent.
+// A side of the loft, offset by the wall thickness. `across` runs from the previous side (0) to the next one (1),
+// `along` from one flat end to the other. The surface is extrapolated beyond these.
 class Side {
  public:
   Side(const TopoDS_Shape& shape, const TopoDS_Shape& firstEnd, const std::vector<TopoDS_Shape>& before, double offset)
@@ -72,7 +72,7 @@ class Side {
   }
 
   const TopoDS_Face face;
-  TopoDS_Shape next;  // the edge to the next one
+  TopoDS_Shape next;  // the edge shared with the next side
 
  private:
   std::pair<int, bool> borderAt(const TopoDS_Shape& edge) const {
@@ -99,12 +99,12 @@ class Side {
 };
 
 struct Corner {
-  Place before, after;  // on both sides
+  Place before, after;  // positions on the previous and the next side
   gp_Pnt at;
 };
 
-// Where two sides meet, and the last condition holds at the place on the first. Where they go on smoothly into each
-// other, of all such places the nearest one.
+// Newton's method for a point on both sides that also fulfils `condition`. If the sides are tangent, it takes the
+// nearest of all solutions.
 template <class Condition>
 Corner meet(const Side& one, const Side& other, double along, const Condition& condition) {
   std::array<double, 4> x{1, along, 0, along};
@@ -144,7 +144,7 @@ double heightOver(const gp_Pln& plane, const gp_Pnt& point) {
   return gp_Vec(plane.Location(), point).Dot(plane.Axis().Direction());
 }
 
-// Across a side, where along it that reaches a plane.
+// The `along` position at which a line along the side reaches a plane.
 double reaches(const Side& side, Place from, const gp_Pln& plane) {
   for (int round = 0; round < 30; ++round) {
     const double miss = heightOver(plane, side.at(from));
@@ -182,7 +182,7 @@ TopoDS_Shape loftCavity(const TopoDS_Shape& body, const std::vector<TopoDS_Shape
 
   int alongSteps = 0;
   for (const Side& side : sides) alongSteps = std::max(alongSteps, side.steps(true));
-  std::vector<std::vector<Corner>> corners;  // behind each side
+  std::vector<std::vector<Corner>> corners;  // by side: its corners with the next side
   for (size_t i = 0; i < sides.size(); ++i) {
     const Side &one = sides[i], &other = sides[(i + 1) % sides.size()];
     const auto atEnd = [&](size_t end) {

@@ -1,5 +1,5 @@
-// Colours and materials of single faces and edges. The kernel's shapes know none: they stand beside the parts, and what
-// an operation makes is compared with what it came from.
+// Colours and materials of single faces and edges. The kernel's shapes can't store them, so they are kept beside the
+// parts. After an operation they are transferred to those parts of the result that coincide with parts of the source.
 #include <sys/resource.h>
 #include <unistd.h>
 #include <zlib.h>
@@ -29,7 +29,7 @@ namespace {
 constexpr double closeBy = 1e-5;
 const PartLook plain;
 
-struct Spot {  // in the middle of a part, and how the part lies there
+struct Spot {  // a point in the middle of a part, with the direction of the part there
   gp_Pnt point;
   gp_Dir direction;
 };
@@ -71,13 +71,14 @@ class Places {
   }
 
  private:
-  // Most parts are far away, and feet on free forms take long to find.
+  // Quick rejection by bounding box, since projecting onto spline surfaces is slow.
   bool isNear(const Spot& spot, const TopoDS_Shape& part) {
     const Bnd_Box* known = boxes_.Seek(part);
     if (!known) {
       Bnd_Box box;
       BRepBndLib::Add(part, box, false);
-      if (!box.IsVoid()) box.Enlarge(closeBy + 0.1 * std::sqrt(box.SquareExtent()));  // of some forms it is a guess
+      // For some surfaces the box is only an estimate.
+      if (!box.IsVoid()) box.Enlarge(closeBy + 0.1 * std::sqrt(box.SquareExtent()));
       known = boxes_.Bound(part, box);
     }
     return known->IsVoid() || !known->IsOut(spot.point);
@@ -87,7 +88,7 @@ class Places {
   Handle(IntTools_Context) context_ = new IntTools_Context;
 };
 
-// The looks of parts that lie on painted ones.
+// Copies the looks of source parts to the parts that coincide with them.
 template <class Part, class Member>
 std::vector<PartLook> looksFrom(const std::vector<Part>& parts, std::span<const BodyShape> sources,
                                 std::vector<Part> ModelBody::*of, Member lookOf) {
@@ -143,7 +144,7 @@ BodyShape inherited(const BodyShape& made, std::span<const BodyShape> sources) {
     return painted(*made, looksFrom(made->faces, sources, &ModelBody::faces, lookOfFace),
                    looksFrom(made->edges, sources, &ModelBody::edges, lookOfEdge));
   } catch (const Standard_Failure&) {
-    return made;  // the body itself is sound
+    return made;  // the body itself is valid
   }
 }
 
@@ -177,7 +178,8 @@ BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std
   }
 }
 
-// A look is a point whose coordinates are its numbers; it stands in a compound behind its part.
+// Stores looks in a compound, so that they can be serialised with the shape: each part is followed by a vertex whose
+// coordinates encode its look.
 TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartLook>>& looks) {
   const BRep_Builder build;
   TopoDS_Compound all;
@@ -215,7 +217,7 @@ BodyShape unpacked(const TopoDS_Shape& packed) {
   return painted(*body, faces, edges);
 }
 
-// Damaged files may ask for any amount of memory.
+// Limits the memory while reading, since damaged files may ask for any amount.
 struct LimitedMemory {
   LimitedMemory() {
     getrlimit(RLIMIT_AS, &before);
@@ -236,10 +238,11 @@ static uint32_t sumOf(std::string_view bytes) {
   return sum;
 }
 
-// Compressed; behind that stands its full length. Three bytes make four letters. Before them go the length and the sum.
+// Serialises, compresses and encodes a shape as text (3 bytes in 4 letters). Layout: size, checksum, compressed data,
+// uncompressed size.
 std::string exactForm(const TopoDS_Shape& packed) {
   std::ostringstream out;
-  constexpr bool withTriangles = false, withNormals = false;  // of pictures that were drawn: they are many
+  constexpr bool withTriangles = false, withNormals = false;  // triangulations made for drawing are large
   BinTools::Write(packed, out, withTriangles, withNormals, BinTools_FormatVersion_CURRENT);
   const std::string all = out.str();
   uLongf size = compressBound(all.size());
@@ -251,7 +254,7 @@ std::string exactForm(const TopoDS_Shape& packed) {
   shape.append(reinterpret_cast<const char*>(&length), sizeof length);
   const uint32_t head[] = {uint32_t(shape.size()), sumOf(shape)};
   std::string bytes(reinterpret_cast<const char*>(head), sizeof head), letters;
-  bytes.append(shape) += '\0';  // room for the last bits
+  bytes.append(shape) += '\0';  // padding for the last bits
   uint32_t bits = 0;
   int count = 0;
   for (const char byte : bytes) {
@@ -261,8 +264,8 @@ std::string exactForm(const TopoDS_Shape& packed) {
   return letters;
 }
 
-// The kernel believes what it reads. Counts each part as often as it is met: one that holds another twice, which holds
-// a third twice …, would be met for hours.
+// Counts the nodes of a shape as often as a traversal meets them. The kernel doesn't validate its input: a few nested
+// compounds, each containing the next one twice, would keep it busy for hours.
 using PartCounts = std::unordered_map<const TopoDS_TShape*, double>;
 static double partsMetIn(const TopoDS_Shape& shape, PartCounts& known) {
   if (int(shape.Orientation()) < TopAbs_FORWARD || int(shape.Orientation()) > TopAbs_EXTERNAL)
@@ -288,7 +291,7 @@ TopoDS_Shape fromExactForm(std::string_view letters) {
   bytes = bytes.substr(std::min(bytes.size(), sizeof head), head[0]);
   if (bytes.size() != head[0] || sumOf(bytes) != head[1]) throw Standard_Failure("a damaged body");
   const LimitedMemory limit;
-  if (uint32_t length; !bytes.starts_with('\n') && bytes.size() > sizeof length) {  // earlier ones aren't compressed
+  if (uint32_t length; !bytes.starts_with('\n') && bytes.size() > sizeof length) {  // older versions aren't compressed
     std::memcpy(&length, bytes.data() + bytes.size() - sizeof length, sizeof length);
     std::string all(length, '\0');
     uLongf size = length;

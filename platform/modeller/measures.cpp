@@ -1,5 +1,5 @@
-// How large bodies are. Volume, area and moments are what the outlines of the faces enclose, summed by Gauss' rule
-// between the knots of their curves and surfaces: exact for planes, and as good as exact for all others.
+// Mass properties. Volume, area and moments are integrals along the edges of the faces, by Gauss quadrature between the
+// knots of curves and surfaces: exact for planar faces, and practically exact for others.
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepTools.hxx>
@@ -34,7 +34,7 @@ void overSpan(double from, double until, Add add) {
   for (int i = 1; i <= order; ++i) add(middle + half * rule.points(i), half * rule.weights(i));
 }
 
-// Volume, its products with x y z, x² y² z², xy yz zx, the area seen along x y z, and all of it.
+// Volume; its first moments x y z; second moments x² y² z² and xy yz zx; area vector; total area.
 using Sums = std::array<double, 14>;
 void addTo(Sums& all, const Sums& some, double times) {
   for (size_t i = 0; i < all.size(); ++i) all[i] += some[i] * times;
@@ -81,7 +81,7 @@ class FaceSums {
     return inside;
   }
 
-  // The curve between its own knots and those of the surface that it crosses.
+  // Divides a boundary curve at its own knots and where it crosses knots of the surface.
   std::vector<double> partsOf(const Geom2dAdaptor_Curve& line) const {
     TColStd_Array1OfReal own(1, line.NbIntervals(GeomAbs_CN) + 1);
     line.Intervals(own, GeomAbs_CN);
@@ -108,7 +108,7 @@ class FaceSums {
     return parts;
   }
 
-  // Along a line of constant v, from the lowest u to this one.
+  // Integral along a line of constant v, from the lowest u to this point.
   Sums upTo(const gp_Pnt2d& at) const {
     Sums all{};
     std::vector<double> ends{low_[0]};
@@ -161,20 +161,21 @@ struct KnownProperties : GProp_GProps {
   }
 };
 
-// Where a ball or a ring reaches farthest along a direction: there its surface is square to it.
+// The extreme points of a sphere or torus in a direction: there, the surface is perpendicular to it.
 std::vector<gp_Pnt> farthestOn(const BRepAdaptor_Surface& surface, const gp_Vec& to) {
   if (surface.GetType() == GeomAbs_Sphere)
     return {surface.Sphere().Location().Translated(to * surface.Sphere().Radius())};
   const gp_Torus ring = surface.Torus();
   const gp_Vec axis = ring.Axis().Direction();
   gp_Vec across = to - axis * to.Dot(axis);
-  if (across.Magnitude() < 1e-9) across = ring.XAxis().Direction();  // all around: one point tells
+  // A whole circle of extreme points: any of them will do.
+  if (across.Magnitude() < 1e-9) across = ring.XAxis().Direction();
   const gp_Pnt top = ring.Location().Translated(to * ring.MinorRadius());
   const gp_Vec reach = across.Normalized() * ring.MajorRadius();
   return {top.Translated(reach), top.Translated(-reach)};
 }
 
-// Where a free face reaches farthest within its outline, which may leave out much of its surface.
+// Extends the box by the extreme points of a curved face within its outline, which may exclude most of the surface.
 void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, OdGeExtents3d& all) {
   const BRepTopAdaptor_FClass2d outline(face, 1e-9);
   double low[2], high[2], step[2];
@@ -187,7 +188,7 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
     gp_Pnt point{};
   };
   const auto heightOf = [](const gp_Pnt& point, int way) { return (way % 2 ? -1 : 1) * point.Coord(way / 2 + 1); };
-  std::array<Top, 6> tops;  // up and down along each axis
+  std::array<Top, 6> tops;  // highest and lowest along each axis
   for (int i = 0; i <= counts[0]; ++i) {
     for (int j = 0; j <= counts[1]; ++j) {
       const double u = low[0] + i * step[0], v = low[1] + j * step[1];
@@ -201,7 +202,7 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
       }
     }
   }
-  for (int way = 0; way < 6; ++way) {  // from there it climbs on, in ever smaller steps
+  for (int way = 0; way < 6; ++way) {  // refine by hill climbing with decreasing steps
     Top& top = tops[size_t(way)];
     if (std::isinf(top.height)) continue;
     int left = 300;
@@ -220,7 +221,7 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
   }
 }
 
-bool isRuled(const BRepAdaptor_Surface& surface) {  // it reaches farthest at its edges
+bool isRuled(const BRepAdaptor_Surface& surface) {  // its extreme points are on its edges
   switch (surface.GetType()) {
     case GeomAbs_Plane:
     case GeomAbs_Cylinder:
@@ -285,13 +286,13 @@ BodyMeasures measuresOf(const TopoDS_Shape& shape) {
       add(faces.Current(), isClosed);
   }
   for (TopExp_Explorer faces(shape, TopAbs_FACE, TopAbs_SHELL); faces.More(); faces.Next()) add(faces.Current(), false);
-  // A closed body shows as much from each side as from behind it. One that doesn't holds nothing, whatever it says.
+  // For a closed body the area vector is zero. If it isn't, the body has no valid volume.
   if (gp_XYZ(all[10], all[11], all[12]).Modulus() > 0.01 * m.area) return m;
   const double volume = m.volume = all[0];
   if (std::abs(volume) < 1e-300) return m;
   const gp_XYZ local(all[1] / volume, all[2] / volume, all[3] / volume), centroid = origin + local;
   m.centroid = pointOf(centroid);
-  double squares[3], products[3];  // about the centroid
+  double squares[3], products[3];  // relative to the centroid
   for (int i = 0; i < 3; ++i) {
     const double a = local.Coord(i + 1), b = local.Coord((i + 1) % 3 + 1);
     squares[i] = all[size_t(4 + i)] - volume * a * a, products[i] = all[size_t(7 + i)] - volume * a * b;

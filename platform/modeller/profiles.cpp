@@ -33,8 +33,8 @@
 #include "geometry/corners.h"
 #include "modeller/shapes.h"
 
-// The edges of a polyline follow each other: they share their ends without a search among all, also where they come
-// back to one of them. Null when they don't.
+// Joins the consecutive edges of a polyline at common vertices, also where it returns to an earlier one. This avoids a
+// search among all edges. Null if the edges aren't consecutive.
 static TopoDS_Wire inOrder(const std::vector<TopoDS_Edge>& edges) {
   std::vector<gp_Pnt> ends;
   const double near = Precision::Confusion();
@@ -50,7 +50,7 @@ static TopoDS_Wire inOrder(const std::vector<TopoDS_Edge>& edges) {
   std::iota(sorted.begin(), sorted.end(), 0);
   const auto slanting = [&](size_t i) {
     return ends[i].X() + 1.7 * ends[i].Y() + 2.3 * ends[i].Z();
-  };  // few lines have many in a row
+  };  // sorts along an oblique direction, since many vertices may have equal coordinates
   std::ranges::sort(sorted, {}, slanting);
   std::vector<TopoDS_Vertex> corners(ends.size());
   for (size_t i = 0; i < sorted.size(); ++i) {
@@ -81,7 +81,7 @@ static TopoDS_Wire chained(const std::vector<TopoDS_Edge>& edges) {
   BRepBuilderAPI_MakeWire wire;
   wire.Add(all);
   if (!wire.IsDone()) {
-    // Ends that meet nearly, as drawn ones do.
+    // Join ends that almost meet, as in drawings.
     Handle(TopTools_HSequenceOfShape) loose = new TopTools_HSequenceOfShape, wires;
     for (const TopoDS_Edge& edge : edges) loose->Append(edge);
     ShapeAnalysis_FreeBounds::ConnectEdgesToWires(loose, 1e-5, false, wires);
@@ -91,7 +91,7 @@ static TopoDS_Wire chained(const std::vector<TopoDS_Edge>& edges) {
   return wire.Wire();
 }
 
-// A face with a corner in it can neither be drawn nor united.
+// Splits splines at their corners: a face with a corner inside can neither be drawn nor united.
 static std::vector<BodyCurve> piecesOf(const BodyCurve& curve) {
   std::vector<BodyCurve> pieces;
   if (const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get())) {
@@ -129,7 +129,7 @@ std::vector<BodyCurve> withoutJoints(std::span<const BodyCurve> path) {
     }
     for (size_t from = 0, until; from + 1 < joints.size(); from = until) {
       BodyCurve piece = spline->trimmed(joints[from], joints[until = from + 1]);
-      for (size_t end = until; end < joints.size(); ++end) {  // an arc may have joints of its own
+      for (size_t end = until; end < joints.size(); ++end) {  // an arc may contain joints
         const BodyCurve simple = asLineOrArc(*spline->trimmed(joints[from], joints[end]));
         if (!simple) break;
         piece = simple, until = end;
@@ -171,8 +171,8 @@ bool isPolyline(const TopoDS_Wire& wire) {
   });
 }
 
-// The kernel makes a ring of a circle only where this begins away from the axis and rises along it: else a free
-// surface.
+// Makes circles start away from the axis and rise along it: only then does the kernel create a torus by revolving them.
+// Otherwise it creates a spline surface.
 TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile) {
   BRepTools_ReShape change;
   for (const TopoDS_Shape& one : pieces(profile, TopAbs_EDGE)) {
@@ -196,7 +196,7 @@ TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile) {
   return change.Apply(profile);
 }
 
-// A profile that lies in the direction it is moved encloses nothing.
+// Throws if the body has no volume because its profile was moved within its own plane.
 TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile) {
   if (profile.ShapeType() != TopAbs_FACE) return made;
   GProp_GProps area;
@@ -208,7 +208,7 @@ TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile) {
   return made;
 }
 
-// From end to end of a wire that is one straight line; else nothing.
+// Direction of a wire that is a single straight line; zero for other wires.
 static gp_Vec straightWay(const TopoDS_Wire& wire) {
   gp_Vec way(0, 0, 0);
   for (const TopoDS_Shape& edge : pieces(wire, TopAbs_EDGE)) {
@@ -221,13 +221,14 @@ static gp_Vec straightWay(const TopoDS_Wire& wire) {
   return way;
 }
 
-// What runs beside a closed outline with splines, each point across from that on the outline: the kernel's own offset
-// divides splines anew, so that sides to it lean by chance. No edges where it isn't as simple, as where it would fold,
-// nor where it has corners and none are wanted, or the other way round.
+// Offset of a closed outline that contains splines. The kernel's own offset has other parameters, so that ruled sides
+// between both would be skewed. Has no edges if the simple offset isn't possible: if it would fold, or if the outline
+// has corners without withCorners, or none with it.
 struct Parallel {
-  std::vector<TopoDS_Edge> edges = {};                  // in the order of the outline
-  std::vector<std::pair<gp_Pnt, gp_Pnt>> corners = {};  // where each begins on the outline, and where sides meet beside
-  bool isFolded = false;                                // a bend is narrower than the distance
+  std::vector<TopoDS_Edge> edges = {};  // in the order of the outline
+  // By corner: the vertex of the outline, and the point where the offset sides meet.
+  std::vector<std::pair<gp_Pnt, gp_Pnt>> corners = {};
+  bool isFolded = false;  // a bend is tighter than the distance
 };
 static Parallel parallelOf(const TopoDS_Wire& wire, double distance, bool withCorners) {
   constexpr int steps = 200;
@@ -273,7 +274,7 @@ static Parallel parallelOf(const TopoDS_Wire& wire, double distance, bool withCo
   for (size_t i = 0, last = outline.size() - 1; i < outline.size(); i += steps + 1, last = i - 1) {
     const gp_Vec before = outline[last].along, after = outline[i].along;
     if (before.Angle(after) > 1e-6) {
-      hasCorners = true;  // it turns away from what is beside it, or else that would have to be cut off
+      hasCorners = true;  // only corners that turn away from the offset are possible; others would need trimming
       if (before.Crossed(after).Dot(up) * distance >= 0 || before.Dot(after) < -0.99) return {};
     }
     const gp_Vec toTip = up.Crossed(before + after) * (distance / (1 + before.Dot(after)));
@@ -312,7 +313,7 @@ static Parallel parallelOf(const TopoDS_Wire& wire, double distance, bool withCo
   return made;
 }
 
-// Round corners that a profile with splines turns outwards its sides run on straight, until they meet.
+// Sloped sides of a profile with splines: at outward corners, the sides are extended straight until they meet.
 TopoDS_Shape leaningAroundCorners(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
   const Parallel beside = parallelOf(wire, by.length() * std::tan(draft), true);
   if (beside.edges.empty()) return {};
@@ -364,7 +365,7 @@ static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
 TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
   const double distance = by.length() * std::tan(draft);
   gp_Trsf move;
-  if (const gp_Vec along = straightWay(wire); along.Magnitude() > 0) {  // it leans over one of its sides
+  if (const gp_Vec along = straightWay(wire); along.Magnitude() > 0) {  // a straight wire leans to one of its sides
     move.SetTranslation(kernelVector(by) + along.Crossed(kernelVector(by)).Normalized() * distance);
     return BRepBuilderAPI_Transform(wire, move, true);
   }
@@ -372,7 +373,7 @@ TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double dr
   return BRepBuilderAPI_Transform(shrunk(wire, distance), move, true);
 }
 
-// A smooth loft through ever narrower copies of the profile.
+// A smooth loft through copies of the profile that become narrower.
 Pipe taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, double draft) {
   constexpr int steps = 24;
   std::vector<gp_Pnt> points;

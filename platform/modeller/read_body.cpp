@@ -1,5 +1,5 @@
-// Bodies from the records that drawings and files hold them in, of versions 1 to 7 and of newer ones as far as their
-// records begin alike. Nothing in them is trusted.
+// Reads bodies from the records that drawings and files store. Supports versions 1 to 7, and newer ones as far as their
+// records begin in the same way. All input is validated, since files may be damaged or malicious.
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_GTransform.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -39,22 +39,22 @@
 namespace {
 
 constexpr double closeBy = 1e-6;
-constexpr double smoothBend = 1e-6;  // no edge shows there
+constexpr double smoothBend = 1e-6;  // edges with a smaller angle between their faces aren't drawn
 
-using Record = std::vector<std::string>;  // its type, then the rest
+using Record = std::vector<std::string>;  // the record's type, followed by its other words
 
 double numberIn(const std::string& word) {
   double value = NAN;
   std::from_chars(word.data(), word.data() + word.size(), value);
   return value;
 }
-int linkIn(const std::string& word) {  // behind its mark
+int linkIn(const std::string& word) {  // the index after the "$"
   int target = -1;
   std::from_chars(word.data() + 1, word.data() + word.size(), target);
   return target;
 }
 
-struct Words {  // of one record, read in order; whoever reads past the end fails
+struct Words {  // reads the words of a record in order; throws past its end
   const Record* record;
   size_t at = 1;
 
@@ -69,7 +69,7 @@ struct Words {  // of one record, read in order; whoever reads past the end fail
     return value;
   }
   int whole() { return int(std::clamp(number(), -2e9, 2e9)); }
-  // Counts that nothing stands behind would take all memory.
+  // Checks a count against the remaining words before memory is allocated for it.
   void expect(size_t words) const {
     if (words > record->size() - at) throw Standard_Failure(("short record: " + record->front()).c_str());
   }
@@ -108,7 +108,7 @@ uint64_t handleIn(const std::string& word) {
 class Reader {
  public:
   Reader(int version, const BodyRecords& records) : version_(version), records_(records) {
-    for (const Record& record : records_) {  // "{ ref 2 }" means the third form that opened
+    for (const Record& record : records_) {  // "{ ref 2 }" refers to the third "{ … }" of the file
       for (size_t i = 1; i + 1 < record.size(); ++i) {
         if (record[i] == "{" && record[i + 1] != "ref") forms_.push_back({&record, i + 1});
       }
@@ -126,12 +126,13 @@ class Reader {
       }
       Words body = begin(record);
       const int lump = body.link();
-      body.link();  // wire
+      body.link();  // skip the wire
       TopoDS_Shape shape = lumps(lump);
       if (const int place = body.link(); place >= 0) shape = placed(shape, place);
-      ShapeFix_Shape fix(shape);                         // curves on the surfaces, seams, poles, tolerances
-      fix.FixWireTool()->FixSelfIntersectionMode() = 0;  // may never end on damaged files
-      fix.FixWireTool()->FixLackingMode() = 0;           // would add points as edges where rounding parts two
+      ShapeFix_Shape fix(shape);                         // adds parameter curves, seams, poles and tolerances
+      fix.FixWireTool()->FixSelfIntersectionMode() = 0;  // may loop forever on damaged files
+      // Would add zero-length edges where rounding separates two vertices.
+      fix.FixWireTool()->FixLackingMode() = 0;
       fix.Perform();
       TopoDS_Shape fixed = fix.Shape();
       while (fixed.ShapeType() == TopAbs_COMPOUND && fixed.NbChildren() == 1) fixed = TopoDS_Iterator(fixed).Value();
@@ -146,7 +147,7 @@ class Reader {
   }
 
  private:
-  Words begin(const Record& record) const {  // after attributes, number and pattern
+  Words begin(const Record& record) const {  // skips attributes, number and pattern
     Words words{&record};
     words.link();
     if (version_ < 700) return words;
@@ -166,7 +167,7 @@ class Reader {
     }
     return records_[size_t(index)];
   }
-  Words form(Words& words) const {  // what stands in braces, which may be told by its number
+  Words form(Words& words) const {  // the content of "{ … }", or what its "ref" refers to
     while (words.next() != "{") {
     }
     if (!words.isNext("ref")) return words;
@@ -176,7 +177,8 @@ class Reader {
     return forms_[index];
   }
   template <typename Visit>
-  void chain(int index, const char* type, Visit visit) {  // each begins with the link to the next one
+  // Visits a linked list of records; each begins with the link to the next.
+  void chain(int index, const char* type, Visit visit) {
     while (index >= 0) {
       if (!owned_.insert(index).second) throw Standard_Failure((std::string(type) + " of two owners").c_str());
       Words words = begin(index, type);
@@ -185,11 +187,11 @@ class Reader {
     }
   }
 
-  // Colours and materials that a face or an edge has of its own. Whatever else hangs there is passed over.
+  // Notes the colour and material of a face or an edge. Other attributes are ignored.
   void addLook(const Record& record, const TopoDS_Shape& part) {
     try {
       if (const PartLook look = lookOf(record); !(look == PartLook())) looks_.push_back({part, look});
-    } catch (const Standard_Failure&) {  // the part itself is sound
+    } catch (const Standard_Failure&) {  // keep the part without its look
     }
   }
   PartLook lookOf(const Record& record) const {
@@ -221,7 +223,7 @@ class Reader {
 
   static bool isBody(const Record& record) { return !record.empty() && record[0] == "body"; }
 
-  // The program takes for granted that faces have surfaces, and edges curves and ends.
+  // The rest of the program assumes that faces have surfaces, and edges curves and vertices.
   static void requireWhole(const TopoDS_Shape& shape) {
     for (const TopoDS_Shape& face : pieces(shape, TopAbs_FACE))
       if (BRep_Tool::Surface(TopoDS::Face(face)).IsNull()) throw Standard_Failure("a face without a surface");
@@ -234,7 +236,7 @@ class Reader {
     }
   }
 
-  // Only while the records tell the same body: others may have changed them.
+  // Returns the exact form if the records still describe the same body. Other programs may have changed them.
   TopoDS_Shape exactFormOf(size_t at) const {
     try {
       Words owner{&records_[at]};
@@ -248,8 +250,9 @@ class Reader {
       for (int parts = words.count(); parts > 0; --parts) letters += words.next();
       const TopoDS_Shape exact = fromExactForm(letters);
       requireWhole(exact);
-      const BodyShape body = unpacked(exact);  // throws where other things stand in the place of looks
-      boxOf(*body);                            // whoever opens it asks for that: what never ends does no harm here
+      const BodyShape body = unpacked(exact);  // throws if the looks are damaged
+      // Computed now because it is always needed; an endless loop is harmless in this process.
+      boxOf(*body);
       Words links = begin(records_[at]);
       const bool hasRecords = links.link() >= 0 || links.link() >= 0 || links.link() >= 0;
       if (!hasRecords) return withoutMaterials(*body);
@@ -260,7 +263,7 @@ class Reader {
       return {};
     }
   }
-  // Whether the records from there on are those that this body gives.
+  // Whether writing this body creates the same records as those in the file.
   bool isTold(const ModelBody& body, size_t at) const {
     BodyOutput out(version_ != 700);
     writeRecords(body, out);
@@ -268,9 +271,9 @@ class Reader {
     BodyRecords own;
     readBodyRecords(out.finish(), version, own);
     const size_t first = size_t(std::ranges::find_if(own, isBody) - own.begin());
-    double largest = 1;  // directions and ends of curves, which the kernel makes anew, lose digits by it
+    double largest = 1;  // largest number: the precision of recomputed directions and ends depends on it
     const auto isSame = [&](const std::string& word, const std::string& ownWord) {
-      if (word.starts_with('$') && ownWord.starts_with('$')) {  // links count from the first record of all bodies
+      if (word.starts_with('$') && ownWord.starts_with('$')) {  // links are relative to the first record of all bodies
         const int target = linkIn(word), ownTarget = linkIn(ownWord);
         return ownTarget < 0 ? target < 0 : target - int(at) == ownTarget - int(first);
       }
@@ -290,7 +293,7 @@ class Reader {
                       });
   }
 
-  // Without records nothing names them, and something else may have got their handles.
+  // Removes materials: without records nothing keeps their handles up to date, and other objects may have reused these.
   static TopoDS_Shape withoutMaterials(const ModelBody& body) {
     std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
     if (isPainted(body)) {
@@ -324,7 +327,7 @@ class Reader {
       chain(lump.link(), "shell", [&](Words words) {
         TopoDS_Shell shell;
         build_.MakeShell(shell);
-        words.link();  // subshell: newer versions write none
+        words.link();  // subshell; newer versions have none
         chain(words.link(), "face", [&](Words words) {
           const TopoDS_Face face = this->face(words, isClosed);
           build_.Add(shell, face), addLook(*words.record, face);
@@ -337,7 +340,7 @@ class Reader {
     return all;
   }
 
-  // A sphere, a torus and their like: without loops it is whole.
+  // Whether the surface is closed, like a sphere or a torus, so that a face without loops is complete.
   static bool isClosedAllAround(const Handle(Geom_Surface) & surface) {
     double u1, u2, v1, v2;
     surface->Bounds(u1, u2, v1, v2);
@@ -349,7 +352,7 @@ class Reader {
     };
     return surface->IsVClosed() || (isPole(v1) && isPole(v2));
   }
-  // What a loop through both poles bounds may reach around half of the surface, or more.
+  // Whether a loop passes through both poles. Then it may enclose half of the surface or more.
   static bool meetsBothPoles(const TopoDS_Wire& wire, const Handle(Geom_Surface) & surface) {
     double u1, u2, v1, v2;
     surface->Bounds(u1, u2, v1, v2);
@@ -361,8 +364,8 @@ class Reader {
     };
     return !surface->IsVClosed() && isMet(v1) && isMet(v2);
   }
-  // In the parameters of such a surface, below 0 clockwise; 0 for a loop that leads around it, or around a pole.
-  // The skin is what it holds of a torus.
+  // Signed area of a loop in the parameters of a closed surface, negative if clockwise; 0 if it leads around the
+  // surface or a pole. Also returns its bounding box, and the area that it encloses on a torus.
   static double areaWithin(const TopoDS_Wire& wire, const Handle(Geom_Surface) & surface, Bnd_Box2d* covered = nullptr,
                            double* skin = nullptr) {
     constexpr int steps = 32;
@@ -401,7 +404,7 @@ class Reader {
     }
     return area;
   }
-  // Where a line around the surface, at one u or one v, crosses the fewest holes, and lies farthest from them.
+  // Finds a line of constant u or v (by `direction`) that crosses the fewest holes and is furthest from them.
   static double beside(const std::vector<Bnd_Box2d>& holes, int direction, double turn = 2 * M_PI) {
     const double narrow = 1e-3 * turn;
     const auto within = [turn](double at) { return at - turn * std::floor(at / turn); };
@@ -439,10 +442,11 @@ class Reader {
         while (knot < spline->LastUKnotIndex() && spline->UKnot(knot) < at - near) ++knot;
         if (knot > spline->FirstUKnotIndex() && knot < spline->LastUKnotIndex()) spline->SetUOrigin(knot);
       }
-      spline->ExchangeUV();  // then the other one, and back
+      spline->ExchangeUV();  // swap u and v: handles v next, then restores the order
     }
   }
-  // With seams that run beside the holes: of several that a seam cuts some get lost.
+  // The complete surface as a face, with its seams beside the holes: if a seam crosses several holes, the kernel loses
+  // some of them.
   TopoDS_Face wholeFace(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& holes) {
     if (holes.empty()) return BRepBuilderAPI_MakeFace(surface, closeBy);
     std::vector<Bnd_Box2d> boxes(holes.size());
@@ -458,7 +462,8 @@ class Reader {
     round->SetPosition(frame);
     return surface->IsVClosed() ? ring(surface, beside(boxes, 1)) : BRepBuilderAPI_MakeFace(surface, closeBy).Face();
   }
-  // The kernel finds the seams of most rings by itself. Whether it did shows in how much is left beside the holes.
+  // Whether the kernel finds the seams of this torus by itself, as it does for most. Checks the area that remains
+  // beside the holes.
   bool closesItself(const Handle(Geom_ToroidalSurface) & ring, const std::vector<TopoDS_Wire>& holes, bool isTurned) {
     TopoDS_Face face;
     build_.MakeFace(face, ring, closeBy);
@@ -477,7 +482,7 @@ class Reader {
     BRepGProp::SurfaceProperties(fix.Shape(), found);
     return std::abs(std::abs(found.Mass()) - expected) < 1e-3 * whole;
   }
-  // A whole torus whose seam around the axis runs at this v.
+  // A complete torus whose seam around the axis is at this v.
   TopoDS_Face ring(const Handle(Geom_Surface) & surface, double v) {
     constexpr double turn = 2 * M_PI;
     TopoDS_Face face;
@@ -504,7 +509,7 @@ class Reader {
     return face;
   }
 
-  // How near the closest edge comes to a pole of a ball with this axis.
+  // Smallest distance between the edges and the poles that a sphere with this axis has.
   static double nearestToPoles(const std::vector<TopoDS_Wire>& wires, const gp_Sphere& ball, const gp_Dir& axis) {
     double nearest = 2 * ball.Radius();
     for (const TopoDS_Wire& wire : wires) {
@@ -521,8 +526,8 @@ class Reader {
     }
     return nearest;
   }
-  // Close beside a pole an edge turns too sharply on the surface to be followed, and from one that runs through it
-  // nobody could tell which part of the ball it bounds: such a ball gets its poles elsewhere.
+  // Moves the poles of a sphere away from the edges. Near a pole, an edge turns too sharply in the surface parameters;
+  // and an edge through a pole doesn't define which part of the sphere is inside.
   static void movePolesAway(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& wires) {
     const auto round = Handle(Geom_SphericalSurface)::DownCast(surface);
     if (round.IsNull()) return;
@@ -546,7 +551,7 @@ class Reader {
     }
   }
 
-  // Beside holes the kernel does not see by itself that a cone goes on to its tip.
+  // Adds the apex of a cone. If the face has holes, the kernel doesn't notice that it extends to the apex.
   void addTip(TopoDS_Face& face, const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& wires) {
     const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
     const auto leadsAround = [&](const TopoDS_Wire& wire) { return areaWithin(wire, surface) == 0; };
@@ -578,7 +583,7 @@ class Reader {
     if (const std::string& sides = words.next(); sides == "double" || sides == "1") isClosed = false;
     bool isInward = false;
     const Handle(Geom_Surface) surface = this->surface(geometry, geometry.record->front(), isInward);
-    const bool isTurned = isReversed != isInward;  // the kernel's surfaces look outwards
+    const bool isTurned = isReversed != isInward;  // the kernel's surface normals point outwards
     TopoDS_Face face;
     build_.MakeFace(face, surface, closeBy);
     std::vector<TopoDS_Wire> wires;
@@ -593,7 +598,7 @@ class Reader {
         next = coedge.link();
         coedge.link(), coedge.link();
         const TopoDS_Edge edge = this->edge(coedge.link());
-        if (edge.IsNull()) continue;  // a point, as at the tip of a cone
+        if (edge.IsNull()) continue;  // a single point, for example the apex of a cone
         build_.Add(wire, coedge.reversed() ? edge.Reversed() : TopoDS_Shape(edge)), ++edges;
       }
       wire.Closed(true);
@@ -667,14 +672,14 @@ class Reader {
     if (type == "ellipse-curve") {
       const gp_XYZ center = words.triple(), normal = words.triple(), major = words.triple();
       const double ratio = words.number(), radius = major.Modulus();
-      if (ratio < 1e-6) throw Standard_Failure("flat ellipse");  // the kernel would never come back from it
+      if (ratio < 1e-6) throw Standard_Failure("flat ellipse");  // the kernel would loop forever
       const gp_Ax2 frame(center, normal, major);
       if (std::abs(ratio - 1) < 1e-12) return new Geom_Circle(frame, radius);
       return new Geom_Ellipse(frame, radius, radius * ratio);
     }
     if (type != "intcurve-curve") throw Standard_Failure(("curve not known: " + type).c_str());
     const bool isReversed = words.reversed();
-    Words form = this->form(words);  // all forms begin with a B-spline
+    Words form = this->form(words);  // each form begins with a B-spline
     while (!form.isNext("nubs") && !form.isNext("nurbs")) form.next();
     const bool isRational = form.next() == "nurbs";
     const int degree = form.count();
@@ -694,7 +699,8 @@ class Reader {
     TColStd_Array1OfInteger times;
     int poles;
   };
-  static Knots knotsOf(Words& words, int count, int degree) {  // the ends stand one time too few
+  // The file stores the end knots one time less than the kernel.
+  static Knots knotsOf(Words& words, int count, int degree) {
     if (count < 2 || degree < 1 || degree > 25) throw Standard_Failure("impossible spline");
     Knots knots{{1, count}, {1, count}, -degree - 1};
     for (int i = 1; i <= count; ++i) {
@@ -747,8 +753,8 @@ class Reader {
     while (!form.isNext("nubs") && !form.isNext("nurbs")) form.next();
     const bool isRational = form.next() == "nurbs";
     const int degreeU = form.count(), degreeV = form.count();
-    if (isRational) form.next();              // in u, in v, in both
-    for (int i = 0; i < 4; ++i) form.next();  // closed, singular
+    if (isRational) form.next();              // rational in u, in v or in both
+    for (int i = 0; i < 4; ++i) form.next();  // closed and singular flags
     const int countU = form.count(), countV = form.count();
     const Knots u = knotsOf(form, countU, degreeU), v = knotsOf(form, countV, degreeV);
     form.expect(3 * size_t(u.poles) * size_t(v.poles));
@@ -761,7 +767,7 @@ class Reader {
     }
     Handle(Geom_BSplineSurface) surface =
         new Geom_BSplineSurface(points, weights, u.values, v.values, u.times, v.times, degreeU, degreeV);
-    if (surface->IsUClosed()) surface->SetUPeriodic();  // else no seam is found
+    if (surface->IsUClosed()) surface->SetUPeriodic();  // otherwise the kernel finds no seam
     if (surface->IsVClosed()) surface->SetVPeriodic();
     return surface;
   }
@@ -771,15 +777,16 @@ class Reader {
   std::vector<Words> forms_;
   std::map<int, TopoDS_Vertex> vertices_;
   std::map<int, TopoDS_Edge> edges_;
-  std::set<int> owned_;                                   // lumps, shells, faces and loops that were met
-  std::vector<std::pair<TopoDS_Shape, PartLook>> looks_;  // of the body that is being read
+  // Lumps, shells, faces and loops read so far; each may have only one owner.
+  std::set<int> owned_;
+  std::vector<std::pair<TopoDS_Shape, PartLook>> looks_;  // of the current body
   BRep_Builder build_;
 };
 
 }  // namespace
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records) {
-  // As all that read files of strangers aside, and once for each process.
+  // Restrict this process before it parses untrusted files.
   [[maybe_unused]] static const bool isConfined = (takeLittle(size_t(4) << 30), confine({}), true);
   return Reader(version, records).bodies();
 }

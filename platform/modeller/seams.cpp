@@ -1,5 +1,5 @@
-// Round faces begin and end at seams, and balls have poles. These are the kernel's own, and where they run into the
-// edges of others it may lose its way: they can lie elsewhere.
+// Moves seams and poles. The kernel needs seams on round faces and poles on spheres, and may fail where these cross the
+// edges of other bodies.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -65,7 +65,7 @@ TopoDS_Shape awayFromSeams(const TopoDS_Shape& shape) {
 
 namespace {
 
-// The same part of a ball, with its poles on another axis.
+// The same part of a sphere, with its poles on another axis.
 TopoDS_Shape withPoles(const TopoDS_Shape& one, const gp_Dir& axis) {
   const TopoDS_Face face = TopoDS::Face(one);
   const auto ball = Handle(Geom_SphericalSurface)::DownCast(BRep_Tool::Surface(face));
@@ -94,14 +94,14 @@ TopoDS_Shape withPoles(const TopoDS_Shape& one, const gp_Dir& axis) {
 
 TopoDS_Shape closedShell(const std::vector<TopoDS_Shape>& faces) {
   if (faces.size() > 1) return pieces(sewn(faces, true), TopAbs_SHELL).at(0);
-  TopoDS_Shell shell;  // a whole ball
+  TopoDS_Shell shell;  // the only face is a full sphere
   BRep_Builder().MakeShell(shell);
   BRep_Builder().Add(shell, faces.at(0));
   shell.Closed(true);
   return shell;
 }
 
-// The body as it is where that fails.
+// Moves the poles of all spheres. Returns the body unchanged if that fails.
 TopoDS_Shape withTurnedPoles(const TopoDS_Shape& body, double angle) {
   const auto isBall = [](const TopoDS_Shape& face) {
     return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() == GeomAbs_Sphere;
@@ -130,7 +130,8 @@ TopoDS_Shape withTurnedPoles(const TopoDS_Shape& body, double angle) {
 
 }  // namespace
 
-// A solid of revolution looks the same however it is turned about its axis. Of others only the balls turn.
+// Moves the seams of a solid of revolution by rotating it about its axis. In other bodies, moves the poles of spheres
+// only.
 TopoDS_Shape spun(const TopoDS_Shape& body, double angle) {
   constexpr double near = 1e-9;
   std::optional<gp_Ax1> axis;
@@ -169,7 +170,7 @@ TopoDS_Shape spun(const TopoDS_Shape& body, double angle) {
         return withTurnedPoles(body, angle);
     }
   }
-  if (!axis && !centers.empty()) axis = gp_Ax1(centers[0], gp_Dir(2, 3, 6));  // a ball: any axis will do
+  if (!axis && !centers.empty()) axis = gp_Ax1(centers[0], gp_Dir(2, 3, 6));  // a sphere: any axis will do
   if (!axis ||
       !std::ranges::all_of(centers, [&](const gp_Pnt& center) { return gp_Lin(*axis).Distance(center) < near; }))
     return withTurnedPoles(body, angle);

@@ -152,7 +152,8 @@ TopoDS_Shape broughtBack(const TopoDS_Shape& made, const gp_Trsf& place) {
 
 namespace {
 
-// There is no such way out for the others, where two of a kind meet.
+// Whether merging faces may loop forever. That happens only between faces of the same surface type, but not for planes,
+// cylinders and cones, which awayFromSeams() handles.
 bool canGoRoundForever(const TopoDS_Shape& shape) {
   TopTools_IndexedDataMapOfShapeListOfShape facesAt;
   TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, facesAt);
@@ -184,7 +185,7 @@ std::vector<gp_Pnt> spreadOver(const TopoDS_Shape& one) {
 
 namespace {
 
-// Whether a point on the skin of a body lies within the other.
+// Whether a sample point on the faces of `body` is inside `other`.
 bool reachesInto(const TopoDS_Shape& body, const TopoDS_Shape& other) {
   Bnd_Box room;
   BRepBndLib::Add(other, room, false);
@@ -258,16 +259,16 @@ double gapIn(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources)
 
 namespace {
 
-constexpr double unsure = 0.01;  // no faces crossed where they might, and nothing else tells whether that is right
+// No faces intersected although they might, and no other check can tell whether that is right.
+constexpr double unsure = 0.01;
 
-// Whether a body has a volume that its sources allow, and fills the space that they leave it: 0 when it does, 1 when it
-// doesn't.
+// Checks the volume of a result and the space that it fills: 0 if right, 1 if wrong.
 template <class Operation>
 double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   const TopoDS_Shape& made = operation.Shape();
   if (made.IsNull() || !BRepCheck_Analyzer(made).IsValid()) return 1;
   constexpr bool isSplitter = std::is_same_v<Operation, BRepAlgoAPI_Splitter>;
-  const auto isWhole = [&] {  // a plane close to the poles of a ball may leave lines on it and yet not cut it
+  const auto isWhole = [&] {  // a plane near the poles of a sphere may leave edges on it without cutting it
     const TopAbs_ShapeEnum kind = pieces(shape, TopAbs_SOLID).empty() ? TopAbs_FACE : TopAbs_SOLID;
     return isSplitter && pieces(made, kind).size() == pieces(shape, kind).size();
   };
@@ -278,7 +279,7 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
                                         [&](const auto& part) { return liesAcross(plane->Pln(), part); });
   };
   const auto byCrossing = [&] {
-    if (isUncut()) return 2 * unsure;  // unless the face ends within the body
+    if (isUncut()) return 2 * unsure;  // legitimate if the cutting face ends within the body
     return (operation.SectionEdges().IsEmpty() || isWhole()) && mayCross(shape, tools) ? unsure : 0;
   };
   const auto isSolid = [](const TopoDS_Shape& body) {
@@ -286,7 +287,7 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
   };
   if (!isSolid(shape) || (!isSplitter && !std::ranges::all_of(tools, isSolid))) return byCrossing();
   const double first = volumeOf(shape), size = volumeOf(made);
-  // Where splines bound a face, the quick volume is wrong by some thousandths, and otherwise once the face is divided.
+  // Error of the fast volume: some thousandths if splines bound a face, and different again after the face was divided.
   const auto errorOf = [](const TopoDS_Shape& body, double volume) {
     return std::abs(measuresOf(body).volume - volume);
   };
@@ -307,7 +308,8 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
   const auto isWrong = [&](double volume) { return volume < least - slack || volume > most + slack; };
   if (isWrong(size) && isWrong(measuresOf(made).volume)) return 1;
   if (isSplitter) return byCrossing();
-  if (tools.Extent() == 1 && std::abs(size - apart) <= 1e-6 * std::min(first, others) &&  // a pin changes a slab little
+  // Relative to the smaller body: a pin changes a slab only a little.
+  if (tools.Extent() == 1 && std::abs(size - apart) <= 1e-6 * std::min(first, others) &&
       (reachesInto(shape, tools.First()) || reachesInto(tools.First(), shape)))
     return 1;
   std::vector<TopoDS_Shape> sources{shape};
@@ -321,7 +323,7 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
                   }));
 }
 
-// Done at another place, and brought back.
+// Runs the operation at another place and transforms the result back.
 template <class Operation>
 TopoDS_Shape builtAt(const gp_Trsf& place, double spin, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools,
                      double& doubts) {
@@ -367,9 +369,9 @@ TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools)
       const TopoDS_Shape made = builtAt<Operation>(place, spin, shape, tools, doubts);
       if (doubts == 0) return made;
       if (doubts < fewest) best = made, fewest = doubts;
-    } catch (const Standard_Failure&) {  // from elsewhere it may work
+    } catch (const Standard_Failure&) {  // it may work from another position
     }
-    if (turn != 0 && fewest == unsure) break;  // it looked from elsewhere, too
+    if (turn != 0 && fewest == unsure) break;  // another position gave the same result
   }
   if (best.IsNull()) throw Standard_Failure("cannot be combined");
   return best;
@@ -382,11 +384,11 @@ template TopoDS_Shape built<BRepAlgoAPI_Splitter>(const TopoDS_Shape&, const Top
 
 TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> sources) {
   const TopoDS_Shape seated = awayFromSeams(whole), shape = BRepCheck_Analyzer(seated).IsValid() ? seated : whole;
-  const TopoDS_Shape spare = BRepBuilderAPI_Copy(shape);  // it changes what it is given
+  const TopoDS_Shape spare = BRepBuilderAPI_Copy(shape);  // merging modifies its input
   ShapeUpgrade_UnifySameDomain all(shape, true, true, true);
   Bnd_Box box;
   BRepBndLib::Add(shape, box, false);
-  // Edges are in line when none of their ends lies beside it: their directions are less exact far from the origin.
+  // Edges are collinear if their ends are within this tolerance. Their directions are less exact far from the origin.
   if (!box.IsVoid()) {
     const double slack = slackAt(pointOf(box.CornerMax()));
     all.SetLinearTolerance(slack), all.SetAngularTolerance(slack / std::sqrt(box.SquareExtent()));
@@ -408,7 +410,7 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
   } catch (const Standard_Failure&) {
     return spare;
   }
-  // Now and then it breaks what was sound, or opens it.
+  // Merging sometimes damages or opens a valid body.
   const double volume = measuresOf(spare).volume;
   const bool isSame = std::abs(measuresOf(made).volume - volume) <= 1e-6 * std::abs(volume);
   return isSame && BRepCheck_Analyzer(made).IsValid() ? made : spare;
@@ -432,7 +434,7 @@ static bool isOffset(const TopoDS_Shape& face) {
   return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() == GeomAbs_OffsetSurface;
 }
 
-// Between the edges of a sheet and those above them.
+// Replaces the lateral face between an edge of a sheet and the one above it by a ruled surface.
 static TopoDS_Face ruledSide(const TopoDS_Face& side, const TopoDS_Edge& above) {
   const std::vector<TopoDS_Shape> corners = pieces(above, TopAbs_VERTEX), edges = pieces(side, TopAbs_EDGE);
   const auto isApart = [&](const TopoDS_Shape& edge) {
@@ -452,8 +454,8 @@ static TopoDS_Face ruledSide(const TopoDS_Face& side, const TopoDS_Edge& above) 
   return TopoDS::Face(ruled.Oriented(side.Orientation()));
 }
 
-// The edge between the far side of a wall and a side gets 30 pieces at most from the kernel: a long wave loses its
-// shape there. It is drawn anew, as it lies on the far side.
+// The kernel divides the edge between an offset face and a lateral face into 30 pieces at most, which distorts long
+// waves. Recomputes the edge on the offset face.
 static TopoDS_Shape withWholeWaves(const TopoDS_Shape& body, bool isThickSheet) {
   TopTools_IndexedDataMapOfShapeListOfShape facesAt;
   TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
@@ -480,7 +482,7 @@ static TopoDS_Shape withWholeWaves(const TopoDS_Shape& body, bool isThickSheet) 
     isChanged = true;
   }
   if (!isChanged) return body;
-  ShapeFix_Shape fix(sides.Apply(body));  // the old edges may have told inside from outside wrongly
+  ShapeFix_Shape fix(sides.Apply(body));  // the old edges may have caused a wrong orientation
   fix.Perform();
   const std::vector<TopoDS_Shape> shells = pieces(fix.Shape(), TopAbs_SHELL);
   return shells.size() == 1 ? solidOf(shells[0]) : fix.Shape();
@@ -497,7 +499,7 @@ TopoDS_Shape withExactEdges(const TopoDS_Shape& body, bool isThickSheet) {
 
 namespace {
 
-// Where corners meet less exactly, sewing leaves edges in flat faces that are no more than a point.
+// Removes zero-length edges from planar faces. Sewing leaves them where vertices don't match exactly.
 TopoDS_Shape withoutPoints(const TopoDS_Shape& sewed) {
   BRepTools_ReShape change;
   bool isChanged = false;
@@ -509,12 +511,12 @@ TopoDS_Shape withoutPoints(const TopoDS_Shape& sewed) {
   return isChanged ? change.Apply(sewed) : sewed;
 }
 
-// Closed skins: one within a solid is a hollow in it, one within a hollow a solid again.
+// Creates solids from closed shells: a shell inside a solid is a cavity, a shell inside a cavity is another solid.
 std::vector<TopoDS_Shape> solidsOf(const std::vector<TopoDS_Shape>& shells) {
   struct Skin {
     TopoDS_Shape solid;
     Bnd_Box box;
-    std::shared_ptr<BRepClass3d_SolidClassifier> places = {};  // made once for all that may lie in it
+    std::shared_ptr<BRepClass3d_SolidClassifier> places = {};  // created once for all shells that may be inside
   };
   std::vector<Skin> skins, all;
   for (const TopoDS_Shape& shell : shells) {

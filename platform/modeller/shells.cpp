@@ -1,7 +1,7 @@
-// Bodies made hollow, or wrapped. The kernel offsets each face and lets them meet again. Where a pin, a rib or the rest
-// beside a hole is too thin to be hollow, its offset faces pass one another, and what they enclose is void or massive
-// by chance. So each result is held against distances from the skin; where they differ, the wall is put together from
-// cells.
+// Hollow bodies with walls inside or outside. The kernel offsets each face and extends the results until they meet. If
+// a pin, a rib or the space beside a hole is too thin to be hollow, the offset faces pass each other, and what they
+// enclose becomes void or solid by chance. So each result is checked by distances from the original faces. If it is
+// wrong, the wall is assembled from cells instead.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
@@ -37,7 +37,8 @@
 
 namespace {
 
-// The kernel takes what lies wholly within for something beside it now and then: then its skin is put in as it is.
+// The kernel sometimes treats a completely enclosed body as if it were outside. In that case, inserts its shell as a
+// cavity.
 TopoDS_Shape hollowed(const TopoDS_Shape& body, const TopoDS_Shape& inner) {
   const TopoDS_Shape cut = built<BRepAlgoAPI_Cut>(body, list(inner));
   const std::vector<TopoDS_Shape> solids = pieces(body, TopAbs_SOLID), skins = pieces(inner, TopAbs_SHELL);
@@ -95,8 +96,8 @@ bool isCone(const TopoDS_Shape& face) {
 struct Foot {
   double distance = 1e300;
   gp_Pnt at;
-  TopoDS_Shape support;  // the face, or an edge or a corner of it
-  gp_Pnt2d place;        // in the surface
+  TopoDS_Shape support;  // the face, or an edge or vertex of it
+  gp_Pnt2d place;        // surface parameters
 };
 Foot footOf(const BRepExtrema_DistShapeShape& way, const TopoDS_Face& face) {
   if (!way.IsDone() || !way.NbSolution()) return {};
@@ -118,8 +119,8 @@ Foot footOn(const TopoDS_Shape& shape, const gp_Pnt& point) {
   const TopoDS_Vertex there = BRepBuilderAPI_MakeVertex(point);
   if (BRep_Tool::Surface(face)->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
     return footOf(BRepExtrema_DistShapeShape(there, face), face);
-  // The kernel begins with points all over a free surface, and may keep them for the next time: until the process aside
-  // ends that makes the walls.
+  // For spline surfaces the kernel first computes sample points. Keep these for later calls: this runs in a child
+  // process, which frees them when it ends.
   struct Known {
     BRepExtrema_ExtPF within;
     TopoDS_Compound outline;
@@ -148,11 +149,11 @@ Foot footOn(const TopoDS_Shape& shape, const gp_Pnt& point) {
   return foot;
 }
 
-// How far a point lies before the surface of a face, also beside the face itself.
+// Signed distance of a point from the surface of a face, also beyond its edges.
 double heightOver(const TopoDS_Shape& face, const gp_Pnt& point) {
   if (const auto plane = planeOf(face); !plane.IsNull()) return gp_Vec(plane->Location(), point).Dot(outwards(face));
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
-  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // it goes on straight beyond its tip
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // extend it beyond its apex
     const gp_Ax3 frame = cone->Position();
     const gp_Vec way(frame.Location(), point);
     const double along = way.Dot(frame.Direction()), away = way.Crossed(frame.Direction()).Magnitude();
@@ -161,7 +162,7 @@ double heightOver(const TopoDS_Shape& face, const gp_Pnt& point) {
     return frame.Direct() == (face.Orientation() == TopAbs_REVERSED) ? -height : height;
   }
   double u, v;
-  double distance = 0;  // straight on beyond the border of a free surface
+  double distance = 0;  // extend spline surfaces linearly beyond their borders
   if (surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) {
     const GeomAPI_ProjectPointOnSurf foot(point, surface);
     if (!foot.NbPoints()) return 1e300;
@@ -196,13 +197,14 @@ class Inside {
   std::vector<std::unique_ptr<BRepClass3d_SolidClassifier>> solids_;
 };
 
-// Into an open face the far side of a wall can't run on where the wall runs into it smoothly: it ends there in a step.
+// Whether a face is tangent to an open one. The far side of its wall can't be extended there, so the wall ends in a
+// step.
 bool isStep(const TopoDS_Shape& edge, const TopoDS_Shape& face, const TopoDS_Shape& openFace) {
   return !BRep_Tool::Degenerated(TopoDS::Edge(edge)) && !planeOf(openFace).IsNull() && isSmooth(edge, face, openFace);
 }
 
-// The space that a wall takes along the faces that stay closed. Where these meet in an edge, it reaches to where their
-// far sides meet.
+// The space that the walls of the closed faces fill. At edges it extends to where the far sides of the adjacent walls
+// meet.
 class WallSpace {
  public:
   WallSpace(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset)
@@ -213,7 +215,7 @@ class WallSpace {
     for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
       if (isOneOf(face, openFaces)) continue;
       Part& part = parts_.emplace_back(face);
-      BRepBndLib::Add(face, part.box, false);  // its triangles lie within a round face
+      BRepBndLib::Add(face, part.box, false);  // ignore triangles: their box is too small for curved faces
       for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
         for (const TopoDS_Shape& other : facesAt.FindFromKey(edge)) {
           if (!isOneOf(other, openFaces)) continue;
@@ -267,7 +269,7 @@ class WallSpace {
       if (parts.empty() || (parts.size() == 1 && (isEdge || !isCone(parts_[parts[0]].face)))) continue;
       const bool isOpen = std::ranges::any_of(facesAt.FindFromIndex(i),
                                               [&](const TopoDS_Shape& face) { return isOneOf(face, openFaces); });
-      if (!isEdge && parts.size() == 2 && !isOpen) continue;  // the edge through it tells
+      if (!isEdge && parts.size() == 2 && !isOpen) continue;  // an edge through the vertex is sufficient
       const bool bulges = isEdge ? isBulging(key) : std::ranges::all_of(edgesAt.FindFromKey(key), isBulging);
       if (isEdge) {
         if (isSmooth(key, parts_[parts[0]].face, parts_[parts[1]].face)) continue;
@@ -324,8 +326,8 @@ class WallSpace {
                                   away.Crossed(normalAt(part.face, foot.at)).Magnitude() > 1e-6 * thickness;
       if (!isBeyondBorder) return true;
     }
-    // Around an edge that bulges, the far sides lean over it until they meet. Where a side leans toward an open face,
-    // its far side goes on to that.
+    // At a convex edge, the far sides are extended until they meet. At an open face, the far side of a leaning wall is
+    // extended to that face.
     for (const Joint& joint : joints_) {
       if (!isNear(joint.box, joint.reach * thickness)) continue;
       const auto isWithin = [&](size_t place) {
@@ -335,27 +337,28 @@ class WallSpace {
       if (!std::ranges::all_of(joint.parts, isWithin) || isCutOff(joint.ends)) continue;
       const BRepExtrema_DistShapeShape way(there, joint.shape);
       if (!way.IsDone() || way.Value() > joint.reach * thickness) continue;
-      const auto isFarRound = [&](size_t place) {  // the surface of a rounding goes on round its axis
+      const auto isFarRound = [&](size_t place) {  // the surface of a fillet continues around its axis
         const TopoDS_Shape& face = parts_[place].face;
         const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
         if (!surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || !planeOf(face).IsNull()) return false;
         return normalAt(face, point).Dot(normalAt(face, way.PointOnShape2(1))) < 0;
       };
       if (std::ranges::any_of(joint.parts, isFarRound)) continue;
-      const auto isBeyond = [&](size_t place) {  // a round edge may come round to the back of what cuts it off
+      // A curved edge may come round to the back of the face that cuts it off.
+      const auto isBeyond = [&](size_t place) {
         const auto depth = [&](const gp_Pnt& p) { return heightOver(parts_[place].face, p) * side_; };
         return depth(point) >= thickness && depth(way.PointOnShape2(1)) < 1e-4 * thickness;
       };
       if (std::ranges::any_of(joint.beside, isBeyond)) continue;
       const gp_Vec away(way.PointOnShape2(1), point);
-      const auto isBeyondIt = [&] {  // of all that meets there nothing else is nearer
+      const auto isBeyondIt = [&] {  // nothing else that meets there is nearer
         if (joint.shape.ShapeType() == TopAbs_VERTEX)
           return std::ranges::all_of(joint.edges,
                                      [&](const gp_Vec& edge) { return away.Dot(edge) < 1e-6 * thickness; });
         const gp_Vec one = normalAt(parts_[joint.parts[0]].face, way.PointOnShape2(1)) * side_,
                      other = normalAt(parts_[joint.parts[1]].face, way.PointOnShape2(1)) * side_;
         const bool isPastEnd = way.SupportTypeShape2(1) != BRepExtrema_IsOnEdge && !BRep_Tool::IsClosed(joint.shape);
-        const gp_Vec along = one.Crossed(other);  // none where both sides run into an open face
+        const gp_Vec along = one.Crossed(other);  // zero if both sides are tangent to an open face
         const double past = along.Magnitude() > 1e-3 ? std::abs(away.Dot(along)) : away.Crossed(one).Magnitude();
         if (isPastEnd && past > 1e-6 * thickness) return false;
         const double common = one.Dot(other), both[] = {away.Dot(one), away.Dot(other)};
@@ -375,7 +378,7 @@ class WallSpace {
     return all;
   }
 
-  // Where the wall ends at an open face.
+  // Whether the wall ends at an open face here.
   bool isRim(const gp_Pnt& point) const {
     const auto isOnStep = [&](const std::pair<TopoDS_Shape, gp_Vec>& step) {
       const BRepExtrema_DistShapeShape way(BRepBuilderAPI_MakeVertex(point).Shape(), step.first);
@@ -386,7 +389,7 @@ class WallSpace {
            std::ranges::any_of(steps_, isOnStep);
   }
 
-  // Throws when a body is anything else than this wall.
+  // Throws unless `made` has exactly this wall.
   void requireFilledBy(const TopoDS_Shape& made, const TopoDS_Shape& body, double thickness) const {
     constexpr double leeway = 1e-3;
     const double least = thickness * (1 - leeway), most = thickness * (1 + leeway);
@@ -412,7 +415,7 @@ class WallSpace {
         for (const double depth : {0.5, 1 + 2 * leeway}) {
           const gp_Pnt within = point.at.Translated(point.out * (side_ * depth * thickness));
           const bool isWall = holds(within, least);
-          if (isWall != holds(within, most)) continue;  // too close to tell
+          if (isWall != holds(within, most)) continue;  // too close to the surface to decide
           const bool isFilled = isWall && inBody.holds(within) == (side_ < 0);
           if (isFilled == inMade.holds(within) || isRim(within) || isOnSkin(within)) continue;
           throw Standard_Failure(isFilled ? "a gap in the wall" : "it isn't hollow");
@@ -422,30 +425,30 @@ class WallSpace {
   }
 
  private:
-  using End = std::pair<TopoDS_Shape, int>;  // an open face, and on which side of it the wall lies
+  using End = std::pair<TopoDS_Shape, int>;  // an open face, and the side of it on which the wall is
   struct Part {
     TopoDS_Shape face;
     Bnd_Box box;
-    std::vector<End> ends;              // open faces beside it
-    std::vector<TopoDS_Shape> stepsTo;  // open faces that it runs into smoothly
-    std::vector<TopoDS_Shape> borders;  // edges and corners beyond which others tell of the wall, or there is none
+    std::vector<End> ends;              // adjacent open faces
+    std::vector<TopoDS_Shape> stepsTo;  // open faces that are tangent to it
+    std::vector<TopoDS_Shape> borders;  // edges and vertices beyond which other parts define the wall, or there is none
   };
   struct Joint {
-    TopoDS_Shape shape;  // an edge or a corner that bulges
+    TopoDS_Shape shape;  // a convex edge or vertex
     bool isRim;          // or an edge at an open face
-    double reach;        // of the corner behind it, in thicknesses
+    double reach;        // distance to the corner of the far sides, in multiples of the thickness
     std::vector<size_t> parts;
-    std::vector<gp_Vec> edges = {};   // that begin at a corner
-    std::vector<size_t> beside = {};  // these cut off the corners at its ends
+    std::vector<gp_Vec> edges = {};   // directions of the edges that begin at a vertex
+    std::vector<size_t> beside = {};  // parts that cut off the corners at its ends
     Bnd_Box box = {};
     std::vector<End> ends = {};
   };
   static constexpr double longestMitre = 20;
-  const int side_;  // of the skin: 1 outside
+  const int side_;  // 1 if the wall is outside the body, else -1
   const std::vector<TopoDS_Shape> open_;
   std::vector<Part> parts_;
   std::vector<Joint> joints_;
-  std::vector<std::pair<TopoDS_Shape, gp_Vec>> steps_;  // edges, and the way that their wall rises
+  std::vector<std::pair<TopoDS_Shape, gp_Vec>> steps_;  // edges, and the direction in which their wall rises
 };
 
 }  // namespace
@@ -454,7 +457,8 @@ TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach) {
   double u1, u2, v1, v2;
   BRepTools::UVBounds(TopoDS::Face(face), u1, u2, v1, v2);
   Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
-  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // told by a circle that doesn't vanish
+  // Choose a reference circle that doesn't vanish.
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
     const double slope = std::tan(cone->SemiAngle()), up = slope > 0 ? 1 : -1;
     const double tip = -cone->RefRadius() / std::sin(cone->SemiAngle());
     if (((v1 + v2) / 2 - tip) * up < 0) throw Standard_Failure("a cone beyond its tip");
@@ -471,7 +475,7 @@ TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach) {
   if (status != BRepOffset_Good || moved.IsNull()) return {};
   if (moved->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
     return extended(BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face(), reach);
-  double low, high;  // others end where they do, except along straight lines
+  double low, high;  // other surfaces can only be extended along straight lines
   moved->Bounds(u1, u2, low, high);
   v1 = Precision::IsInfinite(low) ? v1 - reach : low, v2 = Precision::IsInfinite(high) ? v2 + reach : high;
   return BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face();
@@ -479,7 +483,7 @@ TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach) {
 
 namespace {
 
-// The far sides of all walls cut space into cells. Each is wall or not.
+// Divides space into cells along the far sides of all walls, and unites those that belong to a wall.
 TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, const WallSpace& space,
                           double offset) {
   const double thickness = std::abs(offset);
@@ -522,7 +526,7 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
   TopTools_ListOfShape others;
   for (size_t i = 1; i < parts.size(); ++i) others.Append(parts[i]);
   const auto joined = [&] {
-    BRepAlgoAPI_Fuse fuse;  // they share their faces: nothing crosses
+    BRepAlgoAPI_Fuse fuse;  // cells only share faces, so nothing intersects
     const TopoDS_Shape made = built(fuse, parts[0], others);
     return merged(BRepCheck_Analyzer(made).IsValid() ? made : built<BRepAlgoAPI_Fuse>(parts[0], others));
   };
@@ -530,7 +534,7 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
   return offset < 0 ? merged(hollowed(body, whole)) : whole;
 }
 
-// The kernel leaves parts of some bodies massive.
+// Throws if the kernel has left parts of the body solid.
 TopoDS_Shape withThinWalls(const TopoDS_Shape& made, const TopoDS_Shape& body,
                            const std::vector<TopoDS_Shape>& openFaces, double thickness) {
   double most = 0;
@@ -556,7 +560,7 @@ bool hasSteps(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFac
   });
 }
 
-// The far side of the whole skin; behind open faces it goes back to them.
+// Offsets all faces, then restores the planes of the open ones.
 TopoDS_Shape wallsWithSteps(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset,
                             GeomAbs_JoinType join) {
   BRepOffset_MakeOffset far;
@@ -586,12 +590,12 @@ TopoDS_Shape wallsWithSteps(const TopoDS_Shape& body, const std::vector<TopoDS_S
   return merged(offset < 0 ? hollowed(body, skin) : hollowed(skin, body));
 }
 
-// How the kernel lets the far sides meet: where they are round, it may find them by arcs only, which it needs around
-// edges that bulge and leaves out elsewhere.
+// `join` is how the kernel connects far sides. Some curved ones only meet with GeomAbs_Arc, which adds arcs around
+// convex edges.
 TopoDS_Shape wallsOf(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset,
                      GeomAbs_JoinType join) {
   if (join == GeomAbs_Arc || hasSteps(body, openFaces)) return wallsWithSteps(body, openFaces, offset, join);
-  if (openFaces.empty()) {  // hollow: the inner skin is cut out
+  if (openFaces.empty()) {  // no opening: cut out the inner body
     BRepOffset_MakeOffset inner;
     inner.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
     const TopoDS_Shape skin = solidOf(inner);
@@ -605,8 +609,8 @@ TopoDS_Shape wallsOf(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
   return withThinWalls(thick.Shape(), body, openFaces, offset);
 }
 
-// Roundings that vanish when all faces are moved by this distance: inwards (negative) those of edges, else those of
-// corners that point into the body.
+// Fillets that vanish if all faces are offset by this distance: those of convex edges inwards (negative), those of
+// concave edges outwards.
 std::vector<TopoDS_Shape> roundingsWithin(const TopoDS_Shape& body, double distance) {
   TopTools_IndexedDataMapOfShapeListOfShape facesAt;
   TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
@@ -615,7 +619,7 @@ std::vector<TopoDS_Shape> roundingsWithin(const TopoDS_Shape& body, double dista
     BRepLProp_SLProps middle(surface, (surface.FirstUParameter() + surface.LastUParameter()) / 2,
                              (surface.FirstVParameter() + surface.LastVParameter()) / 2, 2, 1e-9);
     if (!middle.IsCurvatureDefined()) return false;
-    const double sign = face.Orientation() == TopAbs_REVERSED ? -1 : 1;  // curved towards the normal: positive
+    const double sign = face.Orientation() == TopAbs_REVERSED ? -1 : 1;  // positive if curved towards the normal
     return std::max(sign * middle.MaxCurvature() * distance, sign * middle.MinCurvature() * distance) > 1 - 1e-6;
   };
   const auto goesOnSmoothly = [&](const TopoDS_Shape& face) {
@@ -632,7 +636,8 @@ std::vector<TopoDS_Shape> roundingsWithin(const TopoDS_Shape& body, double dista
   return all;
 }
 
-// Behind a rounding that is no larger than the wall is thick, the far side of the wall has a sharp edge.
+// If a fillet's radius isn't larger than the wall thickness, the far side of the wall has a sharp edge there. So
+// creates the wall without such fillets, then applies them to the body's own side.
 TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset,
                                  GeomAbs_JoinType join) {
   const std::vector<TopoDS_Shape> roundings = roundingsWithin(body, offset);
@@ -647,14 +652,14 @@ TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<Top
   WallSpace(sharp, open, offset).requireFilledBy(walls, sharp, std::abs(offset));
   const TopoDS_Shape made = offset > 0 ? built<BRepAlgoAPI_Cut>(walls, list(body))
                                        : hollowed(body, built<BRepAlgoAPI_Cut>(sharp, list(walls)));
-  const double size = volumeOf(body), byRoundings = size - volumeOf(sharp);  // their far sides lie within the wall
+  const double size = volumeOf(body), byRoundings = size - volumeOf(sharp);  // the volumes must differ by exactly this
   if (std::abs(volumeOf(made) - volumeOf(walls) + (offset > 0 ? byRoundings : -byRoundings)) > 1e-5 * size)
     throw Standard_Failure("a rounding breaks through");
   return merged(made);
 }
 
-// Both skins of the wall are known, and meet in the planes of open faces only: to cut one out of the other, the kernel
-// would search long for where their sides cross.
+// Both skins of the wall are known and only meet in the planes of open faces, so they are joined directly. A boolean
+// operation would take long to search for intersections of their sides.
 TopoDS_Shape wallsOfLoft(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
   const TopoDS_Shape cavity = loftCavity(body, openFaces, offset);
   const TopoDS_Shape &outer = offset < 0 ? body : cavity, &inner = offset < 0 ? cavity : body;
@@ -682,7 +687,7 @@ TopoDS_Shape wallsOfLoft(const TopoDS_Shape& body, const std::vector<TopoDS_Shap
   if (openFaces.empty()) {
     builder.MakeShell(hollow);
   } else {
-    hollow = skin;  // the rims join them
+    hollow = skin;  // the rims connect both skins
   }
   for (const TopoDS_Shape& face : pieces(outer, TopAbs_FACE))
     if (!isOneOf(face, ends)) builder.Add(skin, face);
@@ -702,7 +707,7 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
   const struct {
     std::function<TopoDS_Shape()> make;
     bool isChecked = false;
-    double patience = 10;  // the kernel finds its way soon or never
+    double patience = 10;  // seconds; the kernel succeeds quickly or never
   } ways[] = {{[&] { return wallsOfLoft(body, openFaces, offset); }},
               {[&] { return wallsWithSharpEdges(body, openFaces, offset, GeomAbs_Intersection); }, true},
               {[&] { return wallsOf(body, openFaces, offset, GeomAbs_Intersection); }},
@@ -712,7 +717,7 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
   std::string reason;
   for (const auto& way : ways) {
     try {
-      // The kernel breaks down where faces pass one another.
+      // The kernel may crash if offset faces pass each other.
       const TopoDS_Shape made = tryAside(way.patience, way.make);
       if (!BRepCheck_Analyzer(made).IsValid()) throw Standard_Failure("invalid result");
       if (!way.isChecked) space.requireFilledBy(made, body, std::abs(offset));

@@ -1,6 +1,6 @@
-// Flat profiles that rise with leaning sides. Where a side vanishes on the way, as at a narrow leg or above a rounded
-// corner, no loft leads from the outline below to that above: there each side is cut from, or added to, an upright
-// body.
+// Extrudes planar profiles with sloped sides. If a side vanishes on the way, as at a narrow leg or above a rounded
+// corner, no loft can connect the lower outline with the upper one. Instead, each side is cut from a straight
+// extrusion, or added to it.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -58,7 +58,7 @@ TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double dr
   for (const TopoDS_Shape& wire : pieces(face, TopAbs_WIRE)) {
     const std::vector<Side> sides = sidesOf(TopoDS::Wire(wire), face);
     const auto across = [&](const gp_Vec& way) { return normal.Crossed(way) * toMaterial; };
-    // What lies between two sides belongs to the nearer one, but behind a corner that they turn away from to both.
+    // Space between two sides belongs to the nearer one; behind a corner from which both turn away, it belongs to both.
     const auto corner = [&](const Side& before, const Side& after, const gp_Vec& own) {
       const gp_Vec one = across(before.endWay), other = across(after.startWay);
       if (one.Crossed(other).Dot(normal) * toMaterial > -1e-7) return own;

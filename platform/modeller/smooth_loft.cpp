@@ -1,5 +1,5 @@
-// Smooth lofts: each edge of the outlines becomes one face, a natural spline from outline to outline. Such splines
-// swing less than any other smooth curve through the same points.
+// Smooth lofts: each edge of the outlines creates one face, a natural spline from outline to outline. No other smooth
+// curve through the same points bends less.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -21,7 +21,7 @@
 
 namespace {
 
-// Without weights: so edges that meet lead on along the same curves.
+// Converts an edge to a non-rational spline, so that adjacent edges continue along the same curves.
 Handle(Geom_BSplineCurve) splineOf(const TopoDS_Edge& edge) {
   double from, until;
   const Handle(Geom_Curve) whole = BRep_Tool::Curve(edge, from, until);
@@ -37,9 +37,9 @@ Handle(Geom_BSplineCurve) splineOf(const TopoDS_Edge& edge) {
   return spline;
 }
 
-// One edge of each outline.
+// Control points of connected edges, one from each outline.
 struct Rows {
-  std::vector<std::vector<gp_Pnt>> poles, points;  // the latter lie on it
+  std::vector<std::vector<gp_Pnt>> poles, points;  // `points` are on the curve
   TColStd_Array1OfReal knots;
   TColStd_Array1OfInteger times;
   int degree;
@@ -72,11 +72,12 @@ Rows rowsOf(const std::vector<TopoDS_Edge>& edges) {
 gp_XYZ bendAt(const std::array<double, 4>& at, const std::array<gp_Pnt, 4>& points) {
   const auto slope = [&](size_t i) { return gp_Vec(points[i], points[i + 1]) / (at[i + 1] - at[i]); };
   const auto bend = [&](size_t i) { return (slope(i + 1) - slope(i)) * (2 / (at[i + 2] - at[i])); };
-  const auto place = [&](size_t i) { return (at[i] + at[i + 1] + at[i + 2]) / 3; };  // where it is that bent
+  // Parameter to which this second derivative belongs.
+  const auto place = [&](size_t i) { return (at[i] + at[i + 1] + at[i + 2]) / 3; };
   return (bend(0) + (bend(1) - bend(0)) * ((at[0] - place(0)) / (place(1) - place(0)))).XYZ();
 }
 
-// It ends without a bend, or as bent as the outlines there lie.
+// The ends have zero curvature or, with hasBentEnds, the curvature of the nearest outlines.
 Handle(Geom_BSplineSurface) surfaceThrough(const Rows& rows, const std::vector<double>& at, bool hasBentEnds) {
   const int count = int(at.size()), across = int(rows.poles[0].size());
   TColStd_Array1OfReal knots(1, count), flat(1, count + 6), parameters(1, count + 2);
@@ -85,7 +86,7 @@ Handle(Geom_BSplineSurface) surfaceThrough(const Rows& rows, const std::vector<d
   times.Init(1), times(1) = times(count) = 4;
   for (int i = 1; i <= count; ++i) knots(i) = at[size_t(i) - 1];
   for (int i = 1; i <= count + 6; ++i) flat(i) = knots(std::clamp(i - 3, 1, count));
-  // The second and the last but one of the values tell how it is bent at its ends.
+  // The second value and the last but one are the second derivatives at the ends.
   for (int i = 1; i <= count + 2; ++i) parameters(i) = knots(std::clamp(i - 1, 1, count));
   orders.Init(0), orders(2) = orders(count + 1) = 2;
   for (int i = 1; i <= across; ++i) {

@@ -1,5 +1,4 @@
-// Lofts whose faces follow splines from outline to outline: closed ones, and those that leave their ends in given
-// directions.
+// Lofts whose faces are splines from outline to outline: closed ones, and those with given directions at their ends.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -24,13 +23,13 @@ struct Directions {
   gp_Vec first, last;
 };
 
-// Through all points and back to the first, equally smooth everywhere.
+// Closed spline through all points.
 Handle(Geom_BSplineCurve) ringThrough(const Row& points, const std::vector<double>& at) {
   const size_t count = points.size();
   const auto step = [&](size_t i) { return at[i % count + 1] - at[i % count]; };
   const auto slope = [&](size_t i) { return gp_Vec(points[i % count], points[(i + 1) % count]) / step(i); };
   std::vector<gp_Vec> along(count, gp_Vec(0, 0, 0));
-  for (int round = 0; round < 60; ++round) {  // each halves what is missing, at least
+  for (int round = 0; round < 60; ++round) {  // each iteration at least halves the error
     for (size_t i = 0; i < count; ++i) {
       const size_t before = (i + count - 1) % count;
       const double back = step(i) / (step(before) + step(i)), on = 1 - back;
@@ -64,13 +63,14 @@ Handle(Geom_BSplineCurve)
   return spline.Curve();
 }
 
-// One edge of each outline, seen as a row of points, and where the surface leaves the first and the last of them.
+// One edge of each outline as a row of points, and the directions in which the surface leaves the first and the last
+// row.
 struct Strip {
   std::vector<Row> rows;
-  std::vector<Directions> leaving;  // one for each point of a row; none: the surface is closed
+  std::vector<Directions> leaving;  // by point of a row; empty if the surface is closed
 };
 
-// A spline through the points that lie behind one another, and one beside another through what shapes these.
+// Interpolates corresponding points of all rows by splines, then these splines' control points across.
 Handle(Geom_BSplineSurface) surfaceOf(const Strip& strip, const std::vector<double>& at, bool isRing) {
   const size_t count = strip.rows[0].size();
   const bool isClosed = strip.leaving.empty();
@@ -149,13 +149,13 @@ void reverse(Outline& outline) {
     for (Spot& spot : edge) spot.along.Reverse();
   }
 }
-void beginLater(Outline& outline) {  // by an edge, or by a point of the only one
+void beginLater(Outline& outline) {  // moves the start by one edge, or by one point if there is only one edge
   if (outline.size() > 1) return void(std::ranges::rotate(outline, outline.begin() + 1));
   Edge& edge = outline[0];
   edge.erase(edge.begin()), edge.push_back(edge.front());
 }
 
-// A closed outline begins and runs as the one before does, seen along the way from one to the other.
+// Gives a closed outline the start and direction that match the previous outline, seen along the line between both.
 void follow(const Outline& before, Outline& outline) {
   const gp_XYZ from = middleOf(before), to = middleOf(outline);
   const gp_Vec way = to - from;
@@ -184,7 +184,7 @@ void follow(const Outline& before, Outline& outline) {
   outline = best;
 }
 
-// For each edge and each point the direction in which the surface leaves an outline. Neighbours agree where they meet.
+// By edge and point: the direction in which the surface leaves an outline. Adjacent edges agree at their common vertex.
 std::vector<std::vector<gp_Vec>> leaving(const Outline& outline, const LoftEnd& end, bool isClosed) {
   const gp_Vec way = kernelVector(end.way);
   const double side = normalOf(outline).Dot(way) > 0 ? 1 : -1;
@@ -192,7 +192,8 @@ std::vector<std::vector<gp_Vec>> leaving(const Outline& outline, const LoftEnd& 
   std::vector<std::vector<gp_Vec>> all(outline.size());
   for (size_t k = 0; k < outline.size(); ++k) {
     const Edge& own = outline[k];
-    const auto slant = [&](const gp_Vec& here, const gp_Vec& beside) {  // along the edge, where it meets the next
+    // Component along the edge, at the vertex shared with the adjacent one.
+    const auto slant = [&](const gp_Vec& here, const gp_Vec& beside) {
       const gp_Vec one = outOf(here), other = outOf(beside);
       return (one + other).Dot(here) / std::max(1 + one.Dot(other), 0.1);
     };
@@ -275,7 +276,7 @@ std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, c
     surfaces.push_back(surfaceOf(strip, at, isRing));
     double u1, u2, v1, v2;
     surfaces.back()->Bounds(u1, u2, v1, v2);
-    // One that closes is cut at its outlines: each piece has a surface that ends there.
+    // A closed loft is split at its outlines: each part gets its own surface.
     const std::vector<double> parts = isRound ? at : std::vector{v1, v2};
     for (size_t i = 1; i < parts.size(); ++i) {
       const auto piece = Handle(Geom_BSplineSurface)::DownCast(surfaces.back()->Copy());
@@ -284,7 +285,7 @@ std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, c
     }
   }
   if (isRound) return faces;
-  // A surface that swings past its ends would run through itself.
+  // Reject a surface that extends beyond its ends: it would intersect itself.
   for (const auto& [end, outline] : {std::pair(first, &all.front()), std::pair(last, &all.back())}) {
     const gp_Vec way = kernelVector(end->way);
     for (const auto& surface : surfaces) {

@@ -43,11 +43,12 @@ double sizeOf(const ModelBody& body) {
   return size > 0 ? size : 1;
 }
 
-double stepped(double deviation) {  // not anew for each step of the wheel
+double stepped(double deviation) {  // rounds, so that not every zoom step needs new triangles
   return std::exp2(2 * std::floor(std::log2(deviation) / 2));
 }
 
-// Where another body touched a face in one point, that stays in it, and the kernel finds no triangles.
+// Removes isolated vertices from faces. These remain where another body touched a face in one point, and make the
+// kernel's triangulation fail.
 void removeLonePoints(const TopoDS_Shape& body) {
   for (TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
     for (const TopoDS_Shape& point : pieces(face, TopAbs_VERTEX, TopAbs_EDGE)) {
@@ -58,8 +59,8 @@ void removeLonePoints(const TopoDS_Shape& body) {
   }
 }
 
-// Nor does it where outlines touch, since after rounding they cross. A flat face gets some here, between the corners
-// that its neighbours have.
+// It also fails if outlines touch, because rounding makes them intersect. Triangulates such a planar face here, with
+// the same points on its edges as the adjacent faces.
 void fill(const TopoDS_Face& face, double deviation) {
   std::vector<OdGePoint2dArray> outlines;
   for (const TopoDS_Shape& wire : pieces(face, TopAbs_WIRE)) {
@@ -98,8 +99,8 @@ void fill(const TopoDS_Face& face, double deviation) {
   BRep_Builder().UpdateFace(face, mesh);
 }
 
-// The corners within a cone lie in rows across it, each half as far from the apex as the one before. The kernel would
-// have them as close as the cone is thin: hundreds of thousands on a needle.
+// Arranges the points inside a conical face in rows, each at half the distance from the apex of the previous one. The
+// kernel would space them by the smallest radius: hundreds of thousands on a needle.
 class ConeRows final : public BRepMesh_ConeRangeSplitter {
  public:
   Handle(IMeshData::ListOfPnt2d) GenerateSurfaceNodes(const IMeshTools_Parameters& wanted) const override {
@@ -117,7 +118,7 @@ class ConeRows final : public BRepMesh_ConeRangeSplitter {
     return corners;
   }
 };
-// It would divide the seam as closely, unless that has a corner of its own.
+// The kernel would also divide the seam of a cone that finely, unless it already has an inner point.
 class DividedSeams final : public BRepMesh_ModelPreProcessor {
   bool performInternal(const Handle(IMeshData_Model) & model, const IMeshTools_Parameters& wanted,
                        const Message_ProgressRange& range) override {
@@ -138,8 +139,8 @@ class DividedSeams final : public BRepMesh_ModelPreProcessor {
     return BRepMesh_ModelPreProcessor::performInternal(model, wanted, range);
   }
 };
-// The kernel enters each triangle in all cells that the circle around it covers. For some surfaces it would have so
-// many cells that long triangles take minutes: as few as it usually has do as well.
+// The kernel registers each triangle in all grid cells that its circumcircle covers. For some surfaces it would choose
+// so many cells that long triangles take minutes. The default number is sufficient.
 template <class Corners>
 class FewCells final : public BRepMesh_DelaunayNodeInsertionMeshAlgo<Corners, BRepMesh_DelaunayBaseMeshAlgo> {
   std::pair<int, int> getCellsCount(int) override { return {-1, -1}; }
@@ -165,20 +166,21 @@ class MeshingWays final : public BRepMesh_MeshAlgoFactory {
   }
 };
 
-// Triangles are kept inside the shape; a finer mesh replaces a coarser one. The kernel takes ages for very fine ones,
-// and for surfaces that bend sharply: so its triangles follow the outlines of the faces, and are divided within.
+// Triangulates the faces. The triangles are stored in the shape; a finer triangulation replaces a coarser one. The
+// kernel is very slow if the triangles are very fine or a surface bends sharply. So it only follows the outlines of the
+// faces, and the triangles are refined later.
 void meshed(const ModelBody& body, double deviation) {
   constexpr double usual = 1.0 / 300, finest = 1.0 / 2048;
   const double size = sizeOf(body);
   deviation = std::max(stepped(deviation > 0 ? deviation : size * usual), size * finest);
-  if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
+  if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // the existing ones are fine enough
   body.facetDeviation = deviation, body.triangles.clear(), body.isolineCount = -1, body.lines.clear();
-  if (BRep_Tool::MaxTolerance(body.shape, TopAbs_EDGE) > size) return;  // its edges lie nowhere near its faces
+  if (BRep_Tool::MaxTolerance(body.shape, TopAbs_EDGE) > size) return;  // invalid: its edges are far from its faces
   try {
     removeLonePoints(body.shape);
     IMeshTools_Parameters wanted;
     wanted.Deflection = deviation, wanted.Angle = 0.35, wanted.ControlSurfaceDeflection = false;
-    wanted.MinSize = deviation / 100;  // else thin pipes end with two corners
+    wanted.MinSize = deviation / 100;  // otherwise the ends of thin pipes get only two points
     const Handle(BRepMesh_Context) ways = new BRepMesh_Context();
     ways->SetFaceDiscret(new BRepMesh_FaceDiscret(new MeshingWays()));
     ways->SetPreProcessor(new DividedSeams());
@@ -191,11 +193,11 @@ void meshed(const ModelBody& body, double deviation) {
       if (BRep_Tool::Triangulation(face, place).IsNull() && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane)
         fill(face, deviation);
     }
-  } catch (const Standard_Failure&) {  // the faces that have none yet stay away
+  } catch (const Standard_Failure&) {  // the remaining faces aren't drawn
   }
 }
 
-// Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.
+// Whether a face covers the complete rectangle of its parameters.
 bool fillsItsRange(const TopoDS_Face& face) {
   double low[2], high[2];
   BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
@@ -216,7 +218,7 @@ bool fillsItsRange(const TopoDS_Face& face) {
   return true;
 }
 
-// Whether a face is straight along u or along v, whatever its surface is called: files know fewer kinds.
+// Whether a face is straight along u or v. Tests points, since files may store such surfaces as splines.
 bool isStraight(const BRepAdaptor_Surface& face, int axis) {
   const auto at = [&](double along, double across) {
     return face.Value(std::lerp(face.FirstUParameter(), face.LastUParameter(), axis ? across : along),
@@ -232,12 +234,12 @@ bool isStraight(const BRepAdaptor_Surface& face, int axis) {
   return true;
 }
 
-// Curves of constant u and v as far as they run over the face, which its triangles tell.
+// Adds curves of constant u and v, trimmed to the face with the help of its triangles.
 void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lines) {
   TopLoc_Location place;
   const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
   Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
-  // What was read from a file is cut to its range.
+  // Surfaces from files are trimmed to their range.
   if (const auto cut = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) surface = cut->BasisSurface();
   const bool isWhole = fillsItsRange(face);
   if (surface.IsNull() || (!isWhole && (mesh.IsNull() || !mesh->HasUVNodes()))) return;
@@ -246,7 +248,8 @@ void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lin
   const BRepAdaptor_Surface shape(face);
   const bool straight[] = {isStraight(shape, 0), isStraight(shape, 1)};
   for (int axis = 0; axis < 2; ++axis) {
-    if (straight[axis] && !straight[1 - axis]) continue;  // a round surface has its lines along the axis only
+    // A surface that is straight in one direction has isolines only in that direction.
+    if (straight[axis] && !straight[1 - axis]) continue;
     for (int i = 0; i < count; ++i) {
       const bool isClosed = axis == 0 ? shape.IsUClosed() : shape.IsVClosed();
       const double at = low[axis] + (high[axis] - low[axis]) * (isClosed ? i : i + 1) / (isClosed ? count : count + 1);
@@ -275,7 +278,7 @@ void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lin
           const Handle(Geom_Curve) curve = axis ? surface->VIso(at) : surface->UIso(at);
           BRepBuilderAPI_MakeEdge edge(curve, from, until);
           if (edge.IsDone()) lines.push_back(curveOf(edge.Edge()));
-        } catch (const Standard_Failure&) {  // shorter than its numbers tell
+        } catch (const Standard_Failure&) {  // shorter than its parameters suggest
         }
       }
     }
@@ -284,8 +287,8 @@ void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lin
 
 }
 
-// Who looks at one body that was read looks at the others next: all get their triangles side by side. Bodies from
-// files share no parts.
+// Bodies from one file are usually drawn together, so this triangulates all of them in parallel. They share no parts,
+// which makes that safe.
 static void meshWithOthers(const BodyShape& body, std::vector<std::weak_ptr<const ModelBody>>& others,
                            double deviation) {
   if (std::ranges::none_of(others, [&](const auto& one) { return one.lock() == body; })) return;
@@ -298,7 +301,7 @@ static void meshWithOthers(const BodyShape& body, std::vector<std::weak_ptr<cons
     for (size_t i; (i = next++) < bodies.size();) {
       try {
         meshed(*bodies[i], deviation);
-      } catch (const Standard_Failure&) {  // it fails again when it is drawn
+      } catch (const Standard_Failure&) {  // reported when the body is drawn
       }
     }
   };

@@ -1,4 +1,4 @@
-// Bodies as the records that drawings and files hold them in.
+// Writes bodies as the records that drawings and files store.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepTools.hxx>
@@ -99,7 +99,7 @@ class Writer {
 
   void write(BodyOutput& out, bool withExactForm = true) const {
     for (const Record& record : records_) {
-      if (!withExactForm && record.type == exactFormRecord) continue;  // the last one
+      if (!withExactForm && record.type == exactFormRecord) continue;  // it is the last record, so links stay valid
       record.isAttribute ? out.beginAttribute(record.type) : out.begin(record.type, record.attribute);
       for (const Item& item : record.items) item(out);
       out.end();
@@ -122,7 +122,7 @@ class Writer {
     records_.push_back({type, std::move(items), -1, false});
     return int(records_.size()) - 1;
   }
-  // Each begins with the link to the next one.
+  // Links records to a list: each begins with the link to the next one.
   void chain(const std::vector<int>& records) {
     for (size_t i = 0; i < records.size(); ++i) {
       Items& items = records_[size_t(records[i])].items;
@@ -153,8 +153,8 @@ class Writer {
     if (!found.empty()) records_[size_t(owner)].attribute = first;
   }
 
-  // Flat, with straight edges, and no corner twice. Other faces can be put together in several ways from their records,
-  // and not all of them give the same face.
+  // Whether a face is planar, with straight edges and no repeated vertex. For other faces the records are ambiguous:
+  // reading them may give a different face.
   static bool isPolygon(const TopoDS_Shape& one) {
     const TopoDS_Face face = TopoDS::Face(one);
     TopTools_IndexedMapOfShape edges, corners;
@@ -165,14 +165,15 @@ class Writer {
              return BRepAdaptor_Curve(edge).GetType() == GeomAbs_Line && BRep_Tool::MaxContinuity(edge) == GeomAbs_C0;
            });
   }
-  // Such a body brings along the kernel's own form. Earlier versions use it where the sums are right.
+  // Also stores the kernel's own format, for bodies with ambiguous records. Earlier versions use it if the checksums
+  // match.
   void addExactForm(const TopoDS_Shape& shape, int body) {
     std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
     for (Looks::Iterator look(looks_); look.More(); look.Next()) looks.push_back({look.Key(), look.Value()});
     const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(sumOfPoints_)});
     records_[size_t(record)].items.push_back([=](BodyOutput& out) {
       const std::string form = exactForm(packed(shape, looks));
-      constexpr size_t most = 240;  // letters of one text
+      constexpr size_t most = 240;  // maximum length of a text
       out.whole(int((form.size() + most - 1) / most));
       for (size_t at = 0; at < form.size(); at += most) out.text(form.substr(at, most)), out.endLine();
     });
@@ -210,7 +211,8 @@ class Writer {
     const int record = add("face");
     addLook(face, record);
     std::vector<int> loops;
-    for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next())  // points where bodies touch lie there, too
+    // Isolated points where bodies touch are there, too.
+    for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next())
       addLoops(TopoDS::Wire(wire.Current()), face, record, loops);
     chain(loops);
     bool isTurned = false;
@@ -223,13 +225,14 @@ class Writer {
     return record;
   }
 
-  // Seams and poles are the kernel's own: without them one wire can fall into several loops, or none.
+  // Leaves out seams and poles, which only exist in the kernel. Without them a wire may consist of several loops, or
+  // none.
   void addLoops(const TopoDS_Wire& wire, const TopoDS_Face& face, int record, std::vector<int>& loops) {
     std::vector<TopoDS_Edge> left;
     for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
       const TopoDS_Edge edge = TopoDS::Edge(e.Value());
       const TopAbs_Orientation side = edge.Orientation();
-      if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;  // where another body touched the face
+      if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;  // another body touched the face here
       if (!BRep_Tool::Degenerated(edge) && !isSeam(edge, face)) left.push_back(edge);
     }
     while (!left.empty()) {
@@ -351,7 +354,7 @@ class Writer {
     const auto plain = Handle(Geom_ElementarySurface)::DownCast(surface);
     if (!plain) {
       double u[2], v[2];
-      BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);  // extruded and revolved ones can be infinite
+      BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);  // extruded and revolved surfaces may be infinite
       if (!surface->IsKind(STANDARD_TYPE(Geom_BSplineSurface))) {
         if (auto offset = Handle(Geom_OffsetSurface)::DownCast(surface))
           return splineSurface(splineAlong(offset, u, v));
@@ -381,15 +384,16 @@ class Writer {
     if (auto s = Handle(Geom_CylindricalSurface)::DownCast(surface)) radius = s->Radius();
     if (auto s = Handle(Geom_ConicalSurface)::DownCast(surface)) {
       angle = s->SemiAngle(), radius = s->RefRadius();
-      if (radius < 1e-3) base += axis * (1 / std::tan(angle)), radius += 1;  // the base may not be the tip
+      // The reference circle must not be the apex.
+      if (radius < 1e-3) base += axis * (1 / std::tan(angle)), radius += 1;
     }
     return add("cone-surface",
                {place(base), direction(axis), direction(x * radius), number(1), unbounded(2), number(std::sin(angle)),
                 number(std::cos(angle)), number(radius), sense(false), unbounded(4)});
   }
 
-  // To follow closely what runs beside a wavy surface takes minutes at times, while nothing else can be done. Then it
-  // is that surface, its poles moved until it passes through the points beside them.
+  // Approximating the offset of a wavy surface closely may take minutes and block the program. For such surfaces, moves
+  // the control points of the basis surface until it passes through sampled offset points.
   static Handle(Geom_BSplineSurface)
       splineAlong(const Handle(Geom_OffsetSurface) & offset, const double (&u)[2], const double (&v)[2]) {
     constexpr int highestDegree = 14, mostPieces = 2500, rounds = 5;
@@ -422,7 +426,8 @@ class Writer {
   int splineSurface(const Handle(Geom_BSplineSurface) & s) {
     double u1, u2, v1, v2;
     s->Bounds(u1, u2, v1, v2);
-    if (s->IsUPeriodic() || s->IsVPeriodic()) s->Segment(u1, u2, v1, v2);  // ends where it begins, all knots inside
+    // Makes it non-periodic, with all knots inside.
+    if (s->IsUPeriodic() || s->IsVPeriodic()) s->Segment(u1, u2, v1, v2);
     const bool isRational = s->IsURational() || s->IsVRational();
     Items items{sense(false),
                 beginForm,
@@ -453,8 +458,9 @@ class Writer {
   std::vector<Coedge> coedges_;
   using Looks = NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher>;
   Looks looks_;
-  double sumOfPoints_ = 0, sumOfOthers_ = 0;  // colours, and balls and rings, which have no points
-  TopTools_DataMapOfShapeInteger known_;      // prisms use one edge at several places: its place counts too
+  // checksums: of points; of colours, and of spheres and tori, which have no points.
+  double sumOfPoints_ = 0, sumOfOthers_ = 0;
+  TopTools_DataMapOfShapeInteger known_;  // by shape and its location, since prisms use one edge in several places
 };
 
 }  // namespace
@@ -462,7 +468,7 @@ class Writer {
 void writeBody(const ModelBody& body, BodyOutput& out) {
   try {
     return Writer(body).write(out);
-  } catch (const Standard_Failure&) {  // its exact form alone gives it back, too
+  } catch (const Standard_Failure&) {  // the exact form alone is sufficient
   }
   Writer(body, false).write(out);
 }
