@@ -22,14 +22,14 @@
 
 OdResult resultOf(const BodyShape& made) { return made ? eOk : eInvalidInput; }
 
-// ---- The body ----
+// ---- Body ----
 
-// A body as a file holds it, and what was made of it. Copies share it.
+// The body's data from a file, and the shape made from it. Copies of the entity share it.
 struct StoredBody {
   std::string text;
   BodyShape shape = {};
   bool isRead = false;
-  std::map<uint64_t, uint64_t> materials = {};  // of its faces: the handles in the text, and what they are here
+  std::map<uint64_t, uint64_t> materials = {};  // maps handles in the text to those in this drawing
 };
 
 static BodyShape withMaterials(const BodyShape& body, const std::map<uint64_t, uint64_t>& materials) {
@@ -43,10 +43,10 @@ static BodyShape withMaterials(const BodyShape& body, const std::map<uint64_t, u
   return modeller().withLooks(body, faces, {});
 }
 
-// In the order of their files.
+// In the order in which they were stored in their files.
 static thread_local std::vector<std::weak_ptr<StoredBody>> unread;
 
-// To start the modeller's process takes longer than to read a body: those that follow in the file are read at once.
+// Starting the modeller's process takes longer than reading a body, so the next bodies of the file are read with it.
 static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
   constexpr size_t most = 1500, mostText = 64 << 20;
   std::vector<std::shared_ptr<StoredBody>> files{wanted};
@@ -66,7 +66,7 @@ static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
     std::vector<BodyShape> bodies = modeller().readEach(stored, readBodyRecords);
     for (size_t i = 0; i < files.size(); ++i) files[i]->shape = withMaterials(bodies[i], files[i]->materials);
   } catch (const OdError&) {
-    // Without the modeller nothing can be done with them, but they are kept as they were stored.
+    // Without the modeller, the bodies keep their stored data.
   }
 }
 
@@ -100,14 +100,14 @@ void BodyEntity::subClose() {
 }
 
 OdResult BodyEntity::subTransformBy(const OdGeMatrix3d& matrix) {
-  if (!shape()) return file_ ? eNotApplicable : eOk;  // one that can't be read stays where it is
+  if (!shape()) return file_ ? eNotApplicable : eOk;  // a body that can't be read can't be moved
   const BodyShape moved = modeller().transformed(shape(), matrix);
   if (!moved) return eInvalidInput;
   if (auto* surface = castTo<OdDbBody>(this)) moveMaking(*surface, matrix);
   return setShape(moved);
 }
 
-// ---- Parts ----
+// ---- Faces, edges and vertices ----
 
 static BodyCurve alongLoop(const BodyParts& parts, const BodyParts::Bound& bound) {
   const BodyCurve& curve = parts.edges[size_t(bound.edge)].curve;
@@ -217,7 +217,7 @@ OdResult BodyEntity::getSubentPathsAtGsMarker(OdDb::SubentType type, int marker,
     return eOk;
   }
   if (type != OdDb::kFaceSubentType) return eInvalidInput;
-  // A face that looks toward the viewer, near the pick, comes first.
+  // Put the face that faces the viewer first.
   const OdGeVector3d toViewer = worldToDisplay.inverse() * OdGeVector3d::kZAxis;
   std::vector<std::pair<double, int>> ordered;
   for (int face : parts.edges[size_t(marker - 1)].faces) {
@@ -250,7 +250,8 @@ OdResult BodyEntity::subExplode(OdDbEntityArray& pieces) const {
   if (isNull()) return eInvalidInput;
   const BodyParts& parts = modeller().parts(shape());
   const size_t faces = parts.faces.size(), before = pieces.size();
-  if (faces == 1 && parts.solids == 0 && !parts.faces[0].isPlanar) return eInvalidInput;  // it is its only piece
+  // A single curved face can't be exploded further.
+  if (faces == 1 && parts.solids == 0 && !parts.faces[0].isPlanar) return eInvalidInput;
   for (size_t i = 0; i < faces; ++i) {
     if (auto face = faceEntity(int(i))) pieces.append(std::move(face));
   }
@@ -262,7 +263,7 @@ void BodyEntity::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bo
   for (const BodyParts::Edge& edge : modeller().parts(shape()).edges) curves.append(edge.curve->copy());
 }
 
-// ---- Where it is, how it looks ----
+// ---- Extents, snap points and drawing ----
 
 OdResult BodyEntity::getGeomExtents(OdGeExtents3d& extents) const {
   if (!shape()) return eInvalidInput;
@@ -302,7 +303,7 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
       curve->getOsnapPoints(mode, 0, pickPoint, lastPoint, worldToEye, points);
     }
   }
-  // Balls and rings have no edge that could tell their centre.
+  // Spheres and tori have no edge that defines their centre.
   const BodyParts& parts = modeller().parts(shape());
   if (mode == OdDb::kSnapCenter && parts.faces.size() == 1 && !parts.faces[0].isPlanar && parts.solids == 1) {
     points.append(modeller().measure(shape()).centroid);
@@ -310,7 +311,7 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
   return eOk;
 }
 
-// What a part doesn't say itself stays as the whole is drawn.
+// Parts without a colour or material are drawn like the whole body.
 void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const {
   if (!look.color.isNone()) traits.setTrueColor(look.color);
   if (const OdDbObjectId material = materialOf(look.material)) traits.setMaterial(material);
@@ -375,7 +376,7 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
   if (!hasIsolines) return void(traits = whole);
   size_t face = 0;
   if (display) display->drawsIsolines(true);
-  for (const auto& lines : modeller().isolines(body, isolines)) {  // each stands for its face
+  for (const auto& lines : modeller().isolines(body, isolines)) {  // selecting an isoline selects its face
     wear(parts.faces[face].look, edgeCount + face), ++face;
     for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
@@ -394,19 +395,19 @@ bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-// ---- Groups ----
+// ---- Reading and writing ----
 
 constexpr wchar_t materialsMarker[] = L"MaterialsOfFaces";
 
 std::string BodyEntity::stored(bool binary) const {
   const bool isAsStored = file_ && isBinaryBody(file_->text) == binary && (file_->materials.empty() || !shape());
-  if (isAsStored) return file_->text;  // unharmed as long as it wasn't changed
+  if (isAsStored) return file_->text;  // an unchanged body is written exactly as it was read
   if (!shape()) return {};
   BodyOutput out(binary);
   return modeller().write(shape(), out) ? out.finish() : std::string();
 }
 
-// What it is, in whichever form it was stored.
+// For comparisons: describes the body independently of the format in which it was stored.
 static OdResult writeMeasures(OdDbDxfFiler& filer, const BodyShape& body) {
   const BodyParts& parts = modeller().parts(body);
   const BodyMeasures measures = modeller().measure(body);
@@ -428,14 +429,14 @@ OdResult BodyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
     writeBodyText(filer, body);
     return writeMaterials(filer);
   }
-  filer.wrBool(290, true);  // the body stands elsewhere
+  filer.wrBool(290, true);  // the body is stored in another section of the file
   filer.wrString(2, name_);
   if (!body.empty()) filer.wrBytes(310, {reinterpret_cast<const uint8_t*>(body.data()), body.size()});
   return writeMaterials(filer);
 }
 
-// In the body the materials of its faces are handles. A copy in another drawing has others, and both need to be known
-// as being in use.
+// The body refers to materials by handle. Writes them as object ids, too, so that copies in other drawings get their
+// own materials, and that these count as used.
 OdResult BodyEntity::writeMaterials(OdDbDxfFiler& filer) const {
   const bool isNeeded = filer.filerType() == OdDb::kCopyFiler || filer.filerType() == OdDb::kIdFiler;
   const std::vector<uint64_t> used = isNeeded ? materials() : std::vector<uint64_t>();
@@ -456,7 +457,7 @@ void BodyEntity::readMaterials(OdDbDxfFiler& filer) {
   }
 }
 
-// Nothing that the drawing gets later has a handle that a face names already.
+// Reserves the handles that faces refer to, so that no new object of the drawing gets one of them.
 static void keepHandles(OdDbDatabase& drawing, const std::string& body) {
   int version = 0;
   BodyRecords records;

@@ -21,7 +21,7 @@ BodyShape shapeOf(const OdDbEntity& entity) {
   return modeller().face(plane, loops);
 }
 
-// The records of one body behind those of others: their references move on.
+// Appends the records of one body and adjusts its record numbers.
 void append(std::string& all, int& records, std::string_view text) {
   for (int line = 0; line < 3; ++line) text.remove_prefix(text.find('\n') + 1);
   text = text.substr(0, text.find("End-of-"));
@@ -37,10 +37,10 @@ void append(std::string& all, int& records, std::string_view text) {
   }
 }
 
-// How far triangles are from holding what the body does, as a part of it. Those that leave gaps hold nothing.
+// Relative error of the volume that the triangles enclose; 1 if they leave gaps.
 double strayOf(const std::vector<BodyTriangles>& triangles, const OdGePoint3d& origin, double volume) {
   double held = 0, area = 0;
-  OdGeVector3d sides;  // around a closed body they cancel each other
+  OdGeVector3d sides;  // the sum of all area vectors is zero for a closed body
   for (const BodyTriangles& face : triangles) {
     for (size_t i = 0; i < face.faces.size(); i += 4) {
       const auto corner = [&](size_t k) { return face.points[size_t(face.faces[i + k])] - origin; };
@@ -51,9 +51,9 @@ double strayOf(const std::vector<BodyTriangles>& triangles, const OdGePoint3d& o
   return sides.length() > 0.01 * area ? 1 : std::abs(held / volume - 1);
 }
 
-constexpr double allowed = 0.03;  // of what triangles hold and cover
+constexpr double allowed = 0.03;  // maximum relative error of volume and area
 
-// As few as a body needs: where they don't hold what it does, finer ones may.
+// Uses as few triangles as possible: finer ones only if the volume is wrong.
 std::pair<std::vector<BodyTriangles>, bool> trianglesFor(const BodyShape& body) {
   const OdGeExtents3d box = modeller().extents(body);
   const double size = (box.maxPoint - box.minPoint).length();
@@ -77,7 +77,8 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path, do
   int version = 0;
   BodyRecords records;
   if (!readFile(path, text) || !readBodyRecords(text, version, records)) return found;
-  unit = std::strtod(text.c_str() + text.find('\n', text.find('\n') + 1) + 1, nullptr);  // begins the third line
+  // First value of the third line.
+  unit = std::strtod(text.c_str() + text.find('\n', text.find('\n') + 1) + 1, nullptr);
   for (const BodyShape& body : modeller().read(version, records)) {
     const BodyParts& parts = modeller().parts(body);
     const bool isFlat = !parts.solids && std::all_of(parts.faces.begin(), parts.faces.end(),
@@ -86,7 +87,7 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path, do
       if (auto region = regionOfFace(parts, int(i))) found.push_back(std::move(region));
     }
     if (isFlat) continue;
-    std::vector<PartLook> looks;  // the materials are another drawing's
+    std::vector<PartLook> looks;  // remove materials, which belong to another drawing
     for (const BodyParts::Face& face : parts.faces) looks.push_back({face.look.color});
     if (auto entity = bodyFrom(modeller().withLooks(body, looks, {}))) found.push_back(std::move(entity));
   }
@@ -100,7 +101,7 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
     const BodyShape body = shapeOf(*entity);
     BodyOutput out(false);
     const std::string text = body && modeller().write(body, out) ? out.finish() : std::string();
-    if (text.find("\nlump ") == text.npos) {  // other programs would find nothing in it
+    if (text.find("\nlump ") == text.npos) {  // other programs would find no body in it
       ++faults.missing;
       continue;
     }
@@ -111,7 +112,7 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
   }
   const int count = int(bodies.size()) - faults.missing;
   if (!count) return false;
-  // The third line begins with the unit in millimetres.
+  // The third line of the header begins with the unit in millimetres.
   const OdDb::UnitsValue drawn = bodies[0]->database()->insunits();
   const double unit = oddbGetUnitsConversion(drawn, OdDb::kUnitsMillimeters);
   head.replace(head.find('\n', 1) + 1, 1, utf8(formatText(L"%.15g", unit)));
@@ -121,14 +122,15 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
 bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, BodyFaults& faults) {
   std::string triangles;
   uint32_t count = 0;
-  double covered = 0, strayed = 0;  // by one face
+  double covered = 0, strayed = 0;  // doubled areas, for each face
   const auto isOne = [](const OdGePoint3d& p, const OdGePoint3d& q) { return p.x == q.x && p.y == q.y && p.z == q.z; };
   const auto rounded = [](const OdGePoint3d& p) { return OdGePoint3d(float(p.x), float(p.y), float(p.z)); };
   const auto add = [&](const OdGePoint3d& exactA, const OdGePoint3d& exactB, const OdGePoint3d& exactC) {
     const OdGePoint3d a = rounded(exactA), b = rounded(exactB), c = rounded(exactC);
     const OdGeVector3d exactSide = (exactB - exactA).crossProduct(exactC - exactA), side = (b - a).crossProduct(c - a);
     covered += exactSide.length(), strayed += (side - exactSide).length();
-    if (isOne(a, b) || isOne(b, c) || isOne(c, a)) return;  // nothing is left of it, as at the poles of a sphere
+    // Degenerate after rounding, for example at the poles of a sphere.
+    if (isOne(a, b) || isOne(b, c) || isOne(c, a)) return;
     const OdGeVector3d normal = exactSide.normal();
     for (const OdGeVector3d& v : {normal, a.asVector(), b.asVector(), c.asVector()}) {
       for (double value : {v.x, v.y, v.z}) {

@@ -1,4 +1,4 @@
-// Bodies in files of their own.
+// Reads and writes files that contain only bodies.
 #pragma once
 #include <memory>
 #include <vector>
@@ -7,16 +7,17 @@
 
 class OdDbEntity;
 
-// .sat: solids, regions and loose bodies, and how many millimetres a unit has there. Many programs write 1 whatever
-// theirs is. Nothing when the file can't be read.
+// Reads solids, regions and other bodies from a .sat file; empty if it can't be read. `unit` is the file's unit in
+// millimetres. Many programs always write 1, whatever their unit.
 std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path, double& unit);
 struct BodyFaults {
-  int missing = 0;  // their shape is unknown or doesn't fit into such a file
-  int inexact = 0;  // they are written, but what the file holds differs from their shape
-  int rounded = 0;  // likewise, since they lie too far away for the numbers there
+  int missing = 0;  // the shape can't be read, or the format can't store it
+  int inexact = 0;  // written, but the stored shape differs
+  int rounded = 0;  // the same, because the body is too far from the origin for the file's precision
 };
-// False: the file can't be written. Where all bodies are missing, nothing is.
+// False if the file can't be written. It isn't created if all bodies are missing.
 using WriteBodies = bool(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, BodyFaults& faults);
 WriteBodies writeBodyFile;
-// .stl: triangles of solids and smooth meshes, no further from the body than a hundredth of its size.
+// Writes the triangles of solids and smooth meshes to an .stl file. They deviate by at most a hundredth of the body's
+// size.
 WriteBodies writeTriangleFile;

@@ -41,11 +41,11 @@ BodyOutput::BodyOutput(bool binary) : binary_(binary) {
     return;
   }
   out_ = binaryHeads[0];
-  const int32_t head[] = {21800, 0, 2, 12};  // version, unused, records that nobody owns, unused
+  const int32_t head[] = {21800, 0, 2, 12};  // version, unused, number of top-level records, unused
   out_.append(reinterpret_cast<const char*>(head), sizeof head);
   text(product), text("ACIS 218.00 NT"), text(day);
   number(1), number(smallestLength), number(smallestAngle);
-  // The first record tells the version once more.
+  // The first record repeats the version.
   shortText(kName, "asmheader"), raw(kReference, int32_t(-1)), whole(-1), text("208.0.4.7009"), end();
 }
 
@@ -129,7 +129,7 @@ bool isBinaryBody(std::string_view data) {
 }
 
 bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector<std::string>>& records) {
-  const size_t wordSize = data.starts_with(binaryHeads[2]) ? 8 : 4;  // of whole numbers and references
+  const size_t wordSize = data.starts_with(binaryHeads[2]) ? 8 : 4;  // of integers and references
   size_t at = binaryHeads[0].size();
   const auto bytes = [&](size_t count) {
     const std::string_view found = data.substr(std::min(at, data.size()), count);
@@ -182,7 +182,7 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
       case kLongerText:
         words.emplace_back(bytes(size_t(integer(mark == kText ? 1 : mark == kLongText ? 2 : 4))));
         break;
-      case kLongestText:  // the numbers of a transformation
+      case kLongestText:  // the numbers of a transformation matrix
         for (std::string_view text = bytes(size_t(integer(4))); !text.empty();) {
           const size_t blank = std::min(text.find(' '), text.size());
           if (blank) words.emplace_back(text.substr(0, blank));
@@ -217,13 +217,14 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
 static bool readTextBody(std::string_view text, int& version, std::vector<std::vector<std::string>>& records) {
   std::from_chars(text.data(), text.data() + text.size(), version);
   size_t at = 0;
-  const int headLines = version < 200 ? 1 : version > 2400 && version < 20000 ? 4 : 3;  // old ones name no maker
+  // Old versions have no line with product name and date.
+  const int headLines = version < 200 ? 1 : version > 2400 && version < 20000 ? 4 : 3;
   for (int line = headLines; line > 0; --line) {
     at = text.find('\n', at);
     if (at == text.npos) return false;
     ++at;
   }
-  int first = 0;  // some files number their records, one of them from 1
+  int first = 0;  // some files number their records, not always from 0
   std::vector<std::string> words;
   bool isNumbered = false;
   while (at < text.size()) {
@@ -234,7 +235,7 @@ static bool readTextBody(std::string_view text, int& version, std::vector<std::v
     const size_t end = std::min(text.find_first_of(" \t\r\n", at), text.size());
     std::string_view word = text.substr(at, end - at);
     at = end;
-    if (word.size() > 1 && word[0] == '@') {  // a text, its length before it
+    if (word.size() > 1 && word[0] == '@') {  // a text, preceded by its length
       size_t length = 0;
       std::from_chars(word.data() + 1, word.data() + word.size(), length);
       if (length > text.size() - std::min(end + 1, text.size())) return false;

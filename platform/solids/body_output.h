@@ -1,4 +1,4 @@
-// The records of a body, as text or in the binary form that files have since 2013.
+// Writes the records of a body as text or, for files since version 2013, in binary form.
 #pragma once
 #include <string>
 
@@ -8,22 +8,23 @@ class BodyOutput {
  public:
   explicit BodyOutput(bool binary);
 
-  void begin(const char* type, int attribute = -1);  // a record, with the references that all have
-  void beginAttribute(const char* type);             // then come the next, the previous and the owner
+  void begin(const char* type, int attribute = -1);  // starts a record, with the references that all records have
+  // The caller then writes the references to the next and previous attribute and to the owner.
+  void beginAttribute(const char* type);
   void end();
-  void reference(int record);  // -1: none
+  void reference(int record);  // -1 for none
   void number(double value);
   void whole(int value);
-  void useCount();  // only the binary form has it
+  void useCount();  // binary form only
   void place(const OdGePoint3d& point) { triple(point.asVector(), 0x13); }
   void direction(const OdGeVector3d& vector) { triple(vector, 0x14); }
-  void flag(const char* word, bool set = false);  // "forward" is not set, "reversed" is
-  void unbounded(int ends);                       // ends of an interval that lie nowhere
+  void flag(const char* word, bool set = false);  // writes "forward" if not set, "reversed" if set
+  void unbounded(int ends);                       // number of infinite ends of an interval
   void text(std::string_view text);
-  void word(const char* word);  // the name of a form
+  void word(const char* word);  // name of a form
   void choice(const char* word, int number);
   void beginForm(), endForm();
-  void endLine();  // in text
+  void endLine();  // only in the text form
 
   std::string finish();
 
@@ -40,8 +41,8 @@ class BodyOutput {
   bool binary_;
 };
 
-// The words of all records, of binary ones as text has them, with flags as 0 and 1. References count from the first
-// record.
+// Splits a body's data into records and words. Binary data gives the same words as text, with flags as 0 and 1.
+// References count from the first record.
 bool readBodyRecords(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);
 bool isBinaryBody(std::string_view data);
 bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector<std::string>>& records);

@@ -19,9 +19,9 @@ class BodyWriter {
 
   std::string write(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
     const int body = 0, lump = 1, shell = 2, face = 3, surface = 4;
-    // Records are numbered in their order, so the numbers of those that follow must be known first.
+    // Records refer to each other by number, so compute the numbers of later records first.
     int next = surface + 1;
-    std::vector<int> starts;  // of each loop: the loop itself, then coedge, edge, curve, vertex, point per edge
+    std::vector<int> starts;  // by loop: number of its record; then 5 for each edge: coedge, edge, curve, vertex, point
     for (const auto& loop : loops) starts.push_back(next), next += 1 + 5 * int(loop.size());
 
     record("body", {lump, -1, -1});
@@ -77,7 +77,7 @@ class BodyWriter {
     out_.end();
   }
 
-  // Lines are measured by their length.
+  // The parameter of a line is its length.
   static double startParam(const OdGeCurve3d& curve) {
     return curve.type() == OdGeType::lineSeg ? 0 : curve.getInterval().lowerBound();
   }
@@ -108,10 +108,10 @@ class BodyWriter {
     out_.place(center), out_.direction(normal), out_.direction(major), out_.number(ratio);
   }
 
-  // The form has no place for knots outside the curve, which closed ones may have.
+  // The format can't store knots outside the curve's range, which closed curves may have.
   void writeSpline(const OdGeNurbCurve3d& curve) {
     OdGeNurbsData data = curve.data();
-    data.knots = OdGeKnotVector(std::move(data.knots), 0);  // each counts as it is
+    data.knots = OdGeKnotVector(std::move(data.knots), 0);  // compare knots exactly
     data.clamp();
     const OdGeNurbCurve3d spline(std::move(data));
     const OdGeDoubleArray knots = spline.knots().distinct();
@@ -165,7 +165,7 @@ class BodyReader {
  private:
   struct Record {
     std::string type;
-    std::vector<std::string> words;  // without the references that every record begins with
+    std::vector<std::string> words;  // without the references at the start of each record
   };
 
   void split(const std::string& text) {
@@ -203,7 +203,7 @@ class BodyReader {
   static bool isSet(const Record& record, size_t word) {
     return word < record.words.size() && (record.words[word] == "reversed" || record.words[word] == "1");
   }
-  // Newer forms have more references before the ones that count: the last ones of a row are always the same.
+  // Newer versions have additional references at the beginning, so count from the end.
   static std::vector<size_t> references(const Record& record) {
     std::vector<size_t> found;
     for (size_t i = 0; i < record.words.size(); ++i) {
@@ -226,7 +226,7 @@ class BodyReader {
     return true;
   }
 
-  // next face, loop, shell, subshell, surface
+  // References: next face, loop, shell, subshell, surface.
   bool readFace(const Record& face, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane, bool& hasPlane) {
     const std::vector<size_t> refs = references(face);
     if (refs.size() < 5) return false;
@@ -249,7 +249,7 @@ class BodyReader {
     return count > 0;
   }
 
-  // next coedge, previous one, partner, edge
+  // References: next coedge, previous coedge, partner, edge.
   bool readLoop(const Record& loop, OdDbRegion::Loop& edges) {
     const Record* first = find(loop, references(loop)[1], "coedge");
     const Record* coedge = first;
@@ -277,7 +277,7 @@ class BodyReader {
     return isFinite(place);
   }
 
-  // start vertex, end vertex, coedge, curve; parameters stand between them in newer forms
+  // References: start vertex, end vertex, coedge, curve. Newer versions store parameters between them.
   OdGeCurve3dPtr readEdge(const Record& edge) const {
     const std::vector<size_t> refs = references(edge);
     OdGePoint3d start, end;
@@ -318,7 +318,7 @@ class BodyReader {
     const bool isRational = *word == "nurbs";
     size_t at = size_t(word - record.words.begin()) + 1;
     const double degree = number(record, at++);
-    ++at;  // open, closed or periodic: the ends tell it
+    ++at;  // skip open, closed or periodic: compare the ends instead
     const double distinct = number(record, at++);
     if (!(degree >= 1 && degree <= OdGeNurbsData::kMaxDegree) || !(distinct >= 2 && distinct <= record.words.size())) {
       return nullptr;
@@ -355,7 +355,7 @@ class BodyReader {
 
 constexpr size_t longestGroup = 255;
 
-// Its own opposite; blanks stay.
+// Simple substitution that is its own inverse; blanks stay.
 char changed(char c) { return c > ' ' && c < 127 ? char(159 - c) : c; }
 
 }  // namespace

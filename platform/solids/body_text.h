@@ -1,13 +1,14 @@
-// The text form in which drawings hold the bodies of regions: numbered records of faces, loops, edges and curves.
+// Converts regions to and from the records in which drawings store them: faces, loops, edges and curves.
 #pragma once
 #include "solids/region.h"
 
 std::string bodyText(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane);
 std::string binaryBody(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane);
-// Of either form. Planar faces only; false for anything else and for damaged bodies.
+// Reads both forms. False for damaged bodies, and for all that have other than planar faces.
 bool facesOfBody(const std::string& body, std::vector<OdDbRegion::Loop>& loops, OdGePlane& plane);
 
-// In a drawing the lines stand in groups of their own, with each letter changed for another.
+// Drawings store the text in groups, with each letter replaced by another.
 void writeBodyText(OdDbDxfFiler& filer, const std::string& text);
-// Also a binary one, which is a single group. The name is the one under which newer files keep it elsewhere.
+// Also reads binary bodies, which are a single group. `name` identifies a body that newer files store in another
+// section.
 std::string readBody(OdDbDxfFiler& filer, OdString* name = nullptr);

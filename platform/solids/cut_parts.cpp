@@ -6,7 +6,7 @@ namespace {
 
 struct Triangle {
   OdGePoint3d a;
-  OdGeVector3d ab, ac, normal;  // as long as the area, doubled
+  OdGeVector3d ab, ac, normal;  // its length is twice the area
 };
 
 template <class Take>
@@ -19,7 +19,7 @@ void forEachTriangle(const BodyTriangles& face, Take take) {
   }
 }
 
-// How far a point lies before or behind a triangle; far away beside it.
+// Distance of a point from the plane of a triangle; a very large number if the point isn't above or below the triangle.
 double distanceFrom(const Triangle& triangle, const OdGePoint3d& point) {
   constexpr double leeway = 0.05, far = 1e300;
   const OdGeVector3d to = point - triangle.a;

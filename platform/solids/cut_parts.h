@@ -1,7 +1,7 @@
-// Parts of a body that was cut in two, and what they were before.
+// Finds the original faces and edges of a body that was cut in two.
 #pragma once
 #include "solids/modeller.h"
 
-// For each edge of the piece, then for each of its faces, the marker of the part of the whole that it is or lies on:
-// edges count from 1, faces go on behind them. The edges of a cut lead to the old face beside them. 0: it is new.
+// Returns markers in the uncut body for all edges of the piece, then for all its faces: edges are numbered from 1,
+// faces continue after them. An edge of the cut gets the marker of the old face next to it. 0 if there is none.
 std::vector<int> markersBefore(const BodyShape& piece, const BodyShape& whole);

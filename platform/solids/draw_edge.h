@@ -1,4 +1,4 @@
-// Edges of regions and solids, drawn as what they are.
+// Draws edges of regions and solids.
 #pragma once
 #include "geometry/curve3d.h"
 

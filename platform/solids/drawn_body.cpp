@@ -45,22 +45,23 @@ std::shared_ptr<const BodyLines> linesOf(const BodyShape& body, double deviation
       ++part;
     }
   }
-  constexpr size_t most = 2;  // two viewports may show it in different sizes
+  constexpr size_t most = 2;  // two viewports may show the body at different scales
   std::erase_if(all, [&](const auto& one) { return one->deviation == deviation; });
   if (all.size() >= most) all.erase(all.begin());
   all.push_back(lines);
   return lines;
 }
 
-// Whether nobody can look inside: each side of a triangle has another one that runs the other way, and all are seen
-// anticlockwise from outside.
+// Whether the surface is closed: for each side of a triangle there is one in the opposite direction, and all triangles
+// are counter-clockwise seen from outside.
 static bool isClosed(const std::vector<BodyTriangles>& parts) {
-  std::map<std::array<double, 3>, uint32_t> corners;  // faces have points of their own where they meet
+  // Merges the points of adjacent faces, which have their own copies.
+  std::map<std::array<double, 3>, uint32_t> corners;
   std::unordered_set<uint64_t> sides;
   double volume = 0;
   size_t count = 0;
   for (const BodyTriangles& part : parts) {
-    if (part.points.isEmpty()) return false;  // a damaged face
+    if (part.points.isEmpty()) return false;  // the face is damaged
     std::vector<uint64_t> ids;
     for (const OdGePoint3d& p : part.points)
       ids.push_back(corners.try_emplace({p.x, p.y, p.z}, uint32_t(corners.size())).first->second);
@@ -71,7 +72,7 @@ static bool isClosed(const std::vector<BodyTriangles>& parts) {
                          c = part.points[size_t(triangle[2])] - parts[0].points[0];
       volume += a.dotProduct(b.crossProduct(c));
       const uint64_t own[] = {ids[size_t(triangle[0])], ids[size_t(triangle[1])], ids[size_t(triangle[2])]};
-      if (own[0] == own[1] || own[1] == own[2] || own[2] == own[0]) continue;  // at the pole of a ball
+      if (own[0] == own[1] || own[1] == own[2] || own[2] == own[0]) continue;  // degenerate, at the pole of a sphere
       for (int i = 0; i < 3; ++i, ++count) sides.insert(own[i] << 32 | own[(i + 1) % 3]);
     }
   }

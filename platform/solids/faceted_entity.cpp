@@ -7,7 +7,8 @@
 #include "graphics/face_display.h"
 #include "graphics/kept_faces.h"
 
-// Calls with the corners of each face and whether the edges that start there show.
+// Calls take(corners, isVisible) for each face; isVisible(i) returns whether the edge that starts at corner i is
+// visible.
 template <class Take>
 static void forEachFace(const FacetList& list, Take&& take) {
   size_t edge = 0;
@@ -23,7 +24,7 @@ OdResult FacetedEntity::subExplode(OdDbEntityArray& pieces) const {
   forEachFace(list, [&](std::span<const int> corners, auto isVisible) {
     const auto corner = [&](size_t i) { return list.points[corners[std::min(i, corners.size() - 1)]]; };
     auto face = std::make_unique<OdDbFace>(corner(0), corner(1), corner(2), corner(3));
-    // The last edge of a triangle starts at its third corner, which the face has twice.
+    // A triangle repeats its third corner; its last edge starts at that copy.
     for (size_t i = 0; i < corners.size(); ++i)
       face->setEdgeVisibleAt(i + 1 == corners.size() ? 3 : int(i), isVisible(i));
     face->setPropertiesFrom(this);
@@ -101,6 +102,6 @@ void FacetedEntity::drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group
   if (place && place->shows(list)) return display->drawKept(place->faces);
   place.reset();
   const auto made = std::make_shared<Kept>(std::move(list));
-  const size_t size = 5 * made->list.size();  // with joints, normals and edges
+  const size_t size = 5 * made->list.size();  // estimate with joints, normals and edges
   display->drawKept(kept<Kept>(made, size, place)->faces);
 }

@@ -1,12 +1,12 @@
-// Bodies bounded by curved faces: made, combined, cut, measured. The work is done by a library of its own
-// (platform/modeller), which is loaded on first use; no type of it shows here.
+// Solid modelling: creates, combines, cuts and measures bodies with curved faces. The work is done by a separate
+// library (platform/modeller), which is loaded on first use; this header doesn't expose its types.
 //
 //   const BodyShape block = modeller().box(2, 3, 4);
 //   const BodyShape drilled = modeller().combine(block, {modeller().frustum(6, 1, 1, 1)}, BodyOperation::kSubtract);
-//   if (!drilled) …                                  // it can't be done; block is as it was
+//   if (!drilled) …                                  // failed; block is unchanged
 //
-// Everything is in world coordinates. What takes long or may go wrong is tried in a process aside: it can neither hang
-// the program nor take it down.
+// All coordinates are world coordinates. Operations that may take long or crash run in a child process, so they can
+// neither block the program nor end it.
 #pragma once
 #include <functional>
 #include <limits>
@@ -23,17 +23,17 @@ class BodyOutput;
 class KeptFaces;
 struct BodyLines;
 struct ModelBody;
-using BodyShape = std::shared_ptr<const ModelBody>;  // never changed: undo and copies share it; null: none
+using BodyShape = std::shared_ptr<const ModelBody>;  // immutable, so undo and copies share it; null: none
 using BodyCurve = std::shared_ptr<const OdGeCurve3d>;
 using BodyRecords = std::vector<std::vector<std::string>>;
 using RecordReader = bool (*)(std::string_view stored, int& version, BodyRecords& records);
 
 enum class BodyOperation { kUnite, kIntersect, kSubtract };
 
-// What a face or an edge has of its own; the rest is that of the whole body.
+// Colour and material of a single face or edge, if they differ from those of the body.
 struct PartLook {
   OdCmEntityColor color{uint32_t(OdCmEntityColor::kNone) << 24};
-  uint64_t material = 0;  // its handle
+  uint64_t material = 0;  // handle
   bool operator==(const PartLook&) const = default;
 };
 
@@ -42,87 +42,89 @@ struct BodyParts {
     BodyCurve curve;
     PartLook look;
     std::vector<int> faces;  // usually two
-    bool isSmooth = false;   // its faces go over into each other
+    bool isSmooth = false;   // its faces are tangent to each other
   };
   struct Bound {
     int edge = 0;
     bool isReversed = false;
   };
   struct Face {
-    std::vector<std::vector<Bound>> loops;  // the outline first; the face lies on their left, seen from outside
+    std::vector<std::vector<Bound>> loops;  // the outline first; seen from outside, the face is on their left
     bool isPlanar = false;
-    OdGePlane plane;  // of a planar face; the normal points out of the body
+    OdGePlane plane;  // of a planar face; its normal points out of the body
     PartLook look;
   };
   std::vector<Edge> edges;
   std::vector<Face> faces;
   std::vector<OdGePoint3d> vertices;
-  int solids = 0, sheets = 0;  // closed pieces, loose faces
+  int solids = 0, sheets = 0;  // number of closed solids and of loose faces
 };
 
 struct BodyMeasures {
   double volume = 0, area = 0;
   OdGePoint3d centroid;
-  double moments[3] = {}, products[3] = {};  // about the world's axes; xy, yz, zx
-  double principalMoments[3] = {};           // about the centroid
+  double moments[3] = {}, products[3] = {};  // about the world axes; products xy, yz, zx
+  double principalMoments[3] = {};           // relative to the centroid
   OdGeVector3d principalAxes[3];
 };
 
 struct BodyTriangles {  // of one face
   OdGePoint3dArray points;
-  std::vector<int> faces;  // for each triangle a 3 and its corners, counter-clockwise from outside
-  mutable std::shared_ptr<const KeptFaces> kept;  // once they were drawn
+  std::vector<int> faces;  // for each triangle a 3, then its corners, counter-clockwise seen from outside
+  mutable std::shared_ptr<const KeptFaces> kept;  // cache of the drawing code
 };
 
-// How far the triangles within a ball may stray from their surface.
+// Returns the allowed deviation of triangles from their surface within a ball.
 using DeviationAt = std::function<double(const OdGePoint3d& middle, double radius)>;
 inline constexpr double outOfSight = std::numeric_limits<double>::infinity();
 
 struct SweepForm {
-  double draft = 0;  // narrows
+  double draft = 0;  // angle by which the profile narrows
   double scale = 1;  // at the end of the path
   double twist = 0;
-  bool bank = false;     // leans with a path that isn't flat
-  OdGeVector3d up = {};  // profiles stay upright on paths that wind upwards; zero: they always turn least
+  bool bank = false;     // the profile leans into the bends of a non-planar path
+  OdGeVector3d up = {};  // keeps profiles upright on rising paths; if zero, they rotate as little as possible
 };
 
-// How a loft leaves its first or last outline.
+// Direction in which a loft leaves its first or last outline.
 struct LoftEnd {
-  OdGeVector3d way;  // square to the outline, toward the others
-  double angle = 0;  // from the plane of the outline: 0 outwards, 90 degrees along the way
+  OdGeVector3d way;  // perpendicular to the outline, towards the other outlines
+  double angle = 0;  // from the plane of the outline: 0 is outwards, 90 degrees along `way`
   double reach = 1;  // how long it keeps that direction
 };
 
 struct ProjectedEdge {
   BodyCurve curve;
-  size_t body = 0;  // of those that were seen one by one
+  size_t body = 0;  // index of the source, if oneByOne was set
   bool isHidden = false, isSmooth = false, isOutline = false;
 };
 
 struct ProjectionForm {
   bool withHidden = true;
-  bool isFlat = true;     // in the plane through the origin that faces the viewer; else where the edges lie in space
-  bool oneByOne = false;  // each line with the body it belongs to
+  // Project onto the plane through the origin that faces the viewer; otherwise keep the curves in space.
+  bool isFlat = true;
+  bool oneByOne = false;  // return for each line the body that it belongs to
 };
 
 class Modeller {
  public:
   virtual ~Modeller() = default;
 
-  // ---- Around the origin, with the axis along Z ----
+  // ---- Primitives, centred at the origin, with their axis along Z ----
   virtual BodyShape box(double x, double y, double z) = 0;
-  virtual BodyShape wedge(double x, double y, double z) = 0;  // full height at -X
+  virtual BodyShape wedge(double x, double y, double z) = 0;  // has its full height at -X
   virtual BodyShape frustum(double height, double xRadius, double yRadius, double topXRadius) = 0;
   virtual BodyShape sphere(double radius) = 0;
-  virtual BodyShape torus(double major, double minor) = 0;  // a major radius below 0 makes a lemon
-  virtual BodyShape pyramid(double height, int sides, double radius, double topRadius) = 0;  // a side's middle on +X
+  virtual BodyShape torus(double major, double minor) = 0;  // a negative major radius makes a lemon shape
+  // +X points to the middle of a side.
+  virtual BodyShape pyramid(double height, int sides, double radius, double topRadius) = 0;
 
   // ---- Profiles ----
   virtual BodyShape wire(std::span<const BodyCurve> curves) = 0;  // in any order
   virtual BodyShape face(const OdGePlane& plane, const std::vector<std::vector<BodyCurve>>& loops) = 0;
   virtual BodyShape faceOf(const BodyShape& body, int face) = 0;
 
-  // ---- From profiles: a face gives a solid, a wire a surface ----
+  // ---- Bodies from profiles: a face makes a solid, a wire a surface ----
   virtual BodyShape extrude(const BodyShape& profile, const OdGeVector3d& by, double draft) = 0;
   virtual BodyShape revolve(const BodyShape& profile, const OdGePoint3d& axisPoint, const OdGeVector3d& axis,
                             double startAngle, double angle) = 0;
@@ -130,35 +132,37 @@ class Modeller {
   virtual BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) = 0;
   virtual BodyShape loftLeaving(const std::vector<BodyShape>& profiles, const LoftEnd& first, const LoftEnd& last,
                                 bool isSolid) = 0;
-  // Smooth, through outlines of as many curves each, in their order: the first lie beside one another, and so on.
+  // Smooth loft through outlines with equal numbers of curves. Connects curves with the same index.
   virtual BodyShape loftMatched(const std::vector<std::vector<BodyCurve>>& outlines, bool isSolid) = 0;
   virtual BodyShape loftAlong(const std::vector<BodyShape>& profiles, std::span<const BodyCurve> path,
                               bool isSolid) = 0;
 
-  // ---- Together ----
+  // ---- Combining and cutting ----
   virtual BodyShape combine(const BodyShape& body, const std::vector<BodyShape>& tools, BodyOperation operation) = 0;
-  // What the two of each pair have in common: null where that can't be told.
+  // The intersection of each pair; null if it can't be determined.
   using BodyPair = std::pair<BodyShape, BodyShape>;
   virtual std::vector<BodyShape> commonOfEach(std::span<const BodyPair> pairs) = 0;
-  // The part on the side of the normal, and the other one. Null both: the plane misses the body.
+  // `front` is the part on the side of the normal. Both are null if the plane misses the body.
   virtual bool slice(const BodyShape& body, const OdGePlane& plane, BodyShape& front, BodyShape& back) = 0;
   struct Halves {
     bool done = false;
     BodyShape front, back;
   };
-  // Many at once take a fraction of the time.
+  // Much faster than calling slice() or section() for each body.
   virtual std::vector<Halves> sliceEach(std::span<const BodyShape> bodies, const OdGePlane& plane) = 0;
   virtual std::vector<BodyShape> sectionEach(std::span<const BodyShape> bodies, const OdGePlane& plane) = 0;
   virtual bool sliceBy(const BodyShape& body, const BodyShape& surface, BodyShape& front, BodyShape& back) = 0;
-  virtual BodyShape section(const BodyShape& body, const OdGePlane& plane) = 0;  // faces, or edges of a surface
+  virtual BodyShape section(const BodyShape& body, const OdGePlane& plane) = 0;  // faces; for a surface, edges
   virtual BodyShape imprint(const BodyShape& body, const BodyShape& tool) = 0;
   virtual BodyShape sew(const std::vector<BodyShape>& faces) = 0;
-  virtual BodyShape crossing(const BodyShape& surface, const BodyShape& other) = 0;  // edges; null where there are none
-  // Smooth faces through square nets of points, row by row; those that share the points of a side are joined there.
+  // Intersection curves; null if there are none.
+  virtual BodyShape crossing(const BodyShape& surface, const BodyShape& other) = 0;
+  // Smooth faces through square grids of points, stored row by row. Faces with the same points on a side are joined
+  // there.
   virtual BodyShape fromNets(const std::vector<OdGePoint3dArray>& nets) = 0;
   virtual BodyShape fromFacets(const OdGePoint3dArray& points, std::span<const int> faces, bool isMerged) = 0;
 
-  // ---- Parts by their place in parts() ----
+  // ---- Editing: faces and edges are indices into parts() ----
   virtual BodyShape fillet(const BodyShape& body, std::span<const int> edges, std::span<const double> radii) = 0;
   virtual BodyShape chamfer(const BodyShape& body, std::span<const int> edges, int baseFace, double baseDistance,
                             double otherDistance) = 0;
@@ -172,35 +176,38 @@ class Modeller {
   virtual BodyShape clean(const BodyShape& body) = 0;
   virtual std::vector<BodyShape> separate(const BodyShape& body) = 0;
 
-  // ---- Looks of parts: whatever is made of a body keeps them ----
+  // ---- Colours and materials of faces and edges; operations preserve them ----
   virtual BodyShape withLooks(const BodyShape& body, std::span<const PartLook> faces,
-                              std::span<const PartLook> edges) = 0;  // of all its parts
+                              std::span<const PartLook> edges) = 0;  // for all parts
 
-  // ---- What a body is ----
+  // ---- Properties ----
   virtual bool isValid(const BodyShape& body) = 0;
   virtual const BodyParts& parts(const BodyShape& body) = 0;
-  // For each face; until it is asked for another count or finer triangles.
+  // By face. The reference is valid until other isolines or finer triangles are requested.
   virtual const std::vector<std::vector<BodyCurve>>& isolines(const BodyShape& body, int count) = 0;
   virtual OdGeExtents3d extents(const BodyShape& body) = 0;
   virtual BodyMeasures measure(const BodyShape& body) = 0;
-  // For each face; until it is asked for finer ones. They stray from it by this part of the body's size at least.
+  // By face. The reference is valid until finer triangles are requested. `deviation` can't be less than this fraction
+  // of the body's size.
   static constexpr double finestTriangles = 1.0 / 8192;
   virtual const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) = 0;
   virtual std::vector<BodyTriangles> trianglesInSight(const BodyShape& body, const DeviationAt& allowed) = 0;
-  // What whoever draws the body keeps with it, until it gets other triangles.
+  // Cache for the code that draws the body. Cleared when the body gets new triangles.
   virtual std::vector<std::shared_ptr<const BodyLines>>& lines(const BodyShape& body) = 0;
-  // What a viewer sees of the edges.
+  // Projects edges and silhouettes, and determines which are hidden.
   virtual std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
                                              const OdGeVector3d& up, const ProjectionForm& form) = 0;
-  virtual BodyShape transformed(const BodyShape& body, const OdGeMatrix3d& matrix) = 0;  // null for a flat matrix
+  // Null if the matrix is singular.
+  virtual BodyShape transformed(const BodyShape& body, const OdGeMatrix3d& matrix) = 0;
 
-  // ---- In files: records as solids/body_output.h has them ----
+  // ---- Reading and writing records, see solids/body_output.h ----
   virtual std::vector<BodyShape> read(int version, const BodyRecords& records) = 0;
-  // The first of each, null for an unsound one. Several processes share the work, also that of the reader.
+  // Returns the first body of each text, null if it is invalid. Runs in parallel in child processes, including the
+  // reader.
   virtual std::vector<BodyShape> readEach(std::span<const std::string_view> stored, RecordReader reader) = 0;
   virtual bool write(const BodyShape& body, BodyOutput& out) = 0;
-  virtual const std::string& error() const = 0;  // why the last call gave nothing
+  virtual const std::string& error() const = 0;  // why the last call failed
 };
 
-// Throws OdError where the library is missing.
+// Throws OdError if the library is missing.
 Modeller& modeller();

@@ -10,7 +10,7 @@ namespace {
 OdGePoint2d startOf(const OdGeCurve2d& edge) { return edge.evalPoint(edge.getInterval().lowerBound()); }
 OdGePoint2d endOf(const OdGeCurve2d& edge) { return edge.evalPoint(edge.getInterval().upperBound()); }
 
-// One edge where two follow each other on the same line or circle.
+// Merges two consecutive edges on the same line or circle; null if they aren't.
 OdGeCurve2dPtr joined(const OdGeCurve2d& a, const OdGeCurve2d& b, double weld) {
   if (a.type() == OdGeType::lineSeg && b.type() == OdGeType::lineSeg) {
     const OdGeLineSeg2d whole(startOf(a), endOf(b));
@@ -47,7 +47,7 @@ void joinEdges(PlanarArea::Loop& loop, double weld) {
 std::optional<PlanarArea> combined(std::vector<PlanarArea> areas, AreaOperation operation, double slack) {
   OdGeHatchBuilder builder(true);
   builder.setSlack(slack);
-  std::vector<size_t> owners;  // of the loops
+  std::vector<size_t> owners;  // by loop: index of its area
   for (size_t i = 0; i < areas.size(); ++i)
     for (PlanarArea::Loop& loop : areas[i].loops) builder.addLoop(std::move(loop)), owners.push_back(i);
   if (!builder.evaluateHatch()) return std::nullopt;
@@ -69,14 +69,13 @@ std::optional<PlanarArea> combined(std::vector<PlanarArea> areas, AreaOperation 
 }
 
 static AreaMoments momentsOf(const PlanarArea::Loop& loop, OdGePoint2d from) {
-  // Gauss: exact for what polynomials of degree 15 hold, and more than fine enough for arcs in pieces.
+  // Gauss quadrature with 8 points: exact for polynomials up to degree 15, and sufficient for arcs divided into parts.
   constexpr double places[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
   constexpr double weights[] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745, 0.1012285362903763};
   constexpr int parts = 8;
   AreaMoments sum;
   if (loop.isEmpty()) return sum;
-  // Measured from a point of the loop: far from it little would be left of the numbers, and gaps of a rounding would
-  // count.
+  // Measure from a point of the loop. Far from it, precision would be lost, and tiny gaps would matter.
   const OdGePoint2d near = startOf(*loop.first());
   for (const auto& edge : loop) {
     OdGeDoubleArray stops;

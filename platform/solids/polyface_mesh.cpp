@@ -37,7 +37,7 @@ OdResult OdDbPolyFaceMesh::appendVertices(const OdGePoint3dArray& points) {
 
 OdResult OdDbPolyFaceMesh::appendFaceRecord(std::unique_ptr<OdDbFaceRecord> face) {
   if (!face) return eInvalidInput;
-  if (!face->properties().layer) face->setPropertiesFrom(this);  // a face may have some of its own
+  if (!face->properties().layer) face->setPropertiesFrom(this);  // a face may have its own properties
   parts_.append(*this, std::move(face));
   return eOk;
 }
@@ -61,7 +61,7 @@ FacetList OdDbPolyFaceMesh::facetsOf(const OdArray<OdDbFaceRecord*>& faces) cons
   return list;
 }
 
-// Faces that look alike are drawn together.
+// Draws faces with the same layer and colour together.
 bool OdDbPolyFaceMesh::subWorldDraw(OdGiWorldDraw* draw) const {
   OdArray<OdDbFaceRecord*> left = faceRecords();
   const auto alike = [](const OdDbEntity& a, const OdDbEntity& b) {
@@ -102,7 +102,7 @@ OdResult OdDbFaceRecord::setVertexAt(int corner, int vertex) {
 
 OdResult OdDbFaceRecord::makeEdgeInvisibleAt(int corner) { return setVertexAt(corner, -std::abs(getVertexAt(corner))); }
 
-// ---- Stored form ----
+// ---- Reading and writing ----
 
 OdResult OdDbPolyFaceMesh::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
@@ -120,7 +120,7 @@ OdResult OdDbPolyFaceMesh::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbPolyFaceMesh")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
     if (group == OdDbDxfFiler::kPart) parts_.adopt<OdDbVertex>(filer.rdObjectId());
-    if (group >= 70 && group <= 72) filer.rdInt16();  // the parts tell it
+    if (group >= 70 && group <= 72) filer.rdInt16();  // counts and flags: derived from the parts
   }
   return eOk;
 }
@@ -158,7 +158,7 @@ OdResult OdDbFaceRecord::dxfOutFields(OdDbDxfFiler& filer) const {
 
 OdResult OdDbFaceRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbVertex::dxfInFields(filer)) return result;
-  // Not every program names the class itself.
+  // Some programs don't write the class's own marker.
   if (!filer.atSubclassData(L"AcDbFaceRecord") && !filer.atSubclassData(L"AcDbVertex")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
     if (group >= 71 && group <= 74) corners_[group - 71] = std::max<int16_t>(filer.rdInt16(), -32767);

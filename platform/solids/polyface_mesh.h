@@ -1,4 +1,5 @@
-// Vertices and the faces between them, stored as entities of their own: first all vertices, then the faces.
+// Polyface mesh: any number of faces between shared vertices. Both are stored as entities: first all vertices, then the
+// faces.
 #pragma once
 #include "solids/faceted_entity.h"
 
@@ -14,7 +15,7 @@ class OdDbPolyFaceMeshVertex : public OdDbVertex {
 class OdDbFaceRecord : public OdDbVertex {
   ODRX_CLASS(OdDbFaceRecord, OdDbVertex)
  public:
-  // Numbers of vertices from 1 on; 0: no corner; negative: the edge that starts there is invisible.
+  // Vertex numbers count from 1; 0 means no corner. A negative number makes the edge that starts there invisible.
   OdDbFaceRecord() = default;
   OdDbFaceRecord(int vertex0, int vertex1, int vertex2, int vertex3 = 0);
 
@@ -33,12 +34,12 @@ class OdDbFaceRecord : public OdDbVertex {
 class OdDbPolyFaceMesh : public FacetedEntity {
   ODRX_CLASS(OdDbPolyFaceMesh, OdDbEntity)
  public:
-  static constexpr int kMaxVertices = 32767;  // more have no number
+  static constexpr int kMaxVertices = 32767;  // vertex numbers have 16 bits
 
   OdArray<OdDbPolyFaceMeshVertex*> vertices() const { return partsOf<OdDbPolyFaceMeshVertex>(); }
   OdArray<OdDbFaceRecord*> faceRecords() const { return partsOf<OdDbFaceRecord>(); }
   OdResult appendVertex(std::unique_ptr<OdDbPolyFaceMeshVertex> vertex);
-  OdResult appendVertices(const OdGePoint3dArray& points);  // all or none; quicker than one by one
+  OdResult appendVertices(const OdGePoint3dArray& points);  // adds all or none; faster than one by one
   OdResult appendFaceRecord(std::unique_ptr<OdDbFaceRecord> face);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -12,7 +12,7 @@ enum MeshFlags { kMClosed = 1, kSmoothed = 4, kIsMesh = 16, kNClosed = 32 };
 constexpr int pointsPerSpan = 6, greatestSize = 32767;
 using Grid = std::vector<OdGePoint3dArray>;
 
-// A smooth row through or near the points of a frame.
+// A smooth row of points through or near those of the frame.
 OdGePoint3dArray smoothed(OdGePoint3dArray frame, OdDb::PolyMeshType type, bool closed) {
   if (type != OdDb::kBezierSurfaceMesh)
     return pointsOfSpline(frame, type == OdDb::kQuadSurfaceMesh ? 2 : 3, closed, pointsPerSpan);
@@ -99,7 +99,7 @@ FacetList OdDbPolygonMesh::facets() const {
   OdGePoint3dArray frame;
   for (const OdDbPolygonMeshVertex* vertex : vertices())
     (type_ && vertex->vertexType() == OdDb::k3dSplineVertex ? list.points : frame).append(vertex->position());
-  const bool isFrame = list.points.isEmpty();  // also where a file calls the mesh smooth and holds no more
+  const bool isFrame = list.points.isEmpty();  // also if a file declares the mesh smooth but has no smooth vertices
   if (isFrame) list.points = frame;
   const int rows = isFrame ? size_[0] : fittedSize_[0];
   const int columns = isFrame ? size_[1] : fittedSize_[1];
@@ -125,7 +125,7 @@ std::unique_ptr<OdDbObject> OdDbPolygonMesh::keptState() const {
   return cloneOf(*this);
 }
 
-// ---- Stored form ----
+// ---- Reading and writing ----
 
 OdResult OdDbPolygonMesh::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;

@@ -1,4 +1,4 @@
-// A grid of vertices, M rows of N.
+// Polygon mesh: a grid of M rows with N vertices each.
 #pragma once
 #include "solids/faceted_entity.h"
 
@@ -30,12 +30,12 @@ class OdDbPolygonMesh : public FacetedEntity {
   OdResult makeNClosed() { return setClosed(1, true); }
   OdResult makeNOpen() { return setClosed(1, false); }
 
-  // A smoothed mesh also holds the vertices that it was made from, before the others.
+  // A smoothed mesh also contains its original vertices (the frame), stored before the others.
   OdDb::PolyMeshType polyMeshType() const { return type_; }
   OdResult convertToPolyMeshType(OdDb::PolyMeshType type);
   OdResult straighten() { return convertToPolyMeshType(OdDb::kSimpleMesh); }
 
-  // Live vertices row by row. Those of a stored mesh are read here and changed through openVertex.
+  // Vertices that aren't erased, row by row. To change those of a stored mesh, use openVertex.
   OdArray<OdDbPolygonMeshVertex*> vertices() const { return parts_.as<OdDbPolygonMeshVertex>(); }
   Opened<OdDbPolygonMeshVertex> openVertex(OdDbObjectId id, OdDb::OpenMode mode) const {
     return open<OdDbPolygonMeshVertex>(id, mode);

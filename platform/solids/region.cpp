@@ -40,7 +40,7 @@ PlanarArea areaOf(const std::vector<OdDbRegion::Loop>& loops, const OdGePlane& p
   return area;
 }
 
-// In the plane of another region: seen from behind, the loops run the wrong way.
+// The region's area in the coordinates of another plane. If the normals are opposite, reverses the loops.
 PlanarArea areaIn(const OdGePlane& plane, const OdDbRegion& region) {
   PlanarArea area = areaOf(region.loops(), plane);
   if (plane.normal().dotProduct(region.normal()) > 0) return area;
@@ -66,7 +66,7 @@ std::vector<OdDbRegion::Loop> loopsOf(const PlanarArea& area, const OdGePlane& p
   return loops;
 }
 
-// Corners in the order of the outline.
+// The corners in the order of the outline.
 OdGePoint3dArray cornersOf(const OdDbEntity& entity) {
   OdGePoint3dArray corners;
   entity.getGripPoints(corners);
@@ -87,7 +87,7 @@ void addEdges(const OdDbEntity& entity, OdArray<OdGeCurve3dPtr>& edges) {
   }
 }
 
-// Looks upwards, or failing that along the positive axes.
+// The plane of all edges. Its normal points up or, if it is horizontal, along a positive axis.
 bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   OdGePoint3dArray points;
   for (const auto& edge : edges) edge->addSpanningPoints(points);
@@ -98,7 +98,7 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   OdGeVector3d normal;
   const double size = far.distanceTo(origin);
   if (!(size > 0)) return false;
-  for (const auto& p : points) {  // by the size: the product of tiny ones would count as nothing
+  for (const auto& p : points) {  // relative to the size, since the product of tiny vectors would be treated as zero
     const OdGeVector3d across = ((far - origin) / size).crossProduct((p - origin) / size);
     if (across.length() > normal.length()) normal = across;
   }
@@ -112,7 +112,8 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   return std::all_of(points.begin(), points.end(), [&](const auto& p) { return plane.distanceTo(p) <= slack; });
 }
 
-// Other programs may have loops run as they like: what lies in how many others tells outlines from holes.
+// Gives each loop the right direction, which other programs don't always do: loops inside an odd number of others are
+// holes.
 void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
   const PlanarArea area = areaOf(loops, plane);
   std::vector<EdgeTree::Entry> boxes;
@@ -125,7 +126,7 @@ void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
   const auto isInside = [&](size_t i, size_t j) {
     for (const auto& edge : area.loops[i]) {
       const OdGeInterval range = edge->getInterval();
-      for (const double part : {0.5, 0.3, 0.8}) {  // loops may touch
+      for (const double part : {0.5, 0.3, 0.8}) {  // try several points, since loops may touch
         const OdGePoint2d on = edge->evalPoint(std::lerp(range.lowerBound(), range.upperBound(), part));
         const auto& [low, high] = boxes[j].box;
         if (on.x < low.x || on.x > high.x || on.y < low.y || on.y > high.y) return false;
@@ -150,7 +151,7 @@ void directLoops(std::vector<OdDbRegion::Loop>& loops, const OdGePlane& plane) {
   }
 }
 
-// What edges enclose: the outline of each cell.
+// The outline of each cell that the edges enclose.
 std::vector<PlanarArea> cellsOf(OdGeHatchBuilder& builder) {
   std::vector<PlanarArea> cells;
   builder.evaluateHatch();
@@ -186,7 +187,7 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   return edges;
 }
 
-// Measured from a corner: far from the origin little would be left of the numbers.
+// Uses coordinates relative to a corner, because precision would be lost far from the origin.
 OdResult filledAreaOf(const OdDbHatch& hatch, PlanarArea& filled, OdGePoint2d& from) {
   OdArray<int> loops;
   const HatchIslands islands = hatch.getFilledLoops(loops);
@@ -250,7 +251,7 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   OdGePlane plane;
   if (!commonPlane(edges, plane)) return edges.isEmpty() ? eInvalidInput : eNotPlanar;
 
-  // It looks where its curves do: along the Z axis of the coordinate system that they were drawn in.
+  // Orient the region like its curves: along the Z axis of the coordinate system in which they were drawn.
   const auto looksAlong = [&](const OdGeVector3d& way) {
     return std::ranges::any_of(curves, [&](const OdDbEntity* entity) {
       return entity && entity->normal().isCodirectionalTo(way, OdGeTol(1e-9));
@@ -305,7 +306,7 @@ OdResult OdDbRegion::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) cons
   return getPlane(plane);
 }
 
-// ---- Measuring ----
+// ---- Measurements ----
 
 OdResult OdDbRegion::getArea(double& area) const {
   if (isNull()) return eInvalidInput;
@@ -328,7 +329,7 @@ OdResult OdDbRegion::getAreaProp(const OdGePoint3d& origin, const OdGeVector3d& 
   if (isNull() || !areCoplanar(frame, plane_)) return eInvalidInput;
   const PlanarArea area = areaOf(loops_, frame);
   const AreaMoments sum = momentsOf(area);
-  const double side = sum.area < 0 ? -1 : 1, size = side * sum.area;  // the frame may look the other way
+  const double side = sum.area < 0 ? -1 : 1, size = side * sum.area;  // negative if the coordinate system is mirrored
   if (size <= smallestArea) return eInvalidInput;
   const OdGePoint2d c(sum.x / sum.area, sum.y / sum.area);
   const AreaMoments own = momentsOf(area, c);
@@ -342,7 +343,7 @@ OdResult OdDbRegion::getAreaProp(const OdGePoint3d& origin, const OdGeVector3d& 
 
   const double mean = (about[0] + about[1]) / 2, half = (about[0] - about[1]) / 2, radius = std::hypot(half, product);
   properties.principalMoments[0] = mean - radius, properties.principalMoments[1] = mean + radius;
-  // I(angle) = mean + half · cos 2a − product · sin 2a is smallest here:
+  // The moment about an axis at this angle, mean + half · cos 2a − product · sin 2a, has its minimum here:
   const double angle = radius > 1e-10 * mean ? std::atan2(product, -half) / 2 : 0;
   properties.principalAxes[0] = {std::cos(angle), std::sin(angle)};
   properties.principalAxes[1] = {-std::sin(angle), std::cos(angle)};
@@ -363,7 +364,7 @@ OdResult OdDbRegion::getGeomExtents(OdGeExtents3d& extents) const {
   return eOk;
 }
 
-// ---- Changing ----
+// ---- Editing ----
 
 OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other) {
   if (&other == this) return eInvalidInput;
@@ -372,7 +373,7 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
     PlanarArea second = areaIn(plane_, other);
     if (OdGeExtents3d own, box; operation == OdDb::kBoolUnite && getGeomExtents(own) == eOk &&
                                 other.getGeomExtents(box) == eOk && areApart(own, box)) {
-      std::vector<Loop> all = loops_;  // as exact as they are: sections of coils are known less exactly than others
+      std::vector<Loop> all = loops_;  // disjoint regions keep their exact loops
       for (Loop& loop : loopsOf(second, plane_)) all.push_back(std::move(loop));
       setLoops(plane_, std::move(all));
       other.setLoops(other.plane_, {});
@@ -451,7 +452,7 @@ OdResult OdDbRegion::subTransformBy(const OdGeMatrix3d& matrix) {
 
 OdResult OdDbRegion::subExplode(OdDbEntityArray& pieces) const {
   const PlanarArea area = areaOf(loops_, plane_);
-  std::vector<std::vector<int>> parts;  // an outline and its holes
+  std::vector<std::vector<int>> parts;  // each has an outline and its holes
   OdArray<double> sizes;
   for (const auto& loop : area.loops) {
     double size = 0;
@@ -464,7 +465,7 @@ OdResult OdDbRegion::subExplode(OdDbEntityArray& pieces) const {
   for (int i = 0; i < sizes.length(); ++i) {
     if (sizes[i] > 0) continue;
     const OdGePoint2d onHole = area.loops[i].first()->evalPoint(area.loops[i].first()->getInterval().lowerBound());
-    std::vector<int>* around = nullptr;  // the smallest outline that holds it
+    std::vector<int>* around = nullptr;  // the smallest outline that contains the hole
     for (auto& part : parts) {
       const bool holds = OdGeHatchBuilder::pointOnFace(onHole, area.loops[part[0]]) != OdGeLocation::outside;
       if (holds && (!around || sizes[part[0]] < sizes[around->front()])) around = &part;
@@ -494,7 +495,7 @@ OdResult OdDbRegion::subExplode(OdDbEntityArray& pieces) const {
   return pieces.size() > before ? eOk : eInvalidInput;
 }
 
-// ---- Showing ----
+// ---- Drawing ----
 
 void OdDbRegion::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
   for (const Loop& loop : loops_) {
@@ -526,7 +527,7 @@ OdResult OdDbRegion::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
   return eOk;
 }
 
-// With holes, and without edges.
+// Fills the region, with its holes and without edges.
 static void drawFace(const std::vector<OdDbRegion::Loop>& loops, OdGiWorldDraw* draw) {
   OdGePoint3dArray points;
   std::vector<int> faces;
@@ -535,7 +536,7 @@ static void drawFace(const std::vector<OdDbRegion::Loop>& loops, OdGiWorldDraw* 
     for (const OdDbRegion::Edge& edge : loop) edge->addSpanningPoints(corners);
   OdGeExtents3d box;
   for (const OdGePoint3d& p : corners) box.addPoint(p);
-  constexpr double finest = 1e-6;  // of its size, as for curves: the nearest view of a large region has no more corners
+  constexpr double finest = 1e-6;  // relative to the region's size; limits the number of points when the view is close
   const double deviation =
       std::max(draw->deviation(kOdGiMaxDevForFacet, box.minPoint), finest * box.minPoint.distanceTo(box.maxPoint));
   for (const OdDbRegion::Loop& loop : loops) {
@@ -544,7 +545,7 @@ static void drawFace(const std::vector<OdDbRegion::Loop>& loops, OdGiWorldDraw* 
       const OdGeInterval range = edge->getInterval();
       OdGePoint3dArray line;
       edge->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, line);
-      if (!line.empty()) points.insert(points.end(), line.begin(), line.end() - 1);  // the next edge begins there
+      if (!line.empty()) points.insert(points.end(), line.begin(), line.end() - 1);  // the next edge starts there
     }
     const int count = int(points.size()) - first;
     faces.push_back(first ? -count : count);
@@ -577,13 +578,14 @@ void OdDbRegion::describe(Facts& facts) const {
   facts.append({L"to", pointText(box.maxPoint)});
 }
 
-// ---- Groups ----
+// ---- Reading and writing ----
 
 OdResult OdDbRegion::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbModelerGeometry");
   const bool isBinary = filer.filerType() == OdDb::kDxfFileFiler && filer.dwgVersion() >= OdDb::k2013;
-  const auto body = [&] {  // worked out anew, its last digits would change with each saving
+  // Write the original data if possible: converting it again would change the last digits on each save.
+  const auto body = [&] {
     if (file_ && isBinaryBody(*file_) == isBinary) return *file_;
     return isBinary ? binaryBody(loops_, plane_) : bodyText(loops_, plane_);
   };
@@ -592,7 +594,7 @@ OdResult OdDbRegion::dxfOutFields(OdDbDxfFiler& filer) const {
     if (!isNull()) writeBodyText(filer, body());
     return eOk;
   }
-  filer.wrBool(290, true);  // the body stands elsewhere
+  filer.wrBool(290, true);  // the body is stored in another section of the file
   filer.wrString(2, L"{00000000-0000-0000-0000-000000000000}");
   if (isNull()) return eOk;
   const std::string bytes = body();
@@ -607,10 +609,10 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   std::vector<Loop> loops;
   const DxfItem* const begin = filer.place();
   const auto body = std::make_shared<const std::string>(readBody(filer));
-  if (!facesOfBody(*body, loops, plane)) return eInvalidInput;  // of a kind that is kept as it is
+  if (!facesOfBody(*body, loops, plane)) return eInvalidInput;  // the caller keeps its data unchanged
   directLoops(loops, plane);
   setLoops(plane, std::move(loops));
-  if (body->find("material") == body->npos) file_ = body;  // they are handles, others in each drawing
+  if (body->find("material") == body->npos) file_ = body;  // materials are handles, which differ between drawings
   const auto first = filer.rdOnce(SumOfItems(filer.itemsSince(begin)), std::make_shared<const OdDbRegion>(*this));
   loops_ = first->loops_, file_ = first->file_;
   return eOk;

@@ -29,7 +29,7 @@ std::unique_ptr<OdDbHatch> hatchOver(const OdDbRegion& area, const OdGeVector3d&
       const OdGeInterval range = edge->getInterval();
       OdGePoint3dArray points;
       edge->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, points);
-      if (!points.empty()) points.pop_back();  // the next edge begins there
+      if (!points.empty()) points.pop_back();  // the next edge starts there
       for (const OdGePoint3d& point : points) outline.push_back((toPlane * point).convert2d());
     }
     if (outline.size() > 2) hatch->appendLoop(OdDbHatch::kPolyline, outline, {});

@@ -39,7 +39,7 @@ bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   return side(a, b, c) * side(a, b, d) <= 0 && side(c, d, a) * side(c, d, b) <= 0;
 }
 
-// Neither closed nor crossing itself, seen from above.
+// Whether the line is neither closed nor self-intersecting, seen from above.
 bool isOpenLine(const OdGePoint3dArray& points, const OdGeVector3d& vertical) {
   const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(vertical);
   OdGePoint2dArray flat;
@@ -60,7 +60,7 @@ std::array<double, 16> numbersOf(const OdGeMatrix3d& matrix) {
 
 }  // namespace
 
-// ---- The sections of a drawing ----
+// ---- Section manager ----
 
 OdDbObjectIdArray OdDbSectionManager::sections() const {
   OdDbObjectIdArray present;
@@ -119,7 +119,7 @@ Opened<OdDbSectionManager> getSectionManager(OdDbDatabase& drawing, OdDb::OpenMo
       ->setAt(managerKey, std::make_unique<OdDbSectionManager>());
 }
 
-// ---- The line ----
+// ---- Section line ----
 
 OdResult OdDbSection::setName(const OdString& name) {
   if (name.empty()) return eInvalidInput;
@@ -141,7 +141,7 @@ OdGePoint3d OdDbSection::getVertex(int index) const {
 OdResult OdDbSection::setLine(const OdGePoint3dArray& points) {
   if (!isOpenLine(points, vertical_)) return eInvalidInput;
   reshape(vertices_, points);
-  back_.clear();  // follows the line again
+  back_.clear();  // computed from the line again
   return eOk;
 }
 
@@ -169,7 +169,7 @@ OdResult OdDbSection::removeVertex(int index) {
   return setLine(points);
 }
 
-// The line goes on from there, moved by a tenth of its length in the direction of sight.
+// Continues the line from this point, moved by a tenth of the segment's length in the viewing direction.
 OdResult OdDbSection::createJog(const OdGePoint3d& onLine) {
   for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
     const OdGePoint3d &from = vertices_[i], &to = vertices_[i + 1];
@@ -222,7 +222,7 @@ OdGePlane OdDbSection::planeOf(size_t at) const {
   return {vertices_[at], -vertical_.crossProduct(vertices_[at + 1] - vertices_[at]).normal()};
 }
 
-// Of a boundary or a volume: as far behind the line as the line is long, unless it was set.
+// The back of a boundary or volume. Unless it was set, its distance from the line is the length of the line.
 OdGePoint3dArray OdDbSection::backLine() const {
   if (back_.size() >= 2) return back_;
   OdGePoint3dArray points;
@@ -241,7 +241,7 @@ BodyShape OdDbSection::tool(const OdGeExtents3d& reach) const {
   double low = all.minPoint.z - 1, high = all.maxPoint.z + 1;
   if (state_ == kVolume) low = -below_, high = above_;
   if (!(high > low)) return nullptr;
-  if (state_ == kPlane) {  // all that lies before the line, however far it goes on at its ends
+  if (state_ == kPlane) {  // everything in front of the line, which is extended beyond its ends
     line.front() -= (line[1] - line[0]).normal() * far;
     line.back() += (line[line.size() - 1] - line[line.size() - 2]).normal() * far;
     const double before = all.minPoint.y - far;
@@ -298,7 +298,7 @@ OdDbSection::Cut OdDbSection::cut(const BodyShape& body) const {
   return cut;
 }
 
-// ---- What comes of a solid ----
+// ---- Generating geometry ----
 
 static void give(OdDbEntity& entity, const Settings::Look& look) {
   entity.setDatabaseDefaults(workingDatabase());
@@ -328,7 +328,7 @@ static std::unique_ptr<OdDbHatch> patternOver(const OdDbRegion& area, const Sett
   return hatch;
 }
 
-// The edges of an area, without those between two steps of the line unless they are wanted.
+// Adds the edges of an area. Leaves out the vertical ones at vertices of the section line unless withDivisions is set.
 static void addOutline(const OdDbRegion& area, const OdGePoint3dArray& line, const OdGeVector3d& vertical,
                        bool withDivisions, OdDbEntityArray& curves) {
   const auto isDivision = [&](const OdGeCurve3d& edge) {
@@ -347,7 +347,7 @@ static void addOutline(const OdDbRegion& area, const OdGePoint3dArray& line, con
       if (withDivisions || !isDivision(*edge)) curves.append(OdDbCurve::fromGeCurve(*edge));
 }
 
-// What is laid open, and the free ends of surfaces.
+// Adds the cut faces of solids and the cut edges of surfaces.
 void OdDbSection::addCutPieces(const Cut& cut, const OdDbSectionSettings& settings, Pieces& pieces) const {
   const int type = settings.currentSectionType();
   const bool isFlat = type == Settings::k2dSection;
@@ -355,7 +355,7 @@ void OdDbSection::addCutPieces(const Cut& cut, const OdDbSectionSettings& settin
                        &inside = settings.look(type, Settings::kIntersectionFill);
   OdDbEntityArray outline, fill;
   for (const auto& area : cut.areas) {
-    // A 2D section lies in one plane, and what is seen from its side is none of it.
+    // A 2D section is planar, so skip areas that are seen edge-on.
     const double turn = area->normal().dotProduct(viewingDirection());
     if (isFlat && std::abs(turn) < sameWay.equalVector()) continue;
     OdDbRegion moved = *area;
@@ -385,7 +385,7 @@ static bool liesOn(const OdDbCurve& curve, const OdDbCurve& other) {
   return true;
 }
 
-// The edges as they are seen, of each source by itself.
+// Adds the projected edges of each source.
 void OdDbSection::addFlatPieces(const std::vector<Cut>& cuts, const OdDbSectionSettings& settings,
                                 std::vector<Pieces>& pieces) const {
   const OdGeVector3d towardViewer = -viewingDirection();
@@ -415,7 +415,7 @@ void OdDbSection::addFlatPieces(const std::vector<Cut>& cuts, const OdDbSectionS
   if (background.isVisible || tangency.isVisible) kept = seen(&Cut::kept, background.hiddenLine);
   if (foreground.isVisible) away = seen(&Cut::away, foreground.hiddenLine);
   for (size_t i = 0; i < kept.size(); ++i) {
-    // The outline of the cut is there already.
+    // Skip lines that coincide with the outline of the cut.
     std::erase_if(kept[i].edges, [&](const auto& line) {
       return std::ranges::any_of(pieces[i].boundary, [&](const auto& one) {
         return liesOn(*castTo<OdDbCurve>(line.get()), *castTo<OdDbCurve>(one.get()));
@@ -454,7 +454,7 @@ std::vector<OdDbSection::Pieces> OdDbSection::generateSectionGeometry(const OdDb
   return pieces;
 }
 
-// ---- Pictures ----
+// ---- Drawing ----
 
 static BodyShape placed(const BodyShape& body, const OdGeMatrix3d& place) {
   return place.isEqualTo(OdGeMatrix3d::kIdentity) ? body : modeller().transformed(body, place);
@@ -472,13 +472,14 @@ bool OdDbSection::drawCut(OdGiWorldDraw* draw, const OdDbEntity& entity, const s
   const auto* drawn = dynamic_cast<const OdGiBaseVectorizer*>(draw);
   if (!drawn || draw->regenType() != kOdGiStandardDisplay || !entity.database()) return false;
   const auto manager = getSectionManager(*entity.database(), OdDb::kForRead);
-  std::unordered_map<OdDbObjectId, Opened<OdDbSection>> live;  // by their blocks
+  std::unordered_map<OdDbObjectId, Opened<OdDbSection>> live;  // by block
   for (OdDbObjectId id : manager ? manager->sections() : OdDbObjectIdArray())
     if (auto section = open<OdDbSection>(id); section && section->isLiveSectionEnabled())
       live.try_emplace(section->blockId(), std::move(section));
   if (live.empty()) return false;
 
-  // From inside out, each cuts what the one before it has left. The last one is seen.
+  // Apply the sections from the innermost block outwards, each to the result of the previous one. Only the last cut is
+  // drawn.
   const OdDbSection* last = nullptr;
   Cut* cut = nullptr;
   OdGeMatrix3d place;
@@ -564,7 +565,7 @@ bool OdDbSection::subWorldDraw(OdGiWorldDraw* draw) const {
     const OdGePoint3d wall[] = {a + down, b + down, b + up, a + up, a + down};
     geometry.polyline(wall);
   }
-  // An arrow tells which way it is seen.
+  // An arrow shows the viewing direction.
   const OdGePoint3d middle = vertices_[0] + (vertices_[1] - vertices_[0]) / 2;
   const double size = vertices_[0].distanceTo(vertices_[1]) / 20;
   const OdGeVector3d sight = viewingDirection(), along = (vertices_[1] - vertices_[0]).normal();
@@ -575,7 +576,7 @@ bool OdDbSection::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-// ---- The entity ----
+// ---- Entity functions ----
 
 void OdDbSection::subAppended() {
   OdDbEntity::subAppended();
@@ -584,12 +585,12 @@ void OdDbSection::subAppended() {
     if (auto made = database()->addOdDbObject(std::make_unique<OdDbSectionSettings>(), objectId()))
       settings_ = made->objectId();
   }
-  // In a block, a file that is read or a drawing made of what it lies among it goes on cutting that. In a space that
-  // is worked in it would cut what is there.
+  // Sections in blocks, and those loaded from a file, stay live. When a section is added to a layout during editing,
+  // turn it off, because it would cut the existing objects.
   const auto block = open<OdDbBlockTableRecord>(blockId());
   if (block && block->isLayout() && isUndoable(*database())) isLive_ = false;
   if (!manager) return;
-  if (const OdDbObjectId holder = manager->find(name_); holder && holder != objectId()) {  // a copy
+  if (const OdDbObjectId holder = manager->find(name_); holder && holder != objectId()) {  // the section is a copy
     const size_t number = name_.rfind(L" (");
     name_ = manager->getUniqueSectionName(name_.substr(0, number));
   }

@@ -1,6 +1,5 @@
-// A section plane of the model: a line, swept up and down into a surface that cuts solids. What lies before it, as one
-// looks along the viewing direction, is cut away: in pictures while the section is live, and in what
-// generateSectionGeometry() makes of a solid.
+// Section planes: a line that is extended vertically to a surface, which cuts solids. The part in front of it (seen in
+// the viewing direction) is hidden while the live section is on, and left out by generateSectionGeometry().
 #pragma once
 #include <array>
 #include <functional>
@@ -10,13 +9,13 @@
 #include "solids/region.h"
 #include "solids/section_settings.h"
 
-// The sections of a drawing.
+// List of all sections in a drawing.
 class OdDbSectionManager : public OdDbObject {
   ODRX_CLASS(OdDbSectionManager, OdDbObject)
  public:
   OdDbObjectIdArray sections() const;  // without erased ones
   OdDbObjectId find(const OdString& name) const;
-  OdString getUniqueSectionName(const OdString& base) const;  // "Section Plane (1)" …
+  OdString getUniqueSectionName(const OdString& base) const;  // such as "Section Plane (1)"
   void add(OdDbObjectId section);
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -24,7 +23,7 @@ class OdDbSectionManager : public OdDbObject {
  private:
   OdDbObjectIdArray sections_;
 };
-// For write it is made when the drawing has none yet.
+// Creates the manager if it is opened for writing and doesn't exist.
 Opened<OdDbSectionManager> getSectionManager(OdDbDatabase& drawing, OdDb::OpenMode mode);
 
 class OdDbSection : public OdDbEntity {
@@ -34,43 +33,43 @@ class OdDbSection : public OdDbEntity {
   enum Height { kHeightAboveSectionLine = 1, kHeightBelowSectionLine = 2 };
 
   const OdString& name() const { return name_; }
-  OdResult setName(const OdString& name);  // refused when another section of the drawing has it
+  OdResult setName(const OdString& name);  // fails if another section has this name
   int state() const { return state_; }
   OdResult setState(int state);
 
-  // ---- The line, WCS ----
+  // ---- The section line in world coordinates ----
   const OdGePoint3dArray& vertices() const { return vertices_; }
   int numVertices() const { return int(vertices_.size()); }
   OdGePoint3d getVertex(int index) const;
-  // A line that closes or crosses itself is refused. A vertex that is set onto the one before it goes.
+  // Fails if the line would be closed or cross itself. A vertex that is moved onto the previous one is removed.
   OdResult setVertices(const OdGePoint3dArray& points);
   OdResult addVertex(int index, const OdGePoint3d& point);
   OdResult setVertex(int index, const OdGePoint3d& point);
   OdResult removeVertex(int index);
-  OdResult createJog(const OdGePoint3d& onLine);  // a step
+  OdResult createJog(const OdGePoint3d& onLine);  // adds a step to the line
 
   double height(int which) const { return which == kHeightAboveSectionLine ? above_ : below_; }
   OdResult setHeight(int which, double height);
   const OdGeVector3d& verticalDirection() const { return vertical_; }
   OdResult setVerticalDirection(const OdGeVector3d& direction);
-  OdGeVector3d viewingDirection() const;                        // of sight; square to the line
-  OdResult setViewingDirection(const OdGeVector3d& direction);  // turns the line round when it is the other one
+  OdGeVector3d viewingDirection() const;                        // perpendicular to the line
+  OdResult setViewingDirection(const OdGeVector3d& direction);  // reverses the line if necessary
   OdGeVector3d normal() const override { return viewingDirection(); }
 
   bool isLiveSectionEnabled() const { return isLive_; }
   OdResult enableLiveSection(bool on);
-  OdDbObjectId getSettings() const { return settings_; }  // made when the section comes into a drawing
+  OdDbObjectId getSettings() const { return settings_; }  // created when the section is added to a drawing
 
-  // New free entities of the world, in the look that the settings give the current section type; layers are the
-  // caller's. The flat pieces of a 2D section lie in the plane of the first vertex.
+  // New entities in world coordinates that aren't in a drawing yet, with the look that the settings define for the
+  // current section type. The caller assigns layers. A 2D section is projected onto the plane of the first vertex.
   struct Pieces {
     OdDbEntityArray boundary, fill, background, foreground, tangency;
   };
-  std::vector<Pieces> generateSectionGeometry(const OdDbEntityArray& sources) const;  // for each source
+  std::vector<Pieces> generateSectionGeometry(const OdDbEntityArray& sources) const;  // one element per source
 
-  // Draws a body as live sections leave it: `drawPart` for what stays, then the cut. Each cuts all that its block
-  // shows, where it lies in that block, and nothing around it. While something is picked, the markers are those that
-  // the parts had before the cut. False: nothing cuts it.
+  // Draws a body cut by all live sections that apply: calls drawPart for the remaining part, then draws the cut faces.
+  // A section cuts everything inside its own block, nested blocks included. During selection, parts get the markers of
+  // the uncut body. Returns false if no section cuts the body.
   using DrawPart = std::function<void(const BodyShape& part, const std::vector<int>& markers)>;
   static bool drawCut(OdGiWorldDraw* draw, const OdDbEntity& entity, const std::function<BodyShape()>& body,
                       const DrawPart& drawPart);
@@ -96,22 +95,23 @@ class OdDbSection : public OdDbEntity {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
-  // What a body becomes. The areas are those that the section lays open; the free ends of surfaces are curves.
+  // The result of cutting a body. `areas` are the cut faces of solids, `ends` the cut edges of surfaces.
   struct Cut {
     BodyShape kept, away;
-    std::vector<int> keptMarkers, awayMarkers;  // once they were wanted
+    std::vector<int> keptMarkers, awayMarkers;  // computed on demand
     std::vector<std::shared_ptr<const OdDbRegion>> areas;
     std::vector<BodyCurve> ends;
   };
   Cut cut(const BodyShape& body) const;
-  Cut& cutAt(const OdGeMatrix3d& place, const BodyShape& body) const;  // kept for the next picture
+  Cut& cutAt(const OdGeMatrix3d& place, const BodyShape& body) const;  // cached for the next drawing
   void drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& place, const BodyShape& body,
                const DrawPart& drawPart) const;
   bool cutInTwo(const BodyShape& body, Cut& cut) const;
-  BodyShape tool(const OdGeExtents3d& reach) const;  // what is cut away, or what stays of a boundary or volume
-  OdGeMatrix3d toCut() const;                        // x along the line, y in the direction of sight, z up
+  BodyShape tool(const OdGeExtents3d& reach) const;  // the body to subtract; for a boundary or volume, the one to keep
+  // To coordinates with x along the line, y in the viewing direction, z up.
+  OdGeMatrix3d toCut() const;
   OdGePoint3dArray backLine() const;
-  OdGePlane planeOf(size_t segment) const;  // its normal leads to the viewer
+  OdGePlane planeOf(size_t segment) const;  // the normal points to the viewer
   void addCutPieces(const Cut& cut, const OdDbSectionSettings& settings, Pieces& pieces) const;
   void addFlatPieces(const std::vector<Cut>& cuts, const OdDbSectionSettings& settings,
                      std::vector<Pieces>& pieces) const;
@@ -130,5 +130,6 @@ class OdDbSection : public OdDbEntity {
   double above_ = 0, below_ = 0;
   OdGePoint3dArray vertices_, back_;
   OdDbObjectId settings_;
-  mutable std::map<std::pair<BodyShape, std::array<double, 16>>, Cut> cuts_;  // of live pictures, and where they lie
+  // Cache for drawing, by body and its position.
+  mutable std::map<std::pair<BodyShape, std::array<double, 16>>, Cut> cuts_;
 };

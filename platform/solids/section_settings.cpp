@@ -58,7 +58,7 @@ void OdDbSectionSettings::copyFrom(const OdDbSectionSettings& other, int type) {
   change(types_[indexOf(type)], other.types_[indexOf(type)]);
 }
 
-// ---- Groups ----
+// ---- Reading and writing ----
 
 static constexpr const wchar_t *typeHeading = L"SectionTypeSettings", *lookHeading = L"SectionGeometrySettings",
                                *lookEnd = L"SectionGeometrySettingsEnd";
@@ -103,7 +103,7 @@ OdResult OdDbSectionSettings::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbSectionSettings")) return eBadDxfSequence;
   assertWriteEnabled();
-  Type* type = nullptr;  // whose groups come
+  Type* type = nullptr;  // the type whose groups are being read
   bool isNewType = false, isNewLook = false;
   std::optional<Look> look;
   int kind = 0;
@@ -118,7 +118,7 @@ OdResult OdDbSectionSettings::dxfInFields(OdDbDxfFiler& filer) {
     } else if (text == lookHeading) {
       keepLook(), isNewLook = true;
     } else if (group == 3) {
-      keepLook(), isNewLook = text == lookEnd && type;  // the heading may stand only once
+      keepLook(), isNewLook = text == lookEnd && type;  // the heading may occur only once
     } else if (isNewType && group == 90) {
       type = &types_[indexOf(filer.rdInt32())], isNewType = false;
       type->sources.clear();

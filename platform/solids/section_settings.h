@@ -1,4 +1,4 @@
-// How the pieces of a section look and where they go, for each type of section and each kind of geometry.
+// Appearance and destination of section geometry, by section type and kind of geometry.
 #pragma once
 #include "core/color.h"
 #include "database/object.h"
@@ -23,7 +23,7 @@ class OdDbSectionSettings : public OdDbObject {
   };
   struct Look {
     OdCmColor color;
-    OdString layer = L"*";  // "*": the source object's, with text before or after it
+    OdString layer = L"*";  // "*" is the layer of the source object; text before and after it is added to the name
     OdString linetype = L"Continuous", plotStyleName = L"ByLayer";
     double linetypeScale = 1;
     OdDb::LineWeight lineWeight = OdDb::kLnWtByLayer;
@@ -39,13 +39,13 @@ class OdDbSectionSettings : public OdDbObject {
   int currentSectionType() const { return current_; }
   OdResult setCurrentSectionType(int type);
   const Look& look(int type, int geometry) const;
-  // Refused: scales and spacings of 0 or less, transparencies beyond 0 to 100, an empty layer name.
+  // Fails for scales and spacings that aren't positive, transparencies outside 0 to 100, and an empty layer name.
   OdResult setLook(int type, int geometry, const Look& look);
   int generationOptions(int type) const;
   OdResult setGenerationOptions(int type, int options);
   const OdDbObjectIdArray& sourceObjects(int type) const;
   OdResult setSourceObjects(int type, const OdDbObjectIdArray& ids);
-  void reset(int type);  // to the defaults
+  void reset(int type);
   void copyFrom(const OdDbSectionSettings& other, int type);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

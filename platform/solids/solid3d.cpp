@@ -40,7 +40,7 @@ OdResult OdDb3dSolid::booleanOper(OdDb::BoolOperType operation, OdDb3dSolid& oth
     if (operation == OdDb::kBoolIntersect) setShape(nullptr);
     return other.setShape(nullptr);
   }
-  if (isNull() || other.isNull()) return eInvalidInput;  // nobody knows what they hold
+  if (isNull() || other.isNull()) return eInvalidInput;  // their volume is unknown
   constexpr BodyOperation operations[] = {BodyOperation::kUnite, BodyOperation::kIntersect, BodyOperation::kSubtract};
   const BodyShape made = modeller().combine(shape(), {other.shape()}, operations[operation]);
   if (!made) return eInvalidInput;
@@ -110,17 +110,17 @@ OdResult OdDb3dSolid::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = BodyEntity::dxfOutFields(filer)) return result;
   if (filer.dwgVersion() < OdDb::k2007) return eOk;
   filer.wrSubclassMarker(L"AcDb3dSolid");
-  filer.wrObjectId(350, {});  // no history
+  filer.wrObjectId(350, {});  // no history object
   return eOk;
 }
 
 OdResult OdDb3dSolid::dxfInFields(OdDbDxfFiler& filer) {
   const OdResult result = BodyEntity::dxfInFields(filer);
-  filer.atSubclassData(L"AcDb3dSolid");  // a history of another program isn't kept
+  filer.atSubclassData(L"AcDb3dSolid");  // ignore the history that another program has stored
   return result;
 }
 
-constexpr wchar_t historyData[] = L"TARN_SOLIDHIST";  // 1 recorded, 2 shown
+constexpr wchar_t historyData[] = L"TARN_SOLIDHIST";  // bits: 1 record, 2 show
 
 OdResBufList OdDb3dSolid::xData(const OdString& application) const {
   OdResBufList data = BodyEntity::xData(application);

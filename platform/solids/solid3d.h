@@ -8,12 +8,12 @@ class OdDb3dSolid : public BodyEntity {
  public:
   bool isNull() const override;
 
-  // Whether its making is to be remembered: kept and stored, nothing more.
+  // Whether to record and show how the solid was made. Only stored for other programs; no history is recorded.
   bool recordHistory() const { return recordHistory_; }
   OdResult setRecordHistory(bool on) { return assertWriteEnabled(), recordHistory_ = on, eOk; }
   bool showHistory() const { return showHistory_; }
 
-  // Each replaces the whole body. Around the origin, with the axis along Z: modeller.h.
+  // These functions replace the body by a primitive. Position and parameters: modeller.h.
   OdResult createBox(double x, double y, double z) { return take(modeller().box(x, y, z)); }
   OdResult createFrustum(double height, double xRadius, double yRadius, double topXRadius) {
     return take(modeller().frustum(height, xRadius, yRadius, topXRadius));
@@ -23,24 +23,26 @@ class OdDb3dSolid : public BodyEntity {
     return take(modeller().pyramid(height, sides, radius, topRadius));
   }
 
-  // Changes this solid and empties the other one. Nothing changes when it fails.
+  // Stores the result in this solid and empties the other one. If it fails, nothing changes.
   OdResult booleanOper(OdDb::BoolOperType operation, OdDb3dSolid& other);
-  // Only a common volume counts, not contact. An error: nobody knows.
+  // `interfere` is only set if the solids share a volume; touching isn't enough. Returns an error if that can't be
+  // determined.
   OdResult checkInterference(const OdDb3dSolid& other, bool createNewSolid, bool& interfere,
                              std::unique_ptr<OdDb3dSolid>& common) const;
-  // This solid becomes the part on the side of the normal. eNoIntersections, and nothing changes, where the plane
-  // passes by.
+  // This solid keeps the part on the side of the normal. Returns eNoIntersections, and changes nothing, if the plane
+  // misses the solid.
   OdResult getSlice(const OdGePlane& plane, bool getNegHalfToo, std::unique_ptr<OdDb3dSolid>& negHalf);
-  OdResult getSection(const OdGePlane& plane, std::unique_ptr<OdDbRegion>& region) const;  // null: the plane misses it
+  // Null if the plane misses the solid.
+  OdResult getSection(const OdGePlane& plane, std::unique_ptr<OdDbRegion>& region) const;
 
   OdResult getArea(double& area) const;
-  OdResult getMassProp(BodyMeasures& measures) const;  // about the world's origin and axes, density 1
-  // This one keeps a piece, the others come back.
+  OdResult getMassProp(BodyMeasures& measures) const;  // relative to the world origin and axes, density 1
+  // This solid keeps one piece; the others are returned.
   OdResult separateBody(OdArray<std::unique_ptr<OdDb3dSolid>>& newSolids);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
-  OdResBufList xData(const OdString& application = {}) const override;  // with what is said of its making
+  OdResBufList xData(const OdString& application = {}) const override;  // includes the history flags
   OdResult setXData(const OdResBufList& data) override;
 
  protected:
@@ -54,7 +56,7 @@ class OdDb3dSolid : public BodyEntity {
   bool recordHistory_ = false, showHistory_ = false;
 };
 
-// A body that is neither: loose faces, as other programs write them.
+// A body that is neither a solid nor a surface, such as loose faces from other programs.
 class OdDbBody : public BodyEntity {
   ODRX_CLASS(OdDbBody, OdDbEntity)
 
@@ -62,6 +64,6 @@ class OdDbBody : public BodyEntity {
   void describe(Facts& facts) const override;
 };
 
-// The entity of a shape. Null where there is none, or no volume for a solid.
+// Creates an entity for a shape. Null if there is no shape, or if isSolid is set and the shape has no volume.
 std::unique_ptr<BodyEntity> bodyFrom(const BodyShape& shape, bool isSolid);
 std::unique_ptr<BodyEntity> bodyFrom(const BodyShape& shape);  // a solid if it has a volume

@@ -29,7 +29,8 @@ OdGePoint3d middle(const OdGePoint3dArray& points, std::span<const int> corners)
   return (sum / double(corners.size())).asPoint();
 }
 
-// The points of a face that was split several times. Each step makes four of one, a corner of it first.
+// Collects the points of a face after several subdivisions. Each subdivision replaces a face by four, of which the
+// first contains its first corner.
 class Net {
  public:
   explicit Net(const FacetList& split) : split_(split) {}
@@ -66,11 +67,11 @@ class Net {
   int side_ = 0;
 };
 
-// One step of the usual rule for smooth surfaces: a point in each face and on each edge, and the old ones drawn toward
-// their neighbours. Free edges follow their own line.
+// One step of Catmull-Clark subdivision: adds a point for each face and each edge, and moves the old points towards
+// their neighbours. Border edges only depend on the border.
 FacetList smoothed(const FacetList& from) {
   struct EdgePoints {
-    OdGeVector3d sum;  // of the middles of its faces
+    OdGeVector3d sum;  // sum of the adjacent faces' centres
     int faces = 0, point = 0;
   };
   struct Around {
@@ -154,7 +155,7 @@ OdResult OdDbSubDMesh::setSubDLevel(int level) {
   return change(level_, level), eOk;
 }
 
-// Each ring is joined with the next one; one of a single point is where they end.
+// Connects consecutive rings by faces. A ring with a single point closes the mesh.
 OdResult OdDbSubDMesh::setRings(const std::vector<Ring>& rings, bool closed, int level) {
   OdGePoint3dArray points;
   OdArray<int> faces;
@@ -180,7 +181,7 @@ OdResult OdDbSubDMesh::setRings(const std::vector<Ring>& rings, bool closed, int
   return setSubDMesh(points, faces, level);
 }
 
-// From the middle of the base over its outline to the middle of the top, or to the tip.
+// Rings from the centre of the base over its outline to the centre of the top, or to the apex.
 std::vector<OdDbSubDMesh::Ring> OdDbSubDMesh::standing(const Ring& outline, double height, int up, int base,
                                                        double topRatio) {
   std::vector<Ring> rings;
@@ -230,7 +231,7 @@ OdResult OdDbSubDMesh::setWedge(double x, double y, double z, int xDivisions, in
                                 int slopeDivisions, int baseDivisions, int level) {
   if (std::min({xDivisions, yDivisions, zDivisions, slopeDivisions, baseDivisions}) < 1) return eInvalidInput;
   x = std::abs(x) / 2, y = std::abs(y) / 2, z = std::abs(z) / 2;
-  // The triangle that its sides have, around its middle; the rings lead from one side to the other.
+  // Concentric triangles on both sides of the wedge; the rings lead from one side to the other.
   const OdGePoint3d corners[] = {{-x, 0, -z}, {-x, 0, z}, {x, 0, -z}}, center(-x / 3, 0, -z / 3);
   const int divisions[] = {zDivisions, slopeDivisions, xDivisions};
   std::vector<Ring> rings;
@@ -274,7 +275,7 @@ OdResult OdDbSubDMesh::setTorus(double radius, int aroundTube, int alongRing, do
                                 int level) {
   const double tube = radius * tubeRatio;
   if (aroundTube < 3 || alongRing < 3 || !(tube > 0) || radius <= -tube) return eInvalidInput;
-  // A tube that reaches the axis has an outer part only, from one pole to the other.
+  // If the tube reaches the axis, only its outer part is used, from pole to pole.
   const bool isRing = radius > tube;
   const double reach = isRing ? OdaPI : std::acos(std::clamp(-radius / tube, -1.0, 1.0));
   std::vector<Ring> rings;
@@ -329,7 +330,7 @@ OdResult OdDbSubDMesh::setBox(double x, double y, double z, int xDivisions, int 
   return setSubDMesh(points, faces, level);
 }
 
-// More than four steps would only cost: the faces are smaller than pixels by then.
+// Limits the number of subdivisions: with more than four, faces are smaller than pixels.
 FacetList OdDbSubDMesh::facets() const {
   if (level_ == 0) return facets(0);
   if (smoothed_ && isStill(smoothed_->source)) return smoothed_->facets;
@@ -345,9 +346,9 @@ bool OdDbSubDMesh::isStill(const Source& source) const {
 FacetList OdDbSubDMesh::facets(int level) const {
   FacetList list;
   list.points = vertices_;
-  std::vector<size_t> seenIn(vertices_.size(), SIZE_MAX);  // the last face that has this corner
+  std::vector<size_t> seenIn(vertices_.size(), SIZE_MAX);  // index of the last face that uses this vertex
   for (size_t at = 0; at < faces_.size(); at += size_t(faces_[at]) + 1) {
-    std::vector<int> corners;  // a corner that comes twice counts once
+    std::vector<int> corners;  // repeated corners count once
     for (int i = 1; i <= faces_[at]; ++i) {
       const int corner = faces_[at + size_t(i)];
       if (std::exchange(seenIn[size_t(corner)], at) != at) corners.push_back(corner);
@@ -453,7 +454,8 @@ OdResult OdDbSubDMesh::computeSurfaceArea(double& area) const {
 OdResult OdDbSubDMesh::subTransformBy(const OdGeMatrix3d& matrix) {
   for (OdGePoint3d& vertex : vertices_) vertex = matrix * vertex;
   if (matrix.det() >= 0) return eOk;
-  for (size_t at = 0; at < faces_.size(); at += size_t(faces_[at]) + 1) {  // their outsides stay outside
+  // Reverse the faces of a mirrored mesh, to keep their outside.
+  for (size_t at = 0; at < faces_.size(); at += size_t(faces_[at]) + 1) {
     std::reverse(&faces_[at] + 1, &faces_[at] + 1 + faces_[at]);
   }
   return eOk;
@@ -494,7 +496,7 @@ OdResult OdDbSubDMesh::dxfOutFields(OdDbDxfFiler& filer) const {
   for (int vertex : edges_) filer.wrInt32(90, vertex);
   filer.wrInt32(95, int(creases_.size()));
   for (double crease : creases_) filer.wrDouble(140, crease);
-  filer.wrInt32(90, 0);  // no faces with colours of their own
+  filer.wrInt32(90, 0);  // no faces with their own colours
   return eOk;
 }
 

@@ -1,4 +1,5 @@
-// A mesh of flat faces that shows smoothed: each level of smoothness splits every face into smaller ones.
+// Subdivision mesh: planar faces that are shown smoothed. Each level of smoothness divides every face into smaller
+// ones.
 #pragma once
 #include <functional>
 
@@ -9,22 +10,22 @@ struct ModelBody;
 class OdDbSubDMesh : public FacetedEntity {
   ODRX_CLASS(OdDbSubDMesh, OdDbEntity)
  public:
-  // Each face as the number of its corners and their places among the vertices, from 0. eInvalidInput, and nothing
-  // changes, where a place doesn't exist.
+  // `faces` has for each face the number of corners, then their vertex indices from 0. Returns eInvalidInput, and
+  // changes nothing, if an index is out of range.
   OdResult setSubDMesh(const OdGePoint3dArray& vertices, const OdArray<int>& faces, int level);
 
-  // Around the origin, the axis along Z. The divisions count the faces along each direction; those of a base lead from
-  // its outline to its middle.
+  // Primitives, centred at the origin with their axis along Z. Divisions are numbers of faces along each direction;
+  // `base` counts from the outline of the base to its centre.
   OdResult setBox(double x, double y, double z, int xDivisions, int yDivisions, int zDivisions, int level);
   OdResult setWedge(double x, double y, double z, int xDivisions, int yDivisions, int zDivisions, int slopeDivisions,
-                    int baseDivisions, int level);  // full height at -X
+                    int baseDivisions, int level);  // has its full height at -X
   OdResult setCone(double xRadius, double yRadius, double height, int around, int up, int base, double topRatio,
                    int level);
   OdResult setCylinder(double xRadius, double yRadius, double height, int around, int up, int base, int level) {
     return setCone(xRadius, yRadius, height, around, up, base, 1, level);
   }
   OdResult setPyramid(double radius, double height, int perSide, int up, int base, int sides, double topRatio,
-                      int level);  // a corner on +X
+                      int level);  // has a corner on +X
   OdResult setSphere(double radius, int around, int up, int level);
   OdResult setTorus(double radius, int aroundTube, int alongRing, double tubeRatio, double turned, int level);
 
@@ -34,14 +35,14 @@ class OdDbSubDMesh : public FacetedEntity {
   int subDLevel() const { return level_; }
   OdResult setSubDLevel(int level);
 
-  // As it shows, with the outside to the viewer of a, b, c counter-clockwise.
+  // The smoothed triangles, counter-clockwise seen from outside.
   void forEachTriangle(
       const std::function<void(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c)>& take) const;
-  // A solid when it is watertight, else loose faces; null when it can't be done. Smooth ones have a face for each of
-  // the mesh, others one for each as it shows.
+  // Returns a solid if the mesh is watertight, otherwise loose faces; null if it fails. If isSmooth, creates one curved
+  // face per mesh face, otherwise planar faces from the smoothed triangles.
   std::shared_ptr<const ModelBody> toBody(bool isSmooth) const;
-  OdResult isWatertight(bool& closed) const;     // each edge has two faces
-  OdResult computeVolume(double& volume) const;  // 0 when it isn't watertight
+  OdResult isWatertight(bool& closed) const;     // true if each edge belongs to two faces
+  OdResult computeVolume(double& volume) const;  // 0 if not watertight
   OdResult computeSurfaceArea(double& area) const;
 
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
@@ -65,17 +66,17 @@ class OdDbSubDMesh : public FacetedEntity {
   OdGePoint3dArray vertices_;
   OdArray<int> faces_;
   int level_ = 0;
-  std::vector<int> edges_;       // pairs of vertices that are to stay sharp …
-  std::vector<double> creases_;  // … and up to which level: kept as they are
+  std::vector<int> edges_;       // pairs of vertices whose edge stays sharp …
+  std::vector<double> creases_;  // … and up to which level; only stored for other programs
 
-  // Of which mesh something was made.
+  // Cache key: the mesh from which something was computed.
   struct Source {
     OdGePoint3dArray vertices;
     OdArray<int> faces;
     int level = 0;
   };
   bool isStill(const Source& source) const;
-  // What a live section cuts.
+  // The body that live sections cut.
   struct CutBody {
     Source source;
     std::shared_ptr<const ModelBody> body;

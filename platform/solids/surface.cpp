@@ -6,8 +6,8 @@ ODRX_DEFINE(OdDbSurface, OdDbBody, L"SURFACE")
 
 static constexpr wchar_t planarSurface[] = L"PLANESURFACE";
 
-// The last marker of a surface tells the kind: that of an AcDbExtrudedSurface is called EXTRUDEDSURFACE. Other programs
-// add markers of their own.
+// The last class marker of a surface determines its type: AcDbExtrudedSurface is an EXTRUDEDSURFACE. Other programs add
+// their own markers.
 static OdString kindOf(const OdResBufList& groups) {
   OdString kind = L"SURFACE";
   for (const OdResBuf& item : groups) {
@@ -26,14 +26,15 @@ OdResult OdDbSurface::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbSurface::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbBody::dxfInFields(filer)) return result;
   proxyContent().read(filer);
-  // Not every file marks that there is nothing more to tell.
+  // Some files don't mark the end of the data.
   const bool isPlanar = proxyContent().dxfName == planarSurface;
   const OdString kind = kindOf(proxyContent().groups);
   proxyContent().dxfName = isPlanar && kind == L"SURFACE" ? OdString(planarSurface) : kind;
   return eOk;
 }
 
-// What is left are the numbers of lines that show it. A planar surface tells no more of its making.
+// Removes the data about the surface's construction, because they no longer apply; the numbers of isolines stay. A
+// planar surface that is still planar keeps its type.
 void OdDbSurface::shapeChanged() {
   const bool wasPlanar = proxyContent().dxfName == planarSurface;
   if (wasPlanar && shape() && std::ranges::all_of(modeller().parts(shape()).faces, &BodyParts::Face::isPlanar)) return;

@@ -1,4 +1,5 @@
-// Surfaces as other programs store them: a body, and how it was made, which nobody knows once the body has changed.
+// Surfaces from other programs: a body and the data that describe how it was made. These data are removed when the body
+// changes.
 #pragma once
 #include "database/proxy.h"
 #include "solids/solid3d.h"

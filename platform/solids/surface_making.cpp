@@ -5,7 +5,7 @@
 
 static constexpr wchar_t application[] = L"SURFACE_MAKING";
 
-// As long as the size is the noted one, nothing else has changed the surface.
+// Stored with the parameters: if the size differs, the surface was changed in another way.
 static double sizeOf(const OdDbBody& surface) { return std::sqrt(modeller().measure(surface.shape()).area); }
 
 static OdResBufList dataOf(const SurfaceMaking& making, double size) {
@@ -18,7 +18,7 @@ static OdResBufList dataOf(const SurfaceMaking& making, double size) {
           {1040, size}};
 }
 
-// Points all along its edges.
+// Sample points on all edges.
 static std::vector<OdGePoint3d> pointsOn(const BodyShape& shape) {
   std::vector<OdGePoint3d> points;
   for (const BodyParts::Edge& edge : modeller().parts(shape).edges) {
@@ -28,7 +28,7 @@ static std::vector<OdGePoint3d> pointsOn(const BodyShape& shape) {
   return points;
 }
 
-// What other programs tell of it lacks a place on the profile: that is looked for on the surface.
+// Parameters from the data of other programs. These have no point on the profile, so it is searched for on the surface.
 static std::optional<SurfaceMaking> madeElsewhere(const OdDbSurface& surface) {
   const OdString& kind = surface.proxyContent().dxfName;
   const bool isRevolved = kind == L"REVOLVEDSURFACE";
@@ -44,14 +44,14 @@ static std::optional<SurfaceMaking> madeElsewhere(const OdDbSurface& surface) {
   making.along = value(isRevolved ? 11 : 10).point().asVector(), making.angle = value(isRevolved ? 40 : 42).real();
   if (making.along.isZeroLength() || points.empty()) return std::nullopt;
   const OdGeVector3d axis = making.along.normal();
-  if (!isRevolved) {  // the lowest point lies on the profile
+  if (!isRevolved) {  // the lowest point is on the profile
     making.start = axis;
     making.base =
         *std::ranges::min_element(points, {}, [&](const OdGePoint3d& p) { return p.asVector().dotProduct(axis); });
     return making;
   }
   making.base = value(10).point();
-  // The profile lies where all others are ahead, none farther than the angle.
+  // The profile is where all other points are ahead, by no more than the angle.
   double least = INFINITY;
   for (const OdGePoint3d& point : points) {
     const auto across = [&](const OdGePoint3d& p) {
@@ -105,7 +105,7 @@ void moveMaking(OdDbBody& surface, const OdGeMatrix3d& matrix) {
   surface.setXData(dataOf(*making, size * std::cbrt(std::abs(matrix.det()))));
 }
 
-// The edges that lie where the profile was.
+// The edges at the position of the profile.
 static std::vector<BodyCurve> profileOf(const OdDbBody& surface, const SurfaceMaking& making) {
   const double tolerance = 1e-6 * std::max(sizeOf(surface), 1.0);
   const bool isRevolved = making.kind == SurfaceMaking::kRevolved;
@@ -127,7 +127,7 @@ static std::vector<BodyCurve> profileOf(const OdDbBody& surface, const SurfaceMa
     return found;
   };
   std::vector<BodyCurve> curves = take(surface.shape());
-  // A whole turn has no edge there.
+  // A full revolution has no edge there, so cut the surface.
   if (curves.empty() && isRevolved)
     if (const BodyShape cut = modeller().section(surface.shape(), OdGePlane(making.base, across))) curves = take(cut);
   return curves;

@@ -1,4 +1,4 @@
-// What many regions cover together, where they overlap but once: found in one go. Nothing when Esc has ended it.
+// Total area of many regions; overlapping parts count once. Returns nothing if cancelled with Esc.
 #pragma once
 #include <memory>
 #include <optional>
@@ -7,5 +7,6 @@
 class OdDbRegion;
 
 std::optional<double> unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions);
-// As one region, made of those in the plane of another one: the others are taken off the list. Null in that case.
+// Unites all regions that are coplanar with `another`, and removes the others from the list. Null if cancelled with
+// Esc.
 std::unique_ptr<OdDbRegion> together(std::vector<OdDbRegion*>& regions, const OdDbRegion& another);

@@ -1,5 +1,5 @@
 #pragma once
 class OdDbDatabase;
 
-// Those whose shape can't be read stay in the drawing and in its files, but nobody would miss them.
+// Reports objects that are invisible because their shape can't be read. They stay in the drawing and its files.
 void tellUnseenObjects(const OdDbDatabase& drawing);
