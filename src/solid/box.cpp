@@ -1,4 +1,4 @@
-// BOX and WEDGE: both stand on a rectangle.
+// BOX and WEDGE: bodies with a rectangular base.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// Questions with an offered size stand behind those without.
+// Each question that can offer a size follows the same question without one.
 enum Says {
   kAskFirst,
   kAskCenter,
@@ -82,7 +82,7 @@ class BlockCommand : public RxCommand {
 
  private:
   struct Edges {
-    OdGeVector3d length, width, height;  // WCS
+    OdGeVector3d length, width, height;  // in world coordinates
   };
 
   int execute() override;
@@ -101,11 +101,11 @@ class BlockCommand : public RxCommand {
   OdGeVector3d lengthFrom(const SizeDrag& drag) const;
   OdGeVector3d widthFrom(const SizeDrag& drag) const;
   OdGeVector3d heightFrom(const SizeDrag& drag) const;
-  // The far end of its length, or the far corner of its base. WCS.
+  // Far end of the length, and far corner of the base, in world coordinates.
   OdGePoint3d farEnd() const { return start_ + (centered_ ? edges_.length / 2 : edges_.length); }
   OdGePoint3d farCorner() const { return farEnd() + (centered_ ? edges_.width / 2 : edges_.width); }
 
-  bool isBox() const { return !slopes_ && !bodies().makesMeshes(); }  // a solid one: it offers sizes in its own way
+  bool isBox() const { return !slopes_ && !bodies().makesMeshes(); }  // a solid box, which offers sizes in its own way
   std::unique_ptr<OdDbEntity> solid(const Edges& edges) const;
   std::unique_ptr<OdDbEntity> preview(const Edges& edges) const;
 
@@ -114,8 +114,8 @@ class BlockCommand : public RxCommand {
   const BlockSizes& last_;
   OdGeVector3d x_, y_, z_;  // the axes of the UCS
   bool centered_ = false, sizesAsked_ = false;
-  OdGePoint3d start_;  // the first corner, or the centre of the body. WCS
-  Edges edges_;        // whole, also when only the centre is given
+  OdGePoint3d start_;  // first corner, or centre of the body; world coordinates
+  Edges edges_;        // full lengths, even if only the centre is given
 };
 
 OdString BlockCommand::sizeQuestion(Says says, double offered) const {
@@ -130,7 +130,7 @@ std::unique_ptr<OdDbEntity> BlockCommand::solid(const Edges& edges) const {
                 edges.length, edges.height);
 }
 
-// As much as is known: a line, a face or the body.
+// Previews what is known so far: a line, a face or the body.
 std::unique_ptr<OdDbEntity> BlockCommand::preview(const Edges& edges) const {
   if (edges.height.length() > least) return solid(edges);
   const OdGeVector3d &length = edges.length, &width = edges.width;
@@ -151,7 +151,7 @@ int BlockCommand::execute() {
   }
   if (status != RTNORM) return status;
   lmutads::setVar(L"LASTPOINT", start);
-  const TemporaryVariable plane(L"ELEVATION", start.z);  // what is picked lies in the base
+  const TemporaryVariable plane(L"ELEVATION", start.z);  // picked points are in the plane of the base
   start_ = kvdbUcs2Wcs(start);
   return askOtherCorner();
 }
@@ -189,7 +189,7 @@ HostStatus BlockCommand::askOtherCorner() {
     if (slopes_) lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(farCorner()));
     return status;
   }
-  const HostStatus status = finish();  // a corner in space says it all
+  const HostStatus status = finish();  // a corner at another height defines the whole body
   if (status == RTNORM && isBox()) last_.height.set(height);
   return status;
 }
@@ -199,7 +199,7 @@ OdGeVector3d BlockCommand::toward(const OdGePoint3d& point) const {
   return flat.length() > least ? flat.normal() : x_;
 }
 
-// A size that is typed is that of the whole body; one that is shown from the centre is half of it.
+// A typed size is that of the whole body; one that is picked from the centre is half of it.
 BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
   double edge = drag.size(), height = std::abs(edge);
   const bool isAligned = (slopes_ && !bodies().makesMeshes()) || drag.isOffered() || lmutads::isCalledLispOrArx();
@@ -278,7 +278,7 @@ HostStatus BlockCommand::askWidth() {
     kvutPrintf(texts_[kNoWidth]);
   }
   const HostStatus status = askHeight();
-  // A width that was shown on one side of the length counts twice the next time.
+  // If the width was picked on one side of the length, the next run offers twice that value.
   if (status == RTNORM && isBox() && drag.isPicked() && !centered_) last_.width.set(2 * edges_.width.length());
   return status;
 }
@@ -286,7 +286,7 @@ HostStatus BlockCommand::askWidth() {
 OdGeVector3d BlockCommand::heightFrom(const SizeDrag& drag) const {
   double height = drag.size();
   if (drag.isPicked() && centered_) height *= 2;
-  // Beside the cursor a height is typed without its sign.
+  // With dynamic input, the user types a height without its sign.
   if (!slopes_ && drag.isTyped() && drag.lastShown() < 0 && shortVariable(L"DYNMODE") >= 2) height = -height;
   return z_ * height;
 }

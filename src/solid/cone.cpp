@@ -62,19 +62,19 @@ class ConeCommand : public RxCommand {
   HostStatus finish(double height);
 
   void setRound(const RoundBase& base);
-  // From the centre to the end of the second axis.
+  // `second` is the vector from the centre to the end of the second axis.
   void setEllipse(double firstRadius, const OdGeVector3d& second);
   std::unique_ptr<OdDbEntity> solid(double height) const;
 
   const bool isCone_;
-  OdGePoint3d center_;                                     // WCS
+  OdGePoint3d center_;                                     // world coordinates
   OdGeVector3d x_ = ucsXDir(), axis_ = ucsNormalVector();  // unit vectors
   double xRadius_ = 0, yRadius_ = 0, topRadius_ = 0;
   bool isEllipse_ = false;
-  OdGeVector3d firstAxis_;  // of the ellipse, where it was shown
+  OdGeVector3d firstAxis_;  // first axis of the ellipse, if it was picked
 };
 
-// While the height isn't known, the body is as good as flat.
+// Until the height is known, the body is practically flat.
 std::unique_ptr<OdDbEntity> ConeCommand::solid(double height) const {
   if (std::abs(height) < least) height = least;
   const double xRadius = std::max(xRadius_, 1e-6), yRadius = std::max(yRadius_, 1e-6);
@@ -113,7 +113,7 @@ void ConeCommand::setEllipse(double firstRadius, const OdGeVector3d& second) {
   yRadius_ = firstRadius;
   OdGeVector3d flat = second - axis_ * second.dotProduct(axis_);
   xRadius_ = second.length();
-  // A length typed while the cursor still lies on the first axis is meant across it.
+  // If the user types a length while the cursor is still on the first axis, use the direction perpendicular to it.
   if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_, sameWay)) {
     flat = axis_.crossProduct(firstAxis_);
   }
@@ -212,7 +212,7 @@ HostStatus ConeCommand::askHeightByPoints() {
   }
 }
 
-// The base tilts along with the axis and isn't turned otherwise.
+// Tilts the base with the axis, without further rotation.
 HostStatus ConeCommand::askAxis() {
   const OdGeVector3d x = x_, up = axis_;
   const auto take = [&](const OdGePoint3d& end) {
@@ -229,7 +229,7 @@ HostStatus ConeCommand::askAxis() {
   }
 }
 
-// 0 makes a point, also as the radius of the last one.
+// A radius of 0 makes a point, and is offered again the next time.
 HostStatus ConeCommand::askTop(double height) {
   const double offered = lastTopRadius.get();
   const TemporaryVariable zeros(L"DIMZIN", 1);

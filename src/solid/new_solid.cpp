@@ -47,7 +47,8 @@ double distanceFromAxis(const OdGePoint3d& point, const OdGePoint3d& onAxis, con
 
 OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const OdGeVector3d& to) {
   const double share = 1 + from.dotProduct(to);
-  return share > 1e-12 ? across - (from + to) * (across.dotProduct(to) / share) : across;  // else upside down
+  // Opposite directions: the rotation axis is undefined.
+  return share > 1e-12 ? across - (from + to) * (across.dotProduct(to) / share) : across;
 }
 
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {

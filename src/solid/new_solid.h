@@ -1,24 +1,24 @@
-// The basic bodies: solids, or meshes while MESH asks for them.
+// Shared by the commands that create primitives: solids, or meshes while MESH is running.
 #pragma once
 #include "app/remembered.h"
 #include "entities/entity.h"
 
-// Around the origin, the axis along Z. Null for sizes that give no body.
+// Creates primitives at the origin, with the axis along Z. Null if the sizes are invalid.
 class BodyMaker {
  public:
   virtual ~BodyMaker() = default;
   virtual std::unique_ptr<OdDbEntity> box(double x, double y, double z) const;
-  virtual std::unique_ptr<OdDbEntity> wedge(double x, double y, double z) const;  // full height at -X
+  virtual std::unique_ptr<OdDbEntity> wedge(double x, double y, double z) const;  // has its full height at -X
   virtual std::unique_ptr<OdDbEntity> frustum(double height, double xRadius, double yRadius, double top) const;
   virtual std::unique_ptr<OdDbEntity> sphere(double radius) const;
   virtual std::unique_ptr<OdDbEntity> torus(double major, double minor) const;
-  // The middle of a side on +X; the radii are those of the corners.
+  // +X points to the middle of a side; the radii are those of the corners.
   virtual std::unique_ptr<OdDbEntity> pyramid(double height, int sides, double radius, double top) const;
-  virtual void made() const {}  // one was added to the drawing
+  virtual void made() const {}  // called after a body was added to the drawing
   virtual bool makesMeshes() const { return false; }
 };
-const BodyMaker& bodies();  // what the running command makes them with
-class MakeBodiesWith {      // another way, as long as this lives
+const BodyMaker& bodies();  // the maker for the current command
+class MakeBodiesWith {      // RAII guard that replaces the maker
  public:
   explicit MakeBodiesWith(const BodyMaker& maker);
   ~MakeBodiesWith();
@@ -28,17 +28,17 @@ class MakeBodiesWith {      // another way, as long as this lives
   const BodyMaker* const before_;
 };
 
-// The body set at its place with these X and Z axes.
+// Moves the body to its place, with these X and Z axes.
 std::unique_ptr<OdDbEntity> placed(std::unique_ptr<OdDbEntity> body, const OdGePoint3d& center, const OdGeVector3d& x,
                                    const OdGeVector3d& z);
 double distanceFromAxis(const OdGePoint3d& point, const OdGePoint3d& onAxis,
-                        const OdGeVector3d& axis);  // a unit vector
-// Where a direction across one axis comes to lie when that axis tilts into another; both are unit vectors.
+                        const OdGeVector3d& axis);  // `axis` must be a unit vector
+// Rotates a vector perpendicular to an axis along when that axis tilts. Both axes are unit vectors.
 OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const OdGeVector3d& to);
-// Into the current space. RTERROR for null.
+// Adds the body to the current space. RTERROR if it is null.
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory = true);
 
-// The sizes that the commands offer again, in all drawings. 0: none yet. Heights have a sign.
+// Sizes that the commands offer as defaults, in all drawings. 0 if there is none yet. Heights may be negative.
 constexpr Remembered<double> lastHeight(L"g_KeyDefaultObjectHeightApp", 0, RememberedFor::kProgram),
     lastWidth(L"g_KeyDefaultObjectWidthApp", 0, RememberedFor::kProgram),
     lastLength(L"g_KeyDefaultObjectLengthApp", 0, RememberedFor::kProgram),

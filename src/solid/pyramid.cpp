@@ -50,7 +50,7 @@ class CKvPyramidCmd final : public RxCommand {
   HostStatus askTop(double height);
   HostStatus finish(double height);
 
-  // A radius is kept as that of the corners; users give that of the sides while it is circumscribed.
+  // Radii are stored as those of the corners. While the pyramid is circumscribed, users enter those of the sides.
   double toCorner(double radius) const { return circumscribed_ ? radius / std::cos(OdaPI / sides_) : radius; }
   void takeRadius(const SizeDrag& drag);
   void takeEdge(const OdGePoint3d& first, const OdGePoint3d& second);
@@ -58,8 +58,8 @@ class CKvPyramidCmd final : public RxCommand {
 
   int sides_ = lastSides.get();
   bool circumscribed_ = lastCircumscribed.get();
-  OdGePoint3d center_;                                          // WCS
-  OdGeVector3d toSide_ = ucsXDir(), axis_ = ucsNormalVector();  // to the middle of a side; unit vectors
+  OdGePoint3d center_;                                          // world coordinates
+  OdGeVector3d toSide_ = ucsXDir(), axis_ = ucsNormalVector();  // unit vectors; toSide_ points to the middle of a side
   double radius_ = 0, topRadius_ = 0;
 };
 
@@ -101,7 +101,7 @@ HostStatus CKvPyramidCmd::askNumberOfSides() {
   }
 }
 
-// The middle of a side lies toward the cursor, or a corner.
+// The cursor is at the middle of a side if circumscribed, else at a corner.
 void CKvPyramidCmd::takeRadius(const SizeDrag& drag) {
   radius_ = drag.isOffered() ? drag.size() : toCorner(drag.size());
   const OdGeVector3d offset = drag.point() - center_, flat = offset - axis_ * offset.dotProduct(axis_);
@@ -127,7 +127,7 @@ HostStatus CKvPyramidCmd::askBaseRadius() {
   }
 }
 
-// The base lies to the left of its edge.
+// The base is to the left of its edge.
 void CKvPyramidCmd::takeEdge(const OdGePoint3d& first, const OdGePoint3d& second) {
   const OdGeVector3d edge = second - first, flat = edge - axis_ * edge.dotProduct(axis_);
   radius_ = flat.length() / 2 / std::sin(OdaPI / sides_);
@@ -191,7 +191,7 @@ HostStatus CKvPyramidCmd::askHeightByPoints() {
   }
 }
 
-// The base tilts along with the axis and isn't turned otherwise.
+// Tilts the base with the axis, without further rotation.
 HostStatus CKvPyramidCmd::askAxis() {
   const OdGeVector3d toSide = toSide_, up = axis_;
   const auto take = [&](const OdGePoint3d& end) {
@@ -209,7 +209,7 @@ HostStatus CKvPyramidCmd::askAxis() {
   }
 }
 
-// 0 makes a point, also as the radius of the last one.
+// A radius of 0 makes a point, and is offered again the next time.
 HostStatus CKvPyramidCmd::askTop(double height) {
   const double offered = lastTopRadius.get();
   const auto take = [&](const SizeDrag& at) {

@@ -78,7 +78,8 @@ HostStatus RoundQuestions::askRadius() {
   }
 }
 
-// A sphere has its diameter in space, the others lie in the plane of the UCS through the first point.
+// The diameter of a sphere may have any direction; other circles are parallel to the XY plane of the UCS and contain
+// the first point.
 RoundBase RoundQuestions::onDiameter(const OdGePoint3d& first, OdGePoint3d second) const {
   RoundBase found = base_;
   if (!isSphere()) second -= found.normal * (second - first).dotProduct(found.normal);

@@ -1,20 +1,20 @@
-// The circle on which a cone stands, that a sphere has or that a torus follows: from its centre, through two or three
-// points, or touching two objects.
+// Asks for the circle that defines a cone, cylinder, sphere or torus: by its centre, by two or three points, or by two
+// objects that it touches.
 #pragma once
 #include "core/translation.h"
 #include "drag/size_drag.h"
 #include "prompts/tangent_radius_circle.h"
 
 struct RoundBase {
-  OdGePoint3d center;  // WCS
+  OdGePoint3d center;  // world coordinates
   double radius = 0;
   OdGeVector3d normal = ucsNormalVector();
-  OdGePoint3d shown;        // the point on it that was shown last; the centre where the radius was typed
-  bool isTilted = false;    // it lies in the plane of three points
-  bool isByRadius = false;  // the radius was given, not found
+  OdGePoint3d shown;        // the last picked point on the circle; the centre if the radius was typed
+  bool isTilted = false;    // three points define its plane
+  bool isByRadius = false;  // the user entered the radius
 };
 
-// What a command calls its circle, in the order of its questions.
+// The texts of a command, in the order of its questions.
 struct RoundWords {
   enum Says {
     kAskCenter,
@@ -32,11 +32,11 @@ struct RoundWords {
     kSecondTangent
   };
   const Text* says;
-  OdString options;  // with "3P 2P Ttr" among them
+  OdString options;  // includes "3P 2P Ttr"
   TangentCircleFor tangents;
 };
 
-// RTKWORD: an option that is the command's own. The radius of the last one is offered; `show` gives the preview of a
-// circle.
+// Returns RTKWORD if the user enters another option of the command. `offered` is the default radius; `show` creates the
+// preview for a circle.
 using ShowRound = std::function<std::unique_ptr<OdDbEntity>(const RoundBase&)>;
 HostStatus askRoundBase(const RoundWords& words, double offered, const ShowRound& show, RoundBase& base);

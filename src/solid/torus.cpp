@@ -66,7 +66,7 @@ std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
   return placed(bodies().torus(ring_.radius, tube), ring_.center, x, ring_.normal);
 }
 
-// A ring of negative radius leaves the lemon in the middle, if the tube reaches that far.
+// With a negative ring radius, only the lemon shape in the middle remains, if the tube is thick enough to reach it.
 bool CKvTorusCmd::isThickEnough(double radius) const {
   if (radius < 1e-10) return kvedRefuse(noTube), false;
   if (ring_.radius >= 0 || -ring_.radius < radius) return true;
