@@ -1,4 +1,4 @@
-// UNION, SUBTRACT and INTERSECT: solids with solids, regions with regions of their plane, surfaces with surfaces and
+// UNION, SUBTRACT and INTERSECT. They combine solids with solids, coplanar regions, and surfaces with surfaces or
 // solids.
 
 #include "app/command.h"
@@ -33,12 +33,12 @@ constexpr Text nothingSubtracted{20288, L"\nAt least two solids, surfaces or cop
 constexpr Text noSurfaceMeets{7110002, L"\nThe objects have nothing in common; they stay as they were."};
 constexpr Text notCombined{7110003, L"\n%d of the objects cannot be combined; they stay as they were."};
 
-// Not when the user has ended the work.
+// Reports how many objects couldn't be combined, unless the user cancelled.
 void tellLeft(int left) {
   if (left > 0 && !isEscTyped()) kvedRefuse(notCombined, left);
 }
 
-// All solids in one step, which takes far less time. False: it can't be done like this.
+// Combines all solids in one step, which is much faster. False if that isn't possible.
 bool combineAtOnce(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   if (ids.length() < 3 || operation == OdDb::kBoolIntersect) return false;
   std::vector<BodyShape> tools;
@@ -57,7 +57,8 @@ bool combineAtOnce(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   return true;
 }
 
-// Each with its neighbour, then two with two: one that grows would be crossed with all others again and again.
+// Unites neighbours first, then pairs of the results. Adding one by one to a growing body would intersect it again and
+// again.
 template <class Unite>
 int uniteInPairs(const OdDbObjectIdArray& ids, const Unite& unite) {
   int combined = 0;
@@ -91,7 +92,8 @@ int subtractRegions(const OdDbObjectIdArray& ids) {
   return int(holes.size());
 }
 
-// Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
+// Combines all others into the first, and deletes them. Those that fail stay unchanged. Returns the number of combined
+// objects.
 template <class Body>
 int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   if (ids.length() < 2) return 0;
@@ -108,7 +110,7 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   return combined;
 }
 
-// The surface takes the other body in, or loses what that covers.
+// Unites the surface with another body, or subtracts that from it.
 bool combineSurface(OdDbObjectId id, OdDbObjectId otherId, BodyOperation operation) {
   auto surface = open<OdDbBody>(id, OdDb::kForWrite);
   const auto entity = open<OdDbEntity>(otherId, OdDb::kForWrite);
@@ -118,7 +120,7 @@ bool combineSurface(OdDbObjectId id, OdDbObjectId otherId, BodyOperation operati
   return made && surface->setShape(modeller().parts(made).faces.empty() ? nullptr : made) == eOk;
 }
 
-// From the first one. How many did something: these are used up.
+// Subtracts from the first. Returns the number of successful operations and adds their objects to `used`.
 int subtractFromSurface(const OdDbObjectIdArray& ids, OdDbObjectIdArray& used) {
   int combined = 0;
   for (size_t i = 1; i < ids.size() && !isEscTyped(); ++i) {
@@ -137,7 +139,6 @@ int uniteSurfaces(const OdDbObjectIdArray& ids) {
   });
 }
 
-// Those that still exist.
 OdDbObjectIdArray remaining(const OdDbObjectIdArray& ids) {
   OdDbObjectIdArray left;
   for (OdDbObjectId id : ids) {
@@ -179,7 +180,7 @@ class CKvSubtractCmd final : public RxCommand {
   static bool select(BodyOperands& operands, const BodyOperands& excluded);
 };
 
-// The last one first: it absorbs the others.
+// Reverses the selection: the object selected last absorbs the others.
 bool CKvSubtractCmd::select(BodyOperands& operands, const BodyOperands& excluded) {
   const PreferredBodies bodies;
   for (;;) {
@@ -214,7 +215,7 @@ int CKvSubtractCmd::execute() {
   }
 
   int subtracted = 0;
-  OdDbObjectIdArray used;  // each of them cuts all that is kept
+  OdDbObjectIdArray used;  // erased at the end, since each tool cuts all kept objects
   if (kept.surfaces.isEmpty() && !tools.surfaces.isEmpty()) kvutPrintf(surfacesIgnored);
   if (!kept.surfaces.isEmpty() && !(tools.surfaces.isEmpty() && tools.solids.isEmpty())) {
     if (!tools.surfaces.isEmpty() && kept.surfaces.length() > 1) uniteSurfaces(kept.surfaces);
@@ -254,7 +255,7 @@ class CKvIntersectCmd final : public RxCommand {
   static void intersectWithSurfaces(const BodyOperands& operands);
 };
 
-// Two solids without a common volume leave nothing: both go.
+// If two solids have no common volume, the result is empty, and both are erased.
 bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
   for (size_t i = 0; i < solids.size(); ++i) {
     for (size_t j = i + 1; j < solids.size(); ++j) {
@@ -273,7 +274,7 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
   return true;
 }
 
-// What all of them have in common takes their place. Where nothing is, they stay.
+// Replaces the objects by their intersection. If that is empty, they stay.
 void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
   OdDbObjectIdArray ids = operands.surfaces;
   for (OdDbObjectId id : operands.solids) ids.append(id);

@@ -1,4 +1,4 @@
-// The plane that cuts solids: through points, across an axis, of a curve, along the view or the UCS.
+// Asks for a cutting plane: by points, by its normal, from a planar curve, or parallel to the view or the UCS.
 #pragma once
 #include "core/translation.h"
 #include "editor/input.h"
@@ -6,14 +6,14 @@
 
 struct CuttingPlaneTexts {
   Text plane;
-  Keywords options;  // Object Zaxis View XY YZ ZX 3points, and others that the command answers itself
+  Keywords options;  // Object Zaxis View XY YZ ZX 3points, and others that the command handles itself
   Text first, second, third, sameAsFirst, inLine, onPlane, onAxis, noAxis;
-  Text through[4];  // the view, XY, YZ, ZX
+  Text through[4];  // for the view, XY, YZ and ZX planes
   Text curve, noPlane;
-  // With these, a point at the first question and a second one give a plane along the UCS Z axis.
+  // If set, a point at the first question and a second point define a plane parallel to the UCS Z axis.
   const Text* secondUpright = nullptr;
   const Text* sameXY = nullptr;
 };
 
-// RTKWORD: one of the command's own options.
+// Returns RTKWORD if the user enters another option of the command.
 HostStatus askCuttingPlane(const CuttingPlaneTexts& texts, OdGePlane& plane);

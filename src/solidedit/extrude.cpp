@@ -1,4 +1,4 @@
-// EXTRUDE: profiles grow by a height, along a direction or along a path.
+// EXTRUDE: extrudes profiles by a height, along a direction or along a path.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -58,11 +58,11 @@ class CKvExtrudeCmd final : public RxCommand {
   std::vector<BodyProfile> profiles_;
   std::vector<BodyCurve> path_;
   OdDbObjectId pathId_;
-  OdGeVector3d direction_;  // zero: each along its own normal
+  OdGeVector3d direction_;  // if zero, each profile uses its own normal
   double height_ = 0, taper_ = 0;
 };
 
-// It neither leaves nor reaches the plane of the profile.
+// Whether the path starts and ends parallel to the plane of the profile.
 bool CKvExtrudeCmd::isPathBeside(const BodyProfile& profile) const {
   const auto isBeside = [&](const OdGeCurve3d& curve, double at) {
     OdGeVector3dArray derivatives;

@@ -32,7 +32,7 @@ class CKvImprintCmd final : public RxCommand {
   int execute() override;
 };
 
-// Missed picks are asked again. RTNONE on Enter.
+// Repeats the question if the pick misses. RTNONE on Enter.
 HostStatus pick(const Text& prompt, OdDbObjectId& id) { return statusOf(pickObject({prompt}, mayChange, id)); }
 
 BodyShape shapeOf(OdDbObjectId id) {
@@ -48,7 +48,7 @@ bool areGrouped(OdDbObjectId one, OdDbObjectId other) {
   });
 }
 
-// As much of an endless line as can touch the body.
+// The part of an unbounded line that can touch the body.
 BodyShape piecePast(const UnboundedLine& line, const OdGeExtents3d& body) {
   const double reach = body.minPoint.distanceTo(body.maxPoint) + 1,
                middle = (body.center() - line.basePoint()).dotProduct(line.unitDir());

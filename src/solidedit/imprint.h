@@ -1,4 +1,4 @@
-// Objects pressed onto the faces of a solid, one after another until Enter.
+// Asks for objects to imprint on the faces of a solid, until the user presses Enter.
 #pragma once
 #include "database/id.h"
 #include "editor/input.h"

@@ -1,4 +1,4 @@
-// INTERFERE and -INTERFERE: where solids overlap, those of one set with each other or those of two sets.
+// INTERFERE and -INTERFERE: find where solids overlap, within one set or between two sets.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
@@ -60,7 +60,7 @@ class CKvSubInterfereCmd : public RxCommand {
   void stepThroughPairs(bool zooms);
 
   OdDbObjectIdArray first_, second_;
-  PassingCopies copies_;  // of parts of blocks that were picked
+  PassingCopies copies_;  // copies of picked parts of blocks
   std::map<OdDbObjectId, OdDbObjectId> copyOf_;
   bool stylesChanged_ = false;
   InterferenceStyles styles_;
@@ -80,7 +80,7 @@ bool haveEqualScales(const OdDbObjectIdArray& ids) {
   });
 }
 
-// What lies on a layer of another drawing gets one of this drawing.
+// Moves an object from a layer of an external reference to a similar one in this drawing.
 void moveToOwnLayer(OdDbObjectId id) {
   const OdDbObjectId from = layerOf(id);
   const OdString name = open<OdDbLayerTableRecord>(from)->getName();
@@ -88,7 +88,7 @@ void moveToOwnLayer(OdDbObjectId id) {
   if (const OdDbObjectId layer = makeLayerLike(from, name.substr(name.rfind(L'|') + 1))) putOnLayer(id, layer);
 }
 
-// Parts of blocks are copied to where they lie: the copy is selected in their place.
+// Picked parts of blocks are copied to their place in the drawing, and the copies are selected instead.
 SelectionSet CKvSubInterfereCmd::selectNested() {
   SelectionSet selected;
   int count = 0;
@@ -120,7 +120,7 @@ SelectionPrompts CKvSubInterfereCmd::prompts(bool isSecond) const {
   return prompts;
 }
 
-// RTNONE: nothing was selected, or a keyword ended the question.
+// Returns RTNONE if nothing was selected or a keyword ended the question.
 HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
   SelectionPrompts prompts = this->prompts(isSecond);
   bool checksFirst = false;
@@ -168,7 +168,7 @@ int CKvSubInterfereCmd::execute() {
   if (const HostStatus status = select(true, second_); status != RTNORM && status != RTNONE) return status;
   if (!check()) return RTCAN;
 
-  // In a shaded view what is common would lie unseen inside the others.
+  // In a shaded view the common volumes would be hidden inside the solids.
   const OdDbObjectId style = styleOfCurrentViewport();
   const OdDbObjectId clear = styles_.viewport ? styles_.viewport : findVisualStyleByType(OdGiVisualStyle::k3DWireframe);
   if (style != clear) setViewportVisualStyleChecked(clear);

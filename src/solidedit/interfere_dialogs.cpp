@@ -19,7 +19,7 @@ constexpr Text wireframe2d{20963, L"2D wireframe"};
 constexpr const wchar_t *settingsName = L"Interfere.Settings", *pairsAreHighlighted = L"HighlightInterferingPairs",
                         *zoomsToPairs = L"ZoomToInterferingPairs";
 
-// Yes unless it says no.
+// Any value except "false" counts as true.
 bool choice(const OdString& stored) { return !equalNoCase(stored, L"false"); }
 const wchar_t* stored(bool choice) { return choice ? L"True" : L"False"; }
 
@@ -47,7 +47,7 @@ class CInterfereSettingDlg final : public CKvUiDialog {
 BOOL CInterfereSettingDlg::OnInitDialog() {
   const BOOL first = CKvUiDialog::OnInitDialog();
   const auto &ofObjects = item<CComboBox>(kObjectStyle), &ofViewport = item<CComboBox>(kViewportStyle);
-  int usual = 0;  // where the drawing names a style that it lacks
+  int usual = 0;  // fallback if the drawing lacks the stored style
   for (const VisualStyleEntry& style : visualStyles()) {
     if (style.shownName.empty() || equalNoCase(style.name, L"2dWireframe") ||
         equalNoCase(style.shownName, OdString(wireframe2d)))
@@ -124,7 +124,7 @@ CInterfereCheckDlg::CInterfereCheckDlg(InterferenceSet& found) : CKvUiDialog(427
 BOOL CInterfereCheckDlg::OnInitDialog() {
   const BOOL first = CKvUiDialog::OnInitDialog();
   const CRect frame = GetWindowRect();
-  constexpr int corner = 16;  // what it tells of shows in the middle of the drawing
+  constexpr int corner = 16;  // at a corner, so that the dialog doesn't hide the objects in the middle
   SetWindowPos(corner, corner, frame.Width(), frame.Height());
   OdString zooms;
   GetDialogData(zoomsToPairs, zooms);

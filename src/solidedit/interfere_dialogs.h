@@ -1,12 +1,12 @@
-// The dialogs of INTERFERE.
+// Dialogs of INTERFERE.
 #pragma once
 #include "database/id.h"
 
 class InterferenceSet;
 
 struct InterferenceStyles {
-  OdDbObjectId viewport, objects;  // visual styles while the command runs
+  OdDbObjectId viewport, objects;  // visual styles for the viewport and the new objects
 };
 bool editInterferenceSettings(InterferenceStyles& styles);  // false: cancelled
-// Steps through the pairs. The volumes are deleted when it closes, unless the user keeps them.
+// Lets the user step through the pairs. Deletes the common volumes when the dialog closes, unless the user keeps them.
 void reviewInterference(InterferenceSet& found);

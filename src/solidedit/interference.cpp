@@ -20,7 +20,7 @@ using Visit = std::function<bool(const BodyEntity&, const OdGeMatrix3d&)>;
 
 bool isBody(const OdDbEntity* entity) { return castTo<OdDb3dSolid>(entity) || castTo<OdDbBody>(entity); }
 
-// False as soon as the visitor is, or a block can't be read.
+// Stops and returns false if the visitor returns false or a block can't be read.
 bool visitBodies(const OdDbBlockReference& reference, const OdGeMatrix3d& outer, const Visit& visit) {
   const NestedWalk walk;
   const OdGeMatrix3d toWorld = outer * reference.blockTransform();
@@ -87,7 +87,7 @@ InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, c
     std::vector<OdGeExtents3d> boxes(ids.size());
     for (size_t i = 0; i < ids.size(); ++i) {
       if (open<OdDbEntity>(ids[i])->getGeomExtents(boxes[i]) == eOk) continue;
-      boxes[i] = {{-1e300, -1e300, -1e300}, {1e300, 1e300, 1e300}};  // one that can't be read may lie anywhere
+      boxes[i] = {{-1e300, -1e300, -1e300}, {1e300, 1e300, 1e300}};  // bodies that can't be read may be anywhere
     }
     return boxes;
   };

@@ -1,15 +1,15 @@
-// Where bodies overlap: pairs of them, also of those within blocks, and the volumes that they share.
+// Interference check: finds pairs of overlapping bodies, including those inside blocks, and their common volumes.
 #pragma once
 #include <memory>
 
 #include "database/id.h"
 #include "entities/entity.h"
 
-// Copies of parts of blocks where they lie in the world, for this command only.
+// Temporary copies of parts of blocks, at their place in the world.
 class PassingCopies {
  public:
   ~PassingCopies() { erase(); }
-  OdDbObjectId add(const OdDbEntity& part, const OdGeMatrix3d& toWorld, bool isVisible);  // null: it failed
+  OdDbObjectId add(const OdDbEntity& part, const OdGeMatrix3d& toWorld, bool isVisible);  // null if it failed
   const OdDbObjectIdArray& ids() const { return ids_; }
   void erase();
 
@@ -17,34 +17,35 @@ class PassingCopies {
   OdDbObjectIdArray ids_;
 };
 
-bool holdsBody(OdDbObjectId id);  // a solid or a surface, or a block with a solid at any depth
+bool holdsBody(OdDbObjectId id);  // a solid, a surface, or a block that contains a solid at any depth
 
 class InterferenceSet {
  public:
   enum Result { kChecked, kFailed, kOnlyOne };
-  // An empty second set: those of the first with each other.
+  // If the second set is empty, compares the bodies of the first with each other.
   Result check(const OdDbObjectIdArray& first, const OdDbObjectIdArray& second);
-  ~InterferenceSet() { clearHighlight(); }  // what was added stays
+  ~InterferenceSet() { clearHighlight(); }  // added objects stay in the drawing
 
   int pairCount() const { return int(pairs_.size()); }
-  int firstCount() const { return firstCount_; }  // bodies compared
+  int firstCount() const { return firstCount_; }  // number of compared bodies
   int secondCount() const { return secondCount_; }
-  std::pair<int, int> involvedCounts() const;  // solids that take part in a pair
-  int current() const { return current_; }     // -1: all of them
-  int failedCount() const { return failed_; }  // pairs that couldn't be compared
+  std::pair<int, int> involvedCounts() const;  // number of solids that are part of a pair
+  int current() const { return current_; }     // index of the current pair; -1 if all are shown
+  int failedCount() const { return failed_; }  // number of pairs that couldn't be compared
 
-  bool addToDrawing();  // all of the volumes or none
+  bool addToDrawing();  // adds either all volumes or none
   void deleteObjects();
-  // Round and round; with zoom there is a view of all pairs between the last one and the first.
+  // Steps to the next or previous pair, cyclically. With `zooms`, there is a view of all pairs between the last and the
+  // first.
   void step(bool forward, bool zooms);
 
-  bool highlightsPairs = true;  // the two solids, else the volume between them
+  bool highlightsPairs = true;  // highlight both solids, otherwise their common volume
 
  private:
   struct Pair {
     OdDbObjectId first, second;
-    OdDbObjectIdArray objects;                    // what they share; surfaces can cross in several curves
-    OdArray<std::unique_ptr<OdDbEntity>> common;  // the same, until it is in the drawing
+    OdDbObjectIdArray objects;                    // their intersection; surfaces may have several curves
+    OdArray<std::unique_ptr<OdDbEntity>> common;  // the same objects, until they are in the drawing
   };
   bool expand(const OdDbObjectIdArray& ids, OdDbObjectIdArray& solids);
   void highlight(const Pair& pair);

@@ -1,4 +1,4 @@
-// LOFT: a body through cross sections, in the order of their selection.
+// LOFT: creates a body through cross sections, in the order of selection.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -48,14 +48,14 @@ class CKvLoftCmd final : public RxCommand {
   bool isSolid_ = false;
 };
 
-// A copy close to a section, in the direction in which the surface is to leave it: the way is smooth through both.
+// A copy of a section at a small distance. A smooth loft through both leaves the section perpendicularly.
 BodyShape beside(const BodyProfile& section, const OdGePoint3d& towards) {
   const double away = section.plane.signedDistanceTo(towards);
   if (std::abs(away) < 1e-9) return nullptr;
   return modeller().transformed(section.shape, OdGeMatrix3d::translation(section.plane.normal() * (away * 0.02)));
 }
 
-// With a larger magnitude the surface keeps the angle for longer.
+// The larger the magnitude, the longer the surface keeps the angle.
 LoftEnd leaving(const BodyProfile& section, const BodyProfile& next, double angle, double magnitude) {
   const double away = section.plane.signedDistanceTo(next.plane.pointOnPlane());
   return {section.plane.normal() * (away < 0 ? -1 : 1), angle, (1 + magnitude) / 2};
@@ -129,7 +129,7 @@ HostStatus CKvLoftCmd::finish(const BodyShape& shape, const OdDbObjectIdArray& o
   return settleSources(sources, others, made, lastErases);
 }
 
-// RTREJ: the settings were given up.
+// Returns RTREJ if the user cancelled the settings.
 HostStatus CKvLoftCmd::loftThroughSections() {
   LoftForm form = LoftForm::current();
   BodyShape shape;

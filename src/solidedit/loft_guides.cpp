@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr int between = 8;  // outlines that lead from one section to the next
+constexpr int between = 8;  // number of outlines between two sections
 constexpr int samples = 16;
 
-// Curves that follow one another, measured by the length along them.
+// Consecutive curves, parametrised by length.
 class Chain {
  public:
   explicit Chain(std::vector<BodyCurve> pieces) : pieces_(std::move(pieces)) {
@@ -30,7 +30,7 @@ class Chain {
     }
     return found;
   }
-  BodyCurve cut(double from, double until) const {  // within one piece
+  BodyCurve cut(double from, double until) const {  // both must be on the same piece
     const auto [piece, middle] = place((from + until) / 2);
     const OdGeCurve3d& curve = *pieces_[piece];
     const double start = curve.getInterval().lowerBound(), before = startOf(piece);
@@ -46,7 +46,7 @@ class Chain {
     }
     *this = Chain(std::move(turned));
   }
-  // Begins there; a closed one.
+  // A closed chain with another start.
   Chain from(double start) const {
     std::vector<double> cuts{start};
     for (const double end : ends_) cuts.push_back(end > start + 1e-9 ? end : end + length());
@@ -91,7 +91,7 @@ std::vector<BodyCurve> outlineOf(const BodyProfile& section) {
     return curve.evalPoint(isLast ? range.upperBound() : range.lowerBound());
   };
   const int count = int(parts.edges.size());
-  for (int i = 0; i < count; ++i) {  // each turned so that it begins where the one before it ended
+  for (int i = 0; i < count; ++i) {  // reverse edges that don't begin at the end of the previous one
     const auto joins = [&](const OdGePoint3d& point, int other) {
       return point.distanceTo(end(other, false)) < 1e-5 || point.distanceTo(end(other, true)) < 1e-5;
     };
@@ -117,7 +117,7 @@ bool cross(const Chain& section, const Chain& guide, Crossing& crossing) {
     const double distance = section.at(foot).distanceTo(guide.at(at));
     if (distance < best) best = distance, crossing = {foot, at};
   }
-  for (int i = 0; i < 200 && best > 1e-10; ++i) {  // to and fro between the two
+  for (int i = 0; i < 200 && best > 1e-10; ++i) {  // project back and forth between both curves
     crossing.onGuide = guide.closestTo(section.at(crossing.onSection));
     crossing.onSection = section.closestTo(guide.at(crossing.onGuide));
     best = section.at(crossing.onSection).distanceTo(guide.at(crossing.onGuide));
@@ -125,7 +125,7 @@ bool cross(const Chain& section, const Chain& guide, Crossing& crossing) {
   return best < 1e-5 * (1 + section.length());
 }
 
-// Turns and grows what lies between two points so that it lies between two others.
+// Moves, rotates and scales so that the points a and b are mapped to toA and toB.
 OdGeMatrix3d carrying(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& toA, const OdGePoint3d& toB) {
   const OdGeVector3d was = b - a, is = toB - toA;
   OdGeMatrix3d matrix = OdGeMatrix3d::translation(toA - a);
@@ -138,7 +138,7 @@ OdGeMatrix3d carrying(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoin
   return OdGeMatrix3d::scaling(is.length() / was.length(), toA) * matrix;
 }
 
-// A smooth way through values at 0, 1, 2 …
+// Cubic interpolation of values at 0, 1, 2 …
 template <class Value>
 auto through(size_t span, double part, size_t count, Value value) {
   const auto here = value(span), next = value(span + 1);
@@ -195,7 +195,7 @@ class GuidedLoft {
     return true;
   }
 
-  // All outlines begin at the first guide and run round it the same way.
+  // Gives all outlines the same direction and lets them begin at the first guide.
   void turnLikeFirst(size_t i) {
     const auto area = [&](const Chain& outline) {
       OdGeVector3d sum;
@@ -217,7 +217,7 @@ class GuidedLoft {
     crossings_[i][0].onSection = 0;
   }
 
-  // As the first section meets them.
+  // Sorts the guides by their position on the first section.
   void orderGuides() {
     std::vector<size_t> order(guides_.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
@@ -231,11 +231,11 @@ class GuidedLoft {
     }
   }
 
-  // At the guides, and at corners: as many pieces in every section.
+  // Divides all sections at the guides and at corners, into the same number of pieces.
   bool divide() {
     cuts_.assign(sections_.size(), {});
     guideOf_.clear();
-    std::vector<std::vector<double>> marks(sections_.size());  // the guides and the ends
+    std::vector<std::vector<double>> marks(sections_.size());  // positions of guides and ends
     const size_t lead = isClosed_ || crossings_[0][0].onSection < 1e-6 ? 0 : 1;
     for (size_t i = 0; i < sections_.size(); ++i) {
       if (lead) marks[i].push_back(0);
@@ -244,13 +244,13 @@ class GuidedLoft {
         marks[i].push_back(sections_[i].length());
       }
       for (size_t k = 1; k < marks[i].size(); ++k) {
-        if (marks[i][k] < marks[i][k - 1] + 1e-9) return false;  // the guides cross one another
+        if (marks[i][k] < marks[i][k - 1] + 1e-9) return false;  // the guides cross each other
       }
       if (!lead) marks[i][0] = 0;
       marks[i].back() = sections_[i].length();
     }
     for (size_t strip = 1; strip < marks[0].size(); ++strip) {
-      std::vector<std::vector<double>> corners(sections_.size());  // as parts of the strip
+      std::vector<std::vector<double>> corners(sections_.size());  // as fractions of the strip
       for (size_t i = 0; i < sections_.size(); ++i) {
         const double from = marks[i][strip - 1], width = marks[i][strip] - from;
         for (const double end : sections_[i].ends()) {
@@ -271,7 +271,7 @@ class GuidedLoft {
         cuts_[i].push_back(from);
         for (const double part : corners[i]) cuts_[i].push_back(from + part * width);
       }
-      const int first = int(strip) - 1 - int(lead);  // the guide at which the strip begins
+      const int first = int(strip) - 1 - int(lead);  // index of the guide at which the strip begins
       for (size_t k = 0; k <= corners[0].size(); ++k) guideOf_.push_back(first);
     }
     for (size_t i = 0; i < sections_.size(); ++i) cuts_[i].push_back(sections_[i].length());
@@ -287,7 +287,8 @@ class GuidedLoft {
       if (direction) {
         *direction = through(span, part, count, [&](size_t i) {
           OdGeVector3d one;
-          const double margin = 1e-7 * (cuts_[i][k + 1] - cuts_[i][k]);  // a corner belongs to both its sides
+          // Stay off the corners, which belong to two pieces.
+          const double margin = 1e-7 * (cuts_[i][k + 1] - cuts_[i][k]);
           const double at = cuts_[i][k] + within * (cuts_[i][k + 1] - cuts_[i][k]);
           sections_[i].at(within < 0.5 ? at + margin : at - margin, &one);
           return one;
@@ -300,7 +301,7 @@ class GuidedLoft {
       return guides_[guide].at(from + part * (until - from));
     };
     const int guides = int(guides_.size()), pieces = int(guideOf_.size());
-    OdGePoint3dArray base;  // where the outline would meet them by itself
+    OdGePoint3dArray base;  // points where the interpolated outline would meet the guides
     for (int guide = 0; guide < guides; ++guide) {
       const auto at = std::find(guideOf_.begin(), guideOf_.end(), guide);
       base.append(at == guideOf_.end() ? pointOn(size_t(pieces) - 1, 1) : pointOn(size_t(at - guideOf_.begin()), 0));
@@ -337,9 +338,9 @@ class GuidedLoft {
 
   bool isClosed_ = false;
   std::vector<Chain> sections_, guides_;
-  std::vector<std::vector<Crossing>> crossings_;  // of each section with each guide
-  std::vector<std::vector<double>> cuts_;         // of each section
-  std::vector<int> guideOf_;                      // of each piece: the guide before it, -1 for none
+  std::vector<std::vector<Crossing>> crossings_;  // by section, then guide
+  std::vector<std::vector<double>> cuts_;         // by section
+  std::vector<int> guideOf_;                      // by piece: the guide before it, -1 if none
 };
 
 }  // namespace

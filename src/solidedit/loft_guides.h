@@ -1,8 +1,8 @@
-// Cross sections and the curves along which a body is to run from one to the next.
+// Lofts with guide curves: computes intermediate cross sections.
 #pragma once
 #include "solidedit/profile.h"
 
-// Outlines through which a smooth body follows the guides, all of as many curves each; the sections are among them.
-// Empty: a guide doesn't cross every section.
+// Returns the sections and the outlines between them, all with the same number of curves. Empty if a guide doesn't
+// cross every section.
 std::vector<std::vector<BodyCurve>> outlinesAlongGuides(const std::vector<BodyProfile>& sections,
                                                         const std::vector<std::vector<BodyCurve>>& guides);

@@ -1,4 +1,4 @@
-// How a loft passes through its cross sections.
+// Settings for lofts: how the surface passes the cross sections.
 #pragma once
 #include <functional>
 #include <memory>
@@ -6,15 +6,15 @@
 class OdDbEntity;
 
 struct LoftForm {
-  enum Surface { kRuled, kSmooth, kNormalToStart, kNormalToEnd, kNormalToBoth, kNormalToAll, kDraft };  // LOFTNORMALS
+  // Values of LOFTNORMALS.
+  enum Surface { kRuled, kSmooth, kNormalToStart, kNormalToEnd, kNormalToBoth, kNormalToAll, kDraft };
   int surface = kSmooth;
   bool isClosed = false;
-  // At the first and the last section: where the surface leaves, from the plane of the section, and how far it keeps to
-  // that.
+  // At the first and last section: angle of the surface to the plane of the section, and how long it keeps that angle.
   double angles[2] = {}, magnitudes[2] = {};
 
-  static LoftForm current();  // of the drawing
+  static LoftForm current();  // the settings of the drawing
 };
 
-// Lets the user change it; each change is built anew and shown while the dialog is open. False: given up.
+// Shows the settings dialog, with a preview that is rebuilt after each change. False if cancelled.
 bool editLoftForm(LoftForm& form, const std::function<std::unique_ptr<OdDbEntity>(const LoftForm&)>& build);

@@ -98,7 +98,7 @@ MeshAnswer askAboutMeshes(const MeshQuestion& question) {
 bool areApart(const BodyEntity& one, const BodyEntity& other) {
   OdGeExtents3d own, others;
   const bool areKnown = one.getGeomExtents(own) == eOk && other.getGeomExtents(others) == eOk;
-  return areKnown && areApart(own, others, 1e-7);  // flat ones may lie in one plane
+  return areKnown && areApart(own, others, 1e-7);  // planar bodies may be in the same plane
 }
 
 OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common) {

@@ -53,7 +53,7 @@ std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
   entity.addBoundaries(pieces, false);
   std::vector<BodyCurve> path;
   for (auto& piece : pieces) {
-    // A straight spline has no side that a profile could keep to.
+    // Replace a straight spline by a line: it has no curvature to which a profile could be aligned.
     const OdGeInterval range = piece->getInterval();
     const OdGePoint3d from = piece->evalPoint(range.lowerBound()), to = piece->evalPoint(range.upperBound());
     const bool isStraight = piece->type() == OdGeType::nurbCurve && piece->isLinear() &&
@@ -79,14 +79,14 @@ std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& 
 }
 
 bool areInOnePlane(const std::vector<BodyProfile>& profiles) {
-  const BodyProfile *flat = nullptr, *line = nullptr;  // the first ones of a kind
+  const BodyProfile *flat = nullptr, *line = nullptr;  // the first profile of each kind
   for (const BodyProfile& profile : profiles) {
     if (profile.line.isZeroLength()) {
       if (flat && !flat->plane.isCoplanarTo(profile.plane)) return false;
       if (!flat) flat = &profile;
       continue;
     }
-    if (line) {  // straight ones that are parallel or meet
+    if (line) {  // lines that are parallel or intersect
       const OdGeVector3d across = line->line.crossProduct(profile.line),
                          between = profile.plane.pointOnPlane() - line->plane.pointOnPlane();
       if (across.length() > 1e-10 && std::abs(between.dotProduct(across.normal())) > 1e-8) return false;
@@ -146,7 +146,7 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
   return profile.shape != nullptr;
 }
 
-// Of an object that is no profile.
+// Why an object can't be a profile.
 static const OdString& reasonFor(const OdDbEntity& entity, const ProfileRefusals& refusals) {
   const bool canServe = castTo<OdDbCurve>(&entity) || castTo<OdDbRegion>(&entity) || castTo<OdDbBody>(&entity);
   if (!canServe && !isFilled(entity)) return refusals.wrongType;
@@ -168,7 +168,7 @@ HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusal
       if (result != kSelected) return result == kNothingSelected ? RTNONE : RTCAN;
     }
     int removed = 0;
-    std::set<OdString> reasons;  // each is told once
+    std::set<OdString> reasons;  // report each only once
     const auto take = [&](const OdDbEntity* entity) {
       BodyProfile profile;
       if (entity && profileOf(*entity, profile)) return profiles.push_back(profile);
@@ -178,7 +178,7 @@ HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusal
     };
     for (const SelectedObject& object : selection) {
       const auto entity = open<OdDbEntity>(object.id);
-      for (const PickedPart& part : object.parts) {  // an edge leads to the face nearer to the viewer
+      for (const PickedPart& part : object.parts) {  // for a picked edge, use its face that is nearer to the viewer
         OdArray<OdDbFullSubentPath> faces;
         entity->getSubentPathsAtGsMarker(OdDb::kFaceSubentType, int(part.marker), part.point,
                                          lmutads::getCurViewWcs2DcsMatrix(), faces);
@@ -205,7 +205,8 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
                       const OdString& failedSome) {
   MadeBodies bodies;
   for (const BodyProfile& profile : profiles) {
-    if (isEscTyped()) return eraseAll(bodies.made), kvedRefuse(failedOne), MadeBodies();  // it tells of the Esc
+    // Reports that the user pressed Esc.
+    if (isEscTyped()) return eraseAll(bodies.made), kvedRefuse(failedOne), MadeBodies();
     auto body = bodyFrom(shapeOf(profile), profile.isClosed);
     if (body) body->setDatabaseDefaults();
     const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();
@@ -235,7 +236,8 @@ HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArr
     if (status == RTCAN) return eraseAll(made), RTCAN;
     lastAnswer.set(erases);
   }
-  for (size_t i = 0; erases && i < made.size(); ++i) stayInGroups({sources[i]}, {made[i]});  // a loft: as its first one
+  // A loft joins the groups of its first section.
+  for (size_t i = 0; erases && i < made.size(); ++i) stayInGroups({sources[i]}, {made[i]});
   if (erases) eraseAll(sources);
   if (erases && std::abs(mode) == 2) eraseAll(paths);
   return RTNORM;

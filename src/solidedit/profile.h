@@ -1,4 +1,4 @@
-// What EXTRUDE, REVOLVE and their like make bodies from.
+// Profiles and paths for EXTRUDE, REVOLVE, SWEEP and LOFT.
 #pragma once
 #include <functional>
 
@@ -10,43 +10,45 @@
 #include "solids/surface_making.h"
 
 struct BodyProfile {
-  OdDbObjectId source;    // null for a face picked on a solid
-  BodyShape shape;        // a face, or a wire of an open curve
-  bool isClosed = false;  // a face: it gives a solid
-  OdGePlane plane;        // its normal is that of the object; of a line, across it
-  OdGeVector3d line;      // the direction of a straight one
+  OdDbObjectId source;    // null for a face that was picked on a solid
+  BodyShape shape;        // a face, or a wire if the curve is open
+  bool isClosed = false;  // true for a face, which makes a solid
+  OdGePlane plane;        // has the normal of the object; for a line, the plane contains it
+  OdGeVector3d line;      // direction of a straight line, otherwise zero
 };
-// False for what is no profile: one that crosses itself, isn't flat, has no end.
+// False if the entity can't be a profile because it is self-intersecting, non-planar or unbounded.
 bool profileOf(const OdDbEntity& entity, BodyProfile& profile);
-std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);                               // empty: it can't be one
-std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked);  // as the viewer sees it
+std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);                               // empty if it can't be a path
+std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked);  // in the current view
 bool areInOnePlane(const std::vector<BodyProfile>& profiles);
-OdDbObjectIdArray sourcesOf(const std::vector<BodyProfile>& profiles);  // without faces
+OdDbObjectIdArray sourcesOf(const std::vector<BodyProfile>& profiles);  // without picked faces
 
 struct ProfileRefusals {
-  OdString removed;                     // how many
-  OdString wrongType, notFlat, noArea;  // why one is refused
+  OdString removed;                     // reports the number of removed objects
+  OdString wrongType, notFlat, noArea;  // reasons for refusing an object
 };
-// Asks for objects, or takes the selected ones, until some are profiles.
+// Asks for objects, or uses the current selection, until there is at least one profile.
 HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles);
 
 struct MadeBodies {
   OdDbObjectIdArray made, sources;
 };
-// One body from each profile, into the current space. No shape: it failed, and the user is told how many did.
+// Creates a body from each profile and adds it to the current space. Reports how many failed, that is, for how many
+// shapeOf() returned null.
 MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
                       const std::function<BodyShape(const BodyProfile&)>& shapeOf, const OdString& failedOne,
                       const OdString& failedSome);
 
-// Surfaces remember how they were made.
+// Stores the construction parameters with surfaces.
 void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
                     const std::function<SurfaceMaking(const BodyProfile&)>& makingOf);
 
-// DELOBJ decides, or the user. RTCAN: the user gave the whole command up; what it made is gone again.
+// Deletes the profiles and paths if DELOBJ says so, or asks the user. RTCAN if the user cancelled the whole command:
+// then the new bodies are deleted.
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
                          const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool mayAsk = true);
 
-void eraseAll(const OdDbObjectIdArray& ids);  // where they can be changed
+void eraseAll(const OdDbObjectIdArray& ids);  // skips objects that can't be changed
 
-HostStatus askExtrusionTaper(double& angle);  // offers the last one
-OdString turnText(double angle);              // as it is typed: with its sign
+HostStatus askExtrusionTaper(double& angle);  // offers the last angle as default
+OdString turnText(double angle);              // in input format, with its sign

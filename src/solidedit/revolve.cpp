@@ -1,4 +1,4 @@
-// REVOLVE: profiles turn about an axis.
+// REVOLVE: rotates profiles about an axis.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -73,7 +73,7 @@ int CKvRevolveCmd::execute() {
     if (status == RTNORM) status = askAngles();
   }
   if (status != RTNORM) return status;
-  // An open outline that turns about the line between its own ends encloses a solid.
+  // An open outline that is rotated about the line between its own ends makes a solid.
   for (BodyProfile& profile : profiles)
     if (!profile.isClosed && profile.source == axisId_ && profile.line.isZeroLength()) closeOutline(profile);
   MadeBodies bodies = makeBodies(
@@ -85,17 +85,18 @@ int CKvRevolveCmd::execute() {
   rememberMaking(bodies, profiles, [&](const BodyProfile& profile) {
     return SurfaceMaking{SurfaceMaking::kRevolved, axisPoint_, axis_, towards(profile), angle_};
   });
-  // Faces of solids leave nothing to delete. Otherwise the axis goes too, unless it is a body that only lent an edge.
+  // If only faces of solids were used, there is nothing to delete. Otherwise the axis is deleted too, unless it was an
+  // edge of a body.
   if (std::ranges::none_of(sources, [](OdDbObjectId id) { return bool(id); })) return RTNORM;
   const bool isProfile = sourcesOf(profiles).contains(axisId_);
   if (!isProfile && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get())) sources.append(axisId_);
-  // A script isn't asked: the last answer holds.
+  // Scripts are never prompted: use the last answer.
   if (shortVariable(L"DELOBJ") < 0 && lmutads::isCalledLispOrArx() && !lastErases.get()) return RTNORM;
   return settleSources(sources, {}, made, lastErases);
 }
 
-// From the axis to the point of the profile that is farthest from it, where the turn begins. Zero for a profile that
-// doesn't lie in one plane with the axis.
+// Vector from the axis to the profile's furthest point, where the rotation begins. Zero if the profile and the axis
+// aren't coplanar.
 OdGeVector3d CKvRevolveCmd::towards(const BodyProfile& profile) const {
   OdGeVector3d farthest;
   std::vector<OdGeVector3d> all;
@@ -132,7 +133,7 @@ HostStatus CKvRevolveCmd::askAxis() {
   return RTNORM;
 }
 
-// Away from the end nearer to the pick.
+// The axis points away from the end that is nearer to the pick.
 HostStatus CKvRevolveCmd::takeAxisFromObject() {
   const auto isAxis = [this](const SelectionSet& set) {
     const SelectedObject& picked = set[set.length() - 1];

@@ -1,4 +1,4 @@
-// SLICE: a plane or a surface cuts solids and surfaces in two; one half or both stay.
+// SLICE: cuts solids and surfaces with a plane or a surface, and keeps one half or both.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "database/group.h"
@@ -73,7 +73,7 @@ class CKvSliceCmd final : public RxCommand {
   void report(const Outcome& solids, const Outcome& surfaces) const;
 
   BodyOperands operands_;
-  OdGePlane plane_;  // its normal points to the side that stays
+  OdGePlane plane_;  // the normal points to the side that is kept
   bool keepsBoth_ = false;
 };
 
@@ -108,7 +108,7 @@ HostStatus CKvSliceCmd::askKeptSide() {
   }
 }
 
-// RTCAN: the command is given up.
+// Returns RTCAN if the user cancelled.
 HostStatus CKvSliceCmd::cut() {
   Outcome solids, surfaces;
   if (!operands_.solids.isEmpty() && askKeptSide() != RTNORM) return RTCAN;
@@ -139,7 +139,7 @@ HostStatus CKvSliceCmd::cut() {
   return report(solids, surfaces), RTNORM;
 }
 
-// In two, of which the user chooses. RTCAN: it is whole again, and the command is given up.
+// Cuts the body and lets the user choose which halves to keep. RTCAN if they cancel: then the body is restored.
 HostStatus CKvSliceCmd::cutOne(OdDbObjectId id, const Divide& divide, Outcome& outcome) {
   const auto body = [&](OdDb::OpenMode mode) { return open<OdDbEntity>(id, mode); };
   const BodyShape whole = dynamic_cast<const BodyEntity&>(*body(OdDb::kForRead)).shape();
@@ -174,7 +174,7 @@ void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
   if (surfaces.failed) surfaces.failed > 1 ? kvedRefuse(unusableSome, surfaces.failed) : kvedRefuse(unusableOne);
 }
 
-// The other half goes. RTCAN: the cut is given up.
+// Deletes the half that isn't chosen. RTCAN if the user cancels.
 HostStatus CKvSliceCmd::askKeptHalf(OdDbObjectId one, OdDbObjectId other) {
   const Highlighted highlighted(OdDbObjectIdArray{one, other});
   SelectionPrompts prompts;

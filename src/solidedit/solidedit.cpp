@@ -1,4 +1,4 @@
-// SOLIDEDIT: faces, edges and bodies of solids changed in place.
+// SOLIDEDIT: edits faces, edges and bodies of solids.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
@@ -110,7 +110,7 @@ HostStatus CKvSolidEditCmd::editEdges() {
   }
 }
 
-// Edges of one solid. RTNONE: none were chosen.
+// Selects edges of one solid. RTNONE if none were selected.
 HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& edges) {
   const PreferredObjects solids(OdDb3dSolid::desc());
   OdArray<OdDbFullSubentPath> removed;

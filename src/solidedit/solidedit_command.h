@@ -1,16 +1,17 @@
-// SOLIDEDIT: faces, edges and bodies of solids changed in place.
+// SOLIDEDIT: edits faces, edges and bodies of solids.
 #pragma once
 #include "app/command.h"
 #include "solids/modeller.h"
 
 class CKvSolidEditCmd final : public RxCommand {
   int execute() override;
-  void undoBack() override;  // through what was done since a face, an edge or a body was last asked for
+  void undoBack() override;  // undoes all steps since the last question for a face, an edge or a body
 
   // solidedit_faces.cpp
   HostStatus editFaces();
   HostStatus changeFaces(const OdString& option);
-  HostStatus replaceChecked(OdDbObjectId id, const BodyShape& shape);  // and tells of the check when SOLIDCHECK is on
+  // Also reports the result of the validity check if SOLIDCHECK is on.
+  HostStatus replaceChecked(OdDbObjectId id, const BodyShape& shape);
   HostStatus extrudeFaces(OdDbObjectId id, const std::vector<int>& faces);
   HostStatus rotateFaces(OdDbObjectId id, const std::vector<int>& faces);
   HostStatus taperFaces(OdDbObjectId id, const std::vector<int>& faces);
@@ -26,7 +27,7 @@ class CKvSolidEditCmd final : public RxCommand {
   HostStatus shell(OdDbObjectId id);
   HostStatus pickSolid(OdDbObjectId& id);
   HostStatus replace(OdDbObjectId id, const BodyShape& shape);
-  static HostStatus askMove(OdGeVector3d& by);  // may be nothing
+  static HostStatus askMove(OdGeVector3d& by);  // the result may be zero
 
   int earlierMarks_ = 0;
 };

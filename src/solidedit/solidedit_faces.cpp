@@ -1,4 +1,4 @@
-// SOLIDEDIT's work on faces.
+// The face options of SOLIDEDIT.
 #include "annotation/leader.h"
 #include "app/command_services.h"
 #include "core/translation.h"
@@ -79,7 +79,7 @@ HostStatus askAxisPoints(Axis& axis) {
   return axis = {end, end - start}, status;
 }
 
-// Through what turns about it or along what is straight, from end to end otherwise.
+// The axis of circles, arcs and ellipses; for other curves, the line from start to end.
 bool axisOf(const OdDbEntity& entity, Axis& axis) {
   if (const auto* circle = castTo<OdDbCircle>(&entity)) return axis = {circle->center(), circle->normal()}, true;
   if (const auto* arc = castTo<OdDbArc>(&entity)) return axis = {arc->center(), arc->normal()}, true;
@@ -148,7 +148,7 @@ HostStatus askRotation(const OdGePoint3d& base, double& angle) {
   return angle = end - kept, status;
 }
 
-// Seen from its end nearer to the face.
+// Whether the path leads away from the face, beginning at the end that is nearer to it.
 bool isPathOutside(const std::vector<BodyCurve>& path, const OdGePlane& face) {
   const auto& first = *path.front();
   const auto& last = *path.back();
@@ -256,7 +256,7 @@ HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullS
   }
 }
 
-// What grows out of each face joins the body; what grows into it is cut away.
+// Unites the body with what is extruded outwards, and subtracts what is extruded inwards.
 HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>& faces) {
   double height = 0, taper = 0;
   std::vector<BodyCurve> path;

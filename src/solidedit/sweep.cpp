@@ -1,4 +1,4 @@
-// SWEEP: profiles go along a path, scaled and twisted on the way.
+// SWEEP: moves profiles along a path, with optional scale and twist.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -65,7 +65,7 @@ class CKvSweepCmd final : public RxCommand {
   BodyShape swept(const BodyProfile& profile) const;
   OdGeMatrix3d standing(const OdGeVector3d& normal) const;
   struct Round {
-    OdGeVector3d axis;  // a closed path runs to the left around it; zero for others
+    OdGeVector3d axis;  // a closed path runs counter-clockwise around it; zero for open paths
     bool isFlat = false;
   };
   Round wayRound() const;
@@ -80,19 +80,19 @@ class CKvSweepCmd final : public RxCommand {
   SweepForm form_;
 };
 
-// The side of a banking profile follows the bend. Where that changes to another side at once, the profile would turn
-// over.
+// Whether a profile can bank along the path, that is, follow its curvature. If the curvature changes direction
+// suddenly, the profile would flip over.
 bool canBankAlong(const std::vector<BodyCurve>& path) {
   if (path.size() != 1) return false;
   const OdGeInterval range = path[0]->getInterval();
   const double shortest = 1e-6 / std::max(path[0]->length(), 1e-12);
   constexpr int steps = 200;
-  // Far from the origin the bends of a spline are less exact, and the more so the more points it has.
+  // Far from the origin, the curvature of a spline is less exact, in particular if it has many points.
   const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(path[0].get());
   const double points = spline ? spline->numControlPoints() : 1, perPoint = path[0]->length() / points,
                rounding = 1e-14 * path[0]->evalPoint(range.lowerBound()).asVector().length();
   OdGeVector3d lastWay, lastSide;
-  for (int i = 1; i < steps; ++i) {  // splines run straight into their ends
+  for (int i = 1; i < steps; ++i) {  // leave out the ends, where splines have zero curvature
     OdGeVector3dArray derivatives;
     path[0]->evalPoint(range.lowerBound() + range.length() * i / steps, 2, derivatives);
     const OdGeVector3d way = derivatives[0], side = way.crossProduct(derivatives[1]);
@@ -104,7 +104,7 @@ bool canBankAlong(const std::vector<BodyCurve>& path) {
   return true;
 }
 
-// Of an open path the end counts that the user picked.
+// For an open path, returns whether the user picked it nearer to its end than to its start.
 bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
   OdGePoint3d start, end, closest;
   double first = 0, last = 0, at = 0;
@@ -114,10 +114,10 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
          path.getStartParam(first) == eOk && path.getEndParam(last) == eOk && at - first > last - at;
 }
 
-// What is smaller than this part of the whole may be rounding, or drawn by a hand that meant nothing by it.
+// Relative differences below this limit are due to rounding or inexact drawing.
 constexpr double meantNothing = 1e-3;
 
-// The vector or its opposite, whichever looks along the first of the axes that it isn't square to.
+// Returns the vector or its opposite: the one that points along the first of the axes that it isn't perpendicular to.
 OdGeVector3d facing(const OdGeVector3d& unit, std::initializer_list<OdGeVector3d> axes) {
   for (const OdGeVector3d& axis : axes) {
     const double along = unit.dotProduct(axis);
@@ -144,7 +144,7 @@ CKvSweepCmd::Round CKvSweepCmd::wayRound() const {
       points.push_back(next);
     }
   }
-  if (twiceArea.length() <= 1e-6 * reach * reach) return {};  // an eight runs round neither way
+  if (twiceArea.length() <= 1e-6 * reach * reach) return {};  // a figure eight has no direction of rotation
   const OdGeVector3d axis = twiceArea.normal();
   const auto isInPlane = [&](const OdGeVector3d& point) {
     return std::abs(point.dotProduct(axis)) <= meantNothing * reach;
@@ -152,10 +152,11 @@ CKvSweepCmd::Round CKvSweepCmd::wayRound() const {
   return {axis, std::ranges::all_of(points, isInPlane)};
 }
 
-// Square to the path. What was drawn in plan stands up on it: on the plane of a closed path, be it a kerb, a roof window
-// or the casing of a door, with its right side looking out; else upright, its right side looking where it did. So the
-// profile lies the same way wherever the path begins and whichever direction it was drawn in. Only what was drawn in its
-// place on an upright side stays as it was drawn.
+// Transformation that makes the profile perpendicular to the path. A profile drawn in plan is set upright. On a planar
+// closed path (a kerb, a roof window, a door casing), it stands on the path's plane with its right side outwards; on
+// other paths it is upright, and its right side keeps its direction. So the result doesn't depend on where the path
+// begins or in which direction it was drawn. Only profiles that were drawn in their final place on a vertical side keep
+// their orientation.
 OdGeMatrix3d CKvSweepCmd::standing(const OdGeVector3d& normal) const {
   OdGePoint3d origin;
   OdGeVector3d x, y, z;
@@ -172,16 +173,16 @@ OdGeMatrix3d CKvSweepCmd::standing(const OdGeVector3d& normal) const {
   }
   const OdGeVector3d across = normal.crossProduct(tangent_);
   const double turn = std::atan2(across.length(), normal.dotProduct(tangent_));
-  // Of the two ways to stand there the nearer one.
+  // Of the two possible rotations, use the smaller one.
   const double nearer = turn > OdaPI / 2 ? turn - OdaPI : turn;
   return across.length() > 1e-9 ? OdGeMatrix3d::rotation(nearer, across.normal(), base_) : OdGeMatrix3d();
 }
 
-// The base point comes to the start of the path; profiles keep their places beside one another.
+// Moves the base point to the start of the path; several profiles keep their relative positions.
 BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
   OdGeMatrix3d matrix = OdGeMatrix3d::translation(start_ - base_);
   const OdGeVector3d normal = profile.plane.normal();
-  if (isAligned_ && profiles_.size() == 1 && !profile.line.isZeroLength()) {  // a line turns no more than it must
+  if (isAligned_ && profiles_.size() == 1 && !profile.line.isZeroLength()) {  // rotate a line as little as possible
     const OdGeVector3d across = profile.line.crossProduct(tangent_);
     const double turn = std::atan2(across.length(), profile.line.dotProduct(tangent_)) - OdaPI / 2;
     const OdGeVector3d axis = across.length() > 1e-9 ? across.normal() : normal;
@@ -195,14 +196,14 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
   const BodyShape shape = modeller().transformed(profile.shape, matrix);
   const BodyShape made = modeller().sweep(shape, path_, form_);
   if (made || !form_.bank) return made;
-  SweepForm plain = form_;  // far from the origin the ends of a path may be too straight to lean to
+  SweepForm plain = form_;  // far from the origin, the ends of the path may have too little curvature for banking
   plain.bank = false;
   const BodyShape upright = modeller().sweep(shape, path_, plain);
   if (upright) kvutPrintf(noBank);
   return upright;
 }
 
-// Threads always lean, so that they keep their depth; along a flat path there is nothing to lean to.
+// Sweeps along helices always bank, so that a thread keeps its depth. On a planar path banking has no effect.
 void CKvSweepCmd::decideBank() {
   const auto path = open<OdDbEntity>(pathId_);
   OdGePlane plane;
@@ -246,7 +247,7 @@ int CKvSweepCmd::execute() {
       profiles_, [&](const BodyProfile& profile) { return swept(profile); }, failedOne, failedSome);
   const bool isWholeTurn = std::abs(std::remainder(form_.twist, Oda2PI)) < 1e-9;
   if (made.isEmpty() && isRing() && (!isWholeTurn || form_.scale != 1)) kvutPrintf(noRing);
-  OdDbObjectIdArray pathIds;  // a body that only lent an edge stays, and so does the path of faces
+  OdDbObjectIdArray pathIds;  // keep bodies of which only an edge was the path, and the path if only faces were swept
   const bool hasSources = std::ranges::any_of(sources, [](OdDbObjectId id) { return bool(id); });
   if (hasSources && castTo<OdDbCurve>(open<OdDbEntity>(pathId_).get())) pathIds.append(pathId_);
   return made.isEmpty() ? RTERROR : settleSources(sources, pathIds, made, lastErases, false);

@@ -1,4 +1,4 @@
-// THICKEN: loose faces become solids of a given thickness.
+// THICKEN: converts surfaces to solids with a given thickness.
 #include <set>
 
 #include "app/command.h"
@@ -69,11 +69,12 @@ int CKvThickenCmd::execute() {
   }
 }
 
-// The faces, turned so that all look outwards: files may list each of them either way round. None where that isn't
-// known: a mesh of several parts may have hollows, which only its own order tells.
+// Returns the faces with consistent orientation, normals outwards; files may store each face either way round. Returns
+// none if that can't be determined: parts of a mesh with several shells may be cavities, which only the stored order
+// shows.
 OdArray<int> turnedOutwards(const OdDbSubDMesh& mesh) {
   OdArray<int> faces = mesh.faceArray();
-  std::map<std::pair<int, int>, std::vector<size_t>> facesAt;  // by the ends of each edge, in the order of the face
+  std::map<std::pair<int, int>, std::vector<size_t>> facesAt;  // by the vertices of each edge, lower one first
   std::vector<size_t> starts;
   const auto forEachEdge = [&](size_t face, const auto& take) {
     const int* const corners = &faces[face + 1];
@@ -114,7 +115,7 @@ OdArray<int> turnedOutwards(const OdDbSubDMesh& mesh) {
   return faces;
 }
 
-// Each corner moves so that the faces around it lie this far from where they were.
+// Offsets the vertices so that all adjacent faces move by this distance.
 OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, const OdArray<int>& faces, double distance) {
   OdGePoint3dArray points = mesh.vertices();
   struct Around {
@@ -133,7 +134,7 @@ OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, const OdArray<int>& faces, d
       here.rows[0] += normal * normal.x, here.rows[1] += normal * normal.y, here.rows[2] += normal * normal.z;
     }
   }
-  constexpr double least = 1e-4;  // where the faces lie flat, the shortest way
+  constexpr double least = 1e-4;  // for coplanar faces, choose the shortest offset
   for (size_t i = 0; i < points.size(); ++i) {
     const auto& [rows, sum] = around[i];
     const OdGeMatrix3d nearly =
@@ -141,7 +142,7 @@ OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, const OdArray<int>& faces, d
                                   rows[2] + OdGeVector3d(0, 0, least))
             .inverse(OdGeTol(1e-40, 1e-40));
     OdGeVector3d way;
-    for (int step = 0; step < 5; ++step) {  // each leaves a small part of what was missing
+    for (int step = 0; step < 5; ++step) {  // each step removes most of the remaining error
       const OdGeVector3d reached(rows[0].dotProduct(way), rows[1].dotProduct(way), rows[2].dotProduct(way));
       way += nearly * (sum - reached);
     }
@@ -150,7 +151,7 @@ OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, const OdArray<int>& faces, d
   return points;
 }
 
-// A closed mesh becomes a wall around a hollow, an open one grows to both sides.
+// A closed mesh becomes a hollow solid; an open one is thickened to both sides.
 BodyShape wallOf(const OdDbSubDMesh& mesh, bool isSmooth, double thickness) {
   bool isClosed = false;
   if (mesh.isWatertight(isClosed) != eOk || !isClosed) {
@@ -167,7 +168,7 @@ BodyShape wallOf(const OdDbSubDMesh& mesh, bool isSmooth, double thickness) {
   return outer && inner ? modeller().combine(outer, {inner}, BodyOperation::kSubtract) : nullptr;
 }
 
-// RTREJ: only meshes were selected, and they are to be left out.
+// Returns RTREJ if only meshes were selected and the user wants to leave them out.
 HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdArray& meshes) {
   bool isSmooth = false;
   if (!meshes.isEmpty()) {

@@ -1,4 +1,4 @@
-// XEDGES: the edges of solids and regions as curves.
+// XEDGES: creates curves from the edges of solids and regions.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
@@ -26,7 +26,7 @@ bool add(std::unique_ptr<OdDbEntity> edge) {
 }
 
 int CKvXEdgesCmd::execute() {
-  RxSelectSet selection;  // nothing of them changes: they may lie on locked layers
+  RxSelectSet selection;  // accepts locked layers, since the objects don't change
   selection.setRejectNonCurrentSpace(true), selection.setRejectPaperSpaceViewport(true), selection.setSubentity(true);
   if (selection.impliedSelect() == kSelected) {
     kvutPrintf(found, selection.length());
