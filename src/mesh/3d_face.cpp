@@ -1,4 +1,4 @@
-// 3DFACE: a chain of faces, each going on from the last edge of the one before.
+// 3DFACE: creates a chain of faces; each continues from the last edge of the previous one.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
@@ -18,7 +18,7 @@ class CKv3dFaceCmd final : public RxCommand {
   int execute() override;
   bool makeFace();
 
-  OdGePoint3dArray corners_;                    // WCS
+  OdGePoint3dArray corners_;                    // world coordinates
   bool visible_[4] = {true, true, true, true};  // the edge that starts at each corner
 };
 
@@ -46,7 +46,7 @@ int CKv3dFaceCmd::execute() {
 bool CKv3dFaceCmd::makeFace() {
   if (corners_.size() == 3) {
     corners_.append(corners_.last());
-    visible_[3] = visible_[3] && visible_[2];  // the edge that closes a triangle is its last
+    visible_[3] = visible_[3] && visible_[2];  // a triangle uses the fourth flag for its last edge
   }
   auto face = std::make_unique<OdDbFace>(corners_[0], corners_[1], corners_[2], corners_[3], visible_[0], visible_[1],
                                          visible_[2], visible_[3]);

@@ -1,4 +1,4 @@
-// 3DMESH: a grid of points, given row by row.
+// 3DMESH: a grid of vertices, entered row by row.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"

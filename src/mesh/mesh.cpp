@@ -1,4 +1,4 @@
-// MESH: the basic bodies as meshes. Their sizes are asked by the commands that make them as solids.
+// MESH: creates primitives as meshes. Runs the commands for solids, which ask for the sizes.
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/refusal.h"
@@ -43,7 +43,7 @@ int CKvMeshCmd::execute() {
       if (askMeshSmoothness() != RTCAN) continue;
       status = RTCAN;
     }
-    if (status == RTCAN) meshSmoothness.set(before);  // a cancelled run leaves the level as it was
+    if (status == RTCAN) meshSmoothness.set(before);  // restore the level after a cancelled run
     return status;
   }
 }

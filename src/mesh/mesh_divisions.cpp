@@ -1,4 +1,4 @@
-// The options of MESH: how finely each kind of body is divided. What is typed counts at once.
+// Options dialog of MESH: the number of divisions for each kind of primitive. Changes apply immediately.
 #include "controls/live_rows.h"
 #include "controls/message_dialog.h"
 #include "core/variables.h"
@@ -76,7 +76,7 @@ class CKvMeshSetDilog final : public CKvUiDialog {
   MeshPreview preview_;
   DivisionRows rows_{list_};
   bool updatesItself_ = true;
-  int selected_ = -1;  // a primitive; -1: all of them
+  int selected_ = -1;  // index of a primitive; -1 for all
   int previewed_ = -1;
 };
 
@@ -160,7 +160,7 @@ void CKvMeshSetDilog::updatePreview() {
   isSame ? preview_.replace(std::move(mesh)) : preview_.show(std::move(mesh));
 }
 
-// One of the buttons is down at most.
+// At most one of these buttons is pressed.
 void CKvMeshSetDilog::useTool(int button) {
   constexpr int tools[] = {MeshPreview::kZoomWindow, MeshPreview::kPan, MeshPreview::kOrbit};
   int tool = 0;

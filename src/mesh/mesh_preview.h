@@ -1,4 +1,5 @@
-// The picture in the options of MESH: the mouse turns, moves and enlarges it, as its menu or the buttons beside it say.
+// Preview in the options dialog of MESH. The mouse rotates, pans and zooms it, depending on the tool chosen in its menu
+// or by the buttons.
 #pragma once
 #include "controls/view_control.h"
 
@@ -7,8 +8,8 @@ class MeshPreview : public ViewControl {
   enum Command { kExtents = 1001, kPan, kZoomWindow, kOrbit, kHidden, kWireframe, kConceptual, kRealistic };
 
   MeshPreview() { setTool(0); }
-  void setTool(int command);                   // what the left button does; 0: it turns, as by kOrbit
-  std::function<void(int command)> commanded;  // from the menu: its owner does what changes more than the style
+  void setTool(int command);                   // tool for the left button; 0 rotates, like kOrbit
+  std::function<void(int command)> commanded;  // called for menu commands that the dialog has to handle
 
  protected:
   void OnPaint() override;

@@ -1,4 +1,4 @@
-// The bodies that MESH makes, and into how many faces each is divided.
+// The primitives of MESH and their numbers of divisions.
 #pragma once
 #include "core/translation.h"
 #include "solid/new_solid.h"
@@ -12,14 +12,14 @@ struct MeshDivision {
 struct MeshPrimitive {
   Text name;
   const wchar_t* keyword;
-  const char* command;  // the class that asks for its sizes
+  const char* command;  // the command class that asks for its sizes
   std::vector<MeshDivision> divisions;
 };
 const std::vector<MeshPrimitive>& meshPrimitives();
 
 constexpr Remembered<double> meshSmoothness(L"g_KeyMeshSmoothApp", 0, RememberedFor::kProgram);
 
-// Sizes as for solids. The level is the smoothness.
+// Creates meshes with the sizes of the corresponding solids. `level` is the smoothness.
 class MeshMaker final : public BodyMaker {
  public:
   explicit MeshMaker(int level) : level_(level) {}
@@ -32,13 +32,13 @@ class MeshMaker final : public BodyMaker {
   void made() const override { madeOne = true; }
   bool makesMeshes() const override { return true; }
 
-  bool isCylinder = false;  // what a frustum is divided as
+  bool isCylinder = false;  // use the divisions of a cylinder for frustums
   mutable bool madeOne = false;
 
  private:
   const int level_;
 };
 
-// RTNORM: the default was chosen; RTNONE: it stays; RTCAN.
+// RTNORM if the user chose a new default, RTNONE if it stays, RTCAN if cancelled.
 HostStatus askMeshSmoothness();
-bool showMeshDivisions();  // the dialog; false after Cancel
+bool showMeshDivisions();  // shows the dialog; false if cancelled

@@ -1,4 +1,4 @@
-// PFACE: vertices first, then the faces by the numbers of their vertices.
+// PFACE: asks for vertices, then for faces by their vertex numbers.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/color.h"
@@ -36,7 +36,7 @@ class CKvPFaceCmd final : public RxCommand {
 
   std::unique_ptr<OdDbPolyFaceMesh> mesh_ = std::make_unique<OdDbPolyFaceMesh>();
   int vertices_ = 0;
-  NamedItem layer_;  // of the faces to come; without an id that of the mesh
+  NamedItem layer_;  // for the next faces; if its id is null, they use the layer of the mesh
   std::optional<OdCmColor> color_;
 };
 
@@ -61,7 +61,7 @@ bool CKvPFaceCmd::askVertices() {
   }
 }
 
-// RTNONE: the mesh is complete.
+// Returns RTNONE when the mesh is complete.
 HostStatus CKvPFaceCmd::askFaces() {
   std::vector<int> corners;
   for (int face = 1;;) {
@@ -96,7 +96,7 @@ HostStatus CKvPFaceCmd::askFaces() {
   }
 }
 
-// More than four corners become a fan around the first one, with invisible edges inside.
+// Faces with more than four corners are divided into a triangle fan with invisible inner edges.
 void CKvPFaceCmd::addFace(const std::vector<int>& corners) {
   const auto hidden = [](int vertex) { return -std::abs(vertex); };
   const auto at = [&](size_t i) { return i < corners.size() ? corners[i] : 0; };

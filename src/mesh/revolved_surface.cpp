@@ -1,4 +1,4 @@
-// REVSURF: a mesh that a curve leaves behind as it turns about an axis.
+// REVSURF: creates a mesh by rotating a curve about an axis.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -30,7 +30,7 @@ class CKvRevsurfCmd final : public RxCommand {
   int execute() override;
 };
 
-// The corners of straight pieces, and points along curved ones.
+// Corners of straight segments, and points along curved ones.
 OdGePoint3dArray pointsAlong(const OdDbCurve& curve, int pieces) {
   const auto* old = castTo<OdDb2dPolyline>(&curve);
   const auto* inSpace = castTo<OdDb3dPolyline>(&curve);
@@ -74,7 +74,7 @@ int CKvRevsurfCmd::execute() {
   };
   if (const Picked picked = pickObject({askAxis}, isAxis, axisId, &point); picked != Picked::kObject)
     return statusOf(picked);
-  // Away from the end nearer to the pick.
+  // The axis points away from the end that is nearer to the pick.
   const OdGePoint3d picked = kvdbUcs2Wcs(point);
   const OdGeVector3d axis = (picked.distanceTo(start) < picked.distanceTo(end) ? end - start : start - end).normal();
   double first = 0, included = Oda2PI;
@@ -87,12 +87,13 @@ int CKvRevsurfCmd::execute() {
   if (status != RTNORM && status != RTNONE) return status;
   const auto* line = castTo<OdDbLine>(&curve);
   const auto isOnAxis = [&](const OdGePoint3d& p) { return p.isEqualTo(start + axis * (p - start).dotProduct(axis)); };
-  if (line && isOnAxis(line->startPoint()) && isOnAxis(line->endPoint())) return RTNORM;  // it stays where it is
+  // A line on the axis makes no surface.
+  if (line && isOnAxis(line->startPoint()) && isOnAxis(line->endPoint())) return RTNORM;
   if (std::abs(included) < 1e-10) return RTNORM;
   const bool isWhole = std::abs(std::remainder(included, Oda2PI)) < 1e-10;
-  if (isWhole) included = std::copysign(Oda2PI, included);  // further turns would put the rows onto each other
+  if (isWhole) included = std::copysign(Oda2PI, included);  // more than a full turn would repeat rows
   OdGePoint3dArray points = pointsAlong(curve, along);
-  // An open path begins at the end nearer to the pick.
+  // An open path begins at the end that is nearer to the pick.
   OdGePoint3d near;
   if (!curve.isClosed() && curve.getClosestPointTo(pickedPath, sightOf(pickedPath), near) == eOk &&
       near.distanceTo(points.front()) > near.distanceTo(points.back()))

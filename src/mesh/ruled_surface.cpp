@@ -1,4 +1,4 @@
-// RULESURF: a mesh of straight lines between two curves, or a curve and a point.
+// RULESURF: creates a mesh of straight lines between two curves, or between a curve and a point.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -36,7 +36,7 @@ constexpr Text openAndClosed{25575, L"\nClosed and open paths cannot be mixed."}
 
 struct Definer {
   OdDbObjectId id;
-  OdGePoint3d point;  // WCS, where it was picked
+  OdGePoint3d point;  // picked point, world coordinates
   OdGeVector3d direction = lmutads::getCurViewDirection();
 };
 
@@ -56,7 +56,7 @@ bool canDefine(const OdDbEntity& entity) {
   return false;
 }
 
-// RTNONE: no name was given.
+// Returns RTNONE if the user gave no name.
 HostStatus RulesurfCmd::askGroupMember(OdDbObjectId& id) {
   for (;;) {
     OdString name;
@@ -104,7 +104,7 @@ HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Def
   }
 }
 
-// Open curves run from the end that was picked. Circles start at SNAPANG, and closed polylines run backwards.
+// Open curves run from the picked end. Circles start at SNAPANG; closed polylines are reversed.
 OdGePoint3dArray RulesurfCmd::rowOf(const Definer& definer) const {
   const auto entity = open<OdDbEntity>(definer.id);
   if (const auto* point = castTo<OdDbPoint>(entity.get())) return {point->position()};

@@ -45,7 +45,7 @@ static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& r
   return mesh;
 }
 
-// Where rows meet, as on an axis, the faces share their corners; those that shrink to a line go.
+// Merges equal points, for example where rows meet on an axis, and removes faces that collapse to a line.
 static void joinEqualPoints(OdGePoint3dArray& points, OdArray<int>& faces) {
   std::map<std::array<int64_t, 3>, int> places;
   OdGePoint3dArray joined;

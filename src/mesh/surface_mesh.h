@@ -1,4 +1,4 @@
-// What the commands that stretch a mesh between curves share.
+// Shared by the commands that create a mesh between curves.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
@@ -6,12 +6,14 @@
 
 class OdDbCurve;
 
-// Rows of equally many points become a mesh in the current space: a grid, or smooth faces where MESHTYPE asks for them.
-// A row of a single point is a tip. A ring goes on from the last row to the first. RTERROR when nothing comes of it.
+// Creates a mesh from rows with equal numbers of points and adds it to the current space: a polygon mesh or, depending
+// on MESHTYPE, a smooth one. A row with a single point is an apex. With isRing, the last row is connected to the first.
+// RTERROR if it fails.
 HostStatus addSurfaceMesh(const std::vector<OdGePoint3dArray>& rows, bool rowsAreClosed, bool isRing = false);
 
-// A grid with more vertices than a drawing can use. Says so.
+// Reports and returns true if a grid would have too many vertices for a drawing.
 bool refuseHugeMesh(double vertices);
 
-// Equal pieces along the curve, from its start; without the end of a closed one.
+// Divides a curve into pieces of equal length, starting at `from`. The result doesn't repeat the start of a closed
+// curve.
 OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from = 0);

@@ -1,4 +1,4 @@
-// TABSURF: a mesh that a curve leaves when it moves along a direction.
+// TABSURF: creates a mesh by moving a curve along a direction.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -39,7 +39,7 @@ bool isOneOf(const OdDbEntity* entity, std::initializer_list<OdRxClass*> kinds) 
   return entity && std::any_of(kinds.begin(), kinds.end(), [&](OdRxClass* kind) { return entity->isKindOf(kind); });
 }
 
-// Corners of polylines stay corners; their arcs and all other curves are divided.
+// Keeps the corners of polylines; divides their arcs and all other curves.
 OdGePoint3dArray pathOf(const OdDbCurve& curve) {
   const int pieces = shortVariable(L"SURFTAB1");
   OdDbPolyline converted;
@@ -66,7 +66,7 @@ OdGePoint3dArray pathOf(const OdDbCurve& curve) {
   return divided(curve, pieces);
 }
 
-// From the end that was picked to the other one.
+// Vector from the picked end to the other one.
 OdGeVector3d directionOf(const OdDbCurve& curve, const RxSelectSet& picked) {
   OdGePoint3d touched, near, start, end;
   OdGeVector3d along = lmutads::getCurViewDirection();
