@@ -1,4 +1,4 @@
-// BOUNDARY: the dialog, then polylines or regions around picked points.
+// BOUNDARY: shows the dialog, then creates polylines or regions around picked points.
 #include "app/command.h"
 #include "boundary/boundary_results.h"
 #include "boundary/large_selection.h"
@@ -67,7 +67,7 @@ BOOL CKvBoundaryDlg::OnInitDialog() {
   return CKvUiDialog::OnInitDialog();
 }
 
-// Enter presses buttons only, and arrows lead round the check box and the buttons below.
+// Enter only presses buttons. Arrow keys move the focus between the check box and the buttons at the bottom.
 BOOL CKvBoundaryDlg::PreTranslateMessage(MSG* message) {
   const CWnd* focus = message->message == WM_KEYDOWN ? GetFocus() : nullptr;
   const int id = focus && focus->GetParent() == this ? focus->GetDlgCtrlID() : 0;
@@ -101,7 +101,7 @@ void CKvBoundaryDlg::pickPoints() {
   CancelEditorCommand();
 }
 
-// False when the user gave it up.
+// False if the user cancelled.
 bool CKvBoundaryDlg::pickInternalPoints() {
   ConfirmLargeSelection listener;
   builder_.setListener(&listener);

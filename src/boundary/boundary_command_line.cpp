@@ -1,4 +1,4 @@
-// -BOUNDARY: polylines or regions around picked points.
+// -BOUNDARY: creates polylines or regions around picked points.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "boundary/boundary_results.h"
@@ -40,7 +40,7 @@ constexpr Keywords advancedOptions{L"Boundary Island Object eXit"};
 constexpr Keywords setOptions{L"New Everything"};
 constexpr Keywords typeOptions{L"Region Polyline OPolyline"};
 
-constexpr Remembered<int> measuresArea{L"g_MeasureGeom", 0};  // this run is part of a measurement
+constexpr Remembered<int> measuresArea{L"g_MeasureGeom", 0};  // set while a measuring command runs this one
 
 class CKvSubBoundaryCmd final : public RxCommand {
   int execute() override;
@@ -105,7 +105,7 @@ HostStatus CKvSubBoundaryCmd::finish() {
   return RTNORM;
 }
 
-// RTNONE: none are wanted.
+// Returns RTNONE if the user declines.
 HostStatus CKvSubBoundaryCmd::confirmRegions() {
   bool yes = true;
   const HostStatus status = promptYesNo(L"\n" + OdString(askRegions), true, yes);

@@ -28,13 +28,13 @@ bool isLineOrArc(const OdGeCurve2dPtr& curve) {
   return curve && (curve->type() == OdGeType::lineSeg || curve->type() == OdGeType::circArc);
 }
 
-// Two half circles that turn the same way.
+// Whether a polyline consists of two semicircles that form a circle.
 bool isFullCircleLoop(const OdGePoint2dArray& vertices, const OdGeDoubleArray& bulges) {
   return vertices.length() == 3 && bulges.length() > 1 && vertices[0].isEqualTo(vertices[2]) &&
          std::abs(std::abs(bulges[0]) - 1) < 1e-6 && std::abs(bulges[0] - bulges[1]) < 1e-6;
 }
 
-// One circle or polyline where that is possible, else an object for each edge.
+// Returns a single circle or polyline if possible, otherwise an object for each edge.
 OdDbCurveArray outlineOf(const HatchLoopInfo::Curves& edges, const OdGeVector3d& normal, double elevation,
                          bool circles) {
   OdGePoint2dArray vertices;
@@ -134,7 +134,7 @@ bool CKvHatchLoopBuilder::recreateBoundaryAsRegion(OdDbObjectId hatchId, bool as
   return true;
 }
 
-// Endless lines count as far as they can matter.
+// Adds unbounded lines, trimmed to the part that can matter.
 static void addUnboundedLines(CKvBoundLoopBuilder& builder, const OdDbObjectIdArray& ids) {
   OdGeExtents3d box;
   for (OdDbObjectId id : ids) {
@@ -159,7 +159,7 @@ static void addUnboundedLines(CKvBoundLoopBuilder& builder, const OdDbObjectIdAr
   }
 }
 
-// The loops around all edges of the builder, and those within.
+// The outermost loops of all edges, and those inside them.
 static OdArray<OdGeHatchLoop> loopsSeenFromOutside(CKvBoundLoopBuilder& builder) {
   builder.addExtentsFrame();
   OdGeExtents2d box;
@@ -170,7 +170,7 @@ static OdArray<OdGeHatchLoop> loopsSeenFromOutside(CKvBoundLoopBuilder& builder)
       builder.hatchBuilder()->getLoops(box.minPoint + behindFrame, loops) != OdGeLocation::inside) {
     return {};
   }
-  std::erase_if(loops, [](const OdGeHatchLoop& loop) { return loop.tags.contains({}); });  // the frame
+  std::erase_if(loops, [](const OdGeHatchLoop& loop) { return loop.tags.contains({}); });  // remove the frame
   return loops;
 }
 

@@ -1,10 +1,10 @@
-// What BOUNDARY and its form for the command line have in common.
+// Shared by BOUNDARY and -BOUNDARY.
 #pragma once
 #include "boundary/picked_loops.h"
 
-// Polylines or regions along the loops that were picked, and a line that counts them.
+// Creates polylines or regions along the picked loops and reports their number.
 void createPickedBoundaries(CKvHatchLoopBuilder& builder, bool asPolylines);
 
-// Why a pick in a dialog found no boundary, as a box.
+// Message box that explains why a pick in a dialog found no boundary.
 void showBoundaryError(HatchPick reason);
 void showNoBoundary();

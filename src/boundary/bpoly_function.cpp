@@ -1,4 +1,4 @@
-// (bpoly point): draws the boundary around a point as a polyline. Without a point it is the command -BOUNDARY.
+// LISP function (bpoly point): creates a polyline along the boundary around a point. Without a point it runs -BOUNDARY.
 #include "app/command.h"
 #include "app/lisp_functions.h"
 #include "boundary/picked_loops.h"

@@ -1,4 +1,4 @@
-// The loops of one hatch, taken out of it to be cut, removed or replaced, and written back at once.
+// Edits the loops of an existing hatch: loads them, splits, removes or replaces them, and writes them back.
 #pragma once
 #include "boundary/loop.h"
 #include "geometry/hatch_loop.h"
@@ -7,28 +7,28 @@ class OdDbHatch;
 
 struct HatchLoopEntry {
   std::unique_ptr<HatchLoopInfo> loop;
-  bool isSplit = false;  // or made by a split
+  bool isSplit = false;  // was split, or created by a split
   bool isRemoved = false;
 
   bool isUsable() const;  // neither removed nor a text
   bool pointInLoop(OdGePoint2d point, double* distance = nullptr) const;
-  // Puts the seed point of an outer loop back into it. The tags tell what each curve came from: one that came from
-  // nothing else is preferred. False when it may stay.
+  // Moves the seed point of an outer loop back inside if it is outside. `tags` are the sources of the curves: one
+  // without a source is preferred for the new point. False if the point can stay.
   bool ensureSeedPoint(const OdArray<OdDbObjectId>& tags = {});
   void addBoundaryIds(const OdArray<OdDbObjectId>& tags);
 };
 
-// All points lie in the plane of the hatch, unless they are of the world.
+// Points are in the plane of the hatch, except where world coordinates are mentioned.
 class CKvHatchLoops {
  public:
   virtual ~CKvHatchLoops() = default;
 
   bool loadFromHatch(const OdDbHatch& hatch);
-  bool applyToHatch(OdDbHatch& hatch) const;  // false, and nothing changed, without a usable loop
+  bool applyToHatch(OdDbHatch& hatch) const;  // false, and no change, if there is no usable loop
   int usableLoopCount() const;
 
-  // At each point of the world the loop around it is cut along the objects, or loops around it are removed. The hatch
-  // keeps at least one loop. False when nothing changed.
+  // For each point (in world coordinates), splits the loop around it along the cutters, or removes the loops around it.
+  // The hatch keeps at least one loop. False if nothing changed.
   bool recomputeLoopsAtPoints(const OdDbHatch& hatch, const OdGePoint3dArray& points, const OdDbObjectIdArray& cutters,
                               bool preferRemoval);
   bool removeLoopsAtPoint(OdGePoint2d point);
@@ -40,7 +40,7 @@ class CKvHatchLoops {
  private:
   bool splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray& cutters);
   bool cutByOwnBoundary(OdGePoint2d point, OdDbObjectIdArray cutters);
-  std::vector<int> withLoopsIn(int index) const;  // those that can still be cut
+  std::vector<int> withLoopsIn(int index) const;  // indices of the loop and of those inside it that can still be split
   bool cutWithContents(const std::vector<int>& members, OdGePoint2d point, const OdDbObjectIdArray& cutters);
 
   std::vector<HatchLoopEntry> entries_;

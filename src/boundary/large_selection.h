@@ -1,4 +1,4 @@
-// Before very many edges are searched for boundaries, the user is asked.
+// Asks the user before very many edges are searched for boundaries.
 #pragma once
 #include "boundary/loop_finder.h"
 

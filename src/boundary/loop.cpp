@@ -71,7 +71,8 @@ bool collectTextBoundaryEdges(const KeptTextBox* a, const KeptTextBox* b) {
   if (a == b) return true;
   if (!a || !b || a->id != b->id || !a->clone || !b->clone) return false;
   const OdDbEntity& text = *a->clone;
-  if (text.isKindOf(OdDbSolid::desc()) || text.isKindOf(OdDbTrace::desc())) return false;  // kept, but no text
+  // Hatches leave these free, but they aren't texts.
+  if (text.isKindOf(OdDbSolid::desc()) || text.isKindOf(OdDbTrace::desc())) return false;
   const OdGePlane plane(OdGePoint3d(), text.normal());
   return sameEdgeCurves(boxOf(text, plane), boxOf(*b->clone, plane));
 }

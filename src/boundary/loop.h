@@ -1,4 +1,4 @@
-// One closed loop: found by the loop builders, written into hatches or turned into boundary objects.
+// A closed loop, as found by the loop builders. It can be added to a hatch or converted to boundary objects.
 #pragma once
 #include <memory>
 #include <vector>
@@ -8,7 +8,7 @@
 
 class OdDbEntity;
 
-// A text that hatches leave free: a copy of it, and the object that it stands for or lies in.
+// A text that hatches leave free: a copy of it, and the id of the text or of the object that contains it.
 struct KeptTextBox {
   KeptTextBox(OdDbObjectId id, std::unique_ptr<OdDbEntity> clone);
   ~KeptTextBox();
@@ -16,7 +16,7 @@ struct KeptTextBox {
   std::unique_ptr<OdDbEntity> clone;
 };
 
-// Curves, or vertices and bulges, or a text: the other forms stay empty. All points lie in the plane of the builder.
+// Contains either curves, or vertices and bulges, or a text. Points are in the plane of the builder.
 struct HatchLoopInfo {
   using Curves = OdArray<OdGeCurve2dPtr>;
 
@@ -26,35 +26,35 @@ struct HatchLoopInfo {
   ~HatchLoopInfo();
 
   int loopType;               // bits of OdDbHatch::LoopType
-  Curves curves;              // head to tail
-  OdArray<int> edgeTypes;     // OdDbHatch::EdgeType of each curve
-  OdGePoint2dArray vertices;  // a closed polyline repeats its first one
-  OdGeDoubleArray bulges;     // none, or one for each vertex
+  Curves curves;              // consecutive, end to end
+  OdArray<int> edgeTypes;     // by curve: an OdDbHatch::EdgeType
+  OdGePoint2dArray vertices;  // a closed polyline repeats its first vertex
+  OdGeDoubleArray bulges;     // empty, or one for each vertex
   std::unique_ptr<KeptTextBox> text;
-  OdDbObjectIdArray boundaryIds;  // the objects that the loop runs along, each once
-  OdDbObjectIdArray displayIds;   // the outlines that show the loop while points are picked
-  OdGePoint2d seedPoint;          // the internal point that it was found from
+  OdDbObjectIdArray boundaryIds;  // the objects along the loop, without duplicates
+  OdDbObjectIdArray displayIds;   // temporary objects that show the loop while the user picks points
+  OdGePoint2d seedPoint;          // the internal point from which the loop was found
   bool isShown = true;
   bool isClosed = true;
-  double widestGap = 0;  // that it runs across
+  double widestGap = 0;  // that was closed along the loop
 };
 using HatchLoopList = std::vector<std::unique_ptr<HatchLoopInfo>>;
 
-// The same geometry; types, ids and seed points don't count.
+// Compares the geometry only, not types, ids and seed points.
 bool isSameHatchLoop(const HatchLoopInfo& a, const HatchLoopInfo* b);
 bool sameCurve(const OdGeCurve2d& a, const OdGeCurve2d& b);
 bool sameEdgeCurves(const HatchLoopInfo::Curves& a, const HatchLoopInfo::Curves& b);
 bool samePoints2d(const OdGePoint2dArray& a, const OdGePoint2dArray& b);
 bool sameReals(const OdGeDoubleArray& a, const OdGeDoubleArray& b);
-// Two copies of one text, with the same box; null for a loop without a text.
+// Whether both are copies of the same text with the same box. False for loops without a text.
 bool collectTextBoundaryEdges(const KeptTextBox* a, const KeptTextBox* b);
 
-// Appends the positions of all shown loops like this one, and tells how many they are.
+// Appends the indices of all visible loops that are equal to this one, and returns their number.
 int collectSameShownLoops(const HatchLoopList& loops, const HatchLoopInfo& loop, OdArray<int>& positions);
-// The loop runs along an object that isn't one of these.
+// Whether the loop runs along an object that isn't in `ids`.
 bool hasIdOutside(const HatchLoopInfo& loop, const OdDbObjectIdArray& ids);
 
 void normalizeAngle(double& angle);  // into 0 to 2 pi, both included
-// False at the first curve that a hatch can't have; the types of those before it are there.
+// False at the first curve type that hatches don't support; `types` then has those of the curves before it.
 bool edgeTypesOfCurves(const HatchLoopInfo::Curves& curves, OdArray<int>& types);
-int loopTypeFromBuilderType(int level);  // of OdGeHatchLoop
+int loopTypeFromBuilderType(int level);  // `level` is that of OdGeHatchLoop

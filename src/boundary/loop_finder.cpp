@@ -31,10 +31,10 @@ struct EscapeKey final : OdGeHatchInterrupt {
   bool isInterrupted(int) override { return kvedUsrBrk(); }
 } escapeKey;
 
-// Lines that were drawn carelessly in space may slope the more, the less of it shows, but no roof counts as level.
+// Maximum slope of lines that are accepted as inexact drawing. Zoomed-in views accept less. No roof is that flat.
 constexpr double steepestLine = 0.01;
 
-// Classes that may not be built in are known by their names.
+// Looks classes up by name, since some may not be registered.
 bool isAny(const OdRxClass* type, std::initializer_list<const wchar_t*> names) {
   return std::any_of(names.begin(), names.end(), [&](const wchar_t* name) {
     const OdRxClass* known = OdRxClass::find(name);
@@ -57,7 +57,7 @@ bool isRound(const OdGeCurve3d& curve) {
   return curve.type() == OdGeType::circArc || curve.type() == OdGeType::ellipArc;
 }
 
-// All of it at one height above the plane, but for a slope.
+// Whether the curve is parallel to the plane, within a slope.
 bool isLevel(const OdGeVector3d& normal, const OdGeCurve3d& curve, double slope = 1e-6) {
   OdGePoint3dArray points;
   curve.addSpanningPoints(points);
@@ -69,13 +69,13 @@ bool isLevel(const OdGeVector3d& normal, const OdGeCurve3d& curve, double slope 
   return height <= slope * size;
 }
 
-// Ellipses and splines that turn out of every plane count as they are seen.
+// Inclined ellipses and non-planar splines are projected onto the plane.
 bool showsWhenTilted(const OdDbCurve& curve, const OdGeCurve3d& shape) {
   OdGePlane plane;
   return castTo<OdDbEllipse>(&curve) || (castTo<OdDbSpline>(&curve) && !shape.isPlanar(plane));
 }
 
-// As it is seen along the Z axis. A ring seen from its edge encloses nothing.
+// Projects a curve along the Z axis. Skips closed curves seen edge-on, since they enclose nothing.
 void flatten(const OdGeCurve3d& curve, OdArray<OdGeCurve2dPtr>& edges) {
   if (curve.type() == OdGeType::compositeCurve || curve.type() == OdGeType::polyline) {
     const auto& composite = static_cast<const OdGeCompositeCurve3d&>(curve);
@@ -135,7 +135,7 @@ bool CKvBoundLoopBuilder::boundarySetHasNonText() const {
          });
 }
 
-// ---- Objects become edges ----
+// ---- Converting objects to edges ----
 
 bool CKvBoundLoopBuilder::isExcluded(const OdRxClass* type) const {
   return !type || std::any_of(excluded_.begin(), excluded_.end(),
@@ -199,7 +199,7 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
   };
   forEachInBlock(reference.blockTableRecord(), add, window_ ? &window : nullptr);
   if (walk.isTooLong()) isWhole_ = false;
-  const int shownAttributes = shortVariable(L"ATTMODE");  // 0 none, 1 the visible ones, 2 all
+  const int shownAttributes = shortVariable(L"ATTMODE");  // 0: none, 1: the visible ones, 2: all
   if (shownAttributes == 0) return;
   for (const OdDbAttribute* attribute : reference.attributes()) {
     if ((shownAttributes == 2 || !attribute->isInvisible()) && SeenLayers::show(*attribute)) {
@@ -208,7 +208,7 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
   }
 }
 
-// Its own loops, whatever touches them.
+// Adds the loops of a region as they are, without joining them to other edges.
 void CKvBoundLoopBuilder::addRegion(const OdDbRegion& region, OdDbObjectId tag) {
   if (planar_ && !region.normal().isParallelTo(normal_, sameWay)) return;
   for (const OdDbRegion::Loop& loop : region.loops()) {
@@ -232,10 +232,20 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
       if (isLevel(normal_, segments.piece(i))) addShape(segments.piece(i), tag);
   }
 }
-// The frame of what has no curves of its own.
+void CKvBoundLoopBuilder::noteRising(const OdGeCurve3d& shape) {
+  OdGeBoundBlock2d box;
+  for (const OdGeCurve2dPtr& edge : asSeen(shape)) box.addExt(edge->orthoBoundBlock());
+  // Lines perpendicular to the plane are no boundary anyway.
+  if (box.isValid() && !box.minPoint.isEqualTo(box.maxPoint)) rising_.push_back(box);
+}
+bool CKvBoundLoopBuilder::hasRising(const OdGeBoundBlock2d& where) const {
+  return std::ranges::any_of(rising_, [&](const OdGeBoundBlock2d& box) { return overlap(box, where); });
+}
+
+// Adds the frame of objects that have no curves.
 void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   OdArray<OdGeCurve3dPtr> sides;
-  const auto* picture = castTo<OdDbRasterImage>(&entity);  // hatches stay around it when its frame is switched off
+  const auto* picture = castTo<OdDbRasterImage>(&entity);  // hatches avoid images even if their frame is switched off
   picture ? picture->addFrame(sides) : entity.addBoundaries(sides, false);
   if (sides.isEmpty()) return;
   const OdGeCompositeCurve3d frame(std::move(sides));
@@ -246,7 +256,7 @@ OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::asSeen(const OdGeCurve3d& shape) co
   OdArray<OdGeCurve2dPtr> edges;
   if (const OdGeCurve3dPtr turned = isTurned_ ? shape.transformed(toPlane_) : nullptr) {
     flatten(*turned, edges);
-  } else if (!isTurned_) {  // what has no length can't be turned
+  } else if (!isTurned_) {  // shapes without length can't be transformed
     flatten(shape, edges);
   }
   return edges;
@@ -263,7 +273,8 @@ bool CKvBoundLoopBuilder::addText(const OdDbEntity& entity, OdDbObjectId tag) {
     if (auto lines = attribute->getMTextAttribute()) {
       addMText(*lines, tag);
     } else {
-      keepTextBox(std::make_unique<OdDbText>(*attribute), tag);  // without the tag it is a text like any other
+      // Copies it as a plain text, without the attribute's tag.
+      keepTextBox(std::make_unique<OdDbText>(*attribute), tag);
     }
   } else if (auto* text = castTo<OdDbMText>(&entity)) {
     addMText(*text, tag);
@@ -279,7 +290,7 @@ bool CKvBoundLoopBuilder::addText(const OdDbEntity& entity, OdDbObjectId tag) {
   return true;
 }
 
-// A box for each line, so that a hatch fills what short ones leave.
+// Adds a box for each line, so that hatches fill the space beside short lines.
 void CKvBoundLoopBuilder::addMText(const OdDbMText& text, OdDbObjectId tag) {
   OdDbEntityArray lines;
   if (!simpleText_) lines = piecesOf(text);
@@ -294,7 +305,7 @@ void CKvBoundLoopBuilder::keepTextBox(std::unique_ptr<OdDbEntity> text, OdDbObje
   if (text) texts_.push_back(std::make_unique<KeptTextBox>(tag, std::move(text)));
 }
 
-// ---- Edges become loops ----
+// ---- Converting edges to loops ----
 
 HostStatus CKvBoundLoopBuilder::evaluateHatch(bool interactive) {
   if (listener_ && !listener_->confirmLargeSelection(edgeCount_) && interactive) return RTCAN;
@@ -364,6 +375,6 @@ bool CKvBoundLoopBuilder::getOuterLoops(HatchLoopList& loops) const {
   const OdGePoint2d corner = extentsOf(*hatchBuilder_).minPoint;
   HatchLoopList found;
   getLoopsAtPoint(corner + OdGeVector2d(frameDistance / 2, frameDistance / 2), found);
-  for (size_t i = 1; i < found.size(); ++i) loops.push_back(std::move(found[i]));  // the first is the frame
+  for (size_t i = 1; i < found.size(); ++i) loops.push_back(std::move(found[i]));  // skip the frame
   return found.size() > 1;
 }

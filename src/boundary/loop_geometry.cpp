@@ -32,7 +32,7 @@ Curves copiesOf(const Curves& curves) {
   return copies;
 }
 
-// Reversed where the one before ends at the end.
+// Reverses curves where necessary, so that each begins at the end of the previous one.
 Curves headToTail(const Curves& curves) {
   Curves chain = copiesOf(curves);
   if (chain.length() > 1) {
@@ -107,7 +107,7 @@ OdDbObjectIdArray boundariesToKeep(const HatchLoopInfo& loop, const OdDbHatch& h
 
 }  // namespace
 
-// Of a chain that runs head to tail.
+// Expects consecutive curves.
 static bool verticesOf(const Curves& curves, OdGePoint2dArray& vertices, OdGeDoubleArray& bulges) {
   vertices.clear(), bulges.clear();
   if (curves.isEmpty()) return false;

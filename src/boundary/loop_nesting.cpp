@@ -33,7 +33,8 @@ HatchLoopSorter::HatchLoopSorter(const OdGeVector3d& normal, Loops loops) : loop
 
 bool HatchLoopSorter::isText(int i) const { return loops_[i]->loopType & OdDbHatch::kTextbox; }
 bool HatchLoopSorter::overlap(int i, int j) const { return boxesOverlap(shapes_[i].extents(), shapes_[j].extents()); }
-// A text needs only to touch the box. Boxes of neighbours may overlap, too: other loops are looked at closely.
+// For a text it is sufficient that the boxes overlap. Boxes of adjacent loops may also overlap, so other loops are
+// checked exactly.
 bool HatchLoopSorter::liesIn(int i, int outer) const {
   return overlap(i, outer) && (isText(i) || shapes_[outer].contains(shapes_[i]));
 }
@@ -46,7 +47,7 @@ HatchLoopInfo* HatchLoopSorter::as(int type, int i) const {
 bool HatchLoopSorter::sort(InterruptPoll* poll) {
   outer_.clear(), islands_.clear(), deeper_.clear();
   const bool sorted = OdGeBooleanHatch::sortLoops(shapes_, outer_, islands_, deeper_, poll);
-  // A text over the edge of a loop is an island of it all the same.
+  // A text that crosses the edge of a loop also counts as its island.
   std::vector<EdgeTree::Entry> outer;
   for (int i : outer_) outer.push_back({boxAround(shapes_[i].extents()), i});
   const EdgeTree outerBoxes(std::move(outer));
@@ -84,7 +85,7 @@ bool HatchLoopSorter::getGroup(int i, Loops& group) {
   for (int j : near) {
     if (!outer_.count(j) || !loops_[j]->isShown || !overlap(j, outer)) continue;
     group.push_back(as(OdDbHatch::kExternal, j));
-    loops_[j]->isShown = false;  // no other group takes it
+    loops_[j]->isShown = false;  // so that no other group includes it
   }
   return true;
 }

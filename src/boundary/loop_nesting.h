@@ -1,4 +1,4 @@
-// Tells which loops lie in which: outer ones, islands in them, and what lies deeper.
+// Determines how loops are nested: outer loops, islands inside them, and loops further inside.
 #pragma once
 #include <set>
 
@@ -11,24 +11,24 @@ class HatchLoopSorter {
   using Loops = std::vector<HatchLoopInfo*>;
 
   HatchLoopSorter(const OdGeVector3d& normal, Loops loops);
-  bool sort(InterruptPoll* poll = nullptr);  // false when a loop is empty
+  bool sort(InterruptPoll* poll = nullptr);  // false if a loop is empty
   int groupCount() const { return int(groups_.size()); }
-  // Both give the loops their types, the outer ones first. False when there is nothing but texts.
+  // Both functions set the types of the loops and return outer loops first. False if there are only texts.
   bool getGroup(int i, Loops& group);  // an outer loop with its islands and texts
   bool getAllLoops(Loops& loops);
 
  private:
   bool isText(int i) const;
-  bool overlap(int i, int j) const;  // their boxes do
+  bool overlap(int i, int j) const;  // whether their bounding boxes overlap
   bool liesIn(int i, int outer) const;
-  HatchLoopInfo* as(int type, int i) const;  // the loop, external, outermost or neither
+  HatchLoopInfo* as(int type, int i) const;  // sets the type: kExternal, kOutermost or neither
 
   Loops loops_;
-  OdArray<OdGeBooleanLoop> shapes_;         // of the loops
-  std::set<int> outer_, islands_, deeper_;  // indices of the loops
-  std::vector<int> groups_;                 // the outer ones
-  EdgeTree members_;                        // the boxes of those that may belong to others
+  OdArray<OdGeBooleanLoop> shapes_;         // by loop
+  std::set<int> outer_, islands_, deeper_;  // indices of loops
+  std::vector<int> groups_;                 // indices of outer loops
+  EdgeTree members_;                        // boxes of the loops that may be inside others
 };
 
 bool boxesOverlap(const OdGeExtents3d& a, const OdGeExtents3d& b);
-OdGeExtents2d boxAround(const OdGeExtents3d& box);  // all that overlaps it touches this
+OdGeExtents2d boxAround(const OdGeExtents3d& box);  // the corresponding 2D box, slightly larger

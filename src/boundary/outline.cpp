@@ -1,4 +1,4 @@
-// OUTLINE: what surrounds the selected objects, plane by plane.
+// OUTLINE: creates the outlines of the selected objects, separately for each plane.
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "boundary/boundary_objects.h"
@@ -63,7 +63,7 @@ HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
   return status;
 }
 
-// Outlines face the way that the drawing plane does.
+// Gives the plane the same orientation as the UCS.
 PlaneGroup& CKvOutlineCmd::groupIn(const OdGePlane& plane) {
   for (PlaneGroup& group : groups_) {
     if (group.plane.isCoplanarTo(plane, touchAt(plane.pointOnPlane()))) return group;
@@ -73,7 +73,7 @@ PlaneGroup& CKvOutlineCmd::groupIn(const OdGePlane& plane) {
   return groups_.emplace_back(PlaneGroup{OdGePlane(plane.pointOnPlane(), normal), {}});
 }
 
-// Straight objects belong to a plane that others give, else two of them make one.
+// Straight objects are added to a plane of other objects; otherwise two of them define a plane.
 void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
   std::vector<Straight> straight;
   for (OdDbObjectId id : ids) {

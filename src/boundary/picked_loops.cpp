@@ -37,7 +37,7 @@ void CKvHatchLoopBuilder::clear() {
 
 // ---- Steps ----
 
-// Brings what the step concerned in or takes it out.
+// Adds the boundaries of a step, or removes them.
 void CKvHatchLoopBuilder::apply(const LoopRecord& record, bool present) {
   for (HatchLoopInfo* loop : record.loops) {
     for (OdDbObjectId id : loop->displayIds) {
@@ -123,7 +123,7 @@ void CKvHatchLoopBuilder::undoAllRemoves() {
   }
 }
 
-// ---- What there is ----
+// ---- Queries ----
 
 int CKvHatchLoopBuilder::activeBoundaryCount() const {
   return int(std::count_if(loops_.begin(), loops_.end(), [](const auto& loop) { return loop->isShown; })) +
@@ -151,6 +151,18 @@ OdDbObjectIdArray CKvHatchLoopBuilder::activeDrawnBoundaries() const {
 void CKvHatchLoopBuilder::clearSelectedObjects() {
   highlightObjectIds({selected_.begin(), selected_.end()}, false);
   selected_.clear();
+}
+
+bool CKvHatchLoopBuilder::askToTakeLoops() const {
+  OdDbObjectIdArray selected(selected_.begin(), selected_.end());
+  askToTrace(selected);
+  IdSet sources;  // sources of the loops that an edited hatch didn't have before
+  for (size_t i = size_t(mark_); i < added_.size(); ++i)
+    for (const HatchLoopInfo* loop : added_[i].loops)
+      for (OdDbObjectId id : loop->isShown ? loop->boundaryIds : OdDbObjectIdArray()) sources.add(id);
+  OdDbObjectIdArray picked(sources.all().begin(), sources.all().end());
+  askToTrace(picked);
+  return selected.size() == selected_.size() && picked.size() == sources.all().size();
 }
 
 HatchLoopInfo* CKvHatchLoopBuilder::findShownLoopWithObject(OdDbObjectId id) const {
@@ -181,7 +193,7 @@ OdDbObjectIdArray CKvHatchLoopBuilder::createLoopBoundaryEntities(const HatchLoo
   return ids;
 }
 
-// Takes the loop in, with the objects that show it.
+// Stores a loop, with the objects that show it.
 HatchLoopInfo* CKvHatchLoopBuilder::showLoop(std::unique_ptr<HatchLoopInfo> loop, const OdDbObjectIdArray& outline) {
   for (OdDbObjectId id : outline) {
     if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->setColorIndex(0);
@@ -191,7 +203,7 @@ HatchLoopInfo* CKvHatchLoopBuilder::showLoop(std::unique_ptr<HatchLoopInfo> loop
   return loops_.back().get();
 }
 
-// The form in which a pick finds the same loop again.
+// Converts a loop to the form in which a pick would find it.
 static void asFound(HatchLoopInfo& loop) {
   OdGeHatchLoop edges;
   edges.edges = loopEdgeCurves(loop, OdGeVector3d::kZAxis);
@@ -199,7 +211,7 @@ static void asFound(HatchLoopInfo& loop) {
       edges.edges[1]->type() == OdGeType::circArc) {
     const auto& half = static_cast<const OdGeCircArc2d&>(*edges.edges[0]);
     const auto& other = static_cast<const OdGeCircArc2d&>(*edges.edges[1]);
-    if (half.center() == other.center()) {  // a circle
+    if (half.center() == other.center()) {  // both halves of a circle
       OdGeCurve2dPtr circle = std::make_unique<OdGeCircArc2d>(half.center(), half.radius());
       edges.edges.clear(), edges.edges.append(std::move(circle));
     }
@@ -225,7 +237,7 @@ void CKvHatchLoopBuilder::loadHatchLoops(const OdDbHatch& hatch, double elevatio
   mark_ = int(added_.size());
 }
 
-// ---- Services ----
+// ---- Helper functions ----
 
 OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity) {
   const OdDbObjectId id = lmutads::postToDb(std::move(entity));
@@ -265,7 +277,8 @@ void putBesideBoundary(const OdDbObjectIdArray& hatches, OdDbObjectIdArray bound
   lmutads::sortAarryByDrawOrder(boundary);
   if (relation != kBelowReference) return void(kvedDrawOrderInherit(boundary.last(), hatches, relation));
   const auto lowest = std::ranges::find_if_not(boundary, isPicture);
-  const auto hidden = std::find_if(lowest, boundary.end(), isPicture);  // a picture over the outline would hide them
+  // An image above the outline would hide the hatches.
+  const auto hidden = std::find_if(lowest, boundary.end(), isPicture);
   if (lowest != boundary.end() && hidden == boundary.end())
     kvedDrawOrderInherit(*lowest, hatches, kBelowReference);
   else

@@ -1,5 +1,5 @@
-// The boundaries that a hatch or boundary command gathers: loops around picked points, selected objects and objects
-// drawn on the way. Each step can be taken back until clear() ends the run.
+// Collects the boundaries for hatch and boundary commands: loops around picked points, selected objects, and boundaries
+// drawn during the command. Each step can be undone until clear() is called.
 #pragma once
 #include <chrono>
 #include <deque>
@@ -19,18 +19,18 @@ struct DrawnBoundary {
   bool isActive = true;
 };
 
-// One step of the user: it added boundaries, or removed some. At most one of the lists is filled; none: the pick found
-// nothing new.
+// One step of the user, which added or removed boundaries. At most one of the lists is filled; all are empty if the
+// pick found nothing new.
 struct LoopRecord {
-  std::vector<HatchLoopInfo*> loops;  // of the builder
+  std::vector<HatchLoopInfo*> loops;  // owned by the builder
   OdDbObjectIdArray selected;
-  std::vector<DrawnBoundary*> drawn;  // of the builder
+  std::vector<DrawnBoundary*> drawn;  // owned by the builder
 };
 
-// How a pick ended. The hatch dialog knows the numbers.
+// Result of a pick. The hatch dialog depends on the values.
 enum class HatchPick {
   kDone = 0,
-  kStopped = 1,  // by the user, or by the listener
+  kStopped = 1,  // by the user or the listener
   kEmptyScreen = 2,
   kNotEvaluated = 3,
   kFailed = 4,
@@ -44,78 +44,86 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
  public:
   explicit CKvHatchLoopBuilder(bool simpleText);
   ~CKvHatchLoopBuilder() override;
-  // Forgets all boundaries and erases what was drawn to show them. Plane and boundary set stay.
+  // Removes all boundaries and erases the objects that show them. Keeps the plane and the boundary set.
   void clear();
 
-  // Set by the commands for one run. The entity goes to the current space, polylines as PLINETYPE wants them.
+  // Callbacks, set by the command. This one adds an entity to the current space, and converts polylines as PLINETYPE
+  // requires.
   std::function<OdDbObjectId(std::unique_ptr<OdDbEntity>)> appendEntityFn;
-  std::function<bool(OdDbHatch&)> hatchFn;  // gives a hatch its pattern; none: it stays as it is
+  std::function<bool(OdDbHatch&)> hatchFn;  // sets the pattern of a hatch; if empty, the pattern doesn't change
 
-  // ---- Loops around a point of the world ----
-  // Of the objects that show, also beyond the screen, or of the boundary set. The ids of the outlines that show the new
-  // loops are added to `outlines`; with the report, the command line tells why there are none.
+  // ---- Loops around a point in world coordinates ----
+  // Uses the boundary set or, without one, all visible objects, including those outside the view. Adds the ids of the
+  // objects that show the new loops to `outlines`. With `report`, tells the user why there are none.
   HatchPick pickHatchPoint(const OdGePoint3d& point, const OdGeVector3d& normal, OdDbObjectIdArray& outlines,
                            bool report);
   HatchPick pickBoundaryPoint(const OdGePoint3d& point, const OdGeVector3d& normal, OdDbObjectIdArray& outlines);
-  // Of the objects that were added. Islands only: without the outermost loop.
+  // Uses the objects that were added before. With islandsOnly, leaves out the outermost loop.
   HatchPick findLoopsAtPoint(const OdGePoint3d& point, const OdGeVector3d& normal, double elevation,
                              OdDbObjectIdArray& outlines, bool islandsOnly, bool report);
-  // The point is computed, whatever was picked last: like for a typed one, what lies within the pick box does not count
-  // as being under it.
+  // Set if the point was computed or typed rather than picked: objects within the pick box then don't count as being at
+  // the point.
   bool pointIsExact = false;
-  // Which loops count: all with their islands, or the one that is nearest, in any direction or along a ray.
+  // Which loops to use: the outline with its islands, or only the nearest one, in any direction or along a ray.
   void setLoopChoiceByType() { choice_ = LoopChoice::kByType; }
   void setLoopChoiceNearestEdge() { choice_ = LoopChoice::kNearestEdge; }
   void setLoopChoiceAlongRay(double angle) { choice_ = LoopChoice::kAlongRay, rayAngle_ = angle; }
-  void setBoundarySet(const OdDbObjectIdArray& ids);  // empty: everything on the screen
-  // Starts anew with these objects, without the outlines that show loops. False when the user stopped it.
+  void setBoundarySet(const OdDbObjectIdArray& ids);  // if empty, uses all visible objects
+  // Restarts with these objects; ignores the temporary ones that show loops. False if the user cancelled.
   bool addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal);
-  // The loops of a hatch that is edited; they can't be taken back. Adds the ids of their outlines.
+  // Loads the loops of an existing hatch, which can't be undone. Adds the ids of the objects that show them.
   void loadHatchLoops(const OdDbHatch& hatch, double elevation, OdDbObjectIdArray& outlines);
 
   // ---- Results ----
-  // Hatches what the boundaries enclose, or an edited hatch anew: hatchFn gives each hatch its pattern, or refuses it.
-  // The ids of the hatches, or of the lines they were exploded into. None: it failed, and nothing has changed.
+  // Creates hatches inside the boundaries, or updates the edited hatch. hatchFn sets the pattern of each hatch, or
+  // refuses it. Returns the ids of the hatches, or of the lines that they were exploded into. Empty if it failed; then
+  // nothing has changed.
   OdDbObjectIdArray createHatch(HatchSettings& settings, OdDbObjectId edited = {});
 
-  // Polylines or regions along the loops. Boxes of texts with one line only when asked for. A loop that is no polyline
-  // ends the work with a message. Without lightweight ones they become 2D polylines.
+  // Creates polylines or regions along the loops. Boxes of single-line texts are only included if requested. Stops with
+  // a message at a loop that can't be a polyline. Without keepsLightweight, polylines are converted to 2D polylines.
   OdDbObjectIdArray createBoundaryObjects(const OdGeVector3d& normal, double elevation, bool asPolylines,
                                           bool keepsLightweight, bool aroundSingleLineTexts);
-  bool loopsAreLinesAndArcs() const;  // so that each can be a polyline
-  // New boundaries of a hatch, which may follow them from then on. Circles: full ones become no polylines.
+  bool loopsAreLinesAndArcs() const;  // whether each loop can be a polyline
+  // Creates new boundary objects for a hatch; with `associate`, it follows them. With `circles`, full circles become
+  // circles rather than polylines.
   bool recreateBoundaryAsPolylines(OdDbObjectId hatch, OdDbObjectIdArray& ids, bool associate, bool circles);
   bool recreateBoundaryAsRegion(OdDbObjectId hatch, bool associate);
 
   // ---- Steps ----
-  bool addSelectedObjects(const OdDbObjectIdArray& ids);                      // false: none is new
-  void addDrawnBoundaries(const OdDbObjectIdArray& ids, bool keepsEntities);  // kept: clear() leaves them
-  bool removeBoundaryObject(OdDbObjectId id);                                 // false: it bounds nothing
-  bool undoLastAdd();                                                         // false: there is none
-  void undoAddsToMark();                                                      // all but the edited hatch's own
+  bool addSelectedObjects(const OdDbObjectIdArray& ids);  // false if none is new
+  // With keepsEntities, clear() doesn't erase them.
+  void addDrawnBoundaries(const OdDbObjectIdArray& ids, bool keepsEntities);
+  bool removeBoundaryObject(OdDbObjectId id);  // false if it isn't part of a boundary
+  bool undoLastAdd();                          // false if there is nothing to undo
+  // All except the loops of the edited hatch.
+  void undoAddsToMark();
   int undoableAddCount() const { return int(added_.size()) - mark_; }
   bool undoLastRemove();
   void undoAllRemoves();
-  void discardRemoveRecords() { removed_.clear(); }  // what was removed stays so
+  void discardRemoveRecords() { removed_.clear(); }  // makes removals permanent
   int removeRecordCount() const { return int(removed_.size()); }
 
-  // ---- What there is ----
+  // ---- Queries ----
   int activeBoundaryCount() const;
   bool boundariesChanged() const;  // since the hatch was loaded
   const std::vector<LoopRecord>& addRecords() const { return added_; }
-  int mark() const { return mark_; }  // so many of them stand for the edited hatch
+  int mark() const { return mark_; }  // number of the records that belong to the edited hatch
   const HatchLoopList& derivedLoops() const { return loops_; }
   void adoptLoop(std::unique_ptr<HatchLoopInfo> loop) { loops_.push_back(std::move(loop)); }
   const std::set<OdDbObjectId>& selectedObjects() const { return selected_; }
   void clearSelectedObjects();
+  // Asks before geometry from external references becomes part of the drawing; false if some of it isn't permitted.
+  bool askToTakeLoops() const;
   OdDbObjectIdArray activeDrawnBoundaries() const;
   bool keepsDrawnEntities() const { return keepsDrawn_; }
-  // Without the outlines of the loops. Beyond the screen only when there are no more than this in all; empty when it
-  // shows nothing, null when it shows more.
+  // Objects that aren't boundaries yet, without those that show loops. Objects outside the view are included only if
+  // there are no more than `most` in total. Empty if the view shows none; nothing if it shows more than `most`.
   std::optional<OdDbObjectIdArray> unusedObjects(int most) const;
   HatchLoopInfo* findShownLoopWithObject(OdDbObjectId id) const;
-  bool highlightBoundaryObject(OdDbObjectId id, bool on);  // the whole loop that it shows; false: it bounds nothing
-  // The outline of a loop, drawn: one polyline, or a curve for each edge.
+  // Highlights the whole loop; false if the object isn't part of one.
+  bool highlightBoundaryObject(OdDbObjectId id, bool on);
+  // Adds the outline of a loop to the drawing: one polyline, or a curve for each edge.
   OdDbObjectIdArray createLoopBoundaryEntities(const HatchLoopInfo& loop, const OdGeVector3d& normal, double elevation,
                                                bool asPolyline);
 
@@ -140,11 +148,11 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   bool viewChanged();
   HatchPick tellOutside(bool report) const;
   int referenceLoop(OdGePoint2d point, const HatchLoopList& found) const;
-  using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // the x of their first point
+  using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // by the X coordinate of their first point
   bool isNewLoop(HatchLoopInfo& loop, const LoopsByStart& shown, bool& nothingNew);
   void addTextBoxLoops(const HatchLoopInfo* cell, std::vector<HatchLoopInfo*>& added);
 
-  HatchLoopList loops_;  // found around points, or of the edited hatch
+  HatchLoopList loops_;  // found around points, or loaded from a hatch
   std::set<OdDbObjectId> selected_;
   std::deque<DrawnBoundary> drawn_;
   bool keepsDrawn_ = false;
@@ -153,7 +161,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   LoopChoice choice_ = LoopChoice::kByType;
   double rayAngle_ = 0;
 
-  // Esc ends a search. One that takes longer than a second says what it does.
+  // Lets the user cancel a search with Esc. Shows a message if it takes longer than a second.
   class Patience final : public OdGeHatchInterrupt {
    public:
     void begin() { since_ = std::chrono::steady_clock::now(), hasSpoken_ = false; }
@@ -164,17 +172,22 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
     bool hasSpoken_ = true;
   } patience_;
   bool needsEvaluation_ = true;
-  bool holdsScreen_ = false;  // the hatch builder has the objects of the screen, else those that a command gave
-  double heldGap_ = -1;       // and closes gaps up to this; -1: they aren't all there
-  View view_;                 // when the screen was looked through
-  OdGeExtents2d gathered_;    // the part of it whose objects are there, display coordinates
+  // Whether the hatch builder has the objects in the view, rather than those that a command passed.
+  bool holdsScreen_ = false;
+  double heldGap_ = -1;        // gap tolerance used for these objects; -1 if they are incomplete
+  View view_;                  // the view for which objects were collected
+  OdGeExtents2d gathered_;     // the area whose objects were collected, in display coordinates
+  OdDbObjectIdArray clipped_;  // clipped blocks in that area, which are ignored
+  std::set<OdDbObjectId> toldClipped_;
 };
 
-OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity);  // stored as PLINETYPE wants it
-double getUcsPlaneElevation();                                         // of the current drawing plane
+// Adds the entity with the type that PLINETYPE requires.
+OdDbObjectId convertPolylineType(std::unique_ptr<OdDbEntity> entity);
+double getUcsPlaneElevation();  // distance of the UCS plane from the origin
 
-// kBelowReference when the first is drawn before the second, else kAboveReference.
+// Returns kBelowReference if the first is drawn before the second, otherwise kAboveReference.
 DrawOrder drawOrderRelation(OdDbObjectId first, OdDbObjectId second);
-// Behind or in front of all objects of their boundary, but never behind a picture that one of them reaches into.
+// Puts hatches in the draw order behind or in front of all their boundary objects, but never behind an image that would
+// hide them.
 void putBesideBoundary(const OdDbObjectIdArray& hatches, OdDbObjectIdArray boundary, DrawOrder relation);
-OdDbObjectIdArray outlinesOf(OdDbObjectIdArray boundary);  // without pictures
+OdDbObjectIdArray outlinesOf(OdDbObjectIdArray boundary);  // removes images
