@@ -40,15 +40,15 @@ enum IntensityControl {
   kTotal = 53156
 };
 
-// The arrows change what stands in the edit; the rule of the field is asked when the dialog is confirmed.
+// The spin buttons change the number in the edit field. It is only validated when the user confirms the dialog.
 void step(CWnd& dialog, int edit, Notification& arrows, double by) {
-  arrows.result = 1;  // the control's own step, by whole numbers, doesn't follow
+  arrows.result = 1;  // suppresses the default step by integers
   double value = 0;
   distanceFromText(dialog.GetDlgItemText(edit), value);
   dialog.SetDlgItemText(edit, kvdbRToS(value + (arrows.delta < 0 ? by : -by), kDecimal));
 }
 
-// "5000K" is 5000.
+// Accepts a number followed by other text: "5000K" is 5000.
 bool leadingNumber(const OdString& text, double& value) {
   if (kvdbDisToF(text, kDecimal, value) == RTNORM) return true;
   wchar_t* end = nullptr;
@@ -80,7 +80,7 @@ CKvLampColorDlg::CKvLampColorDlg(const OdDbObjectIdArray& lights, CWnd* parent)
   if (!ids_.isEmpty()) {
     if (const auto first = open<OdDbLight>(ids_[0])) light_ = *first;
   }
-  type_ = light_.lampColorType() == OdDbLight::kPreset ? 0 : 1;  // in the order of the buttons
+  type_ = light_.lampColorType() == OdDbLight::kPreset ? 0 : 1;  // index of the radio button
   preset_ = light_.lampColorPreset(), kelvin_ = light_.lampColorTemp();
   field({kByPreset, kByKelvin}, type_);
   field(kPreset, preset_);
@@ -108,7 +108,7 @@ BOOL CKvLampColorDlg::OnInitDialog() {
   return TRUE;
 }
 
-// The working light becomes what the controls say, as far as that is possible yet.
+// Updates the working copy from the controls, as far as their content is valid.
 void CKvLampColorDlg::follow() {
   const bool byPreset = IsDlgButtonChecked(kByPreset);
   EnableItems({kPreset}, byPreset), EnableItems({kKelvin, kKelvinSpin}, !byPreset);
@@ -161,7 +161,7 @@ CKvLampIntensityDlg::CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent) : CKv
   FieldRule<double> positive = distance().where([](double value) { return value > 0 && value <= 1e10; });
   positive.read = [read = positive.read](const OdString& text, double& value) {
     double typed = 0;
-    return read(text, typed) && (typed == 0 || (value = typed, true));  // 0 leaves it as it is
+    return read(text, typed) && (typed == 0 || (value = typed, true));  // 0 doesn't change the value
   };
   field(kDistance, distance_, positive, badDistance);
   field(kFactor, factor_, numberBetween(0, 1e6), badFactor);
@@ -172,7 +172,7 @@ CKvLampIntensityDlg::CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent) : CKv
   on(UDN_DELTAPOS, kFactorSpin, [this](Notification& arrows) { step(kFactor, factor_, arrows, 0.1); });
 }
 
-// What shows is rounded: only what the user typed counts.
+// The field shows a rounded value, so only use it if the user has changed it.
 double CKvLampIntensityDlg::valueIn(int edit, double value) const {
   const OdString text = GetDlgItemText(edit);
   if (edit != kDistance) {
@@ -187,7 +187,7 @@ void CKvLampIntensityDlg::step(int edit, double& value, Notification& arrows, do
   arrows.result = 1;
   const double change = arrows.delta < 0 ? by : -by;
   value = valueIn(edit, value) + change;
-  if (edit == kDistance && std::abs(value) < 1e-10) value += change;  // no light is measured at its own place
+  if (edit == kDistance && std::abs(value) < 1e-10) value += change;  // skip 0: illuminance at distance 0 is undefined
   showField(edit);
 }
 

@@ -1,4 +1,4 @@
-// The lamps of photometric lights, as the Properties palette lets them be changed.
+// Dialogs for the lamps of photometric lights, opened from the Properties palette.
 #pragma once
 #include "controls/value_edits.h"
 #include "database/id.h"
@@ -16,7 +16,7 @@ class CTarnFillColorStatic final : public CStatic {
   OdCmEntityColor color_ = OdCmEntityColor::fromIndex(7);
 };
 
-// The colour of several lamps: shows that of the first, and gives all of them the same.
+// Sets the lamp colour of one or more lights. Shows that of the first.
 class CKvLampColorDlg final : public CKvUiDialog {
  public:
   CKvLampColorDlg(const OdDbObjectIdArray& lights, CWnd* parent);
@@ -29,14 +29,14 @@ class CKvLampColorDlg final : public CKvUiDialog {
   void updateColorSwatches();
 
   const OdDbObjectIdArray ids_;
-  OdDbLight light_;  // what the dialog makes of the first one
+  OdDbLight light_;  // working copy of the first light
   int type_ = OdDbLight::kPreset, preset_ = 0;
   double kelvin_ = 3600;
   CTarnFillColorStatic lamp_, result_;
   CKvUiTrueColorComboBox filter_;
 };
 
-// How bright a lamp is, in one of three measures. Changing the measure leaves it as bright as it was.
+// Sets the brightness of a lamp, by one of three measures. Changing the measure converts the value.
 class CKvLampIntensityDlg final : public CKvUiDialog {
  public:
   CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent);

@@ -1,4 +1,4 @@
-// LIGHT: which kind of light, then that kind's own command.
+// LIGHT: asks for the type of light, then runs the command for that type.
 #include "core/variables.h"
 #include "database/entity_lists.h"
 #include "editor/command_stack.h"
@@ -50,10 +50,10 @@ int CKvLightCmd::execute() {
   if (kind) {
     suppressNextLightingCheck(fromLisp);
     runCommandObject(kind->command);
-    resumeLightingChecks();  // it may have ended before it came to the question
+    resumeLightingChecks();  // in case the command ended before the check
     if (kvdbEntLast() != last) return RTNORM;
   }
-  lmutads::setVar(L"DEFAULTLIGHTING", lighting);  // no light came of it
+  lmutads::setVar(L"DEFAULTLIGHTING", lighting);  // no light was created
   return RTERROR;
 }
 

@@ -102,7 +102,7 @@ int CKvMultiLight::execute() {
   if (!made) return RTERROR;
   light_ = made.get();
   light_->setGlyphDisplay(OdDbLight::kGlyphOff);
-  light_->setVisibility(OdDb::kInvisible);  // while its options are asked
+  light_->setVisibility(OdDb::kInvisible);  // hide it while the user sets its options
   number_ = lastNumber.get();
   nextLightNumber();
   captureLightSettings();
@@ -148,7 +148,7 @@ void CKvMultiLight::captureLightSettings() {
   light_->setShadowParameters(shadows);
 }
 
-// The first number above the last one whose name is free.
+// Increases the number until the name is free.
 void CKvMultiLight::nextLightNumber() {
   std::set<OdString, LessNoCase> taken;
   for (const OdString& name : namesOfLights(light_->objectId())) taken.insert(name);

@@ -59,7 +59,7 @@ bool CKvLightJig::acquireTarget() {
       kvedRefuse(sameAsPosition);
       continue;
     }
-    // A point light shines everywhere, so that it may aim at its own place.
+    // Point lights shine in all directions, so the target may be at the light itself. Use a default target then.
     if (light_.setTargetLocation(target_) != eOk) light_.setTargetLocation(position_ - ucsNormalVector() * 10);
     return true;
   }

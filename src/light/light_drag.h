@@ -1,4 +1,4 @@
-// A light that is placed: first where it stands, then what it shines on.
+// Interactive placement of a light: first its position, then its target.
 #pragma once
 #include "editor/jig.h"
 #include "geometry/point.h"
@@ -8,7 +8,7 @@ class OdDbLight;
 class CKvLightJig final : public KvEdJig {
  public:
   CKvLightJig(OdDbLight& light, const wchar_t* placement) : light_(light), placement_(placement) {}
-  bool acquirePosition();  // false: the user gave up
+  bool acquirePosition();  // false if the user cancelled
   bool acquireTarget();
 
  private:

@@ -1,4 +1,4 @@
-// The Light List palette: the lights of the model, and which of them are selected.
+// Light List palette: shows the lights of the model and which of them are selected.
 #include <algorithm>
 
 #include "app/command.h"
@@ -27,7 +27,7 @@ enum { kHeader = 487, kLights = 488, kHint = 490 };
 enum { kToggleHint = 32937, kErase = 32942, kProperties, kGlyphAuto, kGlyphOn, kGlyphOff = 32947 };
 enum Column { kKind, kName };
 
-// Neither the icons nor the names can be pushed out of sight.
+// Minimum column widths, so that icons and names stay visible.
 class LightColumns final : public CListCtrl {
   BOOL OnNotify(WPARAM wParam, LPARAM lParam, LRESULT* result) override {
     const auto& told = *reinterpret_cast<const Notification*>(lParam);
@@ -72,7 +72,7 @@ class CKvLightList final : public CKvRxPaletteSet {
   void processPendingUpdates() override;
   void note(const OdDbObject* object) { isStale_ |= castTo<OdDbLight>(object) != nullptr; }
 
-  void follow();  // rows of lights that are gone disappear, new ones come in order
+  void follow();  // removes the rows of erased lights and inserts new ones in order
   void sort();
   void show();
   void showSelection();
@@ -158,7 +158,7 @@ void CKvLightList::OnRButtonDown(UINT, CPoint point) {
 
 void CKvLightList::layOut() {
   const CRect all = GetClientRect();
-  constexpr int ofHint = 98, leastList = 80;  // a low palette shows the lights alone
+  constexpr int ofHint = 98, leastList = 80;  // a low palette only shows the list
   const bool hasHint = showsHint_ && all.Height() >= ofHint + leastList;
   hint_.ShowWindow(hasHint ? SW_SHOW : SW_HIDE);
   const int right = all.Width() - 10, bottom = all.Height() - (hasHint ? ofHint + 10 : 10);
@@ -175,7 +175,7 @@ BOOL CKvLightList::PreTranslateMessage(MSG* message) {
   return CKvRxPaletteSet::PreTranslateMessage(message);
 }
 
-// ---- The rows ----
+// ---- Rows ----
 
 void CKvLightList::processPendingUpdates() {
   if (!IsWindowVisible()) return;
@@ -239,7 +239,7 @@ void CKvLightList::showSelection() {
   }
 }
 
-// ---- What the user does with them ----
+// ---- User actions ----
 
 void CKvLightList::select() {
   SelectionSet lights;
@@ -248,7 +248,7 @@ void CKvLightList::select() {
 }
 
 void CKvLightList::openMenu(Notification& click) {
-  if (click.item < 0 || click.item >= int(rows_.size())) {  // below the lights lies the palette
+  if (click.item < 0 || click.item >= int(rows_.size())) {  // a click below the rows opens the menu of the palette
     CPoint at = click.point;
     list_.ClientToScreen(at), ScreenToClient(at);
     return OnRButtonDown(0, at);
