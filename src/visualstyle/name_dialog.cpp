@@ -80,7 +80,7 @@ bool CKvAddNewVisualstylesDlg::canReplace(const VisualStyleEntry& existing) {
   question.SetTitleText(exists);
   question.SetWarnningText(formatText(askWhatToDo, name));
   question.AddSelectedItem(saveCopy, formatText(copyNote, name));
-  // Those of the system stay.
+  // Built-in styles can't be overwritten.
   if (!existing.isBuiltIn) question.AddSelectedItem(overwrite, overwriteNote);
   if (question.DoModal() != IDOK) return false;
   if (question.SelectResult() == 1) return true;

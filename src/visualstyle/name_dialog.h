@@ -1,11 +1,11 @@
-// Name and description of a visual style, new or there already.
+// Dialog for the name and description of a new or existing visual style.
 #pragma once
 #include "visualstyle/styles.h"
 #include "windows/host_dialog.h"
 
 class CKvAddNewVisualstylesDlg final : public CKvUiDialog {
  public:
-  // Without an edited one the style is new.
+  // If `edited` is null, the style is new.
   explicit CKvAddNewVisualstylesDlg(const VisualStyleEntry* edited = nullptr);
   OdString name, description;
 

@@ -1,4 +1,4 @@
-// RENDER: the model as a realistic picture, by a visual style that the drawing keeps for it.
+// RENDER: shows the model with a realistic visual style, which the drawing stores for that purpose.
 #include "app/command.h"
 #include "core/translation.h"
 #include "database/database.h"

@@ -1,4 +1,4 @@
-// What the Visual Styles palette shows of a style. The style for flat wireframes stands for system variables instead.
+// Property rows of the Visual Styles palette. For the 2D wireframe style they show system variables instead.
 #pragma once
 #include "controls/live_rows.h"
 #include "core/translation.h"
@@ -8,11 +8,11 @@
 class StyleRows : public LiveRows {
  public:
   using LiveRows::LiveRows;
-  void show(OdDbObjectId style);  // null: nothing
+  void show(OdDbObjectId style);  // null shows nothing
 
-  // Strengths that are kept while they are off.
+  // Effects that can be switched off without losing their strength.
   enum Switch { kHighlight, kOpacity, kOverhang, kJitter };
-  bool canSwitch(Switch what) const;  // false: the style has no row for it, or no faces to show it on
+  bool canSwitch(Switch what) const;  // false if the style has no such row, or no faces to apply it to
   bool isOn(Switch what) const;
   void toggle(Switch what) const;
 
@@ -25,7 +25,7 @@ class StyleRows : public LiveRows {
     int value;
   };
   using Number = std::function<double()>;
-  using PutNumber = std::function<void(double)>;  // none: the value is only shown
+  using PutNumber = std::function<void(double)>;  // if empty, the value is read-only
   struct Range {
     double least, most;
     bool whole = true;
@@ -48,7 +48,7 @@ class StyleRows : public LiveRows {
   void showEdges();
   void showWireframe2d();
 
-  std::array<int, 6> shape() const;  // what the rows depend on
+  std::array<int, 6> shape() const;  // the values that determine which rows exist
 
   OdDbObjectId style_;
   std::array<int, 6> shape_{};

@@ -49,7 +49,7 @@ OdDbObjectId findVisualStyleByName(const OdString& name) {
   return {};
 }
 
-// Older drawings only know how faces are drawn.
+// Older drawings only store a render mode: use the corresponding style.
 OdDbObjectId styleOfCurrentViewport() {
   constexpr int types[] = {OdGiVisualStyle::k2DWireframe,    OdGiVisualStyle::k3DWireframe,
                            OdGiVisualStyle::kHidden,         OdGiVisualStyle::kShaded,

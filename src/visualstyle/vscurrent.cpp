@@ -1,4 +1,4 @@
-// VSCURRENT and SHADEMODE: how the viewport at work shows faces and edges.
+// VSCURRENT and SHADEMODE: set the visual style of the current viewport.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"

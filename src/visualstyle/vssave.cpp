@@ -38,7 +38,7 @@ int CKvVSSaveCmd::execute() {
   if (style->type() == OdGiVisualStyle::k2DWireframe) return kvedRefuse(isWireframe), RTNORM;
   OdString name;
   if (const HostStatus status = askForName(current, name); status != RTNORM) return status;
-  // Known under this key already: it is only made current.
+  // If the name is that of a built-in style, just apply that.
   for (const VisualStyleEntry& entry : visualStyles())
     if (entry.isBuiltIn && equalNoCase(entry.name, name)) return setViewportVisualStyleChecked(entry.id), RTNORM;
   const OdDbObjectId saved = storeVisualStyle(name, style->description(), style.get());
