@@ -1,4 +1,5 @@
-// What the text of a table's cell means, drawn before it: list.SetSample(kColor, colorSample).
+// Painters for CListCtrl::SetSample: draw a colour swatch or a line in the lineweight that the cell's text names, in
+// front of the text. Example: list.SetSample(kColor, colorSample).
 #pragma once
 #include "core/text.h"
 

@@ -19,7 +19,7 @@ namespace {
 constexpr int iconId = 900, firstChoice = 1100;
 constexpr int usualWidth = 380, widestText = 700;
 
-// What a long name or path needs to stay in one piece.
+// Width of the longest word in pixels, so that long names and paths needn't be broken.
 int widestWord(std::wstring_view text, const CFont& font) {
   int widest = 0;
   for (size_t i = 0, end; i < text.size(); i = end + 1) {
@@ -29,7 +29,7 @@ int widestWord(std::wstring_view text, const CFont& font) {
   return widest;
 }
 
-// The first line, or the first sentence of a single line.
+// Length of the headline: the first line, or the first sentence if there is only one line.
 size_t endOfHeadline(const OdString& text) {
   if (const size_t line = text.find(L'\n'); line != text.npos) return line;
   for (size_t i = 1; i + 2 < text.size(); ++i) {
@@ -40,13 +40,13 @@ size_t endOfHeadline(const OdString& text) {
   return text.size();
 }
 
-// Each answer gets the first letter that no other one has, for Alt.
+// Gives each answer a unique mnemonic letter for Alt.
 std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
   std::vector<OdString> out = captions;
   std::set<wchar_t> taken;
   for (const OdString& caption : captions) taken.insert(mnemonicOf(caption));
   for (OdString& caption : out) {
-    if (mnemonicOf(caption) || caption == L"Cancel") continue;  // that has Esc
+    if (mnemonicOf(caption) || caption == L"Cancel") continue;  // Cancel has Esc
     for (size_t i = 0; i < caption.size(); ++i) {
       if (caption[i] > L'z' || !std::iswalpha(wint_t(caption[i])) || !taken.insert(foldCase(caption[i])).second)
         continue;
@@ -57,7 +57,7 @@ std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
   return out;
 }
 
-// The dialog that the message belongs to, or the command, or the program.
+// Default title: caption of the parent dialog, or the running command, or the product name.
 OdString subject(const CWnd* parent) {
   const bool isDialog = parent && parent->window() && parent->window()->kind == L"Dialog";
   const OdString title = isDialog ? parent->GetWindowText() : subjectOfWork ? subjectOfWork() : OdString();
@@ -71,7 +71,7 @@ OdString inOneLine(const OdString& name) {
   for (wchar_t& c : whole) {
     const bool turnsRound = (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
     if (turnsRound || c == L'\n' || c == 0x2028 || c == 0x2029) c = L'\uFFFD';
-    if (std::iswspace(wint_t(c))) c = L'\u00A0';  // no line ends there
+    if (std::iswspace(wint_t(c))) c = L'\u00A0';  // a no-break space, so that the line isn't wrapped there
   }
   OdString line = whole;
   for (int kept = whole.getLength() / 2; wrapText(CFont(), line, widestText).size() > 1; kept -= kept / 16 + 1)
@@ -89,16 +89,16 @@ int QuestionBox::DoModal() {
   OdString text = OdString(whole.substr(end)).trim();
   if (text.empty() || explanation_.empty())
     text += explanation_;
-  else  // what is asked comes last
+  else  // the question itself comes last
     text = text.ends_with(L'?') ? explanation_ + L"\n" + text : text + L"\n" + explanation_;
   OdString plan = formatText(L"dialog 0 %s", quotedCaption(title_.empty() ? subject(above_) : title_));
   if (icon_ < 0) icon_ = choices_.empty() ? kWarningIcon : kQuestionIcon;
   constexpr int besideChoice = 110;
   for (const Choice& c : choices_)
     width_ = std::max(width_, std::min(int(textExtent(CFont(), c.text).cx), widestText) + besideChoice);
-  // Long names and paths stay in one piece.
+  // Make the box wide enough not to break long names and paths.
   const int word = std::min(std::max(widestWord(headline, headingFont()), widestWord(text, CFont())), widestText);
-  OdString textWidth;  // without choices the text decides how wide it is
+  OdString textWidth;  // without choices, the text determines the width
   if (!choices_.empty()) {
     constexpr int besideText = 80;
     width_ = std::max(width_, word + besideText);
@@ -109,7 +109,7 @@ int QuestionBox::DoModal() {
   }
   const OdString icon = formatText(L"picture %d icon", iconId);
   const OdString first = formatText(L"text %s plain heading", quotedCaption(headline)) + textWidth;
-  if (choices_.empty() && text.empty() && checkText_.empty()) {  // a short one stands in the middle
+  if (choices_.empty() && text.empty() && checkText_.empty()) {  // centre a short message vertically
     plan += L"\n" + icon + L" | " + first + L"\n";
   } else {
     plan += L"\ncolumns\n  " + icon + L"\n  rows fill\n";
@@ -147,20 +147,22 @@ BOOL QuestionBox::OnInitDialog() {
 BOOL QuestionBox::PreTranslateMessage(MSG* m) {
   if (mouse_ && m->message >= WM_MOUSEMOVE && m->message <= WM_MOUSEWHEEL) {
     const bool isStill = !isDragged(*mouse_, m->pt);
-    if (!isStill || m->message == WM_LBUTTONDOWN) mouse_.reset();  // whoever presses again means this box
+    // From now on clicks count; the first press only shows that the user has noticed the box.
+    if (!isStill || m->message == WM_LBUTTONDOWN) mouse_.reset();
     if (isStill && m->message != WM_MOUSEMOVE) return TRUE;
   }
   if (isQuestion() && m->message == WM_LBUTTONDBLCLK)
-    return TRUE;  // its first press would have done, had it been meant
+    return TRUE;  // if its first press had counted, the box would be closed already
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
   if (isLetterKey(key)) return TRUE;
   const Window* const focus = focusWindow();
   if (isQuestion() && key == VK_RETURN && !(focus && isPushButton(*focus))) return TRUE;
-  const bool isOfLines = choices_.empty() && (key == VK_UP || key == VK_DOWN);  // typed ones: buttons lie in a row
+  // Up and Down recall the command history elsewhere; buttons in one row don't need them.
+  const bool isOfLines = choices_.empty() && (key == VK_UP || key == VK_DOWN);
   const bool isOnward = key == VK_RIGHT || key == VK_DOWN || (key == VK_TAB && GetKeyState(VK_SHIFT) >= 0);
   CWnd* const last = GetDlgItem((buttons_.empty() ? choices_ : buttons_).back().id);
-  const bool isAtLast = focus == last->window();  // from there no way goes round to the first one
+  const bool isAtLast = focus == last->window();  // don't wrap around to the first answer
   if (isOfLines || (isAtLast && isOnward) ||
       (focus == window() && (key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN))))
     return GotoDlgCtrl(last), TRUE;

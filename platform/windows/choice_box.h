@@ -1,19 +1,21 @@
-// Questions whose answers are whole sentences to click on, and the look that all messages share.
+// Message boxes whose answers are whole sentences to click on (task dialogs), and QuestionBox, the base class of all
+// message boxes.
 #pragma once
 #include <optional>
 
 #include "windows/host_dialog.h"
 
-// Titles messages that have neither a title nor a dialog below; empty: the name of the product does.
+// Returns the title of messages that have neither a title of their own nor a parent dialog. If it returns an empty
+// string, the product name is used.
 extern OdString (*subjectOfWork)();
-// A name or path that others have written takes one line of a message, whatever it holds: nothing in it reads as if the
-// program said it.
+// Makes an untrusted name or path safe to show in a message: one line, without line breaks or bidirectional controls,
+// so that no part of it looks like a sentence of the program.
 OdString inOneLine(const OdString& name);
 
-// What every message shows: an icon, an instruction, an explanation, answers, and buttons. Nobody answers a question by
-// what was meant for something else: the mouse has to move first, or be pressed once more. Letters answer only with
-// Alt, none of the answers is chosen for Enter when it opens, and the first Tab or arrow leads to the last button,
-// which changes nothing. So do all that bring back typed lines.
+// Base class of message boxes: icon, instruction, explanation, answers and buttons. It protects against accidental
+// answers: a click counts only after the mouse has moved, or on the second press; letters work only with Alt; Enter
+// does nothing until a button has the focus; the first Tab or arrow key focuses the last button, which changes nothing.
+// Up and Down do the same in boxes without choices, since the user may have meant the command history.
 class QuestionBox : public CKvUiDialog {
  public:
   explicit QuestionBox(CWnd* parent = nullptr);
@@ -30,10 +32,10 @@ class QuestionBox : public CKvUiDialog {
   virtual void chosen(int id) = 0;
   virtual void checked(bool) {}
 
-  OdString title_, instruction_, explanation_, checkText_;  // without a title it has that of the dialog below it
+  OdString title_, instruction_, explanation_, checkText_;  // title_ is empty: title of the parent dialog
   std::vector<Choice> choices_, buttons_;
-  int width_ = 400;  // with choices; otherwise it is as wide as its text
-  int icon_ = -1;    // a SystemIcon; otherwise what fits
+  int width_ = 400;  // with choices; otherwise the text determines it
+  int icon_ = -1;    // a SystemIcon; -1: chosen automatically
   int checkId_ = 1000;
   bool isChecked_ = false;
 
@@ -41,7 +43,7 @@ class QuestionBox : public CKvUiDialog {
   bool isQuestion() const { return choices_.size() + buttons_.size() > 1; }
 
   const CWnd* above_;
-  std::optional<CPoint> mouse_;  // where it was when a question opened, until it moves or is pressed
+  std::optional<CPoint> mouse_;  // position when the question opened; reset once the mouse moves or is pressed again
 };
 
 class CKvSelectMessageboxDlg : public QuestionBox {
@@ -54,13 +56,14 @@ class CKvSelectMessageboxDlg : public QuestionBox {
   void SetWarnningDescription(std::wstring_view text) { explanation_ = text; }
   void AddSelectedItem(std::wstring_view text, std::wstring_view note = {});
   void SetCheckButtonText(std::wstring_view text) { checkText_ = text; }
-  void SetOnCheckChange(std::function<void()> changed) { changed_ = std::move(changed); }  // at each click
+  // Called at each click on the check box.
+  void SetOnCheckChange(std::function<void()> changed) { changed_ = std::move(changed); }
   bool IsCheck() const { return isChecked_; }
-  void EnableSelectedItem(int index, bool on);                              // while it is open
-  void SetOkButtonText(std::wstring_view text) { okText_ = text; }          // for a box without choices
-  void SetCancelButtonText(std::wstring_view text) { cancelText_ = text; }  // empty: no such button
+  void EnableSelectedItem(int index, bool on);                              // only while the box is open
+  void SetOkButtonText(std::wstring_view text) { okText_ = text; }          // for boxes without choices
+  void SetCancelButtonText(std::wstring_view text) { cancelText_ = text; }  // empty: no Cancel button
 
-  int DoModal() override;  // IDOK when a choice or OK was clicked
+  int DoModal() override;  // IDOK if a choice or OK was clicked
   int SelectResult() const { return result_; }
 
  private:

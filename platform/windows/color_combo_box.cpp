@@ -65,7 +65,8 @@ void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color) 
   CRect inside = rect;
   inside.DeflateRect(1, 1);
   dc.FillSolidRect(inside, RGB(int(rgb >> 16), int(rgb >> 8), int(rgb)));
-  if (color.isByACI() && color.colorIndex() == 7)  // it shows white or black, against the background
+  // Colour 7 is drawn white or black, depending on the background: show both.
+  if (color.isByACI() && color.colorIndex() == 7)
     dc.FillSolidRect({inside.left, inside.top, inside.CenterPoint().x, inside.bottom}, 0);
   dc.FrameRect(rect, CBrush{0x606060});
 }
@@ -84,7 +85,7 @@ LRESULT NumberedColors::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   isPassing_ = GetCount() > count;
   if (entry < 0 || entry == before) return 0;
   SetCurSel(entry);
-  if (GetDroppedState()) return 0;  // told when it closes
+  if (GetDroppedState()) return 0;  // the list reports the change when it closes
   if (const CWnd* parent = GetParent())
     parent->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), CBN_SELCHANGE), LPARAM(m_hWnd));
   return 0;
@@ -141,7 +142,7 @@ OdCmColor CKvUiTrueColorComboBox::GetCurrentLayerColor() const {
 }
 
 void CKvUiTrueColorComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) {
-  if (cargo == kFreeCargo) {  // no colour
+  if (cargo == kFreeCargo) {  // the caller's own entry: a white swatch crossed out
     paintColorSwatch(dc, rect, OdCmEntityColor(255, 255, 255));
     dc.SelectObject(CPen{PS_SOLID, 1, 0});
     return dc.Polyline({{rect.left + 1, rect.bottom - 2}, {rect.right - 2, rect.top + 1}});

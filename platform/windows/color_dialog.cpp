@@ -9,7 +9,7 @@ namespace {
 
 enum Control { kGrid = 10, kText = 11, kByLayer = 12, kByBlock = 13, kSwatch = 14 };
 
-// The 255 colours by number: hues from left to right, then the named ones and the greys.
+// The 255 indexed colours: hues from left to right, below them the standard colours and the greys.
 class ColorGrid final : public CWnd {
  public:
   int chosen = 0;
@@ -60,7 +60,7 @@ class ColorDialog final : public CDialog {
     on(EN_CHANGE, kText, &ColorDialog::show);
     grid_.choose = [this](int number) {
       SetDlgItemText(kText, std::to_wstring(number));
-      GotoDlgCtrl(GetDlgItem(kText));  // another one can be typed at once
+      GotoDlgCtrl(GetDlgItem(kText));  // selects the text, so that another number can be typed at once
     };
     on(BN_CLICKED, kByLayer, [this] { SetDlgItemText(kText, L"ByLayer"); });
     on(BN_CLICKED, kByBlock, [this] { SetDlgItemText(kText, L"ByBlock"); });

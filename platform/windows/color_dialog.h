@@ -1,6 +1,7 @@
-// The dialog that lets the user choose a colour.
+// The modal dialog to choose a colour.
 #pragma once
 #include "core/color.h"
 
-// False: the user gave up, and the colour is as it was. layerColor: what ByLayer looks like now.
+// Returns false if the user cancelled; `color` is unchanged then. layerColor is the current colour of the layer, shown
+// for ByLayer.
 bool chooseColor(OdCmColor& color, bool byLayerAndBlock, const OdCmColor& layerColor);

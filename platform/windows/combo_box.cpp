@@ -13,7 +13,7 @@ constexpr int arrowWidth = 18, editId = 1001, listId = 1000;
 
 class ComboWindow;
 
-// The list that drops down: a top-level window that never takes the focus.
+// The drop-down list: a top-level window that never takes the focus.
 class DropList final : public ListBoxWindow {
  public:
   ComboWindow* combo = nullptr;
@@ -29,7 +29,7 @@ class DropList final : public ListBoxWindow {
 };
 const WindowKind<DropList> dropListKind(L"ComboLBox");
 
-// The field of a combo box to type into. Keys that move through the list go to the box.
+// The edit field of a combo box. Forwards the keys that move through the list to the combo box.
 class ComboField final : public EditWindow {
  public:
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
@@ -43,7 +43,8 @@ class ComboWindow final : public Window {
   int droppedWidth = 0;
 
   bool isEditable() const { return (style & 3) != CBS_DROPDOWNLIST; }
-  EditWindow* edit() const { return of<EditWindow>(edit_); }  // null when there is none, or the program removed it
+  // Null in a plain drop-down list, or if the program removed the field.
+  EditWindow* edit() const { return of<EditWindow>(edit_); }
   int selection() const { return list ? list->selection() : -1; }
 
   void select(int index) {
@@ -56,15 +57,16 @@ class ComboWindow final : public Window {
     if (edit()) showInField(list->itemText(selection()));
     invalidate();
   }
-  void showInField(std::wstring_view text) {  // marked: what is typed next replaces it
+  void showInField(std::wstring_view text) {  // selected, so that typing replaces it
     edit()->setTextSilently(text);
-    edit()->select(edit()->text().getLength(), 0);  // from its end: a long one shows how it begins
+    // Caret at the start, so that the beginning of a long text is visible.
+    edit()->select(edit()->text().getLength(), 0);
   }
-  void showPicked() {  // what was typed stays
+  void showPicked() {  // without a selected entry, typed text stays
     if (selection() >= 0 || !edit()) showChoice();
   }
 
-  // The first entry that begins with what was typed.
+  // Index of the first entry that begins with the typed text, or -1.
   int typedEntry() const {
     return edit() && selection() < 0 && !edit()->text().empty() ? list->find(-1, edit()->text(), false) : -1;
   }
@@ -75,10 +77,10 @@ class ComboWindow final : public Window {
 
   void open() {
     if (dropped || !list || !isEnabled()) return;
-    command(CBN_DROPDOWN);  // it may fill the list
+    command(CBN_DROPDOWN);  // the handler may fill the list
     if (isDestroyed()) return;
     dropped = true;
-    list->typed = {};  // letters of an earlier search don't count
+    list->typed = {};  // forget letters of an earlier search
     before_ = selection();
     const CPoint at = screenOrigin();
     const int rows = std::clamp(int(list->entries.size()), 1, 12);
@@ -86,13 +88,13 @@ class ComboWindow final : public Window {
     list->fieldHeight = frame.Height();
     list->move({at.x, at.y + frame.Height(), at.x + width, at.y + frame.Height() + rows * list->heightOf(-1) + 4});
     list->show(true);
-    list->top = 0;  // of the time when it was low
+    list->top = 0;  // it may still be scrolled from when the list was smaller
     if (list->has(before_)) list->reveal(before_);
     revealTyped();
     invalidate();
   }
 
-  // Entries longer than the field show whole, too.
+  // Widens the drop-down list so that long entries aren't cut off.
   int widthForEntries() const {
     constexpr int most = 600, besideText = 16, widestLetter = 16;
     int width = std::max(droppedWidth, frame.Width());
@@ -105,7 +107,7 @@ class ComboWindow final : public Window {
     return width;
   }
 
-  // Close-up comes before the change of the selection: lists that offer "Other…" settle their choice there.
+  // CBN_SELENDOK comes before CBN_SELCHANGE: lists with an "Other…" entry replace the choice in its handler.
   void close(bool accept) {
     if (!dropped) return;
     const HWND self = handle;
@@ -160,7 +162,7 @@ class ComboWindow final : public Window {
         if (edit()) return setFocus(edit()), 0;
         return invalidate(), command(CBN_SETFOCUS);
       case WM_KILLFOCUS:
-        if (edit()) return 0;  // its field tells
+        if (edit()) return 0;  // the edit field reports its own focus changes
         close(false);
         return invalidate(), command(CBN_KILLFOCUS);
       case WM_KEYDOWN:
@@ -270,7 +272,7 @@ class ComboWindow final : public Window {
   void fromEdit(int code) {
     if (code == EN_UPDATE) command(CBN_EDITUPDATE);
     if (code == EN_CHANGE) {
-      list->selectOnly(before_ = -1);  // what is typed is no entry yet
+      list->selectOnly(before_ = -1);  // typed text isn't an entry yet
       if (dropped) revealTyped();
       command(CBN_EDITCHANGE);
     }
@@ -308,7 +310,7 @@ class ComboWindow final : public Window {
   }
 
   HWND edit_ = nullptr;
-  int before_ = -1;  // the selection when the list opened
+  int before_ = -1;  // selection when the list was opened; restored by Esc
 };
 const WindowKind<ComboWindow> comboKind(L"ComboBox");
 
@@ -336,7 +338,7 @@ LRESULT DropList::respond(UINT message, WPARAM w, LPARAM l) {
 }
 
 void DropList::paint(CDC& dc) {
-  // The box hears of each painting of its open list.
+  // Let the combo box handle OnCtlColor whenever its open list is painted.
   if (combo) SendMessage(combo->handle, WM_CTLCOLORLISTBOX, reinterpret_cast<WPARAM>(&dc), LPARAM(handle));
   ListBoxWindow::paint(dc);
 }

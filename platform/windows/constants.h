@@ -37,7 +37,7 @@ inline constexpr DWORD BS_AUTO3STATE = 6;
 inline constexpr DWORD BS_GROUPBOX = 7;
 inline constexpr DWORD BS_AUTORADIOBUTTON = 9;
 inline constexpr DWORD BS_OWNERDRAW = 11;
-inline constexpr DWORD BS_COMMANDLINK = 14;  // an answer in a line, with a remark in the next
+inline constexpr DWORD BS_COMMANDLINK = 14;  // an answer on one line, with a note below it
 inline constexpr DWORD BS_TYPEMASK = 0xF;
 inline constexpr DWORD BS_BITMAP = 0x80;
 inline constexpr DWORD BS_ICON = 0x40;
@@ -66,7 +66,7 @@ inline constexpr DWORD LBS_HASSTRINGS = 0x40;
 inline constexpr DWORD LBS_NOINTEGRALHEIGHT = 0x100;
 inline constexpr DWORD LBS_WANTKEYBOARDINPUT = 0x400;
 inline constexpr DWORD LBS_EXTENDEDSEL = 0x800;
-inline constexpr DWORD LBS_CHECKBOXES = 0x4000;  // each entry has one
+inline constexpr DWORD LBS_CHECKBOXES = 0x4000;  // a check box in front of each entry
 
 inline constexpr DWORD LVS_REPORT = 1;
 inline constexpr DWORD LVS_SINGLESEL = 4;
@@ -81,7 +81,7 @@ inline constexpr DWORD TVS_LINESATROOT = 4;
 inline constexpr DWORD TVS_EDITLABELS = 8;
 inline constexpr DWORD TVS_SHOWSELALWAYS = 0x20;
 inline constexpr DWORD TVS_CHECKBOXES = 0x100;
-inline constexpr DWORD TVS_EXTENDEDSEL = 0x200;  // several items with Ctrl and Shift
+inline constexpr DWORD TVS_EXTENDEDSEL = 0x200;  // multiple selection with Ctrl and Shift
 
 inline constexpr DWORD SS_LEFT = 0;
 inline constexpr DWORD SS_CENTER = 1;
@@ -115,7 +115,7 @@ inline constexpr UINT LVIS_DROPHILITED = 8;
 inline constexpr UINT ODS_SELECTED = 1;
 inline constexpr UINT ODS_DISABLED = 4;
 inline constexpr UINT ODS_FOCUS = 0x10;
-inline constexpr UINT ODS_COMBOBOXEDIT = 0x1000;  // the field of a combo box, not its list
+inline constexpr UINT ODS_COMBOBOXEDIT = 0x1000;  // drawing the field of the combo box, not an entry of its list
 
 enum WindowMessage : UINT {
   WM_CREATE = 1,
@@ -189,17 +189,17 @@ enum WindowMessage : UINT {
   WM_HOTKEY = 786,
   WM_USER = 1024,
 
-  // Asked of controls by messages, since their subclasses answer them. Everything else is a method.
+  // Controls are asked by message only where a subclass may override the answer. Everything else is a method.
   EM_GETMODIFY = 184,
   EM_SETMODIFY = 185,
   BM_GETCHECK = 240,
   BM_SETCHECK = 241,
   BM_SETSTYLE = 244,
   BM_CLICK = 245,
-  DM_SETDEFID = 1025,  // to a dialog
+  DM_SETDEFID = 1025,  // sent to a dialog
 };
 
-// Notification codes; a negative one comes with a Notification.
+// Notification codes. Negative ones are sent as WM_NOTIFY with a Notification.
 enum NotificationCode : int {
   BN_CLICKED = 0,
   STN_CLICKED = 0,
@@ -280,7 +280,7 @@ enum ScrollCode : int {
   SB_ENDSCROLL = 8,
 };
 
-inline constexpr WPARAM MK_LBUTTON = 1;  // held during a WM_MOUSEMOVE
+inline constexpr WPARAM MK_LBUTTON = 1;  // WM_MOUSEMOVE: the left button is held
 
 enum ShowCommand : int { SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOW = 5, SW_SHOWNA = 8 };
 enum SizeType : int { SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2 };
@@ -291,4 +291,4 @@ enum CustomDrawStage : int { CDDS_PREPAINT = 1, CDDS_ITEMPREPAINT = 0x10001, CDD
 enum CustomDrawResult : int { CDRF_DODEFAULT = 0, CDRF_NOTIFYITEMDRAW = 0x20, CDRF_NOTIFYSUBITEMDRAW = 0x20 };
 
 inline constexpr int LB_ERR = -1, CB_ERR = -1;
-inline constexpr int IDC_STATIC = -1;  // shared by labels that nobody looks up
+inline constexpr int IDC_STATIC = -1;  // shared id of labels that the program never looks up

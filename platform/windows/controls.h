@@ -1,25 +1,25 @@
-// The standard controls: buttons, texts, edits, lists, combo boxes, tabs, spins and sliders.
-// Lists with columns: windows/list_view.h, trees: windows/tree_view.h.
+// Wrappers for the standard controls: buttons, static texts, edits, lists, combo boxes, tabs, spins, sliders, progress
+// bars. Lists with columns are in windows/list_view.h, trees in windows/tree_view.h.
 #pragma once
 #include "windows/cwnd.h"
 
 class CButton : public CWnd {
  public:
   int GetCheck() const { return int(SendMessage(BM_GETCHECK)); }
-  void SetCheck(int state) const { SendMessage(BM_SETCHECK, WPARAM(state)); }  // 0, 1, or 2 for neither
+  void SetCheck(int state) const { SendMessage(BM_SETCHECK, WPARAM(state)); }  // 0, 1, or 2 for indeterminate
   void SetButtonStyle(int style) const { SendMessage(BM_SETSTYLE, WPARAM(style), 1); }
   void SetBitmap(const HBITMAP& picture) const;
 };
 
 class CStatic : public CWnd {
  public:
-  HBITMAP SetBitmap(const HBITMAP& picture) const;  // the previous one
+  HBITMAP SetBitmap(const HBITMAP& picture) const;  // returns the previous one
   HICON SetIcon(const HICON& icon) const { return SetBitmap(icon); }
 };
 
 class CEdit : public CWnd {
  public:
-  void SetSel(int from, int to) const;  // (0, -1) all, (-1, 0) nothing
+  void SetSel(int from, int to) const;  // (0, -1) selects all, (-1, 0) nothing
   void GetSel(int& from, int& to) const;
   void ReplaceSel(std::wstring_view text, bool undoable = false) const;
   void LimitText(int characters) const;
@@ -33,12 +33,13 @@ class CEdit : public CWnd {
   void Clear() const { SendMessage(WM_CLEAR); }
 };
 
-// A list of entries, each with a text and a value of the program. Errors are LB_ERR.
+// A list of entries, each with a text and a value for the program. Errors return LB_ERR.
 class CListBox : public CWnd {
  public:
   int AddString(std::wstring_view text, LPARAM data = 0) const;
   int InsertString(int index, std::wstring_view text, LPARAM data = 0) const;  // -1 = the end
-  int DeleteString(int index) const;                                           // how many are left
+  // Returns the number of remaining entries.
+  int DeleteString(int index) const;
   void ResetContent() const;
   int GetCount() const;
   int GetCurSel() const;
@@ -55,9 +56,9 @@ class CListBox : public CWnd {
   int FindString(int after, std::wstring_view start) const;
   int FindStringExact(int after, std::wstring_view text) const;
   CRect GetItemRect(int index) const;
-  int ItemFromPoint(CPoint point) const;  // -1 off the entries
+  int ItemFromPoint(CPoint point) const;  // -1 if there is no entry
   void SetTabStops(int dialogUnits) const;
-  void SetPicture(int index, const HBITMAP& picture) const;  // before the text
+  void SetPicture(int index, const HBITMAP& picture) const;  // picture in front of the text
 };
 
 class CCheckListBox : public CListBox {
@@ -77,7 +78,7 @@ class CComboBox : public CWnd {
   void ResetContent() const;
   int GetCount() const;
   int GetCurSel() const;
-  int SetCurSel(int index) const;  // -1 = none, which also empties the field
+  int SetCurSel(int index) const;  // -1 deselects and empties the edit field
   OdString GetLBText(int index) const;
   LPARAM GetItemData(int index) const;
   int SetItemData(int index, LPARAM data) const;
@@ -90,8 +91,8 @@ class CComboBox : public CWnd {
   void ShowDropDown(bool on = true) const;
   void SetDroppedWidth(int width) const;
   int GetDroppedWidth() const;
-  // The real windows inside: an object of its own may take them over.
-  CEdit& edit() const;     // without a window in a plain drop-down list
+  // The windows inside the combo box; the program may subclass them.
+  CEdit& edit() const;     // has no window in a plain drop-down list
   CListBox& list() const;  // the list that drops down
   void SetPicture(int index, const HBITMAP& picture, int indent = 0) const;
 };
@@ -99,8 +100,9 @@ using CComboBoxEx = CComboBox;
 
 class CTabCtrl : public CWnd {
  public:
-  // Sent to the control itself between the two notifications of its parent.
-  enum PageMessage : UINT { kPageLeaving = 0x7F01, kPageShown = 0x7F02 };  // leaving: TRUE keeps the page
+  // Sent to the tab control itself, between TCN_SELCHANGING and TCN_SELCHANGE of its parent.
+  // kPageLeaving: return TRUE to stay on the page.
+  enum PageMessage : UINT { kPageLeaving = 0x7F01, kPageShown = 0x7F02 };
 
   int InsertItem(int index, std::wstring_view text, LPARAM data = 0) const;
   using CWnd::DeleteItem;
@@ -108,11 +110,11 @@ class CTabCtrl : public CWnd {
   void DeleteAllItems() const;
   int GetItemCount() const;
   int GetCurSel() const;
-  int SetCurSel(int index) const;  // the previous one; nobody is told
+  int SetCurSel(int index) const;  // returns the previous page; sends no notification
   OdString GetItemText(int index) const;
   void SetItemText(int index, std::wstring_view text) const;
   LPARAM GetItemData(int index) const;
-  CRect GetDisplayRect() const;  // the room for a page, inside the control
+  CRect GetDisplayRect() const;  // area for the pages, in client coordinates
 };
 
 class CSpinButtonCtrl : public CWnd {
@@ -151,7 +153,7 @@ class CProgressCtrl : public CWnd {
   int GetPos() const;
 };
 
-// An edit whose stretches of text may be bold.
+// An edit with partly bold text.
 class CRichEditCtrl : public CEdit {
  public:
 };

@@ -12,7 +12,7 @@ struct Current {
   WPARAM wParam;
   LPARAM lParam;
 };
-const Current* current = nullptr;  // what the innermost WindowProc is answering
+const Current* current = nullptr;  // message that the innermost WindowProc is handling
 
 struct Answering {
   Current here;
@@ -289,7 +289,7 @@ LRESULT CWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   Answering answering(message, wParam, lParam);
   for (size_t i = messageHandlers_.size(); i-- > 0;) {
     if (messageHandlers_[i].message != message) continue;
-    const MessageHandler handler = messageHandlers_[i].handler;  // it may delete this object
+    const MessageHandler handler = messageHandlers_[i].handler;  // copy: the handler may delete this object
     return handler(wParam, lParam);
   }
   return dispatch(message, wParam, lParam);
@@ -334,7 +334,7 @@ LRESULT CWnd::dispatch(UINT message, WPARAM w, LPARAM l) {
     case WM_NCDESTROY:
       Default();
       Detach();
-      PostNcDestroy();  // the object may be gone now
+      PostNcDestroy();  // may delete this object
       return 0;
     case WM_CLOSE:
       return OnClose(), 0;
@@ -404,7 +404,8 @@ LRESULT CWnd::dispatch(UINT message, WPARAM w, LPARAM l) {
 }
 
 bool CWnd::callHandler(Source source, const Event& event) {
-  // By index: a handler may register others. A handler may also destroy this object, so nothing is read after true.
+  // Iterate by index, since a handler may register others. It may also destroy this object, so don't touch members
+  // after a handler returned true.
   for (size_t i = commandHandlers_.size(); i-- > 0;) {
     const CommandEntry& entry = commandHandlers_[i];
     if (entry.source != source || entry.code != event.code || (source == kFromChild && entry.id != event.id)) continue;
@@ -420,7 +421,7 @@ BOOL CWnd::OnCommand(WPARAM wParam, LPARAM lParam) {
   if (control && control->object && control->object != this &&
       control->object->OnChildNotify(WM_COMMAND, wParam, lParam, &result))
     return TRUE;
-  // The message holds only 16 bits of the number.
+  // The message holds only 16 bits of the control's id.
   return callHandler(kFromChild, {short(HIWORD(wParam)), control ? control->id : LOWORD(wParam), nullptr});
 }
 
@@ -462,6 +463,6 @@ BOOL CWnd::OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* re
 }
 
 void CWnd::DrawItem(const DRAWITEMSTRUCT& item) {
-  // Nothing of its own: the control draws the item as it draws plain ones.
+  // By default the control draws the item like one that isn't owner-drawn.
   if (Window* w = Window::of(item.hwndItem)) w->respond(WM_DRAWITEM, 0, reinterpret_cast<LPARAM>(&item));
 }

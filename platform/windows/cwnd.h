@@ -1,16 +1,17 @@
-// The object behind a window. Its methods work on the window and do nothing while there is none.
+// CWnd, the base class of all window objects: a wrapper around a window handle. Its methods do nothing while there is
+// no window.
 //
-// A subclass answers the usual messages by overriding OnSize, OnTimer, …; whoever calls the base passes the message on
-// to the control itself. What its controls and other windows report, it takes with handlers set in the constructor:
+// A subclass handles the usual messages by overriding OnSize, OnTimer, …; the base implementation passes the message on
+// to the control. Notifications from controls are handled by callbacks registered in the constructor:
 //
 //   on(BN_CLICKED, 1009, &BlockDialog::pickPoint);
 //   on(EN_KILLFOCUS, {1004, 1006, 1008}, &BlockDialog::coordinateLeft);       // void f() or void f(int id)
 //   on(LVN_ITEMCHANGED, 375, &BlockDialog::rowChanged);                       // void f(Notification&)
 //   onMessage(WM_USER + 100, &ProgressDialog::passed);                        // LRESULT f(WPARAM, LPARAM) or void f()
-//   reflect(CBN_CLOSEUP, &ColorBox::closedUp);                                // a control hears its own report first
+//   reflect(CBN_CLOSEUP, &ColorBox::closedUp);                                // in a control: before its parent
 //
-// A handler that answers bool lets others hear of it with false. The latest registration is asked first, so a subclass
-// goes before its base.
+// A handler that returns false lets the next handler see the notification too. Handlers registered last are called
+// first, so a subclass takes precedence over its base.
 #pragma once
 #include <functional>
 #include <typeinfo>
@@ -40,34 +41,36 @@ class CWnd {
   CWnd& operator=(const CWnd&) = delete;
 
   HWND m_hWnd = nullptr;
-  Window* window() const;  // null while there is none
+  Window* window() const;  // null if there is no window
 
-  // The object of a window, or a passing one that stays valid as long as the window. Null for no window.
+  // Returns the object of a window. Creates a temporary one, valid as long as the window, if it has none. Null for a
+  // null handle.
   static CWnd* FromHandle(HWND window);
 
-  // A window of its own: a control by its kind ("Edit", "Button", …) or a plain area to draw on.
+  // Creates a control by its kind ("Edit", "Button", …) or a plain area to draw on.
   bool Create(const wchar_t* kind, std::wstring_view text, DWORD style, const CRect& frame, CWnd* parent, int id,
               DWORD styleEx = 0);
-  // Takes over a window that exists, a control of a dialog for example.
+  // Attaches this object to an existing window, e.g. a control of a dialog.
   bool SubclassWindow(HWND window);
   bool SubclassDlgItem(int id, CWnd* parent);
   virtual BOOL DestroyWindow();
 
-  // The same as a T. For no window an object without one, on which calls do nothing.
+  // The window's object as a T. If there is no window, returns an object without one, on which calls do nothing.
   template <class T>
   static T& of(HWND window);
 
-  // Children. A missing one is null; item<T> gives an object without a window instead, and notes that it is missing.
+  // Child windows. GetDlgItem returns null for a missing one; item<T> returns an object without a window instead and
+  // records the missing control in missingControls().
   CWnd* GetDlgItem(int id) const;
   template <class T>
   T& item(int id) const;
   int GetDlgCtrlID() const;
-  CWnd* GetParent() const;  // of a top-level window its owner
+  CWnd* GetParent() const;  // the owner of a top-level window
   CWnd* GetTopLevelParent() const;
   CWnd* GetNextDlgTabItem(CWnd* from, bool previous = false) const;
   std::vector<CWnd*> children() const;  // in tab order
 
-  // Several controls at once.
+  // For several controls at once.
   void EnableItems(std::initializer_list<int> ids, bool on) const;
   void ShowItems(std::initializer_list<int> ids, bool on) const;
   OdString GetDlgItemText(int id) const;
@@ -85,15 +88,15 @@ class CWnd {
   bool ModifyStyle(DWORD remove, DWORD add) const;
   bool ModifyStyleEx(DWORD remove, DWORD add) const;
   void SetIcon(const HICON& icon) const;
-  void SetTip(std::wstring_view text) const;  // shown while the mouse rests on the window
+  void SetTip(std::wstring_view text) const;
 
-  bool ShowWindow(int command) const;  // whether it was visible before
+  bool ShowWindow(int command) const;  // returns whether it was visible before
   bool IsWindowVisible() const;
-  bool EnableWindow(bool on = true) const;  // whether it was disabled before
+  bool EnableWindow(bool on = true) const;  // returns whether it was disabled before
   bool IsWindowEnabled() const;
-  CRect GetWindowRect() const;  // on the screen
+  CRect GetWindowRect() const;  // in screen coordinates
   CRect GetClientRect() const;
-  void MoveWindow(const CRect& frame) const;  // inside the parent
+  void MoveWindow(const CRect& frame) const;  // relative to the parent
   void SetWindowPos(int x, int y, int width, int height) const;
   void CenterWindow() const;
   void ClientToScreen(CRect& rect) const;
@@ -101,22 +104,22 @@ class CWnd {
   void ScreenToClient(CRect& rect) const;
   void ScreenToClient(CPoint& point) const;
 
-  CWnd* SetFocus() const;  // the one that had it
+  CWnd* SetFocus() const;  // returns the window that had the focus
   static CWnd* GetFocus();
-  bool HasFocus() const;  // itself or a part of it, like the field of a combo box
+  bool HasFocus() const;  // also true if a child has it, like the edit field of a combo box
   static CWnd* GetActiveWindow();
   CWnd* SetCapture() const;
   static CWnd* GetCapture();
   static void ReleaseCapture();
   void BringWindowToTop() const;
   void DragAcceptFiles(bool on = true) const { ModifyStyleEx(on ? 0 : WS_EX_ACCEPTFILES, on ? WS_EX_ACCEPTFILES : 0); }
-  void TrackMouse(bool hover = false) const;  // WM_MOUSELEAVE or WM_MOUSEHOVER follows, once
+  void TrackMouse(bool hover = false) const;  // requests one WM_MOUSELEAVE or WM_MOUSEHOVER
 
   void Invalidate() const;
   void UpdateWindow() const;
   void RedrawWindow() const;
   void SetRedraw(bool on) const;
-  Pixels* pixels() const;  // what the window shows
+  Pixels* pixels() const;  // the window's bitmap
 
   LRESULT SendMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const;
   void PostMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const;
@@ -124,16 +127,18 @@ class CWnd {
   void KillTimer(uintptr_t id) const;
   bool RegisterHotKey(int id, int modifiers, int key) const;
 
-  // What is shown while the mouse rests at a place in the window: its tip, or the text of a cell.
+  // Tooltip for a position in the window: its tip, or the full text of a cell that is cut off.
   virtual OdString GetToolTip(CPoint) const;
 
-  // The path of a message. Each may be overridden; the base goes on to the next.
-  virtual BOOL PreTranslateMessage(MSG* message);  // before it reaches the window; TRUE ends it
+  // A message passes through these functions in this order. Each may be overridden; the base implementation calls the
+  // next.
+  virtual BOOL PreTranslateMessage(MSG* message);  // before the message is dispatched; TRUE swallows it
   virtual LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam);
-  virtual LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam);  // the control itself
+  virtual LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam);  // default behaviour of the control
   virtual BOOL OnCommand(WPARAM wParam, LPARAM lParam);
   virtual BOOL OnNotify(WPARAM wParam, LPARAM lParam, LRESULT* result);
-  virtual BOOL OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result);  // on the control
+  // Notification that the control itself sees first.
+  virtual BOOL OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result);
 
   void Attach(HWND window);
   HWND Detach();
@@ -141,7 +146,7 @@ class CWnd {
  protected:
   struct Event {
     int code, id;
-    Notification* notification;  // null with a bare code
+    Notification* notification;  // null for WM_COMMAND, which has only a code
   };
   template <class F>
   void on(int code, int id, F handler) {
@@ -162,9 +167,9 @@ class CWnd {
 
   virtual void PreSubclassWindow() {}
   virtual void PostNcDestroy() {}
-  LRESULT Default();  // passes the message at hand on to the control
+  LRESULT Default();  // passes the current message on to the control
 
-  virtual int OnCreate() { return int(Default()); }  // -1: no window after all
+  virtual int OnCreate() { return int(Default()); }  // -1 cancels the creation
   virtual void OnDestroy() { Default(); }
   virtual void OnClose() { Default(); }
   virtual void OnShowWindow(BOOL) { Default(); }
@@ -175,7 +180,7 @@ class CWnd {
   virtual void OnGetMinMaxInfo(MINMAXINFO&) { Default(); }
   virtual void OnPaint() { Default(); }
   virtual BOOL OnEraseBkgnd(CDC&) { return BOOL(Default()); }
-  // The colours of a control; null keeps the usual background.
+  // Colours of a child control; returning null keeps the default background.
   virtual const CBrush* OnCtlColor(CDC&, CWnd&, UINT /*message*/) { return reinterpret_cast<const CBrush*>(Default()); }
   virtual void OnTimer(uintptr_t) { Default(); }
   virtual void OnHotKey(int) { Default(); }
@@ -194,19 +199,19 @@ class CWnd {
   virtual void OnMouseHover(CPoint) { Default(); }
   virtual void OnMouseLeave() { Default(); }
   virtual void OnCaptureChanged(CWnd*) { Default(); }
-  virtual void OnContextMenu(CWnd*, CPoint /*on the screen*/) { Default(); }
+  virtual void OnContextMenu(CWnd*, CPoint /*screen coordinates*/) { Default(); }
   virtual void OnDropFiles(const DroppedFiles&) { Default(); }
   virtual void OnHScroll(int /*ScrollCode*/, int /*position*/, CWnd* /*bar*/) { Default(); }
   virtual void OnVScroll(int, int, CWnd*) { Default(); }
   virtual BOOL OnHelpInfo() { return BOOL(Default()); }
 
-  // Asked of a control that lets its owner draw and order the items.
+  // For owner-drawn controls: called on the control's own object.
   virtual void DrawItem(const DRAWITEMSTRUCT&);
   virtual void MeasureItem(MEASUREITEMSTRUCT&) {}
   virtual int CompareItem(const COMPAREITEMSTRUCT&) { return 0; }
   virtual void DeleteItem(const DELETEITEMSTRUCT&) {}
-  virtual int VKeyToItem(int /*key*/, int /*caret item*/) { return -1; }      // -1: the list treats the key itself
-  virtual const CBrush* CtlColor(CDC&, UINT /*message*/) { return nullptr; }  // its own colours
+  virtual int VKeyToItem(int /*key*/, int /*caret item*/) { return -1; }      // -1: the list handles the key itself
+  virtual const CBrush* CtlColor(CDC&, UINT /*message*/) { return nullptr; }  // background brush; null for the default
 
  private:
   enum Source { kFromChild, kReflected };
@@ -263,7 +268,7 @@ class CWnd {
   LRESULT dispatch(UINT message, WPARAM wParam, LPARAM lParam);
 
   static CWnd* passing(HWND window, const std::type_info& type, CWnd* (*make)());
-  HWND knownItem(int id) const;  // null when it is missing, which is a fault: missingControls()
+  HWND knownItem(int id) const;  // null if it is missing; then it is recorded for missingControls()
 
   struct CommandEntry {
     Source source;
@@ -276,7 +281,7 @@ class CWnd {
   };
   std::vector<CommandEntry> commandHandlers_;
   std::vector<MessageEntry> messageHandlers_;
-  bool owns_ = false;  // made the window itself
+  bool owns_ = false;  // this object created the window and destroys it
 };
 
 template <class T>
@@ -293,5 +298,5 @@ T& CWnd::item(int id) const {
   return of<T>(knownItem(id));
 }
 
-// Controls that code has asked for and layouts lack: "Array (366) has no control 1066". Tests fail when there are any.
+// Controls that code asked for but layouts lack, e.g. "Array (366) has no control 1066". Tests fail if there are any.
 const std::vector<OdString>& missingControls();

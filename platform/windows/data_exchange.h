@@ -1,7 +1,7 @@
-// Carries values between the members of a dialog and its controls: UpdateData(false) shows them, UpdateData(true) reads
-// them. In DoDataExchange, after the call of the base:
+// Transfers values between the members of a dialog and its controls: UpdateData(false) shows them, UpdateData(true)
+// reads them. Call these functions in DoDataExchange, after the base implementation:
 //
-//   DDX_Control(dx, 375, list);        // the member becomes the object of the control
+//   DDX_Control(dx, 375, list);        // attaches the member to the control
 //   DDX_Text(dx, 1004, name);
 //   DDX_Check(dx, 1018, uniform);
 #pragma once
@@ -11,14 +11,14 @@ class CDataExchange {
  public:
   CDataExchange(CWnd& dialog, bool saving) : dialog(dialog), saving(saving) {}
   CWnd& dialog;
-  const bool saving;  // from the controls into the members
+  const bool saving;  // true: from the controls to the members
 
-  // What stands in the control is no such value: tells the user, puts the focus there and ends the exchange.
+  // Reports invalid input: shows the message, focuses the control and aborts the exchange.
   [[noreturn]] void Fail(int id, std::wstring_view message);
   struct Failed {};
 };
 
-// A control that the dialog lacks is told in a line and passed over.
+// Missing controls are skipped and recorded in missingControls().
 void DDX_Control(CDataExchange& dx, int id, CWnd& member);
 void DDX_Text(CDataExchange& dx, int id, OdString& value);
 void DDX_Text(CDataExchange& dx, int id, int& value);

@@ -37,7 +37,7 @@ constexpr ControlWord controlWords[] = {
 };
 
 struct StyleWord {
-  std::wstring_view word, controls;  // controls: blank-separated words, empty = all
+  std::wstring_view word, controls;  // controls: names separated by spaces; empty: all
   DWORD remove, add;
 };
 constexpr StyleWord styleWords[] = {
@@ -47,7 +47,7 @@ constexpr StyleWord styleWords[] = {
     {L"center", L"text edit", SS_TYPEMASK & 3, 1},
     {L"right", L"text edit", SS_TYPEMASK & 3, 2},
     {L"clicks", L"text picture", 0, SS_NOTIFY},
-    {L"keys", L"picture", 0, WS_TABSTOP},  // Tab reaches it, and a blank clicks it
+    {L"keys", L"picture", 0, WS_TABSTOP},  // a tab stop, clicked by Space
     {L"plain", L"text", 0, SS_NOPREFIX},
     {L"frame", L"text picture area", 0, WS_BORDER},
     {L"icon", L"picture", SS_TYPEMASK, SS_ICON},
@@ -91,7 +91,7 @@ struct Fault {
   OdString text;
 };
 
-// The words, numbers and quoted texts of one line.
+// Tokenizer for one line: words, numbers and quoted strings.
 class Words {
  public:
   explicit Words(std::wstring_view line) : rest_(line) {}
@@ -156,7 +156,7 @@ TemplateItem readControl(Words& words) {
   if (words.isNumber()) item.id = words.number();
   if (words.isText()) item.caption = words.text();
   if (kind == L"text" && item.caption.find(L'&') == OdString::npos)
-    item.style |= SS_NOPREFIX;  // names may follow, such as A&B
+    item.style |= SS_NOPREFIX;  // the text may be replaced by names that contain "&", such as A&B
   bool multiline = false;
   while (!words.atEnd() && !words.take(L'|')) {
     const OdString word = words.word();
@@ -187,7 +187,7 @@ TemplateItem readControl(Words& words) {
       item.style = (item.style & ~style->remove) | style->add;
     }
   }
-  // A picture is found by the caption, which doesn't show.
+  // A picture button is looked up by its English caption, which isn't visible.
   const bool isPicture = kind == L"button" && item.style & BS_BITMAP;
   const OdString caption = translatedCaption(item.caption);
   if (!isPicture)
@@ -254,7 +254,7 @@ DialogTemplate readHeader(std::wstring_view line) {
   return plan;
 }
 
-// The radio buttons of a group box are a set, whatever stands between them; "start" begins another one.
+// The radio buttons of a group box are one group, even with other controls between them; "start" begins another one.
 void markGroups(TemplateItem& item, bool& inSet) {
   if (isGroupBox(item)) {
     item.style |= WS_GROUP;
@@ -271,7 +271,7 @@ void markGroups(TemplateItem& item, bool& inSet) {
 }
 
 struct Source {
-  OdString file;  // and the line where it begins
+  OdString file;  // with the line number where the template begins
   int line;
   std::string text;
 };
@@ -280,7 +280,8 @@ DialogTemplate read(const Source& source) {
   int number = source.line - 1;
   try {
     DialogTemplate plan;
-    std::vector<std::pair<int, TemplateItem*>> open{{-1, &plan.content}};  // indentation and container
+    // Stack of open containers with their indentation.
+    std::vector<std::pair<int, TemplateItem*>> open{{-1, &plan.content}};
     for (size_t i = 0; i < source.text.size();) {
       const size_t end = std::min(source.text.find('\n', i), source.text.size());
       const OdString line = fromUtf8(std::string_view(source.text).substr(i, end - i));
@@ -312,7 +313,7 @@ struct Templates {
     std::string text;
     if (readFile(visiblePath(programFolder() + "/dialogs.txt"), text)) add(text);
   }
-  // A line "file NAME" names the file that the following ones come from.
+  // A line "file NAME" gives the source file of the lines after it, for error messages.
   std::vector<int> add(std::string_view text) {
     std::vector<int> numbers;
     OdString file = L"dialog";

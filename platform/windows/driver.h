@@ -1,17 +1,17 @@
-// Works on modal windows for a script or a person at the console, one line for each action:
+// Automates modal windows for scripts and for users at the console. Each line is one action:
 //
 //   press 1009            enter 1004 12.5       choose 1854 2         choose 1854 "Send to back"
 //   press "OK"            enter "X:" 12.5       tick 1018 off         tick 375 2 on
 //   click 375 2 1         double 375 2          right 375 2           hover 1009          enter 375 2 1 Walls
 //   click 375 column Name   widen 375 Name 150   drag 375 2 to 376 0   click 300 at 20 35   drop plan.dxf to 45
-//   drag 375 2 to drawing   off the window
+//   drag 375 2 to drawing   drags out of the window
 //   show  show 375        picture FILE.png      key Alt+F  wait 500   ok  cancel  close
 //   Yes                   the caption of a button, or its beginning; Enter and ^C are these keys
 //   {shift} click 375 4   {ctrl} press 12       with these keys held
 //
-// A control goes by its number, its caption, or the label before it. Entries, rows and columns are counted from 0.
-// Everything goes through the message queue, like keys and mouse. "hover" prints the tip of the place, "\n" begins a
-// new line in an edit that has several.
+// Controls are given by number, by caption, or by the label before them. Entries, rows and columns are counted from 0.
+// All actions are sent through the message queue, like real keys and mouse events. "hover" prints the tooltip, "\n"
+// starts a new line in a multi-line edit.
 #pragma once
 #include <functional>
 
@@ -19,23 +19,23 @@
 #include "core/wintypes.h"
 
 enum class WindowLine { kLine, kNothingYet, kEnd };
-// Where the lines come from while a modal window is shown. At the end of them the window is cancelled.
+// Supplies the lines while a modal window is open. When there are no more lines, the window is cancelled.
 using WindowLines = std::function<WindowLine(OdString& line)>;
 void setWindowLines(WindowLines lines);
-// A person is told each time which window waits, and how to see what it holds.
+// Prompts the user at the console whenever a window waits for input, and explains how to list its controls.
 void askInWindows(bool on);
 bool isPersonAsked();
-// Lines that go before all others: how a test answers the windows to come.
+// Queues lines that are used before all others: tests call this before they open a window.
 void answerWindows(std::initializer_list<std::wstring_view> lines);
 
-// One action on the window. An empty result is success, else what stood in the way.
+// Performs one action on the window. Returns an empty string on success, else the error message.
 OdString actOnWindow(HWND window, std::wstring_view line);
-// The same on a palette, which has no loop of its own: with all that follows from it. What stood in the way is printed.
+// Performs an action on a palette, which has no modal loop, and processes all resulting messages. Prints errors.
 void workOnPalette(HWND palette, std::wstring_view line);
-// Called by the loop of a modal window when nothing else is to do; false: wait for the next event.
+// Called by the modal loop when it is idle. Returns false if there is nothing to do but wait for the next event.
 bool driveWindow(HWND window);
-// How many actions have failed so far.
+// Number of actions that have failed so far.
 int failedActions();
-int unansweredWindows();  // cancelled, since no line was left for them
-// The controls with their numbers, captions and contents, as "show" prints them.
+int unansweredWindows();  // windows cancelled because the script had no more lines
+// Lists the controls with their numbers, captions and contents; printed by "show".
 OdString describeWindow(HWND window);

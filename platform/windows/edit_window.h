@@ -1,21 +1,21 @@
-// The window behind every edit: alone, inside a combo box, or over the label of a list.
+// The window behind every text field: on its own, inside a combo box, or over the label of a list item.
 #pragma once
 #include <chrono>
 
 #include "windows/window.h"
 
-// Its text is read by people. Elsewhere the comma of a number pad is the point of a number.
+// The edit holds text, not a number. In other edits the decimal key of the number pad always types a point.
 inline constexpr DWORD ES_WORDS = 0x4000;
 
 class EditWindow : public Window {
  public:
   int limit = 30000;
-  std::vector<uint8_t> looks;  // TextLook of a rich edit, by character
+  std::vector<uint8_t> looks;  // TextLook of each character of a rich edit
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;
   void setFont(const CFont& next) override { Window::setFont(next), linesWidth_ = -1; }
-  void setText(std::wstring_view text) override;  // tells the parent like typing does
+  void setText(std::wstring_view text) override;  // notifies the parent, as typing does
   void setTextSilently(std::wstring_view text);
   OdString state() const override;
   OdString tipAt(CPoint point) const override;
@@ -32,32 +32,32 @@ class EditWindow : public Window {
     int start, length;
   };
   const std::vector<Line>& lines() const;
-  int heightFor(int width) const;  // of the whole text
+  int heightFor(int width) const;  // height of the whole text at this width
   int textTop() const;
   int lineOf(int character) const;
   int characterAt(CPoint point) const;
   CPoint placeOf(int character) const;
 
  protected:
-  virtual void changed();  // tells the parent
+  virtual void changed();  // notifies the parent
 
  private:
   struct Step {
     OdString text;
     int anchor, caret;
   };
-  std::chrono::steady_clock::time_point doubleClicked_{};  // a third click selects all, too
+  std::chrono::steady_clock::time_point doubleClicked_{};  // a third click also selects everything
   void type(wchar_t c);
   void press(int key);
   void moveCaret(int to, bool selecting);
-  void typed(std::wstring_view text);  // by the user: marks the text as modified
+  void typed(std::wstring_view text);  // replaces the selection and sets the modified flag
   int textWidth(int start, int end) const;
   uint8_t lookAt(int character) const { return size_t(character) < looks.size() ? looks[size_t(character)] : 0; }
   int lineHeight() const { return fontMetrics(font).height; }
   OdString shown(int start, int end) const;
 
   int anchor_ = 0, caret_ = 0;
-  int firstLine_ = 0, scrolled_ = 0;  // what is scrolled out of sight
+  int firstLine_ = 0, scrolled_ = 0;  // scroll position: first visible line, and pixels to the left of the visible part
   bool modified_ = false;
   std::vector<Step> undo_;
   mutable std::vector<Line> lines_;

@@ -16,7 +16,7 @@ EditedList::EditedList() : edit_(std::make_unique<LabelEdit>()) {
   on(CBN_SELENDOK, kNames, [this] { endNames(true, true); });
   reflect(LVN_COLUMNCLICK, [this](Notification& click) {
     SortByColumn(click.subItem, click.subItem != sorted_ || !ascending_);
-    return false;  // the dialog may want to hear of it
+    return false;  // let the dialog handle it too
   });
 }
 EditedList::~EditedList() = default;
@@ -47,7 +47,7 @@ void EditedList::MarkColumn(int column) {
   if (auto* list = Window::of<ListViewWindow>(m_hWnd)) list->markedColumn = column, list->invalidate();
 }
 
-// The kinds of editors ----------------------------------------------------------------------------------------------
+// Editor kinds --------------------------------------------------------------------------------------------------------
 
 EditedList::Editor EditedList::typed(Put put) {
   const auto begin = [](EditedList& list, int row, int column) {
@@ -97,7 +97,7 @@ EditedList::Editor EditedList::switched(std::wstring_view on, std::wstring_view 
   return {begin, std::move(put), false, false, true};
 }
 
-// Changing cells ----------------------------------------------------------------------------------------------------
+// Editing cells -------------------------------------------------------------------------------------------------------
 
 bool EditedList::hasEditor(int column) const {
   return column >= 0 && column < int(editors_.size()) && editors_[size_t(column)].begin;
@@ -110,7 +110,7 @@ void EditedList::EditCell(int row, int column) {
     editors_[size_t(column)].begin(*this, row, column);
 }
 
-// Takes what is typed; false while that is still to be corrected.
+// Applies the open editor. Returns false if its text was rejected and must be corrected.
 bool EditedList::leaveCell() {
   edit_->finish(true);
   endNames(true);
@@ -119,7 +119,7 @@ bool EditedList::leaveCell() {
 
 bool EditedList::isCellOpen() const { return edit_->isEditing() || namedRow_ >= 0; }
 
-// Whoever goes on in the same window comes back to what was refused, except to leave it.
+// Whether to reopen the editor after a rejected value: only if the user stays in this window and isn't cancelling it.
 bool EditedList::comesBack() const {
   Window* focus = focusWindow();
   return focus && focus->topLevel() == window()->topLevel() && focus->id != IDCANCEL;
@@ -128,7 +128,7 @@ bool EditedList::comesBack() const {
 void EditedList::type(int row, int column, const OdString& shown) {
   const OdString before = GetItemText(row, column);
   edit_->begin(window(), window()->revealItem(row, column), shown, [=, this](const wchar_t* text) {
-    // A refused text that is left as it is has been spoken of.
+    // Don't report the same rejected text again if the user leaves it unchanged.
     if (!text || before == text || (shown == text && !edit_->endedByEnter())) return;
     const bool mayCorrect = comesBack();
     const bool isTaken = give(row, column, text) || before == OdString(text).trim();
@@ -165,7 +165,7 @@ void EditedList::endNames(bool accept, bool byEnter) {
   if (hadFocus) SetFocus();
   const int column = namedColumn_;
   const OdString before = GetItemText(row, column), refused = std::exchange(refusedName_, {});
-  // A refused text that is left as it is has been spoken of.
+  // Don't report the same rejected text again if the user leaves it unchanged.
   if (!accept || text == before || (!refused.empty() && text == refused && !byEnter)) return;
   const bool mayCorrect = comesBack();
   if (!give(row, column, text) && mayCorrect) showNames(row, column, refusedName_ = text);
@@ -202,13 +202,14 @@ void EditedList::OnLButtonDown(UINT flags, CPoint at) {
   const bool wasSelected = row >= 0 && GetItemState(row, LVIS_SELECTED);
   clicked_ = column;
   SetFocus();
-  if (isCellOpen()) return;  // what was typed there is refused
+  if (isCellOpen()) return;  // its text was rejected and still has to be corrected
   if (row < 0 || !plain || !takesClicks(column)) return CListCtrl::OnLButtonDown(flags, at);
-  if (!wasSelected) CListCtrl::OnLButtonDown(flags, at);  // several rows stay selected
+  // Keep a multiple selection, so that the edit applies to all of its rows.
+  if (!wasSelected) CListCtrl::OnLButtonDown(flags, at);
   if (wasSelected || !editors_[size_t(column)].waits) EditCell(row, column);
 }
 
-// The first of the two clicks has done it already.
+// The first click has already toggled or opened the cell.
 void EditedList::OnLButtonDblClk(UINT flags, CPoint at) {
   int column = 0;
   const int row = HitTest(at, &column);
@@ -217,7 +218,8 @@ void EditedList::OnLButtonDblClk(UINT flags, CPoint at) {
 }
 
 void EditedList::OnKeyDown(int key) {
-  if (key == VK_SPACE && std::ranges::count_if(editors_, &Editor::isSwitch) == 1) {  // as in lists with check marks
+  // Space toggles the only check column.
+  if (key == VK_SPACE && std::ranges::count_if(editors_, &Editor::isSwitch) == 1) {
     const auto only = std::ranges::find_if(editors_, &Editor::isSwitch);
     return EditCell(GetNextItem(-1, LVIS_FOCUSED), int(only - editors_.begin()));
   }
@@ -231,9 +233,10 @@ void EditedList::OnKeyDown(int key) {
   if (at != editors_.end()) EditCell(GetNextItem(-1, LVIS_FOCUSED), int(at - editors_.begin()));
 }
 
-// Order and widths --------------------------------------------------------------------------------------------------
+// Sorting and column widths -------------------------------------------------------------------------------------------
 
-// "Color 9" comes before "Color 10": numbers count by their size, what lies between them as in lists of names.
+// Natural order: compares numbers by value, so that "Color 9" comes before "Color 10", and the text between them like
+// names.
 static int compareValues(const OdString& a, const OdString& b) {
   constexpr auto digits = L"0123456789";
   const bool isBelowZero = a.find_first_of(digits) == 1 && b.find_first_of(digits) == 1 && a[0] == '-' && b[0] == '-';
@@ -249,7 +252,7 @@ static int compareValues(const OdString& a, const OdString& b) {
   }
 }
 
-// Names that are numbers, too, but for others the order is that of all lists of names.
+// Compares names that are numbers by value, all others in the usual order of names.
 static int compareNames(const OdString& a, const OdString& b) {
   const auto isNumber = [](const OdString& text) { return text.find_first_not_of(L"0123456789.-") == text.npos; };
   return isNumber(a) && isNumber(b) ? compareValues(a, b) : compareForSorting(a, b);
@@ -281,7 +284,7 @@ void EditedList::KeepWidths() {
   const CPwUiDialog* dialog = dialogOf(*this);
   if (!dialog) return;
   dialog->GetColumnSizes(*this);
-  int sorted = 0;  // the number of the column from 1 on, negative when it descends
+  int sorted = 0;  // 1-based column number, negative if descending
   if (screen() && dialog->GetDialogData(sortedValue(*this), sorted)) SortByColumn(std::abs(sorted) - 1, sorted > 0);
 }
 

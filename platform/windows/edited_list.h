@@ -1,16 +1,16 @@
-// A table whose cells the user changes in place: by typing, by a menu of choices, by a dialog, or by a click that
-// switches them. What he gives one cell goes to all selected rows. A click on a heading sorts; widths are kept.
+// A table whose cells can be edited in place: as text, with a drop-down list, with a dialog, or by a click that toggles
+// them. A new value is applied to all selected rows. Clicking a heading sorts the table.
 //
 //   list_.AddColumn(L"Name", 130, list_.typed([this](LPARAM row, const OdString& text) { return rename(row, text); }));
 //   list_.AddColumn(L"Unit", 80, list_.chosen({L"mm", L"m"}, put));
 //   list_.AddColumn(L"Layer", 130, list_.named([] { return layerNames(); }, put));                  // or typed
 //   list_.AddColumn(L"Linetype", 90, list_.asked([](OdString& text) { return chooseIt(text); }, put));
 //   list_.AddColumn(L"On", 40, list_.switched(L"1", L"0", put));
-//   list_.AddColumn(L"Uses", 50);                                   // can only be read
-//   list_.KeepWidths();                                             // where the dialog keeps its place
+//   list_.AddColumn(L"Uses", 50);                                   // read-only
+//   list_.KeepWidths();                                             // needs SetDialogName
 //
-// put(row, text) gets the data of each row that takes the value, and may write the row anew. False refuses the value:
-// the cell gets back its own, and a typed text can be corrected.
+// put(row, text) is called with the item data of each row that gets the value; it may update the row. If it returns
+// false, the value is rejected: the cell keeps its old text, and the user can correct typed text.
 #pragma once
 #include "windows/list_view.h"
 
@@ -23,10 +23,10 @@ class EditedList : public CListCtrl {
   struct Editor {
     std::function<void(EditedList& list, int row, int column)> begin{};
     Put put{};
-    bool waits = false;  // a first click only selects the row
+    bool waits = false;  // the first click only selects the row
     bool onlyThisRow = false;
     bool isSwitch = false;
-    bool isForF2 = false;  // wherever the last click was; clicks only select
+    bool isForF2 = false;  // edited with F2 only; clicks just select the row
   };
 
   EditedList();
@@ -38,19 +38,20 @@ class EditedList : public CListCtrl {
   static Editor chosen(std::vector<OdString> choices, Put put);
   static Editor chosen(std::function<std::vector<OdString>(LPARAM row)> choices, Put put);
   static Editor named(std::function<std::vector<OdString>()> names, Put put);
-  static Editor asked(std::function<bool(OdString& text)> ask, Put put);  // false: the user gave up
+  static Editor asked(std::function<bool(OdString& text)> ask, Put put);  // false: cancelled
   static Editor switched(std::wstring_view on, std::wstring_view off, Put put);
 
-  // What the text of a cell means is drawn before it: windows/cell_samples.h.
+  // Draws a sample in front of the cell's text: windows/cell_samples.h.
   void SetSample(int column, std::function<void(CDC& dc, const CRect& place, const OdString& text)> sample) const;
-  // Pictures of the list's images stand for these texts, which scripts and sorting still read.
+  // Shows images of the image list instead of these texts. Scripts and sorting still use the texts.
   void SetPictures(int column, std::map<OdString, int> pictures) const;
-  void SetColumnTip(int column, std::wstring_view tip) const;  // what the heading is short for
-  void EditCell(int row, int column);                          // as a click does
-  void MarkColumn(int column);                                 // of the selected rows only these cells look so
+  void SetColumnTip(int column, std::wstring_view tip) const;  // explains an abbreviated heading
+  void EditCell(int row, int column);                          // same as a click on the cell
+  void MarkColumn(int column);                                 // shows the selection only in this column
   void SortByColumn(int column, bool ascending = true);
-  void SortAgain() { SortByColumn(sorted_, ascending_); }  // after the rows were filled in anew
-  void KeepWidths();                                       // in the dialog's settings
+  void SortAgain() { SortByColumn(sorted_, ascending_); }  // after the rows were refilled
+  // Saves column widths and sort order with the dialog's settings.
+  void KeepWidths();
 
  protected:
   void OnLButtonDown(UINT flags, CPoint at) override;
@@ -58,12 +59,12 @@ class EditedList : public CListCtrl {
   void OnKeyDown(int key) override;
   BOOL PreTranslateMessage(MSG* message) override;
   void OnDestroy() override;
-  // What the place of a row goes by, where the text of the cell isn't it.
+  // Sort key of a cell, if it differs from the cell's text.
   virtual OdString SortedText(int row, int column) const { return GetItemText(row, column); }
 
  private:
   void type(int row, int column, const OdString& text);
-  bool give(int row, int column, const OdString& text);  // false: refused by all rows
+  bool give(int row, int column, const OdString& text);  // false if all rows rejected it
   void chooseName(int row, int column, const std::vector<OdString>& names);
   void showNames(int row, int column, const OdString& text);
   void endNames(bool accept, bool byEnter = false);
@@ -75,10 +76,10 @@ class EditedList : public CListCtrl {
 
   std::vector<Editor> editors_;
   std::unique_ptr<LabelEdit> edit_;
-  std::unique_ptr<CComboBox> names_;  // over the cell that takes one of them
+  std::unique_ptr<CComboBox> names_;  // combo box over the cell that is being edited
   int namedRow_ = -1, namedColumn_ = -1;
   OdString refusedName_;
-  int clicked_ = -1;  // the column
+  int clicked_ = -1;  // column of the last click
   int sorted_ = -1;
   bool ascending_ = true, keepsWidths_ = false;
 };

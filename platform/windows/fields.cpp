@@ -49,7 +49,7 @@ void showFieldChoice(const CWnd& dialog, const std::vector<int>& ids, int choice
   }
 }
 
-// What may be typed ----------------------------------------------------------------------------------------------
+// Field rules ---------------------------------------------------------------------------------------------------------
 
 FieldRule<int> CPwUiDialog::count(int least, int most) {
   const auto read = [](const OdString& text, int& value) {
@@ -95,7 +95,7 @@ FieldRule<OdString> CPwUiDialog::text(int most) {
       [=](const OdString& value) { return value.getLength() <= most; });
 }
 
-// The fields of a dialog ------------------------------------------------------------------------------------------
+// The fields of a dialog ----------------------------------------------------------------------------------------------
 
 CPwUiDialog::CPwUiDialog(int templateNumber, CWnd* parent) : CPwUiBaseDialog(templateNumber, parent) {}
 CPwUiDialog::~CPwUiDialog() = default;
@@ -113,7 +113,8 @@ DialogField* CPwUiDialog::fieldOf(int id) const {
 
 int CPwUiDialog::focusedField() const {
   const CWnd* focus = GetFocus();
-  for (const CWnd* w = focus; w && w != this; w = w->GetParent())  // the edit of a combo box stands inside it
+  // Walk up, since the edit of a combo box is its child.
+  for (const CWnd* w = focus; w && w != this; w = w->GetParent())
     if (w->GetParent() == this) return fieldOf(w->GetDlgCtrlID()) ? w->GetDlgCtrlID() : 0;
   return 0;
 }
@@ -133,14 +134,14 @@ bool CPwUiDialog::takeField(int id) {
 
 void CPwUiDialog::tidyFields(std::initializer_list<int> ids) {
   on(EN_KILLFOCUS, ids, [this](int id) {
-    const DialogField::Answer answer = fieldOf(id)->take(*this);  // OK tells what is wrong
+    const DialogField::Answer answer = fieldOf(id)->take(*this);  // invalid input is reported by OK, not here
     if (answer.good && answer.changed) fieldChanged(id);
   });
 }
 
 bool CPwUiDialog::refuseField(int id, const Text& why) const {
   KvUiMessageBox(nullptr, why, MB_ICONEXCLAMATION);
-  GotoDlgCtrl(GetDlgItem(id));  // marked: what is typed next replaces it
+  GotoDlgCtrl(GetDlgItem(id));  // also selects its text
   return false;
 }
 

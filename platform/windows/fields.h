@@ -1,12 +1,12 @@
-// The fields of a dialog, each told in one row of its constructor: the control, the member behind it, what may be typed
-// there, what is said otherwise, and where the value is kept.
+// Data binding for dialogs. One call in the constructor defines a field: the control, the member variable, what may be
+// typed, the error message, and where the value is saved.
 //
 //   field(kRows, array_.rows, count(1, 32767), badCount, lastRows);
 //   field(kOffset, offset_, distance().where(isPositive, mustBePositive), badOffset);
-//   field(kUniform, uniform_, VariableValue{L"…"});            // a check box, or the choice in a list
+//   field(kUniform, uniform_, VariableValue{L"…"});            // a check box, or the selection of a list
 //   field({kLeft, kCentre, kRight}, alignment_);               // radio buttons: 0, 1, 2
 //
-// The rest follows by itself: OnInitDialog shows the values, OK reads them, refuses wrong ones and keeps the others.
+// OnInitDialog shows the values. OnOK reads and validates them, reports the first invalid one, and saves them.
 #pragma once
 #include <functional>
 #include <type_traits>
@@ -16,12 +16,12 @@
 
 class CWnd;
 
-// What may be typed into a field, and how its value shows.
+// How a field parses its text and formats its value, and the conditions that the value must meet.
 template <class T>
 struct FieldRule {
   struct Condition {
     std::function<bool(const T&)> holds;
-    Text otherwise;  // without a text of its own the field's message is told
+    Text otherwise;  // if empty, the field's general error message is shown
   };
   std::function<bool(const OdString& typed, T& value)> read;
   std::function<OdString(const T&)> show;
@@ -33,7 +33,7 @@ struct FieldRule {
   }
 };
 
-// Keeps a field in a system variable. Anything else with these two functions does as well: Remembered for example.
+// Saves a field in a system variable. Any class with `recall` and `keep` can be used instead, e.g. Remembered.
 struct VariableValue {
   const wchar_t* name;
   template <class T>
@@ -47,7 +47,7 @@ struct VariableValue {
   }
 };
 
-// Keeps it in the dialog's own data, for the next run: SetDialogName tells where these are.
+// Saves a field with the dialog's own settings, under the name given to SetDialogName.
 struct DialogValue {
   const wchar_t* name;
 };
@@ -63,13 +63,13 @@ class DialogField {
     bool good = true, changed = false;
     Text fault{};
   };
-  virtual Answer take(const CWnd& dialog) = 0;  // a wrong value leaves the member as it was
+  virtual Answer take(const CWnd& dialog) = 0;  // leaves the member unchanged if the input is invalid
 
   const std::vector<int> ids;
   std::function<void()> recall, keep;
 };
 
-OdString fieldText(const CWnd& dialog, int id);  // without blanks around it
+OdString fieldText(const CWnd& dialog, int id);  // trimmed
 void showFieldText(const CWnd& dialog, int id, const OdString& text);
 int fieldChoice(const CWnd& dialog, const std::vector<int>& ids);
 void showFieldChoice(const CWnd& dialog, const std::vector<int>& ids, int choice);
@@ -84,7 +84,7 @@ class TypedField final : public DialogField {
     showFieldText(dialog, ids[0], rule_.show(value_));
     shown_ = fieldText(dialog, ids[0]);
   }
-  // What shows is rounded, so only what was typed counts.
+  // The displayed value is rounded, so the member changes only if the user edited the text.
   Answer take(const CWnd& dialog) override {
     const OdString text = fieldText(dialog, ids[0]);
     const bool changed = text != shown_;

@@ -46,7 +46,7 @@ std::vector<OdString> split(const OdString& list) {
 
 enum Column { kNameColumn, kTimeColumn, kSizeColumn };
 
-// The folders that files were last chosen in, for all of these dialogs.
+// Recently used folders, shared by all file dialogs.
 ProfileKey recentFolders() { return dialogSettings() / L"RecentFolders"; }
 constexpr int mostRecent = 8;
 
@@ -76,7 +76,7 @@ struct CKvUiNavDialog::Entry {
 
 CKvUiNavDialog::~CKvUiNavDialog() = default;
 
-// One for all files: the number of the column from 1 on, negative when it descends.
+// Sort order shared by all file dialogs: 1-based column number, negative if descending.
 static ProfileKey keptOrder() { return dialogSettings() / L"FileLists"; }
 
 CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
@@ -100,7 +100,7 @@ CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
     if (!entry) return;
     if (!folderOnly_) return OnOK();
     showFolder(joinPath(folder_, entry->name));
-    SetDlgItemText(kName, L"");  // the folder that is shown
+    SetDlgItemText(kName, L"");  // the name field then means the folder shown
   });
 }
 
@@ -113,7 +113,7 @@ int CKvUiNavDialog::DoModal() {
 
 static OdString filesOf(const OdString& kind) { return kind + L" " + translatedCaption(L"files"); }
 
-// "MPR files" where nobody has a better name for them than their extension.
+// Label of a filter. Without a useful description it is derived from the extension, e.g. "MPR files".
 static OdString nameOf(const CNavFilter& filter) {
   const std::vector<OdString> patterns = split(filter.patterns);
   const OdString kind = patterns.size() == 1 ? fileExtension(patterns[0]).trimLeft(L".").upper() : OdString();
@@ -154,9 +154,10 @@ BOOL CKvUiNavDialog::OnInitDialog() {
 
   OdString folder = folder_;
   if (folder.empty()) folder = folderOf(name_);
-  if (folder.empty() && screen()) {  // a script finds its files each time
+  if (folder.empty() && screen()) {  // scripts don't depend on the folder of an earlier run
     GetDialogData(L"Folder", folder);
-    if (creating_ && passesAway(placeOf(joinPath(folder, L"*")))) folder.clear();  // a mail was opened there
+    // A temporary folder, e.g. of a mail attachment: don't save there.
+    if (creating_ && passesAway(placeOf(joinPath(folder, L"*")))) folder.clear();
   }
   if (folder.empty()) folder = defaultFolder_;
   if (folder.empty() && screen() && folderOfWork) folder = folderOfWork(creating_);
@@ -170,12 +171,12 @@ BOOL CKvUiNavDialog::OnInitDialog() {
 void CKvUiNavDialog::OnSize(UINT type, int width, int height) {
   CKvUiDialog::OnSize(type, width, height);
   const CListCtrl& list = item<CListCtrl>(kFiles);
-  constexpr int edges = 12;  // with the mark that scrolls
+  constexpr int edges = 12;  // including the scroll bar
   const int others = list.GetColumnWidth(kTimeColumn) + list.GetColumnWidth(kSizeColumn) + edges;
   if (list.GetColumnCount()) list.SetColumnWidth(kNameColumn, std::max(list.GetClientRect().Width() - others, 120));
 }
 
-// Those used last, and where the user is at home.
+// Fills "Look in" with recent folders, the current folder and the home folder.
 void CKvUiNavDialog::offerFolders() {
   std::vector<OdString> folders = readRecentFolders();
   for (const OdString& usual : {defaultFolder_, currentFolder(), absolutePath(expandEnvironment(L"%HOME%"))})
@@ -194,7 +195,7 @@ std::vector<OdString> CKvUiNavDialog::selectedNames() const {
   return names;
 }
 
-// Several files stand behind one another.
+// Joins several names with "; ".
 static OdString inOneLine(const std::vector<OdString>& names) {
   OdString line;
   for (const OdString& name : names) line += (line.empty() ? L"" : L"; ") + name;
@@ -216,7 +217,7 @@ static bool takes(const OdString& patterns, const OdString& extension) {
   return std::ranges::any_of(all, [&](const OdString& one) { return equalNoCase(fileExtension(one), extension); });
 }
 
-// The extension of a new file follows, when it is that of another type.
+// If a new file has the extension of another file type, replaces it with that of the chosen type.
 void CKvUiNavDialog::typeChanged() {
   filter_ = item<CComboBox>(kType).GetCurSel();
   const OdString name = GetDlgItemText(kName), old = fileExtension(name), patterns = filters[size_t(filter_)].patterns;
@@ -237,12 +238,12 @@ void CKvUiNavDialog::showPreview() {
 
 void CKvUiNavDialog::showFolder(const OdString& folder) {
   folder_ = absolutePath(folder);
-  SetDlgItemText(kLookIn, shownPath(folder_));  // as the command line shows it
+  SetDlgItemText(kLookIn, shownPath(folder_));  // in the form that the command line shows
   entries_.clear();
-  std::map<OdString, Entry> files;  // each is looked at and listed once, though several patterns may fit
+  std::map<OdString, Entry> files;  // by path, so that each file is listed once even if several patterns match
   for (const OdString& path : findFiles(joinPath(folder_, L"*"))) {
     const OdString name = fileName(path);
-    letLookFor(path);  // the user may go there
+    letLookFor(path);  // allow access to network folders, since the user may go there
     FileStatus status;
     if (!fileStatus(path, status)) continue;
     if (!status.isFolder)
@@ -257,9 +258,10 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   showEntries();
 }
 
-// As people count: plan9 before plan10.
+// Natural order: plan9 before plan10.
 static int compareFileNames(std::wstring_view a, std::wstring_view b) {
-  const auto number = [](std::wstring_view text, size_t from) {  // its digits without leading zeros
+  // The digits from `from` without leading zeros, and the index after them.
+  const auto number = [](std::wstring_view text, size_t from) {
     size_t end = from;
     while (end < text.size() && text[end] >= L'0' && text[end] <= L'9') ++end;
     while (from + 1 < end && text[from] == L'0') ++from;
@@ -278,10 +280,10 @@ static int compareFileNames(std::wstring_view a, std::wstring_view b) {
     i = afterX, j = afterY;
   }
   if (i < a.size() || j < b.size()) return i < a.size() ? 1 : -1;
-  return compareNoCase(a, b);  // 01 and 1
+  return compareNoCase(a, b);  // equal but for leading zeros
 }
 
-// Folders first, whatever they are sorted by.
+// Sorts the entries, always with folders first.
 void CKvUiNavDialog::showEntries() {
   const auto isBefore = [this](const Entry& a, const Entry& b) {
     if (sortedBy_ == kTimeColumn && a.status.modified != b.status.modified)
@@ -297,7 +299,7 @@ void CKvUiNavDialog::showEntries() {
   list.DeleteAllItems();
   for (const Entry& entry : entries_) {
     const int row = list.InsertItem(list.GetItemCount(), entry.name, !entry.status.isFolder);
-    list.SetItemText(row, kTimeColumn, fileTimeText(entry.status.modified).left(16));  // to the minute
+    list.SetItemText(row, kTimeColumn, fileTimeText(entry.status.modified).left(16));  // without seconds
     if (!entry.status.isFolder) list.SetItemText(row, kSizeColumn, fileSizeText(entry.status.size));
   }
   for (int column : {kNameColumn, kTimeColumn, kSizeColumn})
@@ -305,7 +307,7 @@ void CKvUiNavDialog::showEntries() {
   showPreview();
 }
 
-// Enter in "Look in" goes there.
+// Goes to the folder typed into "Look in". Returns false if nothing new was typed there.
 bool CKvUiNavDialog::takeTypedFolder() {
   const CComboBox& field = item<CComboBox>(kLookIn);
   const OdString typed = GetDlgItemText(kLookIn).trim();
@@ -318,7 +320,7 @@ bool CKvUiNavDialog::takeTypedFolder() {
   return true;
 }
 
-// An extension that is typed decides the type.
+// Typing the extension of another file type selects that type.
 void CKvUiNavDialog::followExtension(const OdString& typed) {
   const OdString extension = fileExtension(typed);
   if (!creating_ || anyExtension_ || filters.empty() || extension.size() < 2) return;
@@ -328,8 +330,8 @@ void CKvUiNavDialog::followExtension(const OdString& typed) {
   if (other != filters.end()) filter_ = int(other - filters.begin());
 }
 
-// The full path of what was typed. An extension is one that a file of these types has: "Plan 12.03.2026" has none, and
-// gets that of a file which is there, or the first.
+// Full path of a typed name. Only extensions of the offered types count as one ("Plan 12.03.2026" has none). Without an
+// extension, appends that of an existing file, or else the first one of the type.
 OdString CKvUiNavDialog::completed(const OdString& typed) const {
   const OdString path = absolutePath(joinPath(folder_, typed)), own = fileExtension(path);
   letLookFor(path);
@@ -364,7 +366,8 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     return false;
   }
   if (!creating_) return true;
-  const OdString offered = fileName(name_), chosen = withoutExtension(fileName(path));  // the drawing's own name
+  // The default name may contain characters that new names may not.
+  const OdString offered = fileName(name_), chosen = withoutExtension(fileName(path));
   const bool isOffered = !offered.empty() && (chosen == offered || chosen == withoutExtension(offered));
   if (!isOffered && fileName(path).find_first_of(L"<>\"|?*:") != path.npos)
     return refuse(Text{8800013, L"\"%s\" is no valid file name."});
@@ -389,18 +392,18 @@ void CKvUiNavDialog::OnOK() {
   if (opensEntry) typed = entry->name;
   if (typed.empty() && !folderOnly_) return;
   followExtension(typed);
-  // A name may hold what parts names: while the field shows what was selected, that is meant.
+  // File names may contain separators, so don't split the text while it still equals the selection.
   std::vector<OdString> names = selectedNames(), paths;
   if (opensEntry || names.empty() || inOneLine(names) != GetDlgItemText(kName))
     names = several_ && !opensEntry && !fileExists(completed(typed)) ? split(typed) : std::vector{typed};
   for (const OdString& name : names) paths.push_back(completed(name));
-  if (!folderOnly_ && paths.size() == 1 && folderExists(paths[0])) {  // it is opened here
+  if (!folderOnly_ && paths.size() == 1 && folderExists(paths[0])) {  // a folder: open it in the dialog
     showFolder(paths[0]);
-    if (!creating_ || !opensEntry) SetDlgItemText(kName, L"");  // a new file keeps its name on the way to its folder
+    if (!creating_ || !opensEntry) SetDlgItemText(kName, L"");  // keep the name of a new file while the user navigates
     return;
   }
   chosen_ = paths;
-  if (OnFileNameOK()) return chosen_.clear(), GotoDlgCtrl(GetDlgItem(kName));  // for another one
+  if (OnFileNameOK()) return chosen_.clear(), GotoDlgCtrl(GetDlgItem(kName));  // let the user choose another file
   const OdString folder = folderOnly_ ? paths[0] : folderOf(paths[0]);
   SetDialogData(L"Folder", folder);
   rememberFolder(folder);

@@ -1,4 +1,4 @@
-// Choosing files and folders.
+// The dialog to choose files or folders.
 //
 //   CKvUiNavDialog dialog(CNavFilterArray{{L"Drawing exchange files", L"*.dxf"}});
 //   dialog.SetCreatingFile(true);
@@ -21,23 +21,25 @@ class CKvUiNavDialog : public CKvUiDialog {
 
   CNavFilterArray filters;
   void SetDialogCaption(std::wstring_view caption) { caption_ = caption; }
-  void SetCreatingFile(bool on) { creating_ = on; }  // a new name is welcome
+  void SetCreatingFile(bool on) { creating_ = on; }  // save dialog: the file needn't exist
   bool GetCreatingFile() const { return creating_; }
-  void SetConfirmReplace(bool on) { confirms_ = on; }  // asks before an existing file is chosen to be written
+  void SetConfirmReplace(bool on) { confirms_ = on; }  // ask before overwriting a file
   void SetInitialFileName(std::wstring_view name) { name_ = name; }
   void SetForceInitialFolder(std::wstring_view folder) { folder_ = folder; }
-  void SetDefaultInitialFolder(std::wstring_view folder) { defaultFolder_ = folder; }  // unless one is remembered
+  // Used if no folder is remembered.
+  void SetDefaultInitialFolder(std::wstring_view folder) { defaultFolder_ = folder; }
   void SetDefaultFileExtension(std::wstring_view extension) { extension_ = extension; }
   void SetAcceptAnyFileExtension(bool on) { anyExtension_ = on; }
   void SetForceFilterIndex(int index) { filter_ = index; }
-  void SetNewestFirst(bool on) { newestFirst_ = on; }  // whatever order the user has chosen for others
-  void SetSeveralFiles(bool on) { several_ = on; }     // separated by ";"
-  // Shows what the selected file looks like, in this size.
+  // Overrides the sort order that the user chose in other file dialogs.
+  void SetNewestFirst(bool on) { newestFirst_ = on; }
+  void SetSeveralFiles(bool on) { several_ = on; }  // multiple selection; names are separated by ";"
+  // Shows a thumbnail of the selected file, rendered by `preview`.
   void SetPreview(std::function<HBITMAP(const OdString& path, int width, int height)> preview) { preview_ = preview; }
-  void SetFolder(bool on) { folderOnly_ = on; }  // asks for a folder
+  void SetFolder(bool on) { folderOnly_ = on; }  // choose a folder instead of files
 
   int DoModal() override;
-  // Full paths; empty when the user gave up.
+  // Full paths of the chosen files; none if cancelled.
   int GetCount() const { return int(chosen_.size()); }
   const OdString& GetData(int index) const { return chosen_[size_t(index)]; }
   const std::vector<OdString>& GetDataArray() const { return chosen_; }
@@ -46,9 +48,9 @@ class CKvUiNavDialog : public CKvUiDialog {
  protected:
   BOOL OnInitDialog() override;
   void OnOK() override;
-  void OnSize(UINT type, int width, int height) override;  // the names get the room
-  // Asked about the files in GetDataArray when the user confirms; true keeps the dialog open. The base refuses, with a
-  // message, what can't be opened or written.
+  void OnSize(UINT type, int width, int height) override;  // gives additional width to the name column
+  // Called when the user confirms the files in GetDataArray; true keeps the dialog open. The base implementation shows
+  // a message and refuses files that can't be opened or written.
   virtual bool OnFileNameOK();
 
  private:
@@ -56,7 +58,7 @@ class CKvUiNavDialog : public CKvUiDialog {
   void showFolder(const OdString& folder);
   void showEntries();
   const Entry* selectedEntry() const;
-  std::vector<OdString> selectedNames() const;  // of files; of folders where these are chosen
+  std::vector<OdString> selectedNames() const;  // selected files, or folders in a folder dialog
   void offerFolders();
   bool takeTypedFolder();
   void typeChanged();
@@ -69,7 +71,7 @@ class CKvUiNavDialog : public CKvUiDialog {
   OdString caption_, name_, folder_, defaultFolder_, extension_;
   bool creating_ = false, confirms_ = false, anyExtension_ = false, several_ = false, folderOnly_ = false;
   int filter_ = 0;
-  std::vector<Entry> entries_;  // of the folder that is shown
+  std::vector<Entry> entries_;  // contents of the current folder
   int sortedBy_ = 0;
   bool newestFirst_ = false;
   bool descends_ = false;
@@ -77,8 +79,8 @@ class CKvUiNavDialog : public CKvUiDialog {
   std::function<HBITMAP(const OdString& path, int width, int height)> preview_;
 };
 
-enum FileDialogFlags : int { kNewFile = 1, kFolderOnly = 0x800, kSeveralFiles = 0x1000 };  // other bits mean nothing
-// RTNORM and one text for each file, or RTERROR when the user gave up. Extensions: "dwg;dxf".
+enum FileDialogFlags : int { kNewFile = 1, kFolderOnly = 0x800, kSeveralFiles = 0x1000 };  // other bits are ignored
+// Returns RTNORM and one string per file, or RTERROR if cancelled. `extensions` is a list such as "dwg;dxf".
 HostStatus kvedGetFileNavDialog(std::wstring_view title, std::wstring_view defaultName, std::wstring_view extensions,
                                 std::wstring_view dialogName, int flags, OdResBufList& files);
 HostStatus kvedGetFileD(std::wstring_view title, std::wstring_view defaultName, std::wstring_view extensions, int flags,

@@ -1,5 +1,5 @@
-// Where the dialogs for files open on the screen the first time, each later where it was last.
+// Initial folder of file dialogs that have no remembered folder.
 #pragma once
 #include "core/text.h"
 
-extern OdString (*folderOfWork)(bool isForNew);  // empty: in the current folder
+extern OdString (*folderOfWork)(bool isForNew);  // empty result: the current folder

@@ -1,16 +1,16 @@
-// Fonts of windows, and how much room their texts take. Drawing measures in the same way.
+// Fonts of the user interface and text measurement. The drawing functions of CDC use the same metrics.
 #pragma once
 #include "core/text.h"
 #include "core/wintypes.h"
 
 enum FontWeight : int { FW_NORMAL = 400, FW_BOLD = 700 };
 
-// A negative height is that of the letters (the size of the font), a positive one that of the line.
+// height < 0: size of the font (em); height > 0: height of a line.
 struct CFont {
   int height = -12;
   int weight = FW_NORMAL;
   bool italic = false, underline = false;
-  OdString face{};  // empty = the font of the system
+  OdString face{};  // empty: the system font
   bool operator==(const CFont&) const = default;
   CFont bold() const {
     CFont font = *this;
@@ -23,11 +23,12 @@ struct FontMetrics {
   int height = 0, ascent = 0, averageWidth = 0, maximumWidth = 0;
 };
 FontMetrics fontMetrics(const CFont& font);
-inline CSize GetDialogBaseUnits() { return {7, 14}; }  // four horizontal or eight vertical dialog units
-// One line, "&" is a letter like any other. An empty text is 0 wide.
+inline CSize GetDialogBaseUnits() { return {7, 14}; }  // 4 horizontal or 8 vertical dialog units, in pixels
+// Size of a single line. "&" is not interpreted. An empty text has width 0.
 CSize textExtent(const CFont& font, std::wstring_view text);
-// The lines of a text in a given width. Chinese breaks at any character, other text at blanks, then anywhere.
+// Wraps text to a width. Chinese text can break at any character, other text at spaces; words that are too long break
+// anywhere.
 std::vector<OdString> wrapText(const CFont& font, std::wstring_view text, int width);
-// "&Name" → "Name" and the place of the letter to underline, -1 = none; "&&" is one "&".
+// Removes mnemonic markers: "&Name" → "Name", and "&&" → "&". `underlined` gets the index of the mnemonic, or -1.
 OdString withoutMnemonic(std::wstring_view caption, int* underlined = nullptr);
-wchar_t mnemonicOf(std::wstring_view caption);  // folded to its capital, 0 = none
+wchar_t mnemonicOf(std::wstring_view caption);  // upper case, 0 if there is none

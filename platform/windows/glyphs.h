@@ -1,4 +1,4 @@
-// Letters on a cairo canvas. Only for the files that draw.
+// Draws text on a cairo canvas. For drawing code only; windows use CDC::DrawText.
 #pragma once
 #include <cairo.h>
 

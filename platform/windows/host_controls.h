@@ -1,4 +1,5 @@
-// Small controls of the program's own: edits for distances and angles, buttons with pictures.
+// Small application controls: edits for distances and angles, picture buttons, flat buttons, and a placeholder for
+// empty lists.
 #pragma once
 #include "windows/controls.h"
 #include "windows/list_view.h"
@@ -7,7 +8,7 @@ class CPwUiEdit : public CEdit {
  public:
   enum StyleMask { kText = 0, kNumber = 4, kAngle = 8 };
   void SetStyleMask(int mask) { mask_ = mask; }
-  // Rewrites a value as the drawing shows it, exact enough to be read back unchanged. Other text stays.
+  // Reformats a number in the drawing's units, with enough digits to read back the same value. Other text is unchanged.
   void Convert() const;
 
  private:
@@ -22,11 +23,12 @@ struct CKvUiAngleEdit : CPwUiEdit {
   CKvUiAngleEdit() { SetStyleMask(kAngle); }
 };
 
-// A button whose picture follows from its text: "IDB_ARRAY_PICK", "Select objects". In a layout file: button … picture.
+// A button that finds its picture by its caption, e.g. "IDB_ARRAY_PICK" or "Select objects". In a layout file: button …
+// picture.
 class CPwUiBitmapButton : public CButton {
  public:
   void AutoLoad() const;
-  void Reload() const { AutoLoad(); }  // after a new text
+  void Reload() const { AutoLoad(); }  // call after the caption has changed
 };
 using CPwUiOwnerDrawButton = CPwUiBitmapButton;
 using CKvUiBitmapButton = CPwUiBitmapButton;
@@ -39,7 +41,7 @@ class CButtonST : public CButton {
   void SetIcon(const HICON& icon) const { SetBitmap(icon); }
 };
 
-// A note that stands where a list has nothing to show: heading, title and text.
+// Placeholder shown instead of an empty list: heading, title and text.
 class CKvInforCtrl : public CWnd {
  public:
   void SetTexts(std::wstring_view heading, std::wstring_view title, std::wstring_view text);

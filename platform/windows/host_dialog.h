@@ -1,5 +1,5 @@
-// The dialogs of the program: they can step aside for a pick in the drawing, remember their place and data, and grow
-// with their window. Most dialogs derive from CKvUiDialog.
+// Base classes of the program's dialogs. They can be hidden while the user picks something in the drawing, save their
+// position and field values, and resize their contents. Most dialogs derive from CKvUiDialog.
 #pragma once
 #include "core/profile.h"
 #include "windows/dialog.h"
@@ -12,19 +12,18 @@ class CPwUiBaseDialog : public CDialog {
   using CDialog::CDialog;
   int DoModal() override;
 
-  // Hides this dialog and those under it, so that the user can work in the drawing. It may be nested. A page steps
-  // aside and comes back with its whole dialog.
+  // Hides this dialog and its parent dialogs, so that the user can work in the drawing. Calls may be nested. For a
+  // page, the whole dialog is hidden.
   void BeginEditorCommand();
-  // Shows them again as they were.
+  // Shows the hidden dialogs again.
   void CompleteEditorCommand(bool restore = true);
-  // The user gave up the pick: the dialog ends as cancelled, through its own handling of Cancel, unless
-  // CompleteEditorCommand follows.
+  // The user cancelled the pick: cancels the dialog through its own OnCancel, unless CompleteEditorCommand follows.
   void CancelEditorCommand();
-  // Asked after DoModal by the dialog that opened this one: it ends too.
+  // Checked after DoModal by the dialog that opened this one: if true, it must close too.
   bool EditorCommandCancelled() const { return whole().cancelled_; }
 
-  // All of this around one pick: the dialogs step aside, the step asks in the drawing, and its answer decides whether
-  // they come back. RTNORM and RTNONE leave the rest to the caller, with any other there is nothing to take over.
+  // Hides the dialogs, runs one prompt in the drawing, and shows them again unless the user cancelled. After RTNORM or
+  // RTNONE the caller continues; with any other status there is no result to use.
   //
   //   if (pick([&] { return kvedGetPoint(nullptr, askCentre, centre_); }) == RTNORM) showField(kCentreX);
   HostStatus pick(const std::function<HostStatus()>& step);
@@ -32,7 +31,7 @@ class CPwUiBaseDialog : public CDialog {
   virtual bool ExchangeData(bool saving) { return UpdateData(saving); }
 
  protected:
-  bool reopenAfterCancel = false;  // for dialogs that come back after a cancelled pick
+  bool reopenAfterCancel = false;  // shows the dialog again after a cancelled pick instead of closing it
 
  private:
   CPwUiBaseDialog& whole() const;
@@ -48,10 +47,11 @@ class CPwUiDialog : public CPwUiBaseDialog {
   explicit CPwUiDialog(int templateNumber = 0, CWnd* parent = nullptr);
   ~CPwUiDialog() override;
 
-  // Where the dialog keeps its place and data between runs. Without a name it forgets them.
+  // Name under which the dialog saves its position and values. Without a name the values aren't saved.
   void SetDialogName(std::wstring_view name) { name_ = name; }
   ProfileKey dialogKey() const;
-  bool GetDialogData(std::wstring_view value, OdString& out) const;  // false, and out as it was, when there is none
+  // Returns false and leaves `out` unchanged if there is no saved value.
+  bool GetDialogData(std::wstring_view value, OdString& out) const;
   bool GetDialogData(std::wstring_view value, int& out) const;
   bool SetDialogData(std::wstring_view value, std::wstring_view text) const;
   bool SetDialogData(std::wstring_view value, int number) const;
@@ -62,8 +62,8 @@ class CPwUiDialog : public CPwUiBaseDialog {
   void LockDialogHeight() { heightLocked_ = true, keepLocked(); }
   void LockDialogWidth() { widthLocked_ = true, keepLocked(); }
 
-  // How a control follows the size of the dialog, in percent of the change. Calls for one control add up; a missing
-  // control is passed over.
+  // Anchors: how much a control moves or grows when the dialog is resized, in percent of the change. Several calls for
+  // the same control add up; missing controls are ignored.
   void StretchControlX(int id, int percent) { anchor(id, {0, 0, percent, 0}); }
   void StretchControlY(int id, int percent) { anchor(id, {0, 0, 0, percent}); }
   void MoveControlX(int id, int percent) { anchor(id, {percent, 0, 0, 0}); }
@@ -73,13 +73,13 @@ class CPwUiDialog : public CPwUiBaseDialog {
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
   void OnOK() override;
-  void keepFields() const;  // for the next run; OK does it by itself
+  void keepFields() const;  // saves the field values; OnOK calls it
 
  protected:
   virtual void OnInitDialogBegin() {}
 
-  // One row for each field, in the constructor: windows/fields.h. OK reads them in this order, passing over disabled
-  // ones.
+  // Binds a control to a member (see windows/fields.h). Call in the constructor. OK validates the fields in this order
+  // and skips disabled ones.
   template <class T, class Kept = NotKept>
   void field(int id, T& value, FieldRule<std::type_identity_t<T>> rule, const Text& fault, const Kept& kept = {}) {
     keepIn(addField(std::make_unique<TypedField<T>>(id, value, std::move(rule), fault)), value, kept);
@@ -95,38 +95,39 @@ class CPwUiDialog : public CPwUiBaseDialog {
   void field(std::initializer_list<int> radioButtons, T& value, const Kept& kept = {}) {
     keepIn(addField(std::make_unique<ChoiceField<T>>(radioButtons, value)), value, kept);
   }
-  // What may be typed.
+  // Field rules: what may be typed.
   static FieldRule<int> count(int least, int most);
   static FieldRule<double> number(double least = -1e300, double most = 1e300);
-  static FieldRule<double> distance();   // in the drawing's units
-  static FieldRule<double> direction();  // radians from the X axis: ANGBASE and ANGDIR count
-  static FieldRule<double> turn();       // radians as typed, less than a full turn
+  static FieldRule<double> distance();   // in drawing units
+  static FieldRule<double> direction();  // absolute angle in radians; applies ANGBASE and ANGDIR
+  static FieldRule<double> turn();       // relative angle in radians, less than a full turn
   static FieldRule<OdString> text(int most = INT32_MAX);
 
-  void showField(int id) const;  // after the member has changed
-  bool takeField(int id);        // into the member; false after a message, the focus stays in the field
-  void tidyFields(std::initializer_list<int> ids);  // "12.50000" becomes 12.5 when one goes on
-  bool refuseField(int id, const Text& why) const;        // says so and goes there: false
-  virtual void fieldChanged(int /*id*/) {}                // the user gave it a new value
-  void checkFieldsOnLeaving() { fieldsChecked_ = true; }  // Tab and clicks elsewhere don't leave a wrong value behind
+  void showField(int id) const;  // call after changing the member
+  // Reads a field; if it is invalid, shows a message, keeps the focus there and returns false.
+  bool takeField(int id);
+  void tidyFields(std::initializer_list<int> ids);  // reformats the text when the focus leaves: "12.50000" becomes 12.5
+  bool refuseField(int id, const Text& why) const;  // shows the message, focuses the field, returns false
+  virtual void fieldChanged(int /*id*/) {}          // called when the user has entered a new value
+  void checkFieldsOnLeaving() { fieldsChecked_ = true; }  // validates a field when the user leaves it, not only on OK
   virtual void fieldLeft(int /*id*/) {}
-  int focusedField() const;  // 0: none of them has the focus
+  int focusedField() const;  // 0 if no field has the focus
 
   bool exchangeFields(bool saving) override;
   void beforeFirstShow() override;
   void laidOut(bool isNewWindow) override;
-  // Without anchors the contents fill a new size by themselves.
+  // Without anchors, the layout is recomputed for the new size.
   void OnSize(UINT type, int width, int height) override;
   void OnGetMinMaxInfo(MINMAXINFO& limits) override;
   void OnDestroy() override;
 
  private:
-  struct Shares {  // percent
+  struct Shares {  // in percent
     int x = 0, y = 0, width = 0, height = 0;
   };
   struct Anchor {
     Shares shares;
-    CRect given;  // what it has moved (left, top) and grown (right, bottom) so far
+    CRect given;  // offset of each edge already applied
   };
   void anchor(int id, Shares add) {
     Shares& s = anchors_[id].shares;
@@ -153,17 +154,17 @@ class CPwUiDialog : public CPwUiBaseDialog {
   bool fieldsChecked_ = false;
   OdString name_;
   std::map<int, Anchor> anchors_;
-  CSize base_;  // the size that the anchors count from
+  CSize base_;  // client size that the anchors refer to
   CSize least_, most_;
   bool begun_ = false, widthLocked_ = false, heightLocked_ = false;
 };
 using CKvUiDialog = CPwUiDialog;
 
-// Dialogs that name the way of each control by one number and let the base keep their state.
+// Dialogs that define each control's anchoring by a single code, and save the state of controls generically.
 class CKvUiCmdDialog : public CKvUiDialog {
  public:
   using CKvUiDialog::CKvUiDialog;
-  void setDialogLayout(int code);           // it may grow: 8 in width, 4 in height, 12 both
+  void setDialogLayout(int code);           // how the dialog may grow: 8 in width, 4 in height, 12 both
   void setControlLayout(int id, int code);  // sum of ControlLayout
   void setRegKey(std::wstring_view key) { SetDialogName(key); }
 
@@ -172,13 +173,13 @@ class CKvUiCmdDialog : public CKvUiDialog {
     kMoveDown = 2,
     kStretchHeight = 4,
     kStretchWidth = 8,
-    kHalf = 16,  // the horizontal part only by a half, …
+    kHalf = 16,  // half of the horizontal change, …
     kThird = 32,
     kTwoThirds = 64,
   };
   enum KeptState {
-    kChoice = 1,   // whether it is checked, or which entry is selected
-    kEntries = 2,  // the text of a combo box and the entries before it
+    kChoice = 1,   // check state or selected entry
+    kEntries = 2,  // text and entries of a combo box
   };
   void setControlid(int id, int keptState) { kept_.push_back({id, keptState}); }
   void LoadControlStatus();

@@ -10,7 +10,7 @@ CPwUiComboBox::CPwUiComboBox() {
 }
 
 CKvUiMRUComboBox::CKvUiMRUComboBox() {
-  reflect(CBN_SETFOCUS, [this] {  // the keys may change it without the list
+  reflect(CBN_SETFOCUS, [this] {  // keys can change the selection without opening the list
     if (GetCurrentItemCargo() != kOther) last_ = GetCurSel();
     return false;
   });
@@ -22,7 +22,7 @@ CKvUiMRUComboBox::CKvUiMRUComboBox() {
     settleOther();
     return OnCloseUp();
   });
-  reflect(CBN_SELCHANGE, [this] {  // reached with the keys, without the list
+  reflect(CBN_SELCHANGE, [this] {  // selected with the keyboard, without opening the list
     settleOther();
     last_ = GetCurSel();
     return false;
@@ -85,7 +85,7 @@ void CKvUiMRUComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
   int width = ImageWidth();
   if (!width || item.itemData == kOther || item.itemData <= kPlain || item.itemID < 0)
     return CKvUiComboBox::DrawItem(item);
-  if (item.itemState & ODS_COMBOBOXEDIT) {  // the text comes first where there is little room
+  if (item.itemState & ODS_COMBOBOXEDIT) {  // the text takes precedence over the picture if there is little room
     constexpr int least = 24, gaps = 10;
     const int room = item.rcItem.Width() - item.dc->GetTextExtent(GetLBText(item.itemID)).cx - gaps;
     width = std::min(width, std::max(room, least));

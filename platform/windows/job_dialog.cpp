@@ -36,7 +36,7 @@ class JobDialog final : public CKvUiDialog, public Job {
       permille_ = all ? int(std::min(done, all) * 1000 / all) : 0;
       if (!what.empty()) what_ = what;
     }
-    if (!isTold_.exchange(true)) ::PostMessage(window_, kMoved);  // one message at a time
+    if (!isTold_.exchange(true)) ::PostMessage(window_, kMoved);  // post at most one pending update
     return !stopped_;
   }
   void onMain(const std::function<void()>& step) override {
@@ -47,7 +47,7 @@ class JobDialog final : public CKvUiDialog, public Job {
   enum Control { kText = 10, kBar = 11 };
   static constexpr UINT kMoved = WM_USER + 10, kStep = WM_USER + 11, kDone = WM_USER + 12;
 
-  bool isBusy() const override { return true; }  // scripts wait for its end
+  bool isBusy() const override { return true; }  // scripts wait until it has ended
 
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
@@ -72,7 +72,7 @@ class JobDialog final : public CKvUiDialog, public Job {
     SetDlgItemText(kText, what_);
   }
 
-  // The job ends the window when it has heard of it.
+  // Only requests the stop; the dialog closes when the task returns.
   void OnCancel() override {
     stopped_ = true;
     EnableItems({IDCANCEL}, false);

@@ -1,14 +1,14 @@
-// Does something long aside, while a window shows how far it is and lets the user stop it.
+// Runs a long task on a worker thread while a progress dialog lets the user stop it.
 //
 //   const bool whole = runJob(L"Packing", [&](Job& job) {
 //     for (size_t i = 0; i < files.size(); ++i) {
-//       if (!job.report(i, files.size(), files[i])) return;   // the user has stopped it
+//       if (!job.report(i, files.size(), files[i])) return;   // stopped by the user
 //       pack(files[i]);
 //     }
 //   });
 //
-// The job runs in a thread of its own: it works on files and copies. Drawings, windows and the command line belong to
-// the main thread; onMain does a step there and waits for it.
+// The task may only use files and its own copies of data. Drawings, windows and the command line belong to the main
+// thread; onMain runs a function there and waits for it.
 #pragma once
 #include <functional>
 
@@ -17,9 +17,10 @@
 class Job {
  public:
   virtual ~Job() = default;
-  virtual bool report(size_t done, size_t all, std::wstring_view what = {}) = 0;  // false: stop
+  // Returns false if the user wants to stop.
+  virtual bool report(size_t done, size_t all, std::wstring_view what = {}) = 0;
   virtual void onMain(const std::function<void()>& step) = 0;
 };
 
-// False when the user has stopped it. What the job throws is thrown here.
+// Returns false if the user stopped the task. Exceptions of the task are rethrown here.
 bool runJob(std::wstring_view title, const std::function<void(Job& job)>& work);

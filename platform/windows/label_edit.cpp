@@ -4,7 +4,7 @@
 
 namespace {
 
-// Enter and Escape end the editing instead of the dialog.
+// Handles Enter and Escape itself, so that they end the editing and don't close the dialog.
 class LabelWindow final : public EditWindow {
  public:
   LabelEdit* owner = nullptr;
@@ -63,7 +63,7 @@ void LabelEdit::finish(bool accept) {
   if (!edit) return;
   const OdString text = edit->text();
   const auto done = std::exchange(done_, nullptr);
-  edit_ = nullptr;  // losing the focus must not end it a second time
+  edit_ = nullptr;  // cleared first, so that losing the focus doesn't call finish() again
   Window* list = edit->parent;
   const bool focused = focusWindow() == edit;
   edit->destroy();

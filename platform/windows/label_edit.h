@@ -1,4 +1,4 @@
-// The edit that opens over the label of a list or tree item.
+// In-place editing of the label of a list or tree item.
 #pragma once
 #include <functional>
 
@@ -6,16 +6,18 @@
 
 class LabelEdit {
  public:
-  // done(text) runs once at the end, with null when the user gave up. It also ends when the focus goes elsewhere.
+  // Opens the edit. done(text) is called once when editing ends, also when the edit loses the focus; text is null if
+  // the user cancelled.
   void begin(Window* list, const CRect& place, std::wstring_view text, std::function<void(const wchar_t*)> done,
              bool hasLines = false);
   void finish(bool accept);
   void endByKey(bool isEnter);
-  // A click on a selected label edits it, unless a second one follows: the list passes all messages on, and begins where
-  // this answers true.
+  // Delayed start: a click on a selected label edits it, unless it becomes a double click. The list calls beginSoon on
+  // the click, then passes all its messages to isDue and starts editing when that returns true.
   void beginSoon(const Window& list);
   bool isDue(const Window& list, UINT message, WPARAM w);
-  bool endedByEnter() const { return endedByEnter_; }  // asked in done: the user is still there
+  // Valid during done(): the user pressed Enter, so the focus hasn't moved elsewhere.
+  bool endedByEnter() const { return endedByEnter_; }
   bool isEditing() const { return IsWindow(edit_); }
   HWND window() const { return edit_; }
 

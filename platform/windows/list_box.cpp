@@ -7,7 +7,7 @@
 
 namespace {
 const WindowKind<ListBoxWindow> listBoxKind(L"ListBox");
-constexpr int edge = 2;  // inside the border
+constexpr int edge = 2;  // padding inside the border
 }  // namespace
 
 int ListBoxWindow::heightOf(int index) const {
@@ -52,7 +52,7 @@ void ListBoxWindow::clear() {
   const int before = top;
   while (!entries.empty()) remove(int(entries.size()) - 1);
   top = before, caret = -1;
-  isRefilled_ = true;  // it stays there when what is selected then shows
+  isRefilled_ = true;  // keep the scroll position if the new selection is visible there
 }
 
 int ListBoxWindow::selection() const {
@@ -306,7 +306,7 @@ void ListBoxWindow::paint(CDC& dc) {
   for (int i = top; i < int(entries.size()) && redraws; ++i) {
     const CRect rect = entryRect(i);
     const bool isCut = rect.bottom >= frame.Height() && i > top;
-    if (rect.top >= frame.Height() || (isCut && !isOwnerDrawn())) break;  // rows are shown whole
+    if (rect.top >= frame.Height() || (isCut && !isOwnerDrawn())) break;  // don't draw partly visible rows
     drawEntry(dc, i, rect);
     if (entries[size_t(i)].isApart)
       dc.FillSolidRect({rect.left, rect.top, rect.right, rect.top + 1}, GetSysColor(COLOR_LINE));
@@ -355,7 +355,7 @@ int CListBox::SetSel(int index, bool on) const {
     for (auto& entry : l->entries) entry.selected = on;
   } else {
     l->entries[size_t(index)].selected = on;
-    if (on && l->caret < 0) l->caret = index;  // keys go on from there
+    if (on && l->caret < 0) l->caret = index;  // arrow keys start from this entry
   }
   l->invalidate();
   return 0;

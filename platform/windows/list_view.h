@@ -1,10 +1,11 @@
-// Lists with columns. Rows are counted from 0, and so are columns.
+// CListCtrl: tables with columns and headings. Rows and columns are counted from 0.
 #pragma once
 #include "windows/cwnd.h"
 #include "windows/image_list.h"
 
 enum ColumnFormat : int { LVCFMT_LEFT = 0, LVCFMT_RIGHT = 1, LVCFMT_CENTER = 2 };
-enum ColumnWidth : int { LVSCW_AUTOSIZE = -1, LVSCW_AUTOSIZE_USEHEADER = -2 };  // to the rows; also to the heading
+// Fit to the rows, or also to the heading.
+enum ColumnWidth : int { LVSCW_AUTOSIZE = -1, LVSCW_AUTOSIZE_USEHEADER = -2 };
 
 class CEdit;
 
@@ -37,29 +38,30 @@ class CListCtrl : public CWnd {
   void SetItemImage(int row, int column, int image) const;
   int GetItemImage(int row, int column = 0) const;
   UINT GetItemState(int row, UINT mask) const;
-  void SetItemState(int row, UINT state, UINT mask) const;  // row -1 = all
+  void SetItemState(int row, UINT state, UINT mask) const;  // row -1: all rows
   bool GetCheck(int row) const;
   void SetCheck(int row, bool on = true) const;
 
-  int GetNextItem(int after, UINT state) const;  // with one of these states (LVIS_…), -1 = none
+  int GetNextItem(int after, UINT state) const;  // next row with one of these LVIS_… states, or -1
   std::vector<int> GetSelectedItems() const;
   int GetSelectedCount() const;
   int GetSelectionMark() const;
   void SetSelectionMark(int row) const;
-  int FindItem(std::wstring_view text, int after = -1) const;  // whole text of the first column, case ignored
+  int FindItem(std::wstring_view text, int after = -1) const;  // compares the first column's whole text, ignoring case
   int FindItemData(LPARAM data) const;
-  // before(a, b) gets the data of two rows and tells whether the first comes earlier.
+  // `before` is called with the item data of two rows and returns whether the first one precedes the second.
   void SortItems(const std::function<bool(LPARAM, LPARAM)>& before) const;
-  void SortItemsByRow(const std::function<bool(int, int)>& before) const;  // the rows as they stood
+  // `before` is called with row numbers from before the sort.
+  void SortItemsByRow(const std::function<bool(int, int)>& before) const;
 
-  int HitTest(CPoint point, int* column = nullptr) const;  // -1 off the rows
+  int HitTest(CPoint point, int* column = nullptr) const;  // -1 if there is no row
   CRect GetItemRect(int row) const;
   CRect GetSubItemRect(int row, int column) const;
   void EnsureVisible(int row) const;
   int GetTopIndex() const;
   int GetStringWidth(std::wstring_view text) const;
 
-  CEdit* EditLabel(int row) const;  // null when a handler refused
+  CEdit* EditLabel(int row) const;  // null if a handler refused
   CEdit* GetEditControl() const;
   void SetExtendedStyle(DWORD style) const;
   DWORD GetExtendedStyle() const;

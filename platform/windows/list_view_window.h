@@ -1,4 +1,4 @@
-// The window behind lists with columns.
+// The window behind CListCtrl.
 #pragma once
 #include "windows/label_edit.h"
 #include "windows/list_view.h"
@@ -9,7 +9,7 @@
 class ListViewWindow;
 using CellSample = std::function<void(CDC& dc, const CRect& place, const OdString& text)>;
 
-// The headings; dragging an edge changes the width of a column, dragging a heading its place, where the list allows it.
+// The row of headings. Dragging a divider resizes a column; dragging a heading moves the column, if the list allows it.
 class HeaderWindow final : public Window {
  public:
   ListViewWindow* list = nullptr;
@@ -30,26 +30,26 @@ class HeaderWindow final : public Window {
   CRect headingAt(int column) const;
   int dividerAt(CPoint p) const;
   int columnAt(CPoint p) const;
-  size_t placeAt(int x) const;  // between which columns one that is dragged would go
+  size_t placeAt(int x) const;  // display position at which a dragged column would be inserted
   void dropColumn(int x);
-  int dragged_ = -1;                 // the column whose right edge the mouse holds
-  int down_ = -1, downAt_ = 0;       // the heading on which the button went down
-  std::optional<int> movedTo_ = {};  // where the mouse has dragged it
+  int dragged_ = -1;                 // column whose right edge is being dragged
+  int down_ = -1, downAt_ = 0;       // heading where the mouse button was pressed, and the x position
+  std::optional<int> movedTo_ = {};  // current x position of the dragged heading
 };
 
 class ListViewWindow final : public Window {
  public:
   static constexpr int headerHeight = 24, cellPadding = 6, arrowWidth = 12, checkWidth = 20, sampleWidth = 24,
                        headerId = 0;
-  static constexpr UINT unchecked = 0x1000, checked = 0x2000;  // in the state of a row with a check box
+  static constexpr UINT unchecked = 0x1000, checked = 0x2000;  // check state in the notifications of a row
 
   struct Column {
     OdString heading;
     int width = 100, format = LVCFMT_LEFT, arrow = 0;
-    bool isGiven = false;  // its width, by the user
+    bool isGiven = false;  // the user has set the width
     CellSample sample{};
-    std::map<OdString, int> pictures{};  // that stand for texts
-    OdString tip{};                      // says more than the heading
+    std::map<OdString, int> pictures{};  // images shown instead of these texts
+    OdString tip{};                      // tooltip of the heading
   };
 
   struct Row {
@@ -60,13 +60,14 @@ class ListViewWindow final : public Window {
     bool check = false;
   };
   std::vector<Column> columns;
-  std::vector<int> order;  // in which the columns show, after one has been dragged; their numbers stay
+  std::vector<int> order;  // display order of the columns after the user moved one; column numbers don't change
   std::vector<Row> rows;
-  std::function<std::vector<OdString>(int row)> textsOf;  // of rows without texts: there may be very many
+  // For very long lists: called to get the texts of a row that has none stored.
+  std::function<std::vector<OdString>(int row)> textsOf;
   DWORD extended = LVS_EX_FULLROWSELECT;
   CImageList images;
   int top = 0, scrolled = 0, mark = -1, height = 0;
-  int markedColumn = -1;  // the one that looks selected; -1: as the style says
+  int markedColumn = -1;  // shows the selection only in this column; -1: depends on the style
   HeaderWindow* header = nullptr;
   LabelEdit label;
 
@@ -259,13 +260,14 @@ class ListViewWindow final : public Window {
   void fitHeadings();
   void showSelected();
   void drawRow(CDC& dc, int row, bool itemDraw);
-  void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& place, bool bright);  // on the selection
-  CRect textRoom(int row, int column, CRect cell) const;  // beside check box and picture
+  // bright: the cell is drawn on the active selection colour.
+  void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& place, bool bright);
+  CRect textRoom(int row, int column, CRect cell) const;  // room for the text beside check box and image
   bool isFitted_ = false, isRefilled_ = true;
-  bool editsNext_ = false;  // when the button goes up there
+  bool editsNext_ = false;  // releasing the mouse button starts editing the label
   int pressed_ = -1;
-  int edited_ = -1;  // the row whose label is being edited
-  int down_ = -1;    // the row on which the button went down
+  int edited_ = -1;  // row whose label is being edited
+  int down_ = -1;    // row where the mouse button was pressed
   CPoint downAt_;
   ScrollMark mark_, sideMark_{true};
   TypedName typed_;

@@ -1,6 +1,6 @@
-// Lists of very many rows: only what shows gets its texts.
+// Virtual lists: for very many rows, whose texts are computed only when they are visible.
 #pragma once
 #include "windows/list_view.h"
 
-// In place of all rows. `textsOf` is asked whenever one shows, until the list is filled anew.
+// Replaces all rows. `textsOf` is called whenever a row is drawn, until the list is refilled.
 void showRows(const CListCtrl& list, int count, std::function<std::vector<OdString>(int row)> textsOf);

@@ -15,7 +15,7 @@ struct MainWindows {
 };
 
 MainWindows& windows() {
-  static MainWindows* windows = new MainWindows;  // other statics may still ask for them at the end
+  static MainWindows* windows = new MainWindows;  // never deleted, since destructors of other statics may use it
   return *windows;
 }
 

@@ -1,4 +1,4 @@
-// The windows of the program itself. They exist from their first use until the end.
+// The main windows of the program. They are created on first use and exist until the program exits.
 #pragma once
 #include "windows/cwnd.h"
 

@@ -11,7 +11,7 @@ namespace {
 constexpr int left = 26, lineHeight = 7;
 }
 
-// The open menu. Sub-menus stand indented below their entry, so that everything is in sight.
+// The open menu. Sub-menus are shown expanded and indented below their heading.
 class MenuWindow final : public Window {
  public:
   struct Row {
@@ -20,13 +20,14 @@ class MenuWindow final : public Window {
   };
   std::vector<Row> rows;
   int chosen = 0;
-  int current = -1;  // the row that the keys have reached
+  int current = -1;  // row highlighted with the keyboard
 
   bool canChoose(int row) const {
     const CMenu::Entry& entry = *rows[size_t(row)].entry;
     return entry.enabled && entry.command;
   }
-  bool canChooseItem(int row) const override { return rows[size_t(row)].entry->enabled; }  // a heading does no harm
+  // Clicking a heading does nothing.
+  bool canChooseItem(int row) const override { return rows[size_t(row)].entry->enabled; }
   void choose(int row) {
     if (row >= 0 && row < itemCount() && canChoose(row)) chosen = rows[size_t(row)].entry->command;
   }
@@ -44,7 +45,7 @@ class MenuWindow final : public Window {
     }
     for (int row = 0; row < count; ++row)
       if (mnemonicOf(rows[size_t(row)].entry->text) == wchar_t(key)) return choose(row);
-    // Names have no letter of their own: the next one that begins so is reached, and taken when it is the only one.
+    // Items without a mnemonic are selected by their first letter, and chosen if only one matches.
     const auto begins = [&](int row) {
       const OdString& text = rows[size_t(row)].entry->text;
       return canChoose(row) && !mnemonicOf(text) && !text.empty() && foldCase(text.front()) == wchar_t(key);
@@ -66,7 +67,7 @@ class MenuWindow final : public Window {
   }
   static bool isLine(const Row& row) { return !row.entry->command && !row.entry->inside; }
   int heightOf(const Row& row) const { return isLine(row) ? lineHeight : fontMetrics(font).height + 7; }
-  // Returns the size of all. What doesn't fit below goes on beside.
+  // Places the rows in columns that fit the screen height; returns the total size.
   CSize layOut() {
     const int highest = std::max(mainFrame()->GetClientRect().Height(), 300);
     int width = 120, columns = 1, y = 2, bottom = y;

@@ -23,7 +23,7 @@ class MessageBox final : public QuestionBox {
       buttons_ = {{IDOK, verb(verbs.yes, okText), {}}};
     if (answers_ == MB_OKCANCEL || answers_ == MB_YESNOCANCEL) buttons_.push_back({IDCANCEL, cancelText, {}});
 
-    // A cross stands for what has failed, a question mark for what can be answered.
+    // Stop sign for errors, question mark for questions.
     const UINT icon = type & 0xF0;
     icon_ = icon == MB_ICONINFORMATION                   ? kInformationIcon
             : icon == MB_ICONSTOP && !asks               ? kStopIcon
@@ -33,7 +33,7 @@ class MessageBox final : public QuestionBox {
     instruction_ = text;
   }
 
-  // Alt with Y and N answers whatever the buttons say, unless one of them has the letter.
+  // Alt+Y and Alt+N work whatever the captions are, unless a button uses that mnemonic.
   BOOL PreTranslateMessage(MSG* message) override {
     if (QuestionBox::PreTranslateMessage(message)) return TRUE;
     const int id = message->wParam == 'Y' ? IDYES : message->wParam == 'N' ? IDNO : 0;
@@ -41,7 +41,7 @@ class MessageBox final : public QuestionBox {
     return EndDialog(id), TRUE;
   }
 
-  // Escape: a plain box is closed, and nothing is done that was asked about.
+  // Escape closes a plain message, and answers a question so that nothing is done.
   void OnCancel() override { EndDialog(answers_ == MB_OK ? IDOK : answers_ == MB_YESNO ? IDNO : IDCANCEL); }
 
  private:
@@ -58,7 +58,7 @@ static bool isAlert(UINT type) {
 }
 
 int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type, const MessageVerbs& verbs) {
-  while (text && *text == '\n') ++text;  // it begins a line at the command line
+  while (text && *text == '\n') ++text;  // leading line breaks are meant for the command line
   if (isAlert(type)) noteFailure(translatedCaption(text ? text : L""));
   const int result = MessageBox(caption, text, type, verbs).DoModal();
   return result == IDCANCEL && (type & 0xF) == MB_YESNO ? int(IDNO) : result;

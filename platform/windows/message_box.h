@@ -1,4 +1,4 @@
-// Message boxes. Like every modal window they take their answer from the user or the script.
+// Message boxes. Like every modal window they can be answered by the user or by a script.
 #pragma once
 #include "core/text.h"
 #include "core/wintypes.h"
@@ -14,12 +14,12 @@ enum MessageBoxType : UINT {
   MB_ICONINFORMATION = 0x40,
 };
 
-// What the buttons say instead of "Yes" and "No", or "OK": what happens then. Scripts may still answer "Yes" and "No".
+// Button captions that say what happens, instead of "Yes" and "No" or "OK". Scripts may still answer "Yes" and "No".
 struct MessageVerbs {
   OdString yes, no;
 };
 
-// IDOK, IDCANCEL, IDYES or IDNO. The first line of the text is its headline. Without a caption the title is that of the
-// dialog below, the running command or the product.
+// Returns IDOK, IDCANCEL, IDYES or IDNO. The first line of the text is the headline. The default caption is that of the
+// parent dialog, the running command or the product.
 int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type = MB_OK, const MessageVerbs& verbs = {});
 int AfxMessageBox(const wchar_t* text, UINT type = MB_OK);

@@ -32,7 +32,7 @@ bool runSafely(const std::function<void()>& work) {
 
 namespace {
 
-const std::thread::id windowThread = std::this_thread::get_id();  // the one that loads the program
+const std::thread::id windowThread = std::this_thread::get_id();  // the thread that loads the program
 
 using Clock = std::chrono::steady_clock;
 const Clock::time_point started = Clock::now();
@@ -55,17 +55,17 @@ struct Tracking {
   HWND window = nullptr;
   bool hover = false, leave = false;
   DWORD since = 0;
-  CPoint at;  // inside the window
+  CPoint at;  // in client coordinates
 };
 
 struct Waiting {
   MSG message;
-  std::optional<int> held = {};        // with what the user did
-  std::optional<TypedKey> typed = {};  // its window isn't known yet
+  std::optional<int> held = {};        // modifier keys held at the time, for user input
+  std::optional<TypedKey> typed = {};  // a key whose target window is determined when it is dispatched
 };
 
 struct Loop {
-  std::mutex lock;  // guards the work that other threads hand over
+  std::mutex lock;  // guards `work`, which other threads append to
   std::deque<std::function<void()>> work;
   int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
 
@@ -103,7 +103,7 @@ bool isDue(DWORD time) { return int32_t(GetTickCount() - time) >= 0; }
 
 bool isMouse(const MSG& m) { return m.message >= WM_MOUSEMOVE && m.message <= WM_MOUSEWHEEL; }
 
-// The mouse has moved to another window or has rested for a while.
+// Sends WM_MOUSELEAVE when the mouse has moved to another window, and restarts the hover time.
 void followMouse(const MSG& m) {
   Tracking& t = loop().tracking;
   if (!t.window || !isMouse(m)) return;
@@ -111,7 +111,7 @@ void followMouse(const MSG& m) {
     t.at = pointFrom(m.lParam);
     t.since = GetTickCount();
   } else if (t.leave) {
-    SendMessage(std::exchange(t, {}).window, WM_MOUSELEAVE);  // before it comes back
+    SendMessage(std::exchange(t, {}).window, WM_MOUSELEAVE);  // sent before the new window gets its mouse message
   }
 }
 
@@ -125,7 +125,7 @@ bool hoverIsDue() {
   return true;
 }
 
-// What a key types. The sender of a key names its character; otherwise it follows from the key itself.
+// Character that a key press produces: that given by the sender, else derived from the key.
 wchar_t characterOf(const MSG& m) {
   if (m.lParam > 0) return wchar_t(m.lParam);
   const int key = int(m.wParam);
@@ -137,7 +137,7 @@ wchar_t characterOf(const MSG& m) {
   return 0;
 }
 
-// The window that has captured the mouse hears of it wherever it is.
+// While a window captures the mouse, it gets all mouse messages.
 void toCaptor(MSG& m) {
   const Window *captor = captureWindow(), *under = Window::of(m.hwnd);
   if (!captor || captor == under) return;
@@ -149,15 +149,16 @@ void followLetters() {
   static bool wereShown = false;
   if (showsLetters() == wereShown) return;
   wereShown = !wereShown;
-  for (Window* window : topLevelWindows()) window->invalidateWithParts();  // also one that has stepped aside
+  for (Window* window : topLevelWindows()) window->invalidateWithParts();  // hidden windows too
 }
 
-// It takes Enter and Esc before any dialog looks at them. Tab keeps the choice as Enter does, and then goes on.
+// The open list of a combo box handles Enter and Esc before any dialog does. Tab accepts the selection like Enter, and
+// is then processed as usual.
 bool isForOpenList(const MSG& m) {
   const bool isTab = m.wParam == VK_TAB;
   if (m.message != WM_KEYDOWN || (m.wParam != VK_RETURN && m.wParam != VK_ESCAPE && !isTab)) return false;
   Window* w = Window::of(m.hwnd);
-  if (w && w->kind != L"ComboBox") w = w->parent;  // its field
+  if (w && w->kind != L"ComboBox") w = w->parent;  // its edit field
   if (!w || w->kind != L"ComboBox" || !SendMessage(w->handle, WM_GETDLGCODE, m.wParam)) return false;
   SendMessage(w->handle, m.message, m.wParam, m.lParam);
   return !isTab;
@@ -167,7 +168,7 @@ void deliver(MSG m) {
   const bool isNewWork = m.message == WM_KEYDOWN || m.message == WM_SYSKEYDOWN || m.message == WM_LBUTTONDOWN;
   if (isNewWork) userBreak = 0;
   if (screen()) followLetters();
-  // Escape gives up what is being dragged, and nothing else.
+  // Escape during a drag only cancels the drag.
   const bool isEscape = m.message == WM_KEYDOWN && m.wParam == VK_ESCAPE;
   if (isEscape && captureWindow() && SendMessage(captureWindow()->handle, WM_CANCELMODE)) return;
   if (isMouse(m)) {
@@ -181,7 +182,7 @@ void deliver(MSG m) {
   if (isForOpenList(m)) return;
   const auto* edit = Window::of<EditWindow>(m.hwnd);
   if (m.message == WM_KEYDOWN && m.wParam == VK_DECIMAL && edit && !edit->holdsWords()) m.lParam = L'.';
-  // The window itself sees the message first, then each of its parents.
+  // PreTranslateMessage is called for the window itself first, then for each of its parents.
   std::vector<HWND> path;
   for (Window* w = Window::of(m.hwnd); w; w = w->parent) path.push_back(w->handle);
   for (HWND handle : path) {
@@ -189,7 +190,7 @@ void deliver(MSG m) {
     if (w && w->object && w->object->PreTranslateMessage(&m)) return;
   }
   const bool isKey = m.message == WM_KEYDOWN || m.message == WM_SYSKEYDOWN;
-  const wchar_t c = isKey ? characterOf(m) : 0;  // by what is held now: the key may open a dialog
+  const wchar_t c = isKey ? characterOf(m) : 0;  // uses the current modifiers; the key press may open a dialog
   SendMessage(m.hwnd, m.message, m.wParam, m.lParam);
   if (c) {
     MSG typed = m;
@@ -203,7 +204,7 @@ bool isModal(const MSG& m) {
   return window && std::ranges::count(modalWindows(), window->topLevel()->handle);
 }
 
-// The second press of a double click, on what the first one has hidden or covered.
+// True for the second press of a double click if the first one has hidden or disabled its window.
 bool comesTooLate(const Waiting& next) {
   const UINT kind = next.message.message;
   if (!next.held || (kind != WM_LBUTTONDOWN && kind != WM_LBUTTONDBLCLK)) return false;
@@ -219,7 +220,7 @@ bool fireTimer() {
   for (Timer& timer : loop().timers) {
     if (!isDue(timer.due)) continue;
     timer.due = GetTickCount() + DWORD(timer.period);
-    const Timer fired = timer;  // its handler may stop it
+    const Timer fired = timer;  // copy: the handler may remove the timer
     MSG m;
     m.hwnd = fired.window, m.message = WM_TIMER, m.wParam = fired.id, m.time = GetTickCount();
     route(m);
@@ -249,7 +250,7 @@ bool deliverOne() {
   return hasPainted || fireTimer() || hoverIsDue();
 }
 
-// Milliseconds until a timer or the resting mouse wants attention, -1 = nothing is planned.
+// Milliseconds until the next timer or hover event, or -1.
 int timeToNext() {
   int time = -1;
   const auto plan = [&](DWORD due) {
@@ -261,7 +262,7 @@ int timeToNext() {
   return time;
 }
 
-// Until another thread calls, an input has something to read, or the time is over; -1 = no limit.
+// Waits for work from another thread, a readable input, or the timeout in milliseconds (-1: none).
 void wait(int milliseconds) {
   std::vector<pollfd> files{{loop().wakeUp, POLLIN, 0}};
   for (const auto& input : loop().inputs) files.push_back({input.first, POLLIN, 0});
@@ -271,7 +272,7 @@ void wait(int milliseconds) {
   uint64_t count;
   if (files[0].revents && read(loop().wakeUp, &count, sizeof count) < 0) return;
   for (size_t i = 1; i < files.size(); ++i) {
-    auto input = loop().inputs.find(files[i].fd);  // an earlier one may have removed it
+    auto input = loop().inputs.find(files[i].fd);  // an earlier handler may have removed it
     if (files[i].revents && input != loop().inputs.end()) runSafely(std::function<void()>(input->second));
   }
 }
@@ -305,7 +306,7 @@ void pumpMessages(const std::function<bool()>& done, const std::function<bool()>
     }
     if (whenIdle && whenIdle()) {
       idleRan = false;
-      if (screen()) wait(0);  // what has come meanwhile
+      if (screen()) wait(0);  // pick up new events
       continue;
     }
     wait(virtualTime ? -1 : timeToNext());
@@ -329,7 +330,7 @@ void runLater(std::function<void()> work) {
     loop().work.push_back(std::move(work));
   }
   const uint64_t one = 1;
-  if (write(loop().wakeUp, &one, sizeof one) < 0) return;  // full counter: the loop is awake anyway
+  if (write(loop().wakeUp, &one, sizeof one) < 0) return;  // counter is full: the loop will wake up anyway
 }
 
 void setKeyState(int key, bool down) {

@@ -1,5 +1,5 @@
-// The one message loop. Prompts, drags, modal dialogs and menus all wait in pumpMessages, so timers, palettes and
-// worker threads go on living meanwhile.
+// The message loop. Prompts, drags, modal dialogs and menus all wait in pumpMessages, so timers, palettes and worker
+// threads keep running meanwhile.
 #pragma once
 #include <functional>
 
@@ -11,37 +11,38 @@ struct MSG {
   WPARAM wParam = 0;
   LPARAM lParam = 0;
   DWORD time = 0;
-  CPoint pt;  // of the mouse, on the screen
+  CPoint pt;  // mouse position on the screen
 };
 
-// Delivers messages until done() says so; it is asked after each message and before each wait. When everything is
-// delivered, whenIdle() may do a step of its own and answer true; with false the loop waits for the next event.
+// Dispatches messages until done() returns true; done() is called after each message and before each wait. When the
+// queue is empty, whenIdle() may do a unit of work and return true; if it returns false, the loop waits for the next
+// event.
 void pumpMessages(const std::function<bool()>& done, const std::function<bool()>& whenIdle = {});
-// Delivers what waits now and returns. For long work that wants to stay alive.
+// Dispatches the pending messages and returns, for long operations that must stay responsive.
 void pumpWaitingMessages();
 
-// What windows, timers and inputs do is nobody's to fail: the user is told why, and the loop goes on. Only what a modal
-// window does ends whatever opened it. While nobody wants to hear of it exceptions pass.
+// Called with the reason when a handler of a window, timer or input throws; the loop then continues. Exceptions in the
+// handlers of a modal window end the command that opened it. If this is unset, exceptions propagate.
 extern std::function<void(const OdString& reason)> whenWorkFails;
-bool runSafely(const std::function<void()>& work);  // false: it failed
+bool runSafely(const std::function<void()>& work);  // returns false if `work` threw an exception
 
-// Something outside the window system to wake up for, like the console: ready() runs when the file can be read.
+// Adds another event source, such as the console: ready() is called when the file descriptor is readable.
 void watchInput(int fileDescriptor, std::function<void()> ready);
 void unwatchInput(int fileDescriptor);
-// Runs on the thread of the windows at its next wait. Any thread may call it.
+// Queues work for the main thread. May be called from any thread.
 void runLater(std::function<void()> work);
 
-// Keys and mouse buttons held down. The script driver and the input queue of the editor set them.
+// State of keys and mouse buttons, set by the script driver and the editor's input queue.
 void setKeyState(int virtualKey, bool down);
-short GetKeyState(int virtualKey);       // negative while held
-short GetAsyncKeyState(int virtualKey);  // exactly 0x8000 while held, else 0
-CPoint GetCursorPos();                   // on the screen
-bool isDragged(CPoint from, CPoint to);  // too far for a click
-// Asked when the button has gone down: whether the mouse is moved before it goes up.
+short GetKeyState(int virtualKey);       // negative if pressed
+short GetAsyncKeyState(int virtualKey);  // 0x8000 if pressed, else 0
+CPoint GetCursorPos();                   // in screen coordinates
+bool isDragged(CPoint from, CPoint to);  // moved further than a click allows
+// Call after a mouse button was pressed: waits until the mouse is moved (true) or the button is released (false).
 bool DragDetect(CPoint onScreen);
 
-// Hooks of the loop. A filter sees each message before its window and swallows it with true; a watcher only looks;
-// an idle function runs whenever the queue is empty. Removing one that isn't there is no error.
+// Hooks. A filter sees each message before its window does and swallows it by returning true; a watcher only observes;
+// idle functions run whenever the queue is empty. Removing one that isn't registered is not an error.
 using MessageFilter = bool (*)(MSG*);
 using MessageWatcher = void (*)(const MSG*);
 using IdleFunction = void (*)();
@@ -52,7 +53,7 @@ int kvedRemoveWatchWinMsg(MessageWatcher);
 int kvedRegisterOnIdleWinMsg(IdleFunction);
 int kvedRemoveOnIdleWinMsg(IdleFunction);
 
-// Milliseconds since the start. While a script advances the time itself, it stands still in between.
+// Milliseconds since program start. With virtual time the clock advances only through advanceTime().
 DWORD GetTickCount();
 void useVirtualTime(bool);
-void advanceTime(int milliseconds);  // real time passes by itself: this waits. Timers that fall due fire, in order
+void advanceTime(int milliseconds);  // fires the timers that fall due, in order; without virtual time it really waits

@@ -1,25 +1,25 @@
-// What controls tell their parent beyond a bare code, and what owner-drawn ones ask for.
+// Data structures of notifications from controls to their parent, and of owner-drawn controls.
 #pragma once
 #include "windows/constants.h"
 
 class CDC;
 
-// Sent with WM_NOTIFY. Only the fields that belong to the code are set. The handler answers in result.
+// Sent with WM_NOTIFY. Only the fields that apply to the code are set. The handler may set `result`.
 struct Notification {
   HWND hwndFrom = nullptr;
   int idFrom = 0;
   int code = 0;
 
-  int item = -1, subItem = 0;  // row and column of a list, page of a tab control
+  int item = -1, subItem = 0;  // row and column of a list, or page of a tab control
   HTREEITEM treeItem = nullptr, oldTreeItem = nullptr;
   UINT newState = 0, oldState = 0;
   LPARAM data = 0;                // of the item
-  CPoint point;                   // inside the control
-  int key = 0;                    // a virtual key
-  const wchar_t* text = nullptr;  // the edited label, null = cancelled
+  CPoint point;                   // in client coordinates
+  int key = 0;                    // virtual key code
+  const wchar_t* text = nullptr;  // the edited label, null if cancelled
   int position = 0, delta = 0;    // of a spin control
 
-  CDC* dc = nullptr;  // custom drawing
+  CDC* dc = nullptr;  // for NM_CUSTOMDRAW
   int stage = 0;
   CRect rect;
   COLORREF textColor = 0, backColor = 0xFFFFFF;
@@ -27,16 +27,16 @@ struct Notification {
   LRESULT result = 0;
 };
 
-// Files that the user drops onto a window, with WM_DROPFILES.
+// Files dropped onto a window; sent with WM_DROPFILES.
 struct DroppedFiles {
   std::vector<OdString> paths;
-  CPoint point;  // inside the window
+  CPoint point;  // in client coordinates
 };
 
 struct DRAWITEMSTRUCT {
   HWND hwndItem = nullptr;
   int CtlID = 0;
-  int itemID = -1;  // -1: there is none
+  int itemID = -1;  // -1 if no item
   UINT itemState = 0;
   CDC* dc = nullptr;
   CRect rcItem;

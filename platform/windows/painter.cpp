@@ -13,7 +13,7 @@ bool isGroupBox(const Window& w) { return w.kind == L"Button" && (w.style & BS_T
 void compose(CDC& dc, Window& window, CPoint at) {
   window.paintNow();
   dc.DrawPicture(window.surface(), at);
-  // Frames lie below what they surround, whatever their order.
+  // Draw group boxes first, since they are behind the controls they surround.
   for (bool frames : {true, false})
     for (Window* child : std::vector(window.children))
       if (child->style & WS_VISIBLE && isGroupBox(*child) == frames) {
@@ -40,7 +40,7 @@ void paintCaption(CDC& dc, const Window& window, int width) {
   dc.Polyline({{x - 4, y + 4}, {x + 4, y - 4}});
 }
 
-// Lists, menus and tips that stand open above a window, also those of another list.
+// Lists, menus and tooltips open above a window, including those opened by another pop-up.
 std::vector<Window*> openAbove(const Window& window) {
   const auto isFree = [](const Window& w) { return !(w.style & WS_CAPTION); };
   std::vector<Window*> out;

@@ -1,4 +1,4 @@
-// What a window answers to WM_SETCURSOR, whose second value is the place: how the mouse pointer looks there.
+// Mouse cursors: return values of WM_SETCURSOR, whose lParam is the mouse position.
 #pragma once
 #include "windows/constants.h"
 

@@ -1,11 +1,11 @@
-// Lists of the other properties of objects and styles.
+// Combo boxes for object and style properties: lineweight, linetype, layer, plot style, arrowhead, leader block.
+// Colours: windows/color_combo_box.h.
 #pragma once
 #include "core/translation.h"
 #include "database/id.h"
 #include "windows/item_combo_box.h"
 
-// Cargo: the lineweight in hundredths of a millimetre, -1 ByLayer, -2 ByBlock, -3 Default. Those that are switched on
-// are the first entries.
+// The cargo is the lineweight in 1/100 mm, -1 ByLayer, -2 ByBlock, -3 Default. The latter come first, if enabled.
 class CKvUiLineWeightComboBox : public CKvUiMRUComboBox {
  public:
   CKvUiLineWeightComboBox() { other_ = false; }
@@ -17,11 +17,11 @@ class CKvUiLineWeightComboBox : public CKvUiMRUComboBox {
   int ImageWidth() const override { return 40; }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override;
 };
-// "ByLayer", "0.25 mm", or inches when LWUNITS says so.
+// "ByLayer", "0.25 mm", or inches depending on LWUNITS.
 OdString lineWeightLabel(int weight);
 
-// The linetypes of the drawing; the cargo of an entry is its place in the list of ids. Those of references are there
-// only to look for what has them.
+// The linetypes of the drawing; the cargo is an index into the list of ids. Linetypes of external references can be
+// included for searching only.
 class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
  public:
   void SetUseReferences(bool use) { references_ = use; }
@@ -41,11 +41,11 @@ class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
   bool references_ = false;
   std::vector<OdDbObjectId> ids_;
 };
-// Lets the user load and choose a linetype. The services set it; without it there is no "Other…".
+// Dialog to load and choose a linetype, set by the services. If null, the list has no "Other…".
 extern bool (*chooseLinetype)(OdDbObjectId& linetype, bool byLayerAndBlock);
 
-// The layers of the drawing. Grey ones are there to be seen, not to be chosen; names of those that the viewport at work
-// shows in its own way stand on a ground of their own.
+// The layers of the drawing. Layers that can't be chosen are grey; names with overrides in the current viewport get a
+// different background.
 class CKvUiLayerComboBox : public CKvUiMRUComboBox {
  public:
   explicit CKvUiLayerComboBox(bool takesFrozen) : takesFrozen_(takesFrozen) { other_ = false; }
@@ -68,16 +68,16 @@ class CKvUiPlotStyleNamesComboBox : public CKvUiMRUComboBox {
   void PreSubclassWindow() override;
 };
 
-// Cargo: 0 to 19 the arrowheads that every drawing has, in the order of arrowheadBlocks; above them blocks of the user.
+// Cargo: 0 to 19 are the standard arrowheads in the order of arrowheadBlocks, higher values are user blocks.
 extern const Text arrowheadNames[20];
 class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
  public:
   static constexpr int kFirstUserArrow = 20;
-  int AddArrowHeadToMRU(std::wstring_view blockName);  // its entry
-  OdString GetArrowHeadBlock(int index) const;         // "" = closed filled, "_Dot", or the user's own
+  int AddArrowHeadToMRU(std::wstring_view blockName);  // returns its index
+  OdString GetArrowHeadBlock(int index) const;         // "" = closed filled, "_Dot", or a user block
   int FindArrowHead(std::wstring_view blockName) const;
   OdString GetOtherName() const override { return L"User arrow..."; }
-  void SetUseOrigin2(bool on) { use(origin2_, on); }  // the second origin indicator, usually left out
+  void SetUseOrigin2(bool on) { use(origin2_, on); }  // the second origin indicator, hidden by default
 
  protected:
   void OnAddItems() override;
@@ -90,12 +90,13 @@ class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
 };
 
 extern const Text predefBlockNames[6];
-// Cargo: 0 to 5 the callouts and tags of multileaders, 6 the entry for another block, above it blocks of the user.
+// Cargo: 0 to 5 are the standard callouts and tags of multileaders, 6 is "User block...", higher values are user
+// blocks.
 class CKvUiPredefBlockComboBox : public CKvUiMRUComboBox {
  public:
   static constexpr int kUserBlock = 6;
-  CKvUiPredefBlockComboBox() { other_ = false; }         // who uses the list lets the user look
-  int AddPredefBlockToMRU(std::wstring_view blockName);  // its entry
+  CKvUiPredefBlockComboBox() { other_ = false; }         // the dialog that uses the list handles "User block..." itself
+  int AddPredefBlockToMRU(std::wstring_view blockName);  // returns its index
   OdString GetOtherName() const override { return L"User block..."; }
 
  protected:

@@ -6,7 +6,7 @@
 #include "windows/window.h"
 
 namespace {
-constexpr int tabsId = 12320;  // where the pages stand
+constexpr int tabsId = 12320;  // tab control that contains the pages
 }
 
 void CPropertyPage::OnOK() {
@@ -50,7 +50,7 @@ int CPropertySheet::goThrough() {
 
 BOOL CPropertySheet::OnInitDialog() {
   CPwUiDialog::OnInitDialog();
-  // Room for the largest page; a page itself is made when it is first shown.
+  // Reserve room for the largest page. The windows of the pages are created when first shown.
   CSize room;
   for (CPropertyPage* page : pages_) {
     page->sheet_ = this;
@@ -82,7 +82,7 @@ int CPropertySheet::placeOf(int templateNumber) const {
   return -1;
 }
 
-// Enter would press it.
+// True for a button that Enter would press.
 static bool isPushed(const CWnd& control) {
   return control.window()->kind == L"Button" && (control.GetStyle() & 0xF) <= BS_DEFPUSHBUTTON;
 }
@@ -103,7 +103,7 @@ bool CPropertySheet::show(int index, int direction) {
       SetWizardButtons((index > 0 ? PSWIZB_BACK : 0) | (index + 1 < GetPageCount() ? PSWIZB_NEXT : PSWIZB_FINISH));
     if (!next->OnSetActive()) {
       shown_ = before;
-      continue;  // the one behind it
+      continue;  // skip this page
     }
     next->ShowWindow(SW_SHOW);
     if (old && old != next) old->ShowWindow(SW_HIDE);
@@ -111,7 +111,7 @@ bool CPropertySheet::show(int index, int direction) {
     CWnd* first = next->GetNextDlgTabItem(nullptr);
     if (first && !(wizard_ && isPushed(*first)))
       GotoDlgCtrl(first);
-    else if (wizard_)  // Enter goes on then
+    else if (wizard_)  // so that Enter goes to the next page
       GotoDlgCtrl(GetDlgItem(GetDlgItem(kNext)->IsWindowEnabled() ? kNext : kFinish));
     return true;
   }

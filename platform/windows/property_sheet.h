@@ -1,4 +1,4 @@
-// Wizards and sheets of pages: one dialog whose pages follow each other.
+// Property sheets and wizards: a dialog with several pages.
 //
 //   CPropertySheet wizard(L"Create Layout");
 //   wizard.SetWizardMode();
@@ -12,20 +12,20 @@ class CPropertySheet;
 class CPropertyPage : public CPwUiDialog {
  public:
   explicit CPropertyPage(int templateNumber) : CPwUiDialog(templateNumber) {
-    reopenAfterCancel = true;  // the page decides where to go after a cancelled pick
+    reopenAfterCancel = true;  // a cancelled pick returns to the page
   }
   CPropertySheet* sheet() const { return sheet_; }
 
-  virtual bool OnSetActive() { return true; }               // false: the next one is shown instead
-  virtual bool OnKillActive() { return UpdateData(true); }  // false keeps the page
-  // Where to go: 0 the neighbour, -1 nowhere, or the template number of a page.
+  virtual bool OnSetActive() { return true; }               // false: skip this page
+  virtual bool OnKillActive() { return UpdateData(true); }  // false: stay on this page
+  // Next page: 0 for the adjacent one, -1 to stay, or the template number of a page.
   virtual int OnWizardNext() { return 0; }
   virtual int OnWizardBack() { return 0; }
   virtual bool OnWizardFinish() { return true; }
   virtual bool OnQueryCancel() { return true; }
   virtual void OnReset() {}
 
-  // Alone in a window of its own, a page closes like any dialog.
+  // A page can also be shown alone, as a normal dialog.
   void OnOK() override;
   void OnCancel() override;
 
@@ -44,11 +44,11 @@ class CPropertySheet : public CPwUiDialog {
   explicit CPropertySheet(std::wstring_view caption, CWnd* parent = nullptr);
   void AddPage(CPropertyPage& page) { pages_.push_back(&page); }
   void SetWizardMode() { wizard_ = true; }
-  int DoModal() override;  // ID_WIZFINISH or IDOK, else IDCANCEL
-  int goThrough();         // the same without the user: with what the pages say, as far as they let go on
+  int DoModal() override;  // ID_WIZFINISH, IDOK or IDCANCEL
+  int goThrough();         // goes through the pages without showing them, using their default values, until one refuses
 
   void SetWizardButtons(int buttons);  // sum of WizardButton
-  bool SetActivePage(int index);       // false: the page refused to be left
+  bool SetActivePage(int index);       // false if the current page refuses to close
   bool SetActivePage(const CPropertyPage& page);
   CPropertyPage* GetActivePage() const { return shown_ < 0 ? nullptr : pages_[size_t(shown_)]; }
   int GetPageCount() const { return int(pages_.size()); }

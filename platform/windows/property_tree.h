@@ -1,4 +1,4 @@
-// A list of properties: headings that open and close, and below them rows of a label and a control.
+// CPropTree: a property grid with collapsible categories. Each row has a label and a control.
 //
 //   tree.AddCategory(L"General");
 //   tree.AddEdit(9101, L"Name", tool.name);
@@ -6,18 +6,17 @@
 //   tree.AddRow<CKvUiTrueColorComboBox>(9103, L"Color").SetCurrentColor(tool.color);
 //
 // In a layout file: area PropertyTree 9038 width 300 height 240.
-// The controls report to the owner of the list under their own numbers: on(CBN_SELCHANGE, 9102, …).
+// The parent of the grid gets the notifications of the controls with their own ids: on(CBN_SELCHANGE, 9102, …).
 //
-// Records need no handlers. They take what the user gives, show that selected objects differ, open into parts, and have
-// a button where a value can be picked:
+// Records need no handlers. They have callbacks for changes, show "varies" if the selected objects differ, can be
+// expanded into parts, and can have a button to pick the value:
 //
 //   tree.AddRecord({.name = L"Radius", .value = shown(radius), .put = [&](const OdString& typed) { … return true; }});
 //   tree.AddRecord({.name = L"Center", .value = L"5,3,0", .parts = {x, y, z}, .pick = [&](OdString& value) { … }});
 //
-// Many rows are added between SetRedraw(false) and SetRedraw(true), then SetPlace lays them out.
+// To add many rows, call SetRedraw(false) before and SetRedraw(true) after, then SetPlace to update the layout.
 //
-// Scripts reach each row by its name, also one that is scrolled or folded out of sight: enter Radius 6, press "Pick
-// Center".
+// Scripts find rows by name, even if they are scrolled out of view or collapsed: enter Radius 6, press "Pick Center".
 #pragma once
 #include <unordered_map>
 
@@ -31,28 +30,30 @@ struct PropertyRecord {
   OdString name, value{};
   bool varies = false;  // the selected objects differ
   bool readOnly = false;
-  std::vector<OdString> choices{};                   // a list instead of a text
-  std::vector<PropertyRecord> parts{};               // below it, while the user has it open
-  std::function<bool(const OdString& typed)> put{};  // false: refused, the old value comes back
-  std::function<bool(OdString& value)> pick{};       // in the drawing or a dialog; what it gives goes to put
-  int pickPicture = 0;                               // on that button, instead of three dots
-  bool onlyPicked = false;                           // nothing can be typed
+  std::vector<OdString> choices{};                   // shown as a drop-down list
+  std::vector<PropertyRecord> parts{};               // sub-rows, shown while this row is expanded
+  std::function<bool(const OdString& typed)> put{};  // applies a new value; false: rejected, the old value is restored
+  std::function<bool(OdString& value)> pick{};       // gets a value from the drawing or a dialog; it is passed to `put`
+  int pickPicture = 0;                               // picture of the pick button, instead of three dots
+  bool onlyPicked = false;                           // read-only except for the pick button
   bool isNumber = false;
-  std::function<OdString(const OdString& value, int by)> step{};  // by arrows: 1 up, -1 down
-  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};      // fills itself, instead of the choices
+  // Spin buttons: value after a step up (1) or down (-1).
+  std::function<OdString(const OdString& value, int by)> step{};
+  // Creates a combo box that fills itself, instead of `choices`.
+  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};
   struct {
-    OdString name{};                               // "Calculate": the button is called "Calculate Radius"
-    int picture = 0;                               // its number
-    std::function<bool(OdString& value)> press{};  // as pick
-  } more{};                                        // another button, shown while the row has the focus
+    OdString name{};                               // e.g. "Calculate"; scripts call the button "Calculate Radius"
+    int picture = 0;                               // picture number
+    std::function<bool(OdString& value)> press{};  // like `pick`
+  } more{};                                        // a second button, visible while the row has the focus
   OdString tip{};
-  std::optional<OdCmEntityColor> swatch{};  // a square of that colour before the value
+  std::optional<OdCmEntityColor> swatch{};  // colour square before the value
 };
 
 class CPropTree : public CWnd {
  public:
-  int AddCategory(std::wstring_view label);  // the rows that follow belong to it
-  // A row with a control of any kind that derives from CEdit, CComboBox or CButton.
+  int AddCategory(std::wstring_view label);  // rows added after it belong to this category
+  // Adds a row with a control of any class derived from CEdit, CComboBox or CButton.
   template <class T>
   T& AddRow(int id, std::wstring_view label) {
     auto control = std::make_unique<T>();
@@ -63,21 +64,21 @@ class CPropTree : public CWnd {
   CEdit& AddEdit(int id, std::wstring_view label, std::wstring_view value = {}, bool readOnly = false);
   CComboBox& AddCombo(int id, std::wstring_view label, const std::vector<OdString>& entries = {});
   void AddText(int id, std::wstring_view label, std::wstring_view value) { AddEdit(id, label, value, true); }
-  int AddRecord(PropertyRecord record);  // the number of its control
+  int AddRecord(PropertyRecord record);  // returns the id of its control
   void SetValue(int id, std::wstring_view value, bool varies = false);
-  void UpdateRecord(int id, PropertyRecord record);  // its value and what it does; the controls stay as they are
+  void UpdateRecord(int id, PropertyRecord record);  // replaces value and callbacks; keeps the controls
   void RemoveAll();
 
   void ExpandCategory(int category, bool on = true);
   bool IsExpanded(int category) const;
-  void EnsureVisible(int id);                   // opens what it is folded into
-  int GetActiveRow() const { return active_; }  // the number of the control that has, or had last, the focus
+  void EnsureVisible(int id);                   // expands its category and parent row
+  int GetActiveRow() const { return active_; }  // id of the control that has, or last had, the focus; 0 if none
 
-  // Where the user is, to go on there after the list was filled anew.
+  // Scroll position and active row, to be restored after the grid was refilled.
   struct Place {
     int scrolled = 0;
-    OdString label{};  // of the active row
-    int repeat = 0;    // how many rows of that name stand before it
+    OdString label{};  // label of the active row
+    int repeat = 0;    // number of preceding rows with the same label
     bool hasFocus = false;
   };
   Place GetPlace();
@@ -101,13 +102,13 @@ class CPropTree : public CWnd {
  private:
   struct Row {
     OdString label;
-    std::unique_ptr<CWnd> control;  // null: a heading
+    std::unique_ptr<CWnd> control;  // null for a category
     bool open = true;
-    int y = -1;                                // where it stands; -1 = out of sight
-    std::unique_ptr<PropertyRecord> record{};  // what it does by itself
-    std::unique_ptr<CWnd> button{}, more{};    // to pick the value
+    int y = -1;                                // -1 if it is not visible
+    std::unique_ptr<PropertyRecord> record{};  // null for rows with a plain control
+    std::unique_ptr<CWnd> button{}, more{};    // pick button and second button
     std::unique_ptr<CWnd> arrows{};
-    int parts = 0, partOf = 0;  // how many rows fold into it; the number of the row it folds into
+    int parts = 0, partOf = 0;  // parts: number of sub-rows; partOf: id of the parent row
   };
   static const wchar_t* kindOf(const CEdit*) { return L"Edit"; }
   static const wchar_t* kindOf(const CComboBox*) { return L"ComboBox"; }
@@ -123,17 +124,19 @@ class CPropTree : public CWnd {
   void place();
   Row* focused();
   static void enter(const Row& row);
-  bool goOn(int id, int step);  // to the next row that can be reached, from 0 to the first one; false: there is none
+  // Focuses the next available row in this direction (id 0: the first); false if there is none.
+  bool goOn(int id, int step);
   int labelWidth() const;
-  bool isDivider(int x) const;  // between labels and values
+  bool isDivider(int x) const;  // the line between labels and values
 
   std::vector<Row> rows_;
-  std::unordered_map<int, size_t> places_;  // of the rows, by the numbers of their controls
+  std::unordered_map<int, size_t> places_;  // index into rows_ by control id
   int scrolled_ = 0, height_ = 0, lastId_ = 30000;
-  int active_ = 0;         // the number of the row that has, or had last, the focus
-  double labelShare_ = 0;  // of the width, once the user has dragged the line between labels and values
-  int longestLabel_ = 0;   // until then most labels fit
+  int active_ = 0;         // id of the row that has, or last had, the focus
+  double labelShare_ = 0;  // label column as a share of the width, after the user dragged the divider; else 0
+  int longestLabel_ = 0;   // default width of the label column: most labels fit
   bool isDragging_ = false;
   ScrollMark mark_{false, ScrollMark::kTakesThere};
-  bool isTaking_ = false;  // a message about a wrong value takes the focus away, which would take it again
+  // Guards against reentrance: a message about a wrong value takes the focus, which would apply the value again.
+  bool isTaking_ = false;
 };

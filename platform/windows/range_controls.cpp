@@ -1,4 +1,4 @@
-// Controls that hold a number in a range: spin, slider, scroll bar and progress bar.
+// Controls for a number within a range: spin buttons, slider, scroll bar, progress bar.
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/edit_window.h"
@@ -32,7 +32,7 @@ class ProgressWindow final : public RangeWindow {
 };
 const WindowKind<ProgressWindow> progressKind(L"Progress");
 
-// Sliders and scroll bars report where the user moved them.
+// Base class of sliders and scroll bars: sends scroll messages when the user moves them.
 class BarWindow : public RangeWindow {
  public:
   virtual bool isVertical() const { return frame.Height() > frame.Width(); }
@@ -43,7 +43,6 @@ class BarWindow : public RangeWindow {
     SendMessage(parent->handle, message, MAKEWPARAM(code, position), LPARAM(handle));
     SendMessage(parent->handle, message, MAKEWPARAM(SB_ENDSCROLL, 0), LPARAM(handle));
   }
-  // The value at a point along the bar.
   int valueAt(CPoint p) const {
     const int length = (isVertical() ? frame.Height() : frame.Width()) - 2 * end, at = (isVertical() ? p.y : p.x) - end;
     return low + int(std::lround(double(high - low) * std::clamp(at, 0, length) / std::max(length, 1)));
@@ -90,7 +89,7 @@ class BarWindow : public RangeWindow {
   }
 
  protected:
-  int end = 8;  // room for half the thumb
+  int end = 8;  // half the length of the thumb
 };
 
 class SliderWindow final : public BarWindow {
@@ -130,7 +129,7 @@ class ScrollBarWindow final : public BarWindow {
   }
 
  private:
-  // As long as the part in sight, beside what is hidden.
+  // The thumb's length is proportional to the visible part.
   void fitThumb() {
     const int length = isVertical() ? frame.Height() : frame.Width();
     end = std::max(length * page / std::max(high - low + page, 1) / 2, 6);
@@ -138,7 +137,7 @@ class ScrollBarWindow final : public BarWindow {
 };
 const WindowKind<ScrollBarWindow> scrollBarKind(L"ScrollBar");
 
-// Two arrows beside an edit: up makes the number larger.
+// Spin buttons beside an edit: the upper arrow increments the value.
 class SpinWindow final : public RangeWindow {
  public:
   HWND buddy = nullptr;
@@ -170,7 +169,7 @@ class SpinWindow final : public RangeWindow {
     Notification n;
     n.code = UDN_DELTAPOS, n.position = position, n.delta = up ? -line : line;
     if (notify(n)) return;
-    // The delta is negative for the upper arrow; the number itself grows when the range does.
+    // UDN_DELTAPOS uses a negative delta for the upper arrow. The value increases unless the range is reversed.
     show(position + (high >= low ? -n.delta : n.delta));
     if (parent) SendMessage(parent->handle, WM_VSCROLL, MAKEWPARAM(SB_THUMBPOSITION, position), LPARAM(handle));
   }
@@ -187,7 +186,7 @@ class SpinWindow final : public RangeWindow {
     const bool isClick = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK;
     if (isClick && field && field->isShown() && field->isEnabled()) {
       setFocus(field);
-      if (focusWindow() != field) return 0;  // another field is wrong and keeps it
+      if (focusWindow() != field) return 0;  // another field is invalid and kept the focus
     }
     if (isClick) return step(short(HIWORD(uintptr_t(l))) < frame.Height() / 2), markField(), 0;
     if (message == WM_KEYDOWN && style & UDS_ARROWKEYS && field && reinterpret_cast<HWND>(l) == field->handle)
@@ -195,7 +194,7 @@ class SpinWindow final : public RangeWindow {
     return Window::respond(message, w, l);
   }
 
-  // The next key replaces what a step gave.
+  // Selects the text after a step, so that typing replaces it.
   static void markField() {
     if (auto* field = dynamic_cast<EditWindow*>(focusWindow())) field->select(0, -1);
   }

@@ -1,7 +1,7 @@
-// Text with a look of its own at the end of a rich edit.
+// Appends formatted text to a rich edit.
 #pragma once
 #include "windows/controls.h"
 
-enum TextLook : uint8_t { kPlainText = 0, kBoldText = 1, kFaultText = 2 };  // they add up
+enum TextLook : uint8_t { kPlainText = 0, kBoldText = 1, kFaultText = 2 };  // bit flags
 void AppendRichText(const CRichEditCtrl& edit, std::wstring_view text, int look);
-COLORREF faultColor();  // of text that tells of a fault: readable on light and on dark ground
+COLORREF faultColor();  // colour for error messages, readable on light and dark backgrounds

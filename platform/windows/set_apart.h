@@ -1,6 +1,6 @@
-// Commands at the end of a drop-down list, such as "Browse...", stand below a line.
+// Separator lines in drop-down lists, to set off commands such as "Browse..." at the end.
 #pragma once
 
 class CComboBox;
 
-void setApart(const CComboBox& list, int index);  // from the entries before it
+void setApart(const CComboBox& list, int index);  // draws a separator above this entry

@@ -1,5 +1,5 @@
-// Text controls that show data: names and paths, where "&" marks no letter. Those of message boxes do, and those whose
-// text the dialog fills in while it runs.
+// Text of static controls. With SS_NOPREFIX, "&" is an ordinary character: for names, paths and other data, in message
+// boxes, and for texts that are set at run time.
 #pragma once
 #include "windows/constants.h"
 #include "windows/font.h"

@@ -36,7 +36,7 @@ void CSplitterWnd::OnSize(UINT type, int width, int height) {
   placeRows();
 }
 
-// Only the gaps between the panes are the splitter's own.
+// The panes cover everything but the dividers.
 LRESULT CSplitterWnd::WindowProc(UINT message, WPARAM w, LPARAM l) {
   return message == WM_SETCURSOR ? IDC_SIZENS : CWnd::WindowProc(message, w, l);
 }
@@ -51,7 +51,7 @@ void CSplitterWnd::OnMouseMove(UINT, CPoint at) {
   if (dragged_ < 0) return;
   constexpr int least = 40;
   const int top = rows_[size_t(dragged_)].pane->window()->frame.top;
-  rows_[size_t(dragged_) + 1].height = 0;  // what the one above leaves
+  rows_[size_t(dragged_) + 1].height = 0;  // takes the remaining height
   SetRowInfo(dragged_, std::clamp(at.y - top, least, std::max(GetClientRect().Height() - top - gap - least, least)));
   if (whenDragged) whenDragged();
 }

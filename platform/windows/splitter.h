@@ -1,16 +1,16 @@
-// Panes one below the other that share the room of their parent. The mouse moves the edges between them.
+// Stacked panes that share the height of their parent window. The user can drag the dividers.
 #pragma once
 #include "windows/dialog.h"
 
 class CSplitterWnd : public CWnd {
  public:
-  bool AddPane(CDialog& pane, int templateNumber, int height = 0);  // 0: an equal part of what is left
+  bool AddPane(CDialog& pane, int templateNumber, int height = 0);  // height 0: an equal share of the remaining height
   void SetRowInfo(int row, int height);
   int GetRowInfo(int row) const { return rows_.at(size_t(row)).height; }
   void ShowRow(int row, bool on);
   bool IsRowShown(int row) const { return row >= 0 && row < int(rows_.size()) && rows_[size_t(row)].shown; }
   void RecalcLayout();
-  std::function<void()> whenDragged;  // an edge, by the mouse
+  std::function<void()> whenDragged;  // called while the user drags a divider
 
  protected:
   void OnSize(UINT type, int width, int height) override;
@@ -27,5 +27,5 @@ class CSplitterWnd : public CWnd {
   };
   void placeRows();
   std::vector<Row> rows_;
-  int dragged_ = -1;  // the row above the edge
+  int dragged_ = -1;  // row above the dragged divider
 };

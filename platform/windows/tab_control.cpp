@@ -27,8 +27,8 @@ class TabWindow final : public Window {
   OdString state() const override { return withoutMnemonic(itemText(current)); }
 
   int barHeight() const { return fontMetrics(font).height + 9; }
-  // Where the tabs don't fit beside each other the longest become narrower, as long as they can be told apart. What
-  // still doesn't fit is scrolled to, or chosen from the list at the end. Empty: out of sight.
+  // Rectangles of the tabs; empty for those out of view. If they don't fit, the longest ones are narrowed down to a
+  // readable width. If they still don't fit, the bar scrolls, and a list button at its end shows all pages.
   std::vector<CRect> places() const {
     constexpr int tellsApart = 80;
     std::vector<int> widths;
@@ -60,7 +60,7 @@ class TabWindow final : public Window {
     if (page < 0 || page >= itemCount()) return;
     first_ = std::min(first_, page);
     while (first_ < page && tabRect(page).IsRectEmpty()) ++first_;
-    while (first_ > 0) {  // no room stays empty behind the last one
+    while (first_ > 0) {  // scroll back if there is free room after the last tab
       --first_;
       if (!tabRect(itemCount() - 1).IsRectEmpty() && !tabRect(page).IsRectEmpty()) continue;
       ++first_;
@@ -93,7 +93,8 @@ class TabWindow final : public Window {
     return tip;
   }
 
-  // What is being typed on the page is taken first. Where it is refused, its field takes the focus back.
+  // Moves the focus away first, so that input on the current page is applied. If it is rejected, its field takes the
+  // focus back and the page stays.
   void choose(int page) {
     if (page == current || page < 0 || page >= itemCount()) return;
     const Window* typedInto = focusWindow();
@@ -115,8 +116,8 @@ class TabWindow final : public Window {
     notify(n);
   }
 
-  // Where it was, or the first field of the new page. What follows a page without any may be a button, which letters
-  // would press.
+  // Keeps the focus where it was if possible, else the first field of the new page. Never moves to a control outside
+  // the page, since that may be a button that letter keys would press.
   Window* nextFocus(Window* before) {
     if (before && before->isShown() && before->isEnabled()) return before;
     Window* next = nextTabStop(topLevel(), this, 1);
@@ -177,7 +178,7 @@ class TabWindow final : public Window {
 
  private:
   static constexpr int listWidth = 20;
-  int first_ = 0;  // in sight
+  int first_ = 0;  // first visible tab
 };
 const WindowKind<TabWindow> tabKind(L"Tab");
 

@@ -46,7 +46,7 @@ void CPwUiTab::placePages() const {
   CRect room = GetDisplayRect();
   const CPoint at = window()->frame.TopLeft();
   room.OffsetRect(at.x, at.y);
-  // Until the dialog is shown a page is laid out to fill its place; later its anchors decide.
+  // Before the dialog is shown, the layout of the pages is computed for their size; afterwards their anchors apply.
   const bool isOpen = IsWindowVisible();
   for (CPwUiTabChildDialog* page : pages_) isOpen ? page->MoveWindow(room) : page->fillPlace(room);
 }
@@ -73,7 +73,7 @@ void CPwUiTab::showPage(int index) {
   const bool hadFocus = old && focusWindow() && focusWindow()->isInside(old->window());
   if (next) next->ShowWindow(SW_SHOW);
   if (old) old->ShowWindow(SW_HIDE);
-  // What follows the old page in the order of the dialog may be a button, which letters would press.
+  // Focus the first field of the new page. The next control in the dialog may be a button that letter keys would press.
   if (hadFocus && next)
     if (Window* first = nextTabStop(next->window(), nullptr, 1)) setFocus(first);
   if (old) old->OnTabActivation(false);

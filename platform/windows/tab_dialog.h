@@ -1,10 +1,10 @@
-// Dialogs with pages: each page is a dialog of its own, shown by the tab control of the main one.
+// Dialogs with tab pages. Each page is a separate dialog, shown by the tab control of the main dialog.
 //
 //   BOOL MainDialog::OnInitDialog() {
 //     CKvUiTabMainDialog::OnInitDialog();
-//     SetTarnTabPointer(&tab);                  // bound before with DDX_Control
+//     SetTarnTabPointer(&tab);                  // attached with DDX_Control
 //     AddTab(0, L"Lines", 474, linesPage);
-//     StartWithTab();                           // the one of the last time
+//     StartWithTab();                           // the page that was open last time
 #pragma once
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -15,11 +15,11 @@ class CPwUiTabMainDialog;
 class CPwUiTab : public CTabCtrl {
  public:
   CPwUiTab();
-  // The page's OnInitDialog runs now; it is shown when it is chosen.
+  // Calls the page's OnInitDialog at once, but shows the page only when it is selected.
   int AddTab(int index, std::wstring_view caption, int pageTemplate, CPwUiTabChildDialog& page);
   void RemoveTab(int index);
   int GetActiveTab() const { return GetCurSel(); }
-  void SetActiveTab(int index);  // the handlers of the main dialog hear nothing of it; outside the range: no page
+  void SetActiveTab(int index);  // doesn't notify the main dialog; an index out of range shows no page
   CPwUiTabChildDialog* GetTab(int index) const;
   const std::vector<CPwUiTabChildDialog*>& pages() const { return pages_; }
 
@@ -41,13 +41,13 @@ class CPwUiTabChildDialog : public CPwUiDialog {
   explicit CPwUiTabChildDialog(int templateNumber = 0, CWnd* parent = nullptr) : CPwUiDialog(templateNumber, parent) {}
   CPwUiTabMainDialog* GetMainDialog() const { return main_; }
 
-  virtual bool OnTabChanging() { return true; }  // false: the user stays on the page
+  virtual bool OnTabChanging() { return true; }  // false: stay on the page
   virtual void OnTabActivation(bool /*shown*/) {}
   virtual void OnMainDialogOK() {}
   virtual void OnMainDialogCancel() {}
   virtual void OnMainDialogApply() {}
 
-  // A page never closes by itself.
+  // A page can't be closed on its own.
   void OnOK() override {}
   void OnCancel() override {}
 
@@ -68,11 +68,13 @@ class CPwUiTabMainDialog : public CKvUiCmdDialog {
   void SetActiveTab(int index) {
     if (tab_) tab_->SetActiveTab(index);
   }
-  // Once all pages are there: shows this one, or without a number the one that OK has kept under the name.
+  // Call when all pages have been added: shows this page, or by default the one saved on the last OK under the name
+  // `kept`.
   void StartWithTab(int index = -1, const wchar_t* kept = L"ActiveTab");
 
-  void OnOK() override;      // tells every page and takes over its data; one that refuses keeps the dialog open
-  void OnCancel() override;  // tells every page
+  // Calls OnMainDialogOK for every page and reads its data; a page with invalid input keeps the dialog open.
+  void OnOK() override;
+  void OnCancel() override;  // calls OnMainDialogCancel for every page
   void OnApply();
 
  private:

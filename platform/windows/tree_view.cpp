@@ -15,7 +15,7 @@ struct TreeItem {
   LPARAM data = 0;
   int image = -1, selectedImage = -1;
   bool bold = false, check = false, checkable = true, open = false;
-  bool isAlsoSelected = false;  // beside the one that the keys move from
+  bool isAlsoSelected = false;  // part of a multiple selection, but not the current item
   TreeItem* parent = nullptr;
   std::vector<std::unique_ptr<TreeItem>> children;
 
@@ -44,7 +44,7 @@ class TreeViewWindow final : public Window {
     return std::max(fontMetrics(font).height + 3, images.GetImageCount() ? images.GetSize().cy + 2 : 0);
   }
 
-  // The items that can be seen by scrolling, or all of them, in the order of the tree.
+  // All items in tree order, or only those whose parents are expanded.
   const std::vector<TreeItem*>& rows(bool closedToo = false) const {
     if (std::exchange(rowsChanged_, false)) {
       const std::function<void(const TreeItem&, bool)> walk = [&](const TreeItem& in, bool shown) {
@@ -68,7 +68,7 @@ class TreeViewWindow final : public Window {
     return notify(n);
   }
 
-  // Whoever has been told of an item may have filled the tree anew.
+  // False if the item was deleted. A handler may have refilled the tree.
   bool isThere(const TreeItem* item) const {
     const auto& all = rows(true);
     return std::find(all.begin(), all.end(), item) != all.end();
@@ -76,7 +76,7 @@ class TreeViewWindow final : public Window {
 
   bool isSelected(const TreeItem* item) const { return item == selected || item->isAlsoSelected; }
 
-  // With Ctrl one more or less, with Shift all from the last one chosen without it, otherwise this one alone.
+  // Ctrl toggles an item, Shift selects the range from the anchor, otherwise only this item is selected.
   void selectByUser(TreeItem* item) {
     const bool adds = style & TVS_EXTENDEDSEL && GetKeyState(VK_CONTROL) < 0;
     const bool extends = style & TVS_EXTENDEDSEL && !adds && GetKeyState(VK_SHIFT) < 0 && selected;
@@ -184,7 +184,7 @@ class TreeViewWindow final : public Window {
     return p.y >= 2 && p.y < frame.Height() && row < int(all.size()) ? all[size_t(row)] : nullptr;
   }
 
-  // People and scripts reach every item; the ones above it open.
+  // For scripts: all items; collapsed parents are expanded when one is revealed.
   int itemCount() const override { return int(rows(true).size()); }
   OdString itemText(int index, int = 0) const override {
     const auto& all = rows(true);
@@ -228,7 +228,7 @@ class TreeViewWindow final : public Window {
     switch (message) {
       case WM_DESTROY:
         return remove(&root), 0;
-      case WM_COMMAND:  // of a label that is being edited
+      case WM_COMMAND:  // from the label edit
         return 0;
       case WM_GETDLGCODE:
         return w == VK_F2 && style & TVS_EDITLABELS;
@@ -244,7 +244,7 @@ class TreeViewWindow final : public Window {
       case WM_LBUTTONUP: {
         TreeItem* item = std::exchange(down_, nullptr);
         if (std::exchange(editsNext_, false) && item && isThere(item))
-          label.beginSoon(*this);  // it hasn't been dragged
+          label.beginSoon(*this);  // released without dragging
         return 0;
       }
       case WM_LBUTTONDBLCLK: {
@@ -359,10 +359,10 @@ class TreeViewWindow final : public Window {
 
   mutable std::vector<TreeItem*> allRows_, openRows_;
   mutable bool rowsChanged_ = true;
-  TreeItem* down_ = nullptr;    // where the button went down
-  bool editsNext_ = false;      // when the button goes up there
-  TreeItem* anchor_ = nullptr;  // where a range of selected items begins
-  TreeItem* edited_ = nullptr;  // whose label is being edited
+  TreeItem* down_ = nullptr;    // item where the mouse button was pressed
+  bool editsNext_ = false;      // releasing the mouse button starts editing the label
+  TreeItem* anchor_ = nullptr;  // start of a range selection
+  TreeItem* edited_ = nullptr;  // item whose label is being edited
   CPoint downAt_;
   ScrollMark mark_;
   TypedName typed_;
@@ -419,7 +419,7 @@ void CTreeCtrl::DeleteItem(HTREEITEM item) const {
 void CTreeCtrl::DeleteAllItems() const {
   TreeViewWindow* t = tree(m_hWnd);
   if (!t) return;
-  t->select(nullptr);  // told once, and not of each item that would be next
+  t->select(nullptr);  // one notification instead of one for each next item
   t->remove(&t->root);
 }
 int CTreeCtrl::GetCount() const {

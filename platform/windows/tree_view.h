@@ -1,21 +1,21 @@
-// Trees of items that open and close.
+// CTreeCtrl: a tree of items that can be expanded.
 #pragma once
 #include "windows/cwnd.h"
 #include "windows/image_list.h"
 
 class CEdit;
 
-enum : int { TVN_ITEMCHANGED = -419 };  // the user gave or took a check mark
+enum : int { TVN_ITEMCHANGED = -419 };  // sent when the user has changed a check box
 
 class CTreeCtrl : public CWnd {
  public:
-  // At the end of the parent's children, or after one of them. Null as the parent: the top.
+  // Inserts after `after`, or at the end of the parent's children. Null parent: top level.
   HTREEITEM InsertItem(std::wstring_view text, HTREEITEM parent = nullptr, HTREEITEM after = nullptr) const;
   void DeleteItem(HTREEITEM item) const;
   void DeleteAllItems() const;
   int GetCount() const;
 
-  HTREEITEM GetRootItem() const;  // the first one
+  HTREEITEM GetRootItem() const;  // first top-level item
   HTREEITEM GetChildItem(HTREEITEM item) const;
   HTREEITEM GetNextSiblingItem(HTREEITEM item) const;
   HTREEITEM GetParentItem(HTREEITEM item) const;
@@ -28,13 +28,13 @@ class CTreeCtrl : public CWnd {
   void SetItemBold(HTREEITEM item, bool on = true) const;
   bool GetCheck(HTREEITEM item) const;
   void SetCheck(HTREEITEM item, bool on = true) const;
-  void SetCheckable(HTREEITEM item, bool on) const;  // whether it has a check box, where the others have one
+  void SetCheckable(HTREEITEM item, bool on) const;  // whether the item has a check box, in a tree with check boxes
 
   void Expand(HTREEITEM item, bool on = true) const;
   bool IsExpanded(HTREEITEM item) const;
   HTREEITEM GetSelectedItem() const;
   std::vector<HTREEITEM> GetSelectedItems() const;
-  void SelectItem(HTREEITEM item) const;  // TVN_SELCHANGED follows when it moves
+  void SelectItem(HTREEITEM item) const;  // sends TVN_SELCHANGED if the selection changes
   void EnsureVisible(HTREEITEM item) const;
   HTREEITEM HitTest(CPoint point) const;
   CRect GetItemRect(HTREEITEM item) const;

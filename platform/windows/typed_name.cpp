@@ -17,7 +17,7 @@ int TypedName::add(wchar_t letter, int selected, int count, const std::function<
   };
   const bool isFirst = letters_.size() == 1;
   const int found = find(letters_, isFirst ? selected + 1 : selected);
-  // The same letter again and again goes through all that begin with it.
+  // Typing the same letter repeatedly cycles through all entries that begin with it.
   const bool isRepeated = letters_.find_first_not_of(letter) == letters_.npos;
   return found < 0 && !isFirst && isRepeated ? find({&letter, 1}, selected + 1) : found;
 }

@@ -1,4 +1,5 @@
-// Letters that are typed into a list one soon after the other count together: "obl" leads to Oblique, not to Box.
+// Incremental search in lists: letters typed in quick succession select the first entry that begins with them, e.g.
+// "obl" selects Oblique.
 #pragma once
 #include <functional>
 #include <optional>
@@ -8,13 +9,13 @@
 
 class TypedName {
  public:
-  // The entry that a further letter leads to, -1 when there is none.
+  // Adds a letter; returns the index of the matching entry, or -1.
   int add(wchar_t letter, int selected, int count, const std::function<OdString(int)>& textOf);
 
  private:
   OdString letters_;
-  DWORD last_ = 0;  // when one was typed
+  DWORD last_ = 0;  // tick count of the last letter
 };
 
-// The entry that an arrow, Home, End or a page key leads to from another one; nothing for other keys.
+// Entry that an arrow key, Home, End or a page key moves to; nullopt for other keys.
 std::optional<int> entryByKey(int key, int from, int count, int page);

@@ -32,7 +32,7 @@ Window* openMenu() {
   return modal && isOpenAbove(*modal) ? modal : nullptr;
 }
 
-// Keys go to what has the focus; an open menu has none.
+// Returns the open menu, since menus never have the focus, else the focused window.
 static Window* keyTarget() {
   if (Window* menu = openMenu()) return menu;
   Window* focus = focusWindow() ? focusWindow() : activeWindow();
@@ -59,7 +59,7 @@ static std::optional<HWND> commandLineFor(const TypedKey& typed, bool isCovered)
 }
 
 std::optional<HWND> targetOf(const TypedKey& typed) {
-  static std::map<int, HWND> pressedIn;  // one that is held down is for that window alone
+  static std::map<int, HWND> pressedIn;  // auto-repeated keys go only to the window where the key was pressed
   Window* const target = keyTarget();
   if (!target) return HWND();
   if ((typed.message != WM_KEYDOWN && typed.message != WM_SYSKEYDOWN) || modifierOf(typed.key)) return target->handle;
@@ -67,6 +67,6 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   if (!typed.isRepeated) window = typed.window;
   const Window* const meant = Window::of(window);
   const bool isFree = meant && meant->isShown() && meant->isEnabled();
-  if (isFree || typed.key == VK_ESCAPE) return target->handle;  // Esc gives up whatever is open
+  if (isFree || typed.key == VK_ESCAPE) return target->handle;  // Esc cancels whatever is open
   return commandLineFor(typed, meant == mainFrame()->window());
 }

@@ -1,4 +1,4 @@
-// What the user does at a desktop, in the order in which he does it. Shift, Ctrl and Alt count as they were held then.
+// User input from the desktop, queued in its original order together with the modifier keys held at that time.
 #pragma once
 #include <optional>
 
@@ -8,34 +8,35 @@
 class Window;
 
 enum {
-  VK_APPS = 93,      // opens the menu of what is chosen
-  VK_DECIMAL = 110,  // of the number pad: types a comma on some keyboards
+  VK_APPS = 93,      // menu key
+  VK_DECIMAL = 110,  // decimal key of the number pad; types a comma in some keyboard layouts
 };
 
-// A key is for the window that had the keyboard when it was pressed.
+// A queued key press and the window that had the keyboard focus then.
 struct TypedKey {
-  UINT message;     // WM_KEYDOWN and its kin
-  int key;          // a virtual one
-  wchar_t letter;   // 0: none, or that of the key itself
-  int held;         // HotKeyModifier
-  HWND window;      // that had the keyboard
-  bool isRepeated;  // because it is held down
+  UINT message;     // WM_KEYDOWN, WM_SYSKEYDOWN, …
+  int key;          // virtual key code
+  wchar_t letter;   // 0 if none or if it follows from the key
+  int held;         // HotKeyModifier flags
+  HWND window;      // top-level window that had the keyboard focus
+  bool isRepeated;  // auto-repeat
 };
-HWND windowWithKeyboard();  // the main one stands for all palettes, too
-void takeTypedKeys();       // all that were pressed so far, before another window gets the keyboard
+HWND windowWithKeyboard();  // the main window also represents all palettes
+void takeTypedKeys();       // queues all pending key presses; call before another window gets the keyboard focus
 void postTyped(const TypedKey&);
 void postFromMouse(HWND window, UINT message, WPARAM, LPARAM, int held);
 
-// What in that window has the focus when the turn of the key comes. Where it has closed meanwhile, or another one lies
-// over it, letters go to the command line, and Enter, Space, Delete and the like nowhere: none. Only what was typed for
-// the command line itself goes on there as it was typed, Enter included.
+// The control to send a queued key to, determined when it is dispatched. If its window has been closed or disabled
+// since, characters go to the command line, and keys like Enter, Space or Delete are dropped (nullopt). Input typed for
+// the command line itself is delivered completely.
 std::optional<HWND> targetOf(const TypedKey&);
 
 Window* openMenu();
-bool isOpenAbove(const Window&);  // a menu, a list or a tip
-int modifierOf(int key);          // HotKeyModifier; 0: another key
-bool showsLetters();              // underlined, for Alt: while it is held, or a question waits without a chosen answer
-bool isLetterKey(int key);        // or that of a digit
-// The Menu key and Shift+F10 do what the right button does at that place.
+bool isOpenAbove(const Window&);  // a menu, a list or a tooltip
+int modifierOf(int key);          // HotKeyModifier flag; 0 for other keys
+// Whether mnemonics are underlined: while Alt is held, or while a question without a default answer is open.
+bool showsLetters();
+bool isLetterKey(int key);  // a letter or digit
+// The menu key and Shift+F10 act like a right click.
 bool opensMenu(int key);
 void clickRight(const Window&, CPoint at);

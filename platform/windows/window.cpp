@@ -18,22 +18,23 @@ const std::thread::id windowThread = std::this_thread::get_id();
 
 struct Tree {
   std::unordered_map<HWND, std::unique_ptr<Window>> windows;
-  std::vector<std::unique_ptr<Window>> gone;  // destroyed while one of their handlers may still run
-  std::vector<Window*> topLevels;             // the lowest first
+  std::vector<std::unique_ptr<Window>> gone;  // destroyed windows, kept while their handlers may still be running
+  std::vector<Window*> topLevels;             // bottom to top
   std::map<OdString, MakeWindow> kinds;
   uintptr_t lastHandle = 0x10000;
-  int depth = 0;  // messages being answered
+  int depth = 0;  // nesting depth of message handlers
 
   Window* focus = nullptr;
   int focusChanges = 0;
-  HWND disabledInFocus = nullptr;  // lost the focus because it could not be used, and nobody gave it away since
+  // Window that lost the focus because it was disabled; reset when the focus is set explicitly.
+  HWND disabledInFocus = nullptr;
   Window* capture = nullptr;
   Window* active = nullptr;
   bool someInvalid = true;
 };
 
 Tree& tree() {
-  static Tree* tree = new Tree;  // lives on while other statics end
+  static Tree* tree = new Tree;  // never deleted, since destructors of other statics may use it
   return *tree;
 }
 
@@ -60,7 +61,7 @@ void collectTabStops(Window* in, std::vector<Window*>& stops) {
   }
 }
 
-// The default button of a dialog gives way to the one with the focus, also on a page.
+// Redraws the default buttons of all parents: they look different while another button has the focus.
 void redrawDefaultButtons(const Window* focus) {
   while (focus && focus->parent) {
     focus = focus->parent;
@@ -69,14 +70,15 @@ void redrawDefaultButtons(const Window* focus) {
   }
 }
 
-// The focus leaves a window that can't keep it. Nothing is validated on the way.
+// Moves the focus away from a window that was hidden or disabled, without validating its input.
 void takeFocusFrom(Window* window) {
   Window* focus = tree().focus;
   if (!focus || !focus->isInside(window)) return;
   Window* top = window->topLevel();
   Window* next = window == top ? nullptr : nextTabStop(top, window, 1);
   if (isPushButton(*window) && next && isPushButton(*next) && (next->style & BS_TYPEMASK) != BS_DEFPUSHBUTTON) {
-    // Enter mustn't press what stands beside the button that can't go on, as Delete below Move Down: back to the list.
+    // Don't move the focus from a button to its neighbour, since Enter would press that, e.g. Delete below Move Down.
+    // Go back to the list instead.
     Window* before = nextTabStop(top, next, -1);
     while (before != next && isPushButton(*before)) before = nextTabStop(top, before, -1);
     next = before;
@@ -177,14 +179,14 @@ LRESULT Window::respond(UINT message, WPARAM wParam, LPARAM lParam) {
     paint(dc);
   }
   if (message == WM_CLOSE) destroy();
-  // Two quick clicks are two where nobody knows better.
+  // Windows without a class of their own treat a double click as two clicks.
   if (message == WM_LBUTTONDBLCLK && typeid(*this) == typeid(Window))
     return SendMessage(handle, WM_LBUTTONDOWN, wParam, lParam);
-  if (message == WM_MOUSEWHEEL && parent) {  // what doesn't scroll leaves it to what it stands in
+  if (message == WM_MOUSEWHEEL && parent) {  // a window that doesn't scroll forwards the wheel to its parent
     const CPoint at = pointFrom(lParam) + frame.TopLeft();
     return SendMessage(parent->handle, message, wParam, MAKELPARAM(at.x, at.y));
   }
-  if (message == WM_RBUTTONUP && parent) {  // whoever it stands in may have a menu for it
+  if (message == WM_RBUTTONUP && parent) {  // the parent may have a context menu
     const CPoint at = pointFrom(lParam) + screenOrigin();
     return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle), MAKELPARAM(at.x, at.y));
   }
@@ -217,7 +219,7 @@ void Window::show(bool on) {
   } else {
     style &= ~DWORD(WS_VISIBLE);
     takeFocusFrom(this);
-    Window* next = owner();  // the keys that follow are for what lies below
+    Window* next = owner();  // activate the window below, so that it gets the keyboard input
     while (next && !next->isShown()) next = next->owner();
     if (tree().active == this && next) activate(next);
   }
@@ -239,10 +241,10 @@ void Window::enable(bool on) {
     style |= WS_DISABLED;
     takeFocusFrom(this);
   }
-  if (parent || on) invalidateWithParts();  // a dialog looks the same behind another one
+  if (parent || on) invalidateWithParts();  // a dialog looks the same while another one disables it
   if (parent)
     if (const auto self = std::ranges::find(parent->children, this); self > parent->children.begin())
-      (*(self - 1))->invalidate();  // its label
+      (*(self - 1))->invalidate();  // its label is greyed too
   SendMessage(handle, WM_ENABLE, on);
 }
 
@@ -306,7 +308,7 @@ bool Window::isInside(const Window* ancestor) const {
 CPoint Window::screenOrigin() const { return parent ? parent->screenOrigin() + frame.TopLeft() : frame.TopLeft(); }
 
 void Window::invalidate() {
-  if (painting_) return;  // a handler that paints what it has just changed would never end
+  if (painting_) return;  // a paint handler that changes its window would repaint forever
   invalid_ = tree().someInvalid = true;
 }
 
@@ -323,7 +325,7 @@ void Window::paintNow() {
   if (!invalid_ || painting_) return;
   if (isPlain) return void(invalid_ = false);
   Depth depth;
-  invalid_ = false;  // also when painting fails: it would fail again at once
+  invalid_ = false;  // also if painting throws, to avoid an endless loop
   Held painting(painting_, true);
   std::ranges::fill(surface().argb, 0u);
   {
@@ -357,14 +359,14 @@ static bool isRadio(const Window& w) {
   const DWORD type = w.style & BS_TYPEMASK;
   return w.kind == L"Button" && (type == BS_AUTORADIOBUTTON || type == BS_RADIOBUTTON);
 }
-// The control that begins the set of a radio button.
+// First control of a radio button's group.
 static const Window* setOf(const Window& radio) {
   const auto& all = radio.parent->children;
   auto at = std::ranges::find(all, &radio);
   while (at != all.begin() && !((*at)->style & WS_GROUP)) --at;
   return *at;
 }
-// Of each set one is a stop: where the focus is, else the chosen one, else the first.
+// Keeps one tab stop per group of radio buttons: the focused one, else the checked one, else the first.
 static void keepOneOfEachSet(std::vector<Window*>& stops, const Window* from) {
   std::map<const Window*, Window*> kept;
   const auto rank = [&](Window* w) { return w == from ? 2 : SendMessage(w->handle, BM_GETCHECK) ? 1 : 0; };
@@ -382,7 +384,7 @@ Window* nextTabStop(Window* top, Window* from, int step) {
   keepOneOfEachSet(stops, from);
   if (stops.empty()) return nullptr;
   if (from == top) from = nullptr;
-  // The place of the window itself, of the stop it belongs to, or of the first stop inside it.
+  // Find the stop that is `from`, contains it, or is inside it.
   auto at = std::find_if(stops.begin(), stops.end(),
                          [&](Window* stop) { return from && (from->isInside(stop) || stop->isInside(from)); });
   if (at != stops.end()) {
@@ -390,7 +392,7 @@ Window* nextTabStop(Window* top, Window* from, int step) {
     return stops[size_t((int(at - stops.begin()) + step + count) % count)];
   }
   if (!from) return step > 0 ? stops.front() : stops.back();
-  // A window that is no stop: the next one after it in the order of the tree.
+  // `from` is not a tab stop: find the next stop after it in tree order.
   std::vector<Window*> all;
   const std::function<void(Window*)> walk = [&](Window* w) {
     all.push_back(w);
@@ -416,7 +418,7 @@ void setFocus(Window* window) {
   redrawDefaultButtons(old), redrawDefaultButtons(window);
   if (window) activate(window->topLevel());
   if (old) SendMessage(oldHandle, WM_KILLFOCUS, WPARAM(window ? window->handle : nullptr));
-  if (change != tree().focusChanges || !window) return;  // somebody has moved it on meanwhile
+  if (change != tree().focusChanges || !window) return;  // a handler has moved the focus again
   SendMessage(window->handle, WM_SETFOCUS, WPARAM(oldHandle));
 }
 
@@ -435,7 +437,7 @@ void setCapture(Window* window) {
 Window* activeWindow() { return tree().active; }
 
 void activate(Window* top) {
-  if (top) top = top->topLevel();  // it may have been taken into another window meanwhile
+  if (top) top = top->topLevel();  // may be a child by now, e.g. a docked palette
   if (top == tree().active) return;
   Window* old = std::exchange(tree().active, top);
   if (old && !old->isDestroyed()) SendMessage(old->handle, WM_ACTIVATE, 0, LPARAM(top ? top->handle : nullptr));

@@ -1,15 +1,15 @@
-// The actions of the driver, each a few mouse and key messages.
+// Implements the actions of the script driver as sequences of mouse and key messages.
 #pragma once
 #include <functional>
 
 #include "windows/window.h"
 
-struct Obstacle {  // thrown when an action can't be done
+struct Obstacle {  // thrown if an action can't be done; contains the error message
   OdString text;
 };
 void act(Window* top, std::wstring_view line);
-void letGo();  // of the keys that the last action held
-// Runs when all that the messages before it have caused is done.
+void letGo();  // releases the keys held during the last action
+// Schedules a step that runs when all messages of the previous steps have been processed.
 void later(Window* top, std::function<void()> step);
-// Hears which number a caption stood for: that of a control, or the place of an entry.
+// Called with the number that a caption was resolved to: id of a control, or index of an entry.
 extern std::function<void(const OdString& caption, int number, bool isEntry)> onFound;
