@@ -1,10 +1,11 @@
-// Viewports, be they of the Model tab or of a sheet: both have a view() and settings().
+// Access to viewports regardless of their class: the tiled viewports of the Model tab and the viewports of a sheet both
+// have view() and settings().
 #pragma once
 #include "database/database.h"
 #include "database/styles/view_records.h"
 #include "entities/viewport.h"
 
-// False when there is none.
+// Calls `use` with the opened viewport. Returns false if there is no such viewport.
 template <class Use>
 bool withViewport(OdDbObjectId id, OdDb::OpenMode mode, Use use) {
   if (auto record = open<OdDbViewportTableRecord>(id, mode)) return use(*record), true;
@@ -18,6 +19,7 @@ bool withActiveViewport(OdDb::OpenMode mode, Use use) {
   return withViewport(database ? database->activeViewportId() : OdDbObjectId(), mode, use);
 }
 
-// What the screen shows of the current sheet: as much as was zoomed to, or the viewport that is maximized.
+// View of the current sheet on the screen: the zoomed area, or the viewport that is maximized.
 ViewValues sheetOnScreen();
-OdDbObjectIdArray viewportsOnScreen();  // of the current tab; of a sheet, the one that shows the sheet comes first
+// Viewports of the current tab; on a sheet, the one that shows the sheet itself comes first.
+OdDbObjectIdArray viewportsOnScreen();

@@ -23,28 +23,29 @@ static bool isClose(const OdGePoint3d& ucs, const OdGePoint3d& other, double pix
   return kvedPixelIsClosed(kvdbUcs2Wcs(ucs), kvdbUcs2Wcs(other), int(pixels));
 }
 
-// Heights ------------------------------------------------------------------------------------------------------------
+// Heights -------------------------------------------------------------------------------------------------------------
 
 bool isSeenFromAbove() { return !currentView().perspective && isUcsNormal(lmutads::getCurViewDirection()); }
 
-// What the mouse points at may lie anywhere along the line of sight: here as high as something else. Where the plane is
-// seen from its edge, the mouse shows the height itself.
+// Moves the cursor point along the line of sight to the height of another point. If the UCS plane is seen edge-on, the
+// cursor itself determines the height.
 static OdGePoint3d atHeight(const OdGePoint3d& hand, const OdGePoint3d& other) {
   if (hand.z == other.z) return hand;
   const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
   return std::abs(sight.z) < 1e-6 ? hand : hand + sight * ((other.z - hand.z) / sight.z);
 }
 
-// There one draws as far away as the base lies.
+// In an edge-on view of the UCS plane, moves the cursor point to the same depth as the base.
 static OdGePoint3d asFarAs(const OdGePoint3d& base, const OdGePoint3d& hand) {
   const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
   return std::abs(sight.z) < 1e-6 ? hand + sight * (base - hand).dotProduct(sight) : hand;
 }
 
-// Axes --------------------------------------------------------------------------------------------------------------
+// Axes ----------------------------------------------------------------------------------------------------------------
 
 SnapAxes::SnapAxes() {
-  static constexpr double isometric[][2] = {{90, 150}, {30, 150}, {30, 90}};  // left, top, right
+  // In degrees, for the left, top and right isometric planes.
+  static constexpr double isometric[][2] = {{90, 150}, {30, 150}, {30, 90}};
   const bool leans = shortVariable(L"SNAPSTYL") == 1;
   const auto& plane = isometric[shortVariable(L"SNAPISOPAIR")];
   const double turn = realVariable(L"SNAPANG"), degree = OdaPI / 180;
@@ -64,7 +65,8 @@ OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool al
   const OdGeVector3d offset = point - base;
   OdGeVector2d parts = axes.parts(offset.convert2d());
   const double along = std::max(std::abs(parts.x), std::abs(parts.y));
-  const bool upward = std::abs(offset.z) > along && !(along > 0 && isSeenFromAbove());  // nobody sees heights there
+  // Heights aren't visible in a plan view.
+  const bool upward = std::abs(offset.z) > along && !(along > 0 && isSeenFromAbove());
   if (alsoInZ && upward) return {base.x, base.y, point.z};
   (std::abs(parts.x) >= std::abs(parts.y) ? parts.y : parts.x) = 0;
   return OdGePoint3d(base.convert2d() + axes.way(parts), base.z);
@@ -78,14 +80,14 @@ OdGePoint3d onGrid(const OdGePoint3d& point) {
     return point;
   }
   lmutads::getVar(L"SNAPBASE", base);
-  if (shortVariable(L"SNAPSTYL") == 1) spacing.x = spacing.y;  // all ways are alike there
+  if (shortVariable(L"SNAPSTYL") == 1) spacing.x = spacing.y;  // isometric snap uses the same spacing in all directions
   const SnapAxes axes;
   const OdGeVector2d parts = axes.parts(point.convert2d() - base);
   const OdGeVector2d steps(std::round(parts.x / spacing.x) * spacing.x, std::round(parts.y / spacing.y) * spacing.y);
   return OdGePoint3d(base + axes.way(steps), point.z);
 }
 
-// Ways --------------------------------------------------------------------------------------------------------------
+// Alignment paths -----------------------------------------------------------------------------------------------------
 
 OdGePoint2d Way::nearest(const OdGePoint2d& point) const {
   const OdGePoint2d start = from.convert2d();
@@ -95,7 +97,7 @@ OdGePoint2d Way::nearest(const OdGePoint2d& point) const {
   return start + direction * (isTwoSided ? along : std::max(along, 0.0));
 }
 
-// The same with the steps of polar snap.
+// Like nearest(), rounded to the polar snap distance (POLARDIST).
 static OdGePoint2d steppedAlong(const Way& way, const OdGePoint2d& point) {
   const OdGePoint2d found = way.nearest(point), start = way.from.convert2d();
   const double step = realVariable(L"POLARDIST");
@@ -117,7 +119,7 @@ OdArray<OdGePoint2d> Way::crossings(const Way& other) const {
     return points;
   }
   const double turn = direction.crossProduct(other.direction);
-  constexpr double leastTurn = 0.01;  // nearly parallel ones meet far away
+  constexpr double leastTurn = 0.01;  // nearly parallel paths would intersect too far away
   if (std::abs(turn) > leastTurn)
     points.append(start + direction * ((otherStart - start).crossProduct(other.direction) / turn));
   return points;
@@ -133,7 +135,7 @@ static double directionOfLastSegment(const OdGePoint3d& from) {
   return goesOn ? std::atan2(way.y, way.x) : realVariable(L"LASTANGLE");
 }
 
-// The directions that polar tracking knows from a point, as multiples of one angle and some more.
+// Directions of polar tracking from a point: multiples of POLARANG and additional angles.
 static std::vector<double> polarAngles(const OdGePoint3d& from) {
   enum Mode { kFromLastSegment = 1, kAdditional = 4 };
   const int mode = shortVariable(L"POLARMODE");
@@ -158,9 +160,9 @@ static std::vector<Way> raysFrom(const OdGePoint3d& point, Way::Kind kind) {
   return rays;
 }
 
-// Those that the marks offer.
+// Alignment paths from the marks.
 static std::vector<Way> markedWays(const PointQuestion& question, const std::optional<UcsPoint>& base) {
-  enum { kAllPolarAngles = 2 };  // of POLARMODE
+  enum { kAllPolarAngles = 2 };  // bit of POLARMODE
   std::vector<Way> ways;
   for (const PointQuestion::Mark& mark : question.marks) {
     const OdGePoint3d from = kvdbWcs2Ucs(mark.point);
@@ -182,7 +184,7 @@ static std::vector<Way> markedWays(const PointQuestion& question, const std::opt
   return ways;
 }
 
-// What has been filled in already holds, the rest follows the hand.
+// Applies the dynamic input fields already filled in; the cursor determines the rest.
 static OdGePoint3d withFields(const PointQuestion::Fields& fields, const std::optional<UcsPoint>& from,
                               OdGePoint3d point) {
   if (fields.x) point.x = *fields.x;
@@ -197,7 +199,7 @@ static OdGePoint3d withFields(const PointQuestion::Fields& fields, const std::op
   return {base.x + direction.x * length, base.y + direction.y * length, base.z};
 }
 
-// Ways lie as high as what they come from: there the mouse points elsewhere in a view from aside.
+// A path is at the height of its start point, so in a 3D view the cursor is projected to that height.
 static OdGePoint3d inPlaneOf(const Way& way, const OdGePoint3d& hand) { return atHeight(hand, way.from); }
 static bool isFromMark(const Way& way) { return way.kind == Way::kTracking || way.kind == Way::kExtension; }
 
@@ -215,10 +217,10 @@ static Aim aimInSpace(const EditorSession& session, const PointRules& rules, con
   const auto beside = [&](const Way& way) { return way.nearest(seenFrom(way)).distanceTo(seenFrom(way)); };
   const double near = reach();
 
-  std::vector<Way> ways;  // that pass close by
+  std::vector<Way> ways;  // paths near the cursor
   if (question && rules.snaps) ways = markedWays(*question, rules.base);
   std::erase_if(ways, [&](const Way& way) { return beside(way) >= near; });
-  enum { kPolarTracking = 8 };  // of AUTOSNAP
+  enum { kPolarTracking = 8 };  // bit of AUTOSNAP
   if (isAligned && !isOnAxes && shortVariable(L"AUTOSNAP") & kPolarTracking) {
     for (const Way& ray : raysFrom(*rules.base, Way::kPolar))
       if ((seenFrom(ray) - ray.from.convert2d()).dotProduct(ray.direction) > 0 && beside(ray) < near)
@@ -233,9 +235,11 @@ static Aim aimInSpace(const EditorSession& session, const PointRules& rules, con
   for (size_t i = 0; i < ways.size(); ++i)
     for (size_t j = 0; j < i; ++j) {
       if (isOnAxes && ways[i].kind != Way::kAxis) continue;
-      if (ways[i].kind == Way::kPolar && ways[j].kind == Way::kPolar) continue;  // they only meet where one is
+      // Polar rays intersect only at their common start.
+      if (ways[i].kind == Way::kPolar && ways[j].kind == Way::kPolar) continue;
       for (const OdGePoint2d& point : ways[i].crossings(ways[j])) {
-        const Way& level = isFromMark(ways[i]) ? ways[j] : ways[i];  // from the base, if one is
+        // The path that starts at the base, if there is one.
+        const Way& level = isFromMark(ways[i]) ? ways[j] : ways[i];
         const double distance = point.distanceTo(seenFrom(level));
         if (distance < best)
           best = distance, crossing = Aim{{point.x, point.y, inPlaneOf(level, hand).z}, {ways[j], ways[i]}};
@@ -251,7 +255,8 @@ Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const Od
   if (!rules.base) return aimInSpace(session, rules, hand);
   const OdGePoint3d base = *rules.base;
   Aim aim = aimInSpace(session, rules, asFarAs(base, hand));
-  if (!aim.ways.empty() && isSeenFromAbove()) aim.point.z = base.z;  // marks tell a place there, but no height
+  // Marks give the position in plan view, but no height.
+  if (!aim.ways.empty() && isSeenFromAbove()) aim.point.z = base.z;
   return aim;
 }
 
@@ -263,7 +268,7 @@ static std::unique_ptr<OdDbCurve> curveAlong(const Way& way) {
   return std::make_unique<OdDbRay>(from, direction);
 }
 
-// Where the way that the mouse follows meets another one or an object there.
+// Intersection near the cursor of the current path with another path or an object.
 static std::optional<OdGePoint3d> meetingAt(const EditorSession& session, const PointRules& rules,
                                             const OdGePoint3d& hand) {
   Aim aim = aimAlongWays(session, rules, hand);
@@ -296,9 +301,10 @@ static int modesNow(const EditorSession& session, const PointRules& rules) {
   return session.snapOverride ? std::max(session.snapOverride, 0) : rules.snaps ? runningSnaps() : 0;
 }
 
-// A snap that the mouse isn't at, as the middle of the line that it slides along, leaves it on the way from a mark.
+// Direction for a typed distance. A snap point away from the cursor, e.g. the midpoint of the line that the cursor
+// follows, doesn't change the path from a mark.
 static Aim aimForDistance(const EditorSession& session, const PointRules& rules) {
-  // One that is snapped to where the way begins tells none, but the hand does.
+  // A snap at the base point itself gives no direction; use the cursor position instead.
   const bool tellsNoWay = rules.base && OdGePoint3d(*rules.base).isEqualTo(session.cursor);
   if (!session.hand || tellsNoWay) return aimAlongWays(session, rules, session.handThere().value_or(session.cursor));
   const Aim snapped{session.cursor, {}};
@@ -325,7 +331,7 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
     return OdGePoint3d(way.from.x + to.x, way.from.y + to.y, aim.point.z);
   }
   if (!rules.base) return {};
-  // Along the axes it goes as the hand points, whatever lies there.
+  // In ortho mode the cursor alone determines the direction, regardless of snap points.
   const bool isOnAxes = session.hand && keepsToAxes();
   const OdGePoint3d base = *rules.base;
   const OdGePoint3d to = isOnAxes ? alongAxes(base, atHeight(asFarAs(base, *session.hand), base), true) : aim.point;
@@ -334,7 +340,7 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
   return base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;
 }
 
-// Marks -------------------------------------------------------------------------------------------------------------
+// Marks ---------------------------------------------------------------------------------------------------------------
 
 bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
   PointQuestion* question = session.question;
@@ -353,7 +359,7 @@ bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes,
     return lmtfWorld2Screen(point).distanceTo(hand);
   };
   const auto met = modes & kIntersectionSnap ? meetingAt(session, question->rules(), ucs) : std::nullopt;
-  constexpr double samePlace = 1e-6;  // pixels: there the point of the object is the sounder one
+  constexpr double samePlace = 1e-6;  // pixels: if both are at the same place, prefer the point of the object
   if (met && (!isThere || distance(kvdbUcs2Wcs(*met)) < distance(found.point) - samePlace)) {
     found = {};
     found.snap = Snap::kIntersection, found.point = kvdbUcs2Wcs(*met);
@@ -376,14 +382,14 @@ bool chooseNextSnap(EditorSession& session, const OdGePoint3d& hand, int step) {
   OsnapPointRef now;
   if (!snapAtHand(session, hand, modes, now)) return false;
   auto at = std::ranges::find(all, now.point, &OsnapPointRef::point);
-  if (at == all.end()) at = all.insert(all.begin(), now);  // where a way leads
+  if (at == all.end()) at = all.insert(all.begin(), now);  // e.g. an intersection of alignment paths
   if (all.size() < 2) return false;
   const int place = int(at - all.begin()), count = int(all.size());
   question->chosen = {all[size_t((place + step + count) % count)], hand};
   return true;
 }
 
-// The line or arc that ends at a point, on both sides where two meet.
+// Extensions of the line or arc that ends at this point; two if segments meet there.
 static std::vector<Way> extensionsAt(const OsnapPointRef& snap) {
   std::vector<Way> ways;
   const auto entity = snap.paths.isEmpty() ? nullptr : entityOf(snap);
@@ -418,7 +424,7 @@ static std::vector<Way> extensionsAt(const OsnapPointRef& snap) {
   return ways;
 }
 
-// The direction of the line under the mouse.
+// Direction of the line under the cursor.
 static std::optional<OdGeVector3d> lineAt(const OdGePoint3d& point) {
   for (const SelectedObject& object : objectsNear(point, shortVariable(L"APERTURE"))) {
     OsnapPointRef there;
@@ -449,9 +455,9 @@ void restAt(EditorSession& session, const OdGePoint3d& hand) {
   if (!question || session.opensWindow) return;
   const PointRules rules = question->rules();
   const int modes = modesNow(session, rules);
-  enum { kTracksSnaps = 16 };  // of AUTOSNAP
+  enum { kTracksSnaps = 16 };  // bit of AUTOSNAP
   const bool tracks = shortVariable(L"AUTOSNAP") & kTracksSnaps, extends = modes & kExtensionSnap;
-  constexpr double closeBy = 15;  // pixels: a snap may lie far away on its object, and where ways meet is none
+  constexpr double closeBy = 15;  // pixels: ignore snap points farther from the cursor, and intersections of paths
   OsnapPointRef found;
   if ((tracks || extends) && snapAtHand(session, hand, modes | (extends ? kEndSnap : 0), found) &&
       !found.paths.isEmpty() && isClose(hand, kvdbWcs2Ucs(found.point), closeBy)) {

@@ -1,9 +1,9 @@
-// Where the mouse leads while a point is asked for. Besides object snaps these help:
+// Cursor tracking while the user is asked for a point. In addition to object snaps, these guide the cursor:
 //
-//   marks     points of objects where the mouse has rested: from there it follows straight ways (object snap tracking,
-//             F11), or the line or arc that ends there (the extension snap)
-//   parallel  the direction of a line that the mouse has rested on, from the point before
-//   held      an angle typed as <45, and fields of the dynamic input that are filled in already
+//   marks     points where the mouse has rested: the cursor follows straight lines through them (object snap tracking,
+//             F11), or the extension of the line or arc that ends there (extension snap)
+//   parallel  the direction of a line where the mouse has rested, from the previous point
+//   held      an angle typed as <45, and dynamic input fields that are already filled in
 #pragma once
 #include <functional>
 #include <optional>
@@ -14,26 +14,26 @@
 struct PointRules {
   std::optional<UcsPoint> base;
   bool snaps = true, ortho = true, limits = true, orthoInZ = true;
-  bool isLevel = false;   // where nothing snaps: as high as the base
-  bool distances = true;  // a number alone goes from the base toward the cursor
-  bool dashed = false;    // the line from the base, or the window
+  bool isLevel = false;   // without an object snap, the point gets the height of the base
+  bool distances = true;  // a single number is a distance from the base toward the cursor
+  bool dashed = false;    // dashed rubber band or window
   enum Gives { kPoint, kDistance, kAngle } gives = kPoint;
 };
 
-// A line or an arc that the cursor follows. UCS; heights don't matter.
+// An alignment path: a line or an arc that the cursor follows. In UCS; heights are ignored.
 struct Way {
   enum Kind { kAxis, kTracking, kExtension, kParallel, kPolar, kHeld } kind = kTracking;
-  OdGePoint3d from;        // of an arc the center
-  OdGeVector2d direction;  // of length 1
-  double radius = 0;       // of an arc
+  OdGePoint3d from;        // centre of an arc
+  OdGeVector2d direction;  // unit vector
+  double radius = 0;       // of an arc, else 0
   bool isTwoSided = false;
-  Snap mark = Snap::kNone;  // where it begins
+  Snap mark = Snap::kNone;  // snap marker at its start
 
   OdGePoint2d nearest(const OdGePoint2d& point) const;
   OdArray<OdGePoint2d> crossings(const Way& other) const;
 };
 
-// The point that is asked for, and what has been said about it so far.
+// State of the current prompt for a point: its rules, the marks set by the user, and what has been typed so far.
 struct PointQuestion {
   std::function<PointRules()> rules;
 
@@ -46,8 +46,8 @@ struct PointQuestion {
   std::vector<Mark> marks;
   std::vector<OdGeVector3d> parallels;  // WCS
 
-  std::optional<double> angle;  // held
-  // Filled in already, while others are typed: from the base, or coordinates.
+  std::optional<double> angle;  // angle typed as <45
+  // Dynamic input fields already filled in: length and angle from the base, or coordinates.
   struct Fields {
     std::optional<double> length, angle, x, y;
     bool any() const { return length || angle || x || y; }
@@ -56,53 +56,56 @@ struct PointQuestion {
 
   struct ChosenSnap {
     OsnapPointRef snap;
-    OdGePoint3d hand;  // UCS
+    OdGePoint3d hand;  // cursor position, UCS
   };
-  std::optional<ChosenSnap> chosen;  // with Tab, of several at the cursor
+  std::optional<ChosenSnap> chosen;  // snap chosen with Tab when there are several near the cursor
 
-  // Shown while the mouse was on their arcs. Nothing else lies where they are.
+  // Centres that were shown while the mouse was on their arcs. They remain available, since no geometry is at the
+  // centre itself.
   struct Center {
     OsnapPointRef snap;
-    int modes;  // that found it
+    int modes;  // snap modes that found it
   };
   std::vector<Center> centers;
 };
 
-// The directions of the grid and of ortho: turned by SNAPANG, and leaning as the isometric plane does.
+// Directions of the snap grid and of ortho mode: rotated by SNAPANG and, for isometric snap, along the axes of the
+// isometric plane.
 struct SnapAxes {
   SnapAxes();
-  OdGeVector2d parts(const OdGeVector2d& way) const;  // how far it leads along each
+  OdGeVector2d parts(const OdGeVector2d& way) const;  // components along the two axes
   OdGeVector2d way(const OdGeVector2d& parts) const { return x * parts.x + y * parts.y; }
   OdGeVector2d x, y;
 };
-// Straight down on the plane of the UCS: nobody can show a height there.
+// True in a plan view of the UCS, where the mouse can't indicate a height.
 bool isSeenFromAbove();
-// ORTHOMODE, which Shift turns round for a moment.
+// ORTHOMODE, temporarily inverted by Shift.
 bool keepsToAxes();
 OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ = true);
-// The nearest point of the snap grid, while that is on.
+// The nearest point of the snap grid if snap mode is on, else the point itself.
 OdGePoint3d onGrid(const OdGePoint3d& point);
 
-// WCS. Polar tracking may count from the direction of the segment before: it goes on where that ends.
+// Stores where the last segment ended and its direction (WCS), for polar tracking relative to the last segment.
 void noteLastWay(const OdGePoint3d& end, const OdGeVector3d& direction);
 
 struct Aim {
   OdGePoint3d point;      // UCS
-  std::vector<Way> ways;  // that lead there: one, or two that cross
+  std::vector<Way> ways;  // paths through the point: one, or two that intersect there
 };
-// Without object snaps: along marked ways, the axes with ORTHOMODE, and rays with polar tracking.
+// Point on alignment paths, the ortho axes or polar tracking rays near the cursor. Ignores object snaps.
 Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand);
 
-// Where a click would land now.
+// The point that a click would give now.
 OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules);
-// Where a distance leads: along the way that the cursor follows, else from the base toward it. Null: it leads nowhere.
+// The point at this distance along the path that the cursor follows, else from the base toward the cursor. Null if
+// there is no direction.
 std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules rules, double distance);
 
-// As snapNear, with the one that Tab has chosen.
+// Like snapNear, but prefers the snap chosen with Tab.
 bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found);
-// The next of those at the mouse. False: there aren't several.
+// Chooses the next snap near the cursor. Returns false if there is only one.
 bool chooseNextSnap(EditorSession& session, const OdGePoint3d& hand, int step);
 
-// The mouse has come to rest: marks the point there, or takes its mark away.
+// Call when the mouse has stopped moving: sets a mark at the point there, or removes its mark.
 void restAt(EditorSession& session, const OdGePoint3d& hand);
-void markPoint(EditorSession& session, const OdGePoint3d& ucs);  // by hand
+void markPoint(EditorSession& session, const OdGePoint3d& ucs);  // sets a mark explicitly

@@ -1,5 +1,5 @@
-// The other corner of a box whose sides lie along the axes of the UCS, as it is shown. That of kvedGetCorner is a
-// window: its sides lie along those of the screen.
+// Asks for the opposite corner of a rectangle aligned with the UCS axes, with a preview. kvedGetCorner instead shows a
+// rectangle aligned with the screen.
 #pragma once
 #include "editor/input.h"
 

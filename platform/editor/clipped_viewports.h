@@ -1,9 +1,9 @@
-// Viewports of the sheet at work whose frame is another object: users pick that object.
+// Viewports clipped by another object. Users select such a viewport by picking its clipping object.
 #pragma once
 #include <map>
 
 #include "database/id.h"
 
 std::map<OdDbObjectId, OdDbObjectId> viewportsByOutline();
-// The one whose outline an object is; null when it is none.
+// The viewport clipped by this object, or null.
 OdDbObjectId findViewportByClipEntity(OdDbObjectId outline);

@@ -1,26 +1,29 @@
-// What prompts need of the command stack and of expressions.
+// Internal interface between prompts, the command stack and LISP evaluation.
 #pragma once
 #include "editor/command_stack.h"
 #include "editor/session.h"
 
-// An answer like 'ZOOM starts that command inside the prompt. True when the prompt is to be asked again.
+// Runs a transparent command such as 'ZOOM that was typed at a prompt. Returns true if the prompt must be shown again.
 bool runInsidePrompt(EditorSession& session, const Answer& answer);
-// An answer in brackets, or !name, becomes its value. False when there is none: the prompt is asked again. For a name
-// or another text it may only compute: files of others may be called like a command.
+// Evaluates an answer that is an expression in parentheses or !name, and replaces the answer by the result. Returns
+// false if there is none; the prompt is repeated. With isForText the expression may compute but not run commands, since
+// names from files can look like expressions.
 bool evaluateAnswer(Answer& answer, bool isForText = false);
-bool givesText(const OdString& answer);  // "(strcat …)" or !name, but not "(old) walls"
-// As runCommand, for (command …). One that stays open goes on with the answers of the next such call, or of the user.
+bool givesText(const OdString& answer);  // true for "(strcat …)" or !name, false for "(old) walls"
+// Like runCommand, for (command …) in LISP. If staysOpen, a command that still waits for input continues with the next
+// such call or with the user's answers.
 HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, bool staysOpen);
-void echoAnswer(Answer& answer);  // once
-// Off in a window, where each click shows in the drawing: a question that comes again goes on standing there.
+void echoAnswer(Answer& answer);  // prints an answer at the command line, unless it was printed already
+// Whether clicked points are printed. In a window they aren't: the user sees them in the drawing, and a repeated prompt
+// simply stays there.
 void echoClicks(bool on);
-// The text of a prompt; silent while a program runs with CMDECHO 0.
+// Prints a prompt, unless a program runs the command with CMDECHO 0.
 void showPrompt(const OdString& text);
-const OdString& shownPrompt();  // the last one
-void showPromptAgain();         // where something was said below it
-// What is said while `act` runs; it isn't shown.
+const OdString& shownPrompt();  // the last one printed
+void showPromptAgain();         // call after printing other output
+// Runs `act` and returns its command-line output instead of printing it.
 OdString saidDuring(const std::function<void()>& act);
-// For who asks to put into words of his own; said above the next question if he doesn't.
+// Sets a message that is printed above the next prompt, unless the command prints something itself before that.
 void remarkUnlessOthersDo(const OdString& text);
-// Why an answer can't be used, if there is more to say, above the prompt that comes again.
+// Prints why an answer was rejected, if there is a reason, and repeats the prompt.
 void showRefusal(const OdString& reason, const OdString& prompt);

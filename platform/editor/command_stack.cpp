@@ -28,7 +28,8 @@ OdResult OdEdCommandStack::removeGroup(const OdString& group) {
   return removed ? eOk : eKeyNotFound;
 }
 
-// The command registered last goes first, and the earlier one comes back when it is removed.
+// If several commands have the same name, the one registered last is used; the earlier one is used again when that is
+// removed.
 void OdEdCommandStack::index() const {
   if (std::exchange(isIndexed_, true)) return;
   byGlobal_.clear(), byLocal_.clear();

@@ -1,4 +1,4 @@
-// The registered commands, and running them.
+// The registry of commands, and functions to run them.
 #pragma once
 #include <functional>
 #include <map>
@@ -12,19 +12,19 @@
 #include "editor/selection_set.h"
 
 enum CommandFlags : uint32_t {
-  kTransparentCommand = 0x1,  // may start while another command waits for input
+  kTransparentCommand = 0x1,  // may run while another command waits for input
   kUsesPickSet = 0x2,
-  kRedrawCommand = 0x4,  // the pick-first set stays selected
+  kRedrawCommand = 0x4,  // keeps the selection (pickfirst set)
   kNoMultiple = 0x10,
   kNoTiledModelSpace = 0x20,
   kNoPaperSpace = 0x40,
   kNoNewStack = 0x10000,
   kReadOnlyCommand = 0x80000,
-  kNotInHistory = 0x800000,   // Enter does not repeat it
-  kNoUndoMarker = 0x1000000,  // joins the undo step before it
+  kNotInHistory = 0x800000,   // Enter doesn't repeat it
+  kNoUndoMarker = 0x1000000,  // is part of the previous undo step
   kNotInBlockEditor = 0x2000000,
-  kNotInsideOthers = 0x20000000,   // another drawing comes to the front, or steps are taken back
-  kOutsideUndoSteps = 0x40000000,  // U, UNDO, REDO: they take steps back and are none
+  kNotInsideOthers = 0x20000000,   // switches to another drawing or undoes steps
+  kOutsideUndoSteps = 0x40000000,  // U, UNDO, REDO: not an undo step themselves
 };
 
 struct OdEdCommand {
@@ -35,12 +35,13 @@ struct OdEdCommand {
 
 class OdEdCommandStack {
  public:
-  // eInvalidInput when the group has the name already.
+  // Returns eInvalidInput if the group already has a command with this name.
   OdResult addCommand(const OdString& group, const OdString& globalName, const OdString& localName, uint32_t flags,
                       std::function<void()> function);
   OdResult removeCmd(const OdString& group, const OdString& globalName);
   OdResult removeGroup(const OdString& group);
-  // By local name, or by global name (after an underscore only that). Leading . _ ' are skipped; aliases count last.
+  // Finds a command by its local or global name; with a leading underscore, only by global name. Ignores leading . _ '.
+  // Aliases have the lowest priority.
   const OdEdCommand* lookup(const OdString& name) const;
   void setAliases(std::map<OdString, OdString, LessNoCase> aliases) { aliases_ = std::move(aliases); }
   const std::vector<std::unique_ptr<OdEdCommand>>& commands() const { return commands_; }
@@ -49,7 +50,7 @@ class OdEdCommandStack {
   void index() const;
 
   std::vector<std::unique_ptr<OdEdCommand>> commands_;
-  std::unordered_set<std::wstring> names_;  // with their groups
+  std::unordered_set<std::wstring> names_;  // including the group
   mutable std::unordered_map<std::wstring, OdEdCommand*> byLocal_, byGlobal_;
   mutable bool isIndexed_ = false;
   std::map<OdString, OdString, LessNoCase> aliases_;
@@ -59,9 +60,9 @@ inline const OdEdCommand* kvedCmdLookup(const OdString& name) { return odedRegCm
 
 // Running commands ------------------------------------------------------------------------------------------------
 
-// One answer given to a command. An empty text is Enter.
+// An answer passed to a command. An empty text is Enter.
 struct CommandAnswer {
-  struct Pick {  // as kvedEntSel gives it
+  struct Pick {  // picked object and point, as returned by kvedEntSel
     OdDbObjectId id;
     OdGePoint3d point;
   };
@@ -76,43 +77,44 @@ struct CommandAnswer {
   CommandAnswer(const Pick& pick) : value(pick) {}
   CommandAnswer(const SelectionSet& set) : value(set) {}
 };
-// Runs a command to its end with these answers: kvedCommand(L"_.MOVE", set, L"", from, to). One that still waits when
-// they are used up is cancelled. Without any answer: cancels the command that waits.
+// Runs a command with these answers: kvedCommand(L"_.MOVE", set, L"", from, to). If it needs more input, it is
+// cancelled. Without any arguments, cancels the command that is waiting for input.
 HostStatus runCommand(const std::vector<CommandAnswer>& answers);
 template <class... A>
 HostStatus kvedCommand(const A&... answers) {
   return runCommand({CommandAnswer(answers)...});
 }
-// Types into the command line, read after the current event: ";" and line ends are Enter, "^C" is Esc.
+// Queues input for the command line, processed after the current event: ";" and line breaks are Enter, "^C" is Esc.
 void kvedMenuMacro(const OdString& macro);
-void joinStepsOfMacros(bool join);  // true, as at the start: one U takes back all commands of a macro
+void joinStepsOfMacros(bool join);  // true (default): all commands of a macro are a single undo step
 
-// One turn of the command prompt in the current document: reads a name and runs it; Enter repeats the last command.
-// False when there is no more input.
+// Runs one cycle of the command prompt in the current document: reads a name and runs the command; Enter repeats the
+// last one. Returns false at the end of input.
 bool runNextCommand();
 
 enum class CommandEnd { kEnded, kCancelled, kFailed, kRefused };
 CommandEnd runCommand(const OdEdCommand& command);
 
-// The last question got Enter or Esc in place of an answer.
+// Whether the last prompt was ended by Enter or Esc instead of an answer.
 bool wasLeftOpen();
 
 namespace lmutads {
-// The running command was started by another one or by an expression, not by the user.
+// Whether the running command was started by another command or an expression, not by the user.
 bool isCalledLispOrArx();
 }
-// The next command may use its dialog although it was called so: set with true; reading takes the request away.
+// With true: the next command shows its dialog even if a program starts it. With false: returns the request and clears
+// it.
 bool kvedInitDialog(bool request = false);
-// A command that has a dialog shows it: the user started it, or it was requested. Asked once, as that takes the
-// request.
+// Whether the running command should show its dialog: the user started it, or the dialog was requested. Call only once,
+// since this clears the request.
 bool isDialogWanted();
 void kvedPostCommandPrompt();
 
-// The objects that ERASE removed last, for OOPS.
+// The objects erased by the last ERASE, for OOPS.
 void lmdbSetCommandEraseEntity(const OdDbObjectIdArray& ids);
 const OdDbObjectIdArray& lastErasedEntities();
 
-// Changes made outside a command, by palettes: one undo step and one pair of notifications.
+// RAII guard for changes made outside a command, e.g. by palettes: one undo step and one pair of notifications.
 class ModelessOperation {
  public:
   explicit ModelessOperation(const OdString& context);

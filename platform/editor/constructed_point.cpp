@@ -41,14 +41,14 @@ bool byTracking(UcsPoint& point) {
   }
 }
 
-// Each asks for its points within the other. The stack is finite, a script isn't.
+// Limits the nesting of these prompts, since a script could nest them until the stack overflows.
 struct Level {
   ~Level() { --count; }
   const bool isTooDeep = ++count > 50;
   static inline int count = 0;
 };
 
-// One or two of the letters X, Y, Z.
+// Point filters: `axes` is one or two of the letters X, Y, Z.
 bool byCoordinates(std::wstring_view axes, UcsPoint& point) {
   UcsPoint first, rest;
   OdString missing;
@@ -65,7 +65,7 @@ bool byCoordinates(std::wstring_view axes, UcsPoint& point) {
 
 constexpr struct PointWord {
   std::wstring_view word;
-  bool (*ask)(UcsPoint&) = nullptr;  // null: some of the coordinates
+  bool (*ask)(UcsPoint&) = nullptr;  // null: point filters
   Constructed gives = Constructed::kPoint;
 } ways[] = {{L"FROM", fromBase},
             {L"M2P", halfway},

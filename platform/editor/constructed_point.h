@@ -1,9 +1,9 @@
-// Points that a user gives through others, at any prompt for one:
-//   from    a base point, then the offset from it
-//   m2p     halfway between two points
-//   .x .yz  those coordinates of one point, the rest of another
-//   tk      from point to point, each straight along or across from the one before; Enter ends where one is
-//   tt      a point that the mouse aligns with: a mark
+// Point modifiers: words that construct a point from others, available at every prompt for a point.
+//   from    a base point, then an offset from it
+//   m2p     midpoint between two points
+//   .x .yz  these coordinates of one point, the others from another
+//   tk      tracking: from point to point, each aligned with the previous one; Enter ends at the last
+//   tt      a temporary tracking point: adds a mark for the cursor
 #pragma once
 #include <optional>
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-// What can be turned into the WCS: one of the three systems, or that of an entity or a normal.
+// Matrix from one of the three systems, or from the ECS of an entity or a normal, to WCS.
 bool systemToWorld(const OdResBuf& system, OdGeMatrix3d& toWorld) {
   if (system.type == RTENAME) {
     auto entity = open<OdDbEntity>(idOf(system));

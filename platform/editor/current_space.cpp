@@ -42,8 +42,8 @@ OdDb::UnitsValue unitHere() {
   return isModelSpace() ? OdDb::UnitsValue(shortVariable(L"INSUNITS")) : unitOfSheet(*workingDatabase());
 }
 
-// The usual size suits millimetres on paper: it would fill a room of a plan in metres, and nobody could read it beside
-// a cupboard unless a scale has been chosen.
+// The default text height is meant for millimetres on paper. In a floor plan drawn in metres a text would fill a room;
+// in a large drawing it would be unreadable unless an annotation scale is set.
 void tellUnfitText(double height, bool hasScale, std::wstring_view told) {
   constexpr double mostOfModel = 0.1, leastOfModel = 0.004;
   const OdGeExtents3d model = isModelSpace() ? extentsOf(getCurrentSpaceId()) : OdGeExtents3d();
@@ -123,7 +123,8 @@ void updateObjReactors(OdDbObjectId id) {
 
 }  // namespace lmutads
 
-// On a sheet to the unit of its paper; but what notes that of the model is as large there as it is drawn.
+// On a sheet, converts to the unit of its paper. Objects in the unit of the model keep the size at which they are
+// drawn.
 double kvedGetUnitsConversion(int insunits) {
   const int ofModel = shortVariable(L"INSUNITS");
   return kvdbGetUnitsConversion(insunits, ofModel && insunits != ofModel ? int(lmutads::unitHere()) : ofModel);

@@ -1,4 +1,4 @@
-// The space that new objects go to, and what may be edited in it.
+// The current space: where new objects are added, and which objects can be edited there.
 #pragma once
 #include <functional>
 #include <memory>
@@ -13,29 +13,29 @@ enum UnitsValue : int;
 }
 
 namespace lmutads {
-// Appends to the current space of the current (or given) drawing. Null when it failed; the object is gone then.
+// Adds an entity to the current space of the current or given drawing. On failure returns null and deletes the entity.
 OdDbObjectId postToDb(std::unique_ptr<OdDbEntity> entity, const OdString& layer = {}, OdDbDatabase* database = nullptr);
 
 OdDbObjectId getCurrentSpaceId();
 OdDbObjectId getCurrentPSpaceId();
 bool isModelSpace();
-OdDb::UnitsValue unitHere();  // that of the model or, on a sheet, of its paper
-// Says so when a text in the model is hardly to be read beside all that is there, or would fill it. `told` has places
-// for both sizes.
+OdDb::UnitsValue unitHere();  // of the model, or of the current sheet's paper
+// Warns if a text height is too small to read, or too large, compared with the model. The message `told` has
+// placeholders for the text height and the model's size.
 void tellUnfitText(double height, bool hasScale, std::wstring_view told);
 bool isObjInCurrentSpace(OdDbObjectId id);
 
-bool isObjLocked(OdDbObjectId id);  // its layer is locked, or that of the block reference whose attribute it is
+bool isObjLocked(OdDbObjectId id);  // true if its layer, or that of its block reference for an attribute, is locked
 bool isObjOffed(OdDbObjectId id);
 bool isObjFrozened(OdDbObjectId id);
 bool isLayerFrozened(const OdString& name);
 OdDbObjectId layerName2Id(const OdString& name);
 
-bool isRefEditting();  // a reference is being edited in place
+bool isRefEditting();  // whether a block reference is being edited in place
 bool isObjInWorkset(OdDbObjectId id);
 
 void travelBlockTableRecord(OdDbObjectId block, const std::function<void(OdDbEntity*)>& visit);
 bool isKindOfEntitys(const OdDbEntity* entity, const OdArray<OdRxClass*>& classes);
-OdString getAcdbCurveName(const OdDbEntity* entity);  // as messages call it: "Line", "Polyline"
-void updateObjReactors(OdDbObjectId id);              // tells the persistent reactors after an edit
+OdString getAcdbCurveName(const OdDbEntity* entity);  // display name for messages: "Line", "Polyline"
+void updateObjReactors(OdDbObjectId id);              // notifies the persistent reactors after an edit
 }  // namespace lmutads

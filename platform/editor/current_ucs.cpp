@@ -31,7 +31,7 @@ class HistoryChange final : public LoggedChange {
 
 EditorSession::KeptUcs current() { return {kvedGetCurrentUCS(), currentUcsId(), int(currentUcsView())}; }
 
-// Under its name something else may have been saved meanwhile.
+// False if the named UCS has been redefined or deleted since.
 bool isStillSaved(const EditorSession::KeptUcs& ucs) {
   const auto saved = open<OdDbUCSTableRecord>(ucs.saved);
   return saved && OdGeMatrix3d::coordSystem(saved->origin(), saved->xAxis(), saved->yAxis(),
@@ -58,8 +58,8 @@ void keepInViewport() {
   });
 }
 
-// UCSFOLLOW: a viewport looks straight down on a new system. One without a system of its own (UCSVP 0) does so for that
-// of the active one, too.
+// UCSFOLLOW: viewports switch to the plan view of a new UCS. A viewport without its own UCS (UCSVP 0) follows that of
+// the active one.
 void followWithViews(OdDbObjectId active) {
   if (!lmutads::isModelSpace()) return;
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();
@@ -162,6 +162,13 @@ ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
   view.center = {};
   view.center = (shownView(view, 1, 1).viewingMatrix() * middle).convert2d();
   return view;
+}
+
+void tellOwnUcs(OdDbObjectId view, const OdGeMatrix3d& before) {
+  static LastingIds& told = *new LastingIds;
+  if (kvedGetCurrentUCS() == before || !told.insert(view)) return;
+  kvutPrintf(Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
+  showWaitingPrompt();  // the prompt is still open after a click
 }
 
 void takeUcsOfViewport() {

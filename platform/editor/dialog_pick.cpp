@@ -7,7 +7,8 @@
 
 namespace {
 
-// Enter after a pick takes over what was picked, and doesn't pick once more.
+// Moves the focus from the pick button to the default button, so that Enter accepts the result instead of picking
+// again.
 void leavePickButton() {
   Window* pressed = focusWindow();
   if (!pressed || !isPushButton(*pressed)) return;
@@ -23,7 +24,8 @@ HostStatus CPwUiBaseDialog::pick(const std::function<HostStatus()>& step) {
   HostStatus status;
   {
     EditorSession& asking = session();
-    const Held busy(asking.evaluating, asking.evaluating + 1);  // also in a dialog that no command has opened
+    // Marks the session as busy, also for dialogs opened without a command.
+    const Held busy(asking.evaluating, asking.evaluating + 1);
     status = step();
   }
   if (status == RTCAN && !kvedManuallyInput())

@@ -30,7 +30,7 @@ void KvApDocument::removeInputContextReactor(KvEdInputContextReactor* reactor) {
   session_->inputReactors.remove(reactor);
 }
 
-// Never destroyed: statics of the modules use it while the program ends.
+// Never destroyed, since statics of other modules use it at program exit.
 KvApDocManager* kvDocManagerPtr() {
   static KvApDocManager* const manager = new KvApDocManager;
   return manager;
@@ -50,7 +50,7 @@ KvApDocument* KvApDocManager::open(std::unique_ptr<OdDbDatabase> database, const
     reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeDeactivated(old); });
     document->input().takePasted(old->input());
   }
-  makeCurrent(document);  // whoever hears of it sets up the new one
+  makeCurrent(document);  // before the notifications, since reactors initialize the current document
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentCreated(document); });
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeActivated(document); });
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentActivated(document); });
@@ -83,7 +83,7 @@ void KvApDocManager::close(KvApDocument* document) {
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeDestroyed(document); });
   makeCurrent(front);
   if (document == current_) {
-    // The neighbour comes to the front.
+    // activate the adjacent document
     KvApDocument* next = documents_.size() < 2 ? nullptr : at == documents_.begin() ? at[1].get() : at[-1].get();
     activate(next);
   }

@@ -1,4 +1,4 @@
-// Open drawings. The manager exists before anything else asks for it and is never destroyed.
+// Open drawings and the document manager, a singleton.
 #pragma once
 #include <functional>
 #include <memory>
@@ -14,26 +14,26 @@ class KvEdInputPointMonitor;
 class KvEdSSGetFilter;
 class OdDbDatabase;
 class TransientGraphics;
-struct EditorSession;  // prompts, selections and running commands of one document
+struct EditorSession;  // state of a document's prompts, selection and running commands
 
 class KvApDocument {
  public:
   ~KvApDocument();
   OdDbDatabase* database() const { return database_.get(); }
-  OdString fileName() const;  // full path; empty for a new drawing
-  OdString title() const;     // name shown to users
+  OdString fileName() const;  // full path; empty if never saved
+  OdString title() const;     // display name
 
   InputQueue& input();
   EditorSession& session() { return *session_; }
 
-  TransientGraphics& transients();  // shown over the drawing until they are taken away
+  TransientGraphics& transients();  // temporary graphics shown over the drawing
 
   void addInputPointMonitor(KvEdInputPointMonitor* monitor);
   void removeInputPointMonitor(KvEdInputPointMonitor* monitor);
   void addInputContextReactor(KvEdInputContextReactor* reactor);
   void removeInputContextReactor(KvEdInputContextReactor* reactor);
 
-  bool isQuiescent() const;  // no command runs
+  bool isQuiescent() const;  // true if no command is running
   bool isLocked() const { return locks_ > 0; }
 
  private:
@@ -54,26 +54,26 @@ class KvApDocManagerReactor {
   virtual void documentToBeActivated(KvApDocument*) {}
   virtual void documentActivated(KvApDocument*) {}
   virtual void documentToBeDeactivated(KvApDocument*) {}
-  virtual void documentToBeDestroyed(KvApDocument*) {}  // the drawing is still there
+  virtual void documentToBeDestroyed(KvApDocument*) {}  // the drawing still exists
 };
 
 class KvApDocManager {
  public:
-  KvApDocument* curDocument() const { return current_; }  // null without a drawing
+  KvApDocument* curDocument() const { return current_; }  // null if no drawing is open
   const std::vector<std::unique_ptr<KvApDocument>>& documents() const { return documents_; }
   KvApDocument* document(const OdDbDatabase* database) const;
 
-  // Opens a document on the drawing and makes it the current one.
+  // Creates a document for the drawing and makes it current.
   KvApDocument* open(std::unique_ptr<OdDbDatabase> database, const OdString& title);
-  void close(KvApDocument* document);  // what waits in it is cancelled; changes are not saved
+  void close(KvApDocument* document);  // cancels running commands; doesn't save changes
   void activate(KvApDocument* document);
 
   void addReactor(KvApDocManagerReactor* reactor) { reactors_.add(reactor); }
   void removeReactor(KvApDocManagerReactor* reactor) { reactors_.remove(reactor); }
 
-  // Command-line input, run when the document is idle. A blank or line end at the end is Enter.
+  // Queues command-line input for when the document is idle. A trailing space or line break is Enter.
   void sendStringToExecute(KvApDocument* document, const OdString& text, bool activate = true);
-  // Runs between commands, at once when none is running.
+  // Runs work between commands: at once if no command is running, else later.
   void executeInApplicationContext(std::function<void()> work);
   void runWaitingWork();  // called between commands
 
@@ -84,16 +84,16 @@ class KvApDocManager {
   void dropClosed();
 
   std::vector<std::unique_ptr<KvApDocument>> documents_;
-  std::vector<std::unique_ptr<KvApDocument>> closing_;  // until their commands have ended
+  std::vector<std::unique_ptr<KvApDocument>> closing_;  // closed documents, kept until their commands have returned
   ReactorList<KvApDocManagerReactor> reactors_;
-  std::vector<std::function<void()>> waiting_;  // for the end of the running command
+  std::vector<std::function<void()>> waiting_;  // queued until the running command has ended
   KvApDocument* current_ = nullptr;
 };
 KvApDocManager* kvDocManagerPtr();
 
-OdDbDatabase* curDatabase();  // of the current document; null without one
+OdDbDatabase* curDatabase();  // drawing of the current document, or null
 
-// Locks the document of an object while a palette changes it; commands run locked.
+// Locks the document while a palette changes it. Commands lock their document automatically.
 class KvAxDocLock {
  public:
   explicit KvAxDocLock(OdDbObjectId id);
@@ -107,5 +107,5 @@ class KvAxDocLock {
 };
 
 namespace lmutads {
-KvApDocument* findDwgDoc(const OdString& path);  // the open document of that file, or null
+KvApDocument* findDwgDoc(const OdString& path);  // the open document of this file, or null
 }

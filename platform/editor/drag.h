@@ -1,4 +1,4 @@
-// What happens between a jig and the command line while it is dragged.
+// Implementation of KvEdJig::drag: processes input events and calls the jig's sampler.
 #pragma once
 #include <functional>
 
@@ -9,11 +9,11 @@
 class Drag {
  public:
   enum class Wanted { kPoint, kDistance, kAngle, kText };
-  // What one acquire call gets from the event at hand.
+  // Result of one acquire call for the current event.
   struct Value {
     int status = KvEdJig::kNoChange;
     OdGePoint3d point;  // UCS
-    OdGePoint3d base;   // UCS; where distances and angles start
+    OdGePoint3d base;   // UCS; origin for distances and angles
     double number = 0;
     bool typedNumber = false;
     OdString text;
@@ -22,7 +22,7 @@ class Drag {
   Drag(KvEdJig& jig, std::function<int()> sample, bool preview);
   ~Drag();
 
-  static inline uint64_t changes = 1;  // how often what is dragged has changed, in all drags
+  static inline uint64_t changes = 1;  // incremented whenever the dragged object changes, in any drag
 
   int run();
   Value acquire(Wanted wanted, const OdGePoint3d* baseWcs);
@@ -50,9 +50,9 @@ class Drag {
   OdString text_;
   int keyword_ = -1;
 
-  // From the last sample
+  // Set by the last sample:
   Wanted wanted_ = Wanted::kPoint;
   std::optional<UcsPoint> base_;
   bool acquired_ = false;
-  const wchar_t* refused_ = nullptr;  // why the answer can't be used
+  const wchar_t* refused_ = nullptr;  // why the answer was rejected
 };

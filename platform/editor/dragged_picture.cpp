@@ -15,7 +15,8 @@ static void mixOver(uint32_t& below, uint32_t over) {
   const bool isOnBright = (channel(below, 2) + 2 * channel(below, 1) + channel(below, 0)) / 4 > bright;
   uint32_t mixed = 0xFF;
   for (int i = 2; i >= 0; --i) {
-    const int own = isGray && isOnBright ? 0 : channel(over, i);  // as far as it covers
+    // The source colour is already multiplied by its coverage.
+    const int own = isGray && isOnBright ? 0 : channel(over, i);
     mixed = mixed << 8 | uint32_t(own + channel(below, i) * (255 - cover) / 255);
   }
   below = mixed;
@@ -23,7 +24,7 @@ static void mixOver(uint32_t& below, uint32_t over) {
 
 static PixelBox wholeOf(const Pixels& pixels) { return {0, 0, pixels.width, pixels.height}; }
 
-// From this pixel of what was drawn on; of that only a part.
+// Draws `part` of the bitmap. (left, top) is the pixel that corresponds to the picture's upper left corner.
 static void layOver(Pixels& picture, const Pixels& drawn, const PixelBox& part, int left, int top) {
   const int first = std::max(part.left - left, 0), last = std::min(picture.width, part.right - left);
   for (int y = std::max(part.top - top, 0); y < std::min(picture.height, part.bottom - top); ++y) {
@@ -37,7 +38,7 @@ void layOver(Pixels& picture, const Pixels& drawn) { layOver(picture, drawn, who
 
 namespace {
 
-// What is dragged, as far as it keeps its shape.
+// The part of the dragged objects that can be drawn once and then transformed.
 class Kept final : public OdGiDrawable {
  public:
   explicit Kept(const OdDbEntity& dragged)
@@ -49,13 +50,13 @@ class Kept final : public OdGiDrawable {
     beside = set_ ? set_->beside() : reference_ ? nullptr : &dragged;
   }
   bool isAny() const { return set_ || reference_; }
-  // Texts that are mirrored and sizes of dimensions come out otherwise than the transform alone would have them.
+  // False if the result differs from a transformed picture, as for mirrored texts or dimension values.
   bool looksTrue() const { return reference_ || placed == OdGeMatrix3d::translation(placed.translation()); }
 
   uint64_t content;
-  OdGeMatrix3d now;  // from where it lay
+  OdGeMatrix3d now;  // transform from the original position
   const OdGiDrawable* beside;
-  OdGeMatrix3d placed;  // where it is drawn
+  OdGeMatrix3d placed;  // transform at which it is drawn
 
  private:
   bool subWorldDraw(OdGiWorldDraw* draw) const override {
@@ -68,7 +69,7 @@ class Kept final : public OdGiDrawable {
   const OdDbBlockReference* const reference_;
 };
 
-// The pixel of one flat picture that shows at a pixel of another.
+// 2D affine map from the pixels of one picture to those of another.
 struct PixelMap {
   double xx, xy, x, yx, yy, y;
   OdGePoint2d operator*(OdGePoint2d p) const { return {xx * p.x + xy * p.y + x, yx * p.x + yy * p.y + y}; }
@@ -78,7 +79,7 @@ struct PixelMap {
     return {(yy * right - xy * down) / size, (xx * down - yx * right) / size};
   }
   bool onlyMoves() const {
-    constexpr double unseen = 1e-4;  // of a pixel, for each of them
+    constexpr double unseen = 1e-4;  // pixels per pixel: a smaller deviation isn't visible
     return std::max({std::abs(xx - 1), std::abs(yy - 1), std::abs(xy), std::abs(yx)}) < unseen;
   }
 };
@@ -91,7 +92,8 @@ static bool isSameView(const OdGsView& one, const OdGsView& other) {
          one.width() == other.width() && one.height() == other.height() && one.viewportId() == other.viewportId();
 }
 
-// Nothing: as the objects have turned since, the viewer sees them from another side.
+// Map from the view's pixels to those of the layer. Null if the objects have been rotated so that they are seen from
+// another side.
 static std::optional<PixelMap> mapTo(const OdGsView& layer, const OdGeMatrix3d& placed, const OdGsView& view,
                                      const OdGeMatrix3d& now) {
   if (layer.isPerspective() || view.isPerspective())
@@ -99,14 +101,14 @@ static std::optional<PixelMap> mapTo(const OdGsView& layer, const OdGeMatrix3d& 
   const OdGeMatrix3d way = layer.worldToDeviceMatrix() * placed * now.inverse() * view.worldToDeviceMatrix().inverse();
   const OdGeVector3d sight = way.column(2);
   if (!(sight.convert2d().length() <= 1e-6 * sight.length())) return {};
-  // Rows count downwards.
+  // Pixel rows count downwards.
   const double height = view.height();
   const PixelMap map{way[0][0],  -way[0][1], way[0][3] + way[0][1] * height,
                      -way[1][0], way[1][1],  layer.height() - way[1][3] - way[1][1] * height};
   return std::isfinite(map.scale() + map.x + map.y) && map.scale() > 0 ? std::optional(map) : std::nullopt;
 }
 
-// Between four pixels.
+// Bilinear interpolation; x and y are 16.16 fixed-point coordinates.
 static uint32_t pixelAt(const Pixels& pixels, int64_t x, int64_t y) {
   const int column = int(x >> 16), row = int(y >> 16);
   if (column < 0 || row < 0 || column + 1 >= pixels.width || row + 1 >= pixels.height) return 0;
@@ -141,7 +143,7 @@ static void layOver(Pixels& picture, const Pixels& drawn, const PixelBox& part, 
   }
 }
 
-// The part of a picture where something is drawn.
+// Bounding box of the non-black pixels.
 static PixelBox drawnPart(const Pixels& pixels) {
   PixelBox box{pixels.width, pixels.height, 0, 0};
   for (int y = 0; y < pixels.height; ++y) {
@@ -177,7 +179,7 @@ void DraggedPicture::forget() {
 DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool reachesBeyond) {
   Layer layer{view_, placed, {}};
   if (reachesBeyond) {
-    constexpr int large = 1000000;  // pixels: less is kept around them
+    constexpr int large = 1000000;  // pixels: large views get a smaller margin
     const int part = view_.width() * view_.height() > large ? 4 : 2;
     const int right = view_.width() / part, up = view_.height() / part;
     layer.view.setSize(view_.width() + 2 * right, view_.height() + 2 * up);
@@ -192,7 +194,7 @@ DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool r
   return layer;
 }
 
-// Far smaller or larger it shows too little.
+// Whether the bitmap can still be used at this scale and position.
 static bool showsEnough(const Pixels& drawn, bool isCut, const PixelMap& map, const Pixels& picture) {
   constexpr double much = 2.5;
   if (map.scale() > much || map.scale() < 1 / much) return false;
@@ -241,9 +243,9 @@ void DraggedPicture::showKept(Pixels& picture, const OdDbEntity& dragged, const 
   isRough_ = growing_ || !map.onlyMoves() || !shown.isTrue;
 }
 
-// True: all of it is there.
+// Returns true when the layer is complete.
 bool DraggedPicture::grow(const OdDbEntity& dragged, double milliseconds) {
-  if (!growing_->isReady()) {  // to ask for all of the memory at once takes longer than a frame
+  if (!growing_->isReady()) {  // allocate in steps, since allocating everything at once takes longer than a frame
     constexpr size_t some = 1 << 21;
     constexpr uint32_t black = 0xFF000000;
     std::vector<uint32_t>& argb = growing_->pixels.argb;

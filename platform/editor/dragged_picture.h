@@ -1,6 +1,6 @@
-// The picture of what is dragged. What takes longer to draw than the hand waits is drawn bit by bit, and as far as it
-// is there it follows the hand: moved, turned and scaled as the objects are. When the hand rests they are drawn anew
-// where they are then.
+// Fast previews for dragging. If drawing the dragged objects takes too long for each mouse move, they are drawn in
+// steps into a bitmap, which is moved, rotated and scaled with the cursor. When the mouse rests, they are redrawn
+// exactly at their current position.
 #pragma once
 #include <optional>
 
@@ -14,22 +14,24 @@ class OdDbEntity;
 class DraggedPicture {
  public:
   void show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged, uint32_t background = 0xFF000000);
-  void forget();                             // nothing is dragged
-  bool isRough() const { return isRough_; }  // not all shows yet, or not as it will look
-  bool refine(const OdDbEntity& dragged);    // a part of that, while the hand rests; true: it looks different
+  void forget();                             // call at the end of a drag
+  bool isRough() const { return isRough_; }  // the picture is incomplete or only approximate
+  // Draws another part while the mouse rests; returns true if the picture has changed.
+  bool refine(const OdDbEntity& dragged);
 
  private:
   struct Layer {
-    OdGsView view;  // reaches beyond the window
+    OdGsView view;  // larger than the window
     OdGeMatrix3d placed;
     Pixels pixels;
-    uint64_t change = 0;  // as the objects were after this one; 0: as they lay, under the transform
-    PixelBox drawn{};     // nothing lies outside of it
+    // Value of Drag::changes when it was drawn; 0: drawn at the original position, so it can be transformed.
+    uint64_t change = 0;
+    PixelBox drawn{};  // bounding box of the non-empty pixels
     bool isTrue = false;
     GradualDrawing drawing{};
 
-    bool isCut() const;    // something lies at its edge
-    bool isReady() const;  // to be drawn on
+    bool isCut() const;    // the drawing extends beyond the bitmap
+    bool isReady() const;  // memory is fully allocated
   };
   void keepMemory(std::optional<Layer>& of);
   Layer layerAt(const OdGeMatrix3d& placed, bool reachesBeyond);
@@ -38,14 +40,16 @@ class DraggedPicture {
 
   uint64_t content_ = 0;
   bool isSlow_ = false, isRough_ = false;
-  OdGsView view_;                     // as shown last
-  uint32_t background_ = 0xFF000000;  // of what it is drawn onto
+  OdGsView view_;                     // view of the last show()
+  uint32_t background_ = 0xFF000000;  // colour behind the picture
   double scale_ = 1;
   std::optional<Layer> whole_, growing_;
-  std::optional<Layer> still_;  // at the last place where the hand rested, of what doesn't keep its shape
-  std::vector<Pixels> spare_;   // fresh memory takes longer than a frame: some is kept for the next drag
+  // Exact picture at the last resting position, for objects that don't just move as a rigid whole.
+  std::optional<Layer> still_;
+  std::vector<Pixels> spare_;  // bitmaps kept for the next drag, since allocating one takes longer than a frame
   int slices_ = 0;
 };
 
-// Lays what was drawn on black over a picture. What is white turns dark where the picture is bright.
+// Draws a bitmap with a black background over a picture; black pixels are transparent. White becomes black where the
+// picture is bright.
 void layOver(Pixels& picture, const Pixels& drawn);

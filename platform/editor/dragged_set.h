@@ -1,4 +1,4 @@
-// Objects that are dragged as one: a picture of them follows the hand as they are moved, turned and scaled.
+// Interface of a group of dragged objects that can be drawn once and then moved, rotated and scaled as a bitmap.
 #pragma once
 #include <cstdint>
 
@@ -10,10 +10,10 @@ class OdGiWorldDraw;
 class DraggedSet {
  public:
   virtual ~DraggedSet() = default;
-  virtual OdGeMatrix3d placed() const = 0;  // from where they lay
+  virtual OdGeMatrix3d placed() const = 0;  // transform from the original position
   virtual void drawWhereTheyLay(OdGiWorldDraw* draw) const = 0;
-  virtual const OdGiDrawable* beside() const { return nullptr; }  // what doesn't keep its shape
-  uint64_t content() const { return content_; }                   // another number: other objects
+  virtual const OdGiDrawable* beside() const { return nullptr; }  // objects that change their shape; drawn separately
+  uint64_t content() const { return content_; }                   // changes whenever the set contains other objects
 
  protected:
   void contentChanges() {

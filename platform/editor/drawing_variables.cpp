@@ -1,4 +1,4 @@
-// System variables that tell about the current drawing.
+// System variables that describe the current drawing.
 #include "annotation/annotative.h"
 #include "core/length_unit.h"
 #include "core/path.h"
@@ -26,7 +26,7 @@ OdResBuf hasFile() {
   return OdResBuf(RTSHORT, !file.empty() && !isLeftUnsaved(file));
 }
 
-// Without anything in the space the lower corner lies above the upper one.
+// For an empty space, EXTMIN is greater than EXTMAX.
 OdResBuf cornerOfExtents(OdGePoint3d OdGeExtents3d::*corner) {
   OdDbDatabase* database = workingDatabase();
   return OdResBuf(RT3DPOINT, (database ? extentsOf(database->currentSpaceId()) : OdGeExtents3d()).*corner);
@@ -39,7 +39,7 @@ OdResBuf annotationScale() {
   return OdResBuf(RTREAL, factor);
 }
 
-// Of the viewport at work.
+// Of the current viewport.
 OdResBuf annotationScaleName() {
   const auto scale = workingDatabase() ? workingDatabase()->cannoscale() : nullptr;
   return OdResBuf(RTSTR, scale ? scale->getName() : OdString());

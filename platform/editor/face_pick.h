@@ -1,8 +1,9 @@
-// What was picked of bodies, for commands to which more than the face matters.
+// Details of the last selection of faces, for commands that need more than the faces themselves.
 #pragma once
 #include "entities/entity.h"
 #include "geometry/point.h"
 
-const OdGePoint3d& firstPickOfFaces();  // WCS; of the last KvEdSolidSubentitySelector
+const OdGePoint3d& firstPickOfFaces();  // WCS; first point picked with the last KvEdSolidSubentitySelector
 struct SelectedObject;
-OdDbEntityArray copiesOfParts(const SelectedObject& object);  // of its picked faces and edges, each by itself
+// Copies of the picked faces and edges, as separate entities.
+OdDbEntityArray copiesOfParts(const SelectedObject& object);

@@ -2,10 +2,11 @@
 
 #include "database/styles/shown_view.h"
 
-// The height that they need. The target comes as near as the points are, or it would be lost behind them.
+// Returns the view height that fits the points in perspective. Also moves the target to the depth of the points, so
+// that they aren't behind the camera.
 static double stepBackFrom(std::span<const OdGePoint3d> points, double middle, double aspect, ViewState& view) {
   const double back = distanceOfEye(view.lensLength, 1);
-  // What a point needs: the height that shows it at the border of a view whose middle lies in the origin.
+  // Each point requires a certain view height if it is to appear at the border of a view centred at the origin.
   double right = -1e300, left = right, up = right, down = right;
   for (const OdGePoint3d& p : points) {
     const double x = 2 * p.x / aspect, y = 2 * p.y, nearer = (p.z - middle) / back;

@@ -31,7 +31,7 @@ constexpr wchar_t commandName[] = L"GRIP_STRETCH";
 constexpr int halfSize = 5;  // pixels
 const OwnGrips* ownRules = nullptr;
 
-// Whoever selects more than that wants to do something else.
+// no grips for larger selections
 constexpr int mostObjects = 100;
 
 std::vector<Grip> gripsOf(const EditorSession& session) {
@@ -53,7 +53,7 @@ std::vector<Grip> gripsOf(const EditorSession& session) {
 
 bool isHome(const OdGePoint3d& point, const OdGePoint3d& grip) { return kvedPixelIsClosed(point, grip, halfSize); }
 
-// Where points show, for a great many of them.
+// Function that projects points to pixels, with the matrix computed only once.
 auto placesIn(const OdGsView& view) {
   return [&view, toPixels = view.worldToDeviceMatrix()](const OdGePoint3d& point) {
     return view.isPerspective() ? view.project(point) : std::optional(toPixels * point);
@@ -74,14 +74,14 @@ const Grip* nearest(const std::vector<Grip>& grips, const OdGsView& view, const 
   return found;
 }
 
-// What moves of one object.
+// An object with its dragged grips.
 struct Stretched {
   OdDbObjectId id;
   OdArray<int> grips;
   std::unique_ptr<OdDbEntity> source, shown;
 };
 
-// The radius of a circle counts from its center, all else from the grip.
+// Reference point of the drag: the centre for a circle or ellipse, whose radius is dragged, else the grip.
 OdGePoint3d originOf(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
   const auto curve = open<OdDbCurve>(hot.size() == 1 ? hot[0].entity : OdDbObjectId());
   const bool isRound =
@@ -91,7 +91,7 @@ OdGePoint3d originOf(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
   return isRound ? points.first() : grip;
 }
 
-// Enter goes on from one to the next. All but the first take the selected objects as a whole.
+// Enter switches to the next mode. All modes but the first apply to the selected objects as a whole.
 enum GripMode { kStretch, kMove, kRotate, kScale, kMirror };
 constexpr Text prompts[] = {
     {9720001, L"\nSpecify stretch point or [Base point/Copy/eXit] <move instead>: "},
@@ -120,7 +120,7 @@ class GripJig final : public KvEdJig {
   static std::optional<StretchedEnd> end();
 
  private:
-  // Drawn as one.
+  // Draws all objects of the preview as one entity.
   class Preview final : public OdDbEntity {
    public:
     explicit Preview(const std::vector<Stretched>& objects) : objects_(objects) {}
@@ -170,7 +170,7 @@ class GripJig final : public KvEdJig {
   GripMode mode_ = kStretch;
   const OdGePoint3d origin_, grip_;
   OdGePoint3d base_, to_;  // WCS
-  double value_ = 0;       // an angle or a factor
+  double value_ = 0;       // angle or scale factor
   bool hasNewBase_ = false;
   static inline GripJig* atWork_ = nullptr;
   GripJig* const outer_ = std::exchange(atWork_, this);
@@ -205,7 +205,7 @@ OdGeMatrix3d GripJig::matrix() const {
   }
 }
 
-// A second click on the grip leaves everything there.
+// True if nothing would change, e.g. after a second click on the grip.
 bool GripJig::isAsItWas() const {
   if (mode_ == kRotate) return value_ == 0;
   if (mode_ == kScale) return value_ == 1 || value_ <= 0;
@@ -220,7 +220,7 @@ void GripJig::apply(bool copies) {
     known[object.id] = &object;
     if (moves(object)) ids.append(object.id);
   }
-  if (copies) {  // all at once: what belongs together does so again
+  if (copies) {  // copy all objects together, so that references between them are preserved
     RxSelectSet originals{SelectionSet(ids)};
     originals.addAssocViewportToSSget();
     ids = originals.ids();
@@ -231,24 +231,25 @@ void GripJig::apply(bool copies) {
     const auto object = known.find(ids[i]);
     const auto entity = open<OdDbEntity>(copies ? made[i] : ids[i], OdDb::kForWrite);
     std::optional<OnlyThisScale> alone;
-    if (mode_ == kStretch && !copies) alone.emplace(entity.get());  // a text may stand elsewhere at each
+    // Stretching a text moves it only at the current annotation scale.
+    if (mode_ == kStretch && !copies) alone.emplace(entity.get());
     if (object != known.end())
       unchanged.note(entity && change(*entity, *object->second) == eOk);
     else if (entity && mode_ != kStretch)
-      entity->transformBy(matrix());  // a viewport with its outline
+      entity->transformBy(matrix());  // also transforms a viewport's clipping object
   }
 }
 
 void GripJig::run() {
   for (bool copies = false;;) {
-    const OdString prompt = prompts[mode_];  // what Enter does stands at its end
+    const OdString prompt = prompts[mode_];  // ends with what Enter does
     setDispPrompt(copies ? OdString(prompt.left(int(prompt.find(L" <"))) + L": ") : prompt);
     setKeywordList(L"Base Copy eXit");
     const int status = drag();
     enum { kBase = 1, kCopy, kExit };
     if (status == kNull && !copies) {
       mode_ = GripMode((mode_ + 1) % std::size(prompts));
-      update();  // the mouse may rest
+      update();  // the mouse may not move for a while
     } else if (status == kBase) {
       setDispPrompt(Text{0, L"\nSpecify base point: "});
       setKeywordList({});
@@ -266,7 +267,7 @@ void GripJig::run() {
 }
 
 void drag(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
-  // The mouse points into the plane where the grip lies.
+  // Points are picked at the height of the grip.
   const double height = kvdbWcs2Ucs(grip).z;
   std::optional<TemporaryVariable> elevation;
   if (height != realVariable(L"ELEVATION")) elevation.emplace(L"ELEVATION", height);
@@ -294,7 +295,7 @@ bool takeGrip(EditorSession& session, const Answer& click) {
   const OdGePoint3d point = kvdbUcs2Wcs(click.point);
   const Grip* picked = isInReach(point) ? nearest(all, currentGsView(), point) : nullptr;
   if (!picked) return false;
-  // A point lies wholly under its grip: Shift takes it out of the selection, as elsewhere.
+  // The grip of a point object covers it completely, so Shift+click deselects the object instead.
   if (session.shiftHeld && castTo<OdDbPoint>(open<OdDbEntity>(picked->entity).get())) return false;
   std::vector<Grip>& hot = session.hotGrips;
   const auto start = [](const std::function<void()>& drag) {
@@ -334,7 +335,8 @@ bool GripMarks::subWorldDraw(OdGiWorldDraw* draw) const {
   const std::vector<Grip> all = gripsOf(session_);
   const Grip* under = isFree && !session_.opensWindow ? nearest(all, view_, kvdbUcs2Wcs(session_.cursor)) : nullptr;
   const auto placeOf = placesIn(view_);
-  std::unordered_set<int64_t> covered;  // pixels: a long curve may have thousands in one place
+  // Pixels that already have a grip, since a long curve may have thousands at one place.
+  std::unordered_set<int64_t> covered;
   for (const Grip& grip : all) {
     const auto at = placeOf(grip.point);
     if (!at || at->x < 0 || at->y < 0 || at->x > view_.width() || at->y > view_.height()) continue;

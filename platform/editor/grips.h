@@ -1,5 +1,6 @@
-// Grips: the points of selected objects that can be dragged while no command runs. A click makes one hot and drags it,
-// with all others in its place. With Shift it only becomes hot, and goes along with the next one.
+// Grips: handles of the selected objects that can be dragged while no command is running. Clicking a grip makes it hot
+// and starts dragging it, together with all other grips at the same position. Shift+click only makes it hot, to be
+// dragged with the next one.
 #pragma once
 #include <optional>
 #include <vector>
@@ -16,32 +17,33 @@ struct EditorSession;
 
 struct Grip {
   OdDbObjectId entity;
-  int index = 0;      // among those of the entity
+  int index = 0;      // index of the entity's grip point
   OdGePoint3d point;  // WCS
   bool operator==(const Grip& other) const { return entity == other.entity && index == other.index; }
 };
 
-// For objects that are dragged by rules of their own, as arrays are.
+// Custom grips, for objects with their own drag behaviour such as arrays.
 class OwnGrips {
  public:
   virtual ~OwnGrips() = default;
-  virtual bool get(const OdDbEntity& entity, OdGePoint3dArray& points) const = 0;  // false: it has those of its class
-  virtual void drag(OdDbObjectId entity, int index) const = 0;                     // asks where to
+  // false: use the grips of the entity's class.
+  virtual bool get(const OdDbEntity& entity, OdGePoint3dArray& points) const = 0;
+  virtual void drag(OdDbObjectId entity, int index) const = 0;  // prompts for the new position
 };
-void useOwnGrips(const OwnGrips* rules);  // null: none any more
+void useOwnGrips(const OwnGrips* rules);  // null removes them
 
-// False when there is none under the click.
+// Handles a click on a grip. Returns false if there is no grip at that position.
 bool takeGrip(EditorSession& session, const Answer& click);
 bool isDraggingGrip(const EditorSession& session);
 
-// While the end of a line or an arc is dragged: where it is, where it was, and the other one. WCS.
+// Endpoint of a line or arc that is being dragged: its previous and current position, and the opposite end. WCS.
 struct StretchedEnd {
   OdGePoint3d other, before, now;
-  double radius = 0;  // that an arc gets
+  double radius = 0;  // new radius of an arc
 };
 std::optional<StretchedEnd> stretchedEnd();
 
-// As they show over the drawing.
+// Draws the grips on top of the drawing.
 class GripMarks final : public OdGiDrawable {
  public:
   GripMarks(const EditorSession& session, const OdGsView& view);

@@ -6,8 +6,8 @@
 class OdDbDatabase;
 
 namespace lmutads {
-OdDbObjectIdArray getEntityGroup(OdDbObjectId entity, bool selectableOnly = true);  // the groups it is in
+OdDbObjectIdArray getEntityGroup(OdDbObjectId entity, bool selectableOnly = true);  // groups that contain the entity
 bool existGroups(const OdDbDatabase* database);
-// "*A" gives the next unnamed group. Null when the name is taken.
+// "*A" creates the next unnamed group. Returns null if the name is in use.
 OdDbObjectId createGroups(const OdString& name, const OdDbObjectIdArray& members, OdDbDatabase* database);
 }  // namespace lmutads

@@ -1,13 +1,13 @@
-// Tools that others have made type commands, too. The user lets each of these start, and what they name he hasn't
-// chosen.
+// Macros of tools imported from other users. The user must permit each command they start, and files that they name
+// don't count as chosen by the user.
 #pragma once
 #include <functional>
 
 #include "core/text.h"
 
-// As kvedMenuMacro. Before a command starts, or a variable changes, it is asked whether that may be: false ends the
-// macro.
+// Like kvedMenuMacro, but calls mayStart before each command and each change of a system variable. If it returns false,
+// the macro ends.
 using MayStart = std::function<bool(const OdString& name)>;
 void runImportedMacro(const OdString& macro, const MayStart& mayStart);
-bool isImportedToolAtWork();          // until the last command that it has started is over
-bool mayStart(const OdString& name);  // always, while none types
+bool isImportedToolAtWork();          // until the last command started by the tool has ended
+bool mayStart(const OdString& name);  // true if no imported tool is running

@@ -18,14 +18,14 @@ namespace {
 
 double directionOf(const OdGePoint3d& from, const OdGePoint3d& to) { return (to - from).convert2d().angle(); }
 
-// A value that may also be shown with two points.
+// A number that was typed, or measured between two picked points.
 struct Measured {
   double number = 0;
   bool typed = false;
-  OdGePoint3d from, to;  // when it was picked
+  OdGePoint3d from, to;  // if picked
 };
 
-// With a base one point is enough.
+// If there is a base point, the user picks only one point.
 HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* base, const OdString& reason,
                    const std::function<bool(const OdString&, double&)>& read,
                    const std::function<bool(const Measured&)>& accept) {
@@ -59,7 +59,7 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
     }
     value.from = *rules.base;
     value.to = point;
-    if (isFirstFree && isSeenFromAbove()) value.from.z = point.z;  // the click told no height
+    if (isFirstFree && isSeenFromAbove()) value.from.z = point.z;  // a click in plan view gives no height
     if (!accept(value)) continue;
     tellInputEnded(prompt.session(), RTNORM, point, {});
     return prompt.accept();

@@ -44,12 +44,12 @@ void InputQueue::takePasted(InputQueue& other) {
 
 void InputQueue::runMacro(std::wstring_view macro) {
   ++received_;
-  // The last one, if it still waits for an answer, is given up.
+  // If the previous macro is still waiting for an answer, cancel it.
   if (!urgent_.empty() && urgent_.front().isPause && equalNoCase(macro.substr(0, 2), L"^C")) urgent_.clear();
-  bool open = false;  // something typed that nothing ends yet
+  bool open = false;  // typed text that isn't terminated yet
   for (size_t i = 0; i < macro.size(); ++i) {
     const wchar_t control = macro[i] == L'^' && i + 1 < macro.size() ? foldCase(macro[i + 1]) : L'\0';
-    if (control == L'P') {  // older macros turn their echo off and on
+    if (control == L'P') {  // "^P" toggles the echo in old macros; ignore it
       ++i;
       continue;
     }
@@ -82,7 +82,8 @@ void InputQueue::answer(const OdString& text) {
   items_.back().answer.text = text, items_.back().answer.isLiteral = true;
 }
 
-// Where an answer of expressions ends: at the first blank outside all brackets, or behind a remark. npos: nowhere yet.
+// Index where an answer with expressions ends: the first space outside parentheses, or the end of a comment. npos if
+// incomplete.
 static size_t endOfExpressions(std::wstring_view text) {
   int depth = 0;
   bool isQuoted = false;
@@ -180,7 +181,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     }
     const bool last = items.size() == 1 && !nothingFollows;
     const bool isExpression = end == AnswerEnd::kBlank && (text.starts_with(L'(') || text.starts_with(L"!("));
-    const bool mayGoOn = isExpression && item.isPasted != Item::kForCommand;  // behind the end of the line
+    const bool mayGoOn = isExpression && item.isPasted != Item::kForCommand;  // an expression may span several lines
     size_t length = text.npos;
     if (isExpression) length = endOfExpressions(mayGoOn ? text : text.substr(0, text.find(L'\n') + 1));
     if (length == text.npos && !mayGoOn) length = text.find_first_of(end == AnswerEnd::kBlank ? L" \t\n" : L"\n");

@@ -58,7 +58,7 @@ int Drag::finish(Event event) {
 
 int Drag::run() {
   point_ = session_.cursor;
-  sample(Event::kMove);  // shows the start and tells what is asked for
+  sample(Event::kMove);  // shows the initial preview and determines what kind of value is wanted
   OdString shown = jig_.dispPrompt();
   for (;;) {
     const KeywordList words(jig_.keywordList());
@@ -86,7 +86,7 @@ int Drag::run() {
   }
 }
 
-// Nothing when the question comes again, with `shown` as its text.
+// Converts an answer to an event. Returns nullopt if the prompt must be repeated, with `shown` as its text.
 std::optional<Drag::Event> Drag::eventOf(Answer& answer, OdString& shown) {
   const bool takesText = wanted_ == Wanted::kText;
   text_ = answer.text;
@@ -111,7 +111,7 @@ std::optional<Drag::Event> Drag::eventOf(Answer& answer, OdString& shown) {
     case PointAnswer::kPoint:
       break;
   }
-  sample(Event::kMove);  // the preview follows to the answer
+  sample(Event::kMove);  // update the preview to the final answer
   return Event::kPick;
 }
 
@@ -154,7 +154,7 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   Value value;
   value.text = event_ == Event::kMove ? OdString() : text_;
   value.status = KvEdJig::kNormal;
-  if (wanted == Wanted::kText && !first) return value;  // beside another value: what was typed for it
+  if (wanted == Wanted::kText && !first) return value;  // in addition to another value: returns the text typed for that
   wanted_ = wanted;
   base_.reset();
   if (baseWcs) base_.emplace() = kvdbWcs2Ucs(*baseWcs);
@@ -206,7 +206,7 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   return reason ? refuse(value, reason) : value;
 }
 
-// ---- KvEdJig
+// KvEdJig -------------------------------------------------------------------------------------------------------------
 
 template <class Acquire>
 int KvEdJig::ask(Acquire acquire) {
@@ -251,7 +251,7 @@ int KvEdJig::acquireDistEx(double& distance, const OdGePoint3d& base, OdGePoint3
   });
 }
 
-// Typed angles count from ANGBASE already; picked ones are turned back to it.
+// Typed angles are relative to ANGBASE already; picked ones are converted.
 int KvEdJig::acquireAngle(double& angle, const OdGePoint3d* base) {
   return ask([&] {
     const Drag::Value value = drag_->acquire(Drag::Wanted::kAngle, base);

@@ -1,4 +1,4 @@
-// Dragging: a preview that follows the cursor until the prompt is answered.
+// KvEdJig: dragging with a preview that follows the cursor until the prompt is answered.
 //
 //   class RadiusJig : public KvEdJig {
 //     int sampler() override { setDispPrompt(…); return acquireDist(radius, center); }
@@ -6,17 +6,17 @@
 //     OdDbEntity* entity() const override { return &circle; }
 //   };
 //
-// For each move of the cursor and for the final answer `sampler` runs once, then `update`, then the entity is drawn.
+// For each mouse move and for the final answer, `sampler` is called, then `update`, then the entity is drawn.
 #pragma once
 #include "core/resbuf.h"
 #include "database/id.h"
 
-class Drag;  // a drag that is going on
+class Drag;  // internal state of a running drag
 class OdDbEntity;
 
 class KvEdJig {
  public:
-  // A status above 0 is the place of the keyword in its list, from 1; placeholders count.
+  // A status above 0 is the 1-based position of the chosen keyword, counting placeholders.
   enum DragStatus { kNormal = 0, kNull = -1, kOther = -3, kCancel = -4, kNoChange = -6 };
   enum UserInputControls {
     kFollowOrtho = 0x1,
@@ -25,11 +25,12 @@ class KvEdJig {
     kNoLimitsCheck = 0x10,
     kNoZeroAccepted = 0x20,
     kNoNegativeAccepted = 0x40,
-    kAccept3dPoints = 0x80,  // otherwise points fall into the UCS plane at ELEVATION
+    kAccept3dPoints = 0x80,  // otherwise points are projected to the UCS plane at ELEVATION
     kAnyBlankEnds = 0x200,
     kAcceptOtherText = 0x800,
     kNoOrthoInZ = 0x2000,
-    kBaseElevation = 0x8000,  // into the plane through the base point; with kAccept3dPoints only where nothing snaps
+    // Project to the plane through the base point; with kAccept3dPoints, only if no object snap applies.
+    kBaseElevation = 0x8000,
   };
   enum CursorType { kDefaultCursor = -1, kCrosshair = 0, kRubberBand = 2, kNoBaseCursor = 11 };
 
@@ -37,7 +38,7 @@ class KvEdJig {
   KvEdJig(const KvEdJig&) = delete;
   virtual ~KvEdJig() = default;
 
-  // Runs until the answer. The fields of the jig then hold the accepted value.
+  // Runs the drag. On return the members of the jig contain the accepted values.
   int drag();
 
   void setDispPrompt(const OdString& text) { prompt_ = text; }
@@ -46,23 +47,23 @@ class KvEdJig {
     prompt_ = formatText(pattern, arguments...);
   }
   const OdString& dispPrompt() const { return prompt_; }
-  void setKeywordList(const OdString& keywords) { keywords_ = keywords; }  // until set again
+  void setKeywordList(const OdString& keywords) { keywords_ = keywords; }  // valid until changed
   const OdString& keywordList() const { return keywords_; }
   void setUserInputControls(int controls) { controls_ = controls; }
   int userInputControls() const { return controls_; }
   void setSpecialCursorType(int type) { cursor_ = type; }
 
-  // Inside `sampler` these answer from the current event; elsewhere each is one complete prompt.
+  // Called inside `sampler`, these return values for the current event. Elsewhere, each call is a complete prompt.
   int acquirePoint(OdGePoint3d& point);  // WCS
   int acquirePoint(OdGePoint3d& point, const OdGePoint3d& base);
   int acquireDist(double& distance);
   int acquireDist(double& distance, const OdGePoint3d& base);
-  int acquireAngle(double& angle);  // from ANGBASE
+  int acquireAngle(double& angle);  // relative to ANGBASE
   int acquireAngle(double& angle, const OdGePoint3d& base);
-  // Tells a typed number (picked false, the point unchanged) from a pick.
+  // Also reports how the value was given: picked with the mouse, or typed (then `point` is unchanged).
   virtual int acquireDistEx(double& distance, const OdGePoint3d& base, OdGePoint3d& point, bool& picked);
   virtual int acquireAngleEx(double& angle, const OdGePoint3d& base);
-  // What was typed at the last prompt; empty after a pick. As the only one in a sampler: asks for a text.
+  // The text typed at the last prompt; empty after a pick. If a sampler calls only this, the prompt accepts text.
   int acquireString(OdString& text);
 
   // Adds a copy of the entity to the current space.
@@ -76,7 +77,7 @@ class KvEdJig {
  private:
   friend class Drag;
   template <class Acquire>
-  int ask(Acquire acquire);  // inside `sampler` at once, elsewhere as a prompt of its own
+  int ask(Acquire acquire);  // inside `sampler` evaluates the current event, elsewhere runs a prompt
   int acquirePoint(OdGePoint3d& point, const OdGePoint3d* base);
   int acquireDist(double& distance, const OdGePoint3d* base);
   int acquireAngle(double& angle, const OdGePoint3d* base);

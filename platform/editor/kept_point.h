@@ -1,5 +1,5 @@
-// Points and directions that are still needed after the next question: a click there may lead into a viewport with
-// another UCS.
+// Points and angles that stay valid across several prompts: the user may click into a viewport with another UCS
+// meanwhile.
 #pragma once
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -10,7 +10,7 @@ HostStatus kvedGetPoint(const UcsPoint* base, const OdString& prompt, UcsPoint& 
 inline OdGePoint3d operator+(const UcsPoint& point, const OdGeVector3d& way) { return OdGePoint3d(point) + way; }
 inline OdGeVector3d operator-(const UcsPoint& point, const OdGePoint3d& from) { return OdGePoint3d(point) - from; }
 
-// Given and read as the angle from the X axis, it stays a direction in the world.
+// An angle from the UCS X axis, stored as a WCS direction.
 class UcsAngle {
  public:
   UcsAngle(double angle = 0) : way_(kvdbUcs2Wcs(OdGeVector3d(std::cos(angle), std::sin(angle), 0))) {}

@@ -10,7 +10,7 @@ bool isShortLetter(wchar_t c) {
   return (c >= L'0' && c <= L'9') || (foldCase(c) == c && OdString(1, c).lower()[0] != c);
 }
 
-// The capitals and digits of a word; a word without capitals has no short form but itself.
+// Capital letters and digits of a word. A word without capitals can't be abbreviated.
 OdString shortForm(const OdString& word) {
   OdString capitals;
   bool anyCapital = false;
@@ -22,7 +22,7 @@ OdString shortForm(const OdString& word) {
   return anyCapital ? capitals : word;
 }
 
-// How much of the word must be typed: up to the end of its first run of capitals.
+// Minimum number of characters that must be typed: up to the end of the first run of capitals.
 size_t shortestBeginning(const OdString& word) {
   auto first = std::find_if(word.begin(), word.end(), isShortLetter);
   return size_t(std::find_if_not(first, word.end(), isShortLetter) - word.begin());
@@ -56,15 +56,15 @@ bool isBeginning(const OdString& word, std::wstring_view answer) {
          equalNoCase(std::wstring_view(word).substr(0, answer.size()), answer);
 }
 
-// Where the letters of a translated option begin: "(C)" of "闭合(C)", but not "(tan tan radius)" of "Ttr (tan tan
+// Position of the letters of a translated option: "(C)" in "闭合(C)", but not "(tan tan radius)" in "Ttr (tan tan
 // radius)".
 size_t lettersAt(std::wstring_view option) {
   const size_t open = option.ends_with(L')') ? option.rfind(L'(') : option.npos;
   return open && open != option.npos && option[open - 1] != L' ' ? open : option.npos;
 }
 
-// What a user would type for it: "C" for "闭合(C)", "Boundaries" for "remove Boundaries", "Ttr" for "Ttr (tan tan
-// radius)".
+// What a user would type for an option: "C" for "闭合(C)", "Boundaries" for "remove Boundaries", "Ttr" for "Ttr (tan
+// tan radius)".
 std::wstring_view typedFor(std::wstring_view option) {
   const size_t letters = lettersAt(option);
   if (letters != option.npos) return option.substr(letters + 1, option.size() - letters - 2);
@@ -74,8 +74,8 @@ std::wstring_view typedFor(std::wstring_view option) {
   return word.substr(0, word.find(L' '));
 }
 
-// "Center" of "[All/Center/Window]" for "center", "闭合(C)" also for "闭合", "turn Height" for "height". Empty when
-// none is meant.
+// Finds the option of a prompt that the answer refers to: "Center" in "[All/Center/Window]" for "center", "闭合(C)" for
+// "闭合", "turn Height" for "height". Empty if there is none.
 std::wstring_view namedOption(std::wstring_view prompt, std::wstring_view answer) {
   for (std::wstring_view option : shownOptions(prompt))
     if (equalNoCase(option, answer) || equalNoCase(option.substr(0, lettersAt(option)), answer)) return option;
@@ -134,7 +134,7 @@ int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const
     }
     return beginning;
   };
-  for (int i = 0; i < count(); ++i) {  // "DRaw", though "draW" stands before it
+  for (int i = 0; i < count(); ++i) {  // exact match first: "DRaw", even if "draW" is listed before it
     if (answer == words_[size_t(i)].global && !isPlaceholder(globalWord(i))) return i;
   }
   const int local = onlyGlobal ? -1 : find(&Word::local, &Word::localShort);
@@ -142,7 +142,8 @@ int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const
   const std::wstring_view option = known >= 0 ? std::wstring_view() : namedOption(prompt, answer);
   if (option.empty()) return known;
   if (lettersAt(option) != option.npos) return match(typedFor(option));
-  const int byCapitals = match(shortForm(OdString(option)));  // "reference to Previous" is no Reference
+  // Compare the capitals, so that "reference to Previous" doesn't match "Reference".
+  const int byCapitals = match(shortForm(OdString(option)));
   if (byCapitals >= 0) return byCapitals;
   auto begins = [&](const Word& w) { return equalNoCase(answer.substr(0, w.local.size()), w.local); };
   const auto word = std::find_if(words_.begin(), words_.end(), begins);

@@ -1,5 +1,5 @@
-// Keyword lists: "Copy Reference" holds the words that users type and commands compare with, "N T _Name Type" those of
-// users, then those of commands.
+// Keyword lists: "Copy Reference" contains the words that users type and commands compare with. With an underscore, as
+// in "N T _Name Type", the first half is localized and the second half contains the global words.
 #pragma once
 #include <vector>
 
@@ -12,17 +12,18 @@ class KeywordList {
 
   bool empty() const { return words_.empty(); }
   int count() const { return int(words_.size()); }
-  // Position of the word that the answer means, from 0; -1 for none. Capitals alone or any beginning that reaches
-  // the end of the first run of capitals will do; the first match in the list wins, an exact short form before it.
-  // What `prompt` shows whole in its brackets does, too: "reference to Previous", "闭合" and "闭合(C)" for
-  // "Close".
+  // Index of the keyword that matches the answer, or -1. Accepts the capital letters alone, or any abbreviation that
+  // includes the first run of capitals. An exact short form takes precedence, then the first match. Also accepts an
+  // option as `prompt` shows it in brackets: "reference to Previous", or "闭合" and "闭合(C)" for "Close".
   int match(std::wstring_view answer, std::wstring_view prompt = {}) const;
-  // What a click at an option of the prompt answers: also where the question takes any text and knows no keywords.
+  // The answer for a click on an option of the prompt. Also works if the prompt accepts any text and has no keywords.
   OdString clicked(std::wstring_view option, std::wstring_view prompt) const;
-  // "[标准(S)/等轴测(I)] <Standard>" tells the default as its options do: "<标准>".
+  // Translates the default at the end of a prompt like its options: "[标准(S)/等轴测(I)] <Standard>" becomes "…
+  // <标准>".
   OdString withShownDefault(const OdString& prompt) const;
-  bool isSettledBy(std::wstring_view typed) const;  // the short form of one, which no other begins with
-  const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // spelled as in the list
+  // Whether this is the short form of a keyword and no other keyword begins with it.
+  bool isSettledBy(std::wstring_view typed) const;
+  const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // as spelled in the list
 
  private:
   struct Word {

@@ -1,8 +1,9 @@
-// A point that tells a direction or a way from another one. Where nothing snaps it lies as high as that: nobody can
-// show a height in a plan. That of kvedGetPoint, from which one draws, lies at the elevation there.
+// Prompt for a second point that gives a direction or displacement. Without an object snap it gets the height of the
+// base, since the mouse can't indicate heights in plan view. kvedGetPoint, for drawing, uses the current elevation
+// instead.
 #pragma once
 #include "editor/input.h"
 
 HostStatus getLevelPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);
-// Nobody sees there that two points lie at different heights. UCS.
+// Prints a note if two points (UCS) have different heights, which isn't visible in plan view.
 void tellHeights(const OdGePoint3d& from, const OdGePoint3d& to);

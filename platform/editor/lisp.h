@@ -1,16 +1,16 @@
-// Expressions at the command line: calls with constants and quoted lists, setq and (command …). Functions come from
-// modules; variables belong to the document.
+// A small LISP interpreter for expressions at the command line: function calls with constants and quoted lists, setq
+// and (command …). Modules define functions; variables belong to the document.
 #pragma once
 #include "core/resbuf.h"
 #include "database/id.h"
 
 class KvApDocument;
 
-// Defines a function of the current document. The module is called with the code.
+// Defines a function of the current document. When it is called, the module gets `code`.
 bool kvedDefun(const OdString& name, int code);
 bool kvedUndef(const OdString& name, int code);
 
-// During a call: what is called and with what; the last kvedRet… is its value, none is nil.
+// For use during a call: code and arguments of the function. The last kvedRet… sets the result; the default is nil.
 int kvedGetFunCode();
 const OdResBufList& kvedGetArgs();
 void kvedRetNil();
@@ -22,12 +22,12 @@ void kvedRetStr(const OdString& value);
 void kvedRetPoint(const OdGePoint3d& value);
 void kvedRetName(OdDbObjectId id);
 
-HostStatus kvedGetSym(const OdString& name, OdResBufList& value);  // RTERROR when it is unbound
+HostStatus kvedGetSym(const OdString& name, OdResBufList& value);  // RTERROR if the symbol is unbound
 HostStatus kvedPutSym(const OdString& name, const OdResBufList& value);
 
-// Tells the module to run the function with this code; set by whoever loads modules.
+// Calls the module's function with this code; set by the module loader.
 extern void (*callLispFunction)(int code);
 
-// Evaluates one expression or several, for undo one step of this name; false after printing what is wrong.
+// Evaluates one or more expressions as a single undo step. Returns false after printing an error.
 bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& step = L"LISP");
-OdString lispText(const OdResBufList& value);  // as the command line shows a value
+OdString lispText(const OdResBufList& value);  // prints a value as LISP text

@@ -18,7 +18,7 @@ const OdResBuf& numberIn(const OdResBufList& value) {
   return value[0];
 }
 
-// Whole numbers stay whole, as long as the result fits.
+// The result is an integer if all arguments are and it doesn't overflow.
 template <class Calculate>
 OdResBufList fold(const LispArguments& arguments, Calculate calculate) {
   if (arguments.empty()) return {OdResBuf(RTSHORT, 0)};
@@ -50,7 +50,7 @@ OdResBufList divide(const LispArguments& all) {
   });
 }
 
-// Of a point or a list of plain values.
+// The n-th element of a point or a list.
 template <int n>
 OdResBufList item(const LispArguments& all) {
   if (all.size() != 1) throw LispError{Text{0, L"one list is required"}};
@@ -94,7 +94,7 @@ OdResBufList lastEntity(const LispArguments&) {
   return id ? OdResBufList{idGroup(RTENAME, id)} : nil();
 }
 
-// The next command opens its dialog although a program runs it.
+// The next command shows its dialog although a program starts it.
 OdResBufList requestDialog(const LispArguments&) {
   kvedInitDialog(true);
   return nil();

@@ -1,11 +1,11 @@
-// Watching prompts. Watchers stand at a document; taking one away that is not there is harmless.
+// Observers of prompts, registered with a document. Removing one that isn't registered does nothing.
 #pragma once
 #include "core/resbuf.h"
 #include "database/id.h"
 
-// Where the cursor is while a prompt is open.
+// Cursor position while a prompt is open.
 struct KvEdInputPoint {
-  OdGePoint3d computedPoint;  // WCS, after snaps and ortho
+  OdGePoint3d computedPoint;  // WCS, after object snap and ortho
   bool pointComputed = true;
 };
 struct KvEdInputPointMonitorResult {
@@ -16,14 +16,15 @@ class KvEdInputPointMonitor {
  public:
   virtual ~KvEdInputPointMonitor() = default;
   virtual int monitorInputPoint(const KvEdInputPoint&, KvEdInputPointMonitorResult&) { return 0; }
-  // True keeps an object out of the object snaps.
+  // Return true to exclude an object from object snap.
   virtual bool excludeFromOsnapCalculation(OdDbObjectId) { return false; }
 };
 
 class KvEdInputContextReactor {
  public:
   virtual ~KvEdInputContextReactor() = default;
-  // After every prompt for a point, distance or angle, every drag and every corner of a selection. Picked: RTNORM with
-  // the point. A keyword or any typed value: RTKWORD with the text, whatever the prompt itself answers.
+  // Called after every prompt for a point, distance or angle, every drag, and every corner of a selection window. For a
+  // picked point: RTNORM and the point. For a keyword or a typed value: RTKWORD and the text, whatever the prompt
+  // itself returns.
   virtual void endGetPoint(HostStatus, const OdGePoint3d& /*pointWcs*/, const OdString& /*text*/) {}
 };

@@ -1,7 +1,8 @@
-// A drawing that has no file yet. What it names belongs to it alone, and its name to no other one that is open.
+// Opens a new, unsaved drawing under a unique title. Permissions to use the files it refers to apply to this drawing
+// only.
 #pragma once
 #include <memory>
 
 class OdDbDatabase;
 
-extern void (*openNewDrawing)(std::unique_ptr<OdDbDatabase> drawing);  // by the program
+extern void (*openNewDrawing)(std::unique_ptr<OdDbDatabase> drawing);  // set by the program

@@ -13,7 +13,7 @@ constexpr int deepest = 64;
 bool isPointGroup(int group) { return (group >= 10 && group <= 18) || (group >= 210 && group <= 219) || group == 110; }
 bool isText(const OdResBuf& value) { return std::holds_alternative<OdString>(value.value); }
 
-// What a group that is left out means.
+// Default value of an omitted group.
 bool usualValue(int group, OdResBuf& value) {
   switch (group) {
     case 6:
@@ -63,7 +63,7 @@ bool isComparison(std::wstring_view text) {
   return false;
 }
 
-// "=,=,*" with or without a comma at the end; one alone counts for all.
+// Splits "=,=,*". A single comparison applies to all coordinates; missing ones default to "*".
 std::vector<OdString> coordinateComparisons(const OdString& text) {
   std::vector<OdString> all;
   for (size_t start = 0; start < text.size();) {
@@ -77,7 +77,7 @@ std::vector<OdString> coordinateComparisons(const OdString& text) {
 
 }  // namespace
 
-// Reads the groups of an object only when the filter asks for more than its type and layer.
+// The object being tested. Reads its DXF groups only if the filter needs more than type and layer.
 class ObjectFilter::Subject {
  public:
   explicit Subject(OdDbObjectId id) : id_(id) {}
@@ -91,7 +91,7 @@ class ObjectFilter::Subject {
     auto entity = open<OdDbEntity>(id_);
     return entity ? entity->layer() : OdString();
   }
-  // Objects that leave it to their layer name none.
+  // Objects with the material ByLayer don't store it.
   OdDbObjectId material() const {
     const auto entity = open<OdDbEntity>(id_);
     if (!entity || entity->materialId()) return entity ? entity->materialId() : OdDbObjectId();
@@ -176,7 +176,7 @@ bool ObjectFilter::compare(const Node& node, const OdResBuf& found) {
   if (isPointGroup(node.value.type)) {
     const OdGePoint3d a = found.point(), b = node.value.point();
     const OdString& one = node.comparison;
-    if (one == L"!=" || one == L"/=" || one == L"<>") {  // one coordinate that differs makes another point
+    if (one == L"!=" || one == L"/=" || one == L"<>") {  // points differ if any coordinate does
       return compareNumbers(a.x, b.x, one) || compareNumbers(a.y, b.y, one) || compareNumbers(a.z, b.z, one);
     }
     const std::vector<OdString> by = coordinateComparisons(node.comparison.empty() ? L"=" : node.comparison);

@@ -1,4 +1,4 @@
-// Tests objects against a filter: groups as in DXF files, with comparisons and nested <AND <OR <XOR <NOT.
+// Selection filter: tests objects against DXF groups, with comparisons and the nested operators <AND <OR <XOR <NOT.
 #pragma once
 #include "core/resbuf.h"
 #include "database/id.h"
@@ -7,7 +7,7 @@ class ObjectFilter {
  public:
   explicit ObjectFilter(const OdResBufList& items);
 
-  // What is wrong with the filter, as ERRNO tells it; 0 for a good one.
+  // Error in the filter, as reported in ERRNO; 0 if it is valid.
   enum Fault {
     kUnknownOperator = 56,
     kEndWithoutBegin,
@@ -17,7 +17,7 @@ class ObjectFilter {
     kNotTakesOne,
     kXorTakesTwo,
     kOperatorWithoutValue,
-    kWrongOperator,  // for this kind of value
+    kWrongOperator,  // comparison not allowed for this type of value
     kValueMissing,
     kUnknownGroup,
     kNestedTooDeeply,
@@ -25,7 +25,7 @@ class ObjectFilter {
   int fault() const { return fault_; }
   bool isEmpty() const { return root_.parts.empty(); }
   bool accepts(OdDbObjectId id) const;
-  bool isForPictures() const { return namesPictures(root_); }  // it asks for images or underlays by name
+  bool isForPictures() const { return namesPictures(root_); }  // whether it filters for images or underlays by name
 
  private:
   enum class Rule { kAnd, kOr, kXor, kNot, kValue };
@@ -33,8 +33,8 @@ class ObjectFilter {
     Rule rule = Rule::kAnd;
     std::vector<Node> parts;
     OdResBuf value;
-    OdString comparison;   // "=", ">=" …; for points one for each coordinate
-    OdString application;  // of extended data
+    OdString comparison;   // "=", ">=", …; for points, one per coordinate
+    OdString application;  // name of the application, for extended data
   };
   class Subject;
 

@@ -1,19 +1,21 @@
-// Finding the points that object snaps mean.
+// Object snap: finds endpoints, midpoints, centres, intersections and similar points near the cursor.
 #pragma once
 #include <span>
 
 #include "core/translation.h"
 #include "editor/session.h"
 
-// Modes: the bits of OSMODE, and 20 bits higher those of OSMODE2.
+// Bits of OSMODE; those of OSMODE2 are shifted left by 20.
 enum SnapMode {
   kEndSnap = 1,
   kQuadrantSnap = 16,
   kIntersectionSnap = 32,
   kTangentSnap = 256,
-  kQuickSnap = 1024,  // the first found will do: the nearest is as quick. Without it OSMODE2 doesn't count
+  // In OSMODE this bit means that OSMODE2 applies too. It has no other effect, since finding the nearest point is as
+  // quick as finding any.
+  kQuickSnap = 1024,
   kApparentSnap = 2048,
-  kExtensionSnap = 4096,  // this and the next follow a resting mouse: editor/aim.h
+  kExtensionSnap = 4096,  // this and kParallelSnap depend on where the mouse has rested: editor/aim.h
   kParallelSnap = 8192,
   kSuspendedSnaps = 16384,
   kDistanceSnap = 1 << 20,
@@ -21,29 +23,30 @@ enum SnapMode {
 };
 struct ObjectSnap {
   int mode;
-  const wchar_t* word;  // typed: its first three letters will do
+  const wchar_t* word;  // keyword; its first three letters suffice
   Text name;
-  const wchar_t* caption = nullptr;  // in menus
+  const wchar_t* caption = nullptr;  // menu caption
   Snap snap = Snap::kNone;
 };
-std::span<const ObjectSnap> objectSnaps();                  // in the order of their modes
-const ObjectSnap* objectSnapNamed(std::wstring_view word);  // null: none
-// The modes that names like "end" or "mid,int" mean; -1 for "non", 0 when the text names no snap.
+std::span<const ObjectSnap> objectSnaps();                  // in the order of their bits
+const ObjectSnap* objectSnapNamed(std::wstring_view word);  // null if there is none
+// Parses snap names such as "end" or "mid,int". Returns -1 for "non", 0 if the text isn't a snap name.
 int snapModes(std::wstring_view text);
 int chosenSnaps();
 void chooseSnaps(int modes);
-int runningSnaps();    // those chosen, unless they are suspended
-int suspendedSnaps();  // OSMODE for questions without snaps: switched off, and the status line says so
-// The nearest point of these kinds around a point, of all objects or of one that was picked there. WCS.
+int runningSnaps();    // the chosen snaps, or 0 if object snap is suspended
+int suspendedSnaps();  // value of OSMODE that turns object snap off for a prompt; the status bar shows this
+// Finds the nearest snap point of these modes near a point (WCS), among all objects or only `picked`.
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,
               OdDbObjectId picked = {});
 std::vector<OsnapPointRef> snapsNear(const EditorSession& session, const OdGePoint3d& point,
-                                     int modes);  // nearest first
-// Where a line meets objects at a point of the drawing, seen along the Z axis of the UCS. WCS.
+                                     int modes);  // sorted by distance
+// Intersections of a line with the objects near a point, projected along the UCS Z axis. WCS.
 OdGePoint3dArray crossingsNear(const EditorSession& session, const OdGePoint3d& point, const OdDbEntity& line);
 std::unique_ptr<OdDbEntity> entityOf(
-    const OsnapPointRef& snap);  // a copy; one in a block lies where the drawing shows it
-// Of a polyline the line or arc at a point. Null: it is none.
+    const OsnapPointRef& snap);  // a copy; for an object in a block, transformed to where the drawing shows it
+// The line or arc segment of a polyline at a point; null if the entity has no segments.
 std::unique_ptr<OdDbEntity> sideAt(const OdDbEntity& entity, const OdGePoint3d& point);
-// Such a snap gives the raw pick until the next point settles it.
+// Whether the snap point can be computed only after the next point is known, as for tangents. Until then the picked
+// point is used.
 bool isDeferred(Deferred kind, Snap snap);

@@ -1,4 +1,4 @@
-// DIMUNIT and DIMFIT as system variables.
+// The obsolete system variables DIMUNIT and DIMFIT, mapped to their successors.
 #include "core/variables.h"
 #include "database/styles/old_dimension_values.h"
 

@@ -12,7 +12,7 @@ Picked meaningOf(HostStatus status) {
   if (status == RTKWORD) return Picked::kKeyword;
   if (status != RTERROR) return Picked::kNothing;
   switch (shortVariable(L"ERRNO")) {
-    case 0:  // a window without any object
+    case 0:  // an empty selection window
     case 7:
       return Picked::kMissed;
     case 2:

@@ -44,7 +44,7 @@ struct Found {
   Hit hit;
 };
 
-// Of the viewport where one works in the model, while the mouse answers.
+// Clip region of the current model viewport, if the mouse is used.
 std::optional<ViewPrism> frameInReach(const OdGsView& view) {
   const auto viewport = open<OdDbViewport>(session().isPointing ? kvedGetCurViewportObjectId() : OdDbObjectId());
   if (!viewport || viewport->isSheet() || !(viewport->height() > 0)) return {};
@@ -62,16 +62,17 @@ OdDbObjectIdArray candidatesIn(const OdGsView& view, const ViewPrism& region, Od
   return candidates;
 }
 
-// Everything that shows in a region, in draw order. There may be a million: only what is needed is kept of each.
+// All hits in a region, in draw order. Only the necessary data is stored, since there may be a million.
 struct Met {
   OdDbObjectId id;
   int marker;
   OdGePoint3d point;
 };
 std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing) {
-  std::deque<Met> met;  // never moved while more come
+  std::deque<Met> met;  // deque: elements aren't moved when it grows
   const auto frame = frameInReach(view);
-  // Of what lies in a window a part must show. No clip follows a perspective.
+  // For a window selection, some part of the object must be visible in the viewport. In perspective views the clip
+  // boundary can't be applied, so this test is used too.
   const bool mustShow = frame && (!crossing || view.isPerspective());
   OdGiClipBoundary clip;
   if (frame && !mustShow) clip.points = frame->polygon, clip.toClipSpace = frame->toView;
@@ -81,11 +82,12 @@ std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool cross
       met.push_back({id, at.marker, at.point});
   };
   eachHitIn(lmutads::getCurrentSpaceId(), view, region, crossing, note, clip.points.empty() ? nullptr : &clip);
-  if (isEscTyped()) met.clear();  // some of them would pass for all
+  if (isEscTyped()) met.clear();  // an incomplete result would be mistaken for the complete one
   return met;
 }
 
-// What touches a box around a point: the nearest first, of equals the topmost; where there are faces, the one in front.
+// Objects that touch a box around a point, sorted by distance; at equal distance, the topmost or, with faces, the one
+// in front.
 std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
                               OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
@@ -97,13 +99,14 @@ std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
       picturesWithin);
   std::reverse(found.begin(), found.end());
   std::ranges::stable_sort(found, {}, [&](const Found& one) {
-    const double distance = std::round(one.hit.distance / (1e-3 * view.pixelSize()));  // nobody aims as finely
+    // Round, since smaller differences don't matter.
+    const double distance = std::round(one.hit.distance / (1e-3 * view.pixelSize()));
     return std::pair(distance, view.faces ? -std::round(one.hit.depth / view.pixelSize()) : 0);
   });
   return found;
 }
 
-// The edge under the pick, else the face. Curves are taken whole.
+// Adds the picked edge, or else the picked face. Curves are selected as a whole.
 void addPart(SelectedObject& object) {
   auto entity = open<OdDbEntity>(object.id);
   if (castTo<OdDbCurve>(entity.get())) return;
@@ -141,14 +144,14 @@ void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGeP
     entity.intersectWith(&segment, OdDb::kOnBothOperands, screen, points);
     return;
   }
-  // What covers the line lies in the plane through it and the eye, and shows between its ends.
+  // Intersections as seen on the screen are in the plane through the eye and the line, between its end points.
   const ViewPrism sight = ViewPrism::all(view);
   const OdGePoint2d start = sight.seen(from).convert2d();
   const OdGeVector2d way = sight.seen(to).convert2d() - start;
   OdArray<OdGePoint3d> found;
   entity.intersectWith(&segment, OdDb::kExtendArg, screen, found);
   for (const OdGePoint3d& point : found) {
-    if ((sight.toView * point).z >= sight.perspective.distance) continue;  // behind the eye
+    if ((sight.toView * point).z >= sight.perspective.distance) continue;  // behind the camera
     const double part = (sight.seen(point).convert2d() - start).dotProduct(way) / way.lengthSqrd();
     if (part >= 0 && part <= 1) points.append(point);
   }
@@ -191,7 +194,8 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   const OdGePoint3d wcs = kvdbUcs2Wcs(point);
   if (!isInReach(wcs)) return objects;
   OdGsView view = currentGsView();
-  if (what & kFacesOfWires && !view.faces) view.faces.emplace().alpha = 0;  // wires have faces, too, but hide nothing
+  // Wireframes hide nothing, but their faces can be picked.
+  if (what & kFacesOfWires && !view.faces) view.faces.emplace().alpha = 0;
   const ViewPrism box = ViewPrism::aperture(view, wcs, shortVariable(L"PICKBOX"));
   if (what & kEverythingInBox) {
     for (const Found& found : hitsAround(view, box)) objects.append(pickedObject(found, wcs, what));
@@ -211,7 +215,7 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   return objects;
 }
 
-// The viewports of the current sheet that show the model at a point, with their views. WCS of the sheet.
+// Calls `visit` for each viewport of the current sheet that shows the model at this point (sheet coordinates).
 static void forEachViewportAt(const OdGePoint3d& onSheet,
                               const std::function<bool(const OdDbViewport&, const OdGsView&)>& visit) {
   OdDbDatabase* database = workingDatabase();
@@ -236,7 +240,7 @@ static void forEachViewportAt(const OdGePoint3d& onSheet,
 OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double pixels) {
   OdArray<ViewportObjects> all;
   forEachViewportAt(wcs, [&](const OdDbViewport& viewport, const OdGsView& view) {
-    if (viewport.view().perspective) return true;  // no matrix leads from its model to the sheet
+    if (viewport.view().perspective) return true;  // a perspective view can't be mapped to the sheet with a matrix
     ViewportObjects shown{viewport.objectId(), viewport.modelToPaper(), {}};
     const OdGePoint3d inModel = shown.toSheet.inverse() * wcs;
     const OdDbObjectId model = viewport.database()->getModelSpaceId();

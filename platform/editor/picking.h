@@ -1,4 +1,5 @@
-// Which objects lie under a pick box, in a window or across a fence. All points are in the UCS.
+// Hit testing: finds the objects under the pick box, in a window or crossing a fence. Points are in UCS unless noted
+// otherwise.
 #pragma once
 #include "editor/selection_mode.h"
 #include "editor/selection_set.h"
@@ -7,24 +8,26 @@ class OdDbEntity;
 
 enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2, kFacesAndEdges = 4, kFacesOfWires = 8 };
 
-// The nearest first, then the later drawn. The pick box has PICKBOX pixels.
+// Objects within the pick box (PICKBOX pixels), sorted by distance; at equal distance, the topmost first.
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestObject);
-// Selection cycling: asks which of several that lie under a click is meant; -1: none. Null while nobody can be asked.
+// Selection cycling: lets the user choose one of several objects under a click; returns its index or -1. Null if there
+// is no user interface.
 extern int (*chooseObject)(const OdArray<SelectedObject>& objects);
-// Without the question: the next one counts as the nearest there, until another place is looked at. False: there is no
-// other.
+// Selection cycling without a dialog: the next object at this point becomes the first result there, until another point
+// is tested. Returns false if there is only one.
 bool turnToNextObject(const OdGePoint3d& point);
 bool isObjectTurnedTo(const OdGePoint3d& point);
-// Two corners for windows, the vertices for fences and polygons.
+// `points` are two corners for windows, or the vertices of fences and polygons.
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
 
-// Whether the mouse finds anything there: in a viewport only what its frame leaves. Typed points reach everything.
+// Whether the mouse can select anything there: not outside the frame of the current viewport. Typed points aren't
+// restricted.
 bool isInReach(const OdGePoint3d& wcs);
 
-// What could be hit within so many pixels around a point in the WCS.
-OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels);  // with the innermost parts
+// Objects within a distance in pixels around a point (WCS).
+OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels);  // includes the paths of nested objects
 
-// On a sheet, the same through each viewport that shows something there.
+// On a sheet: the same for each viewport that shows something at this point.
 struct ViewportObjects {
   OdDbObjectId viewport;
   OdGeMatrix3d toSheet;
@@ -32,12 +35,12 @@ struct ViewportObjects {
 };
 OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double pixels);
 
-// On a sheet: what one of its viewports shows at a point of the sheet. Null when there is nothing.
+// The viewport of the sheet that shows an object at this point, or null.
 OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown);
 
-// Where an object meets a line between two points of the screen; all in the WCS.
+// Adds the points where an object crosses a line as seen on the screen; all in WCS.
 void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGePoint3d& to,
                   OdArray<OdGePoint3d>& points);
 
-// A point on an object that was named instead of picked.
+// A point on the object, for objects that were selected by name instead of picked.
 OdGePoint3d pointOn(OdDbObjectId id);

@@ -1,4 +1,5 @@
-// While one lives, a click beside all objects is no miss: the command takes the place, as the corner of a window.
+// RAII guard for commands that accept either an object or a point: if the user clicks an empty place, pickObject
+// returns kMissed without an error, and the command uses the point, e.g. as the corner of a window.
 #pragma once
 
 class PlacesToo {

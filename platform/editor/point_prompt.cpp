@@ -31,8 +31,8 @@ static bool withinLimits(const OdGePoint3d& ucsPoint) {
   return point.x >= low.x && point.y >= low.y && point.x <= high.x && point.y <= high.y;
 }
 
-// What becomes of a point that was typed or clicked: object snaps, the grid, ortho, tracking, limits. Empty, or why it
-// can't be used.
+// Applies object snaps, the snap grid, ortho, tracking and limits to a typed or clicked point. Returns an error
+// message, or an empty string.
 static OdString settlePoint(EditorSession& session, const PointRules& rules, bool clicked, OdGePoint3d& point) {
   const int override = std::exchange(session.snapOverride, 0);
   const int modes = override ? override : clicked && rules.snaps ? runningSnaps() : 0;
@@ -47,7 +47,7 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
   } else if (override > 0 && !followsLines) {
     return Text{9300046, L"\nNo such point of an object there."};
   } else if (clicked || followsLines) {
-    if (point.z == 0) point.z = realVariable(L"ELEVATION");  // a mouse points at no height of its own
+    if (point.z == 0) point.z = realVariable(L"ELEVATION");  // the mouse alone doesn't determine a height
     if (!session.opensWindow) point = onGrid(point);
     const Aim aim = aimAlongWays(session, rules, point);
     if (followsLines && aim.ways.empty())
@@ -57,7 +57,7 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
   return rules.limits && !withinLimits(point) ? Text{9300048, L"\nThe point lies outside the limits."} : L"";
 }
 
-// "<45" holds the direction of what follows: a length, or a click.
+// "<45" fixes the direction for the following length or click.
 static bool holdAngle(EditorSession& session, const PointRules& rules, const OdString& typed) {
   double angle;
   if (!typed.starts_with(L'<') || !rules.base || !rules.distances || !session.question ||
@@ -110,7 +110,7 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
     noteLastWay(kvdbUcs2Wcs(found), kvdbUcs2Wcs(found) - kvdbUcs2Wcs(*rules.base));
   if (answer.isPoint()) {
     const bool isSnapped = session.snap.snap != Snap::kNone;
-    cursorAt(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // where it has been led
+    cursorAt(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // snapped position
     dropWhatIsTyped(answer);
   } else {
     session.cursor = found, session.hand.reset();

@@ -1,4 +1,4 @@
-// How a prompt takes points: typed, or picked with snaps and ortho.
+// Reads points at a prompt: typed coordinates, or picks with object snaps and ortho.
 #pragma once
 #include "core/held.h"
 #include "editor/aim.h"
@@ -6,20 +6,21 @@
 
 enum class PointAnswer {
   kPoint,
-  kAskAgain,  // part of an answer, like the name of an object snap; or refused with a message
-  kNoPoint,   // some other text
+  kAskAgain,  // an incomplete answer, such as the name of an object snap, or a rejected one
+  kNoPoint,   // other text
 };
 
 PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& point);
 PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base);
-// The same for an answer to a drag. `next` is what the next question shows.
+// The same for drags. `next` gets the text of the next prompt.
 PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointRules& rules, const OdString& prompt,
                       OdString& next, OdGePoint3d& point);
 
-// Shows the way from the base to the cursor until the end of the scope. The rules are asked anew each time.
+// Shows a rubber band from the base to the cursor for the lifetime of the object. The rules are re-evaluated on each
+// move.
 class RubberBand {
  public:
-  enum Shape { kLine, kWindow, kBox };  // along the screen, along the axes of the UCS
+  enum Shape { kLine, kWindow, kBox };  // kWindow: aligned with the screen; kBox: aligned with the UCS axes
   RubberBand(EditorSession& session, const PointRules& rules, Shape shape = kLine);
   RubberBand(EditorSession& session, std::function<PointRules()> rules, std::function<OdGePoint3dArray()> band);
   RubberBand(const RubberBand&) = delete;
@@ -30,5 +31,5 @@ class RubberBand {
   const Held<PointQuestion*> asked_;
 };
 
-// Tells whoever watches the prompts of a document how one ended. A text counts as typed unless it gave a point.
+// Notifies the KvEdInputContextReactors of the document. Pass the typed text unless it gave a point.
 void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed);

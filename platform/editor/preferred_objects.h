@@ -1,4 +1,7 @@
-// While it lives, a click where several objects lie takes the nearest that is wanted; another one where there is none.
+// RAII guards that change which objects a click selects.
+//
+// PreferredObjects: if several objects are under the cursor, a click selects the nearest one that passes the test, or
+// any object if none does.
 #pragma once
 #include <functional>
 
@@ -18,8 +21,8 @@ class PreferredObjects {
   const Test* const outer_;
 };
 
-// While it lives, a click anywhere in a picture takes it, where no line is nearer. Else only its edges count: what is
-// drawn over a scan is selected with frames that begin in it.
+// A click anywhere inside an image selects it, unless a line is nearer. Otherwise images are selected only at their
+// edges, so that a selection window can start inside a scanned plan.
 class PicturesPickedWithin {
  public:
   explicit PicturesPickedWithin(bool on);

@@ -26,10 +26,10 @@ Answer cancelled(EditorSession& session, bool byUser) {
   return escape;
 }
 
-const EditorSession* waiting = nullptr;  // for the user's answer
+const EditorSession* waiting = nullptr;  // session that waits for the user
 size_t commandsWaiting = 0;
 
-// Messages and idle work of palettes. True when an answer or the end of the prompt came out of it.
+// Processes messages and idle work of palettes. Returns true if there is new input or the prompt was cancelled.
 bool letOthersWork(EditorSession& session) {
   const size_t received = session.input.received();
   bool settled = false;
@@ -38,7 +38,7 @@ bool letOthersWork(EditorSession& session) {
   return changed();
 }
 
-// As long as there are lines nobody looks at the keyboard otherwise.
+// Checks for Esc between pasted lines, since the keyboard isn't read while there are any.
 bool breaksPasteOff(EditorSession& session) {
   if (!session.input.hasPasted() || !isEscTyped()) return false;
   session.input.dropPasted();
@@ -59,13 +59,14 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
       const bool fromUser = &queue == &session.input;
       answer->fromUser = fromUser;
       if (!fromUser) answer->echoed = true;
-      if (!answer->isPoint()) echoAnswer(*answer);  // snaps and ortho lead a click elsewhere
+      if (!answer->isPoint()) echoAnswer(*answer);  // for clicks the final point is printed later, after snap and ortho
       if (fromUser || answer->text != L"\\") return *answer;
-      asksUser = true;  // the program leaves this one to the user
+      asksUser = true;  // the program lets the user answer this prompt
       continue;
     }
     if (&queue != &session.input) {
-      if (!session.programs.back()->staysOpen) return cancelled(session, false);  // a program gave too few answers
+      // The program provided too few answers.
+      if (!session.programs.back()->staysOpen) return cancelled(session, false);
       asksUser = true;
       continue;
     }
@@ -75,16 +76,17 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
       return *rest;
     }
     session.inputEnded = true;
-    userBreak = 0;  // the end of the session ends a question here, no work: what the command makes of it is whole
+    userBreak = 0;  // end of input: cancel the prompt, but don't abort the work that the command does afterwards
     return cancelled(session, false);
   }
 }
 
-// A click on a tool ends the question and what is being typed: a text for the drawing stays, as after Enter, and the
-// click ends the next question, too; anything else goes. The user's own Esc has emptied the field before.
+// Handles a click on a tool, or closing the program, while the user is typing: text for the drawing is accepted as with
+// Enter, all other text is discarded. The click also ends the next prompt. (After the user's own Esc the input field is
+// empty already.)
 void endWhatIsTyped(EditorSession& session, Answer& answer) {
   const bool isByMacro = answer.fromUser && session.input.isInMacro();
-  const bool isByClosing = session.inputEnded && textTypedSoFar;  // the window
+  const bool isByClosing = session.inputEnded && textTypedSoFar;  // the window is being closed
   if (answer.kind != Answer::kEscape || !session.isBusy() || !(isByMacro || isByClosing)) return;
   const OdString typed = textTypedSoFar ? textTypedSoFar() : OdString();
   if (startWithText) startWithText({});
@@ -130,7 +132,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
     }
     session.isPointing = answer.fromUser && (answer.kind == Answer::kMove || answer.isPoint());
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);
-    // Typed while the program followed the mouse, it was taken from the keyboard already.
+    // Esc was pressed while the program processed the mouse move.
     if (answer.kind == Answer::kMove && userBreak) return userBreak = 0, cancelled(session, true);
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
@@ -151,7 +153,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       keywords_(std::exchange(session_.keywords, {})),
       words_(session_.words, plainText ? nullptr : &keywords_) {
   if (!plainText && !has(kAnyText)) text_ = keywords_.withShownDefault(text_);
-  if (!session_.input.hasPasted()) userBreak = 0;  // it ends the paste, too
+  if (!session_.input.hasPasted()) userBreak = 0;  // Esc also has to end a paste
   session_.cursorReported = false;
   session_.word.reset();
   session_.typed.clear();

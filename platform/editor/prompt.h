@@ -1,9 +1,10 @@
-// One question at the command line: shows it, takes answers until one is good, and remembers how it ended.
+// Prompt: a single question at the command line. It prints the text, reads answers until one is accepted, and stores
+// how it ended.
 //
 //   Prompt prompt(text);
-//   while (prompt.ask()) {                      // an answer that is neither Enter, Esc nor a keyword
+//   while (prompt.ask()) {                      // an answer other than Enter, Esc or a keyword
 //     if (/* it is a number */) return prompt.accept(…);
-//     if (!prompt.refuse(L"\nThat is no number.")) break;   // may have come back as free text
+//     if (!prompt.refuse(L"\nThat is no number.")) break;   // returned as free text
 //   }
 //   return prompt.status();
 #pragma once
@@ -12,7 +13,7 @@
 
 class Prompt {
  public:
-  // Plain text is never a keyword or a command.
+  // With plainText, answers are never interpreted as keywords or commands.
   explicit Prompt(const OdString& text, AnswerEnd end = AnswerEnd::kBlank, bool plainText = false);
 
   bool ask();
@@ -22,16 +23,16 @@ class Prompt {
   EditorSession& session() const { return session_; }
 
   HostStatus accept();
-  // Prints why and answers true to ask again. With kAnyText the text is the result instead: false.
+  // Prints the reason and returns true to ask again. With kAnyText, accepts the text as the result and returns false.
   bool refuse(const OdString& reason);
-  // Refuses zero and negative numbers as the bits say.
+  // Rejects zero and negative numbers depending on the bits of kvedInitGet.
   bool allows(double value);
   HostStatus status() const { return status_; }
-  int keyword() const { return keyword_; }  // its place in the list, or -1
+  int keyword() const { return keyword_; }  // index in the keyword list, or -1
 
-  // Half of the answer is there: from now on this is asked, and Enter is none.
+  // Continues with another prompt text after a partial answer; Enter is then not accepted.
   void goOnWith(const OdString& text);
-  // Another text for the next question, then the first one again.
+  // Text for the next question only; afterwards the original one is used again.
   void showOnce(const OdString& text) { once_ = text; }
 
  private:
@@ -50,18 +51,17 @@ class Prompt {
   int keyword_ = -1;
 };
 
-// Null when the number may be used.
+// Returns an error message, or null if the value is allowed.
 const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative);
 
-// Below a message that came while the user was asked. Nothing happens when a command is at work.
+// Prints the open prompt again after other output. Does nothing while a command is working.
 void showWaitingPrompt();
 
-// Once a click has answered, what was typed for the same question goes.
+// Discards partly typed text after a click has answered the prompt.
 void dropWhatIsTyped(const Answer& answer);
 
-// Moves the cursor and tells who watches it. UCS.
+// Moves the cursor (UCS) and notifies the observers.
 void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand = {});
 
-// The next answer, waiting for it if need be. Moves of the cursor and held keys are dealt with on the way; `moves`
-// wants to see them.
+// Waits for the next answer. Cursor moves and modifier keys are handled internally, unless `moves` is set.
 Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves = false);

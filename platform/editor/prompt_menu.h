@@ -1,4 +1,5 @@
-// A menu under the right button, while a command asks for something in the drawing. Without one that button is Enter.
+// Context menu for a prompt: shown on right click while a command waits for input in the drawing. Without one, a right
+// click is Enter.
 //
 //   const PromptMenu menu([&](CPoint onScreen) { … menu.TrackPopupMenu(onScreen, nullptr) … });  // for this scope
 #pragma once
@@ -12,7 +13,7 @@ class PromptMenu {
   explicit PromptMenu(Open open);
   ~PromptMenu();
   PromptMenu(const PromptMenu&) = delete;
-  static bool open(CPoint onScreen);  // false: there is none
+  static bool open(CPoint onScreen);  // false if there is none
 
  private:
   const Open open_;

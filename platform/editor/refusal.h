@@ -1,8 +1,8 @@
-// Why a name, a file or another answer can't be used. A script with --stop ends there.
+// Error messages for rejected input, such as a name or file that can't be used. A script run with --stop ends there.
 #pragma once
 #include "editor/output.h"
 
-void tellRefusal(const OdString& reason);  // what Esc has ended says so instead
+void tellRefusal(const OdString& reason);  // after Esc, reports the interruption instead
 template <class... A>
 void kvedRefuse(std::wstring_view reason, const A&... arguments) {
   tellRefusal(formatText(reason, arguments...));

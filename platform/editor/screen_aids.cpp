@@ -22,13 +22,13 @@ std::optional<ViewportValues> currentSettings() {
   return settings;
 }
 
-// The part of a plane that the screen shows, in the coordinates of the plane.
+// The part of a plane that is visible on the screen, in plane coordinates.
 OdGeExtents2d visibleArea(const OdGsView& view, const OdGeMatrix3d& plane) {
   const OdGeMatrix3d fromEye = view.viewingMatrix().inverse(), toPlane = plane.inverse();
   const OdGeVector3d sight = toPlane * (view.position() - view.target());
   const OdGePoint3d eye = toPlane * view.position();
   OdGeExtents2d area;
-  if (std::abs(sight.z) < 0.01 * sight.length()) return area;  // seen from its edge
+  if (std::abs(sight.z) < 0.01 * sight.length()) return area;  // seen edge-on
   const double right = view.width() / 2.0 * view.pixelSize(), up = view.height() / 2.0 * view.pixelSize();
   for (const double x : {-right, right})
     for (const double y : {-up, up}) {
@@ -37,7 +37,7 @@ OdGeExtents2d visibleArea(const OdGsView& view, const OdGeMatrix3d& plane) {
         area.addPoint((corner - sight * (corner.z / sight.z)).convert2d());
         continue;
       }
-      // Towards the horizon the plane shows without an end.
+      // A tilted plane is visible up to the horizon; limit the distance.
       constexpr double farthest = 8;
       const OdGeVector3d ray = corner - eye;
       const double way = ray.z == 0 ? farthest : -eye.z / ray.z;
@@ -47,12 +47,12 @@ OdGeExtents2d visibleArea(const OdGsView& view, const OdGeMatrix3d& plane) {
 }
 
 enum GridFlags { kBeyondLimits = 1, kAdaptive = 2, kSubdivides = 4 };
-// What of a line lies between two corners, whatever its height; false when nothing does.
+// Clips a line segment to a rectangle, ignoring Z. Returns false if nothing is left.
 bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGePoint2d& high) {
   const OdGeVector3d way = to - from;
   double begin = 0, end = 1;
   const auto keep = [&](double start, double step, double least, double most) {
-    const double rounding = 1e-9 * (1 + std::abs(start));  // lines on the border belong to the area
+    const double rounding = 1e-9 * (1 + std::abs(start));  // tolerance, so that lines on the border are drawn
     if (std::abs(step) < rounding) return start >= least - rounding && start <= most + rounding;
     const double a = (least - start) / step, b = (most - start) / step;
     begin = std::max(begin, std::min(a, b)), end = std::min(end, std::max(a, b));
@@ -64,15 +64,15 @@ bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGe
   return true;
 }
 
-// Greys that stay behind what is drawn.
+// Greys that remain less prominent than the drawing.
 constexpr OdCmEntityColor majorColor(80, 80, 80), dotColor(130, 130, 130);
-// The denser, the fainter.
+// Denser grids are drawn fainter.
 OdCmEntityColor minorColor(double pixelsApart) {
   const auto grey = uint8_t(std::clamp(12 + 1.6 * pixelsApart, 24.0, 45.0));
   return {grey, grey, grey};
 }
 
-// The distance of lines that are neither too dense nor too far apart on the screen. 0: too dense.
+// Adjusts the grid spacing to the zoom. Returns 0 if the lines would be too dense.
 double lineDistance(double spacing, double pixel, const ViewportValues& settings) {
   constexpr double densest = 8, widest = 160;  // pixels
   const int major = std::max(settings.gridMajor, 2);
@@ -102,9 +102,10 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGePoint2d spacing = settings->gridSpacing;
   if (spacing.x <= 0) spacing.x = settings->snapSpacing.x;
   if (spacing.y <= 0) spacing.y = settings->isometricSnap ? settings->snapSpacing.y / 2 : settings->snapSpacing.y;
-  if (settings->isometricSnap) spacing.x = spacing.y = 2 * spacing.y;  // along the axes; rows lie half as far apart
+  // Along the isometric axes; the distance between rows is half of that.
+  if (settings->isometricSnap) spacing.x = spacing.y = 2 * spacing.y;
   const double pixel = view_.pixelSize();
-  // How far apart lines show that lie one unit apart: less in a view from aside.
+  // Pixel size measured across the grid lines; lines look closer together in an oblique view.
   const OdGeMatrix3d toEye = view_.viewingMatrix() * grid;
   const OdGeVector2d x = (toEye * OdGeVector3d::kXAxis).convert2d(), y = (toEye * OdGeVector3d::kYAxis).convert2d();
   const double cell = std::abs(x.crossProduct(y));
@@ -112,17 +113,17 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   const double across = lineDistance(spacing.x, pixelAcross, *settings);
   const double along = lineDistance(spacing.y, pixelAlong, *settings);
   const double pixelsApart = std::max(across > 0 ? across / pixelAcross : 0, along > 0 ? along / pixelAlong : 0);
-  const int major = settings->gridMajor;  // 1: there are none
+  const int major = settings->gridMajor;  // every n-th line is a major one; 1: no major lines
   const auto line = [&](const OdCmEntityColor& color, const OdGePoint2d& from, const OdGePoint2d& to) {
     OdGePoint3d ends[] = {grid * OdGePoint3d(from), grid * OdGePoint3d(to)};
     if (!clip(ends[0], ends[1], low, high)) return;
     draw->subEntityTraits().setTrueColor(color);
     draw->geometry().polyline(ends);
   };
-  // Calls back with each place of a line between two ends, and whether it is a major one.
+  // Calls `call` with the position of each grid line in a range and whether it is a major line.
   const auto forEach = [major](double from, double to, double step, const auto& call) {
     const double first = std::ceil(from / step);
-    constexpr double farthest = 1e15;  // steps: beyond, the next one is where the last was
+    constexpr double farthest = 1e15;  // steps: beyond this, adding a step doesn't change a double any more
     if (!(step > 0) || !(std::max(std::abs(first), std::abs(to / step)) < farthest)) return;
     for (double i = first; i * step <= to; ++i) call(i * step, major > 1 && std::fmod(i, major) == 0);
   };
@@ -135,7 +136,7 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
     });
     return true;
   }
-  for (const bool brighter : {false, true}) {  // these lie on top
+  for (const bool brighter : {false, true}) {  // draw major lines on top
     const OdCmEntityColor color = brighter ? majorColor : minorColor(pixelsApart);
     forEach(area.minPoint.x, area.maxPoint.x, across, [&](double x, bool isMajor) {
       if (isMajor == brighter) line(color, {x, area.minPoint.y}, {x, area.maxPoint.y});
@@ -147,15 +148,16 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-// The icon ----------------------------------------------------------------------------------------------------------
+// UCS icon ------------------------------------------------------------------------------------------------------------
 
 namespace {
 
-constexpr double arm = 40, margin = 14, letter = 5;  // pixels, at the usual size
-constexpr double usualSize = 12, usualRoom = 240;    // percent; pixels
+constexpr double arm = 40, margin = 14, letter = 5;  // pixels, at the default size
+// Default size in percent; viewport size in pixels below which the icon shrinks.
+constexpr double usualSize = 12, usualRoom = 240;
 constexpr int axisColors[] = {10, 82, 150}, worldColor = 40;
 
-// Strokes of the letters, from -1 to 1.
+// Strokes of the letters X, Y, Z, W; coordinates from -1 to 1.
 const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t name) {
   static const std::vector<std::vector<OdGePoint2d>> x = {{{-1, -1}, {1, 1}}, {{-1, 1}, {1, -1}}},
                                                      y = {{{-1, 1}, {0, 0}, {1, 1}}, {{0, 0}, {0, -1}}},
@@ -164,7 +166,7 @@ const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t name) {
   return name == L'X' ? x : name == L'Y' ? y : name == L'Z' ? z : w;
 }
 
-// Where the clipping planes of a view leave something to see.
+// A depth between the clipping planes of the view, so that the icon is visible.
 double visibleDepth(const ViewPrism& sight, double room) {
   if (sight.farthest < 0 && sight.nearest > 0) return 0;
   if (sight.farthest <= -1e300) return sight.nearest - room;
@@ -198,7 +200,7 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   const double pixel = view_.pixelSize();
   const double right = view_.width() / 2.0 * pixel - margin * pixel, up = view_.height() / 2.0 * pixel - margin * pixel;
 
-  // At the origin where all of it fits there, else in the corner. It shrinks with small viewports.
+  // The icon is at the UCS origin if it fits there completely, else in the lower left corner.
   const UcsIconSettings look = ucsIconSettings();
   const double room = std::min({1.0, view_.width() / usualRoom, view_.height() / usualRoom});
   const double length = arm * pixel * room * look.size / usualSize, reach = length + (2 * letter + 4) * pixel;
@@ -233,10 +235,11 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   for (int i = 0; i < (look.is3d ? 3 : 2); ++i) {
     OdGeVector3d seen = ucs.column(i);
     seen.z = 0;
-    if (seen.length() < 0.2) continue;  // it points at the viewer
+    if (seen.length() < 0.2) continue;  // the axis points at the viewer
     useColor(axisColors[i]);
     const OdGePoint3d end = at + seen * length;
-    const OdGeVector3d aside = OdGeVector3d(-seen.y, seen.x, 0).normal() * (0.8 * pixel);  // without gaps
+    // Less than a pixel apart, so that there are no gaps between the lines.
+    const OdGeVector3d aside = OdGeVector3d(-seen.y, seen.x, 0).normal() * (0.8 * pixel);
     for (int k = 0; k < (look.is3d ? look.lineWidth : 1); ++k) line({at + aside * k, end + aside * k});
     write(L"XYZ"[i], end + seen.normal() * ((letter + 4) * pixel));
   }

@@ -1,4 +1,4 @@
-// What helps to see where one is: the grid of the current viewport, and the icon of its coordinate system.
+// The grid and the UCS icon, drawn on top of the views but not part of the drawing.
 #pragma once
 #include "database/styles/view_values.h"
 #include "graphics/drawable.h"
@@ -20,9 +20,9 @@ class ScreenGrid final : public OdGiDrawable {
 
 class UcsIcon final : public OdGiDrawable {
  public:
-  explicit UcsIcon(const OdGsView& view);                              // of the current viewport
-  UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile);  // of another one on the Model tab
-  UcsIcon(const OdGsView& sheet, const OdDbViewport& viewport);        // of one that the sheet shows
+  explicit UcsIcon(const OdGsView& view);                              // for the current viewport
+  UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile);  // for another tiled viewport of the Model tab
+  UcsIcon(const OdGsView& sheet, const OdDbViewport& viewport);        // for a viewport on the sheet
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
@@ -31,6 +31,6 @@ class UcsIcon final : public OdGiDrawable {
   OdGsView view_;
   ViewportValues settings_;
   OdGeMatrix3d system_;
-  std::optional<OdGeMatrix3d> toSheet_;  // from the screen of the view
+  std::optional<OdGeMatrix3d> toSheet_;  // from the viewport's display coordinates to those of the sheet
   bool isOfSheet_ = false;
 };

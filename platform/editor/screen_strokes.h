@@ -1,9 +1,10 @@
+// Temporary vectors whose size doesn't depend on the zoom.
 #pragma once
 #include "geometry/point.h"
 
-// A temporary vector beside a point of the world that keeps its size on the screen at every zoom. Its ends lie in the
-// plane of the screen, in parts of the height of the view. It goes with the next redraw.
+// Draws a temporary vector near a WCS point with a constant size on the screen, independent of the zoom. `from` and
+// `to` are offsets in the plane of the screen, as fractions of the view height. The next redraw removes it.
 void drawScreenStroke(const OdGePoint3d& wcs, const OdGeVector2d& from, const OdGeVector2d& to);
 
-// Another number whenever temporary vectors have come or gone, these or those of kvedGrDraw.
+// Changes whenever temporary vectors are added or removed, including those of kvedGrDraw.
 unsigned changesOfTemporaryVectors();

@@ -15,7 +15,7 @@ OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity) {
   return isPlain ? dynamic_cast<const SegmentedCurve&>(entity).middlesOfSegments() : OdArray<OdGePoint3d>();
 }
 
-// Through the point where its middle has been led; the ends stay.
+// Makes an arc segment pass through this point; its endpoints don't change.
 static void bend(OdDbPolyline& polyline, int segment, const OdGePoint3d& middle) {
   OdGePoint2d start, end;
   polyline.getPointAt(segment, start), polyline.getPointAt((segment + 1) % polyline.numVerts(), end);

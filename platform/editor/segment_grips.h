@@ -1,5 +1,4 @@
-// Polylines have a grip in the middle of each segment, besides those of their vertices: it takes a straight one along
-// as a whole, and bends an arc.
+// Midpoint grips of polyline segments. Dragging one moves a straight segment, or changes the curvature of an arc.
 #pragma once
 #include "core/array.h"
 #include "geometry/point.h"
@@ -7,6 +6,6 @@
 class OdDbEntity;
 
 constexpr int gripOfSegment(int segment) { return -1 - segment; }
-OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity);  // none: it is no such polyline
-// Also takes grips of vertices.
+OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity);  // empty if the entity isn't a polyline
+// `grips` may contain vertex grips too.
 OdResult moveGrips(OdDbEntity& entity, const OdArray<int>& grips, const OdGeVector3d& way);

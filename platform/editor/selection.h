@@ -1,6 +1,6 @@
-// Selecting objects.
+// Selecting objects. Typical use in an editing command:
 //
-//   RxSelectSet selection;                          // what nearly every editing command does
+//   RxSelectSet selection;
 //   selection.setFilterLockedLayer(true, true);
 //   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return;
 //   selection.transformBy(matrix);
@@ -16,15 +16,15 @@ class OdDbEntity;
 class OdDbFullSubentPath;
 class OdDbIdMapping;
 
-// What a callback answers about a keyword or another text.
+// Result of a callback that handles a keyword or other text.
 struct SelectionReply {
   enum Action {
-    kGoOn,    // the callback did the work: ask on
-    kEnd,     // the selection ends with RTERROR and ERRNO 2
-    kRefuse,  // a message, then asked again
-    kText,    // as if this had been typed: a method, for example
-    kPoint,   // as if picked there, UCS
-    kSet,     // as if selected
+    kGoOn,    // handled; continue the selection
+    kEnd,     // end the selection with RTERROR and ERRNO 2
+    kRefuse,  // print `text` as an error and repeat the prompt
+    kText,    // treat `text` as typed, e.g. a selection method
+    kPoint,   // treat `point` (UCS) as picked
+    kSet,     // add `set`
   };
   Action action = kGoOn;
   OdString text;
@@ -33,69 +33,70 @@ struct SelectionReply {
 };
 
 struct SelectionPrompts {
-  OdString add, remove;                                    // mode :$ shows these; empty: the usual ones
-  OdString keywords;                                       // with :K
-  std::function<SelectionReply(const OdString&)> keyword;  // with :K, the global keyword
-  std::function<SelectionReply(const OdString&)> other;    // with :?, any text that means nothing else
-  SelectionSet start{};                                    // what is selected already, to be changed …
-  bool removes = false;                                    // … by taking objects out, until the user types Add
+  OdString add, remove;                                    // used with mode :$; empty: the default prompts
+  OdString keywords;                                       // used with :K
+  std::function<SelectionReply(const OdString&)> keyword;  // with :K; gets the global keyword
+  std::function<SelectionReply(const OdString&)> other;    // with :?; gets any other text
+  SelectionSet start{};                                    // initial selection, which the user can change …
+  bool removes = false;                                    // … by removing objects, until they type Add
 };
 
-// The mode is [method][:option]…[-method not offered]…[+only these methods]….
-// Methods: none by prompt, I pick-first set, P previous, L last, A or ALL, X the whole drawing, and with points C W F
-// WP CP. Options: S one selection, L no locked layers, C current space only, P not the sheet's own viewport, R inside
-// the working set only, E everything in the pick box, N with nesting, U and V faces and edges, A the same object again,
-// T through the viewports of a sheet.
-// RTNORM, RTERROR with the reason in ERRNO (0 nothing, 2 keyword, 7 missed, 52 Enter, 56… filter), or RTCAN. What was
-// selected before a keyword comes with it.
+// The mode string is [method][:option]…[-excluded method]…[+only these methods]….
+// Methods: none = prompt, I pickfirst set, P previous, L last, A or ALL, X whole drawing; with points: C W F WP CP.
+// Options: S single selection, L no locked layers, C current space only, P not the sheet's own viewport, R only inside
+// the working set, E everything in the pick box, N nested objects, U and V faces and edges, A an object may be picked
+// again to add further parts, T through the viewports of a sheet.
+// Returns RTNORM, RTCAN, or RTERROR with the reason in ERRNO: 0 nothing, 2 keyword, 7 missed, 52 Enter, 56… invalid
+// filter. After a keyword, `set` contains the objects selected before it.
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter = {});
 HostStatus kvedSSGet(const OdString& mode, const SelectionPrompts& prompts, SelectionSet& set,
                      const OdResBufList& filter = {});
 HostStatus kvedSSGet(const OdString& mode, const OdArray<OdGePoint3d>& points, SelectionSet& set,
                      const OdResBufList& filter = {});
 
-// The pick-first set: what is selected while no command runs.
+// The pickfirst set: objects selected while no command is running.
 const SelectionSet& kvedSSGetFirst();
 HostStatus kvedSSSetFirst(const SelectionSet& set);
 inline void clearPickfirst() { kvedSSSetFirst({}); }
-// The last selection made, also after it was used.
+// The most recent selection, even after a command has used it.
 const SelectionSet& currentSelection();
 HostStatus kvedGetFullSubentPathsForCurrentSelection(OdDbObjectId id, OdArray<OdDbFullSubentPath>& paths);
 namespace lmutads {
 void kvedSSSetPrevious(const SelectionSet& set);
 }
 
-// One object ------------------------------------------------------------------------------------------------------
+// Selecting a single object -------------------------------------------------------------------------------------------
 
-// Keywords and bits come from kvedInitGet. Missed: RTERROR with ERRNO 7; Enter: RTERROR with ERRNO 52.
+// Uses the keywords and bits of kvedInitGet. RTERROR with ERRNO 7 after a miss, with ERRNO 52 after Enter.
 HostStatus kvedEntSel(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& point);
-// The innermost object: a part of a block, an attribute, a vertex. The matrix takes its coordinates to the WCS;
-// containers are named innermost first.
+// Selects the innermost object: a part of a block, an attribute, a vertex. toWorld transforms its coordinates to WCS;
+// `containers` lists the enclosing block references, innermost first.
 HostStatus kvedNEntSelP(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& point, OdGeMatrix3d& toWorld,
                         OdDbObjectIdArray& containers);
-// One selection by any method but those in `excluded` ("-W-C-A"). RTNORM, RTNONE when the callback took the keyword or
-// on Enter, RTREJ to ask again, RTERROR, RTCAN.
+// A single selection with any method except the excluded ones ("-W-C-A"). Returns RTNORM, RTNONE after Enter or if
+// `take` handled a keyword, RTREJ if the prompt must be repeated, RTERROR, or RTCAN.
 HostStatus kvedEntSelPlus(const OdString& prompt, const OdString& excluded, const OdString& badInputText,
                           SelectionSet& set, const OdString& keywords,
                           const std::function<bool(const OdString&)>& take);
 
-// Asks until `count` objects of the classes are picked. No classes: any.
+// Repeats the prompt until `count` objects of these classes are picked. An empty list accepts any class.
 namespace lmutads {
 HostStatus pickEntitys(const OdString& prompt, const OdString& keywords, int count, const OdArray<OdRxClass*>& classes,
                        OdDbObjectIdArray& ids, OdArray<OdGePoint3d>& points);
 
-// What a dimension is attached to: a copy of the object, the segment of a polyline as a line or arc.
+// The geometry that a dimension refers to: a copy of the picked object; for polylines, the picked segment as a line or
+// arc.
 struct PickedGeometry {
   std::unique_ptr<OdDbEntity> entity;  // WCS
   OdGePoint3d point;                   // UCS
-  OdDbObjectId id;                     // the outermost object
+  OdDbObjectId id;                     // outermost object
   int64_t marker = -1;
-  OdDbObjectIdArray path;     // outermost first
-  bool transSpatial = false;  // picked through a layout viewport …
-  double viewportFactor = 1;  // … with this length factor
+  OdDbObjectIdArray path;     // outermost object first
+  bool transSpatial = false;  // picked through a viewport of the sheet …
+  double viewportFactor = 1;  // … with this scale factor for lengths
   OdGeMatrix3d toWorld;       // from the coordinates of the innermost object
 };
-// The segment, edge or arc under a marker as an entity of its own; null when it is of none of the classes.
+// Returns the segment, edge or arc with this GS marker as a separate entity, or null if it is of none of the classes.
 std::unique_ptr<OdDbEntity> kvGetSubEntityByGsMark(const OdDbEntity& entity, int64_t marker, const OdGePoint3d& point,
                                                    const OdArray<OdRxClass*>& classes);
 HostStatus kvSelSubPathEntity(const OdString& prompt, const OdArray<OdRxClass*>& classes,
@@ -103,7 +104,7 @@ HostStatus kvSelSubPathEntity(const OdString& prompt, const OdArray<OdRxClass*>&
                               PickedGeometry& picked);
 }  // namespace lmutads
 
-// Faces of one solid, asked until Enter. RTNORM, RTNONE on Enter, RTCAN.
+// Prompts for faces of a solid until Enter. Returns RTNORM, RTNONE if no face was selected, or RTCAN.
 class KvEdSolidSubentitySelector {
  public:
   explicit KvEdSolidSubentitySelector(OdString prompt = {}) : prompt_(std::move(prompt)) {}
@@ -113,7 +114,7 @@ class KvEdSolidSubentitySelector {
   OdString prompt_;
 };
 
-// Objects that a command could not change: it says so at the end of the scope.
+// Counts objects that a command could not change, and reports the number in its destructor.
 //
 //   UnchangedObjects unchanged;
 //   for (…) unchanged.note(entity && entity->transformBy(matrix) == eOk);
@@ -128,20 +129,21 @@ class UnchangedObjects {
   int count_ = 0;
 };
 
-// A selection with its rules ----------------------------------------------------------------------------------------
+// RxSelectSet: a selection with filter rules --------------------------------------------------------------------------
 
 enum SelectResult { kSelected = 0, kNothingSelected = 1, kSelectCancelled = 2, kSelectFailed = 3 };
 
 class RxSelectSet : public SelectionSet {
  public:
   RxSelectSet() = default;
-  // With the rules of commands that change objects: none on locked layers or of another space, no viewport of the sheet
-  // itself; faces and edges can be selected.
+  // With the rules for editing commands: no objects on locked layers or in another space, and not the sheet's own
+  // viewport. Faces and edges can be selected.
   static RxSelectSet editable();
   RxSelectSet(const SelectionSet& set) : SelectionSet(set) {}
 
-  // Rules, to be set before selecting.
-  void setFilterLockedLayer(bool on, bool = true) { lockedLayers_ = on; }  // and says how many it left out
+  // Rules; set them before selecting.
+  // Also reports how many objects were left out.
+  void setFilterLockedLayer(bool on, bool = true) { lockedLayers_ = on; }
   void setRejectNonCurrentSpace(bool on) { otherSpaces_ = on; }
   void setRejectPaperSpaceViewport(bool on) { sheetViewport_ = on; }
   void setSubentity(bool on) { subentities_ = on; }
@@ -149,28 +151,31 @@ class RxSelectSet : public SelectionSet {
   void setSingleOnly(bool on, bool = false) { single_ = on; }
   void SetViewportEntity(bool on) { throughViewports_ = on; }
 
-  // Takes the pick-first set, if there is any.
+  // Uses the pickfirst set, if there is one.
   SelectResult impliedSelect(const OdResBufList& filter = {});
-  // Asks. Right after impliedSelect has filled the set, a call without texts keeps that and asks nothing.
+  // Prompts for objects. Directly after a successful impliedSelect, the overload without prompts keeps that selection
+  // and doesn't ask.
   SelectResult userSelect(const OdResBufList& filter = {});
   SelectResult userSelect(const OdString& prompt, const OdString& removePrompt = {}, const OdResBufList& filter = {});
-  // Everything that shows in the current view.
+  // All objects visible in the current view.
   SelectResult screenSelect(const OdResBufList& filter = {});
 
   OdDbObjectId objectIdAt(int i) const { return (*this)[i].id; }
   OdDbObjectIdArray asIdArray() const { return ids(); }
-  HostStatus pickPointAt(int i, OdGePoint3d& point) const;  // WCS; RTERROR when the object was not picked
+  HostStatus pickPointAt(int i, OdGePoint3d& point) const;  // WCS; RTERROR if the object wasn't picked with a click
   HostStatus pickPointAndDirAt(int i, OdGePoint3d& point, OdGeVector3d& direction) const;
   HostStatus gsMarkAt(int i, int64_t& marker) const;
   HostStatus getEntitySubPaths(int i, int type, OdArray<OdDbFullSubentPath>& paths) const;
 
   void hilight(bool on) const;
-  void transformBy(const OdGeMatrix3d& matrix) const;  // says how many could not be changed
-  // One deep clone of the whole set into the owner, then the matrix on the copies. Those of a whole group are one, too.
+  void transformBy(const OdGeMatrix3d& matrix) const;  // reports how many objects could not be changed
+  // Clones the whole set into `owner`, then transforms the copies. If all members of a group are copied, the copies
+  // form a new group.
   OdResult deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, const OdGeMatrix3d& matrix = {}) const;
-  // New groups for the copies of group members.
+  // Creates new groups for the copies of group members.
   static void cloneObjGroup(OdDbDatabase* from, OdDbDatabase* to, const OdDbIdMapping& mapping);
-  void addAssocViewportToSSget();  // the viewports clipped by selected objects, and what clips selected ones
+  // Adds viewports clipped by selected objects, and the clipping objects of selected viewports.
+  void addAssocViewportToSSget();
 
  private:
   OdString mode() const;
@@ -180,7 +185,7 @@ class RxSelectSet : public SelectionSet {
   bool once_ = false, single_ = false, throughViewports_ = false, implied_ = false;
 };
 
-// The objects stand out until the end of the scope.
+// RAII guard that highlights objects.
 class Highlighted {
  public:
   explicit Highlighted(const SelectionSet& set) : set_(set) { set_.hilight(true); }
@@ -191,7 +196,7 @@ class Highlighted {
   const RxSelectSet set_;
 };
 
-// Filters by commands -------------------------------------------------------------------------------------------------
+// Selection filters set by commands -----------------------------------------------------------------------------------
 
 enum FailedSelection {
   kFailedPick = 0,
@@ -201,12 +206,12 @@ enum FailedSelection {
   kFailedGroup = 13
 };
 
-// Sees every batch before it joins the selection, and may take objects out of it.
+// Called with each batch of objects before they are added to the selection; may remove some.
 class KvEdSSGetFilter {
  public:
   virtual ~KvEdSSGetFilter() = default;
   virtual void ssgetAddFilter(const SelectionSet& current, SelectionSet& added) = 0;
-  // An attempt to select something found nothing, or was given up; the selection itself goes on or ends with RTERROR.
+  // A selection attempt found nothing or was cancelled. The prompt continues, or ends with RTERROR.
   virtual void selectionFailed(FailedSelection /*method*/) {}
 };
 void addSSgetFilterInputContextReactor(KvApDocument* document, KvEdSSGetFilter* filter);

@@ -38,7 +38,7 @@ SelectionMode::SelectionMode(std::wstring_view text) {
     if (!marked) method += letters;
   }
   if (!method.empty()) by = methodFor(method, options);
-  // "_L:I" and ":ILCP": the pick-first set under the rules of the other letters.
+  // "_L:I" and ":ILCP": the pickfirst set, filtered by the other options.
   if (has(L'I')) {
     if (by == SelectBy::kLast) options += L'L';
     by = SelectBy::kPickfirst;

@@ -1,4 +1,4 @@
-// Selection modes as commands write them: "_:$:L:C:P", "I", ":S-W-C", "_+.:S+L+G".
+// Parser for the selection modes of kvedSSGet: "_:$:L:C:P", "I", ":S-W-C", "_+.:S+L+G".
 #pragma once
 #include "core/text.h"
 
@@ -21,11 +21,11 @@ struct SelectionMode {
 
   SelectBy by = SelectBy::kPrompt;
   bool has(wchar_t option) const { return options.find(option) != options.npos; }
-  // Whether the user may choose this method at the prompt: W C F WP CP B A L P G M R.
+  // Whether the user can choose this method at the prompt: W C F WP CP B A L P G M R.
   bool offers(std::wstring_view method) const;
-  // A pick that misses opens a window.
+  // Whether clicking an empty place starts a selection window.
   bool opensWindow() const;
 
-  OdString options;  // $ K ? S L U V F E N C P R A; X: every opened window crosses
+  OdString options;  // see kvedSSGet; X: every window is a crossing selection
   std::vector<OdString> excluded, only;
 };

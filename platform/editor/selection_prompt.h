@@ -1,4 +1,4 @@
-// One run of kvedSSGet: finds objects in the way the mode says, and keeps those that its rules allow.
+// Implementation of kvedSSGet: a single selection process with its mode, prompts and filter.
 #pragma once
 #include "editor/object_filter.h"
 #include "editor/prompt.h"
@@ -16,7 +16,7 @@ class SelectionRun {
   struct Step {
     SelectionSet objects;
     bool removed;
-    SelectionSet replaced;  // what was selected instead, with PICKADD 0
+    SelectionSet replaced;  // previous selection, replaced because PICKADD is 0
   };
 
   bool takePickfirst();
@@ -24,9 +24,9 @@ class SelectionRun {
   Next handle(const Answer& answer);
   Next handle(const SelectionReply& reply);
   Next useMethod(const OdString& method);
-  int wanted() const;  // PickWhat
+  int wanted() const;  // PickWhat flags
   Next pick(Answer answer);
-  bool chooseFrom(const OdGePoint3d& point, SelectionSet& found) const;  // false: given up
+  bool chooseFrom(const OdGePoint3d& point, SelectionSet& found) const;  // false: cancelled
   Next windowFrom(const OdGePoint3d& corner);
   Next join(const SelectionSet& found, bool byHand = true, int frozen = 0);
   Next fail(int reason);
@@ -49,14 +49,16 @@ class SelectionRun {
   std::vector<Step> steps_;
   HostStatus status_ = RTNORM;
   bool removing_ = false;
-  bool multiple_ = false;  // the next Enter ends the picks, not the selection
-  bool single_ = false;    // the first that finds something ends it
-  OdString remarks_;       // of the command, about what it doesn't take
+  bool multiple_ = false;  // Enter ends the Multiple mode, not the selection
+  bool single_ = false;    // ends after the first successful pick
+  OdString remarks_;       // messages of the command about objects that it rejects
   int locked_ = 0, filtered_ = 0, elsewhere_ = 0, hidden_ = 0, frozen_ = 0;
 };
 
-// A pick at the command prompt changes the pick-first set. Answers the command that was typed in place of the window's
-// other corner, or nothing.
+// Handles a pick while no command is running: changes the pickfirst set. If the user types a command instead of the
+// second corner of a window, returns that command, else an empty string.
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer);
 void setErrno(int reason);
-void tellMiss();  // unless the command has words of its own
+void tellMiss();  // "nothing found", unless the command prints its own message
+// Reports how many of these objects are invisible or on hidden layers.
+void tellHidden(const OdDbObjectIdArray& brought);

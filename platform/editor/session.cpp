@@ -44,7 +44,7 @@ OdResBuf commandNames() {
   return OdResBuf(RTSTR, names);
 }
 
-// Connects the system variables with the command line.
+// Forwards changes of system variables to the editor's reactors.
 struct VariableConnections {
   VariableConnections() {
     variableWillChange = [](const wchar_t* name) {

@@ -1,11 +1,12 @@
-// The options that a question shows in its brackets: "[All/Center/Window]". Only the last ones before its default
-// count: a name that it tells may hold brackets, too.
+// Parses the options that a prompt shows in brackets: "[All/Center/Window]". Only the last brackets before the default
+// value count, since names in the text may contain brackets too.
 #pragma once
 #include <string_view>
 #include <vector>
 
 #include "editor/keywords.h"
 
-std::vector<std::wstring_view> shownOptions(std::wstring_view prompt);  // parts of the prompt itself
-// "S" for "实体" at "[?/实体(S)]", where the question takes any text and S is one of its keywords; other answers stay.
+std::vector<std::wstring_view> shownOptions(std::wstring_view prompt);  // returns views into `prompt`
+// Converts a translated option to its keyword: "实体" at "[?/实体(S)]" becomes "S", if S is a keyword of the prompt.
+// Other answers are returned unchanged.
 OdString withLettersOfOption(const OdString& answer, std::wstring_view prompt, const KeywordList& words);

@@ -36,16 +36,16 @@ class Hidden {
   const OdDbObjectId id_;
 };
 
-// In a window a single line shows in the drawing as it is typed, instead of the old one.
+// While the user types a single-line text, the window shows it in the drawing in place of the old one.
 class ShownText {
  public:
   explicit ShownText(const OdDbText* entity = nullptr)
       : hidden_(isPossible(entity) ? entity->objectId() : OdDbObjectId()),
         shown_(isPossible(entity) ? cloneOf(*entity) : nullptr),
         preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {}
-  // A click beside the text or Tab ends all of it, not only a line.
+  // A click outside the text, or Tab, ends the whole input, not only the current line.
   bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
-  // When nobody answers any more, the lines before stay.
+  // At the end of all input, the lines typed before are kept.
   bool ask(const OdString& prompt, OdString& line) {
     if (kvedGetOptionalText(prompt, line) == RTNORM) return true;
     line.clear();
@@ -74,7 +74,7 @@ OdString joined(const OdArray<OdString>& paragraphs) {
 
 }  // namespace
 
-// Paragraph by paragraph: what is emptied goes.
+// Edits the paragraphs one by one; empty ones are deleted.
 static bool editParagraphs(OdString& contents, ShownText& shown) {
   OdArray<OdString> kept;
   OdString line;
@@ -86,7 +86,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
-    if (shown.isLeft()) {  // the paragraphs behind stay
+    if (shown.isLeft()) {  // keep the remaining paragraphs
       if (start < contents.size()) kept.append(contents.mid(int(start)));
       break;
     }
@@ -132,7 +132,7 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
   return true;
 }
 
-// Fields show what they come to where the text is written in its place, and stay what they are.
+// In the in-place editor, fields show their values and remain fields.
 static OdString withFieldCodes(const OdDbEntity& text, const OdString& contents) {
   const FieldText field = writeInPlace ? visibleField(textField(text), text.database()) : FieldText();
   return field.isEmpty() ? contents : field.withNumbers();
@@ -172,14 +172,14 @@ static bool editLinesOf(OdDbAttributeDefinition& definition) {
          definition.updateMTextAttributeDefinition() == eOk;
 }
 
-// The text of dimensions and leaders, as they draw it.
+// Edits the text of a dimension or leader in the in-place editor, at the position where the entity draws it.
 static bool editLinesDrawnBy(const OdDbEntity& entity, OdString& contents) {
   OdDbEntityArray pieces;
   if (writeInPlace && entity.explode(pieces) == eOk) {
     for (const auto& piece : pieces) {
       auto* text = castTo<OdDbMText>(piece.get());
       if (!text || text->setContents(contents) != eOk) continue;
-      text->setBackgroundFill(true), text->setUseBackgroundColor(true);  // the old one lies below
+      text->setBackgroundFill(true), text->setUseBackgroundColor(true);  // covers the old text
       if (!writeInPlace(*text)) return false;
       contents = text->contents();
       return true;

@@ -1,14 +1,14 @@
-// Editing a text in place: one way for all commands that let users write. At the console, a text that is there shows
-// first, then lines are typed until an empty one. Each is a paragraph and may hold format codes. An empty first line
-// keeps the text as it is, "." empties it, Esc cancels and changes nothing. Codes of fields become fields.
+// Editing texts interactively, used by all commands that create or change text. At the console, the existing text is
+// printed, then the user types lines until an empty one. Each line is a paragraph and may contain format codes. An
+// empty first line keeps the text, "." clears it, Esc cancels. Field codes become fields.
 //
 //   if (!kvedEditMTextInteractive(*mtext)) return RTCAN;     // mtext, a table cell, a leader's annotation …
-//   if (editTextInPlace(*dimension)) …                       // whatever has a text of its own
+//   if (editTextInPlace(*dimension)) …                       // any entity with a text
 //
-// In a window texts of several lines are written where they stand (writeInPlace). Those without a place are typed into
-// the field for the answer, which holds the old text, one paragraph after the other.
+// With a window, multi-line texts are edited in place in the drawing (writeInPlace). Texts without a position are
+// edited in the command-line field, one paragraph after the other.
 //
-// A dialog steps aside meanwhile: BeginEditorCommand before, CompleteEditorCommand or CancelEditorCommand after.
+// Dialogs must be hidden meanwhile: BeginEditorCommand before, CompleteEditorCommand or CancelEditorCommand after.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
@@ -16,20 +16,22 @@
 class OdDbEntity;
 class OdDbMText;
 
-// All answer true when the user accepted the text, also one that he left as it was.
-bool editTextLines(OdString& contents);  // paragraphs are joined by \P
-// What shows the text so far steps aside meanwhile.
+// These functions return true if the user accepted the text, even if unchanged.
+bool editTextLines(OdString& contents);  // paragraphs are separated by \P
+// The entity `shownBy`, which displays the old text, is hidden meanwhile.
 bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy = {});
-// A text, a text of several lines, an attribute or its definition, a dimension, open for write; nothing else.
+// Edits the text of a text, mtext, attribute, attribute definition or dimension that is open for write. Returns false
+// for other entities.
 bool editTextInPlace(OdDbEntity& entity);
-// A window where texts of several lines are written in their place; null where there is none. False: given up.
+// Opens the in-place editor of the window; returns false if cancelled. Null if there is no window.
 extern bool (*writeInPlace)(OdDbMText& text);
-// Puts a text into the field of the next answer; null where there is none.
+// Fills the input field of the command line. Null if there is none.
 extern void (*startWithText)(const OdString& text);
-extern OdString (*textTypedSoFar)();  // into that field
-// Where texts have neighbors, as in the cells of a table, Tab and Enter end one and tell here where they lead.
+extern OdString (*textTypedSoFar)();  // current contents of that field
+// For adjacent texts such as table cells: Tab and Enter end the editing and store here which text is next.
 enum { kToPreviousText = -1, kToNextText = 1, kToTextBelow = 2, kIntoTexts = 3 };
 extern int* tabbed;
-extern std::vector<std::vector<OdString>> pastedTexts;  // rows for kIntoTexts: this text, those beside and below it
-extern bool* clickedBeside;  // while a text is edited: a click in the drawing ends it, and tells so here
+// For kIntoTexts: rows of texts to paste into this and the following cells.
+extern std::vector<std::vector<OdString>> pastedTexts;
+extern bool* clickedBeside;  // set to true if a click in the drawing ended the editing
 bool hasEditableText(const OdDbEntity& entity);

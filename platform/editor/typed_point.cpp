@@ -21,7 +21,7 @@ static bool readNumbers(const std::vector<OdString>& parts, double* numbers) {
   return true;
 }
 
-// distance<angle, distance<angle,z, distance<angle<angle
+// Parses distance<angle, distance<angle,z and distance<angle<angle.
 static bool readPolar(std::wstring_view text, OdGeVector3d& offset, bool& hasZ) {
   const std::vector<OdString> parts = splitAt(text, L'<');
   double distance, angle, z = 0;

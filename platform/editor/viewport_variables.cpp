@@ -1,4 +1,4 @@
-// System variables that tell about the current view, or are kept by its viewport.
+// System variables that describe the current view or are stored per viewport.
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -45,7 +45,7 @@ void point(const wchar_t* name, OdGePoint2d Settings::*field) {
       [field](Settings& s, const OdResBuf& v) { s.*field = v.point().convert2d(); });
 }
 
-// The tab that the user goes to with a value; null when it is about something else.
+// The layout that becomes current when CTAB or TILEMODE is set to this value; null for other variables.
 OdDbObjectId tabFor(const OdDbDatabase& drawing, std::wstring_view name, const OdResBuf& value) {
   if (name == L"CTAB") return drawing.getLayoutDictionary()->getAt(value.text());
   if (name != L"TILEMODE" || value.integer() || !drawing.tilemode()) return {};
@@ -53,7 +53,7 @@ OdDbObjectId tabFor(const OdDbDatabase& drawing, std::wstring_view name, const O
   return sheet ? sheet->getLayoutId() : OdDbObjectId();
 }
 
-// A value of the drawing under a name that changes, or whose change has consequences.
+// Registers a variable stored in the drawing, whose name there may vary. `changed` is called after each change.
 void keptByDrawing(const wchar_t* name, OdString (*inDrawing)(const wchar_t*), void (*changed)()) {
   auto read = [name, inDrawing] {
     OdResBuf value = findVariable(name)->initialValue();
@@ -75,14 +75,14 @@ OdString asItIs(const wchar_t* name) { return name; }
 OdGePoint3d displayToUcs(OdGePoint2d display) {
   return kvedGetCurrentUCS().inverse() * (lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(display));
 }
-// A corner of what the screen shows: -1 lower left, 1 upper right.
+// A corner of the visible area in UCS: -1 for the lower left, 1 for the upper right.
 OdResBuf screenCorner(double side) {
   const ViewState view = currentView();
   const OdGeVector2d half(view.height * currentAspect() / 2, view.height / 2);
   return OdResBuf(RT3DPOINT, displayToUcs(view.center + half * side));
 }
 
-// The sides of a base have names without being saved.
+// The standard sides of a UCS have predefined names.
 OdResBuf nameOfUcs() {
   constexpr const wchar_t* sides[] = {L"", L"*TOP*", L"*BOTTOM*", L"*FRONT*", L"*BACK*", L"*LEFT*", L"*RIGHT*"};
   if (const auto view = currentUcsView()) return {RTSTR, sides[view]};
@@ -122,7 +122,7 @@ const bool connected = [] {
   }
   for (const wchar_t* name : {L"CVPORT", L"TILEMODE", L"CTAB"}) keptByDrawing(name, asItIs, takeUcsOfViewport);
 
-  // The drawing keeps it in world coordinates, whatever coordinate system is the current one.
+  // The drawing stores it in WCS.
   computeVariable(
       L"INSBASE",
       [] {
