@@ -18,15 +18,16 @@ namespace {
 struct Work {
   std::mutex mutex;
   std::condition_variable changed;
-  std::optional<Clock::time_point> since;  // none: it is at rest
+  std::optional<Clock::time_point> since;  // start of the current work; none while idle
   std::vector<xcb_window_t> windows;
 };
 
-// Over each window lies a pane without a picture, which has a pointer of its own. Clicks go through it.
+// Covers each window with an invisible window that has a busy cursor. Clicks pass through it.
 void watch(Work& work, const std::string& display, xcb_cursor_t pointer) {
   constexpr std::chrono::milliseconds aMoment(500);
   constexpr uint16_t wholeWindow = 0x7FFF;
-  xcb_connection_t* desktop = xcb_connect(display.c_str(), nullptr);  // that of GTK belongs to the thread at work
+  // A separate connection, since that of GTK belongs to the main thread.
+  xcb_connection_t* desktop = xcb_connect(display.c_str(), nullptr);
   for (std::unique_lock held(work.mutex);;) {
     work.changed.wait(held, [&] { return work.since.has_value(); });
     const auto since = work.since;
@@ -46,7 +47,7 @@ void watch(Work& work, const std::string& display, xcb_cursor_t pointer) {
   }
 }
 
-// Null where the desktop lets no other thread near its windows.
+// Returns null if the desktop isn't X11: others don't allow access from a second thread.
 Work* begin() {
   GdkDisplay* display = gdk_display_get_default();
   if (!GDK_IS_X11_DISPLAY(display)) return nullptr;

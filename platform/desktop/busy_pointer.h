@@ -1,5 +1,5 @@
-// The busy pointer over all windows, while the program is at work for longer and can't change it itself.
+// Shows a busy cursor over all windows while the main thread is busy and can't change the cursor itself.
 #pragma once
 
-void atWork();  // what the user does has to wait from now on
+void atWork();  // call when the program stops processing user input
 void atRest();
