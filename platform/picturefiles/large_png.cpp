@@ -22,9 +22,9 @@ static void readBytes(png_structp png, png_bytep to, size_t count) {
   rest.remove_prefix(count);
 }
 
-// Errors jump: nothing here may need its destructor behind a call of the library.
+// libpng reports errors with longjmp, so no local object here may need a destructor.
 static bool readRows(png_structp png, png_infop info, std::vector<uint8_t>& row, std::optional<PictureRows>& rows) {
-  if (setjmp(png_jmpbuf(png))) return rows.has_value();  // what is there of a damaged file is shown
+  if (setjmp(png_jmpbuf(png))) return rows.has_value();  // show what could be read of a damaged file
   png_read_info(png, info);
   png_set_expand(png);
   png_set_scale_16(png);

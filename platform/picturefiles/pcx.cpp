@@ -28,7 +28,7 @@ bool readHeader(std::string_view file, Header& header) {
          double(rowBytes) * planes * height <= longestRun * double(file.size());
 }
 
-// One byte with both upper bits set tells how often the next one stands there.
+// Run-length decoder: a byte with both upper bits set contains the repeat count of the next byte.
 class Runs {
  public:
   explicit Runs(std::string_view packed) : packed_(packed) {}
