@@ -50,7 +50,7 @@ AttachDialog::AttachDialog(int number, const Controls& controls, const Texts& te
 }
 
 BOOL AttachDialog::OnInitDialog() {
-  rotation_ = realVariable(L"ANGBASE");  // shows as 0
+  rotation_ = realVariable(L"ANGBASE");  // displayed as 0
   CKvUiCmdDialog::OnInitDialog();
   const CComboBox& forms = item<CComboBox>(controls_.pathForm);
   for (const Text& form : {texts_.fullPath, texts_.relativePath, texts_.noPath}) forms.AddString(form);
@@ -75,7 +75,7 @@ TypedPlacement AttachDialog::placement() const {
   return typed;
 }
 
-// A form that the file can't have leaves the one before.
+// If the file has no path of the chosen form, restores the previous choice.
 void AttachDialog::formChosen() {
   const CComboBox& forms = item<CComboBox>(controls_.pathForm);
   const int before = std::exchange(form_, forms.GetCurSel());
@@ -91,7 +91,7 @@ void AttachDialog::formChosen() {
 }
 
 void AttachDialog::showPath() {
-  if (!path_.empty() && savedPath().empty()) {  // another drive
+  if (!path_.empty() && savedPath().empty()) {  // no relative path, e.g. to another drive
     form_ = kWholePath;
     item<CComboBox>(controls_.pathForm).SetCurSel(form_);
   }

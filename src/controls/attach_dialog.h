@@ -1,15 +1,16 @@
-// What all dialogs that attach a file share: how the drawing keeps the path of the file, the place, size and turn of
-// what is attached, each typed or left to be given in the drawing, and details that fold away.
+// Base class of dialogs that attach a file to the drawing: how the path is stored (full, relative, file name only), and
+// position, scale and rotation, each either typed or specified in the drawing. Details can be folded away.
 #pragma once
 #include "windows/host_dialog.h"
 
 enum PathForm { kWholePath, kFromDrawing, kNameAlone };
-// As the drawing keeps it. Empty when no way leads there from the drawing.
+// The path in the form stored in the drawing; empty if there is no relative path.
 OdString pathInForm(const OdString& path, int form);
-void tellIfLost(const OdString& stored, const OdString& path);  // once the drawing is opened again
-bool isDrawingNamed();  // it has been saved: only then a relative path means something
+// Warns if the file wouldn't be found when the drawing is opened again.
+void tellIfLost(const OdString& stored, const OdString& path);
+bool isDrawingNamed();  // the drawing has been saved, so relative paths are possible
 
-// What was typed. The rest is asked for in the drawing.
+// The typed values; missing ones are requested in the drawing.
 struct TypedPlacement {
   std::optional<OdGePoint3d> point;  // UCS
   std::optional<double> scale, rotation;
@@ -20,8 +21,8 @@ class AttachDialog : public CKvUiCmdDialog {
   struct Controls {
     int pathForm, savedPath;
     int pointOnScreen, x, y, z, scaleOnScreen, scale, rotationOnScreen, rotation;
-    int details;                   // the button that shows what lies below the others …
-    std::vector<int> detailItems;  // … from the first of these on
+    int details;                   // the button that shows or hides the controls below …
+    std::vector<int> detailItems;  // … which begin with these
   };
   struct Texts {
     Text badPoint, badScale, badRotation, showDetails, hideDetails, fullPath, relativePath, noPath, noRelativePath;
@@ -33,12 +34,13 @@ class AttachDialog : public CKvUiCmdDialog {
  protected:
   AttachDialog(int number, const Controls& controls, const Texts& texts);
   BOOL OnInitDialog() override;
-  void showPath();                                            // after another file was chosen
-  virtual void tellUnnamedDrawing(int formBefore) const = 0;  // a relative path needs a saved drawing
-  virtual void choiceChanged() {}                             // something else is asked for in the drawing
+  void showPath();                                            // call after another file was chosen
+  virtual void tellUnnamedDrawing(int formBefore) const = 0;  // message that a relative path requires a saved drawing
+  // Called when the user changes what is specified in the drawing.
+  virtual void choiceChanged() {}
   void enablePlacement() const;
 
-  OdString path_;  // of the file
+  OdString path_;
   int form_ = kWholePath;
   int pointOnScreen_ = 1, scaleOnScreen_ = 1, rotationOnScreen_ = 0;
   OdGePoint3d point_;

@@ -23,7 +23,7 @@ COLORREF storeCellColor(CLMColorListCtrl::ColorMap& map, int row, int column, CO
   return previous;
 }
 
-// The colours move up with the rows below.
+// Removes a row; the colours of the rows below move up.
 void removeRow(CLMColorListCtrl::ColorMap& map, int row) {
   auto at = map.find(row);
   if (at == map.end()) return;
@@ -136,7 +136,7 @@ BOOL CLMColorListCtrl::PreTranslateMessage(MSG* message) {
   return CListCtrl::PreTranslateMessage(message);
 }
 
-// Taken from the list, which would select whole rows.
+// Handled here instead of in the list, which would select whole rows.
 bool CLMColorListCtrl::selectTo(const Cell& cell) {
   clearSelection();
   if (CWnd* parent = GetParent()) parent->SendMessage(kSelectsBlock);
@@ -177,7 +177,7 @@ void CLMColorListCtrl::OnPaint() {
 void CLMColorListCtrl::fitLastColumn() const {
   const int last = GetColumnCount() - 1;
   if (last < 0) return;
-  int room = GetClientRect().Width() - 2;  // between the borders
+  int room = GetClientRect().Width() - 2;  // without the borders
   for (int column = 0; column < last; ++column) room -= GetColumnWidth(column);
   if (room == GetColumnWidth(last)) return;
   if (room < narrowestColumn && last > 0) SetColumnWidth(last - 1, GetColumnWidth(last - 1) - narrowestColumn);

@@ -1,17 +1,17 @@
-// Choosing a file that exists. A name that nothing is found under is refused in the words of the commands.
+// File dialog for opening existing files, with the same error message as the commands if a file isn't found.
 #pragma once
 #include "windows/file_dialog.h"
 
-CNavFilter drawingFiles();  // "Drawing": what may be read as one
+CNavFilter drawingFiles();  // filter "Drawing" with all readable drawing formats
 
 class CKvUiCmdNavDialog : public CKvUiNavDialog {
  public:
   explicit CKvUiCmdNavDialog(CNavFilterArray filters = {}, CWnd* parent = nullptr)
       : CKvUiNavDialog(std::move(filters), parent) {}
 
-  bool trimExtension = true;  // in that refusal
-  // A name with a remark, which the command line shows when the user chooses it. Names keep their case; the first
-  // counts.
+  bool trimExtension = true;  // omit the extension in the error message
+  // Adds a description for a file name, printed at the command line when the user chooses that file. If a name is added
+  // twice, the first description is used.
   void addEntry(const CString& name, const CString& description);
 
  protected:

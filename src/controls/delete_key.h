@@ -1,4 +1,4 @@
-// In lists the Delete key does what the button for that does.
+// Makes the Delete key in a list press the dialog's Delete button.
 #pragma once
 #include "windows/cwnd.h"
 #include "windows/notification.h"

@@ -1,4 +1,4 @@
-// Enter presses the default button of a dialog. Where a control shall have it, PreTranslateMessage asks here.
+// Helpers for PreTranslateMessage, for controls that handle Enter themselves instead of pressing the default button.
 #pragma once
 #include "windows/controls.h"
 #include "windows/message_loop.h"
@@ -7,7 +7,7 @@
 inline bool isEnter(const MSG& message) { return message.message == WM_KEYDOWN && message.wParam == VK_RETURN; }
 inline bool isEnterIn(const CWnd& control, const MSG& message) { return isEnter(message) && control.HasFocus(); }
 
-// For dialogs that Enter doesn't close from a field or list. A button that has the focus takes it, as everywhere.
+// For dialogs that Enter shouldn't close while a field or list has the focus. A focused button still handles Enter.
 inline bool isEnterOffButtons(const MSG& message) {
   return isEnter(message) && (!focusWindow() || !isPushButton(*focusWindow()));
 }

@@ -1,10 +1,10 @@
-// Shows one entity, fitted to the control.
+// A preview control that shows a single entity, zoomed to fit.
 #pragma once
 #include "controls/view_control.h"
 
 class CKvUiPreviewStatic : public ViewControl {
  public:
-  void setEntity(std::unique_ptr<OdDbEntity> entity);  // null changes nothing
+  void setEntity(std::unique_ptr<OdDbEntity> entity);  // null is ignored
   void refresh() { Invalidate(); }
-  void releaseGraphics() { clear(); }  // leaves the control grey until the next entity
+  void releaseGraphics() { clear(); }  // shows a grey area until the next entity is set
 };

@@ -27,7 +27,7 @@ constexpr const wchar_t* dateFormats[] = {L"yyyy-MM-dd", L"dd/MM/yyyy", L"d MMMM
 constexpr const wchar_t* numberFormats[] = {L"%lu2%pr0", L"%lu2%pr1", L"%lu2%pr2", L"%lu2%pr3", L"%lu6"};
 constexpr int units[] = {OdDb::kUnitsMeters, OdDb::kUnitsFeet};
 
-// A unit, "m²", stands for the format that converts to it what the drawing measures.
+// Converts a choice like "m²" to a format code that converts the drawing's units to that unit.
 OdString formatIn(const OdString& choice) {
   for (const int unit : units) {
     const OdString name = shortUnitName(unit);
@@ -84,7 +84,7 @@ BOOL FieldDialog::OnInitDialog() {
   return TRUE;
 }
 
-// "%<\AcVar Date \f "yyyy">%"
+// Parses a field code such as "%<\AcVar Date \f "yyyy">%".
 void FieldDialog::takeApart() {
   OdString code = field_.code.mid(2, field_.code.getLength() - 4), format;
   if (const size_t mark = code.rfind(L"\\f "); mark != code.npos) {
@@ -134,7 +134,8 @@ void FieldDialog::showProperties(const OdString& chosen) {
       PropertyValue value;
       const auto object = open<OdDbObject>(object_);
       if (!object || !each->getValue(object.get(), value)) continue;
-      // Translated ones are those of the Properties palette. Scripts choose by the others.
+      // Show the translated names of the Properties palette. Without a translation use the internal names, which
+      // scripts rely on.
       const int entry = names.AddString(languageInUse() ? translatedCaption(each->GetDisplayName()) : each->name());
       names.SetItemData(entry, reinterpret_cast<LPARAM>(each));
     }
@@ -152,7 +153,7 @@ OdString FieldDialog::propertyAt(int entry) const {
 
 void FieldDialog::selectObject() {
   NestedPick picked;
-  // What an external reference shows comes anew each time that it is loaded.
+  // Objects of external references are recreated whenever the reference is loaded, so a field can't refer to them.
   const auto lasts = [](const NestedPick& one) {
     const auto attribute = open<OdDbAttribute>(one.id);
     if (!attribute || !isStoredElsewhere(*attribute)) return true;
@@ -160,9 +161,9 @@ void FieldDialog::selectObject() {
     return false;
   };
   if (pick([&] { return statusOf(pickNested({Text{0, L"\nSelect object: "}}, lasts, picked)); }) != RTNORM) return;
-  // Of a block reference its attributes have values of their own, its other parts don't.
+  // Attributes are separate objects; other parts of a block reference are represented by the reference itself.
   object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
-  showProperties(L"TextString");  // what most want of a text
+  showProperties(L"TextString");  // default property, the most useful one for texts
 }
 
 FieldText FieldDialog::field() const {

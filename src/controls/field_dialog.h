@@ -1,4 +1,4 @@
-// The dialog that makes a field: what it shows, and how.
+// The dialog to insert or edit a field: its type, object and format.
 #pragma once
 #include <functional>
 
@@ -6,5 +6,6 @@ class CWnd;
 struct FieldResult;
 struct FieldText;
 
-// An empty one is made, another changed; false: the user gave up. In a cell formulas refer to others.
+// Creates a field, or edits the given one. Returns false if cancelled. inCell evaluates formulas that refer to other
+// table cells.
 bool askField(CWnd* parent, FieldText& field, std::function<FieldResult(const FieldText&)> inCell = {});

@@ -22,7 +22,7 @@ void CKvAttributeEdit::PreSubclassWindow() {
   shown_ = GetWindowText();
   reflect(EN_CHANGE, [this] {
     if (!isShowing_) textChanged();
-    return isShowing_;  // the dialog hears of it once, when the text is complete
+    return isShowing_;  // the dialog is notified once, when the text is complete
   });
 }
 
@@ -66,12 +66,12 @@ void CKvAttributeEdit::show(const State& state, int caret) {
   SetSel(caret, caret);
 }
 
-// As after a key.
+// Sends EN_CHANGE, as after a key press.
 void CKvAttributeEdit::tellDialog() const {
   GetParent()->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), EN_CHANGE), LPARAM(m_hWnd));
 }
 
-// ---- Typing
+// Typing --------------------------------------------------------------------------------------------------------------
 
 void CKvAttributeEdit::remember(Run run) {
   if (run == kNone || run != run_) undo_.push_back({shown_, pieces_});
@@ -89,7 +89,7 @@ void CKvAttributeEdit::undo() {
   tellDialog();
 }
 
-// The control has changed its text; the fields that this has touched go as a whole.
+// The control's text has changed: updates the field positions and deletes fields that were modified.
 void CKvAttributeEdit::textChanged() {
   const OdString now = GetWindowText(), before = shown_;
   if (now == before) return;
@@ -103,7 +103,7 @@ void CKvAttributeEdit::textChanged() {
   int start = same, end = before.getLength() - behind;
   const OdString typed = now.mid(same, now.getLength() - behind - same);
   remember(typed.empty() ? kDeleting : kTyping);
-  // What came with the text and shows nothing would show itself beside what is typed, later.
+  // Delete fields with an empty display text: later they would show a value in the middle of the typed text.
   std::erase_if(pieces_, [](const Piece& piece) { return !piece.length && !piece.field.last.empty(); });
 
   for (const Piece& piece : pieces_) {
@@ -121,7 +121,7 @@ void CKvAttributeEdit::textChanged() {
   replace(start, end, typed, {});
 }
 
-// Text, or a field that shows it.
+// Replaces a range by plain text, or by a field with this display text.
 void CKvAttributeEdit::replace(int start, int end, const OdString& text, const FieldText& field) {
   State next{shown_.left(start) + text + shown_.mid(end), {}};
   for (Piece piece : pieces_) {
@@ -163,7 +163,7 @@ BOOL CKvAttributeEdit::PreTranslateMessage(MSG* message) {
   return TRUE;
 }
 
-// ---- Fields
+// Fields --------------------------------------------------------------------------------------------------------------
 
 CKvAttributeEdit::Piece* CKvAttributeEdit::fieldAtSelection() {
   int from, to;

@@ -1,6 +1,6 @@
-// An edit whose text may hold fields. A field shows what it comes to and is one piece: it goes as a whole, the caret
-// passes over it, and what is typed into it lands behind it. A right click offers to insert, change and update fields,
-// or to keep what they show as text.
+// A text field that may contain fields. Each field shows its value and behaves like a single character: it is deleted
+// as a whole, the caret skips it, and text typed inside it is inserted after it. The context menu can insert, edit and
+// update fields, or convert them to text.
 #pragma once
 #include "tables/field_text.h"
 #include "windows/controls.h"
@@ -11,7 +11,7 @@ class CKvAttributeEdit : public CEdit {
  public:
   void setText(const OdString& text, const FieldText& field = {});
   bool hasFields() const { return !pieces_.empty(); }
-  FieldText fieldText() const;  // text and codes; empty without fields
+  FieldText fieldText() const;  // text with field codes; empty if there are no fields
   void insertField();
   BOOL PreTranslateMessage(MSG* message) override;
 
@@ -45,7 +45,7 @@ class CKvAttributeEdit : public CEdit {
   void convertFieldToText();
 
   OdString shown_;
-  std::vector<Piece> pieces_;  // in their order
+  std::vector<Piece> pieces_;  // sorted by position
   std::vector<State> undo_;
   Run run_ = kNone;
   bool isShowing_ = false;

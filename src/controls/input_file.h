@@ -1,11 +1,12 @@
+// Choosing a file to import.
 #pragma once
 #include "core/result.h"
 #include "core/translation.h"
 
-// A file to be read: from the dialog or typed, as FILEDIA says. It exists. A typed name may leave out the extension.
-// RTREJ after a name that is no good, which the user was told.
+// Asks for an existing file to read, with a dialog or at the command line depending on FILEDIA. A typed name needn't
+// include the extension. Returns RTREJ after an error message if the file can't be read.
 HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* extension, OdString& path);
-// A name that was given otherwise. RTREJ after the message where it can't be found.
+// Finds a file whose name was specified in another way. Returns RTREJ after an error message if it doesn't exist.
 HostStatus findInputFile(OdString name, const wchar_t* extension, OdString& path);
-// Of a file whose end is missing or can't be read, once what comes before has been imported.
+// Reports that the file was truncated or damaged and only these objects were imported.
 void tellCutOff(const OdString& path, int objects);

@@ -1,5 +1,5 @@
-// Setups of one kind, kept by their names in the profile. A setup tells its values in a function `eachValue`. The
-// standard one is listed in capitals and can't be renamed or deleted.
+// Named presets stored in the user's profile. The Setup type lists its values in a static function `eachValue`. The
+// preset "Standard" is displayed in capitals and can't be renamed or deleted.
 #pragma once
 #include <algorithm>
 #include <vector>
@@ -12,7 +12,7 @@ inline bool isStandardSetup(const OdString& name) { return equalNoCase(name, L"S
 template <class Setup>
 class KeptSetups {
  public:
-  // The usual ones are made when there are none yet, and stand first in the list.
+  // `usual` contains the default presets: they are created if there are none yet, and come first in the list.
   KeptSetups(const wchar_t* dialog, std::vector<Setup> usual) : dialog_(dialog), usual_(std::move(usual)) {}
 
   std::vector<OdString> names() const {
@@ -28,7 +28,7 @@ class KeptSetups {
     return names;
   }
 
-  // What isn't stored stays as it is.
+  // Members without a stored value are unchanged.
   bool read(const OdString& name, Setup& setup) const {
     const ProfileKey stored = key() / name;
     if (name.empty() || !stored.exists()) return false;

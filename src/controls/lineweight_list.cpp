@@ -28,7 +28,7 @@ CString CKvLWListBox::getItemText(int index) const {
   return metricUnits ? formatText(L"%.2f mm", hundredths / 100) : formatText(L"%.3f\"", hundredths / 2540);
 }
 
-// In pixels.
+// Thickness of the bar in pixels.
 static int thicknessOf(LPARAM lineweight, double scale) {
   const double thickness = lineweight <= 0 ? 1 : (double(lineweight) * scale / 100 + 0.5) * 14 / 42;
   return std::max(int(std::floor(thickness)), 1);

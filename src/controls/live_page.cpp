@@ -12,7 +12,7 @@
 
 namespace {
 
-// Up to eight decimals where the drawing's precision would hide some.
+// Adds decimals, up to eight, if the drawing's precision would lose part of the value.
 OdString exactText(double value, int leastPlaces, auto write, auto read) {
   for (int places = leastPlaces;; ++places) {
     const OdString text = write(value, places);
@@ -40,7 +40,7 @@ bool LivePage::Numbers::read(const OdString& text, double& value) const {
   const HostStatus status = kind == kAngle       ? kvdbRawAngToF(text, kCurrentUnit, value)
                             : kind == kDirection ? kvdbAngToF(text, kCurrentUnit, value)
                                                  : kvdbDisToF(text, kind == kFactor ? kDecimal : kCurrentUnit, value);
-  if (kind == kAngle) {  // 300° slant like -60°
+  if (kind == kAngle) {  // normalize: a slant of 300° is the same as -60°
     if (value < least) value += Oda2PI * std::ceil((least - value) / Oda2PI);
     if (value > most) value -= Oda2PI * std::ceil((value - most) / Oda2PI);
   }
@@ -71,7 +71,7 @@ OdString LivePage::Numbers::show(double value) const {
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {
   rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, accepted_[id] = shown()); }, isWrong});
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
-    const bool isEmpty = GetDlgItemText(id).trim().empty();  // the value before counts
+    const bool isEmpty = GetDlgItemText(id).trim().empty();  // keep the previous value
     if (isWrong() && !isEmpty) {
       if (staysIn(id)) tellWrong(id), GotoDlgCtrl(GetDlgItem(id));
       return;
@@ -83,7 +83,8 @@ void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bo
   });
 }
 
-// A wrong value has to be put right before one goes on, unless one gives up or only looks into another window.
+// An invalid value must be corrected before the focus can move to another control, except to Cancel or to another
+// window.
 bool LivePage::staysIn(int edit) const {
   const CWnd* next = GetFocus();
   const bool isInDialog = next && next->GetTopLevelParent() == GetTopLevelParent();
@@ -160,7 +161,7 @@ void LivePage::linetype(int box, const Access<OdDbObjectId>& value) {
   listOf<CKvUiLineTypeComboBox, OdDbObjectId>(
       box, value,
       [](CKvUiLineTypeComboBox& list, const OdDbObjectId& id) {
-        list.AddItems();  // another list may have loaded some
+        list.AddItems();  // another list may have loaded linetypes
         const int byBlock = list.FindString(-1, L"ByBlock");
         list.SetCurSel(id ? list.FindItemByOID(id) : byBlock);
       },
@@ -183,7 +184,7 @@ void LivePage::change(int id, const std::function<void()>& write) {
   showAllBut(id);
 }
 
-// What the user is typing stays, and so does what is still to be put right.
+// Refreshes all controls except the one being edited and those with invalid input.
 void LivePage::showAllBut(int id) {
   Held showing(isShowing_, true);
   for (const Row& row : rows_) {
@@ -203,8 +204,8 @@ bool LivePage::goToWrongEdit() {
   return false;
 }
 
-// In a field Enter takes a number that was typed and Esc gives up what is wrong; only then they are for the whole
-// dialog.
+// In an edit, the first Enter applies a typed number and the first Esc discards an invalid value. Only otherwise do
+// they close the dialog.
 BOOL LivePage::PreTranslateMessage(MSG* message) {
   const int key = message->message == WM_KEYDOWN ? int(message->wParam) : 0;
   const CWnd* focus = key == VK_RETURN || key == VK_ESCAPE ? GetFocus() : nullptr;
@@ -214,7 +215,8 @@ BOOL LivePage::PreTranslateMessage(MSG* message) {
       (!row->isWrong() && (key == VK_ESCAPE || !row->isNumber || !focus->SendMessage(EM_GETMODIFY))))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
-  if (row->isWrong()) SetDlgItemText(row->id, OdString(accepted_[row->id]));  // of "25x" the 25 has counted
+  // Typing "25x" has already applied 25, so restore the old value.
+  if (row->isWrong()) SetDlgItemText(row->id, OdString(accepted_[row->id]));
   Held showing(isShowing_, true);
   row->show();
   showing.end();

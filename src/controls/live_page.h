@@ -1,9 +1,8 @@
-// A page whose controls work at once on what it shows. Each is told in one row of the constructor: its number and how
-// its value is read and written. After every change all of them show what counts now, so nothing has to be kept in
-// step.
+// Base class of tab pages whose changes apply immediately. Each control is bound in the constructor with functions that
+// read and write its value. After every change, all controls are refreshed, so dependent values stay consistent.
 //
-//   number(kOffset, kOffsetSpin, {kDistance, 0}, {[this] { return style.offset; }, [this](double v) { style.offset = v;
-//   }}); check(kVisible, {…}), list(kPrecision, [this] { return precisions(style.unit); }, {…});
+//   number(kOffset, kOffsetSpin, {kDistance, 0}, {[this] { return style.offset; }, [this](double v) { … }});
+//   check(kVisible, {…}), list(kPrecision, [this] { return precisions(style.unit); }, {…});
 #pragma once
 #include <limits>
 #include <map>
@@ -29,14 +28,14 @@ class LivePage : public CKvUiTabChildDialog {
     std::function<T()> get;
     std::function<void(const T&)> set;
   };
-  // A factor is decimal in every drawing; a direction counts from ANGBASE, an angle doesn't.
+  // Factors are always shown as decimals. A direction is relative to ANGBASE, an angle is not.
   enum NumberKind { kDistance, kFactor, kAngle, kDirection, kCount };
   struct Numbers {
     NumberKind kind;
     double least = std::numeric_limits<double>::lowest(), most = std::numeric_limits<double>::max();
     bool contains(double value) const { return value >= least && value <= most; }
     bool read(const OdString& text, double& value) const;
-    OdString show(double value) const;  // as exactly as it is
+    OdString show(double value) const;  // with all significant decimals
   };
   static constexpr double aboveZero = std::numeric_limits<double>::min();
   struct Entry {
@@ -45,15 +44,15 @@ class LivePage : public CKvUiTabChildDialog {
     bool operator==(const Entry&) const = default;
   };
 
-  void number(int edit, int spin, const Numbers& numbers, const Access<double>& value);  // spin 0: none
+  void number(int edit, int spin, const Numbers& numbers, const Access<double>& value);  // spin 0: no spin buttons
   void text(int edit, const Access<OdString>& value, const OdString& forbidden = {});
   void check(int box, const Access<bool>& value);
-  void radio(const std::vector<int>& buttons, const Access<int>& value);  // -1: none of them
+  void radio(const std::vector<int>& buttons, const Access<int>& value);  // -1: none selected
   void list(int box, const std::function<std::vector<Entry>()>& entries, const Access<int>& value);
   void color(int box, const Access<OdCmColor>& value);
   void linetype(int box, const Access<OdDbObjectId>& value);  // null: ByBlock
   void lineweight(int box, const Access<int>& value, bool withDefault = true);
-  // Any other list: an object of its own, what selects a value in it, and what tells the selected one.
+  // Binds another kind of combo box. `select` selects a value in it, `selected` returns the selected one.
   template <class Box, class T>
   Box& listOf(int box, const Access<T>& value, void (*select)(Box&, const T&), T (*selected)(const Box&)) {
     Box& object = this->object<Box>(box);
@@ -69,9 +68,9 @@ class LivePage : public CKvUiTabChildDialog {
   }
 
   void showAll() { showAllBut(0); }
-  virtual void allShown() {}               // which controls are enabled, and whatever else shows the values
-  virtual void tellWrong(int /*edit*/) {}  // why the user can't leave it so
-  virtual void typedIn(int /*edit*/) {}    // Enter was pressed in it, or it has lost the focus
+  virtual void allShown() {}               // called after a refresh: enable or disable controls, update other displays
+  virtual void tellWrong(int /*edit*/) {}  // show why the value of an edit is invalid
+  virtual void typedIn(int /*edit*/) {}    // called after Enter in an edit, or when it has lost the focus
 
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
@@ -81,7 +80,7 @@ class LivePage : public CKvUiTabChildDialog {
   struct Row {
     int id;
     std::function<void()> show;
-    std::function<bool()> isWrong;  // of an edit
+    std::function<bool()> isWrong;  // only for edits
     bool isNumber = false;
   };
   void change(int id, const std::function<void()>& write);
@@ -91,7 +90,7 @@ class LivePage : public CKvUiTabChildDialog {
   bool goToWrongEdit();
 
   std::vector<Row> rows_;
-  std::map<int, OdString> accepted_;  // what edits held before they were typed into
+  std::map<int, OdString> accepted_;  // last valid texts of the edits
   std::vector<std::pair<int, std::unique_ptr<CWnd>>> objects_;
   bool isShowing_ = false;
 };

@@ -1,4 +1,4 @@
-// Rows of a property list that read their values anew after each change: a value may change others.
+// Rows of a property grid that are refreshed after every change, since one value can affect others.
 #pragma once
 #include "windows/property_tree.h"
 
@@ -6,12 +6,12 @@ struct WayToChoose {
   std::vector<OdString> choices{};
   std::function<bool(OdString& value)> pick{};
   std::function<OdString(const OdString& value, int by)> step{};
-  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};  // with pictures, instead of the choices
+  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};  // creates a combo box with pictures, instead of `choices`
 };
 
 class LiveRows {
  public:
-  std::function<void()> changed;  // the user gave a new value; the rows may be replaced now
+  std::function<void()> changed;  // called after the user has changed a value; may rebuild the rows
 
   explicit LiveRows(CPropTree& list) : list_(list) {}
   void clear();
@@ -19,7 +19,7 @@ class LiveRows {
 
  protected:
   using Value = std::function<OdString()>;
-  using Put = std::function<void(const OdString& typed)>;  // what it refuses it leaves as it was
+  using Put = std::function<void(const OdString& typed)>;  // ignores invalid input
   void heading(const OdString& text) const { list_.AddCategory(text); }
   void add(const OdString& name, const Value& value, const Put& put = {}, const WayToChoose& way = {},
            const OdString& tip = {});

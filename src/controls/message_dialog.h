@@ -1,4 +1,4 @@
-// The message box of the commands: a headline and paragraphs, buttons with any caption, a check box.
+// Message box used by commands: a headline, paragraphs, custom button captions and an optional check box.
 //
 //   CKvMessageDlg message;
 //   message.setTitle(title);
@@ -12,16 +12,16 @@ class CKvMessageDlg : public QuestionBox {
  public:
   explicit CKvMessageDlg(CWnd* parent = nullptr);
 
-  void addParagraph(const CString& text) { paragraphs_.push_back(text); }  // the first is the headline
+  void addParagraph(const CString& text) { paragraphs_.push_back(text); }  // the first paragraph is the headline
   void setTitle(const CString& text) { title_ = text; }
   void setOkCaption(const CString& text) { okCaption_ = text; }
   void setCancelCaption(const CString& text) { cancelCaption_ = text; }
   void setCheckBoxCaption(const CString& text) { checkBoxCaption_ = text; }
   void setShowOkButton(bool on) { showOkButton_ = on; }
   void setShowCheckBox(bool on) { showCheckBox_ = on; }
-  void setAllowClose(bool on) { allowClose_ = on; }  // otherwise only its buttons end it
+  void setAllowClose(bool on) { allowClose_ = on; }  // false: only the buttons close it
 
-  bool getCheckState() const { return isChecked_; }  // also after DoModal
+  bool getCheckState() const { return isChecked_; }  // also valid after DoModal
 
   int DoModal() override;
   OdString announcement() const override;

@@ -1,4 +1,4 @@
-// What dialogs say about names that can't be used; database/symbol_names.h tells which ones.
+// Error messages for invalid names. The rules are in database/symbol_names.h.
 #pragma once
 #include "core/text.h"
 
@@ -6,5 +6,5 @@ enum class NameKind { kBlock, kDimensionStyle, kMultileaderStyle, kView };
 int showInvalidNameCharsMessage(NameKind kind);
 int showEmptyNameMessage(const CString& title);
 
-// Whether a name has only good letters and is not empty. Otherwise a message with this title says so.
+// Returns true if the name isn't empty and has only valid characters; otherwise shows a message with this title.
 bool checkNameCharacters(const OdString& name, const OdString& title);

@@ -1,4 +1,4 @@
-// A message of the commands with one button, which closes it.
+// A message with a single button.
 //
 //   showNotice({title, heading, body, closeText});
 #pragma once

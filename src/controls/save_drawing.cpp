@@ -7,7 +7,7 @@
 #include "editor/document.h"
 #include "windows/file_dialog.h"
 
-// A command that another one runs asks at the command line: the dialog comes before it.
+// Shows the dialog itself, since SAVEAS asks at the command line when it is run by another command.
 bool letUserNameDrawing() {
   OdString name;
   lmutads::getVar(L"DWGNAME", name);

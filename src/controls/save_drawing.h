@@ -1,4 +1,4 @@
-// For commands that need a drawing with a file of its own.
+// For commands that require a drawing that has been saved.
 #pragma once
 
-bool letUserNameDrawing();  // asks for the name in a dialog and saves there; false: he gave up, or it failed
+bool letUserNameDrawing();  // shows the Save As dialog; false if the user cancelled or saving failed

@@ -1,4 +1,4 @@
-// The formats in which commands offer to write a drawing.
+// File formats offered when a command saves a drawing.
 #pragma once
 #include "database/filer.h"
 #include "windows/file_dialog.h"
@@ -8,5 +8,5 @@ struct SaveFormat {
   bool isDxf;
   OdDb::DwgVersion version;
 };
-std::vector<SaveFormat> saveFormats();                    // .dwg before .dxf, the newest first
-void fillDwgSaveFormatFilters(CNavFilterArray& filters);  // one for each of them
+std::vector<SaveFormat> saveFormats();                    // .dwg before .dxf, newest version first
+void fillDwgSaveFormatFilters(CNavFilterArray& filters);  // adds a filter for each .dwg and .dxf format

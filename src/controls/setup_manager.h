@@ -1,4 +1,4 @@
-// The dialog that lists named setups, whatever they are for: to make, rename, change and delete them.
+// Dialog to manage named presets of any kind: create, rename, edit and delete them.
 #pragma once
 #include <functional>
 
@@ -15,11 +15,11 @@ struct SetupStore {
   std::function<OdString(const OdString&name)> description, tip;
   std::function<void(const OdString& name, const OdString& newName)> rename;
   std::function<void(const OdString& name)> remove;
-  std::function<bool(CWnd* parent, const OdString& name)> modify;  // false: the user gave up
+  std::function<bool(CWnd* parent, const OdString& name)> modify;  // false if cancelled
   std::function<bool(CWnd* parent, const OdString& name, const OdString& base)> create;
 };
-// For setups of any type, from where they are kept and the dialog that changes one. The tip of a list's entry tells
-// what the setup does.
+// Creates a SetupStore for presets kept in KeptSetups. `edit` is the dialog that edits one; `tip` returns the tooltip
+// of its list entry.
 template <class Setup>
 SetupStore setupStore(const SetupStore::Controls& ids, const KeptSetups<Setup>& setups,
                       bool (*edit)(CWnd* parent, Setup& setup), OdString (*tip)(const Setup& setup)) {
@@ -51,14 +51,14 @@ SetupStore setupStore(const SetupStore::Controls& ids, const KeptSetups<Setup>& 
               }};
 }
 
-// What users do with the setups of a list: by buttons, by a menu over it, and by F2 and Delete.
+// List of presets with its commands: called by buttons, by the context menu, and by F2 and Delete.
 class SetupListBox : public CListBox {
  public:
-  // `selected` hears of every choice that isn't the user's own click.
+  // `selected` is called when the selection changes other than by a click of the user.
   void show(const SetupStore& store, const OdString& current, std::function<void()> selected);
   OdString current() const { return GetCurSel() < 0 ? OdString() : GetText(GetCurSel()); }
   void add();
-  void rename();  // in its place
+  void rename();  // edits the name in place
   void modify();
   void remove();
 
@@ -74,5 +74,6 @@ class SetupListBox : public CListBox {
   std::function<void()> selected_;
   LabelEdit newName_;
 };
-void manageSetups(CWnd* parent, const SetupStore& store, OdString& current);  // the selected one
-OdString userName();                                                          // of the system
+// `current` is the selected preset, before and after.
+void manageSetups(CWnd* parent, const SetupStore& store, OdString& current);
+OdString userName();  // login name

@@ -36,7 +36,7 @@ class CLMTipComboBox::List final : public CListBox {
     last_ = -1;
     box_.tip_->hide(*this);
   }
-  // A disabled entry can't be picked.
+  // Disabled entries can't be selected.
   void OnLButtonDown(UINT keys, CPoint point) override {
     if (!box_.isDisabled(ItemFromPoint(point))) CListBox::OnLButtonDown(keys, point);
   }
@@ -45,10 +45,9 @@ class CLMTipComboBox::List final : public CListBox {
   }
 
   CLMTipComboBox& box_;
-  int last_ = -1;  // the entry whose tip was shown
+  int last_ = -1;  // entry whose tip was last shown
 };
 
-// Where the text of an editable box is typed.
 class CLMTipComboBox::Field final : public CEdit {
  public:
   explicit Field(CLMTipComboBox& box) : box_(box) {}
@@ -139,7 +138,7 @@ BOOL CLMTipComboBox::OnMouseWheel(int delta, CPoint point) {
   const BOOL answer = CComboBox::OnMouseWheel(delta, point);
   for (int index : disabledItems_)
     if (index == GetCurSel()) SetCurSel(index + (delta < 0 ? 1 : -1));
-  if (GetCurSel() < 0) SetCurSel(before);  // nothing but disabled entries that way
+  if (GetCurSel() < 0) SetCurSel(before);  // all entries in that direction are disabled
   return answer;
 }
 

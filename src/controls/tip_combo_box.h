@@ -1,5 +1,5 @@
-// A combo box that shows an entry whole while the mouse is on it when the box is too narrow, or a tip of its own.
-// Entries may be disabled, and the list may open to the left. In its layout file it is "drawn".
+// A combo box with tooltips for its entries: custom ones, or the full text of entries that are cut off. Entries can be
+// disabled, and the list can be aligned to the right. In the layout file it must be "drawn".
 #pragma once
 #include "windows/controls.h"
 
@@ -10,8 +10,8 @@ class CLMTipComboBox : public CComboBox {
   CLMTipComboBox();
   ~CLMTipComboBox() override;
 
-  bool setItemTip(int index, const wchar_t* text);  // null: none any more
-  bool setItemDisabled(int index, bool keep);       // one that is disabled already is enabled again, unless kept
+  bool setItemTip(int index, const wchar_t* text);  // null removes the tip
+  bool setItemDisabled(int index, bool keep);       // without `keep`, a disabled entry is enabled again
   enum DropAlign { kLeftEdges, kRightEdges, kCentered };
   void setDropAlign(int align) { dropAlign_ = align; }
   static void setTipDisplayTime(int milliseconds) { tipDisplayTime = milliseconds; }

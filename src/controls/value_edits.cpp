@@ -12,7 +12,7 @@
 
 namespace {
 
-// Zeros behind the decimals that the drawing shows.
+// Removes trailing zeros beyond the drawing's precision (LUPREC).
 OdString trimTrailingZeros(OdString text) {
   const size_t point = text.find(L'.');
   if (point == text.npos) return text;
@@ -44,7 +44,7 @@ void CKvUiDimEdit::OnKillFocus(CWnd* next) {
 bool CKvUiDimEdit::isLeavingFor(int id) { return GetFocus() && GetFocus()->GetDlgCtrlID() == id; }
 bool CKvUiDimEdit::isGoingElsewhere() const { return GetFocus() && !isLeavingFor(IDCANCEL); }
 
-// Distances -------------------------------------------------------------------------------------------------------
+// Distances -----------------------------------------------------------------------------------------------------------
 
 void CKvUiDimdoubleEdit::store(double value) {
   value_ = value;
@@ -68,7 +68,7 @@ bool CKvUiDimdoubleEdit::validateText() const {
   return parseValue(value);
 }
 
-// At the drawing's precision, with up to two decimals more where that would hide a part of the value.
+// Uses the drawing's precision, plus up to two decimals if it would hide part of the value.
 bool CKvUiDimdoubleEdit::showValue(double value) {
   if (!isValueAllowed(value)) return false;
   const int precision = shortVariable(L"LUPREC");
@@ -87,7 +87,8 @@ bool CKvUiDimdoubleEdit::commitText() {
     store(value);
     return true;
   }
-  if (double value; kvdbDisToF(typed, kCurrentUnit, value) == RTNORM) {  // the rule refuses it: as it was understood
+  // Not allowed: show how the input was interpreted.
+  if (double value; kvdbDisToF(typed, kCurrentUnit, value) == RTNORM) {
     const TemporaryVariable noZeros(L"DIMZIN", 8);
     SetWindowText(kvdbRToS(value, kCurrentUnit, 8));
     SetModify(true);
@@ -122,7 +123,7 @@ BOOL CKvUiDimdoubleEdit::PreTranslateMessage(MSG* message) {
   return CKvUiDimEdit::PreTranslateMessage(message);
 }
 
-// Factors and angles ----------------------------------------------------------------------------------------------
+// Factors and angles --------------------------------------------------------------------------------------------------
 
 bool CKvUiDimCoefdblEdit::showValue(double value) {
   if (!isValueAllowed(value)) return false;
@@ -171,7 +172,7 @@ void CKvUiDimAngleEdit::setValue(double value, bool raw) {
   showValue(value_);
 }
 
-// Whole numbers ---------------------------------------------------------------------------------------------------
+// Integers ------------------------------------------------------------------------------------------------------------
 
 bool CKvUiIntegerEdit::parseIntText(int& value) const {
   const OdString text = GetWindowText().trim();
@@ -213,9 +214,10 @@ void CKvUiIntegerEdit::stepIntValue(int step) {
   SetModify(false);
 }
 
-// Arrows ----------------------------------------------------------------------------------------------------------
+// Spin buttons --------------------------------------------------------------------------------------------------------
 
-// Up is negative in the report. The parent hears of the step afterwards; the arrows themselves change nothing more.
+// UDN_DELTAPOS uses a negative delta for the upper arrow. Steps the edit, notifies the parent and suppresses the
+// default handling.
 template <class Edit, class Step>
 static void takeStep(const CSpinButtonCtrl& arrows, Edit* edit, void (Edit::*change)(Step), Step step,
                      Notification& notification) {

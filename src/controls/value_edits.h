@@ -1,8 +1,8 @@
-// Edits that hold a value and keep it by a rule of their own, and the arrows that step them. What was typed is taken
-// when the user leaves the edit; a wrong value keeps him there, Esc brings back the last good one.
+// Edits for numbers with validation, and matching spin buttons. The value is applied when the edit loses the focus; if
+// it is invalid, the edit keeps the focus. Esc restores the last valid value.
 //
-//   CKvUiDimPlusdblEdit size_;          // greater than 0, in the drawing's units
-//   CKvUiDimdoubleSpin sizeArrows_;     // steps as fine as the drawing's precision
+//   CKvUiDimPlusdblEdit size_;          // greater than 0, in drawing units
+//   CKvUiDimdoubleSpin sizeArrows_;     // step size depends on the drawing's precision
 //   …  sizeArrows_.setBuddyEdit(&size_), size_.setValue(2.5);      // in OnInitDialog
 //   on(EN_CHANGE, kSize, [this] { if (double v; size_.parseValue(v)) style_.size = v; });
 #pragma once
@@ -11,25 +11,25 @@
 
 class CKvUiDimEdit : public CKvUiStringEdit {
  public:
-  virtual bool validateText() const { return true; }  // what stands there is a good value
-  virtual bool commitText() { return true; }          // takes it; false: the user stays in the edit
+  virtual bool validateText() const { return true; }  // whether the text is a valid value
+  virtual bool commitText() { return true; }          // applies the text; false: keep the focus in the edit
 
  protected:
   void OnKillFocus(CWnd* next) override;
-  static bool isLeavingFor(int id);  // the control that has the focus now
-  bool isGoingElsewhere() const;     // neither to Cancel nor out of the program
+  static bool isLeavingFor(int id);  // whether the focus has moved to this control
+  bool isGoingElsewhere() const;     // false if the user clicked Cancel or switched to another program
 };
 
-// Distances ---------------------------------------------------------------------------------------------------------
+// Distances -----------------------------------------------------------------------------------------------------------
 
 class CKvUiDimdoubleEdit : public CKvUiDimEdit {
  public:
-  // As it is set the value is put right by the rule; raw leaves it and shows all of its decimals.
+  // Normalizes the value to the allowed range. With `raw`, keeps it and shows all decimals.
   virtual void setValue(double value, bool raw = false);
-  double getValue() const { return value_; }     // last set, taken or stepped
-  virtual bool parseValue(double& value) const;  // what stands there; false when it is none or the rule refuses it
-  virtual bool showValue(double value);          // without taking it; false when the rule refuses it
-  void stepValue(double step);                   // from the taken value
+  double getValue() const { return value_; }     // last value set, typed or stepped
+  virtual bool parseValue(double& value) const;  // parses the current text; false if it is invalid
+  virtual bool showValue(double value);          // displays a value without applying it; false if it isn't allowed
+  void stepValue(double step);                   // changes the applied value by a step
   bool validateText() const override;
   bool commitText() override;
   BOOL PreTranslateMessage(MSG* message) override;
@@ -39,14 +39,15 @@ class CKvUiDimdoubleEdit : public CKvUiDimEdit {
   virtual double normalizeValue(double value) const = 0;
   virtual double addStep(double value, double step) const = 0;
   virtual void valueAccepted(double) {}
-  virtual bool reportsEnter() const { return false; }  // to the parent, as if the edit had been left
+  // Whether Enter notifies the parent as if the edit had lost the focus.
+  virtual bool reportsEnter() const { return false; }
   void store(double value);
   bool isModified() const { return GetModify(); }
 
   double value_ = 0;
 };
 
-// 0 or more.
+// Accepts values >= 0.
 class CKvUiDimAbsdblEdit : public CKvUiDimdoubleEdit {
  protected:
   bool isValueAllowed(double value) const override { return value >= 0; }
@@ -54,14 +55,14 @@ class CKvUiDimAbsdblEdit : public CKvUiDimdoubleEdit {
   double addStep(double value, double step) const override { return value + step < 1e-8 ? 0 : value + step; }
 };
 
-// Any number may be typed; what the program sets is 0 or more.
+// The user can enter any number; values set by the program are limited to >= 0.
 class CKvUiDIMTMdblEdit : public CKvUiDimAbsdblEdit {
  public:
  protected:
   bool isValueAllowed(double) const override { return true; }
 };
 
-// More than 0.
+// Accepts values > 0.
 class CKvUiDimPlusdblEdit : public CKvUiDimdoubleEdit {
  protected:
   bool isValueAllowed(double value) const override { return value > 0; }
@@ -77,7 +78,7 @@ class CKvDimGapEdit : public CKvUiDimPlusdblEdit {
   double normalizeValue(double value) const override { return value; }
 };
 
-// A factor: decimal in all units.
+// A scale factor; always decimal, whatever the drawing's units.
 class CKvUiDimCoefdblEdit : public CKvUiDimdoubleEdit {
  public:
   explicit CKvUiDimCoefdblEdit(bool allowZero) : allowZero_(allowZero) {}
@@ -94,7 +95,7 @@ class CKvUiDimCoefdblEdit : public CKvUiDimdoubleEdit {
   const bool allowZero_;
 };
 
-// Radians between 5 and 90 degrees.
+// An angle in radians, between 5 and 90 degrees.
 class CKvUiDimAngleEdit : public CKvUiDimdoubleEdit {
  public:
   void setValue(double value, bool raw = false) override;
@@ -107,14 +108,14 @@ class CKvUiDimAngleEdit : public CKvUiDimdoubleEdit {
   double addStep(double value, double step) const override { return value + step < 1e-8 ? 0 : value + step; }
 };
 
-// Whole numbers -----------------------------------------------------------------------------------------------------
+// Integers ------------------------------------------------------------------------------------------------------------
 
 class CKvUiIntegerEdit : public CKvUiDimEdit {
  public:
   void setValue(int value);
   int getValue() const { return value_; }
   bool parseIntText(int& value) const;
-  bool setIntValue(int value);  // shows it without taking it; false when the rule refuses it
+  bool setIntValue(int value);  // displays a value without applying it; false if it isn't allowed
   void stepIntValue(int step);
   bool validateText() const override;
   bool commitText() override;
@@ -128,7 +129,7 @@ class CKvUiIntegerEdit : public CKvUiDimEdit {
   int value_ = 0;
 };
 
-// Between two limits.
+// Accepts integers within a range.
 class IntegerRangeEdit final : public CKvUiIntegerEdit {
  public:
   IntegerRangeEdit(int least, int most) : least_(least), most_(most) {}
@@ -140,7 +141,7 @@ class IntegerRangeEdit final : public CKvUiIntegerEdit {
   const int least_, most_;
 };
 
-// Texts that may not contain a certain piece ------------------------------------------------------------------------
+// Texts that must not contain a certain substring ---------------------------------------------------------------------
 
 class CKvUiDimprefixEdit : public CKvUiDimEdit {
  public:
@@ -155,16 +156,16 @@ struct CKvUiDimpostfixEdit : CKvUiDimprefixEdit {
   using CKvUiDimprefixEdit::CKvUiDimprefixEdit;
 };
 
-// Arrows ------------------------------------------------------------------------------------------------------------
+// Spin buttons --------------------------------------------------------------------------------------------------------
 
-// Sent to the parent after each step: wParam the number of the arrows, lParam 1 up, 0 down.
+// Sent to the parent after each step. wParam: id of the spin control; lParam: 1 up, 0 down.
 constexpr UINT WM_DIMSPIN = 2029;
 
 class CKvUiDimdoubleSpin : public CSpinButtonCtrl {
  public:
   CKvUiDimdoubleSpin();
   void setBuddyEdit(CKvUiDimdoubleEdit* edit);
-  virtual void updateIncrement();  // after the units have changed
+  virtual void updateIncrement();  // call after the drawing's units have changed
 
  protected:
   double step_ = 0;
@@ -174,7 +175,7 @@ class CKvUiDimdoubleSpin : public CSpinButtonCtrl {
   CKvUiDimdoubleEdit* edit_ = nullptr;
 };
 
-// For factors: decimal steps in all units.
+// For scale factors: decimal steps, whatever the drawing's units.
 class CKvUiDimScaledoubleSpin : public CKvUiDimdoubleSpin {
  public:
   CKvUiDimScaledoubleSpin() { CKvUiDimScaledoubleSpin::updateIncrement(); }

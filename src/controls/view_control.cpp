@@ -81,7 +81,7 @@ void ViewControl::OnSize(UINT type, int width, int height) {
   Invalidate();
 }
 
-// The mouse -------------------------------------------------------------------------------------------------------
+// Mouse navigation ----------------------------------------------------------------------------------------------------
 
 BOOL ViewControl::OnMouseWheel(int delta, CPoint at) {
   if (!(navigation & kZoom) || isEmpty()) return CStatic::OnMouseWheel(delta, at);
@@ -91,7 +91,7 @@ BOOL ViewControl::OnMouseWheel(int delta, CPoint at) {
   return TRUE;
 }
 
-// Without navigation a click is the owner's.
+// Without navigation, the parent handles clicks.
 void ViewControl::OnLButtonDown(UINT flags, CPoint at) {
   CStatic::OnLButtonDown(flags, at);
   startDrag(navigation & kOrbit ? kOrbit : kPan, at);
@@ -125,7 +125,7 @@ void ViewControl::OnMouseMove(UINT, CPoint at) {
   last_ = at;
   if (dragging_ == kPan) {
     view_.dolly(OdGeVector3d(-right, down, 0) * view_.pixelSize());
-  } else {  // half a turn across the control
+  } else {  // orbit: dragging across the control rotates by 180°
     const CRect room = GetClientRect();
     const double perPixel = OdaPI / std::max(std::min(room.Width(), room.Height()), 1);
     view_.orbit(-down * perPixel, right * perPixel);

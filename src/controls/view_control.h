@@ -1,9 +1,9 @@
-// Shows drawing objects in a dialog: objects of its own, or everything in a block, fitted to the control. Bind it to a
-// "text", "picture" or "edit" of the layout with DDX_Control.
+// Preview control that displays entities or a block, zoomed to fit. Attach it with DDX_Control to a "text", "picture"
+// or "edit" of the layout.
 //
-//   preview_.show(std::move(line));               // it keeps the line
-//   preview_.showBlock(blockId);                  // a block definition; the model space for a whole drawing
-//   preview_.navigation = ViewControl::kAll;      // wheel: nearer; middle button: moves; left button: turns
+//   preview_.show(std::move(line));               // takes ownership
+//   preview_.showBlock(blockId);                  // a block definition, or the model space for a whole drawing
+//   preview_.navigation = ViewControl::kAll;      // wheel zooms, middle button pans, left button orbits
 #pragma once
 #include <memory>
 
@@ -18,14 +18,15 @@ class ViewControl : public CStatic {
   ViewControl();
   ~ViewControl() override;
 
-  void show(std::unique_ptr<OdDbEntity> entity);  // alone; null: nothing
+  void show(std::unique_ptr<OdDbEntity> entity);  // replaces all others; null shows nothing
   void show(std::vector<std::unique_ptr<OdDbEntity>> entities);
-  void replace(std::unique_ptr<OdDbEntity> entity);  // by its next form: the user's view stays
-  void add(std::unique_ptr<OdDbEntity> entity);      // to those that are shown
+  void replace(std::unique_ptr<OdDbEntity> entity);  // replaces all others, but keeps the view set by the user
+  void add(std::unique_ptr<OdDbEntity> entity);      // in addition to the others
   void clear();
 
-  void fit();                                    // all of it, after each call of show and each new size by itself
-  void lookFrom(const OdGeVector3d& direction);  // from the objects towards the viewer
+  // Zooms to fit; done automatically after show() and when the size changes.
+  void fit();
+  void lookFrom(const OdGeVector3d& direction);  // direction from the objects toward the viewer
 
   OdGsView& view() { return view_; }
   const std::vector<std::unique_ptr<OdDbEntity>>& entities() const { return entities_; }
@@ -52,12 +53,12 @@ class ViewControl : public CStatic {
   std::vector<std::unique_ptr<OdDbEntity>> entities_;
   OdDbObjectId block_;
   OdGsView view_;
-  bool moved_ = false;  // by the user: a new size keeps his view
+  bool moved_ = false;  // the user has changed the view; keep it when the size changes
   int dragging_ = kNone;
   CPoint last_;
 };
 
-// Over an edit of the layout: one object in a region that its owner tells.
+// Takes the place of an edit in the layout; shows one object in a region set by its owner.
 class CKvEditDevice : public ViewControl {
  public:
 };
