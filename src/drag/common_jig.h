@@ -1,4 +1,4 @@
-// Bases of older drags. New ones derive from KvEdJig, or need no class at all: following_drag.h.
+// Base classes of older drags. New code should derive from KvEdJig or use FollowingDrag.
 #pragma once
 #include "editor/jig.h"
 
@@ -12,7 +12,7 @@ class AcEdJigEx : public KvEdJig {
   void setInputControls(int controls) { setUserInputControls(controls); }
 };
 
-// For drags that ask for one kind of value at a time: they write `update` and the prompts in `run`.
+// For drags that ask for one value at a time. Subclasses implement `update`, and the prompts in `run`.
 class CKvCommonJig : public KvEdJig {
  public:
   enum AcquireMode { kPoint = 0, kDistance = 1, kAngle = 2, kString = 3 };
@@ -21,19 +21,19 @@ class CKvCommonJig : public KvEdJig {
   void setInputControls(int controls) { setUserInputControls(controls); }
   void setCursorType(int type) { setSpecialCursorType(type); }
   void setAcquireMode(AcquireMode mode) { mode_ = mode; }
-  void setBasePointMode(bool on);  // values are taken from the base point, with a rubber band
-  virtual HostStatus run() = 0;    // all prompts, to the end
+  void setBasePointMode(bool on);  // measure values from the base point and show a rubber band
+  virtual HostStatus run() = 0;    // runs all prompts
 
  protected:
   int sampler() override;
   OdDbEntity* entity() const override { return entity_; }
-  // kNoChange when the value is the one before.
+  // Return kNoChange if the value is the same as before.
   virtual int acquirePointInput();
   virtual int acquireDistInput();
   virtual int acquireAngleInput();
   virtual int acquireStringInput();
 
-  OdDbEntity* entity_ = nullptr;          // the derived drag owns it
+  OdDbEntity* entity_ = nullptr;          // owned by the subclass
   OdGePoint3d basePoint_, currentPoint_;  // WCS
   double currentDistance_ = 0, currentAngle_ = 0;
   OdString currentString_;

@@ -1,4 +1,4 @@
-// The opposite corner of a rectangle along the axes of the UCS, with the rectangle shown meanwhile.
+// Prompt for the opposite corner of a rectangle aligned with the UCS axes, with a preview of the rectangle.
 #pragma once
 #include "drag/preview_entity.h"
 #include "editor/jig.h"
@@ -7,7 +7,7 @@
 
 class CKvGetCornerJig final : public KvEdJig {
  public:
-  // Points are in the UCS. RTNORM, RTCAN or RTERROR. A text fits itself into the rectangle.
+  // Points are in UCS. Returns RTNORM, RTCAN or RTERROR. A given text is shown fitted into the rectangle.
   HostStatus getCorner(const OdGePoint3d& firstCorner, const OdString& prompt, OdDbMText* text = nullptr);
   const OdGePoint3d& cornerPoint() const { return corner_; }
 
@@ -22,6 +22,6 @@ class CKvGetCornerJig final : public KvEdJig {
   OdGePoint3d firstCorner_, corner_;
 };
 
-// The corner stays as it was unless the answer is RTNORM.
+// `corner` is changed only if the result is RTNORM.
 HostStatus getCornerByJig(const OdGePoint3d& firstCorner, const OdString& prompt, OdGePoint3d& corner,
                           OdDbMText* text = nullptr);

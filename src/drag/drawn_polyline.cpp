@@ -14,7 +14,7 @@ CKvCustomPLine::~CKvCustomPLine() {
   if (!committed_) erase();
 }
 
-// A single point is no polyline yet.
+// With fewer than two vertices, the polyline is excluded from saved files.
 void CKvCustomPLine::followVertices() const {
   const auto polyline = ::open<OdDbPolyline>(id_);
   ::setPassing(id_, isPassing_ || !polyline || polyline->numVerts() < 2);
@@ -29,7 +29,7 @@ HostStatus CKvCustomPLine::commit(bool convert) {
   return convert && convertTo2d_ && convertTo2dPolyline(id_) ? RTERROR : RTNORM;
 }
 
-// What `edit` says of the vertex that many places before the end.
+// Calls `edit` for a vertex, counted from the end (1: the last one).
 template <class Edit>
 static HostStatus atVertex(const CKvCustomPLine& holder, int fromEnd, Edit edit) {
   auto polyline = holder.open();

@@ -1,4 +1,4 @@
-// What a drag shows when it isn't a single object: a function draws it.
+// A drag preview drawn by a function, for previews that aren't a single object.
 #pragma once
 #include <functional>
 

@@ -1,10 +1,10 @@
-// Asks for a point while an object follows the cursor, without a class for each question.
+// Prompts for a point while an object follows the cursor; no subclass of KvEdJig is necessary.
 //
 //   FollowingDrag drag(ray, [&](const OdGePoint3d& through) { ray.setUnitDir(through - start); });
 //   drag.setDispPrompt(askThrough);
 //   while (drag.from(start) == KvEdJig::kNormal) append(drag.point());
 //
-// Drags with stages or a state of their own derive from KvEdJig.
+// Drags with several stages or their own state derive from KvEdJig.
 #pragma once
 #include <functional>
 #include <optional>
@@ -13,10 +13,10 @@
 
 class FollowingDrag final : public KvEdJig {
  public:
-  // The object belongs to the caller. `follow` fits it to the point, WCS.
+  // `shown` is owned by the caller. `follow` adapts it to the cursor position (WCS).
   FollowingDrag(OdDbEntity& shown, std::function<void(const OdGePoint3d&)> follow)
       : shown_(shown), follow_(std::move(follow)) {}
-  int from(const OdGePoint3d& base) { return base_ = base, drag(); }  // WCS; a rubber band leads from there
+  int from(const OdGePoint3d& base) { return base_ = base, drag(); }  // WCS; with a rubber band from the base
   const OdGePoint3d& point() const { return point_; }                 // WCS
 
  private:

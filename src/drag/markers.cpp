@@ -12,7 +12,7 @@ void drawVertexCrossMarker(const OdGePoint3d& point) {
 
 void drawDirectionArrowMarker(const OdGePoint3d& point, const OdGeVector3d& direction) {
   const OdGeVector2d way = (lmutads::getCurViewWcs2DcsMatrix() * kvdbUcs2Wcs(direction)).convert2d().normal();
-  if (way.isZeroLength()) return;  // straight toward the viewer
+  if (way.isZeroLength()) return;  // the direction points at the viewer
   const OdGePoint3d center = kvdbUcs2Wcs(point);
   constexpr double half = 1 / 16.0;
   const OdGeVector2d tip = way * half;

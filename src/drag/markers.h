@@ -1,7 +1,7 @@
-// Temporary marks on the screen, the same size at every zoom. They go with the next redraw.
+// Temporary markers of constant size on the screen. The next redraw removes them.
 #pragma once
 #include "geometry/point.h"
 
-// UCS.
+// All in UCS.
 void drawVertexCrossMarker(const OdGePoint3d& point);
 void drawDirectionArrowMarker(const OdGePoint3d& point, const OdGeVector3d& direction);

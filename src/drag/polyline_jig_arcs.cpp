@@ -1,4 +1,5 @@
-// An arc segment is given by its end and one thing more: the tangent, a radius, a second point, an angle or the centre.
+// Arc segments of CKvEdPLineJig. An arc is defined by its end point and a tangent, radius, second point, angle or
+// centre.
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -38,7 +39,7 @@ constexpr Keywords angleWord{L"Angle"};
 constexpr Keywords centerRadiusWords{L"CEnter Radius"};
 constexpr Keywords angleLengthWords{L"Angle Length"};
 
-// Neither nothing nor a full turn.
+// Neither zero nor a full circle.
 bool isArcAngle(double angle) { return std::abs(std::abs(angle) - OdaPI) < OdaPI - sameWay.equalVector(); }
 
 double ucsAngle(const OdGeVector3d& direction) { return ucsXDir().angleTo(direction, ucsNormalVector()); }
@@ -98,13 +99,13 @@ void CKvEdPLineJig::cancelArcOption() {
   turnSign_ = radiusSign_ = 1;
 }
 
-// Enter at the direction of the chord takes the one offered.
+// Enter at the prompt for the chord direction accepts the default.
 void CKvEdPLineJig::takeDirectionAsAngle() {
   const double angle = ucsAngle(direction_) - realVariable(L"ANGBASE");
   currentAngle_ = reduceAngle(shortVariable(L"ANGDIR") == 1 ? -angle : angle);
 }
 
-// ---- Options
+// Options -------------------------------------------------------------------------------------------------------------
 
 HostStatus CKvEdPLineJig::onArcKeyword(int keyword) {
   enum { kAngleWord = 1, kCenterWord = 3, kCloseWord = 4, kDirectionWord = 5 };
@@ -147,7 +148,7 @@ HostStatus CKvEdPLineJig::onArcKeyword(int keyword) {
   return RTNONE;
 }
 
-// The words offered once an option is chosen.
+// Handles the keywords available within an option.
 HostStatus CKvEdPLineJig::onArcOptionWord(int keyword) {
   const bool first = keyword == 1;
   if (arcOption_ == kRadiusArc) {
@@ -160,7 +161,7 @@ HostStatus CKvEdPLineJig::onArcOptionWord(int keyword) {
     if (status == RTNORM) setArcOption(kAngleArc, 2);
     return status;
   }
-  if (arcOption_ == kCenterArc && !first) basePoint_ = lastVertex_;  // the chord starts there
+  if (arcOption_ == kCenterArc && !first) basePoint_ = lastVertex_;  // the chord starts at the last vertex
   setArcOption(arcOption_, first ? 1 : 2);
   return RTNONE;
 }
@@ -208,7 +209,7 @@ HostStatus CKvEdPLineJig::askDirection() {
   return status;
 }
 
-// ---- Shape
+// Arc geometry --------------------------------------------------------------------------------------------------------
 
 double CKvEdPLineJig::currentBulge() const {
   const OdGePoint3d end = applyElevation(currentPoint_);

@@ -5,7 +5,7 @@
 #include "entities/parts_in_turn.h"
 #include "graphics/draw.h"
 
-// Of picked faces and edges, these alone.
+// For selected faces and edges, only these are shown.
 bool PakEntity::fillFromSelection(const SelectionSet& selection) {
   const auto hasParts = [](const SelectedObject& object) { return !object.parts.isEmpty(); };
   if (std::ranges::any_of(selection, hasParts)) {
@@ -49,14 +49,14 @@ void PakEntity::clear() {
   contentChanges();
 }
 
-// A circle that is stretched becomes an ellipse.
+// Nonuniform scaling replaces a circle by an ellipse.
 static void transform(std::unique_ptr<OdDbEntity>& image, const OdGeMatrix3d& matrix) {
   if (matrix == OdGeMatrix3d::kIdentity || image->transformBy(matrix) == eOk) return;
   std::unique_ptr<OdDbEntity> other;
   if (image->getTransformedCopy(matrix, other) == eOk && other) image = std::move(other);
 }
 
-// Always from the objects themselves, so that no errors add up.
+// Always starts from the original object, so that rounding errors don't accumulate.
 const OdDbEntity* PakEntity::image(size_t i) const {
   images_.resize(count()), placings_.resize(count());
   std::unique_ptr<OdDbEntity>& image = images_[i];

@@ -1,4 +1,4 @@
-// Stands for a whole set of objects while they are dragged. It is never added to a drawing.
+// Represents a set of objects as a single entity in drag previews. Never added to a drawing.
 #pragma once
 #include "editor/dragged_set.h"
 #include "entities/entity.h"
@@ -11,16 +11,17 @@ class PakEntity : public OdDbEntity, public DraggedSet {
   explicit PakEntity(const SelectionSet& selection) { fillFromSelection(selection); }
   explicit PakEntity(const OdDbObjectIdArray& ids) { fillFromIds(ids); }
 
-  // False when none of them can be shown. The last selected comes first.
+  // Returns false if none of the objects can be displayed. The last selected one comes first.
   bool fillFromSelection(const SelectionSet& selection);
   bool fillFromIds(const OdDbObjectIdArray& ids);
-  bool fillFromEntities(OdDbEntityArray entities);  // takes free objects over
-  void prepareDragClones();                         // fresh images, and no transform
+  bool fillFromEntities(OdDbEntityArray entities);  // takes ownership of entities that aren't in a drawing
+  void prepareDragClones();                         // recreates the copies and resets the transform
   void clear();
 
-  const OdDbEntityArray& images() const;  // made and moved when somebody looks: typed answers need none
+  const OdDbEntityArray& images() const;  // created and transformed lazily, since typed answers don't need them
   bool isEmpty() const { return sources_.isEmpty() && originals_.isEmpty(); }
-  void setBeside(const OdGiDrawable* other) { beside_ = other; }  // shows as well, as it is; the caller's
+  // An additional drawable, shown untransformed; owned by the caller.
+  void setBeside(const OdGiDrawable* other) { beside_ = other; }
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
 
  protected:
@@ -34,11 +35,11 @@ class PakEntity : public OdDbEntity, public DraggedSet {
   size_t count() const { return sources_.isEmpty() ? originals_.size() : sources_.size(); }
   const OdDbEntity* image(size_t i) const;
 
-  // Where an object refuses to be cloned for dragging, its image is null and it is drawn itself under the transform.
-  OdDbObjectIdArray sources_;  // empty when free objects were taken over
+  // If an object can't be cloned for dragging, its image is null, and the object itself is drawn with the transform.
+  OdDbObjectIdArray sources_;  // empty if created from entities that aren't in a drawing
   OdDbEntityArray originals_;
   mutable OdDbEntityArray images_;
-  mutable std::vector<int> placings_;  // as of which one each image is
+  mutable std::vector<int> placings_;  // value of placing_ when each image was last updated
   int placing_ = 1;
   OdGeMatrix3d accumulated_;
   const OdGiDrawable* beside_ = nullptr;

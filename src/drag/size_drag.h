@@ -1,4 +1,4 @@
-// Asks for the points and sizes of a body while the cursor shows what would come of them.
+// Prompts for the points and dimensions of a solid, with a preview.
 //
 //   SizeDrag drag([&](const SizeDrag& at) { return cylinder(center, at.size()); });
 //   if (drag.askDistance(askRadius, center, lastRadius.get()) == KvEdJig::kNormal) radius = drag.size();
@@ -10,26 +10,27 @@
 #include "editor/jig.h"
 #include "entities/entity.h"
 
-// The height of a picked point over the base, along `up`; in a view along it the distance. WCS.
+// Height of a picked point above the base along `up`; if the view direction is parallel to `up`, the distance. WCS.
 double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const OdGeVector3d& up = ucsNormalVector());
 
 class SizeDrag final : public KvEdJig {
  public:
-  using Show = std::function<std::unique_ptr<OdDbEntity>(const SizeDrag&)>;  // null: what was shown stays
+  // Returning null keeps the previous preview.
+  using Show = std::function<std::unique_ptr<OdDbEntity>(const SizeDrag&)>;
   explicit SizeDrag(Show show) : show_(std::move(show)) {}
 
-  bool followsOrtho = false;  // what is picked then lies along an axis from the base
+  bool followsOrtho = false;  // picked points are restricted to the axes from the base
 
-  // Each is asked from a base, WCS, with a rubber band, and answers with a drag status. Where a size is offered, Enter
-  // takes it: kNormal too. 0 offers nothing, unless it may be 0.
+  // Each prompt shows a rubber band from the base (WCS) and returns a DragStatus. Enter accepts the default size
+  // `offered` and also returns kNormal. 0 means no default, unless mayBeZero is set.
   int askPoint(const OdString& prompt, const OdGePoint3d& base);
   int askDistance(const OdString& prompt, const OdGePoint3d& base, double offered = 0, bool mayBeZero = false);
   int askHeight(const OdString& prompt, const OdGePoint3d& base, double offered,
                 const OdGeVector3d& up = ucsNormalVector());
 
-  const OdGePoint3d& point() const { return point_; }  // WCS; where the cursor was last
-  double size() const { return size_; }                // negative for what lies below the base
-  double lastShown() const { return shownSize_; }      // what the cursor showed before a size was typed
+  const OdGePoint3d& point() const { return point_; }  // WCS; last cursor position
+  double size() const { return size_; }                // negative if below the base
+  double lastShown() const { return shownSize_; }      // size shown in the preview before a size was typed
   bool isPicked() const { return how_ == kPicked; }
   bool isTyped() const { return how_ == kTyped; }
   bool isOffered() const { return how_ == kOffered; }
@@ -51,5 +52,5 @@ class SizeDrag final : public KvEdJig {
   double size_ = 0, shownSize_ = 0;
 };
 
-// "\nSpecify height" with the size that Enter takes: "\nSpecify height <2.5>: ", or <2.5000> with all its zeros.
+// Appends the default value to a prompt: "\nSpecify height <2.5>: ", or <2.5000> with trailing zeros.
 OdString withOffer(const OdString& prompt, double offered, bool hasZeros = false);

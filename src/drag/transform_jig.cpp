@@ -16,7 +16,7 @@ int xformJig::sampler() {
   OdGePoint3d point;
   if (int status = acquirePoint(point, basePoint_)) return status;
   lastPoint_ = point;
-  // The objects stay under the cursor's first place: they only start to move with it.
+  // The objects don't jump to the cursor: they start moving with its first movement.
   const bool first = std::exchange(firstSample_, false);
   const bool still = !first && point.distanceTo(comparedPoint_) < leastMove_;
   if (still && !std::exchange(forceNext_, false)) return kNoChange;

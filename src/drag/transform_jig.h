@@ -1,4 +1,4 @@
-// Drags a set of objects from a base point:
+// Drags a set of objects relative to a base point:
 //
 //   PakEntity preview(selection);
 //   xformJig jig;
@@ -13,13 +13,14 @@ class PakEntity;
 class xformJig : public AcEdJigEx {
  public:
   xformJig() = default;
-  // The base is in WCS. A DragStatus.
+  // `base` is in WCS. Returns a DragStatus.
   int dragEntity(PakEntity& entity, const OdGePoint3d& base);
-  // `drag` again, as for one more copy, goes on from where the preview is; setFlag shows it there at once.
+  // Calling `drag` again, e.g. for another copy, continues from the preview's current position; after setFlag it is
+  // shown there immediately.
   void setFlag() { forceNext_ = true; }
 
   const OdGePoint3d& basePoint() const { return basePoint_; }
-  const OdGePoint3d& lastPoint() const { return lastPoint_; }  // WCS; where the cursor was last
+  const OdGePoint3d& lastPoint() const { return lastPoint_; }  // WCS; last cursor position
 
  protected:
   explicit xformJig(double leastMove) : leastMove_(leastMove) {}
@@ -28,15 +29,15 @@ class xformJig : public AcEdJigEx {
   OdDbEntity* entity() const override;
 
  private:
-  PakEntity* entity_ = nullptr;  // the caller's
+  PakEntity* entity_ = nullptr;  // owned by the caller
   OdGePoint3d basePoint_, lastPoint_;
-  OdGePoint3d comparedPoint_;  // the last one that counted as a move
+  OdGePoint3d comparedPoint_;  // last position that counted as a move
   OdGeVector3d wanted_, shown_;
   double leastMove_ = 1e-6;
   bool firstSample_ = true, forceNext_ = false;
 };
 
-// The drag of MOVE: it passes over moves too small to be seen.
+// Used by MOVE; ignores moves too small to be visible.
 class CKvMoveJig final : public xformJig {
  public:
   CKvMoveJig() : xformJig(1e-4) {}
