@@ -58,7 +58,7 @@ OdArray<OdString> collectOrdinaryBlockNames() {
     const auto block = open<OdDbBlockTableRecord>(id);
     if (block->isOrdinary()) names.append(block->getName());
   }
-  std::ranges::stable_partition(names, isNotReservedBlockName);  // one of the user's own is offered first
+  std::ranges::stable_partition(names, isNotReservedBlockName);  // list the user's own blocks first
   return names;
 }
 

@@ -1,4 +1,4 @@
-// Names of blocks: which ones can be used, and what stands behind them in the current drawing.
+// Validating and looking up block names.
 #pragma once
 #include "core/array.h"
 #include "core/text.h"
@@ -6,24 +6,24 @@
 #include "database/id.h"
 
 enum class BlockNameFault { kNone, kEmpty, kTooLong, kInvalidCharacters };
-BlockNameFault checkBlockName(const OdString& name);  // with EXTNAMES 0 names are shorter and have fewer signs
+BlockNameFault checkBlockName(const OdString& name);  // EXTNAMES 0 allows only shorter names with fewer characters
 inline bool validateBlockName(const OdString& name) { return checkBlockName(name) == BlockNameFault::kNone; }
-bool isValidBlockName(std::wstring_view name);  // for a new block, whatever EXTNAMES says
+bool isValidBlockName(std::wstring_view name);  // for new blocks; ignores EXTNAMES
 
-OdDbObjectId findBlockRecordId(std::wstring_view name);  // null when there is none
+OdDbObjectId findBlockRecordId(std::wstring_view name);  // null if there is none
 inline bool isBlockDefined(std::wstring_view name) { return !findBlockRecordId(name).isNull(); }
 constexpr Text dependentBlock{24831, L"\nCannot insert an externally dependent block.\n"};
-bool isExternalReferenceBlockName(std::wstring_view name);    // attached, or within an attached drawing
-void refuseBlock(const OdString& name, const Text& unknown);  // one that ordinaryBlock doesn't find
+bool isExternalReferenceBlockName(std::wstring_view name);    // an external reference, or a block within one
+void refuseBlock(const OdString& name, const Text& unknown);  // prints why ordinaryBlock didn't find it
 int countBlockReferences(OdDbObjectId block);
-OdArray<OdString> collectOrdinaryBlockNames();  // those that the user made
+OdArray<OdString> collectOrdinaryBlockNames();  // blocks created by the user
 
 extern const wchar_t* const predefBlocks[6];          // callouts and tags of multileaders
-bool isNotReservedBlockName(std::wstring_view name);  // neither of these nor an arrowhead
+bool isNotReservedBlockName(std::wstring_view name);  // not one of these and not an arrowhead
 
-OdString getInsName();  // the block that INSERT offers; "*" before it: in parts
-// The next drawing may lack the block, and take the name for a file: one that nobody can type, as files have them, isn't
-// kept.
+OdString getInsName();  // default block of INSERT; a leading "*" means exploded
+// The default may be used in another drawing that doesn't have the block, where it would be taken for a file name. So
+// names that a user couldn't type, such as names read from files, aren't stored.
 void setInsName(const OdString& name, bool exploded = false);
-void setInsFile(const OdString& path);  // that was inserted in parts
-OdString makeGuidBlockName();  // one that no block has
+void setInsFile(const OdString& path);  // a file that was inserted exploded
+OdString makeGuidBlockName();           // unique

@@ -1,4 +1,4 @@
-// Where the last line or arc of the drawing ended, so that the next one can go on from there.
+// End point of the last line or arc, from which the next one can continue.
 #pragma once
 #include "core/result.h"
 #include "geometry/point.h"
@@ -7,9 +7,9 @@ class SelectionSet;
 
 enum class LastDrawn { kLine = 0, kArc = 1 };
 
-// WCS. With `setVariables` LASTPOINT and LASTANGLE follow.
+// `end` and `direction` are in WCS. With setVariables, also sets LASTPOINT and LASTANGLE.
 void setLastEntityPoint(const OdGePoint3d& end, const OdGeVector3d& direction, LastDrawn type, bool setVariables);
-// RTNONE when nothing was drawn in this drawing yet. LASTPOINT becomes the end point.
+// Also sets LASTPOINT. Returns RTNONE if nothing was drawn in this drawing yet.
 HostStatus getLastEntityPoint(OdGePoint3d& end, OdGeVector3d& direction, LastDrawn& type);
-// LASTPOINT becomes the point at which the first member was picked.
+// Sets LASTPOINT to the point where the first object was picked.
 void setLastPointFromPick(const SelectionSet& selection);

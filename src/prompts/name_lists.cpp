@@ -13,14 +13,14 @@
 #include "editor/document.h"
 #include "plot/plot_style_table.h"
 
-// ---- Lists
+// Lists ---------------------------------------------------------------------------------------------------------------
 
 static NamedItems recordsOf(OdDbObjectId (OdDbDatabase::*tableId)() const) {
   NamedItems items;
   const OdDbDatabase* database = workingDatabase();
   const auto table = open<OdDbSymbolTable>(database ? (database->*tableId)() : OdDbObjectId());
   if (!table) return items;
-  const auto* layers = castTo<OdDbLayerTable>(table.get());  // without the hidden ones
+  const auto* layers = castTo<OdDbLayerTable>(table.get());  // the layer iterator skips hidden layers
   for (OdDbObjectId id : layers ? layers->newIterator() : table->newIterator()) {
     if (const auto record = open<OdDbSymbolTableRecord>(id)) items.append({record->getName(), id});
   }
@@ -60,7 +60,7 @@ NamedItems getGroupNameList() {
   return items;
 }
 
-// ---- Plot styles
+// Plot styles ---------------------------------------------------------------------------------------------------------
 
 static constexpr wchar_t normal[] = L"Normal";
 
@@ -70,7 +70,7 @@ OdString getCurrentStyleSheetName() {
   return layout ? layout->getCurrentStyleSheet() : OdString();
 }
 
-// Without "Normal": of the table of the layout, or those that the drawing itself names.
+// All names except "Normal": from the layout's plot style table, or those defined in the drawing.
 static OdArray<OdString> plotStylesAtHand() {
   OdArray<OdString> names;
   const OdDbDatabase* database = workingDatabase();
@@ -107,7 +107,7 @@ bool isPlotStyleNameKnown(const OdString& name) { return collectPlotStyleNamesWi
 OdDbObjectId plotStyleNamed(const OdString& name) {
   auto styles = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
   if (!styles) return {};
-  if (styles->has(name)) return styles->getAt(name);  // it answers unknown names with "Normal"
+  if (styles->has(name)) return styles->getAt(name);  // getAt returns "Normal" for unknown names
   const OdArray<OdString> known = plotStylesAtHand();
   const auto found = std::ranges::find_if(known, [&](const OdString& each) { return equalNoCase(each, name); });
   if (found == known.end()) return {};
@@ -115,7 +115,7 @@ OdDbObjectId plotStyleNamed(const OdString& name) {
   return added ? added->objectId() : OdDbObjectId();
 }
 
-// ---- Words
+// Words ---------------------------------------------------------------------------------------------------------------
 
 OdString getReservedStringCopy(const OdString& text) {
   for (int i = 0; !kvdbGetReservedString(i, false).empty(); ++i) {

@@ -1,4 +1,4 @@
-// The named things of the drawing, as lists to choose from, and how typed words are matched with them.
+// Lists of named objects in the drawing (layers, linetypes, text styles, …), and functions to match typed words.
 #pragma once
 #include "core/array.h"
 #include "core/short_list.h"
@@ -18,20 +18,20 @@ NamedItems getMaterialNameList();
 NamedItems getGroupNameList();
 OdString getDrawingFullPath();  // of the current drawing
 
-// "Normal" first, then the others in order.
+// Sorted, but with "Normal" first.
 OdArray<OdString> collectPlotStyleNames();
-// All in order; with ByLayer and ByBlock where the drawing names its plot styles, else when they are asked for.
+// Sorted. Includes ByLayer and ByBlock if `withByNames` is set or the drawing uses named plot styles.
 OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames);
 bool isPlotStyleNameKnown(const OdString& name);
-// Of the drawing. One that only the table of the layout knows gets its name there. Null: unknown.
+// Returns null for an unknown name. If only the layout's plot style table has the style, adds the name to the drawing.
 OdDbObjectId plotStyleNamed(const OdString& name);
-// Of the layout at work; empty when plot styles go by their own names.
+// Plot style table of the current layout; empty if there is none.
 OdString getCurrentStyleSheetName();
 
-// The user's form of a name that the system gives itself; the text as it is when it is none.
+// Translates a reserved name to the user's language. Other texts are returned unchanged.
 OdString getReservedStringCopy(const OdString& text);
 
-// The first word that the text abbreviates, or -1. "_" alone is none.
+// Index of the first word that begins with the text, or -1. "_" alone doesn't match.
 int matchKeywordPrefix(const OdString& text, const OdArray<OdString>& words);
-// Empty pieces count. Without a delimiter the text is one piece.
+// Keeps empty parts. If the delimiter doesn't occur, returns the whole text.
 OdArray<OdString> splitString(const OdString& text, const OdString& delimiter);

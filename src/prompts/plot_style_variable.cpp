@@ -1,4 +1,4 @@
-// CPLOTSTYLE takes names that the drawing or the plot style table of the layout knows.
+// CPLOTSTYLE; accepts only names defined in the drawing or in the layout's plot style table.
 #include "app/module_part.h"
 #include "core/variables.h"
 #include "database/database.h"

@@ -11,6 +11,86 @@
 
 using Ref = OdDbOsnapPointRef;
 
+template <class Polyline>
+void addVertex(const OdDbCurve& curve, int segment, DimAssocPointRef& reference) {
+  const auto* polyline = castTo<Polyline>(&curve);
+  if (!polyline) return;
+  const auto vertices = polyline->vertices();
+  if (segment < vertices.length()) reference.path.objectIds.append(vertices[segment]->objectId());
+}
+
+// Shortcut for an endpoint of a known segment; avoids a search along the whole polyline.
+bool referToSegmentEnd(const OdDbPolyline& polyline, const OdGePoint3d& point, DimAssocPointRef& reference) {
+  const int segment = reference.path.subentId.index - 1, count = polyline.numVerts();
+  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
+  if (!isEnd || segment < 0 || segment >= count) return false;
+  OdGePoint3d start, end;
+  double bulge = 0;
+  polyline.getPointAt(segment, start), polyline.getPointAt((segment + 1) % count, end);
+  polyline.getBulgeAt(segment, bulge);
+  const bool isAtStart = point.isEqualTo(start);
+  if (bulge != 0 || (!isAtStart && !point.isEqualTo(end))) return false;
+  reference.nearPointParam = isAtStart ? 0 : 1;
+  reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
+  return true;
+}
+
+// Index of the arc segment with this centre, preferring the picked one; -1 if there is none. The nearest segment may be
+// a different one.
+int arcAround(const OdGeCompositeCurve3d& chain, const PointInBlock& center, int picked) {
+  const auto hasCenter = [&](int i) {
+    const auto* arc = i >= 0 && i < chain.numPieces() ? dynamic_cast<const OdGeCircArc3d*>(&chain.piece(i)) : nullptr;
+    return arc && center.isAt(arc->center());
+  };
+  if (hasCenter(picked)) return picked;
+  for (int i = 0; i < chain.numPieces(); ++i)
+    if (hasCenter(i)) return i;
+  return -1;
+}
+
+// Refers to the segment of a polyline by its index, or by its start vertex. The parameter is 0 to 1 for lines, or the
+// angle from the start for arcs.
+void referToSegment(const OdDbCurve& curve, const PointInBlock& point, DimAssocPointRef& reference) {
+  const auto* light = castTo<OdDbPolyline>(&curve);
+  if (light && referToSegmentEnd(*light, point, reference)) return;
+  const double tolerance = 1e-6;
+  double param = 0, last = 0;
+  OdGePoint3d closest;
+  if (curve.getClosestPointTo(point, closest) || curve.getParamAtPoint(closest, param)) return;
+  curve.getEndParam(last);
+  const int count = std::max(1, int(std::lround(last)));
+  int segment = reference.path.subentId.index - 1;
+  if (segment == count - 1 && param < tolerance && curve.isClosed()) param = last;
+  if (segment < 0 || segment >= count || param < segment - tolerance || param > segment + 1 + tolerance) {
+    segment = std::clamp(int(param + tolerance), 0, count - 1);
+  }
+  const auto shape = curve.getGeCurve();
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
+  if (chain && reference.osnapType == Ref::kCen) {
+    if (const int arc = arcAround(*chain, point, reference.path.subentId.index - 1); arc >= 0) segment = arc;
+  }
+  const double along = std::clamp(param - segment, 0.0, 1.0);
+  reference.nearPointParam = along;
+  bool isClockwise = false;
+  if (chain && segment < chain->numPieces()) {
+    const OdGeCurve3dPtr piece = chain->piece(segment).copy();
+    if (const auto* arc = dynamic_cast<const OdGeCircArc3d*>(piece.get())) {
+      const OdGeVector3d normal = curve.normal();
+      const OdGePoint3d start = piece->evalPoint(piece->getInterval().lowerBound());
+      isClockwise = arc->normal().dotProduct(normal) < 0;
+      reference.nearPointParam = (start - arc->center()).angleTo(closest - arc->center(), normal);
+    }
+  }
+  if (reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart) {
+    reference.osnapType = (along < 0.5) != isClockwise ? Ref::kStart : Ref::kEnd;
+  }
+  reference.path.subentId = {OdDb::kEdgeSubentType, segment + 1};
+  addVertex<OdDb2dPolyline>(curve, segment, reference);
+  addVertex<OdDb3dPolyline>(curve, segment, reference);
+}
+
+}  // namespace
+
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
   Ref reference;
   reference.setIdPath(record.path);
@@ -26,20 +106,37 @@ OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
 
 bool leadsBack(const Ref& reference, const DimAssocPointRef& record, const OdGePoint3d* from) {
   OdGePoint3d there = record.point;
-  if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // it lies on the sheet
+  if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // the point is on the sheet
   Ref::Place place;
-  if (!reference.find(there, place, from, from)) return !reference.isCrossing();  // one at other heights has none
+  // An apparent intersection (at different heights) can't be found again.
+  if (!reference.find(there, place, from, from)) return !reference.isCrossing();
   return isSamePlace(place.point, there);
 }
 
-static void nameAt(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& record) {
-  Ref reference = pointRefOf(record);
-  reference.nameAt(object, point);
-  record.osnapType = reference.osnapType(), record.nearPointParam = reference.nearPointParam();
-  record.path = reference.getIdPath();
+// Describes the position of the point on the object, which is the last one in the path: segment, parameter, or which
+// end.
+static void referTo(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& reference) {
+  const auto* curve = castTo<OdDbCurve>(&object);
+  if (!curve) return;
+  if (castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve) || castTo<OdDb3dPolyline>(curve)) {
+    return referToSegment(*curve, point, reference);
+  }
+  OdGePoint3d closest, start, end;
+  if (curve->getClosestPointTo(point, closest) || curve->getParamAtPoint(closest, reference.nearPointParam)) return;
+  const auto shape = curve->getGeCurve();
+  if (double last = 0; shape && shape->type() == OdGeType::lineSeg && !curve->getEndParam(last) && last != 0) {
+    reference.nearPointParam /= last;
+  }
+  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
+  if (isEnd && !curve->getStartPoint(start) && !curve->getEndPoint(end)) {
+    const bool isAtStart = point.distanceTo(start) <= point.distanceTo(end);
+    reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
+    // The endpoint belongs to something else, e.g. an arrowhead of a dimension.
+    if (!point.isAt(isAtStart ? start : end)) reference.osnapType = Ref::kNear;
+  }
 }
 
-// An object within a block, and how it lies in the drawing.
+// An object in a block, with its transform to WCS.
 struct Nested {
   OdDbObjectIdArray path;
   OdGeMatrix3d toWorld;
@@ -56,7 +153,7 @@ static bool hasSnap(const OdDbEntity& object, Snap snap, const PointInBlock& poi
   return std::ranges::any_of(points, [&](const OdGePoint3d& p) { return point.isAt(p); });
 }
 
-// Through blocks within blocks. Of those that hide behind others the first will do.
+// Searches nested blocks recursively. If several objects have the point, returns the first.
 static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const OdGePoint3d& point) {
   const auto reference = open<OdDbBlockReference>(insert.path.last());
   if (!reference) return {};
@@ -74,14 +171,14 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
       owner = std::move(inner);
     }
   };
-  if (snap == Snap::kCenter)  // it lies beside its arc
+  if (snap == Snap::kCenter)  // the centre may be far from its arc, so all objects must be checked
     forEachInBlock(reference->blockTableRecord(), look);
   else
     forEachInBlockAt(reference->blockTableRecord(), inBlock, look);
   return owner;
 }
 
-// That of a block lies anywhere among its objects.
+// The insertion point of a block can be anywhere: finds the block reference in the path that has it.
 static void nameInsertion(OsnapPointRef& snap) {
   OdDbObjectIdArray& path = snap.paths[0];
   OdGeMatrix3d& toWorld = snap.transforms[0];
@@ -93,7 +190,8 @@ static void nameInsertion(OsnapPointRef& snap) {
   }
 }
 
-// The snaps of a block are those of all its objects, but the object named is the one under the cursor.
+// For block references, snap points come from all objects inside, but the path contains the object under the cursor.
+// Replaces it by the object that the point belongs to.
 static void nameOwner(OsnapPointRef& snap) {
   const OdDbObjectIdArray& path = snap.paths[0];
   const auto named = open<OdDbEntity>(path.last());
@@ -112,7 +210,7 @@ static void nameOwner(OsnapPointRef& snap) {
   snap.paths[0] = owner->path, snap.transforms[0] = owner->toWorld, snap.markers[0] = 0;
 }
 
-// Of two objects that cross within a block the snap names only one: adds the other.
+// For an intersection of two objects in the same block, the snap contains only one of them; adds the other.
 static void addCrossedInBlock(OsnapPointRef& snap) {
   const auto object = open<OdDbEntity>(snap.paths[0].last());
   const PointInBlock point(snap.point, snap.transforms[0].inverse());
@@ -157,7 +255,7 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
     reference.otherPath = other.path;
     splitXrefIdPath(reference.otherPath.objectIds, reference.otherXrefHandles);
   }
-  // Some containers aren't known to place what they show: a point that isn't found now would jump later.
+  // Some container objects can't be resolved correctly. Discard the reference, since the dimension would jump later.
   const Ref made = pointRefOf(reference);
   if (!made.isFoot() && !leadsBack(made, reference)) return false;
   references.append(std::move(reference));

@@ -1,4 +1,5 @@
-// How the points of a new dimension were given: which end, centre or crossing of which object each one is.
+// Associative dimensions: records which point of which object (endpoint, centre, intersection, …) each dimension point
+// was snapped to.
 #pragma once
 #include "annotation/dimension_association.h"
 #include "annotation/nested_entity.h"
@@ -6,21 +7,21 @@
 
 struct DimAssocPointRef {
   OdDbOsnapPointRef::OsnapType osnapType = OdDbOsnapPointRef::kNone;
-  OdDbFullSubentPath path, otherPath;  // the second object of a crossing
+  OdDbFullSubentPath path, otherPath;  // otherPath: the second object of an intersection
   OdArray<OdDbHandle> xrefHandles, otherXrefHandles;
   double nearPointParam = 0;
   OdGePoint3d point;  // WCS
-  int index = 0;      // which point of the dimension it is, from 0 to 3
+  int index = 0;      // index of the dimension's point, 0 to 3
 };
 using DimAssocPointRefs = OdArray<DimAssocPointRef>;
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record);
-// Whether the reference made of it finds the point again where it was snapped, or finds nothing yet. The foot of a
-// perpendicular or a tangent depends on where it comes from.
+// Whether the reference reproduces the snapped point, or can't be resolved yet: perpendicular and tangent points depend
+// on `from`.
 bool leadsBack(const OdDbOsnapPointRef& reference, const DimAssocPointRef& record, const OdGePoint3d* from = nullptr);
 
-// Right after a prompt: how its point was snapped. False, and nothing added, for a free point and for one on an object
-// that dimensions don't follow.
+// Call directly after a prompt: records how its point was snapped. Returns false for points without a snap, or on an
+// object that can't be referenced.
 bool recordPickedPointRef(DimAssocPointRefs& references, int index);
-// A point of an object that was selected to be dimensioned.
+// For a point of an object that was selected to be dimensioned.
 bool makeEntityPointRefs(DimAssocPointRefs& references, const lmutads::PickedGeometry& picked, const OdGePoint3d& point,
                          OdDbOsnapPointRef::OsnapType type, int index);

@@ -1,4 +1,4 @@
-// Questions that many commands ask.
+// Prompts shared by many commands.
 #pragma once
 #include "editor/input.h"
 #include "editor/jig.h"
@@ -7,50 +7,53 @@
 
 class KvApDocument;
 
-// Which word of the list the last prompt was answered with, from 1; 0 for another text. Options are numbered beside
-// their list, as drags answer them:
+// 1-based index of the keyword that answered the last prompt; 0 for other input. Define an enum next to the keyword
+// list, with the same numbers that drags return:
 //
 //   constexpr Keywords modeOptions{L"Chamfer Elevation"};
 //   enum ModeOption { kChamfer = 1, kElevation };
 //   switch (chosenKeyword(modeOptions)) { case kChamfer: return askChamfer(); …
 int chosenKeyword(const OdString& keywords);
 
-// A point in the WCS, as drags give it; kvedGetPoint answers in the UCS. After kvedInitGet, as all prompts.
+// Like kvedGetPoint, but returns WCS. Options are set with kvedInitGet.
 HostStatus askPoint(const OdString& prompt, OdGePoint3d& point);
-HostStatus askPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);  // from a base, WCS
-// From a base, until it lies elsewhere: `isSame` is said otherwise. Enter is no answer.
+// With a rubber band; base in WCS.
+HostStatus askPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);
+// Repeats until the point differs from the base; prints `isSame` if it doesn't. Enter is not accepted.
 HostStatus askOtherPoint(const OdGePoint3d& base, const OdString& prompt, const OdString& isSame, OdGePoint3d& point);
 
-// Yes or No: other answers are refused by the prompt itself. Enter gives the default; RTCAN on Esc.
+// Yes or No; the prompt rejects other answers. Enter returns the default, Esc RTCAN.
 HostStatus askYesNo(const OdString& prompt, bool defaultIsYes, bool& yes);
-// Two older forms, for the commands that have them. This one adds "[Yes/No] <No>: " to the question; Enter: RTNONE with
-// the default.
+// Two older variants. This one appends "[Yes/No] <No>: " to the question. After Enter it returns RTNONE and the
+// default.
 HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, bool extraNewline = false);
-// As a text, so that "_y" and "ye" count too.
+// Reads the answer as text, so that "_y" and "ye" are accepted too.
 HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes);
-// Before a file of a typed name is written. RTNORM also where there is none, RTREJ when the user keeps it.
+// Call before writing a file whose name was typed: asks whether to replace an existing file. RTNORM: write it (also if
+// it doesn't exist), RTREJ: the user wants to keep it.
 HostStatus askToReplace(const OdString& file);
-// Through a drag, WCS. An empty prompt asks to pick a point. RTKWORD: one of the keywords.
+// Asks for a point (WCS) with a drag. The default prompt is "Specify a point". RTKWORD: a keyword was chosen.
 HostStatus getPointByJig(const OdGePoint3d* base, const OdString& prompt, const OdString& keywords, OdGePoint3d& point,
                          bool noLimitsCheck = false);
 inline HostStatus getPointSimple(const OdString& prompt, OdGePoint3d& point) {
   return getPointByJig(nullptr, prompt, {}, point);
 }
-// Radians as the user typed or showed them; ANGBASE does not count for a typed angle.
+// In radians. ANGBASE isn't applied to typed angles.
 HostStatus getRawAngle(const OdGePoint3d* base, const OdString& prompt, double& angle);
 HostStatus getRawAngleTyped(const OdString& prompt, double& angle, bool& typed);
-// An angle to turn by, counter-clockwise: what is typed counts in the ANGDIR sense, with its sign and all its turns.
+// Rotation angle, counter-clockwise. A typed angle is interpreted according to ANGDIR, and keeps its sign and full
+// turns.
 HostStatus getTurn(const OdGePoint3d* base, const OdString& prompt, double& angle);
-// The angle of the prompt just answered, when a negative one was typed; else the one given. With `direction` the sign
-// goes there and the angle comes back positive, within one turn.
+// If a negative angle was typed at the last prompt, returns that instead of `angle`. With `direction`, returns the sign
+// there and the angle as a positive value within one turn.
 double acquireJigAngleString(double angle, double* direction = nullptr);
-// What was typed at the prompt just answered.
+// The text typed at the last prompt.
 inline HostStatus acquireStringByJig(OdString& text) {
   return KvEdJig().acquireString(text) == KvEdJig::kNormal ? RTNORM : RTERROR;
 }
-// An angle that counts from ANGBASE in the ANGDIR sense, as drags give it, from the X axis.
+// Converts an angle relative to ANGBASE and ANGDIR, as returned by drags, to one from the X axis.
 double angleFromXAxis(double angle);
-// Refuses an answer: says why and drops what is left of the script or expression that gave it.
+// Prints why an answer was rejected, and discards the rest of the script or expression that gave it.
 template <class... A>
 void printfTerminalLsp(std::wstring_view pattern, const A&... arguments) {
   kvutPrintf(pattern, arguments...);
@@ -58,13 +61,13 @@ void printfTerminalLsp(std::wstring_view pattern, const A&... arguments) {
   kvedTerminalLsp();
 }
 
-// Keeps how the last point of the current document was given, as long as it lives: on the stack, around one prompt.
+// Records how the next point is given. Create it on the stack around a single prompt.
 class CKvEdFunEx final : public KvEdInputContextReactor {
  public:
   CKvEdFunEx();
   ~CKvEdFunEx() override;
   CKvEdFunEx(const CKvEdFunEx&) = delete;
-  bool isKeywordCaptured() const { return typed_; }  // or any other text
+  bool isKeywordCaptured() const { return typed_; }  // a keyword or any other text was typed
   void capturedTextToRawAngle(double& angle) const;
 
  private:

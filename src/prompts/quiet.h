@@ -1,4 +1,5 @@
-// A program with CMDECHO 0 runs the command: it reads results from variables, and wants no reports and menus.
+// True if a program runs the command with CMDECHO 0: no reports and menus are wanted, since it reads results from
+// variables.
 #pragma once
 #include "core/variables.h"
 #include "editor/command_stack.h"

@@ -1,14 +1,15 @@
-// What commands say about objects that they can't take. Each function checks, tells, and answers whether it refused:
+// Checks whether a command may use an object. If not, they print the reason and return true:
 //
 //   if (refuseLocked(id) || refuseOutsideWorkset(id)) continue;   // ask again
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
-bool refuseLocked(OdDbObjectId id);          // its layer is locked
-bool refuseOutsideWorkset(OdDbObjectId id);  // a reference is being edited, and this is no part of it
-// Neither of the two, or the user reads why: what commands that change one object give to pickObject.
+bool refuseLocked(OdDbObjectId id);  // the object is on a locked layer
+// The object isn't part of the block reference that is being edited in place.
+bool refuseOutsideWorkset(OdDbObjectId id);
+// False, after a message, if either of the two applies. Can be passed to pickObject as `accepts`.
 bool mayChange(OdDbObjectId id);
-int leaveOutLocked(OdDbObjectIdArray& ids);  // takes them out, and says how many there were
+int leaveOutLocked(OdDbObjectIdArray& ids);  // removes objects on locked layers and reports their number
 
-bool refuseBadLetters(const OdString& name);  // in a message box: it has letters that no name may have
+bool refuseBadLetters(const OdString& name);  // shows a message box if the name has invalid characters

@@ -2,8 +2,8 @@
 #include "editor/coordinates.h"
 #include "editor/session.h"
 
-// Right after a prompt for a side: the point, or the mouse itself where a snap led it onto the object that is in
-// question, which has no side. WCS.
+// Call directly after a prompt for a side. If an object snap moved the point onto the object itself, it has no side;
+// then returns the actual mouse position. WCS.
 inline OdGePoint3d sidePoint(const OdGePoint3d& answer, bool liesOnObject) {
   const auto hand = session().handThere();
   return liesOnObject && hand ? kvdbUcs2Wcs(*hand) : answer;

@@ -33,10 +33,10 @@ constexpr int tangentSnapOnly = 256;
 
 struct TouchedObject {
   OdGeCurve3dPtr curve;  // in the UCS plane
-  double param = 0;      // where it was picked
+  double param = 0;      // at the picked point
 };
 
-// Of a polyline only the segment counts that was picked.
+// For a polyline, only the picked segment is used.
 OdGeCurve3dPtr pickedPiece(OdGeCurve3dPtr curve, const OdGePoint3d& point) {
   const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(curve.get());
   if (!chain) return curve;
@@ -46,14 +46,14 @@ OdGeCurve3dPtr pickedPiece(OdGeCurve3dPtr curve, const OdGePoint3d& point) {
   return piece ? piece->copy() : nullptr;
 }
 
-// The reason when the object can't serve, else null.
+// Returns the error message if the object can't be used, else null.
 const Text* take(const DeferredSnap& snap, const OdGePoint3d& point, TouchedObject& object) {
   const auto* entity = dynamic_cast<const OdDbCurve*>(snap.entity.get());
   if (!entity) return &needsTangent;
   const OdGePlane plane(kvdbUcs2Wcs(OdGePoint3d()), ucsNormalVector());
   const OdGeCurve3dPtr curve = pickedPiece(entity->getGeCurve(), point);
   if (!curve) return &needsTangent;
-  if (curve->isLinear()) {  // a spline may be straight, too
+  if (curve->isLinear()) {  // also true for straight splines
     if (!isLevel(point, curve->firstDeriv(curve->closestParamTo(point)), plane.normal())) return &notLevel;
   } else {
     OdGePlane own;
@@ -79,7 +79,7 @@ HostStatus pickTangentObject(const OdString& prompt, TouchedObject& object) {
     kvedInitGet(kAnyText | kNoLimits);
     const HostStatus status = kvedGetPointEx(Deferred::kTangentOnly, nullptr, prompt, point, snap);
     if (status == RTCAN) return RTCAN;
-    if (status == RTNORM && !snap.entity) snap.entity = entityAt(point);  // typed points don't snap
+    if (status == RTNORM && !snap.entity) snap.entity = entityAt(point);  // typed points don't snap to objects
     const Text* refused = status == RTNORM ? take(snap, kvdbUcs2Wcs(point), object) : &needsTangent;
     if (!refused) return RTNORM;
     kvedPrompt(*refused);

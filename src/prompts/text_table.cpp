@@ -2,7 +2,7 @@
 
 #include "core/text_file.h"
 
-// Chinese, Japanese and Korean letters take the place of two others.
+// Chinese, Japanese and Korean characters are two columns wide.
 static bool isWide(wchar_t c) {
   constexpr std::pair<wchar_t, wchar_t> wide[] = {{0x1100, 0x115F}, {0x2E80, 0xA4CF},  {0xAC00, 0xD7A3},
                                                   {0xF900, 0xFAFF}, {0xFE30, 0xFE6F},  {0xFF00, 0xFF60},
