@@ -1,6 +1,6 @@
 #include "app/announce.h"
 
-// Announcements are made before anything else of the module runs: a plain list needs nothing to stand already.
+// A linked list needs no constructor, so it is valid when static initializers add to it.
 static const Announcement* latest = nullptr;
 
 Announcement::Announcement(const char* name, const std::type_info& type, AnyFunction function)

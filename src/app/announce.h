@@ -1,7 +1,8 @@
-// Lets a file add a class or a function to the module without including it anywhere: others look it up by name.
+// Registry of classes and functions by name, so that a source file can add something to the module without being
+// included anywhere.
 //
-//   ANNOUNCE_COMMAND(LineCmd);           // beside the class: command_table.cpp gives it its names and flags
-//   ANNOUNCE(installMirrorDrawReactors);  // beside the function: called at the start of the module
+//   ANNOUNCE_COMMAND(LineCmd);            // after the class; command_table.cpp defines its names and flags
+//   ANNOUNCE(installMirrorDrawReactors);  // after the function; called when the module starts
 #pragma once
 #include <memory>
 #include <stdexcept>
@@ -16,7 +17,7 @@ class Announcement {
       : Announcement(name, typeid(F), reinterpret_cast<AnyFunction>(function)) {}
   Announcement(const char* name, const std::type_info& type, AnyFunction function);
 
-  static const Announcement& find(const char* name);  // throws std::logic_error when nobody has announced it
+  static const Announcement& find(const char* name);  // throws std::logic_error if the name isn't registered
 
   const char* const name;
   const std::type_info& type;
@@ -24,7 +25,7 @@ class Announcement {
   const Announcement* const next;
 };
 
-// Throws std::logic_error when nobody has announced the name, or with another type.
+// Throws std::logic_error if the name isn't registered or has another type.
 template <class F>
 F* announced(const char* name) {
   const Announcement& found = Announcement::find(name);
@@ -32,7 +33,7 @@ F* announced(const char* name) {
   return reinterpret_cast<F*>(found.function);
 }
 
-// A function that makes an object of the class, known by its base.
+// Factory function that creates an object and returns it as its base class.
 template <class Base, class... A>
 using Maker = std::unique_ptr<Base>(A...);
 template <class Class, class Base, class... A>

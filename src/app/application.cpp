@@ -2,27 +2,28 @@
 
 #include "app/module_part.h"
 
-// In the order of being made; they are taken down in the opposite one.
+// Created in this order, destroyed in reverse order.
 static const char* const moduleParts[] = {
-    "SharedVariables",           // what commands remember between their runs
-    "PropertyRows",              // what the Properties palette shows beside the properties of the objects
-    "PaletteSets",               // the owner of all palettes
-    "Commands",                  // every command of the module
-    "Palettes",                  // the palettes themselves, and the variables that tell whether they show
-    "Services",                  // what other modules reach by name
-    "HatchAssociation",          // keeps hatches with their boundaries
-    "CalContext",                // the calculator with its variables
-    "LayerPrevious",             // what LAYERP takes back
-    "SelectedArrays",            // their grips
-    "MaximizedViewport",         // whether one fills the screen, as a variable
-    "CurrentPlotStyle",          // CPLOTSTYLE, which takes only names that are known
-    "LinetypeChooser",           // "Other…" in lists of linetypes
-    "MirrorDrawing",             // draws the mirror image of what is drawn
+    "SharedVariables",           // values that commands remember between runs
+    "PropertyRows",              // additional rows of the Properties palette
+    "PaletteSets",               // owns all palettes
+    "Commands",                  // all commands of the module
+    "Palettes",                  // the palettes, and the variables that tell whether they are visible
+    "Services",                  // interfaces for other modules
+    "HatchAssociation",          // updates associative hatches when their boundary changes
+    "CalContext",                // the calculator and its variables
+    "LayerPrevious",             // undo information for LAYERP
+    "SelectedArrays",            // grips of associative arrays: keeps track of the selected ones
+    "MaximizedViewport",         // system variable: is a viewport maximized?
+    "CurrentPlotStyle",          // CPLOTSTYLE, with validation of the name
+    "LinetypeChooser",           // "Other…" in linetype lists
+    "MirrorDrawing",             // draws a mirrored copy of new objects
     "AttEditorReactor",          // numbers the attributes of new block references
-    "AreaNumbers",               // the next number of AREATABLE goes back with Undo
-    "CKvAutoLayerMgr",           // puts what a command draws onto its layer
-    "DefaultScaleLists",         // their dialog, for the program
-    "YbTcPaletteEditorReactor",  // gives the commands of tools their settings
+    "AreaNumbers",               // makes the next number of AREATABLE follow undo
+    "CKvAutoLayerMgr",           // assigns new objects of certain commands to a layer
+    "LeftOutLayer",              // warns when new objects are on a layer that won't be plotted
+    "DefaultScaleLists",         // provides the dialog for the default scale lists
+    "YbTcPaletteEditorReactor",  // applies the settings of tool palettes to commands
 };
 
 CTARNCmdsApp::CTARNCmdsApp() = default;

@@ -1,4 +1,4 @@
-// The module as a whole: what is made when the host starts it, and taken down again when the host stops it.
+// Starts and stops the module: creates its parts when the host loads it, and destroys them when it is unloaded.
 #pragma once
 #include <memory>
 #include <vector>

@@ -67,7 +67,7 @@ void runCommandObject(const char* commandClass) {
 }
 
 void runCommandObject(const char* commandClass, const SelectionSet& selected) {
-  const TemporaryVariable taken(L"PICKFIRST", 1);  // these were asked for
+  const TemporaryVariable taken(L"PICKFIRST", 1);  // PICKFIRST may be off, but this selection must be used
   kvedSSSetFirst(selected);
   if (!session().running.empty()) session().running.back().hasReadPickfirst = false;
   runCommandObject(commandClass);

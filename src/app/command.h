@@ -1,9 +1,10 @@
-// The base of every command. The host runs a command by making an object of its class, calling execute and deleting it.
+// RxCommand, the base class of all commands. To run a command, the host creates an object of its class, calls execute
+// and deletes it.
 //
 //   class LineCmd final : public RxCommand {
-//     int execute() override;  // the dialogue, in order
+//     int execute() override;  // prompts and changes, in order
 //   };
-//   ANNOUNCE_COMMAND(LineCmd);  // its names and flags stand in command_table.cpp
+//   ANNOUNCE_COMMAND(LineCmd);  // its names and flags are defined in command_table.cpp
 #pragma once
 #include "app/announce.h"
 #include "core/resbuf.h"
@@ -15,33 +16,34 @@ class SelectionSet;
 class RxCommand {
  public:
   RxCommand();
-  virtual ~RxCommand();  // gives saved variables their values back, newest first
+  virtual ~RxCommand();  // restores saved system variables, newest first
   RxCommand(const RxCommand&) = delete;
   RxCommand& operator=(const RxCommand&) = delete;
 
-  virtual int execute() = 0;  // a HostStatus, which nobody reads
-  // The global name, "PLINE", which RxCmdManager gives. Some say another one, with "CMD" at its end.
+  virtual int execute() = 0;  // returns a HostStatus; RTERROR counts as a rejected answer
+  // The global name, e.g. "PLINE"; set by RxCmdManager. Some commands return another name, which ends with "CMD".
   virtual const wchar_t* internalName() const { return globalName_.c_str(); }
 
-  // All changes from here to the end of the command, or to endUndoGroup, are taken back by one U. Without a name the
-  // group is called after the command.
+  // Groups all changes until endUndoGroup, or the end of the command, into a single undo step. The default name is that
+  // of the command.
   void beginUndoGroup(const wchar_t* name = nullptr);
   void endUndoGroup();
   virtual void undoMark();
-  virtual void undoBack();  // to the last mark; without one it says that everything is undone
+  virtual void undoBack();  // to the last mark; if there is none, prints that everything has been undone
   int undoMarkCount() const { return undoMarkCount_; }
 
-  // Keeps the value of a system variable; the command changes it then as it likes.
+  // Saves a system variable, so that the command can change it temporarily. The destructor restores it.
   void saveSysVar(const wchar_t* name);
   void restoreLastSavedSysVar();
 
-  // While it is installed, the command is asked about every object that joins a selection.
+  // After this call, rejectSelectedObject is called for each object that is added to a selection.
   void installSelectionFilter();
   void removeSelectionFilter();
   virtual bool rejectSelectedObject(OdDbObjectId) { return false; }
   virtual void reportRejectedObjects(const OdDbObjectIdArray& /*selected*/, const OdDbObjectIdArray& /*newlySelected*/,
                                      const OdDbObjectIdArray& /*rejected*/) {}
-  virtual void resetSelectionFilter(int /*failedMethod*/) {}  // a pick, window … found nothing: a FailedSelection
+  // A selection attempt found nothing; the argument is a FailedSelection.
+  virtual void resetSelectionFilter(int /*failedMethod*/) {}
 
  private:
   friend class RxCmdManager;
@@ -56,12 +58,12 @@ class RxCommand {
   std::unique_ptr<CCommandSSGetFilterReactor> selectionFilter_;
 };
 
-// "PLINE", "PLINECMD" → "PLINE": what a command's undo group is called.
+// Name of the undo group: "PLINE" for "PLINE" or "PLINECMD".
 OdString undoNameOf(const OdString& internalName);
 
-// Runs a command inside the running one, without a step or notifications of its own.
+// Runs a command within the current one, without its own undo step and notifications.
 void runCommandObject(const char* commandClass);
-// As if the user had selected these before.
+// The same, with a selection as if the user had made it before the command.
 void runCommandObject(const char* commandClass, const SelectionSet& selected);
 
 #define ANNOUNCE_COMMAND(Class) ANNOUNCE_CLASS(Class, RxCommand)

@@ -23,7 +23,7 @@ OdResult RxCmdManager::registerCommand(CreateCommand* create, const OdString& gr
   return result;
 }
 
-// A command stays in the stack of the document where it started, also when it switches to another one.
+// A running command belongs to the document where it was started, even if it activates another one.
 class RxCmdManager::Running {
  public:
   explicit Running(RxCommand* command) : command_(command), document_(kvDocManagerPtr()->curDocument()) {
@@ -53,10 +53,10 @@ void RxCmdManager::runCommand(CreateCommand* create) {
   if (!manager) return;
   const auto command = makeCommand(create);
   const Running running(command.get());
-  if (command->execute() == RTERROR && !wasLeftOpen()) noteRefusal();  // Enter or Esc only gave it up
+  if (command->execute() == RTERROR && !wasLeftOpen()) noteRefusal();  // after Enter or Esc the user just cancelled
 }
 
-// For the host, which offers classes that have no row in the command table.
+// Used by the host to run classes that aren't in the command table.
 static std::function<void()> commandOfClass(const char* commandClass) {
   return [create = announced<Maker<RxCommand>>(commandClass)] { RxCmdManager::runCommand(create); };
 }

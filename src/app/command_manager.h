@@ -1,4 +1,4 @@
-// Registers the module's commands with the host, and knows which of them run in which document.
+// Registers the module's commands with the host and keeps track of running commands per document.
 #pragma once
 #include "app/command.h"
 
@@ -9,20 +9,20 @@ class RxCmdManager {
   using CreateCommand = Maker<RxCommand>;
 
   RxCmdManager();
-  ~RxCmdManager();  // takes every registered command away from the host
+  ~RxCmdManager();  // unregisters all commands
   RxCmdManager(const RxCmdManager&) = delete;
-  static RxCmdManager* instance();  // null before the module starts and after it stops
+  static RxCmdManager* instance();  // null before the module has started and after it was stopped
 
-  // eInvalidInput without a create function; else what the host answers. Only accepted commands are remembered.
+  // Returns eInvalidInput if `create` is null, else the host's result.
   OdResult registerCommand(CreateCommand* create, const OdString& group, const OdString& globalName,
                            const OdString& localName, unsigned flags);
 
-  // A command object that knows its name: the first that its class was registered with.
+  // Creates a command object and sets its name: the first one registered for the class.
   static std::unique_ptr<RxCommand> makeCommand(CreateCommand* create);
-  // Makes a command object, runs it and deletes it, also when it throws. Does nothing without a manager.
+  // Creates, executes and deletes a command object. Does nothing if there is no manager.
   static void runCommand(CreateCommand* create);
 
-  // The innermost command that runs in the current document, or null. With a type: null when it is another one.
+  // The innermost running command of the current document, or null. With a type: null if it has another type.
   static RxCommand* currentCommand();
   template <class Command>
   static Command* current() {
@@ -36,5 +36,5 @@ class RxCmdManager {
   };
   class Running;
   std::vector<RegisteredCommand> registeredCommands_;
-  std::map<KvApDocument*, std::vector<RxCommand*>> runningCommands_;  // the innermost last
+  std::map<KvApDocument*, std::vector<RxCommand*>> runningCommands_;  // innermost last
 };

@@ -1,5 +1,5 @@
-// Adding to the drawing.
-// System variables by type: core/variables.h.
+// Helper functions for commands that add objects to the drawing. Typed access to system variables is in
+// core/variables.h.
 #pragma once
 #include <memory>
 
@@ -10,5 +10,5 @@
 class OdDbDatabase;
 class OdDbEntity;
 
-// Null when it was not appended; the entity is gone then. One that is in a drawing already has its id.
+// Returns null and deletes the entity if it can't be added. If it is in a drawing already, returns its id.
 OdDbObjectId appendEntityToCurrentSpace(std::unique_ptr<OdDbEntity> entity, OdDbDatabase* database = nullptr);

@@ -1,4 +1,4 @@
-// Makes every command of the module known to the host.
+// Table of all commands of the module; registers them with the host.
 #include "app/command_manager.h"
 #include "app/module_part.h"
 #include "core/translation.h"
@@ -10,9 +10,9 @@ constexpr const wchar_t* commandGroup = L"TARN_COMMAND_GROUP";
 
 struct CommandRow {
   const wchar_t* globalName;
-  const char* commandClass;  // announced beside the class; a class may serve several names
+  const char* commandClass;  // registered with ANNOUNCE_COMMAND; several names may use the same class
   unsigned flags = 0;
-  const wchar_t* localName = nullptr;  // where it differs from the global one
+  const wchar_t* localName = nullptr;  // if different from the global name
 };
 
 // In the order of registration.
@@ -443,7 +443,7 @@ const CommandRow commandRows[] = {
     {L"SECTIONPLANESETTINGS", "CKvSectionPlaneSettingsCmd", kUsesPickSet},
 };
 
-// Commands of other origin that this group gives up.
+// Commands of other modules that are removed from this command group.
 const wchar_t* const removedNames[] = {
     L"OLESCALE",       L"DGNEXPORT",   L"DWFADJUST",      L"DWFCLIP", L"REFEDIT",    L"REFSET",
     L"DELAY",          L"RESUME",      L"RSCRIPT",        L"SCRIPT",  L"MLEADER",    L"MLEADERALIGN",

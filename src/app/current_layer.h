@@ -1,6 +1,6 @@
-// Lets a command change objects on the current layer though it is locked:
+// RAII guard that unlocks the current layer, so that a command can change objects on it:
 //
-//   const UnlockedCurrentLayer unlocked;  // locked again at the end of the scope
+//   const UnlockedCurrentLayer unlocked;  // locks the layer again at the end of the scope
 #pragma once
 #include "database/id.h"
 
@@ -12,5 +12,5 @@ class UnlockedCurrentLayer {
   bool wasLocked() const { return !layer_.isNull(); }
 
  private:
-  OdDbObjectId layer_;  // null when there is nothing to be locked again
+  OdDbObjectId layer_;  // null if the layer wasn't locked
 };

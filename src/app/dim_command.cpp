@@ -2,12 +2,12 @@
 
 #include "core/variables.h"
 
-// The parts of a dimension, which DIMASSOC 0 asks for, can't be given another text later.
+// With DIMASSOC 0 the dimension is exploded into separate objects, so its text can't be edited later.
 bool CKvDimRxCommand::asksText() const { return isDimMode() || shortVariable(L"DIMASSOC") == 0; }
 
 namespace {
 
-// DIMLINEAR with its direction preset.
+// DIMLINEAR with a fixed direction.
 template <int direction>
 class PresetLinearDimension : public CKvDimRxCommand {
   int execute() override {

@@ -1,17 +1,17 @@
-// The base of the commands that dimension: what is preset when another command runs them.
+// Base class of dimension commands, with options that are preset when another command runs them.
 #pragma once
 #include "app/command.h"
 
 class CKvDimRxCommand : public RxCommand {
  public:
-  // -1: started by its own name, 0: from the dimensioning mode; others preset an option.
+  // -1: started directly, 0: from the dimensioning mode DIM; other values select an option.
   int dimTypeCode() const { return dimTypeCode_; }
   void setDimTypeCode(int code) { dimTypeCode_ = code; }
-  void setDimMode(bool on) { isDimMode_ = on; }  // with an option preset
+  void setDimMode(bool on) { isDimMode_ = on; }  // dimensioning mode, in addition to an option
 
  protected:
   bool isDimMode() const { return isDimMode_ || dimTypeCode_ == 0; }
-  bool asksText() const;  // before the dimension is added, unless the user gave one
+  bool asksText() const;  // whether to prompt for the text before the dimension is created
   int dimTypeCode_ = -1;
 
  private:

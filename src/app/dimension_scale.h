@@ -1,4 +1,4 @@
-// How large dimensions and what goes with them are drawn.
+// Scale factor for the size of dimensions and related annotations.
 #pragma once
 
-double dimensionScale();  // DIMSCALE, or that of the annotation scale
+double dimensionScale();  // DIMSCALE, or the current annotation scale

@@ -1,4 +1,4 @@
-// The objects through which other modules reach dialogs and editors of this one.
+// Interfaces that give other modules access to dialogs and editors of this module.
 #include "services/module_interfaces.h"
 
 #include "app/command.h"

@@ -7,9 +7,9 @@
 namespace {
 struct LispFunction {
   const wchar_t* name;
-  const char* handler;  // an announced LispHandler, or the class of a command
+  const char* handler;  // name of a registered LispHandler or command class
 };
-// The place in the table is the code that the host calls.
+// The index in the table is the function code passed by the host.
 const LispFunction lispFunctions[] = {
     {L"CAL", "lispCal"},
     {L"BPOLY", "lispBpoly"},
@@ -27,7 +27,7 @@ const LispFunction lispFunctions[] = {
 
 void lispDefunTable() {
   for (int code = 0; code < int(std::size(lispFunctions)); ++code) {
-    Announcement::find(lispFunctions[code].handler);  // a wrong name ends the start
+    Announcement::find(lispFunctions[code].handler);  // throws if the handler isn't registered
     kvedDefun(lispFunctions[code].name, code);
   }
 }

@@ -1,10 +1,10 @@
-// The functions that the module adds to LISP.
+// LISP functions provided by this module.
 #pragma once
 #include "core/resbuf.h"
 
-// What an area announces: it gets the arguments and sets the value with kvedRet….
+// Signature of a function registered with ANNOUNCE. It returns its value with kvedRet….
 using LispHandler = HostStatus(const OdResBufList& arguments);
 
-void lispDefunTable();  // in the current document
+void lispDefunTable();  // defines the functions in the current document
 void lispUndefTable();
-HostStatus lispInvokeFunction();  // RTERROR when the code that the host calls is none of ours
+HostStatus lispInvokeFunction();  // RTERROR if the requested function code is unknown

@@ -1,8 +1,8 @@
-// Something that lives from the start of the module to its stop: the constructor installs it, the destructor takes all
-// of it away again.
+// A component that exists as long as the module is loaded. The constructor installs everything it needs, the destructor
+// removes it.
 //
 //   class MirrorDrawing final : public ModulePart { … };
-//   ANNOUNCE_PART(MirrorDrawing);  // application.cpp knows the names and their order
+//   ANNOUNCE_PART(MirrorDrawing);  // application.cpp lists the parts in order of creation
 #pragma once
 #include "app/announce.h"
 

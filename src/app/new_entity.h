@@ -1,5 +1,5 @@
-// New objects as the user has set them up: layer, colour and the rest of the current properties, the plane of the UCS,
-// the current thickness.
+// Creates an entity with the current properties: layer, colour, linetype etc., the UCS normal and the current
+// thickness.
 //
 //   auto line = newEntity<OdDbLine>(start, end);
 //   appendEntityToCurrentSpace(std::move(line));

@@ -22,6 +22,6 @@ void updateEntitiesAndReport(const OdDbObjectIdArray& ids, bool report) {
   for (OdDbObjectId id : ids) kvdbEntUpd(id);
   if (!report) return;
   const OdDbDatabase* database = workingDatabase();
-  if (database && !database->tilemode()) kvutPrintf(regeneratingLayout);  // also from within a viewport
+  if (database && !database->tilemode()) kvutPrintf(regeneratingLayout);  // also while the user works inside a viewport
   kvutPrintf(regeneratingModel);
 }

@@ -1,9 +1,9 @@
-// What commands do to a list of objects, each in one step.
+// Operations on lists of objects.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
 
 void highlightObjectIds(const OdDbObjectIdArray& ids, bool on);
-void eraseObjectIds(const OdDbObjectIdArray& ids);  // what doesn't open for write stays
-// Drawn anew; with the report the command line tells of it as after REGEN.
+void eraseObjectIds(const OdDbObjectIdArray& ids);  // skips objects that can't be opened for writing
+// Regenerates the objects; with `report`, prints the same message as REGEN.
 void updateEntitiesAndReport(const OdDbObjectIdArray& ids, bool report);

@@ -1,5 +1,4 @@
-// A choice that the user's profile keeps from one start of the program to the next. The field of a dialog takes it at
-// the end of its row (windows/fields.h), as it takes a Remembered.
+// A value stored in the user's profile. Can be passed to `field` in a dialog (windows/fields.h), like Remembered.
 //
 //   field(kExplode, explodes_, ProfileValue{dialogSettings() / L"insert_dialog", L"Explode", 0});
 #pragma once

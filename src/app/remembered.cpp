@@ -20,7 +20,7 @@ void recall(const wchar_t* name, OdGePoint3d& value) { KvGlobalVarManager::insta
 void recall(const wchar_t* name, OdGeVector3d& value) { KvGlobalVarManager::instance().getVector(name, value); }
 
 void keep(const wchar_t* name, RememberedFor scope, int value) {
-  // As commands of other modules look for it: a short number where it fits.
+  // Other modules expect a short if the value fits.
   if (value == int16_t(value)) {
     registered(name, scope).setShort(name, value);
   } else {

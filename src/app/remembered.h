@@ -1,12 +1,12 @@
-// A value that a command keeps from one run to the next and offers again.
+// A value that a command remembers as the default for its next run.
 //
-//   constexpr Remembered<int> lastInscribed{L"GlbKey_Polygon_Mode", 1};   // 1 until it was set
+//   constexpr Remembered<int> lastInscribed{L"GlbKey_Polygon_Mode", 1};   // 1 is the initial value
 //   int inscribed = lastInscribed.get();
 //   lastInscribed.set(inscribed);
 //
-// Numbers, texts, points, vectors, yes and no, and enumerations are kept. Each open drawing has its own value; one that
-// counts for all says so: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. The field of a dialog takes one at the end
-// of its row (windows/fields.h). What needs more (whole objects) is kept by variable_store.h.
+// Supports numbers, strings, points, vectors, bools and enums. By default each open drawing has its own value; to share
+// one: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. Can be passed to `field` in a dialog (windows/fields.h). For
+// other types, such as whole objects, use variable_store.h.
 #pragma once
 #include <string>
 #include <type_traits>
@@ -16,7 +16,7 @@
 
 enum class RememberedFor { kDrawing, kProgram };
 
-// Leaves the value as it is when nothing was kept.
+// Leaves `value` unchanged if there is no stored value.
 void recall(const wchar_t* name, int& value);
 void recall(const wchar_t* name, double& value);
 void recall(const wchar_t* name, OdString& value);
@@ -41,7 +41,7 @@ class Remembered {
       : name_(name), first_(first), scope_(scope) {}
 
   T get() const { return get(T(first_)); }
-  T get(const T& first) const {  // for a first value that is known only now
+  T get(const T& first) const {  // for an initial value computed at run time
     Kept value = Kept(first);
     ::recall(name_, value);
     return T(value);

@@ -40,12 +40,12 @@ void CCommandSSGetFilterReactor::ssgetAddFilter(const SelectionSet& current, Sel
 
 void CCommandSSGetFilterReactor::selectionFailed(FailedSelection method) { owner_->resetSelectionFilter(method); }
 
-// Arrays of blocks and tables are selected as a whole.
+// Arrays and tables are block references too, but are selected as a whole.
 bool CCommandSSGetFilterReactor::isPartOfBlock(const SelectedObject& object) {
   return object.path.length() > 1 && object.id.objectClass() == OdDbBlockReference::desc();
 }
 
-// An attribute can't stand without its reference: it becomes a text.
+// An attribute can't exist without its block reference, so the copy is a text.
 static std::unique_ptr<OdDbEntity> freeCopy(const OdDbEntity& part) {
   if (auto* attribute = castTo<OdDbAttribute>(&part)) {
     return std::make_unique<OdDbText>(static_cast<const OdDbText&>(*attribute));

@@ -1,5 +1,6 @@
-// Asks a command about every object that joins a selection while it runs. A part picked inside a block reference is
-// copied to its place in the drawing, and the copy is selected instead; the copies live as long as the filter.
+// Lets a command reject objects while the user selects them (RxCommand::rejectSelectedObject). If the user picks a part
+// of a block reference, a copy of that part is added to the drawing and selected instead; the copies are deleted with
+// the filter.
 #pragma once
 #include "editor/selection.h"
 
@@ -7,14 +8,14 @@ class RxCommand;
 
 class CCommandSSGetFilterReactor final : public KvEdSSGetFilter {
  public:
-  explicit CCommandSSGetFilterReactor(RxCommand* owner);  // stands in every document that is open now
+  explicit CCommandSSGetFilterReactor(RxCommand* owner);  // installed in all documents open at this time
   ~CCommandSSGetFilterReactor() override;
   void ssgetAddFilter(const SelectionSet& current, SelectionSet& added) override;
   void selectionFailed(FailedSelection method) override;
 
  private:
   static bool isPartOfBlock(const SelectedObject& object);
-  OdDbObjectId copyOfPart(const SelectedObject& picked);  // null when it can't be copied
+  OdDbObjectId copyOfPart(const SelectedObject& picked);  // null if the part can't be copied
 
   RxCommand* owner_;
   OdDbObjectIdArray copiedEntities_;

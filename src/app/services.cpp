@@ -1,4 +1,4 @@
-// What the module offers to the host and to other modules by name.
+// Interfaces and functions that the module provides to the host and other modules by name.
 #include "services/system.h"
 
 #include "app/module_part.h"
@@ -7,7 +7,7 @@ namespace {
 
 struct ServiceRow {
   const wchar_t* name;
-  const char* serviceClass;  // announced as a CLmUnknown
+  const char* serviceClass;  // registered as a CLmUnknown
 };
 const ServiceRow services[] = {
     {L"CLmXrefSerivce", "CKvXrefSerivceImpl"},
@@ -23,7 +23,7 @@ const ServiceRow services[] = {
 
 struct FunctionRow {
   const wchar_t* name;
-  const char* function;  // announced
+  const char* function;  // registered with ANNOUNCE
 };
 const FunctionRow functions[] = {
     {L"key_RenamePalettes", "renamePalettes"},

@@ -134,7 +134,7 @@ KvGlobalVarManager::Result KvGlobalVarManager::setIdArray(const OdString& name, 
 
 void KvGlobalVarManager::documentToBeDestroyed(KvApDocument* document) {
   const std::scoped_lock lock(mutex_);
-  const auto ended = documents_.extract(document);  // its objects may still use the store while they go
+  const auto ended = documents_.extract(document);  // extract first, since destructors of the objects may use the store
 }
 
 namespace {

@@ -1,10 +1,11 @@
-// Values that commands remember between their runs: the last radius, the last folder, the state of an option.
-// A name is registered once, for the whole program or for each open drawing; a drawing's values go with it.
+// Storage for values that commands remember between runs: the last radius, the last folder, the state of an option.
+// Each name is registered either for the whole program or per drawing; values per drawing are deleted when it is
+// closed.
 //
 //   auto& store = KvGlobalVarManager::instance();
 //   store.registerVar(KvGlobalVarManager::kPerDocument, L"g_KeyDefaultRadiusDoc");
 //   double radius = 1;
-//   store.getReal(L"g_KeyDefaultRadiusDoc", radius);   // keeps 1 while there is none
+//   store.getReal(L"g_KeyDefaultRadiusDoc", radius);   // remains 1 if there is no value
 #pragma once
 #include <any>
 #include <map>
@@ -19,22 +20,22 @@ class KvGlobalVarManager final : public KvApDocManagerReactor {
   enum Mode { kNotRegistered = 0, kPerProcess = 1, kPerDocument = 2 };
   enum Result {
     kOk = 0,
-    kNoValue = 1,              // registered, but nothing was stored (in this drawing)
-    kRegisteredBefore = 2,     // with the same mode
-    kRegisteredOtherwise = 3,  // the old mode stays
+    kNoValue = 1,              // registered, but no value was stored (in this drawing)
+    kRegisteredBefore = 2,     // already registered with the same mode
+    kRegisteredOtherwise = 3,  // already registered with the other mode, which stays
     kUnknownName = 4,
     kOtherType = 5,
     kWrongMode = 6,
   };
 
   static KvGlobalVarManager& instance();
-  static void end();  // with the module
+  static void end();  // called when the module is unloaded
 
   Result registerVar(Mode mode, const OdString& name);
-  Result unregisterVar(const OdString& name);  // with all its values
+  Result unregisterVar(const OdString& name);  // also deletes its values
   Mode getMode(const OdString& name) const;
 
-  // A getter leaves `value` as it is unless the result is kOk.
+  // Getters leave `value` unchanged unless they return kOk.
   Result getValue(const OdString& name, OdResBuf& value) const;
   Result getInt(const OdString& name, int& value) const;
   Result getShort(const OdString& name, int& value) const;
@@ -42,7 +43,7 @@ class KvGlobalVarManager final : public KvApDocManagerReactor {
   Result getString(const OdString& name, OdString& value) const;
   Result getPoint(const OdString& name, OdGePoint3d& value) const;
   Result getVector(const OdString& name, OdGeVector3d& value) const;
-  Result getIdArray(const OdString& name, OdDbObjectIdArray& value) const;  // names with a value per drawing only
+  Result getIdArray(const OdString& name, OdDbObjectIdArray& value) const;  // only for names registered per document
 
   Result setValue(const OdString& name, const OdResBuf& value);
   Result setInt(const OdString& name, int value) { return setValue(name, {RTLONG, value}); }
@@ -53,7 +54,7 @@ class KvGlobalVarManager final : public KvApDocManagerReactor {
   Result setVector(const OdString& name, const OdGeVector3d& value) { return setPoint(name, value.asPoint()); }
   Result setIdArray(const OdString& name, const OdDbObjectIdArray& value);
 
-  // An object that lives as long as the drawing (or the module), made when it is first asked for.
+  // Returns an object that exists as long as the drawing (or the module); created on first use.
   template <class T>
   T& getOrCreateObject(Mode mode, const OdString& name) {
     registerVar(mode, name);
