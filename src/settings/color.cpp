@@ -1,4 +1,4 @@
-// COLOR and -COLOR: the colour of what is drawn next.
+// COLOR and -COLOR: set the current colour for new objects.
 #include "app/command.h"
 #include "core/translation.h"
 #include "database/database.h"

@@ -1,4 +1,4 @@
-// +DSETTINGS and +UCSMAN: dialogs that open at a page given by its number. +CUSTOMIZE has none to open.
+// +DSETTINGS and +UCSMAN: open a dialog at a given page. +CUSTOMIZE isn't supported.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"

@@ -12,7 +12,7 @@ constexpr Text askAngle{24004, L"\nPick angle: "};
 
 enum Control { kEast = 568, kOther = 572, kFirstLabel = 573, kAngleLabel = 578, kAngle, kPick };
 
-// Which of the four directions an angle is, or -1.
+// Index of the main direction (east, north, west, south), or -1.
 int mainDirection(double angle) {
   for (int i = 0; i < 4; ++i) {
     if (std::abs(angle - i * OdaPI2) < 0.01) return i;
@@ -73,6 +73,6 @@ void DirectionContrlDlg::pickAngle() {
     return getRawAngleTyped(askAngle, angle, typed);
   });
   if (status != RTNORM) return;
-  angle_ = reduceAngle(angleFromXAxis(angle) + (typed ? angle_ : 0));  // a number counts on from the angle at hand
+  angle_ = reduceAngle(angleFromXAxis(angle) + (typed ? angle_ : 0));  // a typed angle is relative to the current one
   showAngle();
 }

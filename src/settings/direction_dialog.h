@@ -1,10 +1,10 @@
-// Where angles begin. While the dialog is open, ANGBASE has to be 0: what shows and is typed here counts from the east.
+// Dialog for the direction of angle 0. ANGBASE must be 0 while it is open, since its angles are relative to the X axis.
 #pragma once
 #include "windows/host_dialog.h"
 
 class DirectionContrlDlg final : public CKvUiDialog {
  public:
-  // Radians from the X axis, counter-clockwise; the numbers show in this unit.
+  // `angle` is in radians from the X axis, counter-clockwise. angleUnit and precision define how it is displayed.
   DirectionContrlDlg(double angle, int angleUnit, int precision, CWnd* parent);
   double angle() const { return angle_; }
 
@@ -19,5 +19,5 @@ class DirectionContrlDlg final : public CKvUiDialog {
 
   double angle_;
   const int unit_, precision_;
-  bool isShowing_ = false;  // the text changes because the angle did
+  bool isShowing_ = false;  // ignore EN_CHANGE: the program sets the text
 };

@@ -1,4 +1,4 @@
-// The dialog of DSETTINGS and OSNAP.
+// The drafting settings dialog, opened by DSETTINGS and OSNAP.
 #pragma once
 #include "settings/drafting_pages.h"
 

@@ -6,8 +6,7 @@
 #include "windows/color_dialog.h"
 #include "windows/controls.h"
 
-// Coordinates
-// -----------------------------------------------------------------------------------------------------------
+// Pointer input -------------------------------------------------------------------------------------------------------
 
 CKvdlgPointerInputSet::CKvdlgPointerInputSet(CWnd* parent) : CKvUiDialog(214, parent) {
   field({1131, 1132}, cartesian_, VariableValue{L"DYNPIFORMAT"});
@@ -15,13 +14,12 @@ CKvdlgPointerInputSet::CKvdlgPointerInputSet(CWnd* parent) : CKvUiDialog(214, pa
   field({1135, 1136, 1137}, shownWhen_, VariableValue{L"DYNPIVIS"});
 }
 
-// Lengths and angles
-// ----------------------------------------------------------------------------------------------------
+// Dimension input -----------------------------------------------------------------------------------------------------
 
 namespace {
 
 enum LabelControl { kOne = 1147, kTwo = 1148, kChosen = 1149 };
-constexpr int chosenFields[] = {1152, 1154, 1151, 1153, 1155};  // in the order of DYNDIGRIP's bits
+constexpr int chosenFields[] = {1152, 1154, 1151, 1153, 1155};  // in the order of the bits of DYNDIGRIP
 
 }  // namespace
 
@@ -50,8 +48,7 @@ void CKvdlgLabelInputSet::OnOK() {
   lmutads::setVar(L"DYNDIGRIP", fields);
 }
 
-// Their looks
-// -----------------------------------------------------------------------------------------------------------
+// Tooltip appearance --------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -75,7 +72,7 @@ struct Range {
 constexpr Range sizes{-3, 6}, widths{100, 1024}, percents{0, 100};
 OdString messageFor(const Range& range) { return formatText(outOfRange, range.least, range.most); }
 
-// Values of the profile's "Tooltip" settings; one out of range counts as 0.
+// A value in the "Tooltip" section of the profile. Values out of range are replaced by 0.
 struct TooltipSetting {
   const wchar_t* name;
   Range range;
@@ -86,7 +83,7 @@ struct TooltipSetting {
   void keep(int value) const { (currentProfile() / L"Tooltip").setInteger(name, value); }
 };
 
-// "DYNTOOLTIPS" 1 is the first choice.
+// The first radio button corresponds to DYNTOOLTIPS 1.
 struct Scope {
   void recall(int& choice) const { choice = !shortVariable(L"DYNTOOLTIPS"); }
   void keep(int choice) const { lmutads::setVar(L"DYNTOOLTIPS", int(choice == 0)); }

@@ -1,8 +1,8 @@
-// What dynamic input shows at the cursor.
+// Settings dialogs for dynamic input, i.e. the input fields and tooltips at the cursor.
 #pragma once
 #include "windows/host_dialog.h"
 
-// How coordinates show there, and when.
+// Format and visibility of coordinates.
 class CKvdlgPointerInputSet final : public CKvUiDialog {
  public:
   explicit CKvdlgPointerInputSet(CWnd* parent = nullptr);
@@ -11,7 +11,7 @@ class CKvdlgPointerInputSet final : public CKvUiDialog {
   int cartesian_ = 0, absolute_ = 0, shownWhen_ = 0;
 };
 
-// Which lengths and angles show while a grip is dragged.
+// Which dimensions are shown while a grip is dragged.
 class CKvdlgLabelInputSet final : public CKvUiDialog {
  public:
   explicit CKvdlgLabelInputSet(CWnd* parent = nullptr);
@@ -24,7 +24,7 @@ class CKvdlgLabelInputSet final : public CKvUiDialog {
   int shown_ = 0;
 };
 
-// How large and how transparent all of that is.
+// Size and transparency of the tooltips.
 class CKvdlgToolPromptFaceSet final : public CKvUiDialog {
  public:
   explicit CKvdlgToolPromptFaceSet(CWnd* parent = nullptr);

@@ -15,10 +15,11 @@ enum Control {
   kRunsOptions = 1142,
   kVariables = 15114,
 };
-constexpr BitBox inputBoxes[] = {{1111, 1}, {1112, 2}};  // of DYNMODE; negative: off, and as it was when on again
+// Bits of DYNMODE; a negative value means off, but keeps the bits.
+constexpr BitBox inputBoxes[] = {{1111, 1}, {1112, 2}};
 constexpr BitBox typingBoxes[] = {{15112, 4}, {15113, 8}};
-constexpr int withoutVariables = 16;                   // these are bits of AUTOCOMPLETEMODE
-enum Option { kStaysInPlace = 1, kWithoutEnter = 2 };  // of DYNOPTION
+constexpr int withoutVariables = 16;                   // bit of AUTOCOMPLETEMODE, like those in typingBoxes
+enum Option { kStaysInPlace = 1, kWithoutEnter = 2 };  // bits of DYNOPTION
 
 constexpr struct { int control, picture; } samples[] = {{1121, 218}, {1122, 219}, {1123, 217}};
 

@@ -1,4 +1,4 @@
-// ELEV: the elevation and thickness of what is drawn next.
+// ELEV: elevation and thickness of new objects.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"

@@ -1,4 +1,4 @@
-// GRID: the lines behind the drawing.
+// GRID: visibility and spacing of the grid.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -28,7 +28,7 @@ constexpr Keywords options{L"ON OFf Snap Major aDapt Limits Follow Aspect"};
 constexpr Keywords isometricOptions{L"ON OFf Snap Major aDapt Limits Follow"};
 enum Option { kOn = 1, kOff, kSnap, kMajor, kAdapt, kLimits, kFollow, kAspect };
 
-// The bits of GRIDDISPLAY, and what is asked about them.
+// Bits of GRIDDISPLAY with their prompts.
 struct Habit {
   int bit;
   Text question;
@@ -40,21 +40,21 @@ constexpr Habit followsUcs{8, {26741, L"Follow dynamic UCS? [Yes/No]"}};
 
 class KVGridCmd final : public RxCommand {
   int execute() override;
-  // False: it can't be used, and is to be asked again.
+  // Returns false if the answer is invalid and the prompt must be repeated.
   bool takeOption(const OdString& answer);
   void askMajorLines(), askAspect();
-  HostStatus askHabit(const Habit& habit);  // RTCAN on Esc
+  HostStatus askHabit(const Habit& habit);  // RTCAN after Esc
 };
 
 void turnOn(bool on = true) { lmutads::setVar(L"GRIDMODE", int(on)); }
 void setSpacing(const OdGePoint2d& spacing) { lmutads::setVar(L"GRIDUNIT", OdGePoint3d(spacing)); }
-// Along the axes of an isometric drawing, or both ways.
+// For isometric snap, the spacing along the isometric axes; otherwise equal in X and Y.
 void setSpacing(double distance) {
   const bool isometric = shortVariable(L"SNAPSTYL") == 1;
   setSpacing(isometric ? OdGePoint2d(distance * std::sqrt(3.0), distance / 2) : OdGePoint2d(distance, distance));
 }
 
-// "2x": so many times the spacing of the snap.
+// Whether the text is a multiple of the snap spacing, such as "2x".
 bool isTimesSnap(const OdString& text) {
   return text.find_first_of(L"xX", 1) != text.npos && !text.starts_with(L'x') && !text.starts_with(L'X');
 }
@@ -134,7 +134,7 @@ HostStatus KVGridCmd::askHabit(const Habit& habit) {
   return RTNORM;
 }
 
-// False on Esc, the value untouched.
+// Returns false after Esc; `value` is unchanged then.
 bool askSide(const OdString& question, double snap, double& value) {
   for (;;) {
     kvedInitGet(kNoNegative | kAnyText);

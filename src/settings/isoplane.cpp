@@ -1,4 +1,4 @@
-// ISOPLANE: which side of an isometric drawing the grid and ortho lie on.
+// ISOPLANE: the isometric plane used by grid, snap and ortho.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"

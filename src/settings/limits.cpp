@@ -1,4 +1,4 @@
-// LIMITS: the area that is to be drawn on, and whether points outside of it are refused.
+// LIMITS: the drawing area, and whether points outside it are rejected.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -23,7 +23,7 @@ class CKvLimitsCmd final : public RxCommand {
   int execute() override;
 };
 
-// RTNONE: Enter, the corner stays.
+// RTNONE after Enter: the corner is unchanged.
 HostStatus askCorner(const OdString& question, const OdString& keywords, OdGePoint3d& corner) {
   const OdString prompt =
       formatText(L"%s<%s,%s>: ", question, lmutads::FormatReal(corner.x), lmutads::FormatReal(corner.y));
@@ -39,7 +39,7 @@ HostStatus askCorner(const OdString& question, const OdString& keywords, OdGePoi
 
 int CKvLimitsCmd::execute() {
   const TemporaryUcs world{OdGeMatrix3d()};
-  const TemporaryVariable onTheGround(L"ELEVATION", 0.0);  // where a point without a height lies
+  const TemporaryVariable onTheGround(L"ELEVATION", 0.0);  // so that points without Z get height 0
   const bool inModel = lmutads::isModelSpace();
   for (;;) {
     OdGePoint3d low(spacingOf(L"LIMMIN")), high(spacingOf(L"LIMMAX"));

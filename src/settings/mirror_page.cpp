@@ -50,7 +50,7 @@ class MirrorDrawingPage final : public DraftingPage {
     item<CStatic>(kPicture).SetBitmap(LoadPicture(picture, 96, 96));
   }
 
-  // An axis counts as soon as it is picked, whatever becomes of the dialog.
+  // The axis is applied immediately, even if the user then cancels the dialog.
   void pickAxis() {
     BeginEditorCommand();
     runCommandObject("CKvPickMirrDrawAxis");

@@ -1,4 +1,4 @@
-// -OSNAP: the points of objects that clicks land on.
+// -OSNAP: sets the running object snaps at the command line.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -26,7 +26,7 @@ void tellModes() {
   if (!list.empty()) kvedPrompt(OdString(currentModes) + list + L"\n");
 }
 
-// "end,mid": the bits of OSMODE, or -1. One comma may stand at the end.
+// Converts "end,mid" to bits of OSMODE; -1 if invalid. A trailing comma is allowed.
 int modesFromText(const OdString& text) {
   if (text.starts_with(L',') || text.ends_with(L",,")) return -1;
   int modes = 0;
@@ -35,7 +35,7 @@ int modesFromText(const OdString& text) {
     if (end > start) {
       const std::wstring_view word = std::wstring_view(text).substr(start, end - start);
       const ObjectSnap* snap = objectSnapNamed(word);
-      if (snap ? snap->mode > kParallelSnap : snapModes(word) != -1) return -1;  // "none" adds nothing
+      if (snap ? snap->mode > kParallelSnap : snapModes(word) != -1) return -1;  // "none" is valid but adds no bit
       if (snap) modes |= snap->mode;
     }
     start = end + 1;

@@ -1,4 +1,4 @@
-// DDPTYPE: the marks of points, chosen from their pictures.
+// DDPTYPE: dialog for the style and size of point objects.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -19,7 +19,7 @@ constexpr int marks[] = {0, 1, 2, 3, 4, 32, 33, 34, 35, 36, 64, 65, 66, 67, 68, 
 constexpr int markCount = std::size(marks), columns = 5;
 constexpr double usualPercent = 5;
 
-// The pictures of all marks. Tab goes from one to the next; a click, a blank and arrows take one.
+// Grid with pictures of all point styles. Each cell is a tab stop; a click, Space or an arrow key selects a style.
 class MarkGrid final : public CStatic {
  public:
   std::function<void()> whenDoubleClicked;
@@ -71,7 +71,7 @@ class MarkGrid final : public CStatic {
     chosen = focused = i;
     Invalidate();
   }
-  // A shape by the low bits, in a circle (32) and a square (64).
+  // PDMODE: the low bits define the shape; 32 adds a circle, 64 a square.
   static void drawMark(CDC& dc, CPoint at, int mark, COLORREF color) {
     constexpr int size = 6, reach = 10;
     dc.SelectObject(CPen{PS_SOLID, 1, color});
@@ -125,7 +125,7 @@ class CKvdlgDdptype final : public CKvUiDialog {
     showUnit();
     const double exact = size_;
     SetDlgItemText(kSize, kvdbRToS(size_, -1, 4));
-    size_ = exact;  // the text is rounded
+    size_ = exact;  // keep the exact value, since the text is rounded
     const auto* at = std::find(marks, std::end(marks), shortVariable(L"PDMODE"));
     grid_.chosen = grid_.focused = at == std::end(marks) ? -1 : int(at - marks);
     return result;

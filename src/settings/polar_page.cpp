@@ -28,27 +28,27 @@ enum Control {
   kAllAngles = 1064,
 };
 constexpr BitBox modeBoxes[] = {{kRelative, 1}, {kAllAngles, 2}, {kAdditional, 4}};
-constexpr int polarTracking = 8;  // a bit of AUTOSNAP
+constexpr int polarTracking = 8;  // bit of AUTOSNAP
 constexpr int mostAngles = 10;
 
 constexpr double usualIncrements[] = {90, 45, 30, 22.5, 18, 15, 10, 5};
 constexpr double degree = OdaPI / 180;
 
-// Angles count from where tracking begins: ANGBASE has no part in them.
+// Angles are relative to the start direction of polar tracking; ANGBASE isn't applied.
 double angleOf(const OdString& text) {
   double angle = 0;
   kvdbRawAngToF(text, kDegrees, angle);
   return angle;
 }
 
-// As short as it can be read back.
+// As short as possible, but with enough digits to read back the same value.
 OdString angleText(double angle) {
   const OdString text = kvdbRawAngToS(angle);
   double back = 0;
   return kvdbRawAngToF(text, -1, back) == RTNORM && back == angle ? text : withoutZeros(kvdbRawAngToS(angle, -1, 8));
 }
 
-// Along the axes only, ORTHO leads the cursor instead.
+// ORTHO overrides polar tracking.
 bool isTracking() { return shortVariable(L"AUTOSNAP") & polarTracking && !shortVariable(L"ORTHOMODE"); }
 
 class PolarTrackingPage final : public DraftingPage {
@@ -97,7 +97,7 @@ class PolarTrackingPage final : public DraftingPage {
     shownIncrement_ = box.GetWindowText();
   }
 
-  // What still shows as it did is not read back: it may be rounded.
+  // If the text is unchanged, use the exact value of the variable: the text may be rounded.
   bool readIncrement(double& angle) const {
     const OdString text = fieldText(*this, kIncrement);
     if (text == shownIncrement_) return angle = realVariable(L"POLARANG"), true;
@@ -161,7 +161,7 @@ class PolarTrackingPage final : public DraftingPage {
   }
 
   void angleTyped(Notification& edit) {
-    edit.result = 0;  // the row is replaced by one in its place
+    edit.result = 0;  // reject the edit, since the row is replaced
     const int row = edit.item;
     OdString text = edit.text ? OdString(edit.text).trim() : OdString();
     isNew_ = false;
@@ -196,7 +196,7 @@ class PolarTrackingPage final : public DraftingPage {
     list().SetFocus();
   }
 
-  bool isNew_ = false;  // the row at work: only such a one can be typed into
+  bool isNew_ = false;  // only a newly added row can be edited
   mutable OdString shownIncrement_;
 };
 

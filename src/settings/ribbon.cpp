@@ -1,4 +1,4 @@
-// RIBBON, RIBBONCLOSE and SECURITYOPTIONS: what the host shows around the drawing.
+// RIBBON, RIBBONCLOSE and SECURITYOPTIONS: user interface elements of the host.
 #include "app/command.h"
 #include "editor/current_space.h"
 #include "editor/output.h"

@@ -1,4 +1,4 @@
-// What changes here counts at once.
+// Drafting settings page for selection cycling. Changes apply immediately.
 #include "controls/enter_key.h"
 #include "core/variables.h"
 #include "settings/drafting_pages.h"
@@ -21,7 +21,7 @@ enum Control {
   kQuadrant = 15876,
   kDistance = 15877,
 };
-// SELECTIONCYCLING: negative while it is off, so that it comes back as it was.
+// Values of SELECTIONCYCLING. Negative while it is off, so that the previous mode can be restored.
 enum Cycling { kOff, kWithoutList, kWithList };
 
 int cycling() { return shortVariable(L"SELECTIONCYCLING"); }
@@ -65,7 +65,7 @@ class SelectionCyclingPage final : public DraftingPage {
     showSettings();
   }
 
-  // False after a wrong distance.
+  // Saves the position; returns false if the distance is invalid.
   bool takePlace() {
     if (!UpdateData(true)) return false;
     keepFields();
@@ -78,7 +78,7 @@ class SelectionCyclingPage final : public DraftingPage {
   }
 
   BOOL PreTranslateMessage(MSG* message) override {
-    // Enter takes the distance and leaves the dialog open.
+    // Enter applies the distance and doesn't close the dialog.
     if (isEnterIn(*GetDlgItem(kDistance), *message)) {
       takePlace();
       return TRUE;

@@ -34,7 +34,7 @@ constexpr BitBox displayBoxes[] = {{1182, 1}, {kAdaptive, 2}, {kSubdivides, 4}, 
 constexpr BitBox dottedBoxes[] = {{63332, 1}, {63333, 2}, {63334, 4}};
 
 constexpr double leastSnap = 1e-15;
-const double isometricRatio = std::sqrt(3.0);  // of the spacing across to the one up
+const double isometricRatio = std::sqrt(3.0);  // ratio of horizontal to vertical spacing
 
 FieldRule<double> spacing(bool mayBeZero) {
   return FieldRule<double>{[](const OdString& text, double& value) { return kvdbDisToF(text, -1, value) == RTNORM; },
@@ -90,7 +90,7 @@ class SnapAndGridPage final : public DraftingPage {
   }
 
   bool check() override {
-    // A spacing that is left alone is no fault of the user.
+    // Ignore an invalid spacing if the user hasn't changed it.
     OdGePoint2d typed;
     const auto read = [this](int id, double& value) {
       return kvdbDisToF(fieldText(*this, id), -1, value) == RTNORM && value > leastSnap;
@@ -143,7 +143,7 @@ class SnapAndGridPage final : public DraftingPage {
     setAcross(grid_.y, kGridY, grid_.x);
   }
 
-  // What goes along with a spacing that was typed.
+  // Updates the dependent spacing after the user has changed one.
   void fieldChanged(int id) override {
     const bool equal = IsDlgButtonChecked(kEqual), isometric = isIsometric();
     const double ratio = isometric ? isometricRatio : 1;

@@ -1,4 +1,4 @@
-// Variables that hold two numbers: SNAPUNIT, GRIDUNIT, SNAPBASE.
+// Access to system variables that contain two numbers: SNAPUNIT, GRIDUNIT, SNAPBASE.
 #pragma once
 #include "core/variables.h"
 

@@ -1,4 +1,4 @@
-// -UNITS: how numbers and angles are written and read.
+// -UNITS: format and precision of lengths and angles, at the command line.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/translation.h"
@@ -38,9 +38,9 @@ constexpr Text askClockwise{26711, L"\nMeasure angles clockwise? [Yes/No] <%s>: 
 
 constexpr int decimalPlaces = 8;
 
-// With degrees, minutes and seconds several typed numbers mean one precision: what AUPREC is for 0 to 8.
+// AUPREC for each typed precision 0 to 8. For degrees, minutes and seconds, several of them are equivalent.
 constexpr int degMinSecPrecision[] = {0, 1, 1, 2, 2, 3, 4, 5, 6};
-// The last one typed is offered again.
+// Default for the next time.
 constexpr Remembered<int> lastDecimals{L"GlbKey_Units_AngleDecimals", 0, RememberedFor::kProgram};
 
 class CKvSubUnitsCmd final : public RxCommand {
@@ -49,7 +49,7 @@ class CKvSubUnitsCmd final : public RxCommand {
       askDirection();
 };
 
-// Enter leaves the variable as it is.
+// Enter (RTNONE) leaves the variable unchanged.
 HostStatus answered(HostStatus status, const wchar_t* variable, int value) {
   if (status == RTNONE) return RTNORM;
   return status == RTNORM ? lmutads::setVar(variable, value) : status;
@@ -120,7 +120,7 @@ HostStatus CKvSubUnitsCmd::askAnglePrecision() {
   return answered(status, L"AUPREC", degMinSec && status == RTNORM ? degMinSecPrecision[decimals] : decimals);
 }
 
-// The directions are told and typed as if angles began in the east.
+// Displays and reads the directions with ANGBASE 0.
 HostStatus CKvSubUnitsCmd::askAngleBase() {
   double base = realVariable(L"ANGBASE");
   HostStatus status;

@@ -1,6 +1,6 @@
-// Whole numbers within a range, asked for until one fits.
+// Prompt for an integer within a range.
 #pragma once
 #include "core/text.h"
 
-// RTNONE: Enter, the value stays. Whatever doesn't fit is answered with the refusal.
+// Prints `refusal` and repeats if the answer is out of range or invalid. RTNONE after Enter: `value` is unchanged.
 HostStatus askWholeNumber(const OdString& prompt, int lowest, int highest, const OdString& refusal, int& value);
