@@ -70,7 +70,7 @@ BOOL CKvFilterDialog::OnInitDialog() {
   return TRUE;
 }
 
-// ---- The list
+// List of conditions --------------------------------------------------------------------------------------------------
 
 OdString CKvFilterDialog::shownName() const {
   const CComboBox& names = item<CComboBox>(kNames);
@@ -84,7 +84,7 @@ void CKvFilterDialog::fillNames(const OdString& selected) {
   names.SetCurSel(std::max(names.FindStringExact(-1, selected), 0));
 }
 
-// A blank row at the end takes what is added there.
+// The blank row at the end is the insertion point for new conditions.
 void CKvFilterDialog::showList() {
   setStatus({});
   CListBox& list = item<CListBox>(kList);
@@ -184,10 +184,10 @@ void CKvFilterDialog::addSelectedObject() {
   showList();
   list.SetCurSel(isBehindAll ? list.GetCount() - 1 : row);
   listSelectionChanged();
-  GotoDlgCtrl(&list);  // Enter would pick again
+  GotoDlgCtrl(&list);  // otherwise Enter would press the pick button again
 }
 
-// ---- Named lists
+// Named filters -------------------------------------------------------------------------------------------------------
 
 bool CKvFilterDialog::refuseName(const Text& why) const {
   setStatus(why);
@@ -197,7 +197,7 @@ bool CKvFilterDialog::refuseName(const Text& why) const {
   return false;
 }
 
-// False: the user gave up.
+// Returns false if the user cancelled.
 bool CKvFilterDialog::chooseFreeName(OdString& name) {
   while (filters_.count(name)) {
     CKvSelectMessageboxDlg question(this);
@@ -262,7 +262,7 @@ void CKvFilterDialog::apply() {
   EndDialog(IDOK);
 }
 
-// ---- FILTER
+// FILTER --------------------------------------------------------------------------------------------------------------
 
 namespace {
 

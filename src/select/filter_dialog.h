@@ -1,6 +1,6 @@
-// The dialog of FILTER: conditions put together line by line, lists of them kept under names.
+// The dialog of FILTER: builds a list of conditions, and saves such lists under a name.
 //
-// All editing happens in the unnamed filter: the first change to a named one copies its lines there.
+// All changes are made in the unnamed filter: changing a named one first copies its lines there.
 #pragma once
 #include "select/named_filters.h"
 #include "windows/host_dialog.h"
@@ -8,19 +8,20 @@
 class CKvFilterDialog final : public CKvUiCmdDialog {
  public:
   explicit CKvFilterDialog(CWnd* parent = nullptr);
-  const OdResBufList& selectionFilter() const { return filter_; }  // after OK
+  const OdResBufList& selectionFilter() const { return filter_; }  // valid after OK
 
  private:
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
-  void OnOK() override {}  // only Apply ends it
+  void OnOK() override {}  // Enter doesn't close the dialog; only Apply does
 
   void setStatus(const OdString& text) const { SetDlgItemText(1027, text); }
   OdString shownName() const;
   void fillNames(const OdString& selected);
   void showList();
   void listSelectionChanged();
-  size_t editUnnamed();  // the place of the selected line, which is the unnamed filter's now
+  // Copies the shown filter to the unnamed one if necessary; returns the index of the selected line.
+  size_t editUnnamed();
   FilterList& unnamed() { return filters_[unnamedFilter]; }
 
   void addToList();
@@ -35,7 +36,7 @@ class CKvFilterDialog final : public CKvUiCmdDialog {
   bool refuseName(const Text& why) const;
   bool chooseFreeName(OdString& name);
 
-  // One line in the controls: filter_line_editor.cpp
+  // Controls for editing a single condition; implemented in filter_line_editor.cpp
   const FilterItem* chosenItem() const;
   void fillItems();
   void itemChanged();

@@ -129,7 +129,7 @@ const FilterItem* filterItemOf(const STRUCT_ELEMENT& line) {
   return filterItemNamed(OdString(line.strText.substr(0, line.strText.find(L'\t'))).trim());
 }
 
-// ---- How lines read
+// Text of conditions --------------------------------------------------------------------------------------------------
 
 OdString colorIndexName(int index) {
   if (index == 256) return byLayerColor;
@@ -167,7 +167,7 @@ void setFilterText(STRUCT_ELEMENT& line, const FilterItem& item) {
     case FilterItem::kDistance:
       line.strText = formatText(L"%s\t%s  %0.6f", name, by[0], line.dValue);
       break;
-    case FilterItem::kAngle:  // kept in radians
+    case FilterItem::kAngle:  // stored in radians
       line.strText = formatText(L"%s\t%s  %0.6f", name, by[0], line.dValue * 180 / OdaPI);
       break;
     case FilterItem::kColor:
@@ -221,11 +221,11 @@ void addImpliedTypeLine(const FilterItem& item, const FilterList& filter, Filter
   }
 }
 
-// ---- Lines of a picked object
+// Conditions from a picked object -------------------------------------------------------------------------------------
 
 namespace {
 
-enum Usual {  // groups that many objects have
+enum Usual {  // common groups of many object types
   kLinetypeAndScale = 1,
   kElevation = 2,
   kThickness = 4,
@@ -233,8 +233,8 @@ enum Usual {  // groups that many objects have
   kMost = kLinetypeAndScale | kDirection,
   kWithElevation = kMost | kElevation,
   kWithBoth = kWithElevation | kThickness,
-  kDefaults = 16,       // linetype and colour also where the object names none
-  kPlaneDefaults = 32,  // and thickness and direction
+  kDefaults = 16,       // include linetype and colour even if they have default values
+  kPlaneDefaults = 32,  // also thickness and normal
 };
 struct OwnGroup {
   int group;
@@ -336,7 +336,7 @@ void addLine(FilterList& lines, const FilterItem& item, const OdResBuf& value) {
   lines.push_back(line);
 }
 
-// Linetype and colour stand in the filter also where the object leaves them to its layer.
+// Adds linetype and colour to the filter even if the object has ByLayer.
 void addIfMissing(FilterList& lines, const wchar_t* key, const OdResBuf& usual) {
   const FilterItem& item = *findFilterItem(key);
   if (!hasCode(lines, item.code)) addLine(lines, item, usual);
@@ -378,7 +378,7 @@ void addObjectLines(const PickedKind& kind, const OdResBufList& groups, FilterLi
   }
   if (kind.usual & (kDefaults | kPlaneDefaults)) addDefaultLinetype(lines);
   if (kind.usual & kPlaneDefaults) addIfMissing(lines, L"Thickness", {39, 0.0});
-  if (!hasCode(lines, 210)) add({210, OdGePoint3d(0, 0, 1)});  // objects don't tell the usual one
+  if (!hasCode(lines, 210)) add({210, OdGePoint3d(0, 0, 1)});  // objects omit the default normal
   if (kind.usual & (kDefaults | kPlaneDefaults)) addDefaultColor(lines);
 }
 
@@ -401,7 +401,7 @@ HostStatus addSelectedObjectLines(FilterList& lines) {
   return statusOf(picked);
 }
 
-// ---- As selections take it
+// Conversion to a selection filter ------------------------------------------------------------------------------------
 
 static Opened<OdDbDictionary> materials() {
   const auto root = open<OdDbDictionary>(curDatabase()->getNamedObjectsDictionaryId());

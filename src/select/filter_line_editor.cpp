@@ -1,4 +1,4 @@
-// One condition of a filter in the controls of its dialog.
+// Part of CKvFilterDialog: the controls for editing a single condition.
 #include "controls/enter_key.h"
 #include "core/units.h"
 #include "core/wildcards.h"
@@ -30,7 +30,7 @@ class CKvFilterSelectDialog final : public CKvUiDialog {
       : CKvUiDialog(257), title_(title), names_(names), takesPatterns_(takesPatterns) {
     on(LBN_DBLCLK, kNames, &CKvFilterSelectDialog::OnOK);
   }
-  OdString result;  // joined by commas
+  OdString result;  // comma-separated
 
  private:
   enum { kNames = 1030, kPattern = 1034 };
@@ -126,7 +126,7 @@ void CKvFilterDialog::itemChanged() {
   for (int id : {kY, kZ}) SetDlgItemText(id, isPoint ? L"0.0000" : L"");
 }
 
-// ---- Controls → lines
+// From the controls to conditions -------------------------------------------------------------------------------------
 
 bool CKvFilterDialog::refuseValue(int control, const Text& why) const {
   setStatus(why);
@@ -194,7 +194,7 @@ bool CKvFilterDialog::readLines(FilterList& lines) const {
   return true;
 }
 
-// ---- And back
+// From a condition to the controls ------------------------------------------------------------------------------------
 
 void CKvFilterDialog::showLine(const STRUCT_ELEMENT& line) {
   const FilterItem* shown = filterItemOf(line);
@@ -230,7 +230,8 @@ void CKvFilterDialog::showLine(const STRUCT_ELEMENT& line) {
     const size_t end = std::min(line.strOperator.find(L',', start), line.strOperator.size());
     CComboBox& box = item<CComboBox>(id);
     if (start < end) box.SetCurSel(std::max(box.FindStringExact(-1, line.strOperator.substr(start, end - start)), 0));
-    if (shown->kind != FilterItem::kNormal) start = std::min(end + 1, line.strOperator.size());  // one counts for all
+    // A single operator applies to all coordinates.
+    if (shown->kind != FilterItem::kNormal) start = std::min(end + 1, line.strOperator.size());
   }
 }
 

@@ -1,5 +1,5 @@
-// In the file each filter has two sections: ":ai_lisp|NAME" with its conditions as dotted pairs, ":ai_str|NAME" with
-// the lines as they show.
+// File format: each filter has two sections, ":ai_lisp|NAME" with its conditions as dotted pairs, and ":ai_str|NAME"
+// with the displayed texts.
 #include "select/named_filters.h"
 
 #include "app/remembered.h"
@@ -14,7 +14,7 @@ namespace {
 constexpr Text header{2575, L"Named filters\n"};
 constexpr std::wstring_view conditionMark = L":ai_lisp|", textMark = L":ai_str|";
 constexpr Remembered<OdString> unnamedContents{L"UNNAMEDFILTERCONTENTS"};
-constexpr int material = 347;  // in the file with a minus
+constexpr int material = 347;  // group code; negative in the file
 
 OdString filePath() {
   const OdString path = findSettingsFile(L"filter.nfl");
@@ -68,7 +68,7 @@ OdString quotedPart(const OdString& text) {
   return first < last && last != text.npos ? OdString(text.substr(first + 1, last - first - 1)) : OdString();
 }
 
-// Adds to the line what the text says. True after an operator: its value follows.
+// Parses a condition into `line`. Returns true for an operator, whose value is in the next condition.
 bool readCondition(const OdString& text, STRUCT_ELEMENT& line) {
   size_t at = text.find(L'(');
   if (at == text.npos) return false;
@@ -99,7 +99,7 @@ bool readCondition(const OdString& text, STRUCT_ELEMENT& line) {
   return false;
 }
 
-// The sections may come in any order: they pair up by the places of their lines.
+// The sections of a filter may be in any order; their lines are matched by position.
 class FilterReader {
  public:
   FilterReader(NamedFilters& filters, const OdString& name = {}) : filters_(filters) {
@@ -140,13 +140,13 @@ class FilterReader {
 
 }  // namespace
 
-static bool isAllKnown = false;  // what can't be read mustn't be written anew
+static bool isAllKnown = false;  // false if the existing file couldn't be read; then it must not be overwritten
 
 NamedFilters readNamedFilters() {
   NamedFilters filters;
   FilterReader(filters, unnamedFilter).read(linesOf(unnamedContents.get()));
   OdString text;
-  isAllKnown = !pathExists(filePath()) || readTextFile(filePath(), text);  // however long a value has made it
+  isAllKnown = !pathExists(filePath()) || readTextFile(filePath(), text);  // no size limit, since values may be long
   FilterReader(filters).read(linesOf(text));
   return filters;
 }

@@ -12,6 +12,6 @@ OdArray<OdGePoint3d> getSelectionPickPoints(const SelectedObject& object) {
   if (isWindow) way.append(OdGePoint3d(way[0]));
   const auto entity = open<OdDbEntity>(object.id);
   for (int i = 0; entity && i + 1 < way.length(); ++i) addCrossings(*entity, way[i], way[i + 1], found);
-  if (isFence && found.isEmpty()) found.append(object.point);  // within an area: picked where the fence begins
+  if (isFence && found.isEmpty()) found.append(object.point);  // the fence starts inside an area object
   return found;
 }

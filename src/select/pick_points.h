@@ -1,7 +1,7 @@
-// Where the user touched an object when he selected it.
+// Points where the user picked a selected object.
 #pragma once
 #include "editor/selection_set.h"
 
-// WCS: the pick, the crossings of a fence, or where the sides of a window cross the object as the view shows it. None
-// for other ways to select.
+// Returns (in WCS) the picked point, or the intersections of the object with the fence or selection window as seen on
+// the screen. Empty for other selection methods.
 OdArray<OdGePoint3d> getSelectionPickPoints(const SelectedObject& object);

@@ -45,7 +45,7 @@ enum {
   kInclude = 1013,
   kExclude = 1014,
   kAppend = 1036,
-  // Values
+  // Controls for the value
   kColors = 1019,
   kLayers = 32796,
   kLineweights = 1020,
@@ -58,11 +58,11 @@ enum {
   kTyped = 1024,
 };
 
-// Until the program ends.
+// Remembered until the program exits.
 struct LastChoices {
   bool excludes = false, appends = false;
-  std::map<int, int> values;  // by control
-  OdCmColor color;            // the colours used lately change their places
+  std::map<int, int> values;  // selected index by control id
+  OdCmColor color;            // stored as a colour, since the order of recently used colours changes
 } lastChoices;
 
 }  // namespace
@@ -93,9 +93,9 @@ void CKvUiQSelectDialog::DoDataExchange(CDataExchange& dx) {
   DDX_Control(dx, kArrowheads, arrowheads_);
 }
 
-// ---- Where to look
+// Objects to search ---------------------------------------------------------------------------------------------------
 
-// All but the sheet's own viewport.
+// All objects of the current space except the sheet's own viewport.
 static OdDbObjectIdArray objectsOfSpace() {
   OdDbObjectIdArray ids;
   lmutads::travelBlockTableRecord(lmutads::getCurrentSpaceId(), [&](const OdDbEntity* entity) {
@@ -143,7 +143,7 @@ void CKvUiQSelectDialog::fillKinds(int id, const Source& source) {
 
 BOOL CKvUiQSelectDialog::OnInitDialog() {
   drawing_ = sourceOf(objectsOfSpace());
-  removeFrozen(drawing_.ids);  // their kinds stay
+  removeFrozen(drawing_.ids);  // their types remain in the list
   selection_ = sourceOf(kvedSSGetFirst().ids());
   CKvUiDialog::OnInitDialog();
   if (drawing_.kinds.empty()) {
@@ -197,9 +197,9 @@ void CKvUiQSelectDialog::selectObjects() {
   sourceChanged();
 }
 
-// ---- Kinds and properties
+// Types and properties ------------------------------------------------------------------------------------------------
 
-// What is asked for stays when one looks elsewhere.
+// Keeps the chosen type, property and value when the user changes where to search.
 void CKvUiQSelectDialog::sourceChanged() {
   const auto chosenIn = [this](int id) {
     const CComboBox* box = id && id != kTyped ? &item<CComboBox>(id) : nullptr;
@@ -235,7 +235,8 @@ void CKvUiQSelectDialog::kindChanged() {
   }
   properties_ = commonProperties(examples);
   std::erase_if(properties_, [](const CommonProperty& p) { return p.line().kind == PropertyKind::kVertices; });
-  // Of several with one name those that these objects show: angular dimensions have other units than the rest.
+  // If several properties have the same name, keeps those that the objects support: angular dimensions have different
+  // unit properties than others.
   const auto isShown = [&](const CommonProperty& property) {
     return std::ranges::any_of(examples, [&](OdDbObjectId id) {
       const auto entity = open<OdDbEntity>(id);
@@ -248,12 +249,12 @@ void CKvUiQSelectDialog::kindChanged() {
     if (isShown(property)) shown.insert(property.name());
   }
   std::erase_if(properties_, [&](const CommonProperty& p) { return shown.contains(p.name()) && !isShown(p); });
-  // And none that no object shows: few block references are arrays.
+  // Removes properties that none of the objects has; e.g. only a few block references are arrays.
   constexpr int enough = 1000;
   const ObjectKind kind = chosen < 0 ? ObjectKind() : source().kinds[size_t(chosen)].first;
   for (OdDbObjectId id : source().ids) {
     if (examples.length() >= enough) break;
-    if (kind.type && id.objectClass() != kind.type) continue;  // most needn't be opened
+    if (kind.type && id.objectClass() != kind.type) continue;  // checked first, to avoid opening the object
     const auto entity = open<OdDbEntity>(id);
     if (entity && (!kind.type || kindOf(*entity) == kind)) examples.append(id);
   }
@@ -270,7 +271,7 @@ void CKvUiQSelectDialog::kindChanged() {
   propertyChanged();
 }
 
-// That of a hatch is the sum of its parts.
+// For hatches, the area is the sum of all parts.
 OdString CKvUiQSelectDialog::nameOf(const CommonProperty& property) const {
   const ObjectProperty* own = property.line().own;
   const bool isSum = own && own->name() == L"Area" && property.kind().type == OdDbHatch::desc();
@@ -284,7 +285,7 @@ const CommonProperty* CKvUiQSelectDialog::property() const {
   return list.GetCurSel() >= 0 && place < properties_.size() ? &properties_[place] : nullptr;
 }
 
-// ---- Values
+// Values --------------------------------------------------------------------------------------------------------------
 
 bool CKvUiQSelectDialog::hasNamesInUse(const CommonProperty& property) const {
   const ObjectProperty* own = property.line().own;
@@ -404,11 +405,11 @@ void CKvUiQSelectDialog::updateButtons() {
   EnableItems({kSelectButton}, !lastChoices.excludes && !lastChoices.appends);
 }
 
-// ---- Matching
+// Matching ------------------------------------------------------------------------------------------------------------
 
 bool CKvUiQSelectDialog::wantedValue(PropertyValue& value) const {
   if (valueControl_ == kColors) return value = colors_.GetCurrentItemColor(), true;
-  if (valueControl_ == kArrowheads) return value = arrowheads_.GetCurSel(), true;  // in the order of the list
+  if (valueControl_ == kArrowheads) return value = arrowheads_.GetCurSel(), true;  // index in the list
   const CommonProperty& chosen = *property();
   if (valueControl_ == kTyped && chosen.line().kind == PropertyKind::kAngle && GetDlgItemText(kTyped) == L"360") {
     return value = 2 * OdaPI, true;
@@ -420,7 +421,7 @@ bool CKvUiQSelectDialog::wantedValue(PropertyValue& value) const {
 
 namespace {
 
-// A colour is greater by its kind, then by its number.
+// Order of colours for < and >: by colour method, then by number.
 auto rankOf(const OdCmColor& color) {
   return std::pair(int(color.colorMethod()), color.isByACI() ? uint32_t(color.colorIndex()) : color.color());
 }
@@ -467,7 +468,7 @@ class Comparison {
 
 }  // namespace
 
-// False: what was typed is no value of that kind.
+// Returns false if the typed value is invalid for the property.
 bool CKvUiQSelectDialog::findMatches(SelectionSet& found) const {
   const CComboBox& kinds = item<CComboBox>(kindBox());
   const LPARAM chosen = kinds.GetItemData(kinds.GetCurSel());
@@ -505,7 +506,7 @@ void CKvUiQSelectDialog::OnOK() {
   }
   kvutPrintf(countText, found.length());
   result_ = found;
-  for (OdDbObjectId id : found.ids()) {  // what clips a viewport goes with it
+  for (OdDbObjectId id : found.ids()) {  // select the clipping object together with its viewport
     const auto viewport = open<OdDbViewport>(id);
     if (viewport && viewport->isNonRectClipOn()) result_.add(viewport->nonRectClipEntityId());
   }

@@ -1,4 +1,4 @@
-// Selects objects by the value of one of their properties.
+// The dialog of QSELECT: selects objects by the value of a property.
 //
 //   CKvUiQSelectDialog dialog;
 //   if (dialog.DoModal() == IDOK) kvedSSSetFirst(dialog.result());
@@ -9,7 +9,7 @@
 #include "windows/host_dialog.h"
 #include "windows/property_combo_boxes.h"
 
-// All that dimensions can have; blocks of the user are one kind.
+// All standard arrowheads, and one entry for all user-defined ones.
 class ArrowheadsToFind final : public CKvUiArrowHeadComboBox {
  public:
   ArrowheadsToFind() { SetUseOrigin2(true), SetUseOther(false); }
@@ -25,12 +25,12 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
  public:
   explicit CKvUiQSelectDialog(CWnd* parent = nullptr);
   const SelectionSet& result() const { return result_; }
-  bool appends() const;  // the user adds it to what was chosen before
+  bool appends() const;  // add the result to the current selection
 
  private:
-  struct Source {  // where to look, and what kinds of objects there are
+  struct Source {  // objects to search, and their types
     OdDbObjectIdArray ids;
-    std::vector<std::pair<ObjectKind, OdDbObjectId>> kinds;  // with the first object of each
+    std::vector<std::pair<ObjectKind, OdDbObjectId>> kinds;  // each with its first object, as an example
   };
   enum Operator { kEqual, kDifferent, kGreater, kLess, kMatches, kAll };
 
@@ -54,7 +54,8 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
 
   OdString nameOf(const CommonProperty& property) const;
   const CommonProperty* property() const;
-  bool hasNamesInUse(const CommonProperty& property) const;  // that users choose from, or match with a pattern
+  // The values are names, chosen from a list or matched with a pattern.
+  bool hasNamesInUse(const CommonProperty& property) const;
   int valueControlOf(const CommonProperty& property) const;
   void fillValues(int control, const CommonProperty& property);
   void showValueControl(int control);
@@ -66,9 +67,10 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
   bool findMatches(SelectionSet& found) const;
 
   Source drawing_, selection_;
-  std::vector<CommonProperty> properties_;  // in the order of the list that shows
+  std::vector<CommonProperty> properties_;  // in the order of the displayed list
   SelectionSet result_;
-  int shownKinds_ = 0, shownList_ = 0, valueControl_ = 0;  // of the kinds, the properties, and the value; 0: none
+  // Ids of the visible controls for types, properties and value; 0: none.
+  int shownKinds_ = 0, shownList_ = 0, valueControl_ = 0;
 
   CKvUiTrueColorComboBox colors_;
   CKvUiLineWeightComboBox lineweights_;

@@ -1,4 +1,4 @@
-// SELECT, PSELECT and SELGRIPS: objects are selected first, what happens to them comes later.
+// SELECT, PSELECT and SELGRIPS: select objects without running another command.
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -10,7 +10,7 @@ class CKvSelectCmd final : public RxCommand {
   int execute() override;
 };
 
-// With PICKADD 0 or 1 they are only the previous selection of the next command.
+// The objects remain selected only with PICKADD 2. Otherwise they are available as the previous selection.
 int CKvSelectCmd::execute() {
   RxSelectSet selection;
   selection.setRejectNonCurrentSpace(true);

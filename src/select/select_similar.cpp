@@ -1,4 +1,4 @@
-// SELECTSIMILAR selects all objects that are like the chosen ones.
+// SELECTSIMILAR: selects all objects similar to the selected ones.
 #include <set>
 #include <unordered_map>
 
@@ -56,14 +56,14 @@ class CKvSimilarSetDlg final : public CKvUiDialog {
   }
 };
 
-// All that counts, as one text: objects with the same one are alike.
+// Combines all relevant properties into a string; objects with equal strings are similar.
 class Likeness {
  public:
   explicit Likeness(int mode) : mode_(curDatabase()->plotStyleMode() ? mode & ~kPlotStyle : mode) {}
   OdString of(const OdDbEntity& entity);
 
  private:
-  struct Naming {  // the properties that tell the style and the name of a class
+  struct Naming {  // properties that contain the style and name of a class
     const ObjectProperty *style = nullptr, *textStyle = nullptr, *name = nullptr;
   };
   const Naming& namingOf(const OdRxClass* type);
@@ -127,7 +127,7 @@ HostStatus CKvSelectsimilarCmd::askSources(SelectionSet& sources) {
   return kvedSSGet(L":$:K", prompts, sources);
 }
 
-// Whether a user could select the object.
+// Whether the user can select the object.
 bool isShown(const OdDbEntity& entity) {
   if (entity.visibility() == OdDb::kInvisible) return false;
   const auto* viewport = castTo<OdDbViewport>(&entity);
