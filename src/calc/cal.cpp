@@ -27,7 +27,7 @@ int calCmd::execute() {
     CalContext* calculator = getCurrentCalContext();
     if (!calculator) return RTNONE;
     const bool done = calculator->evaluateToText(expression, result);
-    if (done && runsInsideAnother()) {  // the value answers the prompt of that command
+    if (done && runsInsideAnother()) {  // the result answers the prompt of the outer command
       KvApDocManager* documents = kvDocManagerPtr();
       documents->sendStringToExecute(documents->curDocument(), calculator->resultText() + L"\n");
       return RTNORM;

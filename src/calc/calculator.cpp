@@ -62,7 +62,7 @@ bool CalContext::evaluateToText(const OdString& expression, OdString& text) {
     if (!error_.empty()) text = formatText(failed, error_);
   } else if (result.type == RT3DPOINT) {
     OdGePoint3d p = result.point();
-    // What turning a point leaves of a coordinate that should be 0: [5<90] is 0,5,0.
+    // Set coordinates that are nearly 0 due to rounding errors to 0: [5<90] is 0,5,0.
     const double rest = 1e-15 * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)});
     for (double* number : {&p.x, &p.y, &p.z}) {
       if (std::abs(*number) < rest) *number = 0;
@@ -83,7 +83,7 @@ OdString CalContext::resultText(double slack) const {
 }
 
 OdString exactNumberText(double value, double slack) {
-  value += 0.0;  // no "-0"
+  value += 0.0;  // avoids "-0"
   OdString text;
   for (int digits = 15; digits <= 17; ++digits) {
     text = formatText(L"%.*g", digits, value);
@@ -92,7 +92,7 @@ OdString exactNumberText(double value, double slack) {
   return text;
 }
 
-// Nine significant digits; very small and very large numbers as 1.5e+010.
+// Nine significant digits; scientific notation for very small and very large numbers, e.g. 1.5e+010.
 OdString CalContext::numberText(double value) const {
   const TemporaryVariable zeros(L"DIMZIN", 8);
   const double size = std::abs(value);

@@ -1,9 +1,9 @@
-// The geometric calculator: one-line expressions over numbers and points, with functions and variables.
+// The geometric calculator, used by CAL: evaluates expressions with numbers, points, functions and variables.
 //
 //   OdString text;
 //   if (CalContext* calculator = getCurrentCalContext(); calculator && calculator->evaluateToText(L"2*PI", text)) …
 //
-// Points are in the UCS, angles in degrees.
+// Points are in UCS, angles in degrees.
 #pragma once
 #include "app/module_part.h"
 #include "core/resbuf.h"
@@ -13,31 +13,32 @@ class CalContext final : public ModulePart {
   CalContext();
   ~CalContext() override;
 
-  // The result: a real or a point; a text for a bare name that stands for no value. False: errorText() tells why, or is
-  // empty when there is nothing to tell.
+  // The result is a real or a point, or a string for a name that has no value. If it returns false, errorText()
+  // contains the message; it is empty if there is nothing to report.
   bool evaluate(const OdString& expression, OdResBuf& result);
   const OdString& errorText() const { return error_; }
-  // The expression and a mark below the place of the fault, two lines to print behind the message; or empty.
+  // Two lines to print after an error message: the expression and a marker under the position of the error. May be
+  // empty.
   OdString faultPlace() const;
-  // As text with a line break at its end. When it fails the text is the message; left alone when there is none.
+  // Formats the result, followed by a line break. On an error, `text` becomes the message, or is unchanged if there is
+  // none.
   bool evaluateToText(const OdString& expression, OdString& text);
-  // The numbers of the last result that became a text, for what goes on with them: a person reads nine digits, these
-  // have as many as they need.
+  // The last result with full precision, as input for other commands. (The text for users has only nine digits.)
   OdString resultText(double slack = 0) const;
 
  private:
   OdString numberText(double value) const;
 
-  std::map<OdString, OdResBuf> variables_;  // "$A"; they live as long as the module, for all drawings
+  std::map<OdString, OdResBuf> variables_;  // e.g. "$A"; shared by all drawings
   OdString error_, expression_;
   std::vector<double> result_;
   size_t fault_;
   int unit_;
-  bool busy_ = false;  // a function of the running evaluation may ask the user for something
+  bool busy_ = false;  // guards against reentrance: a function may prompt the user during the evaluation
 };
 
-// 15 digits, more only where these are another number, by more than this part of it.
+// Formats a number with 15 digits; uses up to 17 if the relative error would exceed `slack`.
 OdString exactNumberText(double value, double slack = 0);
-constexpr double sumSlack = 4e-16;  // 0.1 + 0.2 reads 0.3, and three times the text of 1/3 is 1
+constexpr double sumSlack = 4e-16;  // hides rounding errors: 0.1 + 0.2 gives "0.3"
 
-CalContext* getCurrentCalContext();  // null before the module starts and after it stops
+CalContext* getCurrentCalContext();  // null before the module has started and after it was stopped

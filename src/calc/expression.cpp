@@ -31,7 +31,7 @@ constexpr double degree = OdaPI / 180;
 [[noreturn]] void fail(const OdString& message) { throw CalError{message}; }
 [[noreturn]] void fail(const OdString& message, size_t at) { throw CalError{message, at}; }
 
-// What fails in here fails at this place, unless it knows better.
+// Calls `work` and adds the position `at` to errors that have none.
 template <class Work>
 auto placed(size_t at, Work work) {
   try {
@@ -42,12 +42,12 @@ auto placed(size_t at, Work work) {
   }
 }
 
-// A single character of the list above, or one of these.
+// Token type: one of the sign characters above, or one of these.
 enum Kind : wchar_t { kValue = L'v', kFunction = L'f', kWorld = L'w', kLastPoint = L'l' };
 struct Element {
   wchar_t kind;
-  size_t at;      // in the statement
-  OdString text;  // as it was typed; empty when the value was worked out
+  size_t at;      // position in the statement
+  OdString text;  // as typed; empty for computed values
   OdResBuf value;
   const CalFunction* function = nullptr;
 
@@ -69,7 +69,7 @@ OdGePoint3d lastPoint() {
   return point;
 }
 
-// ---- Working out ----
+// Evaluation ----------------------------------------------------------------------------------------------------------
 
 OdResBuf apply(wchar_t sign, const Element& a, const Element& b) {
   const bool reals = a.isReal() && b.isReal(), points = a.isPoint() && b.isPoint();
@@ -97,11 +97,11 @@ OdResBuf apply(wchar_t sign, const Element& a, const Element& b) {
   }
 }
 
-int precedence(wchar_t kind) {  // 0: no operator between two values
+int precedence(wchar_t kind) {  // 0: not a binary operator
   return kind == L'+' || kind == L'-' ? 1 : kind == L'*' || kind == L'/' || kind == L'&' ? 2 : kind == L'^' ? 3 : 0;
 }
 
-// Signs before a value, and directly behind another operator, become part of the value.
+// Applies unary signs: at the beginning, or directly after another operator.
 Elements withSigns(Elements range) {
   Elements result;
   for (Element& element : range) {
@@ -120,7 +120,7 @@ Elements withSigns(Elements range) {
   return result;
 }
 
-// Without brackets: from left to right, the stronger operators first.
+// Evaluates an expression without parentheses, from left to right by operator precedence.
 Element reduceFlat(Elements range, size_t end) {
   for (Element& element : range) {
     if (element.kind == L'<' || element.kind == L',') fail(syntaxError, element.at);
@@ -149,13 +149,13 @@ Element reduceFlat(Elements range, size_t end) {
   return std::move(values[0]);
 }
 
-// An open bracket and what was read since.
+// An open parenthesis or bracket, and the elements read since.
 struct Level {
   wchar_t bracket = 0;
   size_t at = 0;
   const CalFunction* function = nullptr;
-  bool relative = false, world = false;  // marks of a point
-  Elements parts, rest;                  // the values before the separators, and what follows the last of them
+  bool relative = false, world = false;  // "@" and "*" prefixes of a point
+  Elements parts, rest;                  // parts: values before each separator; rest: elements after the last separator
   std::wstring separators;
 
   void endPart(size_t end) {
@@ -178,7 +178,8 @@ Element groupOrCall(Level& level, size_t end) {
   return {kValue, level.at, {}, placed(level.at, [&] { return level.function->body(arguments); })};
 }
 
-// [x,y,z] [distance<angle,z] [distance<angle<angle], with @ relative to the last point, with * in the WCS.
+// Evaluates a point: [x,y,z], [distance<angle,z] or [distance<angle<angle]. "@" is relative to the last point, "*"
+// means WCS.
 Element pointLiteral(Level& level, size_t end) {
   level.endPart(end);
   double n[3] = {};
@@ -202,7 +203,7 @@ Element pointLiteral(Level& level, size_t end) {
   return {kValue, level.at, {}, calPoint(level.world ? kvdbWcs2Ucs(point) : point)};
 }
 
-// Before anything is worked out: the user isn't asked for points in vain.
+// Checked before the evaluation, so that the user isn't prompted for points in an invalid expression.
 void checkBrackets(const Elements& elements) {
   std::vector<const Element*> open;
   for (const Element& element : elements) {
@@ -247,7 +248,7 @@ Element reduce(Elements elements, size_t end) {
   return reduceFlat(std::move(levels.back().rest), end);
 }
 
-// ---- Reading ----
+// Parsing -------------------------------------------------------------------------------------------------------------
 
 struct Token {
   size_t at;
@@ -266,7 +267,7 @@ std::vector<Token> cut(const OdString& statement, size_t begin) {
   return tokens;
 }
 
-// 1E+5 and 1'-3" were cut at their signs.
+// Rejoins numbers such as 1E+5 and 1'-3" that were split at their sign.
 void joinNumbers(std::vector<Token>& tokens) {
   for (size_t i = 0; i < tokens.size(); ++i) {
     const bool feet = tokens[i].text.find(L'\'') != OdString::npos;
@@ -285,7 +286,7 @@ void joinNumbers(std::vector<Token>& tokens) {
   std::erase_if(tokens, [](const Token& token) { return token.text == L" "; });
 }
 
-// Units to convert can be squares and cubes: in CVUNIT(2,M^2,FT^2) each is one name.
+// Rejoins units in CVUNIT(2,M^2,FT^2): each of them is a single name.
 void joinUnits(std::vector<Token>& tokens) {
   bool isInside = false;
   int depth = 0;
@@ -308,8 +309,9 @@ bool readNumber(const OdString& token, int& unit, double& value) {
     if (token.find_first_of(L"'\"") != token.npos) unit = kEngineering;
     return true;
   }
-  if (token.find_first_of(L"0123456789") == token.npos) return false;  // E and S are names, not ways to go
-  if (std::ranges::count(token, L'.') > 1 && token.find_first_of(L"D'\"") == token.npos) return false;  // 1.2.3
+  if (token.find_first_of(L"0123456789") == token.npos) return false;  // E and S alone are names, not directions
+  // Not a number, e.g. 1.2.3.
+  if (std::ranges::count(token, L'.') > 1 && token.find_first_of(L"D'\"") == token.npos) return false;
   double angle;
   if (kvdbRawAngToF(token, kDegMinSec, angle) != RTNORM) return false;
   const double base = realVariable(L"ANGBASE");
@@ -355,14 +357,14 @@ Element operandElement(const OdString& token, const CalVariables& variables, int
   fail(std::iswdigit(token[0]) ? OdString(syntaxError) : formatText(symbolWithoutValue, token));
 }
 
-// From `begin` on.
 Elements read(const OdString& statement, size_t begin, const CalVariables& variables, int& unit) {
   std::vector<Token> tokens = cut(statement, begin);
   joinNumbers(tokens);
   joinUnits(tokens);
   Elements elements;
   const auto add = [&](Element element, size_t at) {
-    if (!elements.empty() && elements.back().kind == kFunction && element.kind != L'(') {  // called without brackets
+    // Function without parentheses: add an empty argument list.
+    if (!elements.empty() && elements.back().kind == kFunction && element.kind != L'(') {
       elements.push_back({L'(', at, {}, {}});
       elements.push_back({L')', at, {}, {}});
     }

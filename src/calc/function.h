@@ -1,4 +1,4 @@
-// The functions that expressions of the calculator can call. Each is announced beside its code:
+// Functions of the geometric calculator. Each registers itself with a static object:
 //
 //   const CalFunction squareRoot{L"SQRT", [](const CalValues& given) { … return calReal(std::sqrt(x)); }};
 #pragma once
@@ -6,27 +6,27 @@
 
 #include "core/resbuf.h"
 
-// Whole numbers come from variables of LISP.
+// Integers may come from LISP variables.
 inline bool isCalNumber(const OdResBuf& value) {
   return value.type == RTREAL || value.type == RTSHORT || value.type == RTLONG;
 }
 
 struct CalValue {
-  OdResBuf value;  // a number, RT3DPOINT, or RTSTR for a name
-  OdString text;   // as it was typed
+  OdResBuf value;  // a number, RT3DPOINT, or RTSTR for a name without a value
+  OdString text;   // as typed
   bool isReal() const { return isCalNumber(value); }
   bool isPoint() const { return value.type == RT3DPOINT; }
 };
 using CalValues = std::vector<CalValue>;
 
-// Ends the evaluation. Without a text nothing is shown: the user broke off a pick.
+// Thrown to abort the evaluation. An empty text means that the user cancelled a pick; no message is shown.
 struct CalError {
   static constexpr size_t nowhere = size_t(-1);
   OdString text;
-  size_t at = nowhere;  // in the expression
+  size_t at = nowhere;  // position in the expression
 };
 
-// Told before a function asks for something in the drawing: the window in the way can step aside.
+// Called before a function prompts for input in the drawing, so that a dialog can hide itself.
 extern std::function<void()> beforeCalAsks;
 
 inline OdResBuf calReal(double value) { return {RTREAL, value}; }
@@ -37,7 +37,7 @@ class CalFunction {
  public:
   using Body = OdResBuf(const CalValues& given);
   CalFunction(const wchar_t* name, Body* body);
-  static const CalFunction* find(std::wstring_view name);  // in capitals
+  static const CalFunction* find(std::wstring_view name);  // name in upper case
 
   const wchar_t* const name;
   Body* const body;
@@ -46,9 +46,9 @@ class CalFunction {
   const CalFunction* const next_;
 };
 
-// One digit for each argument: 1 a real, 2 a point, 3 a name, 4 anything else.
+// Types of the arguments, one decimal digit each: 1 a real, 2 a point, 3 a name, 4 anything else.
 int calSignature(const CalValues& given);
-// Throws the message that tells how the function is used, unless the signature is one of these.
+// Throws a CalError with the usage text unless the arguments have one of these signatures.
 void calRequire(const CalValues& given, std::initializer_list<int> signatures, const wchar_t* usage);
-// … for functions of one argument, which are told by their name.
+// The same for functions with one argument; the message contains the function's name.
 void calRequireOne(const CalValues& given, int signature, const wchar_t* name);

@@ -1,4 +1,4 @@
-// Distances, angles, normals and crossings.
+// Geometric functions: distances, angles, normals, intersections.
 #include "calc/function.h"
 #include "core/translation.h"
 #include "editor/coordinates.h"
@@ -66,7 +66,7 @@ const CalFunction rotate{L"ROT", [](const CalValues& given) {
 const CalFunction angle{
     L"ANG", [](const CalValues& given) {
       calRequire(given, {2, 22, 222, 2222}, L"ANG(v), ANG(p1,p2), ANG(apex,p1,p2), ANG(apex,p1,p2,p)");
-      const OdGeVector3d& up = OdGeVector3d::kZAxis;  // all points are in the UCS
+      const OdGeVector3d& up = OdGeVector3d::kZAxis;  // points are in UCS
       if (given.size() == 4) {
         const OdGePoint3d apex = point(given, 0), a = point(given, 1), b = point(given, 2), p = point(given, 3);
         refuse(anyEqual({apex, a, b, p}), samePoints);

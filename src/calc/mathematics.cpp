@@ -1,4 +1,4 @@
-// Functions of one number. Angles are in degrees.
+// Mathematical functions of one number. Angles are in degrees.
 #include "calc/function.h"
 #include "core/translation.h"
 
@@ -16,13 +16,13 @@ constexpr double degree = OdaPI / 180;
 double checked(bool ok, const OdString& message, double value) { return ok ? value : throw CalError{message}; }
 double limited(double value) { return checked(value <= 1.7e308, overflow, value); }
 
-// Halves go up.
+// Rounds halves up.
 double rounded(double x) {
   const double above = std::ceil(x);
   return above - x > 0.5 ? std::floor(x) : above;
 }
 
-// The sine of 180 degrees is 0, whatever is left of pi.
+// Rounds tiny values to 0, so that SIN(180) is exactly 0.
 double withoutRest(double x) { return std::abs(x) < 1e-12 ? 0 : x; }
 
 #define NUMBER_FUNCTION(NAME, ...)                                           \

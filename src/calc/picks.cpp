@@ -1,4 +1,4 @@
-// Functions that take what they work on from the drawing while the expression is evaluated.
+// Functions that prompt for points or objects in the drawing during the evaluation.
 #include "calc/function.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -44,7 +44,8 @@ void beginPick() {
   if (beforeCalAsks) beforeCalAsks();
 }
 
-// UCS. What is no good is told, and asked again. The point is one of the picked object; two meet where they are picked.
+// Prompts for a snap point (UCS) until one is found. The point must belong to the picked object; for intersections it
+// may be near the pick point.
 OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
   const bool isOfOne = std::wstring_view(mode) != L"INT";
   beginPick();
@@ -64,7 +65,7 @@ void pickGeometry(const OdString& prompt, const std::function<bool(lmutads::Pick
   if (pickSegment({prompt, nothingPicked, {}, kNoEnter}, accepts, picked) != Picked::kObject) cancelled();
 }
 
-// Perpendicular and tangent lead from the last point.
+// For perpendicular and tangent snaps, which depend on LASTPOINT.
 OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
   OdGePoint3d last;
   lmutads::getVar(L"LASTPOINT", last);
@@ -146,7 +147,7 @@ OdGeVector3d pickNormal() {
   return open<OdDbEntity>(id)->normal().normal();
 }
 
-// To the left of a direction, seen from above.
+// Unit vector to the left of a direction in the XY plane.
 OdGeVector3d leftOf(const OdGeVector3d& along) { return OdGeVector3d(-along.y, along.x, 0).normal(); }
 
 const CalFunction normal{L"NOR", [](const CalValues& given) {
@@ -182,7 +183,7 @@ Ends pickEnds(const wchar_t* name) {
   return ends;
 }
 
-// Each is the function of two points with the ends of objects that the user picks.
+// Shortcuts: functions of two points, applied to endpoints picked by the user.
 #define ENDS_FUNCTION(NAME, VALUE)                                      \
   const CalFunction ends##NAME{L"" #NAME, [](const CalValues& given) {  \
                                  requireNothing(given, L"" #NAME);      \
