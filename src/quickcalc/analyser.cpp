@@ -71,7 +71,7 @@ constexpr size_t longestText = 8190;
 
 struct Function {
   const wchar_t* name;
-  const wchar_t* forms;  // N a number, V a vector; several ways to call it apart by blanks; "-": without arguments
+  const wchar_t* forms;  // argument types of each overload, separated by spaces: N number, V vector; "-": no arguments
   bool picks = false;
 };
 constexpr Function functions[] = {{L"SIN", L"N"},         {L"COS", L"N"},       {L"TANG", L"N"},
@@ -100,7 +100,7 @@ const Function* findFunction(const OdString& name) {
   return nullptr;
 }
 
-// What is written for a longer call.
+// Abbreviations that are replaced by a longer expression.
 struct Shortcut {
   const wchar_t *name, *meaning;
 };
@@ -126,7 +126,8 @@ OdString expanded(const OdString& text) {
     for (const Shortcut& shortcut : shortcuts) {
       if (!equalNoCase(word, shortcut.name)) continue;
       word = shortcut.meaning;
-      if (word.back() == L',' && at < text.size() && text[at] == L'(') ++at;  // its own argument comes last
+      // The user's own argument is appended to the arguments of the call.
+      if (word.back() == L',' && at < text.size() && text[at] == L'(') ++at;
       break;
     }
     out += word;
@@ -137,7 +138,7 @@ OdString expanded(const OdString& text) {
 QuickValue numberOf(double number, QuickValue::Kind kind = QuickValue::kNumber) { return {kind, number, {}}; }
 QuickValue vectorOf(const OdGePoint3d& point) { return {QuickValue::kVector, 0, point}; }
 
-// A symbol of LISP that holds a number or a point.
+// Value of a LISP variable that contains a number or a point.
 QuickValue symbolValue(const OdString& name) {
   OdResBufList held;
   if (kvedGetSym(name, held) != RTNORM || held.size() != 1) return {};
@@ -153,7 +154,7 @@ QuickValue symbolValue(const OdString& name) {
   return {};
 }
 
-// Why a function of one number refuses it; 0: it doesn't.
+// Error code if the function isn't defined for this number, else 0.
 int refusal(const OdString& name, double x) {
   if (name == L"LOG" && x <= 1e-10) return kLogOfNegative;
   if (name == L"LN" && x <= 1e-10) return kLnOfNegative;
@@ -167,7 +168,7 @@ int refusal(const OdString& name, double x) {
 
 OdString QuickValue::text() const {
   if (!isVector()) return exactNumberText(number, sumSlack);
-  // What turning a point leaves of a coordinate that should be 0 counts for nothing.
+  // Coordinates that are nearly 0 due to rounding errors are shown as 0.
   const double rest = 1e-15 * std::max({std::abs(vector.x), std::abs(vector.y), std::abs(vector.z)});
   const auto shown = [&](double x) { return exactNumberText(std::abs(x) < rest ? 0 : x, sumSlack); };
   return L"[" + shown(vector.x) + L"," + shown(vector.y) + L"," + shown(vector.z) + L"]";
@@ -184,7 +185,7 @@ OdString QuickExpression::errorText() const {
   return withoutErrorHeading(error_ == kFailed && !reason_.empty() ? reason_ : OdString(messages[error_]));
 }
 
-// Blanks mean nothing, not even inside names and numbers. But 12'-6 1/2 is the length that it is at every prompt.
+// Spaces are ignored, even inside names and numbers, except in lengths such as 12'-6 1/2.
 QuickExpression::QuickExpression(const OdString& text) {
   OdString plain, typed = OdString(text).trim();
   if (double length; typed.find_first_of(L" '\"") != typed.npos && distanceFromText(typed, length))
@@ -195,7 +196,7 @@ QuickExpression::QuickExpression(const OdString& text) {
   if (text_.size() > longestText) error_ = kTooLong;
 }
 
-// ---- Words and signs ----
+// Tokenizer -----------------------------------------------------------------------------------------------------------
 
 void QuickExpression::scan() {
   tokens_.clear(), next_ = 0;
@@ -220,7 +221,7 @@ void QuickExpression::scan() {
   tokens_.back().at = tokens_.back().end = text_.size();
 }
 
-// 30d15'36", 5'-6" and 1.5e-3 are one number each.
+// Parses a number with its unit, such as 30d15'36", 5'-6" or 1.5e-3.
 QuickExpression::Token QuickExpression::number(size_t& at) const {
   const auto peek = [&] { return at < text_.size() ? text_[at] : L'\0'; };
   const auto digits = [&](double& value) {
@@ -295,7 +296,7 @@ void QuickExpression::need(wchar_t sign, int error) {
   if (!takes(sign)) throw Fault{error};
 }
 
-// ---- Checks before anything is asked in the drawing ----
+// Checks before the evaluation, so that the user isn't prompted in vain -----------------------------------------------
 
 bool QuickExpression::check() {
   if (error_) return false;
@@ -309,7 +310,8 @@ bool QuickExpression::check() {
       if (tokens_[i].kind != Token::kName || (i > 0 && tokens_[i - 1].kind == Token::kNumber)) continue;
       const Token& after = tokens_[i + 1];
       if (after.kind == Token::kSign && after.sign == L'=') continue;
-      if (equalNoCase(name, L"GETVAR") || equalNoCase(name, L"CVUNIT")) {  // what follows isn't for us
+      // Their arguments are variable and unit names, not expressions.
+      if (equalNoCase(name, L"GETVAR") || equalNoCase(name, L"CVUNIT")) {
         while (i + 2 < tokens_.size() && !(tokens_[i].kind == Token::kSign && tokens_[i].sign == L')')) ++i;
         continue;
       }
@@ -341,7 +343,7 @@ QuickValue QuickExpression::evaluate() {
   return {};
 }
 
-// ---- The grammar ----
+// Grammar -------------------------------------------------------------------------------------------------------------
 
 QuickValue QuickExpression::assignment() {
   if (text_.find(L'=', token().at) == OdString::npos) return sum();
@@ -382,7 +384,7 @@ int strengthOf(wchar_t sign) {
   return 0;
 }
 
-// A number keeps the unit of the left side.
+// The result has the unit of the left operand.
 QuickValue combined(const QuickValue& a, wchar_t sign, const QuickValue& b, auto fail) {
   const OdGeVector3d u = a.vector.asVector(), v = b.vector.asVector();
   if (sign == L'/' && !b.isVector() && std::abs(b.number) < 1e-6) fail(kDivisionByZero);
@@ -427,7 +429,7 @@ QuickValue QuickExpression::operand() {
   if (token().kind == Token::kNumber) return tokens_[next_++].value;
   if (token().kind == Token::kName) return name();
   if (takes(L'[')) return vectorLiteral();
-  if (takes(L'@')) {  // the last point
+  if (takes(L'@')) {  // LASTPOINT
     OdGePoint3d last;
     lmutads::getVar(L"LASTPOINT", last);
     return vectorOf(last);
@@ -438,7 +440,7 @@ QuickValue QuickExpression::operand() {
   return value;
 }
 
-// [x,y,z], [distance<angle,z], [distance<angle<angle]; @ from the last point, * in the WCS.
+// Parses [x,y,z], [distance<angle,z] or [distance<angle<angle]. "@" is relative to the last point, "*" means WCS.
 QuickValue QuickExpression::vectorLiteral() {
   const bool isRelative = takes(L'@'), isWorld = takes(L'*');
   double parts[3] = {0, 0, 0};
@@ -472,7 +474,7 @@ QuickValue QuickExpression::vectorLiteral() {
   return vectorOf(point);
 }
 
-// ---- Names ----
+// Names ---------------------------------------------------------------------------------------------------------------
 
 QuickValue QuickExpression::name() {
   const OdString name = tokens_[next_++].name.upper();
@@ -539,7 +541,7 @@ QuickValue QuickExpression::name() {
   return numberOf(result.real(), isAngle ? QuickValue::kAngle : QuickValue::kNumber);
 }
 
-// What stands in the brackets, as it was typed.
+// Returns the text in the parentheses as typed.
 OdString QuickExpression::rawArguments() {
   need(L'(', kSyntax);
   const size_t from = token().at;

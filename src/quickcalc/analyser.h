@@ -1,10 +1,10 @@
-// Expressions as the calculator window and its panels take them. Numbers keep their unit: degrees, feet and inches.
+// Parser and evaluator of the QUICKCALC palette. Numbers keep their unit: degrees, feet and inches.
 //
 //   QuickExpression expression(L"2*[1,2,0]");
-//   if (!expression.check()) return tell(expression.errorText());   // brackets and names
+//   if (!expression.check()) return tell(expression.errorText());   // checks brackets and names
 //   const QuickValue value = expression.evaluate();
 //
-// It calls the functions of the geometric calculator (calc/function.h). Points are in the UCS, angles in degrees.
+// It uses the functions of the geometric calculator (calc/function.h). Points are in UCS, angles in degrees.
 #pragma once
 #include "core/text.h"
 #include "geometry/point.h"
@@ -17,7 +17,7 @@ struct QuickValue {
 
   explicit operator bool() const { return kind != kNothing; }
   bool isVector() const { return kind == kVector; }
-  OdString text() const;  // as it can be typed again: 2.5 or [1,2,0]
+  OdString text() const;  // in a form that can be typed again: 2.5 or [1,2,0]
 };
 
 class QuickExpression {
@@ -25,11 +25,11 @@ class QuickExpression {
   explicit QuickExpression(const OdString& text);
 
   bool check();
-  bool picksInDrawing() const { return picks_; }  // known after check
-  QuickValue evaluate();                          // kNothing when it failed
+  bool picksInDrawing() const { return picks_; }  // the expression prompts for points or objects; valid after check()
+  QuickValue evaluate();                          // kNothing on an error
 
   int error() const { return error_; }
-  OdString errorText() const;  // empty when the user gave up a pick
+  OdString errorText() const;  // empty if the user cancelled a pick
 
  private:
   struct Token {
@@ -64,16 +64,16 @@ class QuickExpression {
   std::vector<Token> tokens_;
   size_t next_ = 0;
   int error_ = 0;
-  OdString reason_;  // of a function that failed
+  OdString reason_;  // error message of a function
   bool picks_ = false;
 };
 
-// Of "Error:" on a line of its own only what follows: the window says as much.
+// Removes a heading line "Error:", since the dialog already shows that it is an error.
 OdString withoutErrorHeading(const OdString& message);
 
-// "cvunit" and the conversion panel know these: lengths, angles, areas, volumes.
+// Names of units for "cvunit" and the conversion panel. Kinds: lengths, angles, areas, volumes.
 const std::vector<OdString>& unitKeys(int kind);
 
-// Works with numbers that stand in texts of the drawing: `operation` 1 to 16. False: nothing came of it; the code says
-// why (0: it was told).
+// Calculates with numbers in text objects of the drawing; `operation` is 1 to 16. Returns false if there is no result;
+// `error` is the error code, or 0 if a message was shown.
 bool calculateTexts(int operation, double& first, int& error);

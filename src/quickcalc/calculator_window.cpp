@@ -62,7 +62,7 @@ OdString withoutBrackets(const OdString& value) {
   return plain.starts_with(L'[') && plain.ends_with(L']') ? OdString(plain.substr(1, plain.size() - 2)) : plain;
 }
 
-// ---- The line to type into ----
+// Input line ----------------------------------------------------------------------------------------------------------
 
 void CQcExpEdit::reset() {
   SetWindowText(L"0"), SetSel(1, 1);
@@ -103,13 +103,13 @@ BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
   return CEdit::PreTranslateMessage(message);
 }
 
-// Beside the drawing Esc is for the command line, unless there is something to clear.
+// In the palette, Esc cancels the command in the drawing, unless there is input to clear.
 LRESULT CQcExpEdit::WindowProc(UINT message, WPARAM w, LPARAM l) {
   const bool clears = message == WM_GETDLGCODE && w == VK_ESCAPE && !isCleared();
   return clears ? 1 : CEdit::WindowProc(message, w, l);
 }
 
-// ---- What was worked out ----
+// History -------------------------------------------------------------------------------------------------------------
 
 CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
   reflect(NM_CUSTOMDRAW, [this](Notification& draw) {
@@ -137,7 +137,7 @@ CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
   on(BN_CLICKED, kSend, [this] { owner_.pasteToCommandLine(selectedResult()); });
 }
 
-// Enter and Esc mean nothing here, and not the buttons of the dialog either.
+// Ignore Enter and Esc, which would otherwise press the buttons of the dialog.
 BOOL CQcResultList::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN;
   if (isKey && (message->wParam == VK_RETURN || message->wParam == VK_ESCAPE)) return TRUE;
@@ -187,7 +187,7 @@ void CQcResultList::openMenu(Notification& click) {
   menu.TrackPopupMenu(at, this);
 }
 
-// ---- The window ----
+// Window --------------------------------------------------------------------------------------------------------------
 
 CKvQuickCalcDlg::CKvQuickCalcDlg() : panels_(std::make_unique<CalculatorPanels>(*this)) {
   on(BN_CLICKED, kClear, [this] { input.reset(), input.SetFocus(); });
@@ -207,7 +207,7 @@ bool CKvQuickCalcDlg::create(CWnd* parent, const CRect& place, CPwUiBaseDialog* 
     buttons_[i].SetBitmap(LoadPicture(bar[i].picture));
     buttons_[i].SetTip(bar[i].tip);
   }
-  buttons_[2].ShowWindow(modal ? SW_HIDE : SW_SHOW);  // a dialog has Apply for that
+  buttons_[2].ShowWindow(modal ? SW_HIDE : SW_SHOW);  // the dialog has an Apply button instead
   history.Create(L"ListView", L"", shown | WS_TABSTOP | LVS_REPORT | LVS_NOCOLUMNHEADER | LVS_SINGLESEL, {0, 0, 9, 9},
                  this, kHistory);
   history.SetExtendedStyle(LVS_EX_FULLROWSELECT);
@@ -242,29 +242,29 @@ void CKvQuickCalcDlg::layOut() {
   panels_->place({left, 131, right, std::max(140, bottom - 8)});
 }
 
-// ---- Working out ----
+// Evaluation ----------------------------------------------------------------------------------------------------------
 
-// As soon as something is asked in the drawing the dialog hides, and the palette takes no clicks: they would ask inside
-// that question.
+// When the evaluation prompts for something in the drawing, the dialog is hidden, or the palette disabled: clicks in it
+// would start another prompt inside the first.
 void CKvQuickCalcDlg::stepAsideWhile(const std::function<void()>& work) {
   struct Aside {
     CKvQuickCalcDlg& calculator;
     std::function<void()> outer = std::exchange(beforeCalAsks, nullptr);
     const OdString question = shownPrompt();
     bool isOn = false;
-    std::optional<Held<int>> isBusy{};  // neither another drawing nor another sheet comes up meanwhile
+    std::optional<Held<int>> isBusy{};  // prevents switching to another drawing or sheet meanwhile
     void begin() {
       if (std::exchange(isOn, true)) return;
       isBusy.emplace(session().evaluating, session().evaluating + 1);
       if (calculator.modal_) return calculator.modal_->BeginEditorCommand();
-      drawingView()->SetFocus();  // what is typed answers the question
+      drawingView()->SetFocus();  // so that typed input answers the prompt
       calculator.EnableWindow(false);
     }
     ~Aside() {
       beforeCalAsks = outer;
       if (!isOn) return;
       calculator.modal_ ? calculator.modal_->CompleteEditorCommand() : void(calculator.EnableWindow(true));
-      if (!question.empty()) showPrompt(question);  // of the command that goes on, or the command prompt
+      if (!question.empty()) showPrompt(question);  // print the previous prompt again
     }
   } aside{*this};
   beforeCalAsks = [&] { aside.begin(); };
@@ -294,7 +294,8 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
     input.typeText(shown);
   else
     input.replaceAll(shown);
-  input.setFresh(isInserted && input.GetWindowText() == shown);  // the next one would only stick to it
+  // Typing replaces the result instead of being appended to it.
+  input.setFresh(isInserted && input.GetWindowText() == shown);
   input.SetFocus();
   if (value) *value = result;
   return true;
@@ -326,7 +327,8 @@ void CKvQuickCalcDlg::pick(int button) {
     if (one.id == button) evaluate(one.request);
 }
 
-// A running command gets it as its answer. Else it waits in the field of the command line, as part of what comes.
+// Answers the running command. If there is none, inserts the text into the command-line field, where the user can
+// continue typing.
 void CKvQuickCalcDlg::pasteToCommandLine(const OdString& text) const {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   if (text.empty() || !document) return;
@@ -334,7 +336,7 @@ void CKvQuickCalcDlg::pasteToCommandLine(const OdString& text) const {
   kvDocManagerPtr()->sendStringToExecute(document, text + L"\n");
 }
 
-// The expression stays as it was typed.
+// Pastes the result to the command line; the input line keeps the expression.
 void CKvQuickCalcDlg::paste() {
   const OdString typed = input.GetWindowText();
   if (evaluate() || typed == L"0") pasteToCommandLine(withoutBrackets(input.GetWindowText()));

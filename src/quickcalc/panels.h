@@ -1,4 +1,4 @@
-// The panels below the calculator's line: each folds under its title, and together they scroll.
+// The collapsible panels below the calculator's input line: number pad, functions, unit conversion, texts, variables.
 #pragma once
 #include "core/translation.h"
 #include "quickcalc/analyser.h"
@@ -9,11 +9,11 @@
 
 class CKvQuickCalcDlg;
 
-// Keys in rows of the same length.
+// A key of a panel; the keys are arranged in a grid.
 struct QuickKey {
   int id;
   Text tip;
-  const wchar_t *label, *typed;  // null: the panel knows what the key does
+  const wchar_t *label, *typed;  // typed: text to insert; null if the panel handles the key itself
 };
 
 class QuickPanel : public CWnd {
@@ -55,7 +55,7 @@ class CQcMathPanelWnd final : public QuickPanel {
   int OnCreate() override;
 };
 
-// Lengths, angles, areas and volumes from one unit to another.
+// Unit conversion for lengths, angles, areas and volumes.
 class CQcConvPanelWnd final : public QuickPanel {
  public:
   explicit CQcConvPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calculator) {}
@@ -84,7 +84,7 @@ class CQcTextPanelWnd final : public QuickPanel {
   int OnCreate() override;
 };
 
-// The variables of the user, in categories.
+// Tree of the user's variables, by category.
 class CQcVarPanelWnd final : public QuickPanel {
  public:
   explicit CQcVarPanelWnd(CKvQuickCalcDlg& calculator);

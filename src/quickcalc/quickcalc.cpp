@@ -1,4 +1,5 @@
-// QUICKCALC: the calculator as a palette, and inside other commands as a dialog whose result answers their question.
+// QUICKCALC: the calculator as a palette. When run inside another command, it is a dialog whose result answers that
+// command's prompt.
 #include "quickcalc/quickcalc.h"
 
 #include "app/command.h"
@@ -19,9 +20,9 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
  public:
   CKvQuickCalcPaletteSet() { palette = this; }
   ~CKvQuickCalcPaletteSet() override { palette = nullptr; }
-  CSize GetMinimumSize() const override { return {285, 335}; }  // the whole number pad
+  CSize GetMinimumSize() const override { return {285, 335}; }  // fits the number pad
   void open() {
-    if (!isVisible()) calculator_.input.setFresh(true);  // the last result gives way to what is typed
+    if (!isVisible()) calculator_.input.setFresh(true);  // typing replaces the last result
     ShowPane(true, true);
     fieldToTypeInto = calculator_.input.m_hWnd;
   }
@@ -35,7 +36,7 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
     CKvRxPaletteSet::OnSize(type, width, height);
     if (calculator_.m_hWnd) calculator_.MoveWindow(GetClientRect());
   }
-  // With it goes its question for a point.
+  // Closing the palette cancels its prompt for a point.
   void SetSysState(bool shown) override {
     if (!shown && calculator_.m_hWnd && !calculator_.IsWindowEnabled()) session().input.escape();
   }
@@ -66,7 +67,7 @@ BOOL CKvQuickcalcModalDlg::OnInitDialog() {
   EnableItems({kApply}, canApply);
   calculator_->create(this, frame, this);
   calculator_->input.replaceAll(value);
-  calculator_->input.setFresh(true);  // what is picked or typed next takes its place, an operator goes on with it
+  calculator_->input.setFresh(true);  // typing or picking replaces the value; an operator continues with it
   calculator_->input.SetFocus();
   return FALSE;
 }

@@ -1,4 +1,4 @@
-// The calculator as a dialog: a value goes in, the result of an expression comes out.
+// Modal calculator dialog for other commands: shows an initial value and returns the result of an expression.
 #pragma once
 #include "windows/host_dialog.h"
 
@@ -10,7 +10,7 @@ class CKvQuickcalcModalDlg final : public CKvUiDialog {
   ~CKvQuickcalcModalDlg() override;
 
   OdString value = L"0";        // "[1,2,3]" for a point
-  std::vector<double> numbers;  // those of the result
+  std::vector<double> numbers;  // numeric values of the result
   bool canApply = true;
 
  private:

@@ -1,4 +1,5 @@
-// Sums, products, averages … of the numbers that stand in texts of the drawing, written back as texts.
+// Calculations with numbers in text objects of the drawing (sum, product, average, …). The results are written to text
+// objects.
 #include <cmath>
 
 #include "app/command_services.h"
@@ -44,7 +45,7 @@ struct NumberText {
 };
 using Texts = std::vector<NumberText>;
 
-// What it changes is one step to be taken back.
+// RAII guard: all changes are a single undo step.
 struct Change {
   const KvAxDocLock lock;
   const ModelessOperation step{L"TEXTCAL"};
@@ -52,7 +53,7 @@ struct Change {
 
 bool isSingleText(OdDbObjectId id) { return id.objectClass() == OdDbText::desc(); }
 
-// Texts until Enter; the picked ones stay highlighted as long as they are kept.
+// Prompts for texts until Enter. The selected ones remain highlighted as long as the returned objects exist.
 Texts askTextsWithNumbers(const Text& question, bool onlyOne, bool forDivision) {
   Texts texts;
   double value = 0;
@@ -98,7 +99,7 @@ std::vector<double> results(int operation, const Texts& a, const Texts& b, doubl
   return {operation == 13 ? sum : operation == 14 ? sum / double(a.size()) : operation == 15 ? most : least};
 }
 
-// Into new texts at a picked point, or into texts that the user selects. False: nothing was written.
+// Creates new texts at a picked point, or replaces texts that the user selects. Returns false if nothing was written.
 bool writeResults(const std::vector<double>& values, const Texts& like) {
   OdGePoint3d point;
   kvedInitGet(kNoEnter, outputOption);

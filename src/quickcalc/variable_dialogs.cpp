@@ -20,7 +20,7 @@ enum { kCategory = 174, kValue = 181, kDescription = 185, kConstant = 356, kFunc
 
 }  // namespace
 
-// ---- Categories ----
+// Categories ----------------------------------------------------------------------------------------------------------
 
 CQcGroupDialog::CQcGroupDialog(QuickVariables& variables, const QuickCategory* edited, CWnd* parent)
     : CKvUiDialog(437, parent), variables_(variables), old_(edited ? edited->name : OdString()) {
@@ -42,7 +42,7 @@ void CQcGroupDialog::OnOK() {
   CKvUiDialog::OnOK();
 }
 
-// ---- Variables ----
+// Variables -----------------------------------------------------------------------------------------------------------
 
 CQcVarDialog::CQcVarDialog(QuickVariables& variables, const QuickVariable* edited, CWnd* parent)
     : CKvUiDialog(436, parent), variables_(variables), old_(edited ? edited->name : OdString()) {
@@ -57,7 +57,7 @@ CQcVarDialog::CQcVarDialog(QuickVariables& variables, const QuickVariable* edite
   field(kValue, variable.value);
   field(kDescription, variable.description);
   on(CBN_SELCHANGE, kCategory, &CQcVarDialog::categoryChosen);
-  // Choosing "New..." where it is selected already changes nothing, and opens the dialog all the same.
+  // Selecting "New..." again doesn't change the selection, but must open the dialog too.
   on(CBN_SELENDOK, kCategory, [this] { choosesNewAgain_ = isOnNew_ && isNewSelected(); });
   on(CBN_CLOSEUP, kCategory, [this] {
     if (std::exchange(choosesNewAgain_, false)) categoryChosen();
@@ -89,7 +89,7 @@ void CQcVarDialog::categoryChosen() {
   isOnNew_ = false;
 }
 
-// A constant is worked out once and kept as its value.
+// Evaluates a constant, which is then stored as its value.
 bool CQcVarDialog::workOutConstant() {
   QuickExpression expression(variable.value);
   const bool isGood = expression.check();

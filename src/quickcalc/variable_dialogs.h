@@ -1,3 +1,4 @@
+// The dialogs to create or edit a category or a variable of the calculator.
 #pragma once
 #include "quickcalc/variables.h"
 #include "windows/host_dialog.h"
@@ -29,5 +30,5 @@ class CQcVarDialog final : public CKvUiDialog {
   QuickVariables& variables_;
   const OdString old_;
   int isFunction_ = 0;
-  bool isOnNew_ = false, choosesNewAgain_ = false;  // the entry "New..."
+  bool isOnNew_ = false, choosesNewAgain_ = false;  // state of the entry "New..." in the category list
 };

@@ -99,7 +99,8 @@ void QuickVariables::load() {
   if (!fileExists(filePath())) return;
   const auto root = readXml(filePath());
   if (!root) {
-    copyFile(filePath(), joinPath(kvutGetAppDataDir(), L"CalVar.bak"));  // what can't be read may be mended by hand
+    // Backup of the damaged file, which the user may be able to repair.
+    copyFile(filePath(), joinPath(kvutGetAppDataDir(), L"CalVar.bak"));
     QuickCategory& sample = categories.emplace_back(QuickCategory{samples, {}, {}});
     for (const Usual& one : usual) sample.variables.push_back({one.name, one.type, one.value, one.description});
     save();

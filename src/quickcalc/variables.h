@@ -1,4 +1,4 @@
-// Variables of the calculator: texts to be inserted, kept by name in categories, in a file of the user.
+// The user's variables of the calculator: named expressions in categories, stored in a file.
 #pragma once
 #include <vector>
 
@@ -21,25 +21,25 @@ class QuickVariables {
   std::vector<QuickCategory> categories;
 
   QuickCategory* category(const OdString& name);
-  QuickVariable* variable(const OdString& name);  // in whatever category; names are unique
+  QuickVariable* variable(const OdString& name);  // searches all categories, since names are unique
   QuickCategory* categoryOf(const OdString& variable);
   void removeVariable(const OdString& name);
   void removeCategory(const OdString& name);
   OdString freeCategoryName();
   OdString freeVariableName();
 
-  // A missing file gives none; from a damaged one the usual ones are made.
+  // If the file doesn't exist, there are no variables. A damaged file is replaced by the sample variables.
   void load();
-  void takeNew() {  // what other programs have kept meanwhile, before a change
+  void takeNew() {  // call before a change: reloads the file, since another instance of the program may have changed it
     if (!hasTold_) load();
   }
-  bool save();  // false, and told once, when the file can't be written
+  bool save();  // returns false if the file can't be written; prints the error only once
 
  private:
   bool hasTold_ = false;
 };
 
-QuickVariables& quickVariables();  // those of the user: all calculators share them
+QuickVariables& quickVariables();  // shared by all calculators
 
 constexpr wchar_t notInVariableNames[] = L" ~!@#$%^*()-+:;.,\"<>/\\?|=[]{}";
 constexpr wchar_t notInCategoryNames[] = L",.!<>@";
