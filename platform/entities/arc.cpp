@@ -16,11 +16,11 @@ OdDbArc::OdDbArc(const OdGePoint3d& center, const OdGeVector3d& normal, double r
   setAngles(startAngle, endAngle);
 }
 
-// The end comes to lie within one turn behind the start; equal angles are a full circle.
+// Normalises the angles so that the end is within one turn after the start. Equal angles mean a full circle.
 void OdDbArc::setAngles(double start, double end) {
   double sweep = end - start;
   if (!(sweep > 0 && sweep <= Oda2PI + 2e-5)) sweep = reduceAngle(sweep);
-  if (sweep < 1e-12 || sweep > Oda2PI) sweep = Oda2PI;  // files round them
+  if (sweep < 1e-12 || sweep > Oda2PI) sweep = Oda2PI;  // tolerates full circles that a file has rounded
   startAngle_ = reduceAngle(start);
   endAngle_ = startAngle_ == start && sweep == end - start ? end : startAngle_ + sweep;
 }
@@ -94,7 +94,7 @@ OdResult OdDbArc::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
-// An end or the middle moves while the other two of the three stay.
+// Moves the start, end or middle point while the other two stay where they are.
 OdResult OdDbArc::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   if (indices.contains(0) || indices.size() > 1) return transformBy(OdGeMatrix3d::translation(offset));
   if (indices.isEmpty()) return eOk;

@@ -3,7 +3,8 @@
 #include "entities/extruded.h"
 #include "geometry/point_in_plane.h"
 
-// Runs counter-clockwise about its normal; angles from the ECS X axis, the end angle always beyond the start angle.
+// A circular arc, counter-clockwise about its normal. Angles are measured from the ECS X axis; the end angle is always
+// greater than the start angle.
 class OdDbArc : public Extruded<OdDbCurve> {
   ODRX_CLASS(OdDbArc, OdDbCurve)
  public:
@@ -20,7 +21,7 @@ class OdDbArc : public Extruded<OdDbCurve> {
   OdResult setStartAngle(double angle);
   double endAngle() const { return endAngle_; }
   OdResult setEndAngle(double angle);
-  // Changes whenever the arc is mirrored: nothing else tells it from one that was turned.
+  // Toggled each time the arc is mirrored: nothing else distinguishes a mirrored arc from a rotated one.
   bool isTurnedOver() const { return turnedOver_; }
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;

@@ -7,7 +7,7 @@
 #include "entities/spatial_index.h"
 #include "entities/vertex.h"
 
-// Vertices that are gone are missing; null: none has changed.
+// The polyline with its vertices as they were before the command, except those erased since. Null if none has changed.
 template <class Polyline, class Vertex>
 static std::unique_ptr<OdDbEntity> withOldVertices(const Polyline& polyline) {
   std::vector<std::unique_ptr<Vertex>> old;
@@ -45,7 +45,7 @@ OdGeExtents3d placeBeforeCommand(const OdDbEntity& entity, const OdGeVector3d& n
   OdGeExtents3d box;
   if ((before ? *before : entity).getGeomExtents(box)) return {};
   box.transformBy(OdGeMatrix3d::worldToPlane(normal));
-  box.minPoint.z = box.maxPoint.z = 0;  // heights may differ
+  box.minPoint.z = box.maxPoint.z = 0;  // heights are ignored
   return box;
 }
 

@@ -1,15 +1,21 @@
-// For objects that follow others: how these were before the command.
+// State of entities before the running command. Dependent objects (associative arrays, text along a curve) use it to
+// find out how the object that they follow has changed.
 #pragma once
 #include <memory>
 
 #include "entities/entity.h"
 
-// Null: it hasn't changed. Old polylines are complete, though their vertices are objects themselves.
+// A copy of the entity as it was before the command; null if it hasn't changed. Polylines include their old vertices,
+// which are database objects of their own.
 std::unique_ptr<OdDbEntity> beforeCommand(OdDbObjectId id);
 
-// The box in a plane, at height 0. Invalid: it has none.
+// Bounding box before the command, projected onto the plane with this normal (z = 0). Invalid if the entity has none.
 OdGeExtents3d placeBeforeCommand(const OdDbEntity& entity, const OdGeVector3d& normal);
 
-// What follows an object lies beside it, at most as far away as it is large: elsewhere nobody would see what changes.
-// `place` is the box of a part in the plane of the follower, as it was before the command.
+// Whether the follower was near enough to the followed object before the command: no farther away than its own size.
+// Otherwise the user wouldn't notice that it changes. `place` is the bounding box of the relevant part of the follower,
+// in the follower's plane; by default that of the whole follower.
 bool mayFollow(const OdDbEntity& follower, const OdDbEntity& followed, OdGeExtents3d place = {});
+
+// For arrays and texts along curves: prints one message at the end of the command that some of them weren't updated.
+void tellThatTheyStay();

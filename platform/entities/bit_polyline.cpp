@@ -21,7 +21,7 @@ class Bits {
   }
   double wholeReal() { return std::bit_cast<double>(number(sizeof(double))); }
 
-  // Two bits tell how each goes on.
+  // A two-bit code in front of each value says how many bytes follow, or that it has a common default value.
   uint64_t integer(int bytes) {
     const unsigned form = take(2);
     return form == 0 ? number(bytes) : form == 1 ? number(1) : form == 2 ? 0 : 256;
@@ -45,7 +45,7 @@ class Bits {
   size_t at_ = 0;
 };
 
-// Since 2010 vertices have numbers, which the data don't announce.
+// Since release 2010 the vertices also have identifiers; the data don't say whether they are present.
 std::optional<OdGiPolyline> polylineIn(std::span<const uint8_t> data, bool hasNumbers) {
   enum { kNormal = 1, kThickness = 2, kWidth = 4, kElevation = 8, kBulges = 16, kWidths = 32, kClosed = 512 };
   Bits bits(data);
@@ -74,7 +74,7 @@ std::optional<OdGiPolyline> polylineIn(std::span<const uint8_t> data, bool hasNu
   for (size_t i = 0; i < widths; ++i) {
     polyline.vertices[i].startWidth = bits.real(), polyline.vertices[i].endWidth = bits.real();
   }
-  constexpr size_t filling = 4;  // up to whole words
+  constexpr size_t filling = 4;  // padding to whole 32-bit words
   constexpr double farthest = 1e100;
   const bool isSound = std::ranges::all_of(polyline.vertices, [](const OdGiPolyline::Vertex& v) {
     return std::abs(v.point.x) < farthest && std::abs(v.point.y) < farthest && std::abs(v.bulge) < farthest &&

@@ -1,4 +1,5 @@
-// A polyline with arcs and widths as pictures of unknown entities hold it: numbers in as few bits as they need.
+// Decodes a lightweight polyline (arcs and widths included) from the bit-packed data that cached graphics of unknown
+// entities (proxies) contain.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -6,4 +7,4 @@
 
 #include "graphics/draw.h"
 
-std::optional<OdGiPolyline> polylineOfBits(std::span<const uint8_t> data);  // nothing when they make no sense
+std::optional<OdGiPolyline> polylineOfBits(std::span<const uint8_t> data);  // nullopt if the data are invalid

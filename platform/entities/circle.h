@@ -3,7 +3,7 @@
 #include "entities/extruded.h"
 #include "geometry/point_in_plane.h"
 
-// A circle of radius 0 serves as a blank: it draws nothing.
+// A circle of radius 0 is an empty placeholder and draws nothing.
 class OdDbCircle : public Extruded<OdDbCurve> {
   ODRX_CLASS(OdDbCircle, OdDbCurve)
  public:

@@ -1,5 +1,5 @@
-// A curve that many others may cross, also a long one: it is taken apart once, and only what lies near them is looked
-// at.
+// Intersects one curve with many other entities. The curve is split into indexed pieces once, so that each query looks
+// only at the pieces near the other entity.
 #pragma once
 #include <memory>
 
@@ -10,10 +10,11 @@ class OdDbEntity;
 
 class CrossedCurve {
  public:
-  // With a plane crossings are looked at along its normal. The curve stays as it is meanwhile.
+  // With a plane, finds apparent intersections as seen along its normal. The curve must outlive this object unchanged.
   explicit CrossedCurve(const OdDbCurve& curve, const OdGePlane* projection = nullptr);
   ~CrossedCurve();
-  // Parameters of its crossings with an object, or with the continuation beyond the object's ends, in no order.
+  // Parameters of the curve at its intersections with `edge`, unsorted. isEdgeExtended: also with the extension of
+  // `edge` beyond its ends.
   OdGeDoubleArray paramsWhere(const OdDbEntity& edge, bool isEdgeExtended) const;
 
  private:

@@ -10,13 +10,14 @@
 ODRX_DEFINE_ABSTRACT(OdDbCurve, OdDbEntity)
 
 namespace {
-// How far parameters may lie apart that mean the same place.
+// Largest difference between two parameters that count as equal.
 double paramTolerance(double a, double b) {
   const double size = std::max(std::isfinite(a) ? std::abs(a) : 0, std::isfinite(b) ? std::abs(b) : 0);
   return 1e-9 * std::max(1.0, size);
 }
 
-// ½ ∮ (r − origin) × dr of one smooth piece: eight-point Gauss quadrature on stretches short enough for any of them.
+// ½ ∮ (r − origin) × dr along one smooth piece, by eight-point Gauss quadrature on subintervals that are short enough
+// for any curve type.
 OdGeVector3d sweptArea(const OdGeCurve3d& curve, double from, double to, const OdGePoint3d& origin) {
   constexpr double nodes[4] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
   constexpr double weights[4] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745, 0.1012285362903763};
@@ -72,7 +73,7 @@ OdResult OdDbCurve::getEndPoint(OdGePoint3d& point) const {
   return eOk;
 }
 
-// Brings a parameter onto the curve; NaN when it lies beyond an end.
+// Wraps or clamps a parameter into the curve's range; NaN if it is beyond an end of an open curve.
 double OdDbCurve::within(double param) const {
   const Range r = range();
   if (r.isEmpty()) return NAN;
@@ -95,7 +96,7 @@ OdResult OdDbCurve::getParamAtPoint(const OdGePoint3d& point, double& param) con
   const double t = nearestParam(point, false);
   if (std::isnan(t)) return eInvalidInput;
   if (const OdGePoint3d there = pointAt(t); !there.isEqualTo(point)) {
-    // The points of large curves are rounded more than points may be apart, also where they pass near the origin.
+    // Points of large curves have rounding errors greater than the usual tolerance, even near the origin.
     const double rounding = 32 * std::numeric_limits<double>::epsilon() * std::max(1.0, std::abs(t));
     if (there.distanceTo(point) > rounding * derivativeAt(t, 1).length()) return eInvalidInput;
   }
@@ -226,7 +227,7 @@ OdResult OdDbCurve::extend(double newParam) {
 OdResult OdDbCurve::extend(bool extendStart, const OdGePoint3d& toPoint) {
   const Range r = range();
   if (r.isEmpty() || isClosed()) return eInvalidInput;
-  // Crossings of other curves are less exact than the geometry itself.
+  // Intersection points with other curves are less exact than the geometry itself.
   const OdGeTol tol(std::max(slackAt(toPoint), OdGeContext::gTol.equalPoint()));
   double t = nearestParam(toPoint, true);
   if (std::isnan(t) || !pointAt(t).isEqualTo(toPoint, tol)) return eInvalidInput;
@@ -249,7 +250,7 @@ OdResult OdDbCurve::getOffsetCurves(double dist, OdDbCurveArray& curves) const {
 OdResult OdDbCurve::getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const {
   const auto curve = getGeCurve();
   OdArray<OdGeCurve3dPtr> found;
-  // Geometry counts to the left of travel, entities to the right.
+  // Geometry offsets to the left of the direction of travel, entities to the right.
   if (!curve || !curve->getTrimmedOffset(-dist, normal, found, offsetCorner())) return eInvalidInput;
   const OdGeVector3d own = this->normal(), wanted = own.isParallelTo(normal) ? own : normal;
   for (const OdGeCurve3dPtr& offset : found) {
@@ -298,7 +299,7 @@ OdResult OdDbCurve::getArea(double& area) const {
 
 OdResult OdDbCurve::getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const {
   if (!OdDbEntity::getTransformedCopy(matrix, copy)) return eOk;
-  // The class can't hold the result: another one may.
+  // The class can't represent the result; try another one, such as an ellipse for a circle.
   const auto curve = getGeCurve();
   const auto moved = curve ? curve->transformed(matrix) : nullptr;
   std::unique_ptr<OdDbCurve> other = moved ? fromGeCurve(*moved, normal()) : nullptr;
@@ -344,7 +345,7 @@ void OdDbCurve::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, boo
   if (auto curve = getGeCurve()) curves.append(std::move(curve));
 }
 
-// The generic forms: for classes whose parameters are those of their geometry.
+// Default implementations for classes whose parameters equal those of their geometry.
 double OdDbCurve::distanceAt(double param) const {
   const double start = range().start;
   const auto curve = getGeCurve();

@@ -19,7 +19,7 @@ std::unique_ptr<OdGeCurve3d> AcDbCurve2AcGeCurve(const OdDbCurve* curve) {
   return curve ? curve->getGeCurve() : nullptr;
 }
 
-// Lines, rays and construction lines as the carrier in their own direction.
+// The infinite line through a line, ray or construction line, in the entity's direction.
 static bool carrierLine(const OdDbCurve* curve, OdGeLine3d& line) {
   OdGePoint3d first, second;
   const bool straight = OdDbLine::cast(curve) || OdDbRay::cast(curve) || OdDbXline::cast(curve);
@@ -79,7 +79,7 @@ HostStatus findColsestPnt(const OdGeCurve3d& curve, const OdGePoint3dArray& cand
   return RTNORM;
 }
 
-// ---- Questions ----
+// ---- Queries ----
 
 HostStatus getCurveLength(const OdDbCurve* curve, double& length) {
   double end;
@@ -143,6 +143,6 @@ bool isOnePlace(const OdDbCurve& curve, double param, double other) {
   double from = 0, to = 0;
   if (curve.getPointAtParam(param, first) || curve.getPointAtParam(other, second) || !isSamePlace(first, second))
     return false;
-  // A construction line has no lengths, and never comes back.
+  // Construction lines are unbounded and have no distances; they never pass a point twice.
   return curve.getDistAtParam(param, from) || curve.getDistAtParam(other, to) || std::abs(to - from) <= slackAt(first);
 }

@@ -1,4 +1,4 @@
-// Object snaps of curves, piece by piece.
+// Object snaps of curve entities, calculated piece by piece.
 #include "entities/curve.h"
 #include "entities/curve_zeros.h"
 #include "entities/plane_image.h"
@@ -17,8 +17,8 @@
 namespace {
 using Pieces = OdArray<OdGeCurve3dPtr>;
 
-// Lines, arcs and what of a spline lies between its corners, as far as they offer snaps. In the world: middles, right
-// angles and quadrants are those of what a block shows, however it is turned and stretched.
+// The lines, arcs and smooth spline parts of an entity that offer snap points. They are in world coordinates, so that
+// midpoints, right angles and quadrants are right for entities in rotated and non-uniformly scaled blocks.
 Pieces piecesOf(const OdDbEntity& entity, bool areToCross) {
   Pieces curves, pieces;
   entity.addBoundaries(curves, false);
@@ -38,7 +38,7 @@ Pieces piecesOf(const OdDbEntity& entity, bool areToCross) {
   return pieces;
 }
 
-// Whole circles and ellipses have neither ends nor a middle: where their parameter begins says nothing.
+// Full circles and ellipses have no endpoints or midpoint: where their parameter starts is arbitrary.
 bool goesRound(const OdGeCurve3d& piece) {
   return (piece.type() == OdGeType::circArc || piece.type() == OdGeType::ellipArc) && piece.isClosed();
 }
@@ -50,7 +50,7 @@ void addEnds(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.hasEndPoint(point)) points.append(point);
 }
 
-// To measure a long spline takes a second: the one under the cursor is measured once.
+// Measuring a long spline takes up to a second, so the result for the last one is cached.
 OdGePoint3d middleOf(const OdGeCurve3d& piece) {
   static OdGeNurbsData last;
   static OdGePoint3d middle;
@@ -64,7 +64,7 @@ OdGePoint3d middleOf(const OdGeCurve3d& piece) {
   return found;
 }
 
-// That of an endless line is where it was drawn from.
+// The midpoint snap of a construction line is its base point.
 void addMiddle(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.type() == OdGeType::line) points.append(static_cast<const OdGeLine3d&>(piece).pointOnLine());
   const OdGeInterval interval = piece.getInterval();
@@ -77,7 +77,7 @@ void addCenter(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   if (piece.type() == OdGeType::ellipArc) points.append(static_cast<const OdGeEllipArc3d&>(piece).center());
 }
 
-// Of what a flat closed curve encloses: each bit of it adds a thin triangle over the origin.
+// Centroid of the area within a closed planar curve, summed up from thin triangles with a common corner.
 void addCenterOfArea(const OdGeNurbCurve3d& curve, OdGePoint3dArray& points) {
   OdGePlane plane;
   if (!curve.isPlanar(plane, touchAt(curve.controlPoints().first()))) return;
@@ -119,8 +119,8 @@ void addQuadrants(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   }
 }
 
-// Feet of perpendiculars; on a straight piece also beyond its ends.
-// From above the right angle is the one in the plan, whatever the heights.
+// Perpendicular snaps; on a straight piece also on its extension. In plan view (isInPlan) only the XY projection has to
+// be perpendicular.
 void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const OdGePoint3d& picked, bool isInPlan,
                       OdGePoint3dArray& points) {
   const auto product = [&](const OdGeVector3d& a, const OdGeVector3d& b) {
@@ -136,7 +136,7 @@ void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const O
     return;
   }
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&piece);
-  if (arc && arc->center().isEqualTo(from, OdGeTol(1e-6 * arc->radius()))) {  // any point of it is a foot
+  if (arc && arc->center().isEqualTo(from, OdGeTol(1e-6 * arc->radius()))) {  // every point of the arc is perpendicular
     points.append(arc->closestPointTo(picked));
     return;
   }
@@ -183,7 +183,7 @@ void addOwnCrossings(const Pieces& pieces, OdGePoint3dArray& points) {
       const size_t k = size_t(other);
       if (k <= i) return;
       OdGePoint3d joint;
-      OdGePoint3dArray joints;  // of two arcs that close each other both
+      OdGePoint3dArray joints;  // both joints if two arcs form a closed shape
       if (k == i + 1 && pieces[i]->hasEndPoint(joint)) joints.append(joint);
       if (i == 0 && k + 1 == pieces.size() && pieces[i]->hasStartPoint(joint)) joints.append(joint);
       add(*pieces[i], *pieces[k], joints);
@@ -197,7 +197,7 @@ static OdResult nearestAsSeen(const OdDbCurve& curve, const OdGePoint3d& point, 
   const OdGeVector3d sight(worldToEye[2][0], worldToEye[2][1], worldToEye[2][2]);
   if (worldToEye.isUniScaledOrtho(OdGeTol(1e-9 * greatestScale(worldToEye))))
     return curve.getClosestPointTo(point, sight, nearest);
-  std::unique_ptr<OdDbEntity> seen;  // in a block that is stretched unevenly
+  std::unique_ptr<OdDbEntity> seen;  // for blocks with non-uniform scale
   if (const OdResult result = curve.getTransformedCopy(worldToEye, seen)) return result;
   const OdResult result =
       castTo<OdDbCurve>(seen.get())->getClosestPointTo(worldToEye * point, OdGeVector3d::kZAxis, nearest);
@@ -251,7 +251,7 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
         break;
     }
   }
-  // Whoever takes the first one gets the one that was meant.
+  // Sort by distance, so that callers that take the first point get the nearest one.
   std::stable_sort(found.begin(), found.end(), [&](const OdGePoint3d& a, const OdGePoint3d& b) {
     return a.distanceTo(picked) < b.distanceTo(picked) - 1e-9;
   });

@@ -2,11 +2,11 @@
 
 #include "geometry/nurbs3d.h"
 
-// The zero between two places of different sign, to the last digits.
+// Finds the root between two parameters with values of opposite sign, to machine precision.
 static double zeroBetween(const std::function<double(double)>& function, double low, double atLow, double high,
                           double atHigh) {
   for (int i = 0; i < 100 && high - low > 1e-16 * std::max(1.0, std::abs(low)); ++i) {
-    // The secant's guess, unless it is no better than halving.
+    // Secant step, replaced by bisection every third time.
     double t = i % 3 == 2 || atHigh == atLow ? (low + high) / 2 : low - atLow * (high - low) / (atHigh - atLow);
     if (!(t > low && t < high)) t = (low + high) / 2;
     if (t <= low || t >= high) break;
@@ -19,7 +19,7 @@ static double zeroBetween(const std::function<double(double)>& function, double 
   return std::abs(atLow) < std::abs(atHigh) ? low : high;
 }
 
-// Parameters between which the curve is smooth, close enough to miss no zero.
+// Sample parameters, dense enough to find every root; the curve is smooth between them.
 static OdGeDoubleArray samples(const OdGeCurve3d& curve, const OdGeInterval& within) {
   OdGeDoubleArray breaks{within.lowerBound(), within.upperBound()}, all;
   int steps = 32;
@@ -56,7 +56,7 @@ double paramNearestAlong(const OdGeCurve3d& curve, const OdGeInterval& within, c
                          const OdGeVector3d& direction) {
   const OdGeVector3d sight = direction.normal();
   const auto across = [&](const OdGeVector3d& v) { return v - sight * v.dotProduct(sight); };
-  // Half the derivative of the squared distance across the view.
+  // Half the derivative of the squared distance as seen in the view.
   OdGeDoubleArray candidates = zerosAlong(curve, within, [&](double t) {
     OdGeVector3d derivative;
     const OdGeVector3d gap = curve.evaluate(t, 1, &derivative) - point;

@@ -1,14 +1,14 @@
-// Where on a curve something passes zero: feet of perpendiculars, tangents, nearest places.
+// Finds roots of functions along a curve: perpendicular feet, tangent points and nearest points.
 #pragma once
 #include <functional>
 
 #include "geometry/curve3d.h"
 
-// In ascending order, the ends included when the function is zero there.
+// Parameters of all roots in ascending order, including the ends if the function is zero there.
 OdGeDoubleArray zerosAlong(const OdGeCurve3d& curve, const OdGeInterval& within,
                            const std::function<double(double)>& function);
 
-// The place nearest to a point as seen along a direction: how a pick in a view finds it. Among equally near ones the
-// lowest parameter. A zero direction gives the plainly nearest place.
+// The parameter of the point that appears nearest to `point` when seen along `direction`, as for a pick in a view. The
+// lowest parameter wins a tie. A zero direction means the nearest point in space.
 double paramNearestAlong(const OdGeCurve3d& curve, const OdGeInterval& within, const OdGePoint3d& point,
                          const OdGeVector3d& direction);

@@ -11,11 +11,11 @@
 void (*displayChanged)(DisplayChange) = [](DisplayChange) {};
 
 namespace {
-// What stands out in all drawings. Mostly that is an object as a whole: a flag says so, as all of a drawing may be
-// selected. Forgotten when the object or its drawing goes.
+// The highlighted objects of all drawings. Objects that are highlighted as a whole only have a flag set, because the
+// user may select everything in a large drawing. Entries are removed with the object or its drawing.
 class Highlights final : public OdDbDatabaseReactor {
  public:
-  std::unordered_map<OdDbObjectId, OdArray<OdDbFullSubentPath>> parts;  // of the others
+  std::unordered_map<OdDbObjectId, OdArray<OdDbFullSubentPath>> parts;  // objects of which only parts are highlighted
 
   void addWhole(OdDbObjectId id) {
     if (id.stub()->is(OdDbStub::kHighlighted)) return;
@@ -46,18 +46,18 @@ class Highlights final : public OdDbDatabaseReactor {
   }
 
  private:
-  void keepFlagged() {  // each once
+  void keepFlagged() {  // removes duplicates and ids that are no longer flagged
     if (flagged_.size() == count_) return;
     std::erase_if(flagged_, [](OdDbObjectId id) { return !id.stub()->is(OdDbStub::kHighlighted); });
     std::ranges::sort(flagged_);
     flagged_.erase(std::unique(flagged_.begin(), flagged_.end()), flagged_.end());
   }
-  OdDbObjectIdArray flagged_;  // and some that no longer are
+  OdDbObjectIdArray flagged_;  // may contain ids that are no longer highlighted
   size_t count_ = 0;
 };
 
 Highlights& highlights() {
-  static auto* all = new Highlights;  // outlives every drawing
+  static auto* all = new Highlights;  // never destroyed, because drawings may outlive static objects
   return *all;
 }
 }  // namespace

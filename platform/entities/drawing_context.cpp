@@ -30,7 +30,7 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
     frozenThere_ = viewport->getFrozenLayerList();
     annotationScale_ = annotationScaleOf(*viewport);
     viewTwist_ = viewport->isSheet() ? 0 : viewport->twistAngle();
-    // Dashes are as long on the sheet in every viewport, or as long in the model.
+    // PSLTSCALE 0: dash lengths refer to the model. Otherwise they are the same in all viewports of a sheet.
     if (!viewport->isSheet() && number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
   }
   fillMode = number(L"FILLMODE", 1) != 0;
@@ -66,7 +66,7 @@ const LayerLook& OdGiContextForDbDatabase::findLayer(OdDbObjectId id) const {
   auto [at, isNew] = layers_.try_emplace(id);
   LayerLook& look = at->second;
   if (!isNew) return look;
-  if (id.isNull() && database_) {  // rubber bands and icons lie on no layer
+  if (id.isNull() && database_) {  // rubber bands and icons have no layer
     look = layer(database_->getLayerZeroId());
     look.isOff = look.isFrozen = false;
     return look;
@@ -110,7 +110,7 @@ const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) 
   auto record = open<OdDbLinetypeTableRecord>(lineType);
   if (!record || record->numDashes() == 0) return nullptr;
   auto pattern = std::make_unique<LinePattern>();
-  constexpr size_t mostParts = 255;  // dashes and letters: each line repeats them hundreds of times
+  constexpr size_t mostParts = 255;  // dashes and shapes: every line repeats them hundreds of times
   size_t parts = 0;
   bool isSeen = false;
   for (int i = 0; i < record->numDashes(); ++i) {

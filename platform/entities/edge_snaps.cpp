@@ -1,4 +1,4 @@
-// Object snaps of what is no curve but drawn with straight edges: solids, faces, multilines, meshes.
+// Object snaps of entities that aren't curves but have straight edges: solids, faces, multilines, meshes.
 #include "database/database.h"
 #include "entities/drawing_context.h"
 #include "entities/line.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// Letters, hatches and curves have no edges.
+// Collects the straight edges that an entity draws. Ignores text, hatches and curves.
 class StraightEdges final : public OdGiBaseVectorizer {
  public:
   using OdGiBaseVectorizer::OdGiBaseVectorizer;

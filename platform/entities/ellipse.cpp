@@ -9,7 +9,8 @@
 ODRX_DEFINE(OdDbEllipse, OdDbCurve, L"ELLIPSE")
 
 namespace {
-// Angles and parameters of one ellipse agree at every quarter turn and lie in the same quarter between.
+// Converts a true angle to the ellipse parameter. Both are equal at multiples of 90° and in the same quadrant in
+// between.
 double paramOfAngle(double angle, double ratio) {
   const double quarter = std::round(angle / OdaPI2) * OdaPI2;
   if (quarter == angle) return angle;
@@ -39,7 +40,7 @@ OdResult OdDbEllipse::setParametric(const OdGePoint3d& center, const OdGeVector3
   center_ = center, normal_ = unit;
   majorAxis_ = majorAxis - unit * majorAxis.dotProduct(unit);
   radiusRatio_ = radiusRatio;
-  if (radiusRatio > 1 + 1e-10) {  // what was the minor axis is the longer one: it becomes the major one
+  if (radiusRatio > 1 + 1e-10) {  // the former minor axis is longer: exchange the axes
     majorAxis_ = minorAxis();
     radiusRatio_ = 1 / radiusRatio;
     startParam -= OdaPI2, endParam -= OdaPI2;
@@ -48,9 +49,9 @@ OdResult OdDbEllipse::setParametric(const OdGePoint3d& center, const OdGeVector3
   return eOk;
 }
 
-// The end comes to lie within one turn behind the start; equal parameters are a full ellipse.
+// Normalises the parameters so that the end is within one turn after the start. Equal parameters mean a full ellipse.
 void OdDbEllipse::setParams(double start, double end) {
-  constexpr double rounding = 2e-5;  // files may say 6.28318 or 6.2832
+  constexpr double rounding = 2e-5;  // files may contain 6.28318 or 6.2832 for a full turn
   double sweep = end - start;
   if (!(sweep > 0 && sweep <= Oda2PI + rounding)) sweep = reduceAngle(sweep);
   if (sweep <= 1e-12 || sweep >= Oda2PI - rounding) sweep = Oda2PI;
@@ -114,7 +115,7 @@ double OdDbEllipse::nearestParam(const OdGePoint3d& point, bool extend) const {
   return startParam_ + reduceAngle(whole.closestParamTo(point) - startParam_);
 }
 
-// The length of a turn tells how often a distance goes round.
+// Distances longer than the circumference are split into full turns and a remainder.
 double OdDbEllipse::paramAtDistance(double dist) const {
   const OdGeEllipArc3d turn(center_, majorAxis_, minorAxis(), majorRadius(), minorRadius(), startParam_,
                             startParam_ + Oda2PI);
@@ -159,11 +160,11 @@ OdResult OdDbEllipse::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
   getGripPoints(points);
   const int index = indices.first();
   const OdGePoint3d target = points[index] + offset;
-  if (!isClosed() && index <= 2) {  // an end slides along the ellipse
+  if (!isClosed() && index <= 2) {  // an end point moves along the ellipse
     const double t = nearestParam(target, true);
     return index == 1 ? setStartParam(t) : setEndParam(t);
   }
-  // A quadrant changes the length of its axis.
+  // A quadrant grip changes the length of its axis.
   const OdGeVector3d arm = points[index] - center_;
   const double length = (target - center_).dotProduct(arm.normal());
   if (!(length > 0)) return eInvalidInput;
@@ -181,7 +182,7 @@ OdResult OdDbEllipse::getStretchPoints(OdGePoint3dArray& points) const {
 OdResult OdDbEllipse::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   if (indices.isEmpty()) return eOk;
   if (isClosed() || indices.size() > 1) return transformBy(OdGeMatrix3d::translation(offset));
-  // Turned and scaled about the end that stays.
+  // Rotate and scale about the end that stays.
   const bool movesStart = indices.first() == 0;
   const OdGePoint3d fixed = pointAt(movesStart ? endParam_ : startParam_);
   const OdGeVector3d from = pointAt(movesStart ? startParam_ : endParam_) - fixed;
@@ -197,10 +198,10 @@ OdResult OdDbEllipse::subTransformBy(const OdGeMatrix3d& matrix) {
   const auto& ellipse = static_cast<const OdGeEllipArc3d&>(*moved);
   const PlaneImage image = imageOfPlane(matrix, normal_);
   if (image.isDegenerate() || !(ellipse.minorRadius() > 0)) return eCannotScaleNonUniformly;
-  // Seen from the other side it runs clockwise: start and end change places.
+  // Mirrored, the ellipse runs clockwise: exchange start and end.
   const bool turned = ellipse.normal().dotProduct(image.normal) < 0;
   double start = turned ? -ellipse.endAng() : ellipse.startAng(), end = turned ? -ellipse.startAng() : ellipse.endAng();
-  if (isClosed()) start = 0, end = Oda2PI;  // a whole one starts nowhere
+  if (isClosed()) start = 0, end = Oda2PI;  // a full ellipse always starts at the major axis
   turnedOver_ ^= turned;
   return setParametric(ellipse.center(), image.normal, ellipse.majorAxis() * ellipse.majorRadius(),
                        ellipse.minorRadius() / ellipse.majorRadius(), start, end);
@@ -262,7 +263,7 @@ OdResult OdDbEllipse::dxfInFields(OdDbDxfFiler& filer) {
         break;
     }
   }
-  if (radiusRatio_ < 0) {  // mirrored by some programs
+  if (radiusRatio_ < 0) {  // some programs write a negative ratio for mirrored ellipses
     radiusRatio_ = -radiusRatio_;
     start = -std::exchange(end, -start);
   }

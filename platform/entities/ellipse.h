@@ -1,8 +1,8 @@
 #pragma once
 #include "entities/curve.h"
 
-// Centre + cos t · major axis + sin t · minor axis, the minor axis counter-clockwise from the major one about the
-// normal. Angles are true angles from the major axis, parameters are t. Closed when the range is a whole turn.
+// Centre + cos t · major axis + sin t · minor axis; the minor axis is 90° counter-clockwise from the major axis about
+// the normal. "Angle" is the true angle from the major axis, "param" is t. Closed if the range is a full turn.
 class OdDbEllipse : public OdDbCurve {
   ODRX_CLASS(OdDbEllipse, OdDbCurve)
  public:
@@ -13,7 +13,7 @@ class OdDbEllipse : public OdDbCurve {
   // A ratio above 1 exchanges the axes.
   OdResult set(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& majorAxis, double radiusRatio,
                double startAngle = 0, double endAngle = Oda2PI);
-  // The same by parameters.
+  // Like set(), with parameters instead of angles.
   OdResult setParametric(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& majorAxis,
                          double radiusRatio, double startParam, double endParam);
   const OdGePoint3d& center() const { return center_; }
@@ -33,14 +33,14 @@ class OdDbEllipse : public OdDbCurve {
   double endParam() const { return endParam_; }
   OdResult setEndParam(double param);
   OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;  // the major axis turns with it
-  bool isTurnedOver() const { return turnedOver_; }  // changes whenever it is mirrored
+  OdResult setNormal(const OdGeVector3d& normal) override;  // rotates the major axis, too
+  bool isTurnedOver() const { return turnedOver_; }         // toggled each time the ellipse is mirrored
 
   bool isClosed() const override;
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
-  OdResult getStretchPoints(OdGePoint3dArray& points) const override;  // the ends; of a whole ellipse the centre
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;  // the end points; for a full ellipse the centre
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;  // keeps the shape
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

@@ -22,7 +22,7 @@ ODRX_DEFINE_ABSTRACT(OdDbEntity, OdDbObject)
 const OdDbFullSubentPath OdDbFullSubentPath::kNull;
 
 namespace {
-// Names of a free entity are looked up in the working drawing.
+// Names are looked up in the entity's drawing, for a free entity in the working drawing.
 OdDbDatabase* drawingOf(const OdDbEntity& entity) { return entity.database() ? entity.database() : workingDatabase(); }
 
 OdString recordName(OdDbObjectId id, const wchar_t* fallback) {
@@ -75,7 +75,7 @@ OdResult OdDbEntity::setLayer(OdDbObjectId id, bool doSubents, bool allowHiddenL
   const OdDbObjectId before = properties_.layer;
   const auto change = [id](EntityProperties& p) { p.layer = id; };
   changeProperties(false, change);
-  // Attributes may have a layer of their own. Vertices and faces go with all the rest.
+  // Attributes that are on another layer than the block reference stay there. Vertices and faces always follow.
   if (doSubents) {
     forEachOwned([&](OdDbEntity& part) {
       if (part.properties_.layer == before || !castTo<OdDbText>(&part)) part.changeProperties(true, change);
@@ -171,7 +171,7 @@ OdResult OdDbEntity::setPlotStyleName(const OdString& name, bool doSubents) {
   if (equalNoCase(name, normalStyle)) return setPlotStyleName(OdDb::kPlotStyleDefault, {}, doSubents);
   OdDbDatabase* drawing = drawingOf(*this);
   if (!drawing) return eNoDatabase;
-  // The dictionary answers unknown names with its default entry.
+  // getAt() returns the default entry for unknown names, so check first.
   auto styles = drawing->getPlotStyleNameDictionary();
   if (!styles || !styles->has(name)) return eKeyNotFound;
   return setPlotStyleName(OdDb::kPlotStyleById, styles->getAt(name), doSubents);
@@ -226,7 +226,7 @@ OdDbObjectId OdDbEntity::blockId() const {
   OdDbObjectId id = ownerId();
   while (id && id.objectClass() && id.objectClass()->isDerivedFrom(OdDbEntity::desc())) {
     const OpenedObject owner(id, OdDb::kForRead, kOpenErased);
-    id = owner.object() ? owner.object()->ownerId() : OdDbObjectId();  // while it is undone it may be gone
+    id = owner.object() ? owner.object()->ownerId() : OdDbObjectId();  // the owner may be missing during undo
   }
   return id;
 }
@@ -259,7 +259,8 @@ OdResult OdDbEntity::setPropertiesFrom(const OdDbEntity* source, bool doSubents)
   return source ? setProperties(source->properties_, doSubents) : eInvalidInput;
 }
 
-// Other programs attach places, directions and sizes in the world, which go along with the entity.
+// Transforms the positions, directions and distances that applications have attached in extended data (groups 1011 to
+// 1013, 1041 and 1042).
 static void transformAttachedData(OdDbEntity& entity, const OdGeMatrix3d& matrix) {
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(entity);
   if (!extras || extras->xData.empty()) return;
@@ -272,7 +273,7 @@ static void transformAttachedData(OdDbEntity& entity, const OdGeMatrix3d& matrix
   }
 }
 
-// Laying flat is no scale.
+// Zero lengths are allowed: they flatten the entity onto a plane.
 static bool hasUsableScale(const OdGeMatrix3d& matrix) {
   for (int i = 0; i < 3; ++i) {
     const double length = matrix.column(i).length();
@@ -385,7 +386,7 @@ void OdDbEntity::resizeAnnotation(double factor) {
   OdGePoint3dArray places;
   getStretchPoints(places);
   if (places.isEmpty()) return;
-  // Not by one matrix: far away that would have lost the last digits.
+  // In three steps instead of one matrix, which would lose precision far from the origin.
   const OdGeVector3d place = places.first().asVector();
   transformBy(OdGeMatrix3d::translation(-place));
   transformBy(OdGeMatrix3d::scaling(factor));
@@ -438,7 +439,7 @@ static void wrSpace(OdDbDxfFiler& filer, const OdDbEntity& entity) {
 OdResult OdDbEntity::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbEntity");
-  if (filer.filerType() == OdDb::kListFiler) wrSpace(filer, *this);  // files keep the entities of each space together
+  if (filer.filerType() == OdDb::kListFiler) wrSpace(filer, *this);  // files store each space separately
   filer.wrName(8, layerId());
   if (properties_.linetype) filer.wrName(6, properties_.linetype);
   if (const OdCmColor own = color(); !own.isByLayer()) filer.wrColor(own);

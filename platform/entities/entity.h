@@ -1,5 +1,6 @@
-// Everything that is drawn: the common properties, and the questions that commands ask of any entity.
-// All of it works on free entities too, on the stack or in a std::unique_ptr.
+// Base class of everything that can be drawn: common properties (layer, colour, linetype…) and the operations that
+// commands use on any entity. They also work on free entities, on the stack or in a std::unique_ptr, that aren't in a
+// drawing.
 #pragma once
 #include <functional>
 #include <memory>
@@ -35,14 +36,14 @@ enum OsnapMode {
   kSnapTangent = 9,
   kSnapNearest = 10,
   kSnapStart = 13,
-  kSnapGeometricCenter = 14,  // of the area of a closed polyline
-  kSnapIntersection = 32      // of the entity with itself
+  kSnapGeometricCenter = 14,  // centroid of a closed polyline
+  kSnapIntersection = 32      // self-intersections
 };
 }  // namespace OdDb
 
-// The common properties as one value.
+// The common properties as one value, for copying them together.
 struct EntityProperties {
-  // What few entities have; shared by all that were copied from one another, never changed in place.
+  // Properties that few entities have. Immutable and shared between copies of an entity, to save memory.
   struct Rare {
     OdDbObjectId material, plotStyleName, visualStyle;
     OdString colorName, bookName;
@@ -63,13 +64,13 @@ struct EntityProperties {
 class OdDbEntity : public OdDbObject {
   ODRX_DECLARE(OdDbEntity)
  public:
-  // Common properties. doSubents: also those of the vertices, attributes … that the entity owns.
+  // Common properties. doSubents: also changes the vertices, attributes etc. that the entity owns.
   OdString layer() const;
   OdDbObjectId layerId() const override;
   OdResult setLayer(OdDbObjectId id, bool doSubents = true, bool allowHiddenLayer = false);
   OdResult setLayer(const OdString& name, bool doSubents = true, bool allowHiddenLayer = false);
   OdCmColor color() const;
-  int colorIndex() const { return properties_.color.colorIndex(); }  // 0 by block, 256 by layer
+  int colorIndex() const { return properties_.color.colorIndex(); }  // 0: by block, 256: by layer
   OdResult setColor(const OdCmColor& color, bool doSubents = true);
   OdResult setColorIndex(int index, bool doSubents = true);
   OdString linetype() const;
@@ -81,7 +82,7 @@ class OdDbEntity : public OdDbObject {
   OdDb::LineWeight lineWeight() const { return OdDb::LineWeight(properties_.lineWeight); }
   OdResult setLineWeight(OdDb::LineWeight weight, bool doSubents = true);
   OdString plotStyleName() const;
-  OdDb::PlotStyleNameType getPlotStyleNameId(OdDbObjectId& id) const;  // the id is null unless the type is by id
+  OdDb::PlotStyleNameType getPlotStyleNameId(OdDbObjectId& id) const;  // null unless the type is kPlotStyleById
   OdResult setPlotStyleName(const OdString& name, bool doSubents = true);
   OdResult setPlotStyleName(OdDb::PlotStyleNameType type, OdDbObjectId id = {}, bool doSubents = true);
   OdString material() const;
@@ -98,7 +99,7 @@ class OdDbEntity : public OdDbObject {
   OdResult setProperties(const EntityProperties& properties, bool doSubents = true);
   OdDbObjectId blockId() const;  // the block record that holds the entity, also for a vertex or an attribute
 
-  // eNotApplicable where the class has no such property.
+  // The setters return eNotApplicable if the class has no such property.
   virtual double thickness() const { return 0; }
   virtual OdResult setThickness(double) { return eNotApplicable; }
   virtual double elevation() const { return 0; }
@@ -106,34 +107,36 @@ class OdDbEntity : public OdDbObject {
   virtual OdGeVector3d normal() const { return OdGeVector3d::kZAxis; }
   virtual OdResult setNormal(const OdGeVector3d&) { return eNotApplicable; }
 
-  // The drawing's current layer, colour, linetype … Null: the entity's drawing, else the working one.
+  // Applies the drawing's current layer, colour, linetype etc. Null: the entity's drawing, or the working drawing for a
+  // free entity.
   virtual void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false);
-  // All common properties, never geometry, thickness, elevation or extended data.
+  // Copies all common properties, but not geometry, thickness, elevation or extended data.
   OdResult setPropertiesFrom(const OdDbEntity* source, bool doSubents = true);
-  // The groups of OdDbMatchProperties that this class and the source have in common.
+  // Copies the groups of properties (flags of OdDbMatchProperties) that this class and the source have in common.
   virtual void matchProperties(const OdDbEntity& source, uint32_t flags);
 
-  // Refused with eCannotScaleNonUniformly where the class can't hold the result: getTransformedCopy then gives an
+  // Returns eCannotScaleNonUniformly if the class can't represent the result. getTransformedCopy then creates an
   // equivalent entity of another class.
   OdResult transformBy(const OdGeMatrix3d& matrix);
   virtual OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const;
   virtual bool cloneMeForDragging() const { return true; }
 
-  // New free pieces with the properties of this entity, which stays as it is.
+  // Creates free pieces with the properties of this entity, which stays unchanged.
   OdResult explode(OdDbEntityArray& pieces) const { return subExplode(pieces); }
   virtual OdResult subExplode(OdDbEntityArray& pieces) const;
   OdResult explodeToBlock(OdDbObjectId blockRecord, OdDbObjectIdArray* ids = nullptr) const;
 
-  // Appends points on this entity in the order of its way; eNoIntersections when the two don't meet. With a plane the
-  // entities are looked at along its normal.
+  // Appends the intersection points, ordered along this entity; eNoIntersections if there are none. With a plane, finds
+  // apparent intersections as seen along its normal.
   OdResult intersectWith(const OdDbEntity* other, OdDb::Intersect type, OdGePoint3dArray& points) const;
   OdResult intersectWith(const OdDbEntity* other, OdDb::Intersect type, const OdGePlane& projection,
                          OdGePoint3dArray& points) const;
 
-  // The curves that the entity consists of, for crossings; extended: with their carriers beyond the ends.
+  // The curves that the entity consists of, used for intersections. extended: includes their extensions beyond the
+  // ends.
   virtual void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const;
 
-  // The world box; a failure leaves it untouched.
+  // Bounding box in world coordinates; unchanged on failure.
   virtual OdResult getGeomExtents(OdGeExtents3d& extents) const;
   virtual OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const;
   bool isPlanar() const;
@@ -144,29 +147,29 @@ class OdDbEntity : public OdDbObject {
                                             const OdGeMatrix3d& worldToDisplay,
                                             OdArray<OdDbFullSubentPath>& paths) const;
   virtual OdResult getGsMarkersAtSubentPath(const OdDbFullSubentPath& path, OdArray<int>& markers) const;
-  virtual std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const;  // null: no such part
+  virtual std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const;  // null if there is no such part
 
-  // Points are appended. Each entity has at least one grip; the first is its base point.
+  // These append to `points`. Each entity has at least one grip; the first is its base point.
   virtual OdResult getGripPoints(OdGePoint3dArray& points) const;
   virtual OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset);
   virtual OdResult getStretchPoints(OdGePoint3dArray& points) const;
   virtual OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset);
-  // No point: the entity has none of this kind.
+  // Appends nothing if the entity has no snap point of this kind.
   virtual OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint,
                                   const OdGePoint3d& lastPoint, const OdGeMatrix3d& worldToEye,
                                   OdGePoint3dArray& points) const;
 
-  // An annotative object is shown at another scale: its letters, marks and patterns become larger by the factor, its
-  // place stays. What has a size of its own in the drawing overrides it.
+  // Called when the annotation scale of an annotative object changes: scales its text, symbols and patterns by the
+  // factor about its insertion point. Overridden by classes that also have model-size geometry.
   virtual void resizeAnnotation(double factor);
 
   void highlight(const OdDbFullSubentPath& part = OdDbFullSubentPath::kNull, bool highlightAll = false) const;
   void unhighlight(const OdDbFullSubentPath& part = OdDbFullSubentPath::kNull, bool highlightAll = false) const;
-  void draw() const;                                  // now, without waiting for the next redraw
-  void recordGraphicsModified(bool modified = true);  // forces a redraw after the close
-  virtual void regenerate();                          // derived data and the recorded picture are made anew
+  void draw() const;                                  // redraws at once instead of waiting for the next update
+  void recordGraphicsModified(bool modified = true);  // forces a redraw when the entity is closed
+  virtual void regenerate();                          // recalculates derived data and cached graphics
 
-  void list() const;  // describes the entity at the command line
+  void list() const;  // prints a description, as the LIST command does
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -176,10 +179,10 @@ class OdDbEntity : public OdDbObject {
 
   virtual OdResult subTransformBy(const OdGeMatrix3d& matrix);
   uint32_t subSetAttributes(OdGiDrawableTraits* traits) const override;
-  // What list() tells of the geometry: names and their values, one per line.
+  // Geometry lines for list(): names and values.
   using Facts = OdArray<std::pair<OdString, OdString>>;
   virtual void describe(Facts& /*facts*/) const {}
-  // The vertices, attributes … that the entity owns, open for write.
+  // Calls `change` with each vertex, attribute etc. that the entity owns, open for write.
   virtual void forEachOwned(const std::function<void(OdDbEntity&)>& /*change*/) {}
 
  private:

@@ -1,4 +1,4 @@
-// What lines, arcs, points and flat shapes have in common: a normal, and a thickness along it.
+// Mixin for lines, arcs, points and other flat entities that have a normal and a thickness along it.
 #pragma once
 #include "entities/plane_image.h"
 

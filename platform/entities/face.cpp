@@ -48,7 +48,7 @@ OdResult OdDbFace::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const 
   return eOk;
 }
 
-// The edges that show.
+// Only the visible edges.
 void OdDbFace::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
   for (int i = 0; i < 4; ++i) {
     const OdGePoint3d &from = corners_[i], &to = corners_[(i + 1) % 4];

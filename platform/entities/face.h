@@ -1,7 +1,7 @@
 #pragma once
 #include "entities/entity.h"
 
-// A face of three or four corners in space, in the order of its outline; a triangle repeats the last corner.
+// A face with three or four corners in space, in outline order; a triangle repeats its last corner.
 class OdDbFace : public OdDbEntity {
   ODRX_CLASS(OdDbFace, OdDbEntity)
  public:
@@ -33,5 +33,5 @@ class OdDbFace : public OdDbEntity {
 
  private:
   std::array<OdGePoint3d, 4> corners_;
-  int hiddenEdges_ = 0;  // one bit per edge
+  int hiddenEdges_ = 0;  // one bit per invisible edge
 };

@@ -33,7 +33,7 @@ class FacesInFront::Collector final : public OdGiBaseVectorizer, public FaceDisp
     };
     for (size_t at = 0; at < faces.size();) {
       const int count = faces[at++];
-      if (count > 0) take();  // a negative count is a hole in the face before it
+      if (count > 0) take();  // a negative count is a hole in the preceding face
       OdGePoint3dArray& loop = face.loops.emplace_back();
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at)
         if (faces[at] >= 0 && faces[at] < int(vertices.size()))

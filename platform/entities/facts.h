@@ -1,4 +1,4 @@
-// How LIST words its values.
+// Formats values for the LIST command.
 #pragma once
 #include "core/units.h"
 #include "geometry/point.h"
@@ -6,4 +6,4 @@
 OdString pointText(const OdGePoint3d& point);
 OdString vectorText(const OdGeVector3d& vector);
 OdString yesText(bool yes);
-OdString scaleText(double scale);  // with four digits that count, however few places the drawing shows
+OdString scaleText(double scale);  // four significant digits, regardless of LUPREC

@@ -1,8 +1,9 @@
-// Text styles by their font, for the pieces of a text that is written in several.
+// Finds or creates text styles for the fonts used within a multiline text, so that its fragments can become single-line
+// texts.
 #pragma once
 #include "entities/mtext.h"
 
-// That of the text itself where none has the font.
+// The text style with the fragment's font; the style of the text itself if there is none.
 OdDbObjectId styleOfFragment(const OdDbMText& text, const OdDbMTextFragment& fragment);
-// Adds one for each font that none has.
+// Adds a text style for each font in the text that has none yet.
 void addStylesForFonts(const OdDbMText& text);

@@ -1,4 +1,4 @@
-// The entity that holds a piece of geometry.
+// Creates the entity for a piece of geometry: OdDbCurve::fromGeCurve().
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -28,9 +28,9 @@ std::unique_ptr<OdDbCurve> fromEllipse(const OdGeEllipArc3d& arc, const OdGeVect
   const OdGeVector3d normal = turned ? -arc.normal() : arc.normal();
   if (!(arc.minorRadius() > 0)) return nullptr;
   auto ellipse = std::make_unique<OdDbEllipse>();
-  // Seen from the other side parameters count backwards.
+  // If the normal is reversed, the parameters run backwards.
   double start = turned ? -arc.endAng() : arc.startAng(), end = turned ? -arc.startAng() : arc.endAng();
-  if (end - start >= Oda2PI - 1e-9) start = 0, end = Oda2PI;  // a whole one starts nowhere
+  if (end - start >= Oda2PI - 1e-9) start = 0, end = Oda2PI;  // a full ellipse always starts at the major axis
   if (ellipse->setParametric(arc.center(), normal, arc.majorAxis() * arc.majorRadius(),
                              arc.minorRadius() / arc.majorRadius(), start, end)) {
     return nullptr;

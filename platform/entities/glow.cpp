@@ -14,9 +14,9 @@
 namespace {
 
 constexpr uint32_t black = 0xFF000000;
-constexpr double beyond = 64;  // pixels: wide lines and the signs of points reach beyond their boxes
+constexpr double beyond = 64;  // pixels; wide lines and point symbols are drawn beyond their bounding boxes
 
-// The part of a view that shows some objects.
+// The view reduced to the part that contains these objects.
 OdGsView partWith(const std::vector<InView>& objects, const OdGsView& view) {
   if (view.isPerspective()) return view;
   OdGeExtents3d box;
@@ -39,7 +39,7 @@ OdGsView partWith(const std::vector<InView>& objects, const OdGsView& view) {
   return part;
 }
 
-// The colours of a pixel, 16 bits for each.
+// Packs red, green and blue into one integer with 16 bits each, for arithmetic on all three at once.
 constexpr uint64_t inLanes(uint32_t red, uint32_t green, uint32_t blue) {
   return uint64_t(red) << 32 | uint64_t(green) << 16 | blue;
 }
@@ -47,15 +47,15 @@ constexpr uint32_t upperHalves(uint64_t lanes) {
   return uint32_t((lanes >> 24 & 0xFF0000) | (lanes >> 16 & 0xFF00) | (lanes >> 8 & 0xFF));
 }
 
-// Below the lines of the drawing, but over faces.
+// Adds the glow only where the pixel is dark, so that it appears below the drawing's lines.
 uint32_t litBelowLines(uint32_t argb, uint32_t strength) {
   constexpr uint64_t color = inLanes(0x14, 0x58, 0x9C);
   const uint32_t cover = std::max({argb >> 16 & 255, argb >> 8 & 255, argb & 255});
   return (argb | black) + upperHalves(color * (strength * (256 - cover) >> 8));
 }
-// White paper takes the colour on; dark lines keep theirs.
+// For white paper: tints light pixels, and leaves dark lines as they are.
 uint32_t tintedBelowLines(uint32_t argb, uint32_t strength) {
-  constexpr uint32_t taken[] = {0xE0, 0x80, 0x18};  // red, green, blue
+  constexpr uint32_t taken[] = {0xE0, 0x80, 0x18};  // how much of red, green and blue the tint takes away
   uint32_t tinted = 0xFF;
   for (int i = 0; i < 3; ++i) {
     const uint32_t own = argb >> (16 - 8 * i) & 255;
@@ -73,7 +73,7 @@ uint32_t litOverFaces(uint32_t argb, uint32_t strength) {
 
 struct Glow::Light {
   OdGsView view;
-  std::vector<uint8_t> strength{};  // at each pixel of that view; empty: none
+  std::vector<uint8_t> strength{};  // per pixel of `view`; empty if nothing glows
 };
 
 struct Glow::Work {
@@ -97,7 +97,7 @@ struct Glow::Work {
   OdDbDatabase* const drawing;
   const OdGeMatrix3d toPixels = light.view.worldToDeviceMatrix();
   const double tiny = sizeOfDot(light.view);
-  Pixels shapes;  // white: whole objects, or parts of them
+  Pixels shapes;  // mask: white where highlighted objects or parts are
   WorkOnDrawing steps{drawing, run()};
 };
 
@@ -108,7 +108,7 @@ bool Glow::Work::isBright(const OdGePoint3d& point) const {
   return x >= 0 && y >= 0 && x < shapes.width && y < shapes.height && (shapes.at(int(x), int(y)) & 255) >= bright;
 }
 
-// False: there was no time for all of it.
+// Returns false if the time slice was too short to draw all of the object.
 bool Glow::Work::show(GradualRenderer& renderer, const InView& one, PlaceInParts& place) const {
   const auto& [id, box] = one;
   const bool isDot = isTiny(box, tiny);
@@ -121,7 +121,8 @@ bool Glow::Work::show(GradualRenderer& renderer, const InView& one, PlaceInParts
   if (parts.isEmpty() || parts.contains(OdDbFullSubentPath::kNull))
     return isHidden || renderer.drawMore(*entity, place, WorkOnDrawing::sliceEnd());
   bool isInPieces = false;
-  std::set<int> others;  // pieces have no markers: they are drawn before any are looked for
+  std::set<int> others;  // markers of parts that can't be drawn on their own; the others are drawn as separate entities
+                         // first
   for (const OdDbFullSubentPath& part : parts) {
     if (const auto piece = entity->subentPtr(part)) {
       renderer.draw(piece.get()), isInPieces = true;
@@ -152,7 +153,7 @@ Steps Glow::Work::run() {
     co_yield Steps::pause;
   }
   while (block && prepareIndex(block)) co_yield Steps::pause;
-  // There may be a million: they are looked for in one strip of the view after the other.
+  // There may be a million highlighted objects, so search the view strip by strip.
   const ViewPrism all = ViewPrism::all(view, beyond);
   const int strips = !block ? 0 : view.isPerspective() ? 1 : 32;
   const double low = all.polygon[0].y, height = (all.polygon[2].y - low) / strips;
@@ -160,7 +161,7 @@ Steps Glow::Work::run() {
     ViewPrism strip = all;
     strip.polygon[0].y = strip.polygon[1].y = low + i * height;
     strip.polygon[2].y = strip.polygon[3].y = low + (i + 1) * height;
-    const auto isHere = [&](const OdGeExtents3d& box) {  // not in another one, too
+    const auto isHere = [&](const OdGeExtents3d& box) {  // assigns objects that cross several strips to a single one
       const double at = box.isValid() && strips > 1 ? (all.seen(box.center()).y - low) / height : 0;
       return i == int(std::clamp(at, 0.0, strips - 1.0));
     };
@@ -179,10 +180,10 @@ Steps Glow::Work::run() {
   for (Steps spreading = spread(); spreading.next();) co_yield Steps::pause;
 }
 
-// First along the rows, then along the columns.
+// Blurs the mask, first along the rows, then along the columns.
 Steps Glow::Work::spread() {
   const int width = shapes.width, height = shapes.height, reach = int(std::lround(4 * scale));
-  std::vector<uint32_t> fading;  // of 256, with the distance
+  std::vector<uint32_t> fading;  // strength by distance in pixels, out of 256
   for (int i = 0; i <= reach; ++i) fading.push_back(uint32_t(256 - 230 * i * i / (reach * reach + 1)));
   std::vector<uint8_t> rows(size_t(width) * size_t(height));
   struct Range {
@@ -205,7 +206,7 @@ Steps Glow::Work::spread() {
         row[i] = uint8_t(std::max<uint32_t>(row[i], value * fading[size_t(std::abs(i - x))] >> 8));
     }
   }
-  if (std::ranges::all_of(lit, [](const Range& range) { return range.last < 0; })) co_return;  // they lie elsewhere
+  if (std::ranges::all_of(lit, [](const Range& range) { return range.last < 0; })) co_return;  // nothing is in the view
   std::vector<uint8_t> all(rows.size());
   for (int y = 0; y < height; ++y) {
     if (y % some == 0) co_yield Steps::pause;
@@ -219,7 +220,7 @@ Steps Glow::Work::spread() {
       if (last >= 0) range = {std::min(range.first, first), std::max(range.last, last)};
     }
     if (light.view.faces) continue;
-    const uint32_t* const shape = &shapes.at(0, y);  // it keeps its own color
+    const uint32_t* const shape = &shapes.at(0, y);  // keep the colours of the object itself
     for (int x = range.first; x <= range.last; ++x) to[x] = uint8_t(to[x] * (340 - (shape[x] & 255)) / 340);
   }
   light.strength = std::move(all);
@@ -245,7 +246,7 @@ void Glow::finish() {
 
 void Glow::layOver(Pixels& picture, const OdGsView& view, bool isOnPaper) const {
   if (!light_ || light_->strength.empty()) return;
-  // The way from a pixel of the picture to the one that was lit. Rows count downwards.
+  // Maps pixels of the picture to pixels of the glow, whose view may differ. Rows count downwards.
   const OdGsView& lit = light_->view;
   const OdGeMatrix3d way = lit.worldToDeviceMatrix() * view.worldToDeviceMatrix().inverse();
   constexpr double unseen = 1e-6;
@@ -275,7 +276,7 @@ void Glow::layOver(Pixels& picture, const OdGsView& view, bool isOnPaper) const 
       const uint8_t* const strength = &light_->strength[size_t(from) * size_t(lit.width())];
       uint32_t* const to = &picture.at(0, y);
       for (int x = first; x < end; ++x) {
-        constexpr int eight = 8;  // mostly there is no light
+        constexpr int eight = 8;  // skip eight pixels at a time: most have no glow
         if (uint64_t next; isOnlyMoved && x + eight <= end) {
           std::memcpy(&next, strength + columns[size_t(x)], eight);
           if (!next) {
@@ -289,7 +290,7 @@ void Glow::layOver(Pixels& picture, const OdGsView& view, bool isOnPaper) const 
   };
   if (lit.faces) return lay([](uint32_t argb, uint32_t light, int, int) { return litOverFaces(argb, light); });
   if (isOnPaper) return lay([](uint32_t argb, uint32_t light, int, int) { return tintedBelowLines(argb, light); });
-  // On a dark ground a white picture or fill is paper, too: wider than lines are.
+  // On a dark background, white images and fills also count as paper. They are wider than lines.
   const auto isBright = [&](int x, int y) {
     constexpr uint32_t bright = 200;
     const uint32_t argb = picture.at(std::clamp(x, 0, picture.width - 1), std::clamp(y, 0, picture.height - 1));

@@ -1,5 +1,5 @@
-// A soft light around objects that stand out. It is drawn bit by bit, while the user goes on working, and lies over
-// pictures that show the objects already, also after the view has moved.
+// The soft glow around highlighted objects. It is calculated in time slices while the user continues to work, and then
+// composited over a finished picture of the drawing, even if the view has changed since.
 #pragma once
 #include <memory>
 #include <vector>
@@ -12,13 +12,14 @@ struct InView;
 
 class Glow {
  public:
-  // Around the objects that are named, and all that stand out in a block. The view has the size of the picture.
+  // For the objects in `named` and all highlighted objects in `block`. The view must have the size of the picture.
   Glow(const OdGsView& view, double scale, std::vector<InView> named, OdDbObjectId block = {});
   ~Glow();
 
-  bool goOn(double milliseconds);  // false: it is finished, or the drawing has been closed
+  bool goOn(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
   void finish();
-  void layOver(Pixels& picture, const OdGsView& view, bool isOnPaper = false) const;  // when it is finished; the view as above
+  // Composites the finished glow over the picture, which may show another view.
+  void layOver(Pixels& picture, const OdGsView& view, bool isOnPaper = false) const;
 
  private:
   struct Work;

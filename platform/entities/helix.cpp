@@ -29,8 +29,8 @@ OdGeVector3d OdDbHelix::directionAt(double part) const {
   return direction.rotateBy((counterClockwise_ ? 1 : -1) * part * turns_ * Oda2PI, axis_);
 }
 
-// Short parts of a turn as cubic arcs. Neighbours share their direction and speed, so their common point needs no
-// control point of its own.
+// Approximates the helix with cubic segments of 1/32 turn. Adjacent segments have the same tangent and speed, so their
+// common point needs no control point.
 void OdDbHelix::makeCurve() {
   const int count = std::max(1, int(std::ceil(turns_ * 32)));
   const double step = turns_ * Oda2PI / count, arm = 4.0 / 3 * std::tan(step / 4);
@@ -60,7 +60,7 @@ OdResult OdDbHelix::setAxisPoint(const OdGePoint3d& point, bool moveStartPoint) 
 OdResult OdDbHelix::setAxisVector(const OdGeVector3d& axis) {
   OdGeVector3d unit;
   if (!unitNormal(axis, unit)) return eInvalidInput;
-  // The start stays on its side where the new axis allows.
+  // Keep the start direction if the new axis allows it.
   OdGeVector3d start = startDirection_ - unit * startDirection_.dotProduct(unit);
   if (!unitNormal(start, start) || start.length() < 0.5) start = unit.perpVector();
   return remake([&](OdDbHelix& helix) { helix.axis_ = unit, helix.startDirection_ = start; });
@@ -135,7 +135,7 @@ OdResult OdDbHelix::reverseCurve() {
     helix.axisPoint_ += axis_ * height();
     helix.startDirection_ = end;
     std::swap(helix.baseRadius_, helix.topRadius_);
-    helix.axis_ = -axis_;  // seen from its other end it turns the same way
+    helix.axis_ = -axis_;  // seen from the other end, a helix turns the same way
   });
 }
 
@@ -167,7 +167,7 @@ void OdDbHelix::storedValues(Self& s, const Row& row) {
   row(10, s.axisPoint_);
   row(
       11, s,
-      [](const OdDbHelix& s) {  // that of the curve, which stays as it was read
+      [](const OdDbHelix& s) {  // the start point of the spline as it was read
         OdGePoint3d start;
         s.getStartPoint(start);
         return start;
@@ -188,7 +188,7 @@ OdResult OdDbHelix::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbHelix::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbSpline::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbHelix")) return eBadDxfSequence;
-  startDirection_ = startPoint().asVector();  // from the origin, until the axis is known
+  startDirection_ = startPoint().asVector();  // relative to the origin until the axis is known
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   const OdGeVector3d arm = startDirection_.asPoint() - axisPoint_, out = arm - axis_ * arm.dotProduct(axis_);
   baseRadius_ = out.length();

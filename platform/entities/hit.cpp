@@ -19,7 +19,7 @@ bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   OdGeVector2d u = b - a, v = d - c;
   double one = u.crossProduct(c - a), other = u.crossProduct(d - a);
   double three = v.crossProduct(a - c), four = v.crossProduct(b - c);
-  if (one == 0 && other == 0 && three == 0 && four == 0) {  // on one line
+  if (one == 0 && other == 0 && three == 0 && four == 0) {  // all collinear
     OdGeExtents2d first, second;
     first.addPoint(a), first.addPoint(b), second.addPoint(c), second.addPoint(d);
     return first.minPoint.x <= second.maxPoint.x && second.minPoint.x <= first.maxPoint.x &&
@@ -28,14 +28,14 @@ bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   return one * other <= 0 && three * four <= 0;
 }
 
-// Of one entity. Of what lies over each other the nearest to the viewer counts.
+// Compares hits on the same entity: the smaller distance wins, and among equal ones the point nearest to the viewer.
 bool isBetter(double distance, double depth, const std::optional<Hit>& best, double tie) {
   if (!best) return true;
   const double farther = distance - best->distance;
   return farther < -tie || (farther <= tie && depth > best->depth + tie);
 }
 
-// The faces over a pick box: what lies behind them can't be seen.
+// The faces within a pick box, used to ignore what they hide.
 class Cover {
  public:
   Cover(const OdGsView& view, const ViewPrism& box) : pixel_(view.pixelSize()) {
@@ -44,7 +44,7 @@ class Cover {
     }
   }
 
-  void add(std::span<const OdGePoint3dArray> loops) {  // as they are seen
+  void add(std::span<const OdGePoint3dArray> loops) {  // loops are in view coordinates
     OdGeExtents2d extents;
     for (const OdGePoint3d& p : loops[0]) extents.addPoint(p.convert2d());
     if (!extents.isValid() || extents.minPoint.x > box_.maxPoint.x || extents.maxPoint.x < box_.minPoint.x ||
@@ -58,7 +58,7 @@ class Cover {
     Face face{loops[0][0], {}, {}};
     for (size_t i = 1; i + 1 < loops[0].size(); ++i)
       face.normal += (loops[0][i] - face.origin).crossProduct(loops[0][i + 1] - face.origin);
-    if (std::abs(face.normal.z) <= 1e-9 * face.normal.length()) return;  // seen edge-on
+    if (std::abs(face.normal.z) <= 1e-9 * face.normal.length()) return;  // the face is seen edge-on
     for (const OdGePoint3dArray& loop : loops) {
       OdGePoint2dArray& flat = face.loops.emplace_back();
       for (const OdGePoint3d& p : loop) flat.push_back(p.convert2d());
@@ -66,10 +66,10 @@ class Cover {
     faces_.push_back(std::move(face));
   }
 
-  // An edge lies on its faces, and is seen when there is nothing before it on one of its sides.
+  // An edge is on the surface of its faces, so it is visible if nothing hides the point or a neighbouring pixel.
   bool hides(const OdGePoint3d& seen) const {
     constexpr std::pair<int, int> around[] = {{0, 0}, {1, 0}, {-1, 0}, {0, 1}, {0, -1}};
-    const double leeway = pixel_ / 2;  // round faces are broken down as finely; thin tubes hide what runs through them
+    const double leeway = pixel_ / 2;  // tessellation error of curved faces; thin tubes must hide lines inside
     return std::ranges::all_of(around, [&](const auto& step) {
       const OdGePoint2d at(seen.x + step.first * pixel_, seen.y + step.second * pixel_);
       return std::ranges::any_of(
@@ -106,9 +106,10 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   std::optional<Hit> best;
-  bool isEnclosed = false;  // its box lies inside: the first line tells that there is something to see
-  bool takesFirst = false;  // whatever is met first will do
-  // Where faces hide what lies behind them: they are noted there, and everything offered is kept.
+  bool isEnclosed = false;  // the entity's bounding box is inside the region, so one visible line is enough
+  bool takesFirst = false;  // stop at the first hit
+  // In views with hidden surfaces: collects the faces in `cover` and all candidate hits in `offers`; see
+  // chooseFromOffers().
   Cover* cover = nullptr;
   std::vector<Hit> offers;
   void chooseFromOffers() {
@@ -117,11 +118,11 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
         best = std::move(offer);
     }
   }
-  bool isPick = false;                      // texts are met between their letters, too
-  bool picturesWithin = true;               // pictures are met between their edges, too
-  bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
+  bool isPick = false;                      // text is also hit between its letters
+  bool picturesWithin = true;               // images are also hit inside their frame
+  bool isOutside = false, isDrawn = false;  // a part is outside the region; anything is drawn at all
 
-  static constexpr int enough = 20000;  // under a pick box: parts, and places for them
+  static constexpr int enough = 20000;  // limits on nested parts for one pick box
   int most = enough, parts = 0;
 
   void pushModelTransform(const OdGeMatrix3d& toParent) override {
@@ -146,8 +147,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 
  protected:
   bool wantsSegments() const override { return true; }
-  // Under a pick box there may be all parts of a block, far away: nobody could aim at one of them. Nor does anybody
-  // who drags a window ask which part was met.
+  // Limits the parts of block references under a small pick box: when zoomed out far, thousands may be in it, and the
+  // user can't aim at a single one. Larger windows don't need to know which part was hit.
   int mostNested() const override {
     constexpr int pickBox = 100;  // pixels
     return best || size_ < pickBox * viewport().pixelSize() ? most : OdGiBaseVectorizer::mostNested();
@@ -161,7 +162,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
     if (isEnclosed && isDrawn) return;
-    slack_ = viewport().pixelSize() / 2;  // however finely a line on the edge is broken down
+    slack_ = viewport().pixelSize() / 2;  // tolerance for the tessellation of the outline
     for (const OdGePoint3dArray& loop : loops) {
       if (loop.empty()) continue;
       OdGePoint3dArray closed = loop;
@@ -180,7 +181,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     if (seen.empty()) return;
     if (hidesOthers()) cover->add(seen);
     if (isPicture_ && !picturesWithin) return;
-    // The region may lie within the filled area; a fence there starts in it.
+    // The region may be entirely inside the filled area. A fence counts if it starts inside.
     const OdGePoint2d inside = region_.isFence ? region_.polygon[0] : middle_;
     int depth = 0;
     for (const OdGePoint3dArray& loop : seen) {
@@ -225,7 +226,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     };
     for (size_t at = 0; at < faces.size();) {
       const int count = faces[at++];
-      if (count > 0) offerFace();  // a negative count is a hole in the face before it
+      if (count > 0) offerFace();  // a negative count is a hole in the preceding face
       OdGePoint3dArray loop;
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at)
         if (faces[at] >= 0 && faces[at] < int(vertices.size())) loop.push_back(vertices[size_t(faces[at])]);
@@ -245,10 +246,10 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     return cover && clips().empty() && style->alpha == 255 && !style->hiddenEdges && !style->edgesOnTop &&
            look().alpha == 255;
   }
-  double tie() const { return 1e-3 * size_; }  // nobody aims as finely
+  double tie() const { return 1e-3 * size_; }  // differences that the user can't see
   bool isMet() const { return takesFirst && best; }
 
-  // A clipped area ends at the edges of the clip that run through it.
+  // A clipped area gets new edges along the clip boundary.
   void meetCutEdges(std::span<const OdGePoint3dArray> loops, const Clip& clip) {
     if (loops.empty() || loops[0].size() < 3) return;
     std::vector<OdGePoint2dArray> flat;
@@ -281,7 +282,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     region_.forEachPiece(points, [this](Points piece) { meet(piece); });
   }
 
-  // Where the middle of the region lies on a flat face, whose corners are given as they are seen.
+  // Offers the point of a planar face at the centre of the region. Corners are in view coordinates.
   void offerInside(const OdGePoint3dArray& face, Part part) {
     for (size_t i = 2; i < face.size(); ++i) {
       const OdGeVector3d normal = (face[i - 1] - face[0]).crossProduct(face[i] - face[0]);
@@ -326,14 +327,14 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     return (!region_.isFence && isInside(region_.polygon, a)) || crossesEdge(a, b);
   }
 
-  // The fraction of the way from a to b that comes nearest to the middle.
+  // Parameter (0 to 1) of the point on segment ab nearest to the centre of the region.
   double nearest(OdGePoint2d a, OdGePoint2d b) const {
     OdGeVector2d along = b - a;
     double square = along.lengthSqrd();
     return square > 0 ? std::clamp((middle_ - a).dotProduct(along) / square, 0.0, 1.0) : 0;
   }
 
-  // The lines of a pattern, not the edge of a fill.
+  // Hatch pattern lines, but not the outline of a fill.
   bool isPattern() const {
     const auto* object = path().empty() ? nullptr : castTo<OdDbObject>(static_cast<const OdRxObject*>(path().back()));
     return object && slack_ == 0 && object->isA()->dxfName() == L"HATCH";
@@ -342,8 +343,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, Part part = Part::kLine) {
     const OdGePoint3d point = lerp(a, b, at), seen = region_.seen(point);
     if (part != Part::kLine && !isShown(point)) return;
-    // Lines within reach come before the room of a text or the pattern that they lie on, and all of these before the
-    // area around them. Edges come before the lines that end at them.
+    // Priorities: lines within the pick box first, then text boxes and hatch patterns, then filled areas. Edges have
+    // priority over isolines that end at them.
     const bool isBetweenLines = part == Part::kText || isPattern();
     const double handicap = isBetweenLines ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
     const double distance = part == Part::kArea ? size_ : seen.convert2d().distanceTo(middle_) + handicap;
@@ -363,7 +364,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   OdGeMatrix3d toWorld_;
   double size_, slack_ = 0;
   bool isIsoline_ = false, isPicture_ = false;
-  bool isWindow_;  // convex: its corners tell all
+  bool isWindow_;  // axis-parallel rectangle: convex, so testing the corners is enough
   OdGePoint2dArray flat_;
 };
 
@@ -384,14 +385,14 @@ bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& con
   return tester.best.has_value();
 }
 
-// What shows in a region, of the entities that are named one after another.
+// Calls `found` for each entity that is visible in the region. `forEach` enumerates the entities.
 void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)>& forEach, const OdGsView& view,
               const OdGiContext& context, const ViewPrism& region,
               const std::function<void(OdDbObjectId, Hit&&)>& found, bool picturesWithin) {
   if (region.polygon.size() < 2) return;
   int parts = 0;
   const auto draw = [&](const OdDbEntity& entity, HitTester& tester) {
-    constexpr int few = 1000;  // after others that have taken long
+    constexpr int few = 1000;  // minimum, even if preceding entities have used up the limit
     tester.most = std::max(few, HitTester::enough - parts);
     tester.isPick = true, tester.picturesWithin = picturesWithin;
     tester.draw(&entity);
@@ -452,13 +453,14 @@ void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region
                const std::function<void(OdDbObjectId, Hit&&)>& found, const OdGiClipBoundary* frame) {
   if (!block.database()) return;
   const OdGiContextForDbDatabase context(block.database(), view.viewportId());
-  constexpr int lastWithoutSign = 1;  // the signs of points reach beyond their boxes
+  constexpr int lastWithoutSign = 1;  // higher PDMODE values draw point symbols that extend beyond the bounding box
   const auto encloses = shortVariable(L"PDMODE") > lastWithoutSign ? nullptr : enclosing(region);
   const InViewOrder order = drawOrderWithBoxes(block, region);
   for (size_t i = 0; i < order.size(); ++i) {
     const auto [id, box] = order[i];
     const auto entity = open<OdDbEntity>(id);
-    // An annotative object may look different at this scale.
+    // Annotative objects have an extension dictionary and may be larger at the current scale than their bounding box
+    // says.
     const bool isInside = encloses && entity && box.isValid() && entity->extensionDictionary().isNull() &&
                           id.objectClass() != OdDbLight::desc() && encloses(box);
     if (Hit at; test(entity.get(), view, context, region, crossing, at, false, isInside, frame))

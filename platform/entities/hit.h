@@ -1,4 +1,4 @@
-// Does an entity, as it is drawn, lie in a region of the screen?
+// Hit testing: finds entities whose graphics are in a region of the screen, such as a pick box or selection window.
 #pragma once
 #include <functional>
 
@@ -12,30 +12,32 @@ class OdGiDrawable;
 struct OdGiClipBoundary;
 
 struct Hit {
-  int marker = 0;          // of the part that was met; see OdDbEntity::getSubentPathsAtGsMarker
-  OdDbObjectIdArray path;  // from the entity down to the innermost object
-  OdGeMatrix3d toWorld;    // from where the innermost object lies
-  OdGePoint3d point;       // the nearest point to the middle of the region, in the world
-  double distance = 0;     // of the two on the screen, drawing units
-  double depth = 0;        // towards the viewer
-  double slack = 0;        // of the edge of an area: a line as near as this may be the same
+  int marker = 0;          // of the part that was hit; see OdDbEntity::getSubentPathsAtGsMarker
+  OdDbObjectIdArray path;  // from the entity to the innermost nested object
+  OdGeMatrix3d toWorld;    // from the coordinates of the innermost object
+  OdGePoint3d point;       // in world coordinates, nearest to the centre of the region
+  double distance = 0;     // from that centre on the screen, in drawing units
+  double depth = 0;        // larger is nearer to the viewer
+  double slack = 0;        // for the edge of a filled area: lines up to this much farther away may be the same edge
 };
 
-// Crossing: any part of it touches the region, the one nearest to its middle is told. Else all of it must lie inside.
+// crossing: any part of the entity must touch the region; `hit` describes the part nearest to its centre. Otherwise the
+// whole entity must be inside.
 bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region, bool crossing, Hit& hit);
-bool isSeenIn(const OdDbEntity& entity, const OdGsView& view, const ViewPrism& region);  // any part of it touches
-// The same for many entities of one drawing, in their order.
+// Whether any part is in the region.
+bool isSeenIn(const OdDbEntity& entity, const OdGsView& view, const ViewPrism& region);
+// Calls `found` for each entity that hit() accepts, in the order of `ids`.
 void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
              const std::function<void(OdDbObjectId, Hit&&)>& found);
-// The same for all in a block, back to front. What lies well inside isn't looked at closely. Beyond the frame, where
-// there is one, nothing can be met. Pictures are met at their edges alone.
+// Like eachHit() for all entities in a block, from back to front. Entities whose bounding box is well inside aren't
+// examined in detail. Ignores everything outside `frame`, if given. Images are only hit at their edges.
 void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, bool crossing,
                const std::function<void(OdDbObjectId, Hit&&)>& found, const OdGiClipBoundary* frame = nullptr);
-// What can be seen in a pick box: where faces hide what lies behind them, that isn't there. Pictures are met at their
-// edges, or anywhere within.
+// Calls `found` for each entity that is visible in a pick box, excluding what shaded faces hide. Images are hit at
+// their edges, with picturesWithin anywhere.
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
                 const std::function<void(OdDbObjectId, Hit&&)>& found, bool picturesWithin = false);
-// The entity under the cursor: of several the nearest, of equals the one drawn last, where faces show the one in front.
-// Null when there is none.
+// The entity under the cursor: the nearest one, and among equal ones the one in front or drawn last. Null if there is
+// none.
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& hit,
                       const std::function<bool(OdDbObjectId)>& isWanted = {}, bool picturesWithin = false);

@@ -1,4 +1,4 @@
-// Where entities meet: both come down to plain curves, which are crossed pair by pair.
+// Intersection of entities: both are converted to plain curves, which are intersected in pairs.
 #include <map>
 
 #include "entities/crossed_curve.h"
@@ -14,11 +14,11 @@
 namespace {
 using Curves = OdArray<std::unique_ptr<OdGeCurve3d>>;
 
-// A plain curve as it counts: as it lies in space, or as it looks along the normal of a plane.
+// A curve to intersect: in space, or its projection along the normal of a plane.
 struct Shown {
   const OdGeCurve3d* curve;
   OdGeCurve3dPtr picture;
-  OdGeExtents3d box;  // everything, for an unbounded one
+  OdGeExtents3d box;  // everything if the curve is unbounded
   const OdGeCurve3d& shape() const { return picture ? *picture : *curve; }
 };
 using AllShown = std::vector<const Shown*>;
@@ -29,7 +29,7 @@ std::vector<Shown> shownIn(const Curves& curves, const OdGePlane* screen) {
   all.reserve(curves.size());
   for (const auto& curve : curves) {
     OdGeCurve3dPtr picture = screen ? curve->transformed(flatten) : nullptr;
-    if (screen && !picture) continue;  // a line seen end-on
+    if (screen && !picture) continue;  // a line that is seen end-on
     OdGeExtents3d box = (picture ? *picture : *curve).extents();
     if (!box.isValid()) box = {{-1e300, -1e300, -1e300}, {1e300, 1e300, 1e300}};
     all.push_back({curve.get(), std::move(picture), box});
@@ -49,8 +49,8 @@ bool mayMeet(const OdGeExtents3d& a, const OdGeExtents3d& b, double tol) {
          a.minPoint.z <= b.maxPoint.z + tol && b.minPoint.z <= a.maxPoint.z + tol;
 }
 
-// Calls with each common point and the first curve, in the order of the first curves. Sweeps across: only what overlaps
-// in x is compared. With the normal of the plane that all lie in, if that is known.
+// Calls `found` with each common point and the curve from `first` that it belongs to, in the order of `first`. A sweep
+// along x skips pairs whose boxes don't overlap. `normal` is that of the common plane, or zero if there is none.
 void forEachCrossing(const AllShown& first, AllShown others, const OdGeVector3d& normal,
                      const std::function<void(const Shown&, const OdGePoint3d&)>& found) {
   std::sort(others.begin(), others.end(),
@@ -77,7 +77,7 @@ void forEachCrossing(const AllShown& first, AllShown others, const OdGeVector3d&
   }
 }
 
-// Appends points, each place once.
+// Appends points without duplicates.
 class Distinct {
  public:
   explicit Distinct(OdGePoint3dArray& points) : points_(points) {}
@@ -100,10 +100,10 @@ struct Seen {
   explicit Seen(const OdGeCurve3d& curve) : curve(curve) {}
   const OdGeCurve3d& curve;
   OdGePlane plane{};
-  bool isFlat = curve.isPlanar(plane);  // asked once: curves of many thousands of parts may meet as often
+  bool isFlat = curve.isPlanar(plane);  // cached: curves with many thousands of segments may have as many intersections
 };
 
-// A point of the picture of a curve, brought back onto the curve itself.
+// Maps a point of the projected curve back onto the original curve.
 OdGePoint3d lifted(const Seen& seen, const OdGePoint3d& point, const OdGeVector3d& direction) {
   if (const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(&seen.curve)) {
     const OdGePoint3d& base = line->pointOnLine();
@@ -122,12 +122,12 @@ std::pair<Curves, Curves> curvesOf(const OdDbEntity& one, const OdDbEntity& othe
 }
 }  // namespace
 
-// What can be broken down is met where its parts are.
+// By default an entity that can be exploded is intersected through its pieces.
 void OdDbEntity::addBoundaries(Curves& curves, bool) const {
   OdDbEntityArray pieces;
   if (explode(pieces)) return;
   for (const auto& piece : pieces) {
-    if (piece->isA() != isA()) piece->addBoundaries(curves, false);  // else it comes out as it went in
+    if (piece->isA() != isA()) piece->addBoundaries(curves, false);  // otherwise the recursion would never end
   }
 }
 
@@ -206,7 +206,8 @@ OdGeDoubleArray CrossedCurve::paramsWhere(const OdDbEntity& edge, bool isEdgeExt
   OdGePoint3dArray points;
   OdGeDoubleArray params;
   if (meet(own, allOf(others), parts_->plane(), points) || points.isEmpty()) return params;
-  const OdGeTol close = touchAt(points.first());  // a crossing may miss the exact curve by a little
+  // Intersection points may be slightly off the exact curve.
+  const OdGeTol close = touchAt(points.first());
   if (const auto* polyline = dynamic_cast<const SegmentedCurve*>(&parts_->curve)) {
     if (!parts_->places) parts_->places.emplace(*polyline);
     return parts_->places->paramsAt(points, close);

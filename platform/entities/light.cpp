@@ -23,7 +23,7 @@ ODRX_DEFINE(OdDbLight, OdDbEntity, L"LIGHT", L"SCENEOE", 1025)
 
 namespace {
 
-// What the usual groups of a light don't hold.
+// Extended data for properties that have no DXF group.
 constexpr wchar_t ownApplication[] = L"TARN_LIGHT";
 constexpr double widestCone = 160 * OdaPI / 180;
 constexpr double presetTemperatures[OdDbLight::presets] = {6500, 4000, 4200, 3500, 6300, 2800, 6000,
@@ -33,7 +33,7 @@ bool isAmong(int value, std::initializer_list<int> allowed) {
   return std::find(allowed.begin(), allowed.end(), value) != allowed.end();
 }
 
-// The colour of a glowing body, after a common fit to its curve.
+// Colour of a black body at this temperature, by a common polynomial approximation.
 void glow(double kelvin, double& red, double& green, double& blue) {
   const double t = kelvin / 100;
   red = t <= 66 ? 1 : 329.698727446 * std::pow(t - 60, -0.1332047592) / 255;
@@ -43,7 +43,7 @@ void glow(double kelvin, double& red, double& green, double& blue) {
   for (double* part : {&red, &green, &blue}) *part = std::clamp(*part, 0.0, 1.0);
 }
 
-// The kind of soft shadow stands among what the usual groups don't hold.
+// The stored value only distinguishes sharp from soft shadows; the kind of soft shadow is in the extended data.
 struct SharpOrSoft : AsItIs {
   int stored(int type) const { return type != OdGiShadowParameters::kSharp; }
 };
@@ -159,7 +159,8 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   LightSource light;
   light.isDistant = type_ == kDistant, light.isSpot = type_ == kSpot;
   light.position = position_, light.direction = target_ - position_;
-  if (light.direction.length() == 0) light.direction = -OdGeVector3d::kZAxis;  // it was moved onto its target
+  // The light has been moved onto its target.
+  if (light.direction.length() == 0) light.direction = -OdGeVector3d::kZAxis;
   light.hotspot = hotspot_, light.falloff = falloff_;
   light.hotspotCosine = std::cos(hotspot_ / 2), light.falloffCosine = std::cos(falloff_ / 2);
   light.attenuation = type_ == kDistant ? 0 : attenuation_.type;
@@ -170,7 +171,7 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   const uint32_t rgb = (isPhotometric ? resultingColor() : color_).rgb();
   double strength = intensity_;
   if (isPhotometric) {
-    // A picture as bright as a lit room: the usual lamp makes what is two metres away white.
+    // Exposure for interiors: a standard lamp of 1500 cd lights surfaces up to 2 m away to full white.
     constexpr double usualCandela = 1500, metres = 2;
     constexpr int metre = 6;
     strength *= candela() / usualCandela;
@@ -180,7 +181,7 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   return light;
 }
 
-// ---- Where it is, how it looks ----
+// ---- Position and graphics ----
 
 OdResult OdDbLight::getGeomExtents(OdGeExtents3d& extents) const { return extents.addPoint(position_), eOk; }
 
@@ -209,7 +210,7 @@ OdResult OdDbLight::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
-// Its size is that of a sign on the screen.
+// The symbol has a constant size on the screen, so subViewportDraw() draws it for each view.
 bool OdDbLight::subWorldDraw(OdGiWorldDraw* draw) const { return draw->regenType() != kOdGiStandardDisplay; }
 
 void OdDbLight::subViewportDraw(OdGiViewportDraw* draw) const {
@@ -240,7 +241,7 @@ void OdDbLight::describe(Facts& facts) const {
   if (hasTarget_) facts.append({L"target", pointText(target_)});
 }
 
-// ---- Groups ----
+// ---- DXF groups ----
 
 template <class Self, class Row>
 void OdDbLight::storedValues(Self& s, const Row& row) {
@@ -273,7 +274,7 @@ OdResult OdDbLight::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbLight")) return eBadDxfSequence;
   assertWriteEnabled();
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
-  static const OdDbLight usual;  // counts where something is stored that can't be
+  static const OdDbLight usual;  // source of default values for invalid stored ones
   if (setLightAttenuation(OdGiLightAttenuation(attenuation_))) attenuation_ = usual.attenuation_;
   if (setShadowParameters(OdGiShadowParameters2(shadows_))) shadows_ = usual.shadows_;
   if (setHotspotAndFalloff(hotspot_, falloff_)) hotspot_ = usual.hotspot_, falloff_ = usual.falloff_;
@@ -282,7 +283,7 @@ OdResult OdDbLight::dxfInFields(OdDbDxfFiler& filer) {
 
 namespace {
 
-// Name, how to read it, how to set it.
+// A property in the extended data: its name, getter and setter.
 struct OwnValue {
   const wchar_t* name;
   std::function<OdResBuf(const OdDbLight&)> get;

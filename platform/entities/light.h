@@ -1,4 +1,5 @@
-// A light in the model. Shaded views are lit by those that are on, when DEFAULTLIGHTING is 0.
+// A light source in the model: distant light, point light, spotlight or web light. When DEFAULTLIGHTING is 0, shaded
+// views are lit by all lights that are on.
 #pragma once
 #include <optional>
 
@@ -18,7 +19,7 @@ struct OdGiShadowParameters {
   enum Type { kSharp = 0, kSoftMapped = 1, kSoftSampled = 2 };
   bool shadowsOn = true;
   int shadowType = kSharp;
-  int mapSize = 256;  // 64 to 4096 by doubling
+  int mapSize = 256;  // a power of two from 64 to 4096
   int softness = 1;   // 1 to 10
 };
 
@@ -50,7 +51,7 @@ class OdDbLight : public OdDbEntity, public FileDefinition {
   const OdGePoint3d& position() const { return position_; }
   OdResult setPosition(const OdGePoint3d& position);
   const OdGePoint3d& targetLocation() const { return target_; }
-  OdResult setTargetLocation(const OdGePoint3d& target);  // refused at the place of the light
+  OdResult setTargetLocation(const OdGePoint3d& target);  // fails if the target equals the position
   bool hasTarget() const { return hasTarget_; }
   OdResult setHasTarget(bool has);
   OdGeVector3d lightDirection() const { return target_ - position_; }
@@ -66,17 +67,18 @@ class OdDbLight : public OdDbEntity, public FileDefinition {
   const OdGiLightAttenuation& lightAttenuation() const { return attenuation_; }
   OdResult setLightAttenuation(const OdGiLightAttenuation& attenuation);
   const OdGiShadowParameters2& shadowParameters() const { return shadows_; }
-  OdResult setShadowParameters(const OdGiShadowParameters& shadows);  // keeps what only the larger set holds
+  // Keeps the members that only OdGiShadowParameters2 has.
+  OdResult setShadowParameters(const OdGiShadowParameters& shadows);
   OdResult setShadowParameters(const OdGiShadowParameters2& shadows);
   int glyphDisplay() const { return glyph_; }
   OdResult setGlyphDisplay(int display);
 
-  // Photometric values are kept as they were given: whoever changes the method converts them.
+  // Photometric values are stored in the unit of the current method. Changing the method doesn't convert them.
   int physicalIntensityMethod() const { return method_; }
   OdResult setPhysicalIntensityMethod(int method);
   double physicalIntensity() const { return physicalIntensity_; }
   OdResult setPhysicalIntensity(double value);
-  double candela() const;  // whatever it is measured in
+  double candela() const;  // converted from the current intensity method
   double illuminanceDistance() const { return illuminanceDistance_; }
   OdResult setIlluminanceDistance(double distance);
   int lampColorType() const { return lampType_; }
@@ -86,20 +88,20 @@ class OdDbLight : public OdDbEntity, public FileDefinition {
   int lampColorPreset() const { return lampPreset_; }
   OdResult setLampColorPreset(int preset);
   void lampColorRGB(double& red, double& green, double& blue) const;  // 0 to 1
-  OdCmColor resultingColor() const;                                   // the lamp's through the filter
+  OdCmColor resultingColor() const;                                   // lamp colour × filter colour
   const OdString& webFile() const { return webFile_; }
   OdResult setWebFile(const OdString& path);
   OdString sourceFileName() const override { return webFile_; }
   OdResult setSourceFileName(const OdString& path) override { return setWebFile(path); }
-  const OdGeVector3d& webRotation() const { return webRotation_; }  // degrees about X, Y, Z
+  const OdGeVector3d& webRotation() const { return webRotation_; }  // degrees about the X, Y and Z axes
   OdResult setWebRotation(const OdGeVector3d& degrees);
 
-  std::optional<LightSource> source(bool isPhotometric) const;  // none when it is off
+  std::optional<LightSource> source(bool isPhotometric) const;  // nullopt if the light is off
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
-  // Its place; the strokes of its symbol are nothing to snap to.
+  // Only its position: the lines of the symbol offer no snap points.
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

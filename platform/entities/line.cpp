@@ -17,7 +17,7 @@ std::unique_ptr<OdGeCurve3d> OdDbLine::getGeCurve() const { return std::make_uni
 
 OdGePoint3d OdDbLine::pointAt(double param) const {
   const double length = start_.distanceTo(end_);
-  if (param == length) return end_;  // start + vector may miss it by a digit
+  if (param == length) return end_;  // start + vector may differ from the end in the last digit
   return start_ + unitDir() * param;
 }
 
@@ -123,7 +123,8 @@ void OdDbLine::describe(Facts& facts) const {
   const OdGeVector3d delta = end_ - start_;
   facts.append({L"delta", pointText(delta.asPoint())});
   const double flat = delta.convert2d().length();
-  const double noise = 1e-7 * delta.length();  // what coordinates of a national grid leave in a turned system
+  // Rounding error of large coordinates, such as those of a national grid, in a rotated UCS.
+  const double noise = 1e-7 * delta.length();
   if (flat > noise) facts.append({L"angle in XY plane", kvdbAngToS(std::atan2(delta.y, delta.x))});
   if (std::abs(delta.z) > noise) facts.append({L"angle from XY plane", kvdbRawAngToS(std::atan2(delta.z, flat))});
 }

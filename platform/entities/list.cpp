@@ -1,4 +1,4 @@
-// LIST: one fact per line, the common ones first.
+// The LIST command's description of an entity: one property per line, the common ones first.
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -15,7 +15,7 @@ OdString pointText(const OdGePoint3d& point) {
   return L"X = " + text(point.x) + L"  Y = " + text(point.y) + L"  Z = " + text(point.z);
 }
 
-// Directions are no lengths: feet and inches would hide them.
+// Vectors are always shown as decimal numbers: feet and inches would be misleading.
 OdString vectorText(const OdGeVector3d& vector) {
   const int places = std::max(4, int(shortVariable(L"LUPREC")));
   const auto text = [&](double value) { return kvdbRToS(value, kDecimal, places); };
@@ -46,14 +46,14 @@ void OdDbEntity::list() const {
   if (transparency().isByAlpha()) facts.append({L"Transparency", formatText(L"%d", transparency().percent())});
   if (visibility() == OdDb::kInvisible) facts.append({L"Visible", yesText(false)});
   if (thickness()) facts.append({L"Thickness", kvdbRToS(thickness())});
-  // Places and directions are told as the current coordinate system sees them.
+  // Points and directions are shown in the current UCS.
   std::unique_ptr<OdDbEntity> copy;
   const OdGeMatrix3d toUcs = database() ? currentUcs(*database()).inverse() : OdGeMatrix3d();
   if (toUcs != OdGeMatrix3d::kIdentity) getTransformedCopy(toUcs, copy);
   const OdDbEntity& seen = copy ? *copy : *this;
   if (const auto* viewport = OdDbViewport::cast(this)) facts.append({L"number", formatText(L"%d", viewport->number())});
   seen.describe(facts);
-  if (copy) {  // which has no annotation scales to be measured by
+  if (copy) {  // the free copy has no annotation scales, so measure those values on the original
     Facts own;
     describe(own);
     const auto isScale = [](const auto& fact) { return fact.first == L"scale"; };

@@ -11,7 +11,7 @@
 
 ODRX_DEFINE_ABSTRACT(OdDbMatchProperties, OdRxObject)
 
-// Whatever is drawn without dashes of its own keeps its linetype.
+// Entities of these classes are drawn without dashes, so their linetype isn't changed.
 static bool takesLinetype(const OdDbEntity& target) {
   constexpr std::wstring_view others[] = {L"ATTRIB", L"ATTDEF", L"HATCH", L"MTEXT", L"POINT", L"VIEWPORT"};
   return std::ranges::find(others, std::wstring_view(target.isA()->dxfName())) == std::end(others);
@@ -29,8 +29,8 @@ void OdDbMatchProperties::copyProperties(const OdDbEntity* source, OdDbEntity* t
   return true;
 }();
 
-// The record that has the same name in the target's drawing; brought over when there is none. Those of references change
-// with their files: nothing that is drawn here gets them.
+// The record of the same name in the target's drawing; copies the record if there is none. Returns null for records of
+// external references, because they change with the referenced file.
 static OdDbObjectId counterpart(OdDbObjectId id, const OdDbEntity& target) {
   OdDbDatabase* drawing = target.database();
   auto record = open<OdDbSymbolTableRecord>(id);
@@ -59,7 +59,7 @@ void OdDbEntity::matchProperties(const OdDbEntity& source, uint32_t flags) {
   if (flags & Match::kTransparency) setTransparency(source.transparency());
 }
 
-// The width where the source has the same everywhere, and whether dashes run on through the vertices.
+// Copies the constant width, if the source has one, and whether the dash pattern continues through the vertices.
 void PlanarPolyline::matchProperties(const OdDbEntity& source, uint32_t flags) {
   SegmentedCurve::matchProperties(source, flags);
   const auto* other = dynamic_cast<const PlanarPolyline*>(&source);
@@ -82,13 +82,13 @@ void OdDbViewport::matchProperties(const OdDbEntity& source, uint32_t flags) {
   assertWriteEnabled();
   on_ = other->on_, shadePlot_ = other->shadePlot_, shadePlotId_ = other->shadePlotId_;
   settings_ = other->settings_;
-  if (locked_) return;  // it keeps its scale
+  if (locked_) return;  // a locked viewport keeps its scale
   locked_ = other->locked_;
   view_.height = height_ / other->customScale();
   standardScale_ = other->standardScale_;
 }
 
-// The style of a text and the size of its letters, whichever of the two kinds the source is.
+// Text style and height of single-line or multiline text.
 struct TextLook {
   OdDbObjectId style;
   double height = 0;

@@ -1,4 +1,5 @@
-// Copies groups of properties from one entity to another, perhaps of another class or drawing.
+// The protocol extension behind MATCHPROP: copies groups of properties between entities, which may be of different
+// classes and in different drawings.
 //
 //   if (auto* match = query<OdDbMatchProperties>(target)) match->copyProperties(source, target, flags);
 #pragma once
@@ -29,6 +30,6 @@ class OdDbMatchProperties : public OdRxObject {
     kTransparency = 0x10000,
     kAll = 0x1FFFF
   };
-  // The classes do the work: OdDbEntity::matchProperties.
+  // Calls OdDbEntity::matchProperties, which each class overrides.
   virtual void copyProperties(const OdDbEntity* source, OdDbEntity* target, uint32_t flags) const;
 };

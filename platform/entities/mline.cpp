@@ -47,7 +47,7 @@ OdResult OdDbMline::setClosedMline(bool closed) {
   if (closed_ == closed) return eOk;
   change(closed_, closed);
   std::vector<Vertex> before = vertices_;
-  if (!before.empty()) before.back().elements.clear();  // what was broken there is gone
+  if (!before.empty()) before.back().elements.clear();  // breaks of the closing segment are lost
   follow(before);
   return eOk;
 }
@@ -65,7 +65,7 @@ OdResult OdDbMline::removeLastSeg(OdGePoint3d& removed) {
   assertWriteEnabled();
   removed = vertices_.back().position;
   vertices_.pop_back();
-  if (!vertices_.empty()) vertices_.back().elements.clear();  // what was broken there is gone
+  if (!vertices_.empty()) vertices_.back().elements.clear();  // breaks of the removed segment are lost
   rebuild();
   return eOk;
 }
@@ -110,7 +110,8 @@ OdResult OdDbMline::setParametersAt(int index, const OdArray<OdMLSegment>& eleme
   return eOk;
 }
 
-// From each vertex to the nearest one that lies elsewhere, forwards or backwards: vertices in one place are one corner.
+// For each vertex the direction to the next one (step 1) or previous one (step -1) at another position. Coincident
+// vertices count as a single corner.
 std::vector<OdGeVector3d> OdDbMline::ways(int step) const {
   const int count = numVertices(), rounds = closed_ ? 2 : 1;
   std::vector<OdGeVector3d> ways(vertices_.size());
@@ -141,8 +142,8 @@ void OdDbMline::follow(const std::vector<Vertex>& before) {
   for (size_t i = 0; i < vertices_.size(); ++i) keepBreaks(i, before);
 }
 
-// Openings keep their distance from the end of their segment that didn't move; what was cut off or added at an end
-// goes with it.
+// Moves the breaks of a segment after its length has changed. They keep their distance from the end that didn't move.
+// Where an end was cut off or extended, the change applies there, too.
 void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
   const size_t next = (index + 1) % vertices_.size();
   const Vertex &then = before[index], &thenNext = before[next], &nextNow = vertices_[next];
@@ -150,7 +151,7 @@ void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
   const auto has = [](const Vertex& vertex, size_t e) {
     return e < vertex.elements.size() && !vertex.elements[e].params.isEmpty();
   };
-  // Where an element passes a vertex, along the segment from there on.
+  // Where an element starts at a vertex, measured along the segment.
   const auto passes = [](const Vertex& vertex, size_t e, const OdGeVector3d& axis) {
     return vertex.elements[e].params[0] * vertex.miter.dotProduct(axis);
   };
@@ -174,7 +175,7 @@ void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
     const double start = passes(now, e, now.axis), startThen = passes(then, e, then.axis);
     const double end = length + passes(nextNow, e, now.axis), endThen = lengthThen + passes(thenNext, e, then.axis);
     const double shift = startThen - start + (onlyStartMoved ? length - lengthThen : 0);
-    const bool isCut = old.size() % 2;  // before its end
+    const bool isCut = old.size() % 2;  // the element ends before the end of the segment
     double from = old[1], to = end - start - (isCut ? endThen - startThen - old.last() : 0);
     std::vector<double> breaks;
     bool isCutNow = isCut;
@@ -195,8 +196,9 @@ void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
   }
 }
 
-// An element runs through the miter where its line crosses it, so it lies farther out the sharper the bend. It stays as
-// far from the axis as it was, whatever the style says meanwhile; a vertex without elements takes those of the style.
+// Recalculates the miter of a vertex and where the elements cross it. The sharper the corner, the longer the miter
+// offsets. Existing elements keep their distance from the axis even if the style has changed since; vertices without
+// elements get those of the style.
 void OdDbMline::rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const OdGeVector3d& on,
                               const OdDbMlineStyle* style) {
   const auto steepness = [&] {
@@ -213,13 +215,13 @@ void OdDbMline::rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const Od
   } else {
     double turn = (-back).angleTo(vertex.axis, normal_);
     if (turn > OdaPI) turn -= Oda2PI;
-    // One that turns back ends there squarely, and begins anew with its sides exchanged.
+    // A segment that turns back by 180° gets a square end, and the next one starts with its sides exchanged.
     vertex.miter.rotateBy(turnsBack(back, on) ? OdaPI2 : OdaPI2 - turn / 2, normal_);
   }
   for (OdMLSegment& element : vertex.elements)
     if (!element.params.isEmpty()) element = {{element.params[0] * before / steepness(), 0.0}, {}};
   if (!vertex.elements.empty() || !style || !style->numElements()) return;
-  const int elements = style->numElements();  // highest offset first
+  const int elements = style->numElements();  // sorted by descending offset
   const double zero = justification_ == kTop      ? style->elementAt(0).offset
                       : justification_ == kBottom ? style->elementAt(elements - 1).offset
                                                   : 0;
@@ -229,7 +231,7 @@ void OdDbMline::rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const Od
   }
 }
 
-// ---- What is drawn ----
+// ---- Drawing ----
 
 bool OdDbMline::hasElement(size_t vertex, size_t element) const {
   const auto& elements = vertices_[vertex].elements;
@@ -285,7 +287,7 @@ std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, b
 void OdDbMline::addCaps(const OdDbMlineStyle& style, bool atEnd, std::vector<Stroke>& all) const {
   const size_t vertex = atEnd ? vertices_.size() - 1 : 0, count = vertices_[vertex].elements.size();
   if (count < 2) return;
-  // An arc bulges away from the line.
+  // Round caps bulge outwards.
   const double bulge = atEnd == (scale_ > 0) ? -1 : 1;
   const auto connect = [&](size_t first, size_t second, double bend) {
     if (hasElement(vertex, first) && hasElement(vertex, second)) {
@@ -374,7 +376,7 @@ bool OdDbMline::subWorldDraw(OdGiWorldDraw* draw) const {
         area.loops.push_back(std::move(side));
       } else {
         OdGePoint3dArray& loop = area.loops[0];
-        const double bulge = scale_ > 0 ? -1 : 1;  // as that of the caps
+        const double bulge = scale_ > 0 ? -1 : 1;  // like the caps
         if (style->endRoundCap() && !noEndCaps_) addCap(loop, vertices_.size() - 1, 0, e, bulge);
         loop.insert(loop.end(), side.rbegin(), side.rend());
         if (style->startRoundCap() && !noStartCaps_) addCap(loop, 0, e, 0, bulge);
@@ -444,7 +446,7 @@ OdResult OdDbMline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
   return eOk;
 }
 
-// Breaks stay. Seen from the other side, left and right are exchanged.
+// Breaks are kept. A mirrored multiline has its left and right sides exchanged.
 OdResult OdDbMline::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfPlane(matrix, normal_);
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
@@ -471,7 +473,7 @@ void OdDbMline::describe(Facts& facts) const {
   for (const Vertex& vertex : vertices_) facts.append({L"at point", pointText(vertex.position)});
 }
 
-// ---- Stored form ----
+// ---- DXF ----
 
 template <class Self, class Row>
 void OdDbMline::storedValues(Self& s, const Row& row) {

@@ -3,16 +3,20 @@
 
 class OdDbMlineStyle;
 
-// What one element of a multiline does on one segment.
+// The state of one element (parallel line) on one segment of a multiline.
 struct OdMLSegment {
-  // [0] offset along the miter; then, as distances along the segment, where drawing starts, stops, starts … The offset
-  // alone: not drawn. Offset and 0: the whole segment. A start below 0 lies before the vertex. At the last vertex a
-  // third entry is an overrun.
+  // [0] is the offset along the miter. The other values are distances along the segment at which drawing alternately
+  // starts and stops.
+  // - only the offset: the element isn't drawn
+  // - offset and 0: the whole segment is drawn
+  // - first start below 0: drawing starts before the vertex
+  // - a third value at the last vertex: extension beyond the end
   OdGeDoubleArray params;
-  OdGeDoubleArray fill;  // kept as it is
+  OdGeDoubleArray fill;  // fill parameters, stored but not used
 };
 
-// Parallel lines along an axis, as their style says. Offsets count to the left of the way.
+// A multiline: parallel lines along an axis, as defined by its multiline style. Positive offsets are to the left of the
+// direction of travel.
 class OdDbMline : public OdDbEntity {
   ODRX_CLASS(OdDbMline, OdDbEntity)
  public:
@@ -34,20 +38,20 @@ class OdDbMline : public OdDbEntity {
   bool supressEndCaps() const { return noEndCaps_; }
   OdResult setSupressEndCaps(bool suppress) { return change(noEndCaps_, suppress), eOk; }
 
-  // Miters follow each change of the axis or the style; breaks stay where they are. The lines of an axis that moves
-  // stay as far beside it.
+  // Miters are recalculated whenever the axis or the style changes; breaks stay where they are. When the axis moves,
+  // the lines keep their distance from it.
   OdResult appendSeg(const OdGePoint3d& point);
   OdResult removeLastSeg(OdGePoint3d& removed);
-  void setAxis(const OdGePoint3dArray& points);  // with the lines as far beside it as they are, and without breaks
+  void setAxis(const OdGePoint3dArray& points);  // keeps the lines' offsets, removes breaks
   int numVertices() const { return int(vertices_.size()); }
   OdGePoint3d vertexAt(int index) const;
   OdResult moveVertexAt(int index, const OdGePoint3d& point);
-  OdGeVector3d axisAt(int index) const;   // unit direction of the segment that starts there
-  OdGeVector3d miterAt(int index) const;  // unit, to the left
+  OdGeVector3d axisAt(int index) const;   // unit direction of the segment that starts at the vertex
+  OdGeVector3d miterAt(int index) const;  // unit vector to the left
   OdResult getParametersAt(int index, OdArray<OdMLSegment>& elements) const;
   OdResult setParametersAt(int index, const OdArray<OdMLSegment>& elements);
 
-  int element(const OdGePoint3d& point) const;  // the drawn one under the point, -1: none
+  int element(const OdGePoint3d& point) const;  // index of the visible element at the point; -1 if none
   OdResult getClosestPointTo(const OdGePoint3d& point, OdGePoint3d& closest, bool extend = false,
                              bool excludeCaps = false) const;
   OdResult getClosestPointTo(const OdGePoint3d& point, const OdGeVector3d& direction, OdGePoint3d& closest,
@@ -55,9 +59,9 @@ class OdDbMline : public OdDbEntity {
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // the vertices of the axis
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // vertices of the axis
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
-  OdResult getStretchPoints(OdGePoint3dArray& points) const override;  // an end lies where the lines are drawn to
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;  // at the ends: where the lines are drawn to
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
     return moveGripPointsAt(indices, offset);
   }
@@ -77,14 +81,14 @@ class OdDbMline : public OdDbEntity {
     OdGeVector3d axis, miter;
     OdArray<OdMLSegment> elements;
   };
-  // What is drawn: parts of elements, and caps and joints, which have no element.
+  // A line or arc to draw. Caps and joints belong to no element (-1).
   struct Stroke {
     OdGePoint3d start, end;
     double bulge = 0;
     int element = -1;
   };
   std::vector<OdGeVector3d> ways(int step) const;
-  void rebuild();  // as the style says
+  void rebuild();  // recalculates all vertices from the style
   void follow(const std::vector<Vertex>& before);
   void keepBreaks(size_t index, const std::vector<Vertex>& before);
   void rebuildVertex(Vertex& vertex, const OdGeVector3d& back, const OdGeVector3d& on, const OdDbMlineStyle* style);
@@ -96,7 +100,7 @@ class OdDbMline : public OdDbEntity {
   std::vector<Vertex> vertices_;
   OdDbObjectId style_;
   OdGeVector3d normal_{0, 0, 1};
-  double scale_ = 1;  // negative: the sides are exchanged, 0: all lines are one
+  double scale_ = 1;  // negative: sides exchanged; 0: all lines coincide
   Justification justification_ = kTop;
   bool closed_ = false, noStartCaps_ = false, noEndCaps_ = false;
 };

@@ -34,7 +34,7 @@ OdResult OdDbMText::change(T& field, std::type_identity_t<T> value) {
 }
 
 OdResult OdDbMText::setContents(const OdString& contents) {
-  if (contents != contents_ && extensionDictionary()) removeField();  // it would bring another text back
+  if (contents != contents_ && extensionDictionary()) removeField();  // a field would overwrite the new text
   return change(contents_, contents);
 }
 OdResult OdDbMText::setLocation(const OdGePoint3d& point) { return change(location_, point); }
@@ -69,7 +69,7 @@ OdResult OdDbMText::setBackgroundScaleFactor(double factor) {
   return factor >= 1 && factor <= 5 ? change(backgroundScale_, factor) : eInvalidInput;
 }
 
-// The direction stays in the plane of the normal.
+// Rotates the direction into the new plane.
 OdResult OdDbMText::setNormal(const OdGeVector3d& normal) {
   if (normal.isZeroLength()) return eInvalidInput;
   double angle = rotation();
@@ -78,7 +78,7 @@ OdResult OdDbMText::setNormal(const OdGeVector3d& normal) {
   return eOk;
 }
 OdResult OdDbMText::setDirection(const OdGeVector3d& direction) {
-  OdGeVector3d flat = direction;  // not touched where it is: the last digits of what is read and written would drift
+  OdGeVector3d flat = direction;  // don't recalculate a valid direction: repeated saving would change its last digits
   if (!flat.isPerpendicularTo(normal_)) flat -= normal_ * flat.dotProduct(normal_);
   return flat.isZeroLength() || !unitNormal(flat, flat) ? eInvalidInput : change(direction_, flat);
 }
@@ -115,8 +115,9 @@ static size_t memoryOf(const TextLayout& layout) {
   return size;
 }
 
-// Kept for the next look, as long as all of them have room in a part of the memory: short lines take fifty times as
-// much as their letters, and a file of a few kB may hold millions. Of the others only the size is kept.
+// The layout is cached while all cached layouts together use less than a sixteenth of the memory: short lines take
+// fifty times as much memory as their text, and a file of a few kB may contain millions. Otherwise only the size is
+// cached.
 std::shared_ptr<const TextLayout> OdDbMText::layout() const {
   static std::atomic<size_t> taken = 0;
   static const size_t most = size_t(systemMemory("MemTotal") / 16);
@@ -193,7 +194,8 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
   OdGeVector3d y = normal_.crossProduct(direction_), newX = matrix * direction_, newY = matrix * y;
   OdGeVector3d newNormal = newX.crossProduct(newY);
   if (newNormal.length() <= 1e-9 * newX.length() * newY.length()) return eCannotScaleNonUniformly;
-  const auto exact = [](double factor) { return std::abs(factor - 1) > 1e-12 ? factor : 1; };  // as turned or mirrored
+  // Ignore rounding errors of rotations and mirrorings.
+  const auto exact = [](double factor) { return std::abs(factor - 1) > 1e-12 ? factor : 1; };
   const double across = exact(newX.length()), up = exact(newNormal.length() / newX.length());
   if (newNormal.dotProduct(matrix * normal_) < 0) {
     OdGePoint3dArray box;
@@ -202,7 +204,8 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
     location_ = mirrored.moved(location_), direction_ = mirrored.direction, normal_ = mirrored.normal;
   } else {
     location_.transformBy(matrix);
-    direction_ = newX.normal(), normal_ = direction_.crossProduct(newY.normal()).normal();  // however small it becomes
+    // Normalised, so valid for very small scales, too.
+    direction_ = newX.normal(), normal_ = direction_.crossProduct(newY.normal()).normal();
   }
   width_ *= across, definedHeight_ *= up, textHeight_ *= up;
   if (up != 1) contents_ = withHeightsScaled(contents_, up);
@@ -234,7 +237,7 @@ OdResult OdDbMText::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   return eOk;
 }
 
-// Columns are as high as they were made, however far their text reaches.
+// Static columns always have their full height, even if the text is shorter.
 std::vector<OdGePoint3dArray> OdDbMText::surrounds() const {
   std::vector<OdGePoint3dArray> boxes;
   if (!backgroundFill_ && !frame_) return boxes;
@@ -323,7 +326,7 @@ void OdDbMText::explodeFragments(const std::function<bool(const OdDbMTextFragmen
   }
 }
 
-// Where the letters of a text written downwards stand when each is a level text of its own.
+// Position of one letter of vertical text when it becomes a horizontal text of its own.
 static OdGePoint2d placeOfLetter(const OdGiTextStyle& style, const OdString& text, size_t letter) {
   OdGiTextStyle level = style;
   level.isVertical = false;
@@ -334,13 +337,14 @@ static OdGePoint2d placeOfLetter(const OdGiTextStyle& style, const OdString& tex
 }
 
 OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
-  // The pieces of a longer one would lack what it doesn't show.
+  // Longer texts are shown only in part, so exploding them would lose the rest.
   if (contents_.empty() || contents_.size() > mostLettersShown) return eInvalidInput;
-  const bool isOwnFlow = !textStyleOf(style_).isVertical;  // else the texts follow their style
+  // Otherwise the single-line texts are vertical through their style.
+  const bool isOwnFlow = !textStyleOf(style_).isVertical;
   const auto text = layout();
   const OdGeMatrix3d toWorld = placementOf(*text);
   size_t next = 0;
-  // The signs of tolerances would become letters in the font of the style.
+  // Tolerance symbols (font "gdt") become polylines, because the style's own font has other characters in their place.
   const auto drawSigns = [&](const TextLayout::Run& run) {
     if (!equalNoCase(withoutExtension(run.style->fileName), L"gdt") || !run.style->typeface.empty()) return false;
     for (const OdGePoint2dArray& stroke : shapeText(*run.style, run.text, true).strokes) {
@@ -358,7 +362,8 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
       const TextLayout::Run& run = text->runs[next++];
       if (drawSigns(run)) return true;
       const bool runsDown =
-          run.style->isVertical && measureText(*run.style, run.text, true).end.y < 0;  // not all fonts can
+          // Not all fonts support vertical text.
+          run.style->isVertical && measureText(*run.style, run.text, true).end.y < 0;
       if (!runsDown || !isOwnFlow) return add(fragment);
       OdDbMTextFragment letter = fragment;
       for (size_t i = 0; i < fragment.text.size(); ++i) {
@@ -403,7 +408,8 @@ void OdDbMText::describe(Facts& facts) const {
   facts.append({L"contents", contents_});
 }
 
-// Whatever makes a text of it, or asks for references, needs no measuring.
+// The actual size is only written for other programs. Copying, our own files and reference searches don't need it, and
+// measuring is slow.
 void OdDbMText::writeRoom(OdDbDxfFiler& filer) const {
   const OdDb::FilerType type = filer.filerType();
   if (type == OdDb::kFileFiler || type == OdDb::kCopyFiler || type == OdDb::kIdFiler) return;
@@ -434,7 +440,7 @@ void OdDbMText::writeFields(OdDbDxfFiler& filer) const {
   filer.wrDouble(45, backgroundScale_);
 }
 
-// Columns stand in an object of their own inside this one.
+// Columns are written as an embedded object inside this one.
 void OdDbMText::writeColumns(OdDbDxfFiler& filer) const {
   filer.wrString(101, L"Embedded Object");
   filer.wrInt16(70, 1);
@@ -480,7 +486,7 @@ void OdDbMText::readColumns(OdDbDxfFiler& filer) {
       case 46:
         columns_.heights.push_back(std::max(filer.rdDouble(), 0.0));
         break;
-      default:  // repeats what the text itself holds
+      default:  // duplicates data of the text itself
         filer.rdString();
     }
   }
@@ -509,7 +515,7 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
         break;
       case 42:
       case 43:
-        filer.rdDouble();  // what it takes up is measured here
+        filer.rdDouble();  // the actual size is recalculated
         break;
       case 46:
         definedHeight_ = std::max(filer.rdDouble(), 0.0);
@@ -562,8 +568,8 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
     }
   }
   contents_ += last;
-  if (!style_) style_ = standardTextStyle(filer.database());  // files may leave it out
-  // Without any direction the text runs along the X axis of the world, whatever its normal.
+  if (!style_) style_ = standardTextStyle(filer.database());  // may be missing in files
+  // Without any direction the text runs along the world X axis, whatever its normal.
   if (!angle && direction.isZeroLength()) direction = OdGeVector3d::kXAxis;
   if (angle || setDirection(direction) != eOk) direction_ = ecsDirection(angle.value_or(0), normal_);
   layout_.reset();
@@ -573,7 +579,7 @@ OdResult OdDbMText::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbMText");
   writeFields(filer);
-  // Older DXF files have a text for each column.
+  // Older DXF versions have a separate text for each column.
   const bool holdsColumns = filer.filerType() != OdDb::kDxfFileFiler || filer.dwgVersion() >= OdDb::k2018;
   if (columnType_ != kNoColumns && holdsColumns) writeColumns(filer);
   return eOk;

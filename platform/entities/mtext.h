@@ -1,4 +1,5 @@
-// Text of several lines with formats of its own: wrapped at a width, hung from one of nine points of its box.
+// Multiline text with inline formatting. Lines are wrapped at a given width, and the text box is attached to the
+// insertion point at one of nine positions.
 #pragma once
 #include "entities/entity.h"
 
@@ -6,7 +7,7 @@ class OdGiTextStyle;
 struct TextFormat;
 struct TextLayout;
 
-// One run of equal format within a line.
+// A run of text with uniform formatting within one line.
 struct OdDbMTextFragment {
   OdString text;
   OdGePoint3d location;  // left end of the baseline
@@ -36,9 +37,9 @@ class OdDbMText : public OdDbEntity {
   enum LineSpacingStyle { kAtLeast = 1, kExactly = 2 };
   enum ColumnType { kNoColumns = 0, kStaticColumns = 1, kDynamicColumns = 2 };
 
-  const OdString& contents() const { return contents_; }  // with format codes
+  const OdString& contents() const { return contents_; }  // including format codes
   OdResult setContents(const OdString& contents);
-  OdString text() const;  // as it is read; paragraphs are separated by line ends
+  OdString text() const;  // plain text without format codes, paragraphs separated by line breaks
 
   const OdGePoint3d& location() const { return location_; }
   OdResult setLocation(const OdGePoint3d& point);
@@ -49,10 +50,10 @@ class OdDbMText : public OdDbEntity {
   double rotation() const;
   OdResult setRotation(double angle);
   AttachmentPoint attachment() const { return attachment_; }
-  OdResult setAttachment(AttachmentPoint attachment);  // the location stays, so the text moves
-  double width() const { return width_; }              // 0: lines are not wrapped
+  OdResult setAttachment(AttachmentPoint attachment);  // keeps the location, so the text moves
+  double width() const { return width_; }              // 0: no wrapping
   OdResult setWidth(double width);
-  double height() const { return definedHeight_; }  // of the box; 0: as high as the text
+  double height() const { return definedHeight_; }  // of the text box; 0: fits the text
   OdResult setHeight(double height);
   double textHeight() const { return textHeight_; }
   OdResult setTextHeight(double height);
@@ -63,29 +64,32 @@ class OdDbMText : public OdDbEntity {
   LineSpacingStyle lineSpacingStyle() const { return spacingStyle_; }
   OdResult setLineSpacingStyle(LineSpacingStyle style);
   double lineSpacingFactor() const { return spacingFactor_; }
-  OdResult setLineSpacingFactor(double factor);  // 0.25 … 4
+  OdResult setLineSpacingFactor(double factor);  // 0.25 to 4
 
-  double actualWidth() const;  // as laid out
+  double actualWidth() const;  // measured from the layout
   double actualHeight() const;
   void getBoundingPoints(OdGePoint3dArray& corners) const;  // top left, top right, bottom left, bottom right
 
-  // Columns side by side, each as wide; the lines go on in the next when one is full. A single one is none.
+  // Columns of equal width, side by side. Text that doesn't fit continues in the next column. A count of 1 means no
+  // columns.
   struct Columns {
-    int count = 1;  // 0: as many as the text needs
+    int count = 1;  // 0: as many as needed
     double width = 0, gutter = 0;
-    std::vector<double> heights;  // where each has its own; 0: the rest. Otherwise the height of the box counts
-    bool reversed = false;        // from right to left
+    // Individual heights, 0 for "remaining text"; if empty, all columns have the height of the text box.
+    std::vector<double> heights;
+    bool reversed = false;  // from right to left
     bool operator==(const Columns&) const = default;
   };
   const Columns& columns() const { return columns_; }
-  std::vector<OdString> columnContents() const;  // what stands in each as it is laid out, with the formats in force
+  // Text of each column as laid out, starting with the format codes in force there.
+  std::vector<OdString> columnContents() const;
   OdResult setColumns(const Columns& columns);
   OdResult getColumnType(int& type) const;
   OdResult setColumnType(int type);
   OdResult getColumnAutoHeight(bool& on) const;
   OdResult setColumnAutoHeight(bool on);
 
-  // A mask behind the text.
+  // Background mask behind the text.
   bool backgroundFillOn() const { return backgroundFill_; }
   OdResult setBackgroundFill(bool on);
   bool useBackgroundColorOn() const { return useBackgroundColor_; }
@@ -97,11 +101,11 @@ class OdDbMText : public OdDbEntity {
 
   OdResult setShowBorders(bool on);
 
-  // As if these were its contents, with the places of lines and letters, for whoever edits the text. The matrix leads
-  // from there to the WCS.
+  // For the text editor: lays out `contents` as if it were the text of this object, with line and letter positions.
+  // toWorld transforms layout coordinates to the WCS.
   TextLayout layoutWhileEdited(const OdString& contents, OdGeMatrix3d& toWorld) const;
 
-  // In reading order; the callback answers false to stop.
+  // Calls `callback` for each fragment in reading order until it returns false.
   void explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const;
 
   void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
@@ -117,7 +121,7 @@ class OdDbMText : public OdDbEntity {
   void resizeAnnotation(double factor) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
-  // The groups of this class alone, as an attribute of several lines holds them.
+  // Only the groups of this class. Multiline attributes contain them, too.
   void writeFields(OdDbDxfFiler& filer) const;
   void readFields(OdDbDxfFiler& filer);
 
@@ -131,13 +135,13 @@ class OdDbMText : public OdDbEntity {
   OdResult change(T& field, std::type_identity_t<T> value);
   TextFormat format() const;
   std::shared_ptr<const TextLayout> layout() const;
-  const TextLayout& size() const;  // only its width and height count
+  const TextLayout& size() const;  // only width and height are valid
   void writeRoom(OdDbDxfFiler& filer) const;
   void writeColumns(OdDbDxfFiler& filer) const;
   void readColumns(OdDbDxfFiler& filer);
   OdGeMatrix3d placementOf(const TextLayout& layout) const;
-  OdGeMatrix3d placement() const;                   // from the layout, whose origin is the top left corner
-  std::vector<OdGePoint3dArray> surrounds() const;  // corners of the background and the frame, of each column
+  OdGeMatrix3d placement() const;                   // from layout coordinates, whose origin is the top left corner
+  std::vector<OdGePoint3dArray> surrounds() const;  // corners of the background and frame, per column
 
   OdString contents_;
   OdGePoint3d location_;
@@ -151,6 +155,6 @@ class OdDbMText : public OdDbEntity {
   Columns columns_;
   bool columnAutoHeight_ = false, backgroundFill_ = false, useBackgroundColor_ = false, frame_ = false;
   OdCmColor backgroundColor_;
-  mutable std::shared_ptr<const TextLayout> layout_;  // null: to be made anew
-  mutable int layoutStyles_ = 0;                      // as of this revision of the styles
+  mutable std::shared_ptr<const TextLayout> layout_;  // null: needs recalculation
+  mutable int layoutStyles_ = 0;                      // revision of the text styles that layout_ is based on
 };

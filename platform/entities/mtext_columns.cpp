@@ -1,5 +1,5 @@
-// Until 2013 files hold each column of a text as a text of its own. The first one tells the others in its extended
-// data.
+// Up to release 2013 DXF files store each column of a multiline text as a separate text. The first one lists the others
+// in its extended data. This file joins and splits them.
 #include "database/database.h"
 #include "database/extended_data.h"
 #include "database/files/drawing_writer.h"
@@ -23,7 +23,8 @@ void addRun(OdResBufList& data, const OdString& mark, const OdResBufList& run) {
   data.emplace_back(1000, mark + L"_END");
 }
 
-// Pairs of a number and its value; behind 50 and a count stand the heights.
+// The extended data are pairs of a code and its value; code 50 is followed by the number of column heights and the
+// heights.
 OdDbMText::Columns columnsOf(const OdResBufList& run, int& type, bool& isAutomatic) {
   OdDbMText::Columns columns;
   for (size_t i = 0; i + 1 < run.size(); i += 2) {
@@ -84,7 +85,7 @@ void join(OdDbMText& text, OdResBufList data) {
   text.setXData(data);
 }
 
-// A file may leave it out.
+// The height may be missing in the file.
 void giveHeight(OdDbMText& text) {
   const double ofStyle = textStyleOf(text.textStyle()).textSize;
   text.setTextHeight(ofStyle > 0 ? ofStyle : text.database()->textsize());
@@ -95,7 +96,7 @@ void joinAll(OdDbDatabase* drawing) {
   for (OdDbObjectId id : objectsOfClass(*drawing, OdDbMText::desc())) {
     OdResBufList data;
     double height = 1;
-    if (const auto text = open<OdDbMText>(id))  // one that was joined before is gone
+    if (const auto text = open<OdDbMText>(id))  // null if the text has already been joined to another one
       data = text->xData(application), height = text->textHeight();
     if (height <= 0) giveHeight(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
     if (std::ranges::any_of(data, isMark)) join(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer), data);
@@ -120,8 +121,8 @@ std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uin
     info.insert(info.end(), {{1070, 50}, {1070, int(columns.heights.size())}});
     for (double height : columns.heights) info.emplace_back(1040, height);
   }
-  OdResBufList others = {{1070, 47}, {1070, int(parts.size())}};  // empty columns need no text
-  auto plain = cloneOf(*whole);  // what others keep with the text stands with the first column
+  OdResBufList others = {{1070, 47}, {1070, int(parts.size())}};  // empty columns have no text object
+  auto plain = cloneOf(*whole);  // extended data of other applications stay with the first column
   plain->setColumnType(OdDbMText::kNoColumns), plain->setColumns({}), plain->setContents({});
   plain->setWidth(columns.width);
   OdResBufList data = whole->xData();

@@ -1,4 +1,4 @@
-// How parallel curves go round the corners of what they come from.
+// How offset polylines connect their segments at corners, as OFFSETGAPTYPE says.
 #pragma once
 #include <algorithm>
 

@@ -1,6 +1,6 @@
-// Annotative objects look different at each of their annotation scales. Their own data are what they look like at one
-// of them; the annotation keeps the other looks. These go along with whatever changes the object: only who means the
-// look at hand alone says so.
+// Interface to annotation scales. An annotative object has a representation (position, size etc.) for each of its
+// scales. Its own data are those of the current scale; the annotation module stores the others and keeps them in step
+// with every change of the object. Use OnlyThisScale for changes that apply to the current scale only.
 #pragma once
 #include <functional>
 #include <memory>
@@ -14,23 +14,23 @@ class OdGeMatrix3d;
 class OtherScales {
  public:
   virtual ~OtherScales() = default;
-  // What to draw where the scale counts: null for the object as it is. Objects that lack the scale stay as they are, or
-  // are hidden. What keeps upright on the sheet is turned against the viewport.
+  // The representation to draw at this scale: null for the object itself. Objects that don't support the scale are
+  // drawn unchanged or are hidden. viewTwist rotates text that must stay upright on the sheet.
   virtual std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
                                              bool& isHidden) const = 0;
-  // The box of the other looks.
+  // Adds the bounding boxes of the other representations.
   virtual void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const = 0;
-  // Does to the other looks what is about to be done to the object; false: it can't be. What comes back is called when
-  // that is done; null: nothing to do.
+  // Tries `change` on the other representations before it is applied to the object itself. Returns a function to call
+  // after that, or null if there is nothing to do. `change` returns false if it isn't possible.
   virtual std::function<void()> changeAlong(const OdDbEntity& entity,
                                             const std::function<bool(OdDbEntity&)>& change) const = 0;
-  // By the time that the last write of an object ends its other looks have changed as much as it has. Here they do so
-  // at once, or stay as they are.
+  // Other representations are normally updated when the object is closed after writing. goAlong() updates them at once;
+  // stay() leaves them as they are and ignores the changes made so far.
   virtual void goAlong(const OdDbEntity& entity) const = 0;
   virtual void stay(const OdDbEntity& entity) const = 0;
 };
-// What objects do to themselves while one of these lives concerns their look at hand alone. One that stays open for
-// longer is to be named.
+// RAII guard: changes that objects make to themselves during its lifetime apply to the current scale only. Pass the
+// object if it stays open for writing longer than the guard exists.
 class OnlyThisScale {
  public:
   explicit OnlyThisScale(const OdDbEntity* open = nullptr);
@@ -43,9 +43,9 @@ class OnlyThisScale {
   const bool before_;
 };
 
-// Set by the annotation; null until then.
+// Set by the annotation module; null until then.
 extern const OtherScales* otherScales;
 
-// For changes that differ from scale to scale, as when letters of another size stay in their place: does them to the
-// object and to its look at each other scale.
+// For changes whose effect depends on the scale, such as a new text height with a fixed centre: applies `change` to the
+// object and to its representation at each other scale.
 bool changeAtAllScales(OdDbEntity& entity, const std::function<bool(OdDbEntity&)>& change);

@@ -7,7 +7,7 @@ static int leavingOut = 0;
 OwnedEntities::LeaveOut::LeaveOut() { ++leavingOut; }
 OwnedEntities::LeaveOut::~LeaveOut() { --leavingOut; }
 
-// Without opening them: a polyline may have thousands, and is asked for its shape again and again.
+// Doesn't open the object: polylines may have thousands of vertices, which are read again and again.
 static OdDbEntity* liveObject(OdDbObjectId id) {
   return id.isResident() ? static_cast<OdDbEntity*>(id.stub()->object) : nullptr;
 }

@@ -33,14 +33,14 @@ bool PartsInTurn::goesOnTo(size_t part) {
   drawing->at_[level_].part = part, drawing->loops_[level_ + 1] = 0;
   if (part == first_) return true;
   drawing->from_.clear();
-  constexpr int some = 4;  // between two looks at the clock
+  constexpr int some = 4;  // check the clock only every few parts
   if (++drawing->looks_ % some == 0 && GradualRenderer::Clock::now() >= drawing->end_) drawing->isOver_ = true;
   return !drawing->isOver_;
 }
 
 bool GradualRenderer::drawMore(const OdGiDrawable& drawable, PlaceInParts& place, Clock::time_point end) {
   if (!canvas_.paintUntil(end)) return false;
-  const struct Turn {  // it ends also where an object can't be drawn
+  const struct Turn {  // RAII: restores the outer renderer even if drawing an object throws
     GradualRenderer* const outer = ::drawing;
     ~Turn() { ::drawing = outer; }
   } turn;

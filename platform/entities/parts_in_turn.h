@@ -1,5 +1,5 @@
-// What consists of many others can be drawn bit by bit, while the user goes on working: a block of a whole plan, all
-// that is dragged. It draws them in a loop that may begin and end anywhere:
+// Resumable drawing of objects with many parts (large blocks, dragged selections) in time slices, while the user
+// continues to work. The parts must be drawn in a loop that can stop and resume at any index:
 //
 //   PartsInTurn parts(draw);
 //   for (size_t i = parts.first(); i < count && parts.goesOnTo(i); ++i) draw->geometry().draw(part(i));
@@ -10,9 +10,9 @@
 #include "database/id.h"
 #include "graphics/renderer.h"
 
-// Where a drawing stopped: the next part in each of the loops that it was in, from the outermost inwards.
+// Where drawing has stopped: the index in each of the nested loops, from the outermost inwards.
 struct LoopOfParts {
-  size_t number = 0, part = 0;  // among the loops of the part around it
+  size_t number = 0, part = 0;  // `number` counts the loops within the same part of the enclosing loop
   OdDbObjectIdArray ids{};
 };
 using PlaceInParts = std::vector<LoopOfParts>;
@@ -24,9 +24,9 @@ class PartsInTurn {
   PartsInTurn(const PartsInTurn&) = delete;
 
   size_t first() const { return first_; }
-  bool areThere() const { return first_ == SIZE_MAX; }  // all of them
+  bool areThere() const { return first_ == SIZE_MAX; }  // all parts have been drawn
   bool goesOnTo(size_t part);
-  OdDbObjectIdArray ids;  // for those who have to look for their parts: kept until all are drawn
+  OdDbObjectIdArray ids;  // for objects that have to search for their parts: cached until all are drawn
 
  private:
   const OdGiWorldDraw* const draw_;
@@ -39,15 +39,16 @@ class GradualRenderer final : public Renderer {
   using Clock = std::chrono::steady_clock;
   using Renderer::Renderer;
 
-  // Goes on where it stopped. True: the canvas has all of it, and paints what waits there before what comes next.
+  // Continues at `place`. Returns true when the whole drawable is on the canvas; some of it may still be waiting to be
+  // painted, which the next call does first.
   bool drawMore(const OdGiDrawable& drawable, PlaceInParts& place, Clock::time_point end);
   bool regenAbort() const override { return isOver_ || Renderer::regenAbort(); }
 
  private:
   friend PartsInTurn;
-  PlaceInParts from_;  // where it stopped, until it is there again: what comes before has been drawn
+  PlaceInParts from_;  // place to resume at; empty once it is reached
   PlaceInParts at_;
-  std::vector<size_t> loops_;  // begun in the part at hand of each level
+  std::vector<size_t> loops_;  // per level: number of loops started in the current part
   Clock::time_point end_;
   int looks_ = 0;
   bool isOver_ = false;

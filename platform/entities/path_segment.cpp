@@ -68,7 +68,7 @@ double PathSegment::nearest(const OdGePoint3d& point, const OdGeVector3d& direct
     angle = paramNearestAlong(own, {own.startAng(), own.startAng() + turn}, point, direction) - own.startAng();
   }
   if (angle <= sweep) return angle / sweep;
-  // Beyond the ends: by whichever is open, the shorter way round.
+  // Beyond both ends: choose the end that may be extended, or the nearer one.
   const bool toStart = Oda2PI - angle < angle - sweep;
   if (before && (toStart || !behind)) return (angle - Oda2PI) / sweep;
   if (behind) return angle / sweep;

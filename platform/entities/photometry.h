@@ -1,13 +1,14 @@
-// Brightness of lamps in candela, lumen, and lux or foot-candles at a distance. Distances are in millimetres.
+// Converts the brightness of lamps between candela, lumen, and lux or foot-candles at a distance. Distances are in
+// millimetres.
 #pragma once
 
 struct Photometry {
-  bool isSpot = false;  // throws all its light into a cone
-  bool isLux = true;    // else foot-candles
+  bool isSpot = false;  // all light is emitted within a cone
+  bool isLux = true;    // otherwise foot-candles
 
   double lumen(double candela) const { return candela * (isSpot ? 0.3973980687964644 : 12.566370614359172); }
   double candelaOfLumen(double lumen) const { return lumen / this->lumen(1); }
-  // False next to the light, where it has no meaning; the result stays as it was.
+  // Returns false, with `result` unchanged, if the distance is almost zero.
   bool illuminance(double candela, double distance, double& result) const {
     if (distance * distance <= 1e-10) return false;
     return result = candela * perSquare() / (distance * distance), true;

@@ -57,7 +57,7 @@ OdResult PlanarPolyline::getOffsetCurvesInPlane(const OdGeVector3d& normal, doub
   }
   if (parts.isEmpty()) return eInvalidInput;
   const OdGeCompositeCurve3d chain(std::move(parts));
-  // Geometry counts to the left of travel, entities to the right.
+  // Geometry offsets to the left of the direction of travel, entities to the right.
   if (!chain.getTrimmedOffset(-dist, normal, loops, offsetCorner())) return eInvalidInput;
   const OdGiPolyline own = shape();
   const auto width = own.vertices.front().startWidth;
@@ -100,7 +100,7 @@ OdResult PlanarPolyline::getGeomExtents(OdGeExtents3d& extents) const {
     for (double half : {vertex.startWidth / 2, -vertex.startWidth / 2}) box.addPoint(segment.start + side * half);
     for (double half : {vertex.endWidth / 2, -vertex.endWidth / 2}) box.addPoint(segment.end + side * half);
   }
-  if (hasWideCorner) box.addExt(drawnExtents(*this));  // the tips of sharp ones reach farther
+  if (hasWideCorner) box.addExt(drawnExtents(*this));  // the mitres of sharp corners extend farther
   if (thickness_) box.addExt({box.minPoint + normal_ * thickness_, box.maxPoint + normal_ * thickness_});
   extents.addExt(box);
   return eOk;

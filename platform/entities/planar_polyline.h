@@ -1,20 +1,22 @@
-// Lightweight and 2D polylines: one plane, bulges, widths. Both give and take their shape as an OdGiPolyline.
+// Base class of lightweight and 2D polylines: planar, with bulges and widths. Both can be read and changed as an
+// OdGiPolyline.
 #pragma once
 #include "entities/segmented_curve.h"
 #include "graphics/draw.h"
 
 class PlanarPolyline : public SegmentedCurve {
  public:
-  virtual OdGiPolyline shape() const = 0;  // as drawn: of a fitted polyline the vertices that fitting made
+  virtual OdGiPolyline shape() const = 0;  // as drawn; of a fitted polyline the vertices created by fitting
   virtual OdResult setShape(const OdGiPolyline& shape) = 0;
-  virtual std::unique_ptr<PlanarPolyline> withShape(const OdGiPolyline& shape) const = 0;  // of the same class
+  // A new polyline of the same class.
+  virtual std::unique_ptr<PlanarPolyline> withShape(const OdGiPolyline& shape) const = 0;
 
   double thickness() const override { return thickness_; }
   OdResult setThickness(double thickness) override;
   double elevation() const override { return elevation_; }
   OdResult setElevation(double elevation) override;
   OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;  // keeps the 2D vertices
+  OdResult setNormal(const OdGeVector3d& normal) override;  // keeps the 2D coordinates of the vertices
   bool isClosed() const override { return closed_; }
 
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;

@@ -8,7 +8,7 @@ PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) 
   const double size = std::max(u.length(), v.length());
   if (across.length() <= 1e-10 * size * size) return image;
   image.normal = across / across.length();
-  // The thickness shows where the new normal points; a projection leaves none.
+  // Choose the side of the plane on which the thickness is positive; after a projection there is none.
   image.heightScale = height.dotProduct(image.normal);
   if (image.heightScale < -1e-12 * height.length()) {
     image.normal.negate();
@@ -50,6 +50,7 @@ bool unitNormal(const OdGeVector3d& vector, OdGeVector3d& unit) {
   const double length = vector.length();
   if (!(length > 1e-300) || !std::isfinite(length)) return false;
   constexpr double rounding = 8 * std::numeric_limits<double>::epsilon();
-  unit = std::abs(length - 1) < rounding ? vector : vector / length;  // dividing again would change it with each saving
+  // A unit vector stays as it is: dividing again would change its last digits with every save.
+  unit = std::abs(length - 1) < rounding ? vector : vector / length;
   return true;
 }

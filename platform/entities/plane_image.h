@@ -1,25 +1,26 @@
-// What a transformation makes of a plane with things in it.
+// How a transformation changes a plane and the geometry in it.
 #pragma once
 #include "geometry/matrix.h"
 
 struct PlaneImage {
-  OdGeVector3d normal;        // zero when nothing but a line is left
-  bool keepsCircles = false;  // else they become ellipses
-  bool reversed = false;      // what ran counter-clockwise about the old normal runs clockwise about the new one
-  double scale = 1;           // of lengths in the plane, when circles stay circles
-  double heightScale = 1;     // of thicknesses
+  OdGeVector3d normal;        // zero if the plane collapses into a line
+  bool keepsCircles = false;  // otherwise circles become ellipses
+  bool reversed = false;      // counter-clockwise becomes clockwise
+  double scale = 1;           // of lengths in the plane; valid if keepsCircles
+  double heightScale = 1;     // of thicknesses along the normal
 
   bool isDegenerate() const { return normal.isZeroLength(); }
 };
 PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal);
-// For what bears a text: when it is mirrored, that is read from the same side as before.
+// For planes that contain text: mirrored text stays readable from the same side.
 PlaneImage imageOfWrittenPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal);
 
-// For thick things without a plane of their own. False, with nothing changed: no number is that large.
+// Transforms the normal and thickness of an extruded entity that has no plane of its own, such as a line. Returns
+// false, with nothing changed, on numeric overflow.
 bool transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness);
 
-// Angles from the ECS X axis of a normal.
+// Angles measured from the ECS X axis of the normal.
 double ecsAngle(const OdGeVector3d& vector, const OdGeVector3d& normal);
 OdGeVector3d ecsDirection(double angle, const OdGeVector3d& normal);
-// The unit normal in `unit`; false for a zero vector.
+// Normalises `vector` into `unit`; false for a zero vector.
 bool unitNormal(const OdGeVector3d& vector, OdGeVector3d& unit);

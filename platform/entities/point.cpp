@@ -47,15 +47,18 @@ OdResult OdDbPoint::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
-// Other programs keep the points that a dimension measures in its block: always dots.
+// Some programs store the definition points of a dimension in its block, on layer Defpoints. They are always drawn as
+// dots.
 bool OdDbPoint::isDefinitionPoint() const {
   if (!shortVariable(L"PDMODE") || !equalNoCase(layer(), L"Defpoints")) return false;
   const auto block = open<OdDbBlockTableRecord>(blockId());
-  return block && block->getName().upper().find(L"*D") != OdString::npos;  // in a reference "plan|*D1"
+  // With a prefix in external references, such as "plan|*D1".
+  return block && block->getName().upper().find(L"*D") != OdString::npos;
 }
 
-// The mark lies in the plane of the point: a shape, by the low bits of PDMODE, in a circle (32) and a square (64).
-// PDSIZE: its size, negative or 0 in parts of the view's height.
+// Draws the point symbol in the plane of the point. The low bits of PDMODE select a shape, 32 adds a circle and 64 a
+// square. PDSIZE is the size in drawing units; if 0 or negative, it is a percentage of the view height and
+// subViewportDraw() draws the symbol.
 bool OdDbPoint::subWorldDraw(OdGiWorldDraw* draw) const {
   const int mode = isDefinitionPoint() ? 0 : shortVariable(L"PDMODE");
   const double size = realVariable(L"PDSIZE");

@@ -4,7 +4,7 @@
 
 class OdGiGeometry;
 
-// Drawn as the mark that PDMODE and PDSIZE name.
+// A point entity, drawn as the symbol selected by PDMODE and PDSIZE.
 class OdDbPoint : public Extruded<OdDbEntity> {
   ODRX_CLASS(OdDbPoint, OdDbEntity)
  public:
@@ -13,7 +13,7 @@ class OdDbPoint : public Extruded<OdDbEntity> {
 
   const OdGePoint3d& position() const { return position_; }
   OdResult setPosition(const OdGePoint3d& position);
-  double ecsRotation() const { return rotation_; }  // of the drawn mark
+  double ecsRotation() const { return rotation_; }  // rotation of the symbol
   OdResult setEcsRotation(double angle);
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

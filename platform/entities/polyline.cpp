@@ -155,10 +155,10 @@ OdResult OdDbPolyline::getArcSegAt(int index, OdGeCircArc3d& arc) const {
   return eOk;
 }
 
-// It may be cut into as many parts as it has vertices: each looks at its own only.
+// Copies only the vertices of the part: a polyline may be split into as many parts as it has vertices.
 std::unique_ptr<OdDbCurve> OdDbPolyline::part(double from, double to) const {
   const int first = int(from), end = int(std::ceil(to)) + 1;
-  if (end > numVerts()) return PlanarPolyline::part(from, to);  // perhaps through the first one again
+  if (end > numVerts()) return PlanarPolyline::part(from, to);  // the part may pass the start vertex
   return withShape(pieceOf(shape(first, end), from - first, to - first));
 }
 

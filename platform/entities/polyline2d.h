@@ -7,27 +7,28 @@ namespace OdDb {
 enum Poly2dType { k2dSimplePoly = 0, k2dCurveFitPoly = 1, k2dQuadraticPoly = 2, k2dCubicPoly = 3 };
 }
 
-// A planar polyline whose vertices are objects. A fitted one also holds the vertices that it was made from: parameters
-// count the drawn ones.
+// A planar polyline whose vertices are database objects. A curve-fit or spline-fit one contains both its original
+// vertices and those created by fitting; parameters refer to the ones that are drawn.
 class OdDb2dPolyline : public PlanarPolyline {
   ODRX_CLASS(OdDb2dPolyline, OdDbCurve)
  public:
   OdDb2dPolyline() = default;
-  // Points in the ECS. Bulges: none or one per point.
+  // Points are in the ECS. `bulges` is empty or has one value per point.
   OdDb2dPolyline(OdDb::Poly2dType type, const OdGePoint3dArray& points, double elevation = 0, bool closed = false,
                  double startWidth = 0, double endWidth = 0, const OdGeDoubleArray& bulges = {});
 
   OdDb::Poly2dType polyType() const { return type_; }
-  OdResult convertToPolyType(OdDb::Poly2dType type);  // refits: SPLINESEGS pieces per segment
-  OdResult straighten();                              // back to simple vertices without bulges and tangents
-  void keepFit();  // what fitting made becomes its own: an ordinary polyline that looks the same
-  // Of a curve-fit one: it stays fitted, and the vertices that are still there keep their kinds and tangents.
+  OdResult convertToPolyType(OdDb::Poly2dType type);  // repeats the fit; SPLINESEGS segments per vertex
+  OdResult straighten();                              // removes fit vertices, bulges and tangents
+  void keepFit();                                     // turns the fit result into an ordinary polyline
+  // Changes the shape of a curve-fit polyline, which stays fitted. Remaining vertices keep their types and tangents.
   OdResult setFittedShape(const OdGiPolyline& shape);
-  OdResult curveFit() { return convertToPolyType(OdDb::k2dCurveFitPoly); }  // arcs that honour the vertex tangents
+  // Arcs that respect the tangents of the vertices.
+  OdResult curveFit() { return convertToPolyType(OdDb::k2dCurveFitPoly); }
 
   OdResult makeClosed() { return setClosed(true); }
   OdResult makeOpen() { return setClosed(false); }
-  bool isLinetypeGenerationOn() const { return plinegen_; }  // dashes run on through the vertices
+  bool isLinetypeGenerationOn() const { return plinegen_; }  // the dash pattern continues through the vertices
   OdResult setLinetypeGenerationOn() { return setLinetypeGeneration(true); }
   OdResult setLinetypeGenerationOff() { return setLinetypeGeneration(false); }
   double defaultStartWidth() const { return startWidth_; }
@@ -35,13 +36,14 @@ class OdDb2dPolyline : public PlanarPolyline {
   double defaultEndWidth() const { return endWidth_; }
   OdResult setDefaultEndWidth(double width);
 
-  // Live vertices in order. Those of a stored polyline are read here and changed through openVertex.
+  // The vertices that aren't erased, in order. Use these for reading only; to change a stored polyline use
+  // openVertex().
   OdArray<OdDb2dVertex*> vertices() const { return vertices_.as<OdDb2dVertex>(); }
   Opened<OdDb2dVertex> openVertex(OdDbObjectId id, OdDb::OpenMode mode) const { return open<OdDb2dVertex>(id, mode); }
   OdDbObjectId appendVertex(std::unique_ptr<OdDb2dVertex> vertex);
-  OdDbObjectId insertVertexAt(const OdDb2dVertex* after, std::unique_ptr<OdDb2dVertex> vertex);  // null: the first
-  std::unique_ptr<OdDb2dVertex> removeVertex(OdDb2dVertex* vertex);  // from a stored polyline: erased, null comes back
-  OdGePoint3d vertexPosition(const OdDb2dVertex& vertex) const;      // in the world
+  OdDbObjectId insertVertexAt(const OdDb2dVertex* after, std::unique_ptr<OdDb2dVertex> vertex);  // null: at the front
+  std::unique_ptr<OdDb2dVertex> removeVertex(OdDb2dVertex* vertex);  // for a stored polyline: erases it, returns null
+  OdGePoint3d vertexPosition(const OdDb2dVertex& vertex) const;      // WCS
 
   OdGiPolyline shape() const override;
   OdResult setShape(const OdGiPolyline& shape) override;
@@ -68,8 +70,8 @@ class OdDb2dPolyline : public PlanarPolyline {
   OdResult setClosed(bool closed);
   OdResult setLinetypeGeneration(bool on);
   bool isSplineFit() const { return type_ >= OdDb::k2dQuadraticPoly; }
-  OdArray<OdDb2dVertex*> ownVertices() const;    // without those that fitting made
-  OdArray<OdDb2dVertex*> drawnVertices() const;  // those alone, where there are any
+  OdArray<OdDb2dVertex*> ownVertices() const;    // without those created by fitting
+  OdArray<OdDb2dVertex*> drawnVertices() const;  // those created by fitting, if any
   void removeMadeVertices();
   void fitArcs();
   void fitSpline();
@@ -80,7 +82,7 @@ class OdDb2dPolyline : public PlanarPolyline {
   OdDb::Poly2dType type_ = OdDb::k2dSimplePoly;
 };
 
-// Takes a vertex out of a free polyline.
+// Removes a vertex from a free polyline.
 inline std::unique_ptr<OdDb2dVertex> kvdbRemoveVertext(OdDb2dPolyline* polyline, OdDb2dVertex* vertex) {
   return polyline ? polyline->removeVertex(vertex) : nullptr;
 }

@@ -60,7 +60,7 @@ OdGePoint3dArray OdDb3dPolyline::drawnPoints() const {
   OdGePoint3dArray frame, curve;
   for (const OdDb3dPolylineVertex* vertex : vertices())
     (type_ && vertex->vertexType() == OdDb::k3dSplineVertex ? curve : frame).append(vertex->position());
-  return curve.isEmpty() ? frame : curve;  // some files call it fitted and hold the frame alone
+  return curve.isEmpty() ? frame : curve;  // some files claim a spline fit but contain only the control frame
 }
 
 std::unique_ptr<OdDbObject> OdDb3dPolyline::keptState() const {
@@ -197,7 +197,7 @@ OdResult OdDb3dPolyline::moveGripPointsAt(const OdArray<int>& indices, const OdG
   return type_ == OdDb::k3dSimplePoly ? eOk : convertToPolyType(type_);
 }
 
-// Each segment with its marker.
+// Each segment has its own selection marker.
 bool OdDb3dPolyline::subWorldDraw(OdGiWorldDraw* draw) const {
   int marker = 0;
   for (const PathSegment& segment : segments()) {
@@ -214,7 +214,7 @@ void OdDb3dPolyline::describe(Facts& facts) const {
   for (const OdGePoint3d& point : drawnPoints()) facts.append({L"at point", pointText(point)});
 }
 
-// ---- Stored form ----
+// ---- DXF ----
 
 namespace {
 enum PolylineFlags { kClosed = 1, kSplineFit = 4, kIn3d = 8 };

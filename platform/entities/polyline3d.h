@@ -7,8 +7,8 @@ namespace OdDb {
 enum Poly3dType { k3dSimplePoly = 0, k3dQuadraticPoly = 1, k3dCubicPoly = 2 };
 }
 
-// Straight segments in space. A spline-fit one also holds the vertices that it was made from: parameters count the
-// drawn ones.
+// A 3D polyline with straight segments. A spline-fit one contains both its original vertices and those created by
+// fitting; parameters refer to the ones that are drawn.
 class OdDb3dPolyline : public SegmentedCurve {
   ODRX_CLASS(OdDb3dPolyline, OdDbCurve)
  public:
@@ -16,20 +16,21 @@ class OdDb3dPolyline : public SegmentedCurve {
   OdDb3dPolyline(OdDb::Poly3dType type, const OdGePoint3dArray& points, bool closed = false);
 
   OdDb::Poly3dType polyType() const { return type_; }
-  OdResult convertToPolyType(OdDb::Poly3dType type);  // refits: SPLINESEGS pieces per segment
+  OdResult convertToPolyType(OdDb::Poly3dType type);  // repeats the fit; SPLINESEGS segments per vertex
   OdResult straighten() { return convertToPolyType(OdDb::k3dSimplePoly); }
   bool isClosed() const override { return closed_; }
   OdResult makeClosed() { return setClosed(true); }
   OdResult makeOpen() { return setClosed(false); }
 
-  // Live vertices in order. Those of a stored polyline are read here and changed through openVertex.
+  // The vertices that aren't erased, in order. Use these for reading only; to change a stored polyline use
+  // openVertex().
   OdArray<OdDb3dPolylineVertex*> vertices() const { return vertices_.as<OdDb3dPolylineVertex>(); }
   Opened<OdDb3dPolylineVertex> openVertex(OdDbObjectId id, OdDb::OpenMode mode) const {
     return open<OdDb3dPolylineVertex>(id, mode);
   }
   OdDbObjectId appendVertex(std::unique_ptr<OdDb3dPolylineVertex> vertex);
   OdDbObjectId insertVertexAt(const OdDb3dPolylineVertex* after, std::unique_ptr<OdDb3dPolylineVertex> vertex);
-  // From a stored polyline: erased, and null comes back.
+  // For a stored polyline: erases the vertex and returns null.
   std::unique_ptr<OdDb3dPolylineVertex> removeVertex(OdDb3dPolylineVertex* vertex);
 
   OdResult reverseCurve() override;
@@ -61,7 +62,7 @@ class OdDb3dPolyline : public SegmentedCurve {
 
  private:
   OdResult setClosed(bool closed);
-  OdArray<OdDb3dPolylineVertex*> ownVertices() const;  // without those that fitting made
+  OdArray<OdDb3dPolylineVertex*> ownVertices() const;  // without those created by fitting
   OdGePoint3dArray drawnPoints() const;
   void changeVertices(const std::function<void(OdDb3dPolylineVertex&)>& change);
 

@@ -24,7 +24,7 @@ OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool 
   const OdGeNurbsData spline = splineOfFrame(frame, degree, closed);
   OdGePoint3dArray points;
   if (spline.points.isEmpty()) return points;
-  constexpr int most = 1000000;  // of all segments: more than anybody sees, and each takes memory
+  constexpr int most = 1000000;  // limit for all segments together, to save memory; finer segments would not be visible
   if (!perSegment)
     perSegment = std::clamp(std::abs(shortVariable(L"SPLINESEGS")), 1, std::max(1, most / int(frame.size())));
   const int segments = perSegment * (int(frame.size()) - (closed ? 0 : 1));
@@ -36,7 +36,8 @@ OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool 
   return points;
 }
 
-// Bulge of the arc that leaves a point in a direction and arrives at another one: none where these are one way.
+// Bulge of the arc that starts in the direction `angle` and ends at the far end of the chord; 0 if both directions
+// agree.
 static double bulgeOf(double angle, OdGeVector2d chord) {
   double turn = chord.angle() - angle;
   turn -= std::round(turn / Oda2PI) * Oda2PI;
@@ -66,18 +67,19 @@ OdGeDoubleArray fitTangents(const OdGePoint2dArray& points, bool closed) {
   OdGeDoubleArray angles(count, 0.0);
   if (count == 2) {
     angles[0] = angles[1] = (points[1] - points[0]).angle();
-    if (closed) angles[0] -= OdaPI2, angles[1] += OdaPI2;  // there and back: a circle
+    if (closed) angles[0] -= OdaPI2, angles[1] += OdaPI2;  // two vertices of a closed polyline: a full circle
   }
   if (count < 3) return angles;
   const auto at = [&](int i) { return points[(i + count) % count]; };
   for (int i = closed ? 0 : 1; i < count - !closed; ++i) {
-    // The angle between tangent and chord equals the one at the far vertex of the triangle.
+    // Tangent of the circle through the three points: its angle to the chord equals the triangle's angle at the
+    // opposite vertex.
     const OdGeVector2d in = at(i) - at(i - 1), out = at(i + 1) - at(i), across = at(i + 1) - at(i - 1);
     const double turn = std::atan2(across.crossProduct(out), across.dotProduct(out));
     angles[i] = in.angle() + turn;
   }
   if (closed) return angles;
-  // An end mirrors its neighbour across their chord.
+  // At an end the tangent mirrors that of the neighbour about their chord.
   angles[0] = 2 * (points[1] - points[0]).angle() - angles[1];
   angles[count - 1] = 2 * (points[count - 1] - points[count - 2]).angle() - angles[count - 2];
   return angles;

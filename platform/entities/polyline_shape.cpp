@@ -27,7 +27,7 @@ std::vector<PathSegment> segmentsOf(const OdGiPolyline& shape) {
   return segments;
 }
 
-// Segments are cut in the plane itself, so that whole ones keep their numbers to the last digit.
+// Calculated in 2D, so that the coordinates of whole segments don't change by rounding.
 static OdGePoint2d pointOf(const OdGiPolyline& shape, int index, double fraction) {
   if (fraction == 0) return vertexAt(shape, index).point;
   if (fraction == 1) return vertexAt(shape, index + 1).point;
@@ -61,7 +61,7 @@ OdGiPolyline pieceOf(const OdGiPolyline& shape, double from, double to) {
 void reverse(OdGiPolyline& shape) {
   auto& vertices = shape.vertices;
   std::reverse(vertices.begin(), vertices.end());
-  // Vertex i now starts the segment that led from its new neighbour to it.
+  // Bulge and widths belong to the segment that starts at a vertex, so they move on by one vertex.
   const OdGiPolyline::Vertex first = vertices.empty() ? OdGiPolyline::Vertex() : vertices.front();
   for (size_t i = 0; i < vertices.size(); ++i) {
     const OdGiPolyline::Vertex next = i + 1 < vertices.size() ? vertices[i + 1] : first;
@@ -89,7 +89,8 @@ struct ShapeBuilder {
   OdGiPolyline shape;
   OdGeMatrix3d toPlane;
   bool flat = true;
-  double largest = 1, lowest = 0, highest = 0;  // coordinate, centres of arcs included; heights above the first point
+  // Largest coordinate, including arc centres; heights relative to the first point.
+  double largest = 1, lowest = 0, highest = 0;
 
   explicit ShapeBuilder(const OdGeVector3d& normal) : toPlane(OdGeMatrix3d::worldToPlane(normal)) {
     shape.normal = normal;
@@ -113,7 +114,7 @@ struct ShapeBuilder {
     add(arc.startPoint(), sign);
     add(arc.evalPoint((arc.startAng() + arc.endAng()) / 2), sign);
   }
-  // Points of large outlines and of flat arcs are rounded by more.
+  // Large outlines and flat arcs have greater rounding errors.
   double tolerance() const { return std::max(slackAt({}), 64 * std::numeric_limits<double>::epsilon() * largest); }
   bool isFlat() const { return flat && highest - lowest <= tolerance(); }
 };

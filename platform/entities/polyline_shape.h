@@ -1,4 +1,5 @@
-// Planar polylines as plain values: cutting, turning round, and taking them from geometry.
+// Operations on planar polylines as plain values (OdGiPolyline): splitting, reversing, extending and converting from
+// geometry.
 #pragma once
 #include <optional>
 
@@ -6,14 +7,14 @@
 #include "graphics/draw.h"
 
 int segmentCount(const OdGiPolyline& shape);
-PathSegment segmentOf(const OdGiPolyline& shape, int index);  // in the world
+PathSegment segmentOf(const OdGiPolyline& shape, int index);  // WCS
 std::vector<PathSegment> segmentsOf(const OdGiPolyline& shape);
 
-// Between two parameters; on a closed one the end may lie up to one turn behind the last vertex.
+// The part between two parameters; on a closed polyline `to` may be up to one turn after the last vertex.
 OdGiPolyline pieceOf(const OdGiPolyline& shape, double from, double to);
 void reverse(OdGiPolyline& shape);
-// Moves one end of an open polyline along the carrier of its segment. False when an arc would bite its own tail.
+// Extends one end of an open polyline along its line or arc. Returns false if the arc would overlap itself.
 bool extendTo(OdGiPolyline& shape, double param);
 
-// A chain of lines and arcs in a plane of this normal; nothing for any other curve.
+// Converts a chain of lines and arcs in a plane with this normal; nullopt for any other curve.
 std::optional<OdGiPolyline> shapeOf(const OdGeCurve3d& curve, const OdGeVector3d& normal);

@@ -7,7 +7,7 @@
 
 // ---- The curve ----
 
-// How far a straight segment has to go on to reach a line, as a place on the segment.
+// Parameter on the straight segment, or its extension, at which it meets the line; 0.5 if they are parallel.
 static double reach(const PathSegment& segment, const OdGeLine3d& line) {
   OdGePoint3d meeting;
   const OdGeLine3d carrier(segment.start, segment.end);
@@ -57,7 +57,7 @@ OdResult KvedLwPolyLine::Set(const OdDbPolyline* polyline, const OdGeLine3d* car
   return setCurve(polyline, carrier);
 }
 
-// ---- 2D polylines by vertex number ----
+// ---- 2D polylines by vertex index ----
 
 OdResult Kved2dPolyLine::Set(OdDb2dPolyline* polyline, const OdGeLine3d* carrier) {
   polyline_ = polyline;

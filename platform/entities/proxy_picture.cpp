@@ -38,7 +38,7 @@ enum Part : uint32_t {
   kStyledWideText = 38
 };
 
-// Instead of the number of a linetype.
+// Special values in place of a linetype index.
 constexpr uint32_t kByBlock = 32766, kByLayer = 32767;
 
 template <class Byte>
@@ -47,7 +47,7 @@ void forEachPart(std::span<Byte> picture, const auto& take) {
     uint32_t size, part;
   };
   if (picture.size() < sizeof(Head)) return;
-  picture = picture.subspan(sizeof(Head));  // the length of all, and how many parts follow
+  picture = picture.subspan(sizeof(Head));  // skip the total size and the number of parts
   while (picture.size() >= sizeof(Head)) {
     Head head;
     std::memcpy(&head, picture.data(), sizeof head);
@@ -57,7 +57,7 @@ void forEachPart(std::span<Byte> picture, const auto& take) {
   }
 }
 
-// Those of layers and linetypes.
+// Calls `take` with each layer or linetype index, and writes changed ones back.
 void forEachNumber(std::span<uint8_t> picture, const std::function<void(bool isLayer, uint32_t& number)>& take) {
   forEachPart(picture, [&](uint32_t part, std::span<uint8_t> values) {
     uint32_t number = kByLayer;
@@ -75,7 +75,7 @@ std::vector<OdDbObjectId> recordsIn(OdDbObjectId table) {
   return records;
 }
 
-// Numbers of one part, in the order of the file. Behind its end there are zeros.
+// Reads the values of one record in file order. Returns zeros after the end.
 class Values {
  public:
   explicit Values(std::span<const uint8_t> bytes) : bytes_(bytes) {}
@@ -104,7 +104,7 @@ class Values {
     for (size_t i = 0; i < count; ++i) all.append(point());
     return all;
   }
-  // Ends with a zero and fills up to four bytes.
+  // Strings are zero-terminated and padded to a multiple of four bytes.
   OdString text(bool isWide) {
     OdString text;
     size_t taken = 0;
@@ -146,7 +146,7 @@ class Picture {
   int matrices_ = 0;
 };
 
-// The picture counts the records of a table instead of naming them.
+// Cached graphics refer to layers and linetypes by their index in the symbol table.
 OdDbObjectId Picture::record(OdDbObjectId table, uint32_t number) const {
   const auto records = open<OdDbSymbolTable>(table);
   if (!records) return {};
@@ -217,7 +217,7 @@ void Picture::arc(uint32_t part, Values& values) {
   geometry.circularArc(center, toCenter.length(), normal.normal(), a - center, sweep);
 }
 
-// Behind the faces stands what their edges look like, then they themselves.
+// Reads the properties that follow the face list: those of the edges, then those of the faces.
 void Picture::looksOf(std::span<const int> list, Values& values, OdGiEdgeData& edges, OdGiFaceData& faces) {
   enum { kColors = 1, kLayers = 2, kLinetypes = 4, kMarkers = 32, kVisible = 64 };
   size_t faceCount = 0, edgeCount = 0;

@@ -1,4 +1,5 @@
-// The picture that a file carries of an entity, for programs that lack its class.
+// Cached graphics that a file contains for an entity of an unknown class (proxy), so that it can be shown without that
+// class.
 #pragma once
 #include <cstdint>
 #include <span>
@@ -9,10 +10,10 @@
 class OdDbDatabase;
 class OdGiWorldDraw;
 
-// Draws what it can make out; damaged or unknown parts are passed over. The drawing gives the layers and linetypes.
+// Draws the records that it understands; skips damaged and unknown ones. `drawing` provides the layers and linetypes.
 void drawProxyPicture(std::span<const uint8_t> picture, const OdDbDatabase* drawing, OdGiWorldDraw& draw);
 
-// Layers and linetypes stand in it as their numbers in the tables of the drawing.
+// The layers and linetypes used by the graphics, which refer to them by their index in the drawing's tables.
 std::vector<OdDbObjectId> recordsOfPicture(std::span<uint8_t> picture, const OdDbDatabase& drawing);
-// The numbers of those that stand for them in another drawing.
+// After copying the graphics to another drawing: replaces the indexes by those of `records` there.
 void leadPictureTo(std::span<const OdDbObjectId> records, std::span<uint8_t> picture, const OdDbDatabase& drawing);

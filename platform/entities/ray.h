@@ -1,7 +1,7 @@
 #pragma once
 #include "entities/unbounded_line.h"
 
-// Starts at its base point and has no end.
+// A line that starts at its base point and is unbounded in one direction.
 class OdDbRay : public UnboundedLine {
   ODRX_CLASS(OdDbRay, OdDbCurve)
  public:
@@ -14,6 +14,6 @@ class OdDbRay : public UnboundedLine {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   Range range() const override;
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
-  OdResult setRange(double start, double end) override;  // the base point only
+  OdResult setRange(double start, double end) override;  // can only move the base point
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
 };

@@ -1,4 +1,4 @@
-// The stored values that circles and arcs begin with.
+// DXF groups that circles and arcs have in common.
 #pragma once
 #include "database/stored_values.h"
 #include "entities/plane_image.h"

@@ -1,5 +1,5 @@
-// The box of what is drawn as it is seen: `toView` turns the world. It is closer than the world's box turned, which
-// leaves much room in its corners.
+// Bounding boxes in view coordinates. They are tighter than a world bounding box transformed to the view, whose corners
+// would be mostly empty.
 #pragma once
 #include "database/id.h"
 #include "geometry/matrix.h"
@@ -7,6 +7,8 @@
 
 class OdDbEntity;
 
-OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdGeMatrix3d& toView);  // what is thawed
+// Ignores layers that are frozen globally or in the viewport.
+OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdGeMatrix3d& toView);
 OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeMatrix3d& toView);
-bool showsBeyondBox(const OdDbEntity& entity);  // a reference to a block that holds construction lines, too
+// True for references to blocks that contain construction lines, at any depth.
+bool showsBeyondBox(const OdDbEntity& entity);

@@ -26,7 +26,7 @@ OdGePoint3dArray SegmentedCurve::middlesOfSegments() const {
   return middles;
 }
 
-// The fan of triangles over the first vertex, and what lies between each arc and its chord.
+// Area and centroid: sums up a triangle fan from the first vertex, plus the segment between each arc and its chord.
 OdResult SegmentedCurve::measure(Area& area) const {
   OdGePlane plane;
   OdDb::Planarity planarity;
@@ -145,7 +145,7 @@ double SegmentedCurve::paramAtDistance(double dist) const {
   return double(all.size());
 }
 
-// A cut beside a vertex belongs on it, else the vertex would be there twice.
+// Snaps parameters next to a vertex to that vertex, to avoid a duplicate vertex.
 std::unique_ptr<OdDbCurve> SegmentedCurve::piece(double from, double to) const {
   const auto onVertex = [&, count = segmentCount()](double param) {
     const double vertex = std::round(param), turn = param > count ? count : 0;
@@ -160,7 +160,7 @@ double SegmentedCurve::nearestParam(const OdGePoint3d& point, bool extend) const
 }
 
 namespace {
-// The place that is nearest of all offered, the first of equals.
+// Keeps the nearest of the offered points; the first one wins a tie.
 struct Nearest {
   double param = 0, distance = INFINITY;
   void offer(double offered, double away) {
@@ -234,13 +234,14 @@ OdGeDoubleArray PlacesOnPolyline::paramsAt(const OdGePoint3dArray& points, const
     if (isEscTyped()) break;
     const Nearest found = nearest(point);
     if (found.distance == INFINITY || !pointAt(found.param).isEqualTo(point, tol)) continue;
-    params.append(nearest(pointAt(found.param)).param);  // of a place that is passed twice the lowest one
+    // The lowest parameter if the polyline passes the point more than once.
+    params.append(nearest(pointAt(found.param)).param);
   }
   return params;
 }
 
 void SegmentedCurve::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
-  const auto underCursor = [this] {  // there may be a great many
+  const auto underCursor = [this] {  // there may be very many segments
     std::vector<PathSegment> found = segments();
     std::erase_if(found, [](const PathSegment& segment) {
       const OdGePoint3d chord[] = {segment.start, segment.end};

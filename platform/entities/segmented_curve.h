@@ -1,4 +1,5 @@
-// What all polylines have in common: a chain of segments, with parameters of vertex number plus fraction.
+// Base class of all polylines: a chain of segments. The parameter is the vertex number plus the fraction of the
+// segment.
 #pragma once
 #include "entities/curve.h"
 #include "entities/path_segment.h"
@@ -8,7 +9,7 @@ class SegmentedCurve : public OdDbCurve {
  public:
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getArea(double& area) const override;
-  // One line or arc per segment; those without length are left out.
+  // One line or arc per segment, except those of zero length.
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d& pickPoint,
                                     const OdGeMatrix3d& worldToDisplay,
@@ -24,8 +25,8 @@ class SegmentedCurve : public OdDbCurve {
  protected:
   virtual std::vector<PathSegment> segments() const = 0;
   virtual PathSegment segment(int index) const { return segments()[index]; }
-  virtual bool firstPoint(OdGePoint3d& point) const = 0;                      // false without any vertex
-  virtual std::unique_ptr<OdDbCurve> part(double from, double to) const = 0;  // as `piece`
+  virtual bool firstPoint(OdGePoint3d& point) const = 0;                      // false if there are no vertices
+  virtual std::unique_ptr<OdDbCurve> part(double from, double to) const = 0;  // does the work of piece()
 
   Range range() const override;
   OdGePoint3d pointAt(double param) const override;
@@ -47,12 +48,12 @@ class SegmentedCurve : public OdDbCurve {
   std::unique_ptr<OdDbCurve> segmentEntity(const PathSegment& segment) const;
 };
 
-// Where points lie on a polyline: many take little longer than one.
+// Finds the parameters of points on a polyline. Uses a spatial index, so that many points take little longer than one.
 class PlacesOnPolyline {
  public:
   explicit PlacesOnPolyline(const SegmentedCurve& polyline);
-  OdGeDoubleArray paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const;  // of those that lie on it
-  OdGeDoubleArray passesAt(const OdGePoint3d& point) const;  // it may run through itself there
+  OdGeDoubleArray paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const;  // only of points on it
+  OdGeDoubleArray passesAt(const OdGePoint3d& point) const;  // several if the polyline intersects itself at the point
 
  private:
   std::vector<int> segmentsNear(const OdGePoint3d& point, const OdGeTol& tol) const;

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr int finest = 1536;  // pixels across: as finely a light looks at the model
+constexpr int finest = 1536;  // maximum shadow map resolution in pixels
 
-// What a light sees. A square view.
+// A shadow map: the depth buffer of a square view from the light.
 class Shade {
  public:
   Shade(OdGsView view, const ShadowCasters& casters)
@@ -17,15 +17,15 @@ class Shade {
     view.faces->hasEdges = false, view.faces->lighting = FaceStyle::kPlain;
     Pixels unused(width_, width_, 0);
     DepthCanvas depths(unused);
-    depths.linesLast();  // that is never: lines cast no shadows
+    depths.linesLast();  // never drawn: lines cast no shadows
     casters.draw(view, depths);
     depths_.reserve(size_t(width_) * size_t(width_));
     for (int y = 0; y < width_; ++y)
       for (int x = 0; x < width_; ++x) depths_.push_back(float(depths.depthAt(x, y).value_or(-1e30)));
   }
 
-  // 0 to 1: how much of the light something keeps away from a face with this normal. It doesn't lie in its own shadow,
-  // and the less so the more it slants away from the light.
+  // How much of the light is blocked (0 to 1) at a point of a face with this normal. The depth bias, which prevents the
+  // face from shadowing itself, grows with the angle between normal and light.
   double at(const OdGePoint3d& point, const OdGeVector3d& normal, int softness = 1) const {
     const OdGePoint3d inEye = prism_.toView * point;
     if (inEye.z > prism_.nearest) return 0;
@@ -36,7 +36,7 @@ class Shade {
         distance ? std::abs(tilt.dotProduct({inEye.x, inEye.y, inEye.z - distance})) / distance : std::abs(tilt.z);
     const double slant = straight > 0 ? sideways / straight : 0;
     const OdGePoint3d seen = prism_.perspective * inEye;
-    const double lift = 4 * nearer + 3 * slant * softness, depth = seen.z / pixel_ + lift;  // pixels
+    const double lift = 4 * nearer + 3 * slant * softness, depth = seen.z / pixel_ + lift;  // in pixels
     const int x = int(std::floor(width_ / 2.0 + seen.x / pixel_)), y = int(std::floor(width_ / 2.0 - seen.y / pixel_));
     const int reach = std::min(softness, 5);
     int hidden = 0, all = 0;
@@ -56,7 +56,7 @@ class Shade {
   std::vector<float> depths_;
 };
 
-// The faces of a picture, pixel by pixel.
+// Position and normal of the visible face at each pixel of the picture.
 class SeenFaces {
  public:
   SeenFaces(const DepthCanvas& depths, const OdGsView& view)
@@ -70,10 +70,10 @@ class SeenFaces {
   OdGePoint3d at(int x, int y, double depth) const {
     return toWorld_ * perspective_.inverse({(x + 0.5 - middle_) * size_, (up_ - y - 0.5) * size_, depth * size_});
   }
-  OdGeVector3d sight(int x, int y, double depth) const {  // towards the viewer
+  OdGeVector3d sight(int x, int y, double depth) const {  // direction towards the viewer
     return at(x, y, depth + 1) - at(x, y, depth);
   }
-  // On the side that is seen.
+  // Points towards the viewer.
   OdGeVector3d normal(int x, int y, double depth) const {
     const OdGePoint3d here = at(x, y, depth);
     const OdGeVector3d normal =
@@ -82,7 +82,7 @@ class SeenFaces {
   }
 
  private:
-  // A point of the same face: the nearer one of both neighbours.
+  // A neighbouring point on the same face: takes the neighbour whose depth is closer.
   OdGePoint3d beside(int x, int y, double depth, int right, int down) const {
     const auto next = depths_.depthAt(x + right, y + down), last = depths_.depthAt(x - right, y - down);
     const bool isNext = next && (!last || std::abs(*next - depth) <= std::abs(*last - depth));
@@ -95,7 +95,7 @@ class SeenFaces {
   const double size_, middle_, up_;
 };
 
-// A parallel light looks at no more than what can be seen, so that its pixels are small.
+// A shadow map for parallel light. Covers only the visible part of the model, to make good use of its resolution.
 OdGsView alongRays(const OdGeVector3d& source, const ShadowCasters& casters, const Pixels& picture,
                    const DepthCanvas& depths, const SeenFaces& faces, int width, bool wholeModel) {
   OdGsView view;
@@ -116,13 +116,13 @@ OdGsView alongRays(const OdGeVector3d& source, const ShadowCasters& casters, con
   return view;
 }
 
-// From a lamp: in one direction if that is enough, else to all six sides.
+// Shadow maps for a lamp: a single one if the model fits into it, otherwise the six sides of a cube.
 std::vector<OdGsView> aroundLamp(const LightSource& lamp, const ShadowCasters& casters, int width) {
   const double radius = casters.box.minPoint.distanceTo(casters.box.maxPoint) / 2, widest = 0.3 * OdaPI;
   const OdGeVector3d towardsModel = casters.box.center() - lamp.position;
   const double away = towardsModel.length(), ofModel = away > radius ? std::asin(radius / away) : OdaPI,
                ofSpot = lamp.isSpot ? lamp.falloff / 2 : OdaPI;
-  const double screen = std::max(radius / 10, away - radius);  // so far away stands what it is seen on
+  const double screen = std::max(radius / 10, away - radius);  // distance of the projection plane
   const auto look = [&](const OdGeVector3d& way, double half) {
     OdGsView view;
     view.setSize(width, width);
@@ -138,7 +138,7 @@ std::vector<OdGsView> aroundLamp(const LightSource& lamp, const ShadowCasters& c
   return sides;
 }
 
-size_t sideOf(const OdGeVector3d& way) {  // in the order of aroundLamp
+size_t sideOf(const OdGeVector3d& way) {  // index into the result of aroundLamp()
   const double x = std::abs(way.x), y = std::abs(way.y), z = std::abs(way.z);
   if (x >= y && x >= z) return way.x < 0;
   return y >= z ? 2 + (way.y < 0) : 4 + (way.z < 0);
@@ -161,7 +161,7 @@ void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vie
       if (!depths.isOpen(x, y)) continue;
       const auto depth = depths.depthAt(x, y);
       if (light.fallsOnFaces && depth) {
-        // What looks away from the light is dark already.
+        // Faces turned away from the light are dark already.
         constexpr double grazing = 0.05;
         const OdGeVector3d normal = faces.normal(x, y, *depth);
         const bool looksAway = normal.dotProduct(source) < grazing;
@@ -169,7 +169,7 @@ void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vie
           darken(x, y, 0, dark * 0.5);
       }
       if (!light.fallsOnGround) continue;
-      // Where the line of sight meets the ground.
+      // Intersection of the line of sight with the ground.
       const OdGePoint3d from = faces.at(x, y, 0);
       const OdGeVector3d sight = faces.sight(x, y, 0);
       if (sight.z <= 0) continue;
@@ -185,7 +185,7 @@ Steps castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vi
   const auto casting = std::ranges::count_if(lights, &LightSource::castsShadows);
   if (!casters.box.isValid() || !casting) co_return;
   const SeenFaces faces(depths, view);
-  constexpr double room = 3e7;  // pixels
+  constexpr double room = 3e7;  // total pixels for all shadow maps
   const int width = std::clamp(int(std::sqrt(room / (6.0 * double(casting)))), 128, finest);
   std::vector<std::vector<Shade>> shades(lights.size());
   for (size_t i = 0; i < lights.size(); ++i) {

@@ -1,4 +1,4 @@
-// Shadows in views that shade faces: on other faces, and on the ground at height zero.
+// Shadow mapping for shaded views: shadows on faces and on the ground at height 0.
 #pragma once
 #include <functional>
 #include <vector>
@@ -12,17 +12,17 @@ struct LightSource;
 struct Pixels;
 
 struct ShadowCasters {
-  OdGeExtents3d box;  // around all of them
+  OdGeExtents3d box;  // of all casters
   std::function<void(const OdGsView& fromLight, DepthCanvas& depths)> draw;
 };
 struct ParallelLight {
-  OdGeVector3d source;  // the direction towards it
-  uint32_t onGround;    // the colour of a shadow there, which stands out from the background
+  OdGeVector3d source;  // direction towards the light
+  uint32_t onGround;    // colour of ground shadows, in contrast to the background
   bool fallsOnFaces, fallsOnGround;
 };
-// Darkens what is in the shade. The faces are drawn, the lines aren't yet.
+// Darkens the pixels that are in shadow. Call after drawing the faces and before drawing the lines.
 void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ShadowCasters& casters,
                  const ParallelLight& light);
-// The same for faces that were lit by these lights: takes away from each what something else keeps from it.
+// The same for faces lit by these lights: where a light is blocked, removes its contribution.
 Steps castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ShadowCasters& casters,
                   const std::vector<LightSource>& lights);

@@ -22,10 +22,11 @@ struct Definition {
   const Glyph* glyph() const { return file ? static_cast<const OdShxFont&>(*file).shape(number) : nullptr; }
 };
 
-// Some files tell the number of a shape. It stands for the name as long as its shape file is missing.
+// Some files store the number of a shape instead of its name. "#number" is used as the name while the shape file is
+// missing.
 constexpr wchar_t numberMark = L'#';
 
-// In the first of the drawing's shape files that has the name.
+// Searches the drawing's shape files in table order.
 Definition definitionOf(const OdDbDatabase* drawing, const OdString& name) {
   if (!drawing || name.empty()) return {};
   Definition missing;
@@ -46,7 +47,7 @@ Definition definitionOf(const OdDbDatabase* drawing, const OdString& name) {
   return missing;
 }
 
-// While a drawing is read another one is the current one: its shape files lie beside its own file.
+// While a drawing is being read it isn't the current one, so search for the shape file next to the drawing's own file.
 OdString nameOfShape(const OdDbDatabase* drawing, OdDbObjectId styleId, int number) {
   const OdString byNumber = numberMark + std::to_wstring(number);
   const auto style = open<OdDbTextStyleTableRecord>(styleId);
@@ -110,7 +111,7 @@ OdResult OdDbShape::subTransformBy(const OdGeMatrix3d& matrix) {
   rotation_ = ecsAngle(along, normal_);
   size_ *= image.scale;
   thickness_ *= image.heightScale;
-  if (image.reversed) {  // up has become down: half a turn, and right becomes left
+  if (image.reversed) {  // mirrored: equals a rotation by 180° plus a reversed width
     rotation_ = reduceAngle(rotation_ + OdaPI);
     widthFactor_ = -widthFactor_;
     oblique_ = -oblique_;
@@ -119,13 +120,13 @@ OdResult OdDbShape::subTransformBy(const OdGeMatrix3d& matrix) {
 }
 
 bool OdDbShape::subWorldDraw(OdGiWorldDraw* draw) const {
-  // A copy that is being dragged belongs to no drawing yet.
+  // Copies that are being dragged don't belong to a drawing yet.
   const Definition definition = definitionOf(database() ? database() : workingDatabase(), name_);
   const Glyph* glyph = definition.glyph();
   if (!glyph) return true;
   const OdGeVector3d x = ecsDirection(rotation_, normal_), y = normal_.crossProduct(x);
   const OdGeVector3d right = x * (size_ * widthFactor_), up = (y + x * std::tan(oblique_)) * size_;
-  const std::vector<OdGePoint2dArray> strokes = glyph->strokes;  // their linetype may have shapes of its own
+  const std::vector<OdGePoint2dArray> strokes = glyph->strokes;  // a copy: the linetype may load more shapes
   for (const OdGePoint2dArray& stroke : strokes) {
     OdGePoint3dArray points;
     for (const OdGePoint2d& point : stroke) points.append(position_ + right * point.x + up * point.y);
@@ -158,7 +159,7 @@ OdResult OdDbShape::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbShape");
   storedValues(*this, WriteRow{filer});
-  if (filer.filerType() == OdDb::kIdFiler) filer.wrObjectId(340, styleId());  // the file is in use
+  if (filer.filerType() == OdDb::kIdFiler) filer.wrObjectId(340, styleId());  // reports that the shape file is in use
   return eOk;
 }
 

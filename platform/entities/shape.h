@@ -3,17 +3,17 @@
 #include "entities/extruded.h"
 #include "geometry/point_in_plane.h"
 
-// One symbol of a shape file.
+// A symbol from a shape file (.shx).
 class OdDbShape : public Extruded<OdDbEntity> {
   ODRX_CLASS(OdDbShape, OdDbEntity)
  public:
   OdDbShape() = default;
 
-  // Fails unless a loaded shape file defines the name; the entity must stand in a drawing by then.
+  // Fails unless a loaded shape file defines the name. The entity must already be in a drawing.
   OdResult setName(const OdString& name);
   const OdString& name() const { return name_; }
-  int shapeNumber() const;       // in its file; 0 when none defines it
-  OdDbObjectId styleId() const;  // of the shape file
+  int shapeNumber() const;       // within its file; 0 if no file defines the shape
+  OdDbObjectId styleId() const;  // of the text style record that loads the shape file
   const OdGePoint3d& position() const { return position_; }
   OdResult setPosition(const OdGePoint3d& position);
   double size() const { return size_; }
@@ -40,7 +40,7 @@ class OdDbShape : public Extruded<OdDbEntity> {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
-  OdString name_;  // is what a drawing stores; the shape files among its text styles say what it looks like
+  OdString name_;  // files store only the name; the drawing's shape files define the geometry
   PointInPlane position_;
   double size_ = 1, rotation_ = 0, widthFactor_ = 1, oblique_ = 0;
 };

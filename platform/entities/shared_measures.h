@@ -1,7 +1,7 @@
-// References to one block that are turned and scaled alike have the same box. Who asks for many of them, and hears of
-// every change, lets them share it.
+// Cache for bounding boxes: references to the same block with equal rotation and scale have boxes of equal size. Only
+// valid while a caller that is notified of every change has set `unchangedSince`.
 #pragma once
 #include <cstdint>
 
-// Names the time since the last change; 0 while nobody vouches for it.
+// Identifies the time of the last change; 0 disables the cache.
 inline uint64_t unchangedSince = 0;

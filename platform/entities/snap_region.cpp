@@ -40,7 +40,8 @@ static OdGeExtents2d boxOf(const ViewPrism& region) {
   return box;
 }
 
-// The middle of the part of a line that lies within, from 0 to 1 on its way; else nothing.
+// Clips a line to the box. Returns the parameter (0 to 1) of the clipped part's midpoint, nullopt if the line is
+// outside.
 static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d& a, const OdGePoint2d& b) {
   double from = 0, to = 1;
   const auto cut = [&](double start, double end, double low, double high) {

@@ -1,4 +1,4 @@
-// Object snaps of what is under the cursor: of a long polyline or a solid only the edge there.
+// Restricts object snaps to geometry under the cursor, for example to a single edge of a solid or a long polyline.
 #pragma once
 #include <functional>
 #include <map>
@@ -10,18 +10,18 @@
 
 class OdGeCurve3d;
 
-// While it lives, curves and edges offer object snaps only where they touch a region of the world, and show there.
+// RAII guard: during its lifetime curves and edges offer object snaps only if they touch the region and aren't hidden.
 class SnapsOnlyIn {
  public:
   using IsHidden = std::function<bool(const OdGePoint3d&)>;
   explicit SnapsOnlyIn(const ViewPrism& region, IsHidden isHidden = {});
-  explicit SnapsOnlyIn(const OdGeMatrix3d& toWorld);  // where they did before, in the space of a block
+  explicit SnapsOnlyIn(const OdGeMatrix3d& toWorld);  // nested: the same region, for objects within a block reference
   ~SnapsOnlyIn();
   SnapsOnlyIn(const SnapsOnlyIn&) = delete;
-  static const OdGeMatrix3d& toWorld() { return asked().toWorld; }  // from there
-  // Counts what is looked at. False: it is more than anybody waits for, and blocks leave out the rest.
+  static const OdGeMatrix3d& toWorld() { return asked().toWorld; }  // from the coordinates of the current block
+  // Counts processed objects. Returns false once there are too many to stay responsive; blocks then skip the rest.
   static bool goesOn(size_t more = 1) { return (looks += more) <= 10000 || !asked().region; }
-  // What a polyline has there: looked for among all its segments once, not for each kind of snap.
+  // The segments of a polyline in the region. Cached, because each snap mode asks for them.
   static std::vector<PathSegment> segmentsOf(OdDbObjectId polyline,
                                              const std::function<std::vector<PathSegment>()>& look);
 
@@ -44,18 +44,19 @@ class SnapsOnlyIn {
   ViewPrism inBlock_;
 };
 
-// How far from its middle, as it looks; nothing: they offer none. Without a region everything does.
+// Distance from the centre of the region as seen in the view; nullopt if the curve offers no snaps. Without a region
+// every curve offers them.
 std::optional<double> distanceUnderCursor(std::span<const OdGePoint3d> line);
 std::optional<double> distanceUnderCursor(const OdGeCurve3d& curve);
 inline bool offersSnaps(std::span<const OdGePoint3d> line) { return distanceUnderCursor(line).has_value(); }
 inline bool offersSnaps(const OdGeCurve3d& curve) { return distanceUnderCursor(curve).has_value(); }
-bool mayOfferSnaps(const OdGeExtents3d& box);  // what lies within it: told sooner
-// Leaves the curves of some objects that do: in a thicket the nearest ones.
+bool mayOfferSnaps(const OdGeExtents3d& box);  // fast check of a bounding box for its contents
+// Removes the curves that aren't under the cursor; if there are too many, keeps only the nearest ones.
 void keepUnderCursor(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
-// The same of curves that are only to be crossed: of splines the spans there are enough.
+// The same for curves that are only used for intersections: of splines keeps just the spans under the cursor.
 void keepToCross(std::span<OdArray<std::unique_ptr<OdGeCurve3d>>> curvesOfObjects);
-// Where the curves of two objects meet, or seem to as seen upright to a plane.
+// Appends the intersections of two objects' curves. With `screen` also apparent intersections as seen along its normal.
 void addMeetings(const OdArray<std::unique_ptr<OdGeCurve3d>>& own, const OdArray<std::unique_ptr<OdGeCurve3d>>& others,
                  const OdGePlane* screen, OdGePoint3dArray& points);
-// The corners of a picture's outline: those of its sides that are near the cursor. What is seen within them is traced.
+// Appends the corners of a closed outline whose edges are near the cursor, for images.
 void offerCorners(std::span<const OdGePoint3d> closedOutline, OdGePoint3dArray& points);

@@ -1,10 +1,10 @@
-// Filled triangles and quadrilaterals: OdDbSolid and its twin of wide strokes, OdDbTrace.
+// Filled triangles and quadrilaterals: OdDbSolid, and OdDbTrace for wide lines.
 #pragma once
 #include "entities/entity.h"
 #include "entities/extruded.h"
 
-// The outline runs through the corners 0, 1, 3, 2; a triangle repeats the last one. Corners are kept in the ECS: the
-// constructor takes them so, and setNormal keeps the numbers. getPointAt and setPointAt speak of the world.
+// The outline runs through corners 0, 1, 3, 2; a triangle repeats its last corner. Corners are stored in the ECS: the
+// constructor expects ECS points, and setNormal keeps the numbers. getPointAt and setPointAt use world coordinates.
 class FilledQuad : public Extruded<OdDbEntity> {
  public:
   OdResult getPointAt(int index, OdGePoint3d& point) const;

@@ -24,7 +24,7 @@ OdDbSpline::OdDbSpline(const OdGePoint3dArray& fitPoints, const OdGeVector3d& st
 
 OdDbSpline::OdDbSpline(const OdGeNurbCurve3d& curve) { setCurve(curve); }
 
-// A closed curve starts at parameter 0.
+// The parameter range of closed curves starts at 0.
 static void startAtZero(OdGeNurbsData& data) {
   const double start = data.interval().lowerBound();
   for (double& knot : data.knots) knot -= start;
@@ -61,8 +61,8 @@ OdDbSpline::Fit OdDbSpline::storedFit() const {
   return fit;
 }
 
-// Closed ones of other programs may leave out that their first point comes again, or their direction there: without
-// these they would open as soon as they are changed.
+// Closed splines in files may lack the repeated first fit point or the tangent there. Adds them: otherwise the curve
+// would open with the first change.
 OdDbSpline::Fit OdDbSpline::fit() const {
   Fit fit = storedFit();
   if (!isClosed() || fit.points.size() < 2) return fit;
@@ -72,8 +72,8 @@ OdDbSpline::Fit OdDbSpline::fit() const {
   return fit;
 }
 
-// Other programs lead a curve through its points in ways of their own. It would become another one all along as soon as
-// one point moves: then its control points count.
+// Other programs interpolate fit points differently. If our interpolation gives another curve, the fit points are
+// ignored: otherwise the whole curve would change as soon as one of them is moved.
 bool OdDbSpline::hasFitData() const {
   OdGeNurbCurve3d again;
   const Fit own = curve_.hasFitData() ? fit() : Fit();
@@ -81,12 +81,12 @@ bool OdDbSpline::hasFitData() const {
   const OdGePoint3dArray &points = curve_.controlPoints(), &others = again.controlPoints();
   OdGeExtents3d all;
   for (const OdGePoint3d& point : own.points) all.addPoint(point);
-  const double slack = 1e-4 * all.minPoint.distanceTo(all.maxPoint);  // files may hold few digits
+  const double slack = 1e-4 * all.minPoint.distanceTo(all.maxPoint);  // files may have few decimals
   return std::ranges::equal(points, others,
                             [&](const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b) <= slack; });
 }
 
-// A curve whose last point repeats the first closes when it also goes on in the same direction there.
+// A curve that ends at its first point is closed if its direction is the same there, too.
 OdResult OdDbSpline::setFit(const Fit& fit) {
   OdGeNurbCurve3d curve;
   if (fit.points.size() < 2 || !curve.setFitData(fit.points, fit.start, fit.end, fit.tolerance)) return eInvalidInput;
@@ -121,8 +121,8 @@ OdResult OdDbSpline::getFitPointAt(int index, OdGePoint3d& point) const {
   return eOk;
 }
 
-// What stands at the beginning of a closed spline comes again at its end: both change as one. -1: the point stands
-// alone.
+// A closed spline repeats its first points at the end. Returns the index of the duplicate, which must change with the
+// point, or -1 if there is none.
 static int twinOf(int index, const OdGePoint3dArray& points, int shared) {
   const int count = int(points.size());
   const int twin = index < shared ? index + count - shared : index >= count - shared ? index - count + shared : -1;
@@ -189,7 +189,7 @@ OdResult OdDbSpline::purgeFitData() {
   return eOk;
 }
 
-// The points where the spans of the curve meet, which it passes exactly.
+// Uses the points at the knots as fit points, because the curve passes through them exactly.
 OdResult OdDbSpline::updateFitData() {
   if (range().isEmpty()) return eInvalidInput;
   Fit made{{}, OdGeTol(0), true, derivativeAt(range().start, 1), derivativeAt(range().end, 1)};
@@ -269,7 +269,8 @@ OdResult OdDbSpline::setNurbsData(int degree, bool rational, bool closed, bool p
 OdResult OdDbSpline::toPolyline(std::unique_ptr<OdDbCurve>& polyline, int precision, int maxSegments) const {
   if (!numControlPoints() || precision < 0 || maxSegments < 1) return eInvalidInput;
   const int segments = std::min(numControlPoints() * (precision + 1), maxSegments);
-  // Knots are kept: pieces that were joined meet there in corners, and may take any part of the parameters.
+  // Every knot becomes a vertex: joined pieces may meet there at a corner, and their parameter lengths may differ
+  // greatly.
   const Range whole = range();
   OdGeDoubleArray ends = {whole.start};
   for (const double knot : curve_.knots().distinct())
@@ -360,7 +361,7 @@ OdResult OdDbSpline::getGripPoints(OdGePoint3dArray& points) const {
 }
 
 OdResult OdDbSpline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
-  const bool hasFit = hasFitData();  // leads a curve through all of them to find out
+  const bool hasFit = hasFitData();  // slow: interpolates the fit points to compare the curves
   Fit changedFit = fit();
   OdGeNurbsData changedData = curve_.data();
   OdGePoint3dArray& points = hasFit ? changedFit.points : changedData.points;
@@ -397,7 +398,7 @@ void OdDbSpline::describe(Facts& facts) const {
   for (const OdGePoint3d& point : fit().points) facts.append({L"fit point", pointText(point)});
 }
 
-// ---- Stored form ----
+// ---- DXF ----
 
 namespace {
 enum SplineFlags { kClosed = 1, kPeriodic = 2, kRational = 4, kPlanar = 8, kLinear = 16 };
@@ -475,7 +476,8 @@ OdResult OdDbSpline::dxfInFields(OdDbDxfFiler& filer) {
         break;
     }
   }
-  if (data.knots.empty() && data.degree > 0 && data.points.length() > data.degree) {  // some leave out even ones
+  // Some programs omit uniform knots.
+  if (data.knots.empty() && data.degree > 0 && data.points.length() > data.degree) {
     const int spans = data.points.length() - data.degree;
     for (int i = -data.degree; i <= spans + data.degree; ++i) data.knots.append(std::clamp(i, 0, spans));
     flags &= ~kPeriodic;

@@ -2,7 +2,7 @@
 #include "entities/curve.h"
 #include "geometry/nurbs3d.h"
 
-// A NURBS curve, optionally made from fit points. Changing control points drops the fit data.
+// A NURBS curve, optionally defined by fit points. Changing a control point removes the fit data.
 class OdDbSpline : public OdDbCurve {
   ODRX_CLASS(OdDbSpline, OdDbCurve)
  public:
@@ -10,7 +10,7 @@ class OdDbSpline : public OdDbCurve {
   OdDbSpline(int degree, bool rational, bool closed, bool periodic, const OdGePoint3dArray& controlPoints,
              const OdGeDoubleArray& knots, const OdGeDoubleArray& weights = {}, double controlPointTolerance = 1e-10,
              double knotTolerance = 1e-10);
-  // Through the points; zero tangents leave the ends free.
+  // Interpolates the fit points. A zero tangent leaves the direction at that end free.
   OdDbSpline(const OdGePoint3dArray& fitPoints, const OdGeVector3d& startTangent, const OdGeVector3d& endTangent,
              int degree = 3, double fitTolerance = 0);
   explicit OdDbSpline(const OdGeNurbCurve3d& curve);
@@ -18,9 +18,9 @@ class OdDbSpline : public OdDbCurve {
   int degree() const { return curve_.degree(); }
   bool isRational() const { return curve_.isRational(); }
   const OdGeNurbCurve3d& curve() const { return curve_; }
-  OdResult setCurve(const OdGeNurbCurve3d& curve);  // with its fit data
+  OdResult setCurve(const OdGeNurbCurve3d& curve);  // including its fit data
 
-  bool hasFitData() const;  // points that lead to this curve
+  bool hasFitData() const;  // whether there are fit points that reproduce this curve
   OdResult getFitData(OdGePoint3dArray& points, int& degree, double& tolerance, bool& tangentsExist,
                       OdGeVector3d& startTangent, OdGeVector3d& endTangent) const;
   OdResult setFitData(const OdGePoint3dArray& points, int degree, double tolerance, const OdGeVector3d& startTangent,
@@ -28,14 +28,15 @@ class OdDbSpline : public OdDbCurve {
   int numFitPoints() const;
   OdResult getFitPointAt(int index, OdGePoint3d& point) const;
   OdResult setFitPointAt(int index, const OdGePoint3d& point);
-  OdResult insertFitPointAt(int index, const OdGePoint3d& point);  // the point lands there; -1 like 0: new first point
+  // Becomes point `index`; -1 and 0 insert at the start.
+  OdResult insertFitPointAt(int index, const OdGePoint3d& point);
   OdResult removeFitPointAt(int index);
   double fitTolerance() const;
   OdResult setFitTol(double tolerance);
   OdResult getFitTangents(OdGeVector3d& start, OdGeVector3d& end) const;
   OdResult setFitTangents(const OdGeVector3d& start, const OdGeVector3d& end);
   OdResult purgeFitData();
-  OdResult updateFitData();  // made anew from the curve
+  OdResult updateFitData();  // creates fit data from the curve
 
   int numControlPoints() const { return curve_.numControlPoints(); }
   OdResult getControlPointAt(int index, OdGePoint3d& point) const;
@@ -43,7 +44,7 @@ class OdDbSpline : public OdDbCurve {
   double weightAt(int index) const;
   OdResult setWeightAt(int index, double weight);
   OdResult insertKnot(double param);
-  OdResult elevateDegree(int degree);  // at most 25
+  OdResult elevateDegree(int degree);  // up to 25
   OdResult getNurbsData(int& degree, bool& rational, bool& closed, bool& periodic, OdGePoint3dArray& controlPoints,
                         OdGeDoubleArray& knots, OdGeDoubleArray& weights, double& controlPointTolerance,
                         double& knotTolerance) const;
@@ -51,10 +52,11 @@ class OdDbSpline : public OdDbCurve {
                         const OdGeDoubleArray& knots, const OdGeDoubleArray& weights,
                         double controlPointTolerance = 1e-10, double knotTolerance = 1e-10);
 
-  // Lightweight for a planar spline, else a 3D polyline: precision + 1 chords per control point.
+  // Creates a lightweight polyline if the spline is planar, otherwise a 3D polyline, with precision + 1 chords per
+  // control point.
   OdResult toPolyline(std::unique_ptr<OdDbCurve>& polyline, int precision = 10, int maxSegments = 10000) const;
 
-  bool isClosed() const override { return closed_ || curve_.isPeriodic(); }  // equal ends alone don't close a spline
+  bool isClosed() const override { return closed_ || curve_.isPeriodic(); }  // coincident ends aren't enough
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult reverseCurve() override;
   OdResult getSpline(std::unique_ptr<OdDbSpline>& spline) const override;

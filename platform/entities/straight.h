@@ -1,9 +1,10 @@
-// Straight lines: segments, rays and unbounded ones alike.
+// Geometry shared by lines, rays and construction lines.
 #pragma once
 #include "geometry/plane.h"
 
-// The place nearest to a point as seen along a direction, as the distance from the base. Seen end-on: the nearest one.
+// Distance from the base point of the position that appears nearest to `point` when seen along `direction`. If the line
+// is seen end-on, the nearest in space.
 double lineParamNearestAlong(const OdGePoint3d& base, const OdGeVector3d& unitDir, const OdGePoint3d& point,
                              const OdGeVector3d& direction);
-// Of the planes that hold a line, the one whose normal comes nearest to the wanted one.
+// The plane that contains the line and whose normal is closest to wantedNormal.
 OdGePlane planeThrough(const OdGePoint3d& point, const OdGeVector3d& direction, const OdGeVector3d& wantedNormal);

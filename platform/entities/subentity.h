@@ -1,4 +1,5 @@
-// Names a part of an object: the ids from the outermost container down to the object, then the part's kind and number.
+// Identifies a part (face, edge, vertex) of an object: the ids from the outermost container to the object itself, then
+// the type and index of the part.
 #pragma once
 #include "database/id.h"
 

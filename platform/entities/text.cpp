@@ -18,7 +18,7 @@ OdDbText::OdDbText(const OdGePoint3d& position, const OdString& text, OdDbObject
                    double rotation)
     : text_(text), position_(position), alignment_(position), height_(height), rotation_(rotation), style_(style) {}
 
-// Every change may move the point that depends on the others.
+// Assigns the field and marks the dependent point for recalculation.
 template <class T>
 OdResult OdDbText::change(T& field, std::type_identity_t<T> value) {
   assertWriteEnabled();
@@ -29,7 +29,7 @@ OdResult OdDbText::change(T& field, std::type_identity_t<T> value) {
 }
 
 OdResult OdDbText::setTextString(const OdString& text) {
-  if (text != text_ && extensionDictionary()) removeField();  // it would bring another text back
+  if (text != text_ && extensionDictionary()) removeField();  // a field would overwrite the new text
   return change(text_, text);
 }
 OdResult OdDbText::setPosition(const OdGePoint3d& point) { return change(position_, point); }
@@ -81,7 +81,7 @@ OdGeVector3d OdDbText::xDirection() const { return ecsDirection(rotation_, norma
 void OdDbText::settle() const {
   if (settled_) return;
   settled_ = true;
-  if (height_ <= 0) height_ = textStyleOf(style_).textSize;  // a file may leave it out
+  if (height_ <= 0) height_ = textStyleOf(style_).textSize;  // may be missing in the file
   if (height_ <= 0 && database()) height_ = database()->textsize();
   TextShape shape = measureText(drawnStyle(), shownText());
   if (horizontal_ == kAligned || horizontal_ == kFit) {
@@ -127,7 +127,8 @@ void OdDbText::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
 
 static bool mirroredTextIsKept(const OdDbEntity& entity) {
   OdResBuf value;
-  const OdDbDatabase* drawing = entity.database() ? entity.database() : workingDatabase();  // looks at other scales
+  // Free for objects at other annotation scales.
+  const OdDbDatabase* drawing = entity.database() ? entity.database() : workingDatabase();
   return drawing && drawing->headerVar(L"MIRRTEXT", value) && value.integer() != 0;
 }
 
@@ -136,19 +137,20 @@ OdResult OdDbText::subTransformBy(const OdGeMatrix3d& matrix) {
   OdGeVector3d x = xDirection(), y = normal_.crossProduct(x), newX = matrix * x, newY = matrix * y;
   OdGeVector3d newNormal = newX.crossProduct(newY), oldNormal = matrix * normal_;
   if (newNormal.length() <= 1e-9 * newX.length() * newY.length()) return eCannotScaleNonUniformly;
-  const double above = newNormal.dotProduct(oldNormal);  // nothing when all is laid flat
+  const double above = newNormal.dotProduct(oldNormal);  // zero if projected onto a plane
   bool isReflected = above < -1e-9 * newNormal.length() * oldNormal.length();
   if (isReflected && !mirroredTextIsKept(*this)) {
     reflect(matrix);
     return eOk;
   }
 
-  // A letter's upright stroke goes up by 1 and, when slanted, along by its share.
+  // The transformed direction of upright strokes, including the oblique angle.
   double sign = mirroredInX_ ? -1 : 1;
   OdGeVector3d up = newY * (mirroredInY_ ? -1 : 1) + newX * (std::tan(oblique_) * widthFactor_ * sign);
   double width = newX.length() * widthFactor_;
   if (isReflected) newX = -newX, sign = -sign, mirroredInX_ = !mirroredInX_;
-  newX.normalize(), newNormal = newX.crossProduct(newY.normal()).normal();  // however small it becomes
+  // Normalised, so valid for very small scales, too.
+  newX.normalize(), newNormal = newX.crossProduct(newY.normal()).normal();
   double along = up.dotProduct(newX), height = (up - newX * along).length();
 
   position_.transformBy(matrix), alignment_.transformBy(matrix);
@@ -253,7 +255,7 @@ OdResult OdDbText::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbText")) return eBadDxfSequence;
   OdGePoint3d position, alignment;
   bool hasAlignment = false;
-  int classes = verticalModeGroup() == 73 ? 2 : 1;  // as they are written
+  int classes = verticalModeGroup() == 73 ? 2 : 1;  // number of subclass sections written for this class
   do {
     while (int group = filer.nextItem()) {
       switch (group) {
@@ -298,7 +300,7 @@ OdResult OdDbText::dxfInFields(OdDbDxfFiler& filer) {
       }
     }
   } while (--classes && filer.atSubclassData(L"AcDbText"));
-  if (!style_) style_ = standardTextStyle(filer.database());  // files may leave it out
+  if (!style_) style_ = standardTextStyle(filer.database());  // may be missing in files
   position_ = {position, normal_};
   alignment_ = hasAlignment ? PointInPlane(alignment, normal_) : position_;
   settled_ = isDefaultAlignment() && height_ > 0;

@@ -1,4 +1,4 @@
-// A line of text.
+// Single-line text.
 #pragma once
 #include "entities/entity.h"
 #include "geometry/point_in_plane.h"
@@ -16,11 +16,12 @@ class OdDbText : public OdDbEntity {
   OdDbText(const OdGePoint3d& position, const OdString& text, OdDbObjectId style = {}, double height = 0,
            double rotation = 0);
 
-  const OdString& textString() const { return text_; }  // with control codes
+  const OdString& textString() const { return text_; }  // including control codes
   virtual OdResult setTextString(const OdString& text);
 
-  // World points. Left on the baseline only the position counts; otherwise the alignment point governs and the
-  // position follows from the measured text. Aligned and fit texts run from one to the other.
+  // In world coordinates. Left-aligned baseline text is defined by its position. For all other alignments the alignment
+  // point is fixed, and the position is calculated from the size of the text. Aligned and fit text runs from the
+  // position to the alignment point.
   OdGePoint3d position() const;
   OdResult setPosition(const OdGePoint3d& point);
   OdGePoint3d alignmentPoint() const { return alignment_; }
@@ -33,7 +34,7 @@ class OdDbText : public OdDbEntity {
 
   double height() const;
   OdResult setHeight(double height);
-  double rotation() const;  // from the X axis that belongs to the normal
+  double rotation() const;  // from the ECS X axis
   OdResult setRotation(double angle);
   double oblique() const { return oblique_; }
   OdResult setOblique(double angle);
@@ -48,13 +49,13 @@ class OdDbText : public OdDbEntity {
   double thickness() const override { return thickness_; }
   OdResult setThickness(double thickness) override;
   OdGeVector3d normal() const override { return normal_; }
-  OdResult setNormal(const OdGeVector3d& normal) override;  // the points stay where they are in the world
+  OdResult setNormal(const OdGeVector3d& normal) override;  // keeps the points in world coordinates
 
-  // Computes the dependent point now, as reading it does too.
+  // Recalculates the dependent point at once. Reading it does so, too.
   OdResult adjustAlignment(OdDbDatabase* database = nullptr);
   // Top left, top right, bottom left, bottom right.
   void getBoundingPoints(OdGePoint3dArray& corners) const;
-  // The style with this text's own height, width, slant and mirroring.
+  // The text style combined with this text's own height, width factor, oblique angle and mirroring.
   OdGiTextStyle drawnStyle() const;
 
   void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
@@ -74,15 +75,15 @@ class OdDbText : public OdDbEntity {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void subClose() override;
   void describe(Facts& facts) const override;
-  virtual const OdString& shownText() const { return text_; }  // an attribute definition shows its tag
+  virtual const OdString& shownText() const { return text_; }  // attribute definitions show their tag
   virtual int verticalModeGroup() const { return 73; }
-  void takeVerticalMode(int mode);  // as it was read
+  void takeVerticalMode(int mode);  // from a file
 
  private:
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value);
   double stored(double value) const;
-  void settle() const;  // computes what follows from the alignment point and the measured text
+  void settle() const;  // calculates what depends on the alignment point and the size of the text
   OdGeVector3d xDirection() const;
   void reflect(const OdGeMatrix3d& matrix);
 
@@ -97,8 +98,8 @@ class OdDbText : public OdDbEntity {
   VerticalMode vertical_ = kBaseline;
   bool mirroredInX_ = false, mirroredInY_ = false;
   mutable bool settled_ = true;
-  // Of a text between two points, the height or width factor that a file gave it, and the one that fits here with
-  // another font: until it is edited files keep theirs.
+  // For aligned and fit text: the height or width factor from the file, and the one calculated here with a possibly
+  // different font. The file's value is written back until the text is edited.
   struct {
     double value = 0, fitted = 0;
   } mutable ofFile_;

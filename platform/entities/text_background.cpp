@@ -1,4 +1,4 @@
-// Backgrounds of texts come back from DXF files whose version has none.
+// Restores text background masks from DXF versions that have no groups for them.
 #include "database/files/groups_in_data.h"
 
 #include "database/objects_of_class.h"

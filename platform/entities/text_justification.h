@@ -1,4 +1,4 @@
-// The fifteen ways to hang a text on its point, as users name them.
+// The fifteen text justifications and their keywords at the command line.
 #pragma once
 #include "entities/mtext.h"
 #include "entities/text.h"
@@ -7,7 +7,7 @@ struct TextJustification {
   const wchar_t* keyword;
   OdDbText::HorizontalMode horizontal;
   OdDbText::VerticalMode vertical;
-  OdDbMText::AttachmentPoint attachment;  // of a text of several lines
+  OdDbMText::AttachmentPoint attachment;  // equivalent for multiline text
 
   bool needsTwoPoints() const { return horizontal == OdDbText::kAligned || horizontal == OdDbText::kFit; }
 };
@@ -15,5 +15,5 @@ struct TextJustification {
 inline constexpr const wchar_t* kJustificationKeywords =
     L"Left Align Fit Center Middle Right TL TC TR ML MC MR BL BC BR";
 
-const TextJustification* findJustification(std::wstring_view keyword);  // null for an unknown one
+const TextJustification* findJustification(std::wstring_view keyword);  // null if unknown
 const TextJustification& justificationOf(const OdDbText& text);

@@ -1,13 +1,13 @@
-// Of what is smaller than a few pixels nobody sees the shape: a dot stands for it.
+// Objects smaller than a few pixels are drawn as a dot.
 #pragma once
 #include "geometry/point.h"
 #include "graphics/view.h"
 
-inline double sizeOfDot(const OdGsView& view) {  // drawing units; 0: everything is drawn as it is
+inline double sizeOfDot(const OdGsView& view) {  // in drawing units; 0: no dots, draw every object
   constexpr double pixels = 3;
   return view.isPerspective() ? 0 : pixels * view.pixelSize();
 }
-// What has no size at all holds points or lamps alone, whose signs are large at any distance.
+// False for boxes of zero size: these contain only points or lights, whose symbols have a constant screen size.
 inline bool isTiny(const OdGeExtents3d& box, double size) {
   const double length = box.isValid() ? (box.maxPoint - box.minPoint).lengthSqrd() : 0;
   return length > 0 && length < size * size;

@@ -52,7 +52,7 @@ OdResult UnboundedLine::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
-// The second point turns the line about its base point.
+// The second grip rotates the line about its base point.
 OdResult UnboundedLine::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   if (indices.contains(0)) return setBasePoint(base_ + offset);
   return indices.contains(1) ? setUnitDir(direction_ + offset) : eOk;
@@ -60,7 +60,7 @@ OdResult UnboundedLine::moveGripPointsAt(const OdArray<int>& indices, const OdGe
 
 OdResult UnboundedLine::subTransformBy(const OdGeMatrix3d& matrix) {
   OdGeVector3d direction;
-  if (!unitNormal(matrix * direction_, direction)) return eInvalidInput;  // seen end-on
+  if (!unitNormal(matrix * direction_, direction)) return eInvalidInput;  // projected along its own direction
   base_.transformBy(matrix);
   direction_ = direction;
   return eOk;

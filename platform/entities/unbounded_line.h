@@ -1,4 +1,4 @@
-// What rays and construction lines share: a base point and a direction.
+// Base class of rays and construction lines: a base point and a direction.
 #pragma once
 #include "entities/curve.h"
 
@@ -7,11 +7,11 @@ class UnboundedLine : public OdDbCurve {
   const OdGePoint3d& basePoint() const { return base_; }
   OdResult setBasePoint(const OdGePoint3d& point);
   const OdGeVector3d& unitDir() const { return direction_; }
-  OdResult setUnitDir(const OdGeVector3d& direction);  // of any length but zero
+  OdResult setUnitDir(const OdGeVector3d& direction);  // any non-zero length
 
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // always fails
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // always fails: there are none
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -10,7 +10,7 @@ ODRX_DEFINE(OdDb2dVertex, OdDbVertex, L"VERTEX")
 ODRX_DEFINE(OdDb3dPolylineVertex, OdDbVertex, L"VERTEX")
 
 namespace {
-// Group 70 of a vertex.
+// Bits of DXF group 70.
 enum VertexFlags { kMadeByCurveFit = 1, kHasTangent = 2, kMadeBySpline = 8, kControlPoint = 16 };
 }  // namespace
 
@@ -66,7 +66,7 @@ OdResult OdDb2dVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDbVertex");
   filer.wrSubclassMarker(L"AcDb2dVertex");
   filer.wrPoint3d(10, position_);
-  filer.wrDouble(40, startWidth_);  // one that isn't told is that of the polyline
+  filer.wrDouble(40, startWidth_);  // always written: if missing, the polyline's default width applies
   filer.wrDouble(41, endWidth_);
   filer.wrDouble(42, bulge_, 0);
   const int typeFlags[] = {0, kControlPoint, kMadeBySpline, kMadeByCurveFit};
@@ -112,7 +112,7 @@ OdResult OdDb2dVertex::dxfInFields(OdDbDxfFiler& filer) {
       }
     }
   };
-  read();  // some programs put the groups of both classes into the first
+  read();  // some programs write all groups into the first subclass
   if (filer.atSubclassData(L"AcDb2dVertex")) read();
   return eOk;
 }

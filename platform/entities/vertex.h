@@ -1,4 +1,4 @@
-// Vertices of 2D and 3D polylines: objects of their own that the polyline owns.
+// Vertices of 2D and 3D polylines: database objects that belong to the polyline.
 #pragma once
 #include "entities/entity.h"
 
@@ -24,7 +24,8 @@ class OdDbVertex : public OdDbEntity {
   OdGePoint3d position_;
 };
 
-// The position is in the ECS of the polyline; OdDb2dPolyline::vertexPosition gives the world point.
+// A vertex of a 2D polyline. The position is in the ECS of the polyline; OdDb2dPolyline::vertexPosition converts it to
+// world coordinates.
 class OdDb2dVertex : public OdDbVertex {
   ODRX_CLASS(OdDb2dVertex, OdDbVertex)
  public:
@@ -38,7 +39,7 @@ class OdDb2dVertex : public OdDbVertex {
   OdResult setStartWidth(double width);
   double endWidth() const { return endWidth_; }
   OdResult setEndWidth(double width);
-  double tangent() const { return tangent_; }  // direction for curve fitting, an ECS angle
+  double tangent() const { return tangent_; }  // ECS angle, for curve fitting
   OdResult setTangent(double angle);
   bool isTangentUsed() const { return tangentUsed_; }
   OdResult useTangent(bool use = true);
@@ -57,7 +58,7 @@ class OdDb2dVertex : public OdDbVertex {
   OdDb::Vertex2dType type_ = OdDb::k2dSimpleVertex;
 };
 
-// A vertex of a polyline or mesh in space. Where these were smoothed, it may be one of their frame.
+// A vertex of a 3D polyline or polygon mesh. If the owner is smoothed, it may be a control vertex.
 class SpaceVertex : public OdDbVertex {
  public:
   OdDb::Vertex3dType vertexType() const { return type_; }
@@ -68,7 +69,7 @@ class SpaceVertex : public OdDbVertex {
 
  protected:
   using OdDbVertex::OdDbVertex;
-  virtual int ownerFlag() const = 0;  // tells in files what it belongs to
+  virtual int ownerFlag() const = 0;  // flag in DXF group 70 for the type of the owner
 
  private:
   OdDb::Vertex3dType type_ = OdDb::k3dSimpleVertex;
@@ -84,4 +85,4 @@ class OdDb3dPolylineVertex : public SpaceVertex {
   int ownerFlag() const override { return 32; }
 };
 
-OdDbObjectIdArray vertexIdsOf(const OdDbEntity& polyline);  // in their order; of others than 2D and 3D polylines none
+OdDbObjectIdArray vertexIdsOf(const OdDbEntity& polyline);  // ordered; empty for other entities

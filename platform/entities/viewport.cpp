@@ -29,7 +29,7 @@ ODRX_DEFINE_ABSTRACT(OdDbAbstractViewportData, OdRxObject)
 
 OdResult OdDbViewport::setCenterPoint(const OdGePoint3d& center) { return change(center_, center); }
 
-// What shows is of the shape of the frame.
+// Gives the view the aspect ratio of the frame.
 static void fitInto(double width, double height, ViewValues& view) { view.width = view.height * width / height; }
 
 OdResult OdDbViewport::setWidth(double width) {
@@ -78,7 +78,7 @@ OdGePoint3dArray OdDbViewport::outline() const {
 }
 
 OdResult OdDbViewport::getGeomExtents(OdGeExtents3d& extents) const {
-  if (isSheet()) return eInvalidInput;  // it lies below everything, as large as somebody last saw it
+  if (isSheet()) return eInvalidInput;  // covers the sheet with an arbitrary size
   for (const OdGePoint3d& corner : outline()) extents.addPoint(corner);
   return eOk;
 }
@@ -94,7 +94,7 @@ OdResult OdDbViewport::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
-// A corner moves while the opposite one stays.
+// Moves a corner; the opposite one stays.
 OdResult OdDbViewport::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   if (indices.size() >= 4) return transformBy(OdGeMatrix3d::translation(offset));
   OdGeExtents3d frame;
@@ -137,7 +137,7 @@ OdResult OdDbViewport::subTransformBy(const OdGeMatrix3d& matrix) {
 
 bool OdDbViewport::subWorldDraw(OdGiWorldDraw* draw) const {
   if (isSheet()) return true;
-  if (isNonRectClipOn() && nonRectClipEntityId().isResident()) return true;  // that object is its frame
+  if (isNonRectClipOn() && nonRectClipEntityId().isResident()) return true;  // the clipping object is the frame
   OdGePoint3dArray frame = outline();
   frame.append(OdGePoint3d(frame.first()));
   draw->geometry().polyline(frame);
@@ -182,7 +182,7 @@ OdResult OdDbViewport::setCustomScale(double scale) {
   return eOk;
 }
 
-// Fitted: whatever the view shows fills the frame, so nothing but the mark is set.
+// kScaleToFit only sets the flag, because the view always fills the frame.
 OdResult OdDbViewport::setStandardScale(OdDb::StandardScale scale) {
   if (scale == OdDb::k1_1) {
     if (OdResult result = setCustomScale(1)) return result;
@@ -200,9 +200,10 @@ OdResult OdDbViewport::setAnnotationScale(const OdDbAnnotationScale* scale) {
   return objectId() ? setAnnotationScaleOf(*this, id) : change(annotationScale_, id);
 }
 
-// ---- As large as the screen ----
+// ---- Maximized viewport ----
 
-// Only where one looks from is kept: layers, styles and coordinate systems stay as they were set meanwhile.
+// While maximized, the sheet keeps the previous camera. Other settings, such as visual style and UCS, are the current
+// ones.
 ViewValues OdDbViewport::viewOnSheet() const {
   View view = view_;
   if (!kept_) return view;
@@ -258,9 +259,9 @@ bool OdDbViewport::isUcsOrthographic(OdDb::OrthographicView& view) const {
   return view != OdDb::kNonOrthoView;
 }
 
-// ---- Layers, outline, looks ----
+// ---- Layers, clipping, shading ----
 
-// Some layers are not to be seen in new viewports.
+// New viewports freeze the layers that are marked "frozen in new viewports".
 void OdDbViewport::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
   OdDbEntity::setDatabaseDefaults(database, doSubents);
   const OdDbDatabase* drawing = database ? database : workingDatabase();
@@ -318,7 +319,8 @@ void OdDbViewport::erased(const OdDbObject* notifier, bool erasing) {
   if (erasing && clipEntity_ == notifier->objectId()) followUpLater(objectId());
 }
 
-// Whoever erased the outline, perhaps with its layer, meant the line: the viewport goes on showing what lies within.
+// Restores an erased clipping object and, if that is erased, too, puts it on `layer`. The user wanted to remove a line,
+// not to change what the viewport shows.
 static void bringBack(OdDbObjectId erased, OdDbObjectId layer) {
   const auto outline = open<OdDbEntity>(erased, OdDb::kForWrite, kOpenOnLockedLayer | kOpenErased);
   if (!outline) return;
@@ -357,7 +359,7 @@ void OdDbViewport::followUp() {
   reframe({box.center().x, box.center().y, center_.z}, size.x, size.y);
 }
 
-// The record of another drawing, or the one that is called the same here.
+// Finds the record of the same name in this drawing; copies the record if there is none.
 static OdDbObjectId recordHere(OdDbDatabase& drawing, OdDbObjectId id) {
   if (id.database() == &drawing || !id) return id;
   const bool isLayer = id.objectClass() == OdDbLayerTableRecord::desc();
@@ -367,7 +369,7 @@ static OdDbObjectId recordHere(OdDbDatabase& drawing, OdDbObjectId id) {
   return mapping.find(id);
 }
 
-// Layers know how they look in a viewport: that goes with it, also into another drawing.
+// Layers store overrides per viewport. Copies these, too, even between drawings.
 void OdDbViewport::copiedFrom(const OdDbObject& source) {
   minimize();
   const OdDbObjectId from = source.objectId(), to = objectId();
@@ -386,8 +388,8 @@ void OdDbViewport::copiedFrom(const OdDbObject& source) {
   }
 }
 
-// Not every program tells the outline of its viewport. It lies on the same sheet: both are moved and erased together,
-// which nobody would notice elsewhere.
+// Some programs don't store the link from the clipping object to its viewport. Both must be on the same sheet, because
+// they are moved and erased together. Removes links to objects elsewhere.
 static void completeLinks(OdDbDatabase* drawing) {
   for (OdDbObjectId block : drawing->getBlockTable()->newIterator()) {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->viewports()) {
@@ -425,7 +427,7 @@ void OdDbViewport::describe(Facts& facts) const {
   if (locked_) facts.append({L"display locked", yesText(true)});
 }
 
-// ---- Stored form ----
+// ---- DXF ----
 
 namespace {
 enum ViewportFlags {
@@ -480,11 +482,11 @@ void OdDbViewport::setFlags(int flags) {
   settings_.isometricSnap = flags & kIsometric;
   settings_.snapPair = flags & kIsoplaneTop ? 1 : flags & kIsoplaneRight ? 2 : 0;
   locked_ = flags & kLocked, clipOn_ = flags & kClipOutline, on_ = !(flags & kOff);
-  if (flags & kHidePlot) shadePlot_ = OdDb::kShadeHidden;  // older versions know no other way
+  if (flags & kHidePlot) shadePlot_ = OdDb::kShadeHidden;  // older versions only have this flag
   otherFlags_ = flags & ~kKnown;
 }
 
-// Before views had groups, they stood in extended data, each value at its place.
+// The oldest DXF versions store the view in extended data, where each value has a fixed position.
 OdResBufList OdDbViewport::oldestForm() const {
   const View view = viewOnSheet();
   OdResBufList data{{1001, L"ACAD"}, {1000, L"MVIEW"}, {1002, L"{"}, {1070, 16}};
@@ -532,7 +534,7 @@ void OdDbViewport::readOldestForm(std::span<const OdResBuf> data) {
   findFrozenLayers();
 }
 
-// One that is being read is in no drawing yet.
+// Resolves layer names from the file. Not possible while reading, when the viewport isn't in a drawing yet.
 void OdDbViewport::findFrozenLayers() {
   if (frozenNames_.empty() || !database()) return;
   const auto layers = database()->getLayerTable();
@@ -587,7 +589,7 @@ OdResult OdDbViewport::dxfInFields(OdDbDxfFiler& filer) {
   return fitInto(width_, height_, view_), eOk;
 }
 
-// The annotation scale stands in the extension dictionary.
+// The annotation scale is stored in the extension dictionary, which exists only in a drawing.
 void OdDbViewport::subAppended() {
   OdDbEntity::subAppended();
   findFrozenLayers();
@@ -611,7 +613,7 @@ OdResult OdDbViewport::setXData(const OdResBufList& data) {
   return OdDbEntity::setXData(others);
 }
 
-// ---- The sheet ----
+// ---- The sheet's own viewport ----
 
 void addSheetViewport(OdDbObjectId layoutBlock) {
   auto block = open<OdDbBlockTableRecord>(layoutBlock, OdDb::kForWrite);
@@ -634,7 +636,7 @@ void addSheetViewport(OdDbObjectId layoutBlock) {
 static void addSheets(OdDbDatabase* drawing) { addSheetViewport(drawing->getPaperSpaceId()); }
 [[maybe_unused]] static const bool sheetsAdded = (addDefaultContents(addSheets), true);
 
-// ---- Copies between the two kinds of viewports ----
+// ---- Copying between viewports of sheets and of the Model tab ----
 
 namespace {
 class ViewportData final : public OdDbAbstractViewportData {
@@ -683,7 +685,7 @@ class ViewportData final : public OdDbAbstractViewportData {
       to.view.ucsView = from.view.ucsView, to.view.ucsId = from.view.ucsId;
     });
   }
-  // All but the place in the window of the Model tab.
+  // Copies all settings except the position of a Model tab viewport in the window.
   OdResult setProps(OdDbObject* destination, const OdDbObject* source) const override {
     return transfer(destination, source, [](All& to, const All& from) {
       const OdDbViewport::Settings old = to.settings;
@@ -701,7 +703,7 @@ const bool viewportDataAdded = [] {
 }();
 }  // namespace
 
-// Saved layer states hold what is frozen here.
+// Lets saved layer states include layers frozen in viewports.
 [[maybe_unused]] static const bool statesKnowViewports = [] {
   viewportLayers.frozen = [](OdDbObjectId id) {
     auto viewport = open<OdDbViewport>(id);

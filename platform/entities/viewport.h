@@ -19,30 +19,31 @@ enum ShadePlotType {
 };
 }  // namespace OdDb
 
-// A window of a sheet into model space. The first one of a layout, number 1, is the sheet itself.
+// A viewport on a sheet, which shows model space. The first one of each layout, number 1, represents the sheet itself.
 class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   ODRX_CLASS(OdDbViewport, OdDbEntity)
  public:
-  using View = ViewValues;  // the same values as those of the Model tab's viewports
+  using View = ViewValues;  // shared with the viewports of the Model tab
   using Settings = ViewportValues;
 
   OdDbViewport() = default;
 
-  // The frame on the sheet.
+  // ---- Frame on the sheet ----
   const OdGePoint3d& centerPoint() const { return center_; }
   OdResult setCenterPoint(const OdGePoint3d& center);
   double width() const { return width_; }
   OdResult setWidth(double width);
   double height() const { return height_; }
   OdResult setHeight(double height);
-  OdResult reframe(const OdGePoint3d& center, double width, double height);  // what shows stays in place on the sheet
-  int number() const;  // place among the viewports of the sheet, from 1; 0 for a free one and one that is off
+  // The visible model stays in place on the sheet.
+  OdResult reframe(const OdGePoint3d& center, double width, double height);
+  int number() const;  // position among the sheet's viewports, from 1; 0 if free or off
   bool isSheet() const;
   bool isOn() const { return on_; }
   OdResult setOn() { return change(on_, true); }
   OdResult setOff() { return change(on_, false); }
 
-  // What it shows.
+  // ---- View of the model ----
   const View& view() const { return view_; }
   OdResult setView(const View& view);
   const OdGeVector3d& viewDirection() const { return view_.direction; }
@@ -50,7 +51,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setViewDirection(OdDb::OrthographicView view);
   const OdGePoint3d& viewTarget() const { return view_.target; }
   OdResult setViewTarget(const OdGePoint3d& target) { return change(view_.target, target); }
-  OdGePoint2d viewCenter() const { return view_.center; }  // display coordinates
+  OdGePoint2d viewCenter() const { return view_.center; }  // in display coordinates
   OdResult setViewCenter(OdGePoint2d center) { return change(view_.center, center); }
   double viewHeight() const { return view_.height; }
   OdResult setViewHeight(double height);
@@ -58,10 +59,10 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setTwistAngle(double angle) { return change(view_.twist, angle); }
   double lensLength() const { return view_.lensLength; }
   OdResult setLensLength(double length) { return change(view_.lensLength, length); }
-  OdGeMatrix3d modelToPaper() const;  // where the model appears on the sheet, for a parallel view
+  OdGeMatrix3d modelToPaper() const;  // position of the model on the sheet; only for parallel views
 
-  // While one works in it as large as the screen, the sheet keeps the view that it had: pages and files have that one,
-  // and it comes back when the command ends that leads elsewhere.
+  // While the viewport is maximized for editing, the sheet keeps its previous view. That view is plotted and saved, and
+  // is restored when the command that leaves the maximized viewport ends.
   bool isMaximized() const { return kept_.has_value(); }
   OdResult maximize();
   OdResult minimize();
@@ -73,7 +74,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   std::unique_ptr<OdDbAnnotationScale> annotationScale() const;  // null: 1:1
   OdResult setAnnotationScale(const OdDbAnnotationScale* scale);
 
-  // Its coordinate system.
+  // ---- UCS of the viewport ----
   void getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d& yAxis) const;
   OdResult setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis);
   OdResult setUcs(OdDbObjectId ucs);
@@ -87,26 +88,26 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setUcsIconAtCorner() { return change(settings_.iconAtOrigin, false); }
   bool isUcsIconAtOrigin() const { return settings_.iconAtOrigin; }
 
-  // Layers that it does not show.
+  // ---- Layers frozen in this viewport ----
   OdResult freezeLayersInViewport(const OdDbObjectIdArray& layers);
   OdResult thawLayersInViewport(const OdDbObjectIdArray& layers);
   const OdDbObjectIdArray& getFrozenLayerList() const { return frozenLayers_; }
   bool isLayerFrozenInViewport(OdDbObjectId layer) const { return frozenLayers_.contains(layer); }
 
-  // The outline where that is no rectangle: a closed entity on the sheet, which the frame follows. An erased one leaves
-  // the rectangle. One that doesn't clip is the viewport's as long as the frame has its shape: other programs' files
-  // may name anything there. It can clip again all the same.
+  // The clipping object of a non-rectangular viewport: a closed entity on the sheet whose shape the frame follows. If
+  // it is erased, the viewport becomes rectangular. When clipping is off, the object stays linked as long as the frame
+  // fits it (files may contain wrong links), and clipping can be switched on again.
   OdDbObjectId nonRectClipEntityId() const;
   OdResult setNonRectClipEntityId(OdDbObjectId id);
   bool isNonRectClipOn() const { return clipOn_ && clipEntity_.isResident(); }
   OdResult setNonRectClipOn();
   OdResult setNonRectClipOff() { return change(clipOn_, false); }
 
-  // How it shows it.
+  // ---- Display settings ----
   const Settings& settings() const { return settings_; }
   OdResult setSettings(const Settings& settings);
-  bool isLocked() const { return locked_; }                     // the view stays as it is
-  bool holdsView() const { return locked_ && !isMaximized(); }  // as that comes back, one may look around meanwhile
+  bool isLocked() const { return locked_; }                     // the view can't be changed
+  bool holdsView() const { return locked_ && !isMaximized(); }  // zooming is allowed while maximized
   OdResult setLocked() { return change(locked_, true); }
   OdResult setUnlocked() { return change(locked_, false); }
   OdDbObjectId visualStyle() const { return view_.visualStyle; }
@@ -125,7 +126,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   double elevation() const override { return center_.z; }
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // corners
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // the corners
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
@@ -142,8 +143,8 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   void copiedFrom(const OdDbObject& source) override;
 
  protected:
-  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;  // of the frame; the view keeps its height
-  bool subWorldDraw(OdGiWorldDraw* draw) const override;         // the frame; what it shows is the renderer's
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;  // transforms only the frame
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;         // draws only the frame; the renderer draws the model
   void describe(Facts& facts) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   void subAppended() override;
@@ -168,25 +169,25 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdGePoint3d center_;
   double width_ = 1, height_ = 1;
   View view_;
-  std::optional<View> kept_;  // by the sheet
+  std::optional<View> kept_;  // the sheet's view while maximized
   Settings settings_;
   OdDbObjectId clipEntity_, shadePlotId_;
-  OdDbObjectId annotationScale_;  // until it is in a drawing
+  OdDbObjectId annotationScale_;  // until it is stored in a drawing
   OdDbObjectIdArray frozenLayers_;
-  std::vector<OdString> frozenNames_;  // as they were read, until the drawing is known
+  std::vector<OdString> frozenNames_;  // as read, until the drawing is known
   OdDb::StandardScale standardScale_ = OdDb::kCustomScale;
   OdDb::ShadePlotType shadePlot_ = OdDb::kAsDisplayed;
   bool on_ = true, locked_ = false, clipOn_ = false;
-  int otherFlags_ = 0;  // of a file, kept as they are
+  int otherFlags_ = 0;  // unknown flags from the file, written back unchanged
 };
 
-// Of the viewport at work in the working drawing, be it one of the Model tab or of a sheet.
+// Applies to the current viewport of the working drawing, on the Model tab or a sheet.
 OdResult kvdbSetViewportVisualStyle(OdDbObjectId style);
 
-// The sheet itself as the first viewport of a layout's block; one that is there stays.
+// Adds viewport number 1, which represents the sheet, to a layout's block if it is missing.
 void addSheetViewport(OdDbObjectId layoutBlock);
 
-// Copies between viewports of sheets and those of the Model tab, whichever they are: view, coordinate system, settings.
+// Copies view, UCS and settings between viewports of sheets and of the Model tab, in any combination.
 class OdDbAbstractViewportData : public OdRxObject {
   ODRX_DECLARE(OdDbAbstractViewportData)
  public:

@@ -1,4 +1,5 @@
-// Steps that look at a drawing, done while the user goes on working. They end when it is closed.
+// Runs a coroutine that works on a drawing in time slices, while the user continues to work. Stops when the drawing is
+// closed.
 #pragma once
 #include <chrono>
 
@@ -10,9 +11,9 @@ class WorkOnDrawing final : OdDbDatabaseReactor {
   WorkOnDrawing(OdDbDatabase* drawing, Steps steps);
   ~WorkOnDrawing() override;
 
-  bool goOn(double milliseconds);  // false: it is finished, or the drawing has been closed
-  void finish();                   // unless Esc ends it
-  // For steps that can stop anywhere: when the part at hand is over.
+  bool goOn(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
+  void finish();                   // runs to the end, unless the user presses Esc
+  // For coroutines that can pause anywhere: when the current time slice ends.
   using Clock = std::chrono::steady_clock;
   static Clock::time_point sliceEnd();
   static Clock::time_point after(double milliseconds);

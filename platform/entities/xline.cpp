@@ -11,7 +11,7 @@ std::unique_ptr<OdGeCurve3d> OdDbXline::getGeCurve() const { return std::make_un
 
 OdDbCurve::Range OdDbXline::range() const { return {-INFINITY, INFINITY}; }
 
-// A ray leads away from the cut.
+// A ray starts at the cut and leads away from it.
 std::unique_ptr<OdDbCurve> OdDbXline::piece(double from, double to) const {
   if (std::isinf(from) && std::isinf(to)) return std::make_unique<OdDbXline>(base_, direction_);
   if (std::isinf(from)) return std::make_unique<OdDbRay>(pointAt(to), -direction_);

@@ -1,7 +1,7 @@
 #pragma once
 #include "entities/unbounded_line.h"
 
-// Unbounded both ways; the base point is a point on it, not an end.
+// A construction line: unbounded in both directions. The base point is any point on it.
 class OdDbXline : public UnboundedLine {
   ODRX_CLASS(OdDbXline, OdDbCurve)
  public:
