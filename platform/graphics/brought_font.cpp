@@ -20,7 +20,7 @@ std::string bytesOf(const Glyph& glyph) {
   return bytes;
 }
 
-// Whoever tells it may be in the hands of the font.
+// Reads the reader program's reply. The font may have taken control of that program, so the reply isn't trusted.
 class Told {
  public:
   explicit Told(std::string_view bytes) : rest_(bytes) {}
@@ -78,7 +78,7 @@ class BroughtFont final : public OutlineFont {
   }
 
   std::vector<JoinedGlyph> join(std::u32string_view letters, bool fromRight) const override {
-    constexpr size_t longest = 10000;  // that a question takes
+    constexpr size_t longest = 10000;  // maximum length of a request
     const std::pair text(std::u32string(letters), fromRight);
     if (const auto known = joined_.find(text); known != joined_.end()) return known->second;
     std::string answer;
@@ -97,10 +97,10 @@ class BroughtFont final : public OutlineFont {
   }
 
  private:
-  // Once it has failed nothing more is waited for until the next round.
+  // Sends a request to the reader program. After a failure doesn't try again before the next command.
   bool ask(std::vector<std::string> words, std::string& answer) const {
     constexpr int longest = 10;            // seconds
-    static size_t room = size_t(1) << 30;  // for the letters of all these fonts
+    static size_t room = size_t(1) << 30;  // limit for the cached glyphs of all such fonts
     words.insert(words.begin(), "font");
     if (failedIn_ != searchRound() && !isEscTyped()) {
       const int end = ReadingAside("picturereader", std::move(words), nativePath(path_), longest).read(answer);
@@ -115,7 +115,7 @@ class BroughtFont final : public OutlineFont {
   mutable int failedIn_ = 0;
   mutable std::unordered_map<char32_t, std::optional<Glyph>> glyphs_;
   mutable std::map<std::pair<std::u32string, bool>, std::vector<JoinedGlyph>> joined_;
-  mutable std::unordered_map<std::string, Glyph> looks_;  // of what is joined
+  mutable std::unordered_map<std::string, Glyph> looks_;  // glyphs that only appear in joined text
 };
 
 }  // namespace

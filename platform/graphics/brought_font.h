@@ -1,8 +1,8 @@
-// Outline fonts that came with a drawing: another program reads them (picturefiles/reader.cpp), and tells the letters
-// that are asked for.
+// Outline fonts that came with a drawing. They aren't trusted, so a sandboxed program (picturefiles/reader.cpp) reads
+// them and returns the glyphs on request.
 #pragma once
 #include "graphics/truetype.h"
 
-std::shared_ptr<const OdFont> readBroughtFont(const OdString& path);  // null when it can't be read
-// There: what the words ask of the font.
+std::shared_ptr<const OdFont> readBroughtFont(const OdString& path);  // null if the file can't be read
+// In the reader program: the reply to a request for glyphs of the font.
 std::string toldOfFont(const OdFont& font, const std::vector<std::string>& words);

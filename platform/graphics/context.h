@@ -1,5 +1,5 @@
-// What names mean while something is drawn: layers, linetypes, and the settings of the drawing. Without a drawing
-// everything is continuous and white.
+// Resolves layers, linetypes and materials while something is drawn, and holds the drawing's display settings. This
+// base class works without a drawing: all lines are continuous and white.
 #pragma once
 #include <memory>
 #include <optional>
@@ -19,7 +19,7 @@ struct LayerLook {
   OdDbObjectId lineType, plotStyle;
   OdDb::LineWeight lineWeight = OdDb::kLnWtByLwDefault;
   bool isOff = false, isFrozen = false, isLocked = false;
-  bool isZero = true;  // layer "0": what lies on it in a block lies on the layer of the block reference
+  bool isZero = true;  // layer "0": objects on it within a block take the layer of the block reference
 };
 
 class OdGiContext {
@@ -28,25 +28,26 @@ class OdGiContext {
   virtual OdDbDatabase* database() const { return nullptr; }
   virtual const LayerLook& layer(OdDbObjectId id) const;
   virtual const LinePattern* linePattern(OdDbObjectId /*lineType*/) const { return nullptr; }  // null: continuous
-  // Of an object's material, or its layer's; none: the object keeps its own.
+  // Colour of the object's material, or of its layer's material; nullopt if there is none.
   virtual std::optional<OdCmEntityColor> materialColor(OdDbObjectId /*material*/, OdDbObjectId /*layer*/) const {
     return {};
   }
   virtual bool isLineTypeByLayer(OdDbObjectId id) const { return id.isNull(); }
   virtual bool isLineTypeByBlock(OdDbObjectId) const { return false; }
-  // What is drawn in place of a drawable, null for nothing. Something made for that goes to `made`.
+  // Lets the context replace a drawable by another one, or hide it by returning null. Ownership of a newly created
+  // replacement goes to `made`.
   virtual const OdGiDrawable* shown(const OdGiDrawable* drawable, std::unique_ptr<OdRxObject>& /*made*/) const {
     return drawable;
   }
 
-  OdDbObjectId space;  // the model or the sheet whose objects are drawn
+  OdDbObjectId space;  // model space or the sheet that is being drawn
   double lineTypeScale = 1;
   OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;
-  bool fillMode = true;         // polygons, wide lines, hatches
-  bool quickText = false;       // texts as boxes
-  int attributeMode = 1;        // attributes: 0 none, 1 the visible ones, 2 all
-  bool lineWeights = false;     // lines as thick as they are plotted
-  bool showsLayerZero = false;  // though it is off: for samples and blocks, which lie there for want of another
-  bool isPlotted = false;       // onto a page: what only helps on the screen is left out
-  bool isOnDark = false;        // the background: pages made for paper show in lighter colours
+  bool fillMode = true;         // fills polygons, wide lines and hatches
+  bool quickText = false;       // draws boxes instead of text
+  int attributeMode = 1;        // ATTMODE: 0 none, 1 visible ones, 2 all
+  bool lineWeights = false;     // draws lines with their lineweight
+  bool showsLayerZero = false;  // even if it is off; for samples and blocks
+  bool isPlotted = false;       // omits what is only drawn on the screen
+  bool isOnDark = false;        // dark background: pages made for paper use lighter colours
 };

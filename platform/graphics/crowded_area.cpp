@@ -20,7 +20,8 @@ Edges edgesOf(std::span<const OdGePoint2dArray> loops) {
 
 Edges edgesOfStroke(std::span<const OdGePoint2d> line, double width) {
   const double half = width / 2;
-  std::vector<OdGeVector2d> round(size_t(8 + half));  // around each corner, the way that each segment's outline runs
+  // A circle of offsets around each corner; each segment's outline uses half of it.
+  std::vector<OdGeVector2d> round(size_t(8 + half));
   for (size_t i = 0; i < round.size(); ++i) {
     const double angle = 2 * OdaPI * double(i) / double(round.size());
     round[i] = OdGeVector2d(std::cos(angle), std::sin(angle)) * half;
@@ -42,7 +43,8 @@ Edges edgesOfStroke(std::span<const OdGePoint2d> line, double width) {
 }
 
 int processors() {
-  static const int all = std::max(int(std::thread::hardware_concurrency()), 1);  // the system reads a file for it
+  // Cached, because the call reads a system file.
+  static const int all = std::max(int(std::thread::hardware_concurrency()), 1);
   return all;
 }
 
@@ -55,11 +57,11 @@ void forRows(int top, int bottom, const std::function<void(int top, int bottom)>
 }
 
 void coverCrowded(const Edges& edges, bool nonZero, const PixelBox& box, unsigned char* covered, int bytesPerRow) {
-  constexpr int lines = 15, parts = 32;  // that a pixel is looked at along, and of each
+  constexpr int lines = 15, parts = 32;  // scan lines per pixel, and positions on each
   const int width = box.right - box.left, end = width * parts;
   const auto upTo = [](int most, double value) { return value > 0 ? value < most ? int(value) : most : 0; };
   const auto coverRow = [&](int row, std::vector<int>& turns) {
-    turns.assign(size_t(end + 1) * lines, 0);  // edges that run down there, less those that run up
+    turns.assign(size_t(end + 1) * lines, 0);  // winding changes: edges that run down minus edges that run up
     edges(row, [&](const OdGePoint2d& a, const OdGePoint2d& b) {
       const double from = (a.y - row) * lines + 0.5, to = (b.y - row) * lines + 0.5;
       const int first = upTo(lines, from), last = upTo(lines, to);

@@ -1,5 +1,5 @@
-// Where there are more edges than pixels. To put the edges of each row in order takes minutes for a million of them;
-// here it is counted how many cross a row where.
+// Antialiased filling of areas that have more edges than pixels. Sorting the edges of each row would take minutes for a
+// million of them; instead, the crossings are counted per subpixel.
 #pragma once
 #include <functional>
 #include <span>
@@ -8,18 +8,18 @@
 #include "geometry/point.h"
 #include "graphics/hairline.h"
 
-// How many rows the edges of an outline cross there, all together.
+// Total number of rows that the edges of an outline cross between top and bottom.
 double crossedRows(std::span<const OdGePoint2d> outline, int top, int bottom);
 
-// Tells the edges of closed outlines, at least those that cross this row.
+// Calls `edge` for each edge of closed outlines that crosses the row, possibly also for others.
 using Edge = std::function<void(const OdGePoint2d& from, const OdGePoint2d& to)>;
 using Edges = std::function<void(int row, const Edge& edge)>;
 Edges edgesOf(std::span<const OdGePoint2dArray> loops);
-Edges edgesOfStroke(std::span<const OdGePoint2d> line, double width);  // with round ends and corners
+Edges edgesOfStroke(std::span<const OdGePoint2d> line, double width);  // with round caps and joins
 
-// What an area covers of each pixel in the box, up to 255: row by row, each so many bytes after the one before.
+// Writes the coverage (0 to 255) of each pixel in the box, row by row with the given stride.
 void coverCrowded(const Edges& edges, bool nonZero, const PixelBox& box, unsigned char* covered, int bytesPerRow);
 
-// All of them, shared out among the processors.
+// Calls `work` for all rows, divided among the processors.
 void forRows(int top, int bottom, const std::function<void(int top, int bottom)>& work);
 int processors();

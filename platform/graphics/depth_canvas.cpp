@@ -1,8 +1,8 @@
 #include "graphics/depth_canvas.h"
 
-static constexpr double nearest = 1e300;  // nothing is drawn there
+static constexpr double nearest = 1e300;  // depth of pixels outside the clip: nothing is nearer
 
-// Of depths that are meant to be one. Far from the target they are less exact.
+// Tolerance for depths that should be equal. It grows with the distance from the target, where depths are less exact.
 static inline double leeway(double z) { return 2e-3 + std::abs(z) * 1e-12; }
 
 uint32_t over(uint32_t below, uint32_t argb) {
@@ -52,7 +52,7 @@ void DepthCanvas::outlineFaces(int width, uint32_t argb) {
   hasFace_.assign(depths_.size(), false);
 }
 
-// Of a triangle: how they run on from its corners.
+// Interpolates colours between the corners of a triangle.
 struct RunningShades {
   RunningShades(const std::array<OdGePoint3d, 3>& corners, const DepthCanvas::Shades& argb)
       : a(corners[0]), ab(corners[1] - a), ac(corners[2] - a), area(ab.x * ac.y - ac.x * ab.y), argb(argb) {}
@@ -76,7 +76,8 @@ struct RunningShades {
 void DepthCanvas::drawOutline() {
   if (outlineWidth_ <= 0) return;
   const int width = pixels_.width, height = pixels_.height, reach = std::max(outlineWidth_ / 2, 1);
-  const auto isFace = [&](int x, int y) {  // or may go on there: nobody sees
+  // Counts pixels outside the canvas as faces, because a face may continue there.
+  const auto isFace = [&](int x, int y) {
     if (x < 0 || y < 0 || x >= width || y >= height) return true;
     return hasFace_[size_t(y) * width + x] || depths_[size_t(y) * width + x] == nearest;
   };
@@ -92,7 +93,7 @@ void DepthCanvas::drawOutline() {
   }
 }
 
-// Pixels drawn and left out by turns.
+// Whether a dash pattern draws at this distance along the line, in pixels.
 static bool isDrawn(int dashes, double at) {
   using Pattern = std::array<int, 4>;
   constexpr Pattern patterns[] = {{6, 6, 6, 6}, {2, 2, 2, 2}, {4, 4, 4, 4},   {8, 4, 8, 4},  {16, 4, 16, 4},
@@ -105,8 +106,8 @@ static bool isDrawn(int dashes, double at) {
 
 void DepthCanvas::drawIntersections() {
   if (!intersections_) return;
-  // Between two pixels each face is the nearer one on its own side, also where the other one would go on. A step from
-  // one to the other is an outline.
+  // Two faces intersect between neighbouring pixels if each face is nearer on its own side, even where both are
+  // extended. A large step in depth is an outline instead.
   const double step = 8 * grain;
   const auto meet = [&](int x, int y, int u, int v) {
     const int a = planeAt_[size_t(y) * pixels_.width + x], b = planeAt_[size_t(v) * pixels_.width + u];
@@ -150,13 +151,13 @@ void DepthCanvas::keepTo(std::span<const OdGePoint2d> outline) {
   }
 }
 
-// The height of a face over each pixel, from its plane.
+// Calculates the plane of a face, whose points are in pixels and depth.
 static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& normal, OdGePoint3d& origin) {
   for (const OdGePoint3dArray& outer : loops) {
     if (outer.size() < 3) continue;
     normal = {}, origin = outer[0];
     for (size_t i = 1; i + 1 < outer.size(); ++i) normal += (outer[i] - origin).crossProduct(outer[i + 1] - origin);
-    if (std::abs(normal.z) > 1e-9 * normal.length()) return true;  // else it is seen edge-on
+    if (std::abs(normal.z) > 1e-9 * normal.length()) return true;  // otherwise the face is seen edge-on
   }
   return false;
 }
@@ -167,8 +168,7 @@ std::optional<std::array<OdGePoint3dArray, 2>> halvesOfTwisted(std::span<const O
   const OdGeVector3d normal = (p[2] - p[0]).crossProduct(p[3] - p[1]);
   if (std::abs((p[1] - p[0]).dotProduct(normal)) <= leeway * std::abs(normal.z)) return std::nullopt;
   const auto turn = [&](size_t a, size_t b, size_t c) { return (p[b] - p[a]).crossProduct(p[c] - p[a]).z; };
-  for (const size_t i :
-       {0, 1}) {  // two of its sides cross: there it is seen edge-on, and covers what lies on both hands
+  for (const size_t i : {0, 1}) {  // two opposite sides cross in the view, like a bow tie
     const size_t j = i + 1, k = i + 2, l = (i + 3) % 4;
     const double first = turn(k, l, i), second = turn(k, l, j);
     if (first * second >= 0 || turn(i, j, k) * turn(i, j, l) >= 0) continue;
@@ -191,7 +191,7 @@ void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, kind, color, object, clip});
 }
 
-// The first and the last pixel whose middle lies behind or before a place; without calling the library.
+// Like std::floor, without a library call.
 static inline int floorOf(double near) {
   const int whole = int(near);
   return whole - (whole > near);
@@ -205,7 +205,8 @@ constexpr double farOff = 1e9;
 static inline int firstFrom(double place) { return firstNear(std::clamp(place, -farOff, farOff)); }
 static inline int lastUpTo(double place) { return lastNear(std::clamp(place, -farOff, farOff)); }
 
-// How far a line that lies on a face may seem to lie behind it, half a pixel aside. More hides it: a leg below a board.
+// How far a line on a face may appear to be behind it, half a pixel aside, and still be drawn. With a greater
+// tolerance, lines of hidden objects would shine through, such as the leg below a table top.
 static inline double liftOn(double slant) { return std::min(DepthCanvas::usualLift, 0.3 + slant); }
 
 template <class Shade>
@@ -218,8 +219,9 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, K
     const double z = plane.depthAt(x + 0.5, y);
     const size_t at = size_t(row) * pixels_.width + x;
     if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
-    if (!hasFace_.empty() && kind == kFace && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines
-    if (z + leeway(z) < depths_[at]) continue;  // of faces in one plane the last one shows
+    // Even if a line is in front of it.
+    if (!hasFace_.empty() && kind == kFace && depths_[at] < nearest) hasFace_[at] = true;
+    if (z + leeway(z) < depths_[at]) continue;  // of coplanar faces the last one is visible
     if (kind == kFace && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
     if (isOpaque) depths_[at] = z, isLine_[at] = false;
     if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
@@ -247,7 +249,7 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
     }
   }
   std::ranges::sort(sides_, {}, &Side::first);
-  std::vector<std::pair<double, int>>& crossings = crossings_;  // and which way the outline runs there
+  std::vector<std::pair<double, int>>& crossings = crossings_;  // with the direction of the outline at each crossing
   auto next = sides_.begin();
   for (int row = sides_.empty() ? 0 : next->first; row < pixels_.height; ++row) {
     std::erase_if(crossed_, [&](const Side& side) { return side.end <= row; });
@@ -292,20 +294,20 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shad
   show({&loop, 1}, false, kFace, argb[0] >> 24 == 255, shades);
 }
 
-// By value: no branches.
+// By value, so that the compiler generates no branches.
 static inline double lower(double a, double b) { return a < b ? a : b; }
 static inline double higher(double a, double b) { return a > b ? a : b; }
 
 inline void DepthCanvas::paint(size_t at, uint32_t argb) { pixels_.argb[at] = over(pixels_.argb[at], argb); }
 
-// So that what is drawn next in the same plane covers all of it.
+// Stores the depth of the line's plane, so that whatever is drawn later in the same plane covers the line completely.
 inline void DepthCanvas::markLine(int x, int y, const OdGePoint3d& p) {
   const size_t at = size_t(y) * size_t(pixels_.width) + size_t(x);
   const double z = p.z + slope.x * (x + 0.5 - p.x) + slope.y * (y + 0.5 - p.y);
   depths_[at] = std::max(depths_[at], z), isLine_[at] = true;
 }
 
-// Whether a face shows at a pixel, where it is the nearest from then on.
+// Depth test for a face at a pixel; stores its depth if it is visible.
 inline bool DepthCanvas::takes(size_t at, double z, double lift, bool isOpaque) {
   double& depth = depths_[at];
   if (!hasFace_.empty() && depth < nearest) hasFace_[at] = true;
@@ -315,7 +317,7 @@ inline bool DepthCanvas::takes(size_t at, double z, double lift, bool isOpaque) 
   return true;
 }
 
-// Near the canvas. The color is asked for where it shows.
+// For triangles near the canvas. `color` is called for visible pixels only.
 template <class Shade>
 void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, const PixelBox& box,
                                bool isOpaque, const Shade& color) {
@@ -327,7 +329,7 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
   const double lift = liftOn(std::abs(across) + std::abs(down));
   const bool isPlainCanvas = !clip && planeAt_.empty();
   const int width = pixels_.width;
-  constexpr int few = 6;  // pixels: they are asked one by one
+  constexpr int few = 6;  // pixels; small triangles are tested pixel by pixel
   if (isPlainCanvas && box.left >= 0 && box.top >= 0 && box.right <= width && box.bottom <= pixels_.height &&
       (box.right - box.left) * (box.bottom - box.top) <= few) {
     const double turn = normal.z > 0 ? 1 : -1, lowest = higher(a->y, higher(b->y, c->y));
@@ -350,7 +352,7 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
   if (a->y > b->y) std::swap(a, b);
   if (b->y > c->y) std::swap(b, c);
   if (a->y > b->y) std::swap(a, b);
-  // From the upper end of each side: the triangle beyond it gets the same.
+  // Calculates each side from its upper end, so that adjacent triangles get the same values.
   const double along = (c->x - a->x) / (c->y - a->y), above = (b->x - a->x) / (b->y - a->y),
                below = (c->x - b->x) / (c->y - b->y);
   const int bottom = std::min(pixels_.height, box.bottom);
@@ -397,7 +399,7 @@ bool DepthCanvas::finishSome() {
     drawIntersections();
     drawOutline();
   }
-  // Then the lines.
+  // Lines are drawn after the faces.
   const size_t first = finished_ - order_.size(), end = std::min(first + some, lines_.size());
   for (size_t i = first; i < end; ++i) {
     const Line& line = lines_[i];
@@ -446,7 +448,7 @@ void DepthCanvas::triangles(std::span<const OdGePoint3d> points, std::span<const
       const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
       if (backs == kHideClockwise ? area >= 0 : area <= 0) continue;
     }
-    // Most are small, and many lie between the middles of pixels.
+    // Most triangles are small, and many don't contain the centre of any pixel.
     constexpr double rounding = 1e-6;
     const int top = firstNear(lower(a.y, lower(b.y, c.y))), bottom = lastNear(higher(a.y, higher(b.y, c.y)));
     if (top > bottom || bottom < 0 || top >= pixels_.height) continue;
@@ -460,7 +462,7 @@ void DepthCanvas::triangles(std::span<const OdGePoint3d> points, std::span<const
       continue;
     }
     std::optional<RunningShades> shades;
-    uint32_t plain = 0;  // the same everywhere; 0: not yet known, or not so
+    uint32_t plain = 0;  // the colour if it is uniform; 0 if unknown or not uniform
     fillTriangle(&a, &b, &c, {left, top, right + 1, bottom + 1}, true, [&](double x, double y) {
       if (plain) return plain;
       if (!shades) {
@@ -473,7 +475,7 @@ void DepthCanvas::triangles(std::span<const OdGePoint3d> points, std::span<const
   }
 }
 
-// Whether the outline that all keep to passes between a point and the middle of its pixel.
+// Whether the clipping outline passes between a point and the centre of its pixel.
 bool DepthCanvas::isOutside(const OdGePoint3d& p, int x, int y) const {
   bool isAlong = false;
   for (int v = std::max(y - 1, 0); v <= std::min(y + 1, pixels_.height - 1); ++v)
@@ -481,7 +483,7 @@ bool DepthCanvas::isOutside(const OdGePoint3d& p, int x, int y) const {
   return isAlong && !(*outline)(p);
 }
 
-// Only the part of a line that lies over the canvas.
+// Clips a line to the canvas.
 bool DepthCanvas::partOver(const OdGePoint3d& a, const OdGeVector3d& d, double& from, double& to) const {
   const auto cut = [&](double delta, double room) {
     if (delta == 0) return room >= 0;
@@ -491,7 +493,7 @@ bool DepthCanvas::partOver(const OdGePoint3d& a, const OdGeVector3d& d, double& 
   return cut(d.x, pixels_.width - a.x) && cut(-d.x, a.x) && cut(d.y, pixels_.height - a.y) && cut(-d.y, a.y);
 }
 
-// An edge may run half a pixel beside its face.
+// Edges may be drawn half a pixel beside their face, so look at the neighbouring pixels, too.
 uint32_t DepthCanvas::colorAt(int x, int y, uint32_t argb, bool darkOnFaces) const {
   if (!darkOnFaces || hasFace_.empty()) return argb;
   for (int v = std::max(y - 1, 0); v <= std::min(y + 1, pixels_.height - 1); ++v)
@@ -500,7 +502,7 @@ uint32_t DepthCanvas::colorAt(int x, int y, uint32_t argb, bool darkOnFaces) con
   return argb;
 }
 
-// What most lines are: a pixel wide, and nothing to be asked or kept for later.
+// Fast path for most lines: one pixel wide, without clip or gaps.
 void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift) {
   const OdGeVector3d d = b - a;
   const double longer = std::max(std::abs(d.x), std::abs(d.y));
@@ -511,7 +513,7 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
   const auto isOver = [&](const OdGePoint3d& p) { return p.x >= 0 && p.y >= 0 && p.x <= width && p.y <= height; };
   if (!(isOver(a) && isOver(b)) && !partOver(a, d, from, to)) return;
   const bool isSteep = std::abs(d.y) > std::abs(d.x);
-  const int before = isSteep ? 1 : width;  // from a pixel to the ones beside the line
+  const int before = isSteep ? 1 : width;  // offset to the pixel beside the line
   const int last = -floorOf(-to * steps);
   for (int step = floorOf(from * steps); step <= last; ++step) {
     const OdGePoint3d p = a + d * (steps > 0 ? double(step) / steps : 0);
@@ -519,7 +521,8 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
     if (x < 0 || y < 0 || x >= width || y >= height || (outline && isOutside(p, x, y))) continue;
     const size_t at = size_t(y) * size_t(width) + size_t(x);
     double& depth = depths_[at];
-    // On the contour of a round face the pixel beside the line already lies far in front of it.
+    // At the silhouette of a curved face the pixel beside the line may be far in front of it, so compare with both
+    // neighbours.
     const bool hasBefore = isSteep ? x > 0 : y > 0, hasNext = isSteep ? x + 1 < width : y + 1 < height;
     const auto isSeen = [&](double z) {
       return z >= depth || (hasBefore && z >= depths_[at - size_t(before)]) ||
@@ -548,7 +551,7 @@ void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int w
 
 void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter) {
   if (points.size() < 2) return;
-  // The same lines come out alike each time.
+  // Seeded by the points, so that equal lines always look the same.
   auto seed = uint32_t(std::llround(std::fmod((points[0].x * 7919 + points[1].y * 104729) / grain, 1e9)));
   const auto aside = [&] {
     seed = seed * 1664525 + 1013904223;
@@ -578,9 +581,9 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
   }
 }
 
-// Another object stands in front of what lies so near by.
+// Whether another object is in front of the line within gap_ pixels.
 bool DepthCanvas::isByOther(const Line& line, int x, int y, double z) const {
-  const double lift = line.lift + gap_;  // an object that the line only touches isn't in front of it
+  const double lift = line.lift + gap_;  // an object that only touches the line isn't in front of it
   constexpr std::pair<int, int> ways[] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
   for (int reach = 1; reach <= gap_; reach += reach < 4 ? 1 : 3) {
     for (const auto& [right, down] : ways) {
@@ -595,7 +598,7 @@ bool DepthCanvas::isByOther(const Line& line, int x, int y, double z) const {
   return false;
 }
 
-// How steep the nearest face is.
+// Slope of the nearest face at a pixel.
 double DepthCanvas::slantAt(int x, int y) const {
   const double depth = depths_[size_t(y) * pixels_.width + x];
   const auto step = [&](int u, int v) {
@@ -638,7 +641,8 @@ void DepthCanvas::draw(const Line& line) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
         const size_t at = size_t(y) * pixels_.width + x;
         const double depth = depths_[at];
-        // On the contour of a round face the pixel beside the line already lies far in front of it.
+        // At the silhouette of a curved face the pixel beside the line may be far in front of it, so compare with both
+        // neighbours.
         const bool isSteep = std::abs(d.y) > std::abs(d.x);
         const auto beside = [&](int way) {
           const int u = x + (isSteep ? way : 0), v = y + (isSteep ? 0 : way);

@@ -1,4 +1,4 @@
-// Pixels with a depth each: what lies nearer hides what lies behind it.
+// A software rasteriser with a depth buffer, for views with hidden surfaces.
 #pragma once
 #include <array>
 #include <functional>
@@ -12,61 +12,70 @@
 #include "graphics/pixels.h"
 
 uint32_t mixed(uint32_t rgb, uint32_t other, double partOfOther);
-uint32_t over(uint32_t pixel, uint32_t argb);  // the second isn't multiplied by its alpha
-double brightness(uint32_t rgb);               // from 0 to 1
+uint32_t over(uint32_t pixel, uint32_t argb);  // alpha blending; argb isn't premultiplied
+double brightness(uint32_t rgb);               // 0 to 1
 
-// A face with four corners that lie in no plane, by more than the leeway in depth, stands for two triangles on either
-// side of the diagonal that is seen within it.
+// Divides a face whose four corners aren't coplanar (by more than the depth tolerance `leeway`) into two triangles
+// along the diagonal that is inside it in the view.
 std::optional<std::array<OdGePoint3dArray, 2>> halvesOfTwisted(std::span<const OdGePoint3dArray> loops, double leeway);
 
 class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);
-  void keepTo(std::span<const OdGePoint2d> outline);  // nothing is drawn outside, from here on
-  // Only what this says yes to is drawn; null: everything. Points as below.
+  void keepTo(std::span<const OdGePoint2d> outline);  // permanent clip
+  // Draws only points for which this returns true; null draws everything. Coordinates are as below.
   using Clip = std::shared_ptr<const std::function<bool(const OdGePoint3d&)>>;
-  Clip clip, outline;  // and the same for the outline above, which only lines along it need to ask
-  // Points in pixels, y downwards, z towards the viewer. Flat faces with holes: the even-odd rule over all loops. Where
-  // it isn't opaque it hides nothing, and waits for what lies behind it. Lines on a face show whichever came first.
+  Clip clip, outline;  // `outline` is the permanent clip as a function; only lines along it need to check it
+  // Coordinates are pixels with y downwards and z towards the viewer. Draws a flat face with holes by the even-odd
+  // rule. Translucent faces hide nothing and are drawn last, by finish(). A line and a face in the same plane: the one
+  // drawn first wins.
   void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
-  // Covers the lines in its plane that were drawn before. Non-zero: only loops that run the other way make holes.
+  // Also covers coplanar lines that were drawn before. isNonZero: only loops of opposite direction are holes.
   void area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero);
-  using Color = std::function<uint32_t(double x, double y)>;  // of a pixel, by its middle
+  using Color = std::function<uint32_t(double x, double y)>;  // of a pixel, by its centre
   void face(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color argb);
-  void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);  // likewise; outlines run around faces only
-  using Shades = std::array<uint32_t, 3>;                                    // at the corners: they run on inside
+  // Like face(), but outlineFaces() ignores it.
+  void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);
+  // Colours at the corners of a triangle, interpolated between them.
+  using Shades = std::array<uint32_t, 3>;
   void triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb);
-  // For each a 3 and the indices of its corners. Their shades are asked for, by where that 3 stands, once a part of
-  // them shows. Opaque ones of closed bodies have others in front of them where they turn away.
+  // `faces` contains, for each triangle, a 3 and three point indices. `argb` is called with the position of that 3,
+  // only for visible triangles. Backs: whether to skip back faces, which are hidden anyway if the body is closed and
+  // opaque.
   enum Backs { kShowBacks, kHideClockwise, kHideAnticlockwise };
   void triangles(std::span<const OdGePoint3d> points, std::span<const int> faces, bool isOpaque,
                  const std::function<Shades(size_t)>& argb, Backs backs);
-  // Edges lie on their faces: lifted so many pixels towards the viewer they win there.
+  // `lift` moves the line towards the viewer, in pixels, so that edges win over their own faces.
   void line(std::span<const OdGePoint3d> points, uint32_t argb, int width = 1, double lift = usualLift);
   static constexpr double usualLift = 1.5, onTop = 1e30;
-  // By hand: more than once, never quite in place, and beyond the ends. In pixels.
+  // Draws a polyline as if sketched by hand: several strokes that deviate by `jitter` and extend beyond the ends by
+  // `overhang`, both in pixels.
   void sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter);
 
-  std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
-  bool isOpen(int x, int y) const;                    // to be drawn to
+  std::optional<double> depthAt(int x, int y) const;  // depth of the nearest face; nullopt if there is none
+  bool isOpen(int x, int y) const;                    // within the permanent clip
+  void keepTexts() { textAt_.resize(depths_.size()); }
+  // Number of the visible text; 0 if none.
+  uint32_t textAt(int x, int y) const { return textAt_[size_t(y) * pixels_.width + x]; }
 
-  int grain = 1;             // what is one pixel wide or long; thin upright and level lines fill whole ones
-  size_t object = 0;         // whose faces and lines come next; asked for where two objects meet
-  bool darkOnFaces = false;  // the lines that come next are black there, as long as faces are outlined
-  OdGeVector2d slope;        // of their plane, where that is known: so much nearer it comes with each pixel
+  int grain = 1;             // size of a logical pixel; horizontal and vertical thin lines fill whole ones
+  size_t object = 0;         // owner of the next faces and lines; used for intersections and gaps
+  uint32_t text = 0;         // number of the next text; 0 if none
+  bool darkOnFaces = false;  // draws the next lines black where they are on faces; needs outlineFaces()
+  OdGeVector2d slope;        // depth change per pixel of the next lines' plane, if known
 
-  // What needs all faces is drawn by finish().
+  // The following effects need all faces first; finish() draws them.
   struct Lines {
-    std::optional<uint32_t> argb;  // else as they are
-    int dashes = 1;                // 1 a whole line, 2 to 11 in the order of the linetypes of visual styles
+    std::optional<uint32_t> argb;  // nullopt: each line's own colour
+    int dashes = 1;                // 1 continuous, 2 to 11 as numbered in visual styles
   };
-  void linesLast() { linesLast_ = true; }    // over faces that aren't opaque, or in front of those that are
-  void showHidden(const Lines& how);         // what faces hide of lines
-  void showIntersections(const Lines& how);  // where faces of two objects run through one another
-  void leaveGaps(int pixels);                // before an object that hides a line
+  void linesLast() { linesLast_ = true; }    // draws lines after all faces, so that translucent ones don't tint them
+  void showHidden(const Lines& how);         // style of hidden lines
+  void showIntersections(const Lines& how);  // style of the lines where two objects' faces intersect
+  void leaveGaps(int pixels);                // halo gap where an object hides a line
   void outlineFaces(int width, uint32_t argb);
   void finish();
-  bool finishSome();  // a part of it; false: it is finished
+  bool finishSome();  // draws some of it; false when done
 
  private:
   struct Line {
@@ -74,7 +83,7 @@ class DepthCanvas {
     uint32_t argb;
     double lift;
     int width;
-    double start = 0;  // so far along the whole line
+    double start = 0;  // distance from the start of the polyline, for dashes
     size_t object = 0;
     bool darkOnFaces = false;
     Clip clip = nullptr;
@@ -119,7 +128,7 @@ class DepthCanvas {
       return origin.z - (normal.x * (x - origin.x) + normal.y * (y - origin.y)) / normal.z;
     }
   };
-  // Opaque faces at once, others when all is there.
+  // Draws opaque faces at once; queues translucent ones for finish().
   template <class Shade>
   void show(std::span<const OdGePoint3dArray> loops, bool isNonZero, Kind kind, bool isOpaque, Shade color);
   template <class Shade>
@@ -131,18 +140,19 @@ class DepthCanvas {
                     bool isOpaque, const Shade& color);
   bool takes(size_t at, double z, double lift, bool isOpaque);
   struct Side {
-    int first, end;  // the rows that it crosses
+    int first, end;  // rows that the side crosses
     const OdGePoint3d *from, *to;
   };
-  std::vector<Side> sides_, crossed_;  // of the face at hand, and those of its row
+  std::vector<Side> sides_, crossed_;  // sides of the current face, and those that cross the current row
   std::vector<std::pair<double, int>> crossings_;
   std::vector<Face> waiting_;
   static constexpr size_t pile = 4096;
-  std::vector<std::vector<Glass>> glass_;  // in piles: there may be a great many
-  std::vector<Waiting> order_;             // of both
-  size_t finished_ = 0;                    // of these, and then of the lines
+  std::vector<std::vector<Glass>> glass_;  // translucent triangles, in chunks because there may be very many
+  std::vector<Waiting> order_;             // `waiting_` and `glass_`, sorted by depth
+  size_t finished_ = 0;                    // number of processed entries of order_, then of lines_
   void drawWaiting(const Waiting& next);
-  std::vector<uint8_t> isLine_;  // whether the nearest thing at a pixel is a line
+  std::vector<uint8_t> isLine_;   // per pixel: whether the nearest object is a line
+  std::vector<uint32_t> textAt_;  // per pixel; empty unless keepTexts() was called
 
   Pixels& pixels_;
   std::vector<double> depths_;
@@ -155,5 +165,5 @@ class DepthCanvas {
 
   void keepPlanes();
   std::vector<Plane> planes_;
-  std::vector<int> planeAt_;  // by pixel, of the nearest face; -1: none. Empty: nobody asks
+  std::vector<int> planeAt_;  // per pixel: index of the nearest face's plane, -1 if none; empty if not needed
 };

@@ -1,13 +1,13 @@
-// What an entity's subWorldDraw talks to:
+// The interface that an entity draws to in subWorldDraw:
 //
 //   bool OdDbLine::subWorldDraw(OdGiWorldDraw* draw) const {
-//     OdGePoint3d ends[] = {start_, end_};
-//     draw->geometry().polyline(ends, &normal_);
-//     return true;
+//   OdGePoint3d ends[] = {start_, end_};
+//   draw->geometry().polyline(ends, &normal_);
+//   return true;
 //   }
 //
-// Points are those of the space that the drawable lives in. Curves are given as what they are: whoever listens breaks
-// them down as finely as its view needs.
+// Points are in the coordinates of the drawable. Curves are passed as exact geometry; the implementation tessellates
+// them to the precision that its view needs.
 #pragma once
 #include <memory>
 #include <optional>
@@ -35,9 +35,9 @@ enum OdGiDeviationType {
   kOdGiMaxDevForIsoline,
   kOdGiMaxDevForFacet
 };
-enum OdGiArcType { kOdGiArcSimple, kOdGiArcSector, kOdGiArcChord };  // open, filled to the centre, filled to the chord
+enum OdGiArcType { kOdGiArcSimple, kOdGiArcSector, kOdGiArcChord };  // open, filled sector, filled segment
 
-// A planar polyline with arcs and widths. Segment i carries the marker i + 1.
+// A planar polyline with arcs and widths. Segment i has the selection marker i + 1.
 struct OdGiPolyline {
   struct Vertex {
     OdGePoint2d point;
@@ -47,15 +47,15 @@ struct OdGiPolyline {
   bool closed = false, lineTypeGeneration = false;
   OdGeVector3d normal = OdGeVector3d::kZAxis;
   double elevation = 0;
-  const OdDbPolyline* source = nullptr;  // the entity that draws itself whole, if it is one
+  const OdDbPolyline* source = nullptr;  // the entity, if it draws itself completely
 };
 
-// Faces of a shell, each with its own values where these are given.
+// Properties per face of a shell; empty vectors mean the defaults.
 struct OdGiFaceData {
   std::vector<OdCmEntityColor> colors;
   std::vector<int> markers;
 };
-// Edges in the order in which the face list names them.
+// Properties per edge of a shell, in the order of the face list.
 struct OdGiEdgeData {
   std::vector<uint8_t> visible;
   std::vector<int> markers;
@@ -64,22 +64,22 @@ struct OdGiEdgeData {
 struct OdGiGradient {
   OdString name = L"LINEAR";
   double angle = 0, shift = 0;
-  std::vector<std::pair<double, OdCmEntityColor>> colors;  // position 0…1
+  std::vector<std::pair<double, OdCmEntityColor>> colors;  // positions from 0 to 1
 };
 
-// An area with holes.
+// A filled area with holes.
 struct OdGiArea {
   std::vector<OdGePoint3dArray> loops;
-  bool isNonZero = false;  // loops that run the same way don't make holes; else the even-odd rule
+  bool isNonZero = false;  // winding rule: only loops of opposite direction are holes; otherwise even-odd
   std::optional<OdGiGradient> gradient;
-  bool inBackgroundColor = false;  // masks and wipeouts
+  bool inBackgroundColor = false;  // for background masks and wipeouts
 };
 
-// What lies outside is not drawn: a prism over a polygon (two points: a rectangle) in its own coordinates.
+// Clips to a prism over a polygon, given in clip coordinates. Two points define a rectangle.
 struct OdGiClipBoundary {
   OdGePoint2dArray points;
-  OdGeMatrix3d toClipSpace;  // from the space of the drawable
-  bool inverted = false;     // what lies inside is not drawn
+  OdGeMatrix3d toClipSpace;  // from the coordinates of the drawable
+  bool inverted = false;     // clips the inside instead
   std::optional<double> front, back;
 };
 
@@ -88,32 +88,33 @@ class OdGiGeometry {
   virtual ~OdGiGeometry() = default;
   using Points = std::span<const OdGePoint3d>;
 
-  // The normal is the direction of the thickness.
+  // The normal is the direction in which the entity's thickness extrudes the line.
   virtual void polyline(Points points, const OdGeVector3d* normal = nullptr) = 0;
   virtual void polygon(Points points, const OdGeVector3d* normal = nullptr) = 0;
-  // numSegments 0 = from there to the end.
+  // numSegments 0 means all remaining segments.
   virtual void pline(const OdGiPolyline& polyline, int fromSegment = 0, int numSegments = 0) = 0;
   virtual void circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) = 0;
   virtual void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal,
                            const OdGeVector3d& startVector, double sweepAngle, OdGiArcType type = kOdGiArcSimple) = 0;
   virtual void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal = nullptr) = 0;
   virtual void nurbs(const OdGeNurbCurve3d& curve) = 0;
-  // Each face: a count, then as many indices. A negative count is a hole in the face before it.
+  // `faces` contains, for each face, the number of corners followed by their indices. A negative number starts a hole
+  // in the preceding face.
   virtual void shell(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges = nullptr,
                      const OdGiFaceData* faceData = nullptr) = 0;
-  virtual void mesh(int rows, int columns, Points points) = 0;  // row by row
+  virtual void mesh(int rows, int columns, Points points) = 0;  // points in rows
   virtual void area(const OdGiArea& area) = 0;
-  // Pixels over the parallelogram (origin = lower left corner); transparent where their alpha says so.
+  // Draws pixels over a parallelogram with `origin` as its lower left corner. Their alpha channel is respected.
   virtual void image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                      const std::shared_ptr<const Pixels>& pixels) = 0;
-  // raw: control codes are letters like all others. The style gives height, width and slant.
+  // raw: shows control codes literally. Height, width factor and oblique angle come from `style`.
   virtual void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
                     std::wstring_view text, bool raw, const OdGiTextStyle& style) = 0;
   virtual void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
                     double height, double width, double oblique, std::wstring_view text) = 0;
   virtual void ray(const OdGePoint3d& from, const OdGePoint3d& through) = 0;
   virtual void xline(const OdGePoint3d& a, const OdGePoint3d& b) = 0;
-  // A nested object: with its own attributes, under the current transform.
+  // Draws a nested drawable with its own attributes, under the current transform.
   virtual void draw(const OdGiDrawable* drawable) = 0;
 
   virtual void pushModelTransform(const OdGeMatrix3d& toParent) = 0;
@@ -133,13 +134,26 @@ class OdGiWorldDraw {
   virtual OdGiContext* context() const { return nullptr; }
   virtual OdGiRegenType regenType() const { return kOdGiStandardDisplay; }
   virtual bool regenAbort() const { return false; }
-  // What lies outside this part of the world may be left out. Null: everything counts.
+  // Geometry outside this region may be omitted. Null: draw everything.
   virtual const ViewPrism* region() const { return nullptr; }
-  // How far a chord may stray from its curve: one pixel of the view.
+  // Maximum distance between a curve and its chords; usually one pixel.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const = 0;
   bool isDragging() const { return dragging; }
+  virtual void pushFile(const OdString& /*path*/, OdDbObjectId /*shownBy*/) {}  // source of what follows
+  virtual void popFile() {}
 
   bool dragging = false;
+};
+
+// RAII guard: what is drawn during its lifetime comes from this file. Pages list the files whose content is visible.
+class ShownFrom {
+ public:
+  ShownFrom(OdGiWorldDraw& draw, const OdString& path, OdDbObjectId by) : draw_(draw) { draw.pushFile(path, by); }
+  ~ShownFrom() { draw_.popFile(); }
+  ShownFrom(const ShownFrom&) = delete;
+
+ private:
+  OdGiWorldDraw& draw_;
 };
 
 // For drawables that look different in each view.

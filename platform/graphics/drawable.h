@@ -1,5 +1,5 @@
-// Whatever can be drawn. Entities implement subWorldDraw once; display, picking, extents, previews,
-// highlighting and flattening all come from it.
+// Base class of everything that can be drawn. An entity only implements subWorldDraw; display, picking, extents,
+// previews, highlighting and flattening are all derived from it.
 #pragma once
 #include <cstdint>
 
@@ -20,6 +20,6 @@ class OdGiDrawable : public OdRxObject {
 
  protected:
   virtual uint32_t subSetAttributes(OdGiDrawableTraits*) const { return kDrawableNone; }
-  virtual bool subWorldDraw(OdGiWorldDraw*) const { return true; }  // false: subViewportDraw is asked for each view
+  virtual bool subWorldDraw(OdGiWorldDraw*) const { return true; }  // false: subViewportDraw() is called for each view
   virtual void subViewportDraw(OdGiViewportDraw*) const {}
 };

@@ -14,7 +14,7 @@ namespace {
 class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
  public:
   ExtentsTaker(const OdGsView& view, const OdGiContext* context) : OdGiBaseVectorizer(view, context) {
-    setDeviation(1e300);  // curves give their own box
+    setDeviation(1e300);  // no tessellation, because curves provide exact boxes
   }
   OdGiRegenType regenType() const override { return kOdGiForExtents; }
 
@@ -84,7 +84,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
     const OdGeExtents3d left = clippedBox(std::exchange(box, around), boundary, getModelToWorldTransform());
     box.addExt(left);
   }
-  void ray(const OdGePoint3d&, const OdGePoint3d&) override {}  // has no end
+  void ray(const OdGePoint3d&, const OdGePoint3d&) override {}  // unbounded
   void xline(const OdGePoint3d&, const OdGePoint3d&) override {}
 
  protected:
@@ -97,7 +97,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
  private:
-  // Then it doesn't change the box.
+  // If true, the object can't enlarge the box.
   bool isWithin(OdGeExtents3d own) const {
     if (!box.isValid() || !own.isValid()) return false;
     own.transformBy(getModelToWorldTransform()), own.addExt(box);
@@ -116,7 +116,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
 
   struct Clipped {
     OdGiClipBoundary boundary;
-    OdGeExtents3d around;  // the box of what was drawn before
+    OdGeExtents3d around;  // box of what was drawn before the clip
   };
   std::vector<Clipped> clipped_;
   EmptyBlocks empty_;
@@ -128,7 +128,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
 OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context, const OdGeMatrix3d* turn) {
   endIfGivenUp();
   OdGsView view;
-  static const OdGiContext boxesOfTexts = [] {  // no letter by letter: there may be millions
+  static const OdGiContext boxesOfTexts = [] {  // draws text as boxes instead of glyphs: there may be millions
     OdGiContext plain;
     plain.quickText = true;
     return plain;

@@ -18,7 +18,7 @@ std::vector<std::pair<size_t, size_t>> fieldsIn(std::wstring_view text) {
   return fields;
 }
 
-// While the codes of formats are read, a sign that nobody writes stands for each field.
+// Before parsing the format codes, replaces each field by a private-use character.
 EditedText::EditedText(double height, const OdString& contents, ValueOfField valueOfField)
     : original_(contents), valueOfField_(std::move(valueOfField)) {
   constexpr wchar_t firstSign = 0xF0000;
@@ -61,7 +61,7 @@ void EditedText::join(const std::vector<Joined>& all) {
   anchor_ = anchor, caret_ = caret;
 }
 
-// "%%c" is one sign, and so is a field, which ends on its line.
+// Combines fields and control codes such as "%%c" into single letters. A field can't span several lines.
 void EditedText::joinSigns() {
   OdString text;
   for (const EditedLetter& letter : letters_) text += letter.letter ? letter.letter : L' ';
@@ -91,9 +91,11 @@ void EditedText::joinSigns() {
   join(signs);
 }
 
-static const EditedLetter::Codes::value_type smaller(L'H', L"\\H0.7x;");  // a number that is only raised or lowered
+// A number that is only superscript or subscript.
+static const EditedLetter::Codes::value_type smaller(L'H', L"\\H0.7x;");
 
-// In the middle of the line: with its lower half beside 10, 10 3/4 reads as 104. What is typed behind it does without.
+// Centres the fraction on the line: at the baseline, 10 3/4 would read as 104. Text typed after it doesn't inherit
+// this.
 static EditedLetter::Codes codesOfFraction(EditedLetter::Codes codes) {
   constexpr wchar_t alignment = L'A';
   if (std::ranges::none_of(codes, [](const auto& each) { return each.first == alignment; }))
@@ -109,7 +111,7 @@ static EditedLetter::Codes codesBeside(const EditedLetter& letter) {
 
 static bool isStackMark(wchar_t c) { return c == L'/' || c == L'#' || c == L'^'; }
 
-// "\S3/4;" as it is typed: its last letter is there now.
+// Turns a typed "\S3/4;" into a fraction when its semicolon is entered.
 void EditedText::joinFraction(int end) {
   constexpr int longest = 40;
   OdString text;
@@ -131,8 +133,9 @@ static OdString joined(const EditedLetter::Codes& codes) {
   return text;
 }
 
-// Letters that look alike share a group; a look that all have needs none. In a layout a field shows its value, as a
-// group of its own: its words join with none beside it.
+// Writes the text with format codes. Consecutive letters with equal formatting share a group; formatting common to all
+// letters needs none. In a layout a field is replaced by its value, in a group of its own to prevent wrapping together
+// with adjacent words.
 OdString EditedText::written(std::vector<size_t>* begins, bool isLayout) const {
   OdString text;
   const bool isUniform = std::ranges::all_of(letters_, [&](const auto& l) { return l.codes == letters_[0].codes; });
@@ -179,7 +182,7 @@ int EditedText::wordFrom(int at, int step) const {
   return at;
 }
 
-// With its end: it can be taken elsewhere.
+// Includes the line break, so that the paragraph can be moved as a whole.
 void EditedText::selectParagraph(int at) {
   int from = limited(at), to = from;
   while (from > 0 && letters_[size_t(from) - 1].letter != L'\n') --from;
@@ -234,7 +237,7 @@ bool EditedText::redo() {
   return true;
 }
 
-// As the letter before it, at the beginning of the text as the first one.
+// The format of the letter before the position; at the start of the text that of the first letter.
 EditedLetter::Codes EditedText::codesFor(int at) const {
   if (typing_) return *typing_;
   if (letters_.empty()) return last_;
@@ -299,14 +302,16 @@ void EditedText::stack() {
   if (end == from + 1 && isFraction(from)) {
     for (wchar_t c : plainText(letter(from).text)) now.push_back({escapeFormatCodes({&c, 1}), c, codes});
   } else {
-    const bool isHalf = end - from > 1 && (letter(from).letter == L'^' || letter(end - 1).letter == L'^');  // 2^ or ^2
+    // Superscript such as 2^ or subscript such as ^2.
+    const bool isHalf = end - from > 1 && (letter(from).letter == L'^' || letter(end - 1).letter == L'^');
     OdString text;
     bool isStacked = isHalf;
     for (int i = from; i < end; ++i) {
       if (letter(i).letter < L' ') return;
       isStacked |= i > from && i + 1 < end && isStackMark(letter(i).letter);
       text += letter(i).letter == L';' ? OdString(L"\\;") : letter(i).text;
-      if (isHalf && letter(i).letter == L'^') text += L' ';  // other programs take the next sign for a part of the mark
+      // Other programs read the next character as part of the mark.
+      if (isHalf && letter(i).letter == L'^') text += L' ';
     }
     if (!isStacked) return;
     if (isHalf) codes.push_back(smaller);
@@ -328,7 +333,7 @@ void EditedText::changeCode(wchar_t kind, const CodeFor& codeFor) {
   }
   Letters changed = selected();
   EditedLetter::Codes before, now;
-  for (EditedLetter& letter : changed) {  // most look like the one before
+  for (EditedLetter& letter : changed) {  // cache: most letters have the same format as the one before
     if (&letter == &changed.front() || letter.codes != before) before = now = letter.codes, set(now);
     letter.codes = now;
   }
@@ -342,7 +347,7 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
   const size_t size = written(&begins, true).size();
   std::vector<Place> places;
   size_t piece = 0, line = 0;
-  OdGePoint2d next;  // behind what came before on the line
+  OdGePoint2d next;  // right end of the previous letter on the line
   const auto begin = [&](size_t at) {
     line = at;
     if (line < layout.lines.size()) next = layout.lines[line].start;
@@ -355,7 +360,7 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
   for (size_t i = 0; i < letters_.size();) {
     while (line + 1 < layout.lines.size() && layout.lines[line + 1].begin <= begins[i]) begin(line + 1);
     while (piece < layout.pieces.size() && layout.pieces[piece].begin < begins[i]) ++piece;
-    if (!letters_[i].shown.empty()) {  // several words, perhaps in several lines
+    if (!letters_[i].shown.empty()) {  // a field: may have several words on several lines
       const size_t end = i + 1 < letters_.size() ? begins[i + 1] : size;
       for (bool isFirst = true; piece < layout.pieces.size() && layout.pieces[piece].begin < end; ++piece) {
         const TextLayout::Piece& word = layout.pieces[piece];
@@ -369,12 +374,12 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
       continue;
     }
     if (piece == layout.pieces.size() || layout.pieces[piece].begin != begins[i]) {
-      add(next), ++i;  // the end of a line, or a blank there
+      add(next), ++i;  // a line break, or a space next to it
       continue;
     }
     const TextLayout::Piece& found = layout.pieces[piece++];
     const OdGePoint2d base(found.position.x, layout.lines[line].start.y);
-    constexpr size_t longest = 256;  // letters that are measured at once
+    constexpr size_t longest = 256;  // number of letters measured together
     size_t from = 0;
     double start = 0;
     for (size_t drawn = 0; i < letters_.size() && (drawn == 0 || drawn < found.text.size()); ++i) {
@@ -383,7 +388,7 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
       if (drawn - from >= longest) from = drawn, start = before;
       add(base + OdGeVector2d(before, 0));
       drawn += size_t(letters_[i].drawn);
-      if (!letters_[i].letter || found.text.empty()) {  // a fraction or a tab
+      if (!letters_[i].letter || found.text.empty()) {  // a fraction or tab
         ++i;
         break;
       }

@@ -1,5 +1,5 @@
-// Blocks in blocks may multiply to more than anybody waits for. Whoever draws all of them, wherever they lie, looks
-// only once through one that shows nothing on its layer.
+// Speeds up drawing of nested blocks, which may contain billions of parts: remembers blocks that draw nothing on a
+// given layer, and skips them from then on.
 #pragma once
 #include <functional>
 #include <set>
@@ -8,7 +8,7 @@
 
 class EmptyBlocks {
  public:
-  // `drawn` counts what came of the parts.
+  // `drawn` counts the visible results of `parts`.
   void draw(OdDbObjectId block, OdDbObjectId layer, const std::function<void()>& parts, const size_t& drawn) {
     if (known_.contains({block, layer})) return;
     const size_t before = drawn;

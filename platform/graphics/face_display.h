@@ -1,5 +1,5 @@
-// Whoever draws faces that hide what lies behind them is an OdGiWorldDraw and this. Bodies ask for it: as wires they
-// have edges only.
+// Additional interface of an OdGiWorldDraw that draws faces with hidden surfaces. Bodies look for it; without it they
+// only draw their edges.
 #pragma once
 #include <functional>
 
@@ -13,12 +13,13 @@ class FaceDisplay {
   virtual bool showsFaces() const = 0;
   virtual bool showsEdges() const = 0;
   virtual bool showsIsolines() const { return true; }
-  virtual void drawsIsolines(bool) {}  // from now on, or no longer
-  // Of a picture nobody asks which curves and faces there were: what was kept of the last one will do.
+  virtual void drawsIsolines(bool) {}  // called before and after drawing isolines
+  // True if the result is only a picture, so that curves and faces don't have to be identified. Bodies may then use the
+  // cached KeptFaces.
   virtual bool isPicture() const { return false; }
   virtual void drawKept(const KeptFaces&) {}
-  // Not all parts of a block may be needed: of one that shows no larger than a few pixels one stands for all. False:
-  // draw it as it is.
+  // Lets the renderer simplify a block that is only a few pixels large. Returns false if the block must be drawn
+  // normally.
   virtual bool drawBlock(OdDbObjectId /*block*/, const std::function<OdGeExtents3d()>& /*box*/,
                          const std::function<void()>& /*parts*/) {
     return false;

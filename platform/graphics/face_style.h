@@ -1,4 +1,4 @@
-// How views that hide what lies behind show faces and their edges.
+// Visual style of faces and edges in views with hidden surfaces.
 #pragma once
 #include <optional>
 
@@ -9,25 +9,26 @@ struct FaceStyle {
 
   enum Lighting { kPlain, kLit, kWarmToCool } lighting = kLit;
   enum Colors { kOwn, kBackground, kOneColor, kTinted, kPale } colors = kOwn;
-  OdCmEntityColor color;  // the one colour, or the tint
+  OdCmEntityColor color;  // for kOneColor and kTinted
   uint8_t alpha = 255;
-  bool showsMaterials = false;  // their colours go before those of objects
-  bool isSmooth = true;         // the facets of curved surfaces can't be told apart
-  double shine = 0;             // 0 to 1: how large highlights are
+  bool showsMaterials = false;  // material colours have priority over object colours
+  bool isSmooth = true;         // smooth shading instead of flat facets
+  double shine = 0;             // 0 to 1: size of highlights
   bool shadows = false, groundShadows = false;
 
   bool hasEdges = true, hasIsolines = true;
-  bool edgesOnTop = false;                   // no face hides them
-  std::optional<OdCmEntityColor> edgeColor;  // else that of the object
+  bool edgesOnTop = false;                   // faces don't hide them
+  std::optional<OdCmEntityColor> edgeColor;  // nullopt: the object's colour
   struct Lines {
     bool operator==(const Lines&) const = default;
     std::optional<OdCmEntityColor> color;
-    int dashes = 1;  // as visual styles number their linetypes
+    int dashes = 1;  // numbered as in visual styles
   };
-  std::optional<Lines> hiddenEdges, intersections;  // none: not shown. The others are where two objects meet
-  double smoothBend = 0;                            // degrees: edges between facets that bend less aren't shown
-  int haloGap = 0;                                  // pixels: lines end so far before the object that hides them
-  int overhang = 0, jitter = 0;                     // pixels: lines as if drawn by hand
-  int outline = 0;                                  // pixels: around all faces together
+  // nullopt: not shown. Intersections are the lines where two objects meet.
+  std::optional<Lines> hiddenEdges, intersections;
+  double smoothBend = 0;         // degrees; edges between facets with a smaller angle are hidden
+  int haloGap = 0;               // pixels between a line and the object that hides it
+  int overhang = 0, jitter = 0;  // pixels; for hand-drawn lines
+  int outline = 0;               // pixels; width of the silhouette around all faces
   OdCmEntityColor outlineColor;
 };

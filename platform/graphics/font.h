@@ -1,4 +1,4 @@
-// Fonts: letters as strokes or outlines, with their advance. The height of a capital letter is 1.
+// Fonts and their glyphs, as strokes or outlines. Units are cap heights.
 #pragma once
 #include <memory>
 #include <span>
@@ -14,60 +14,63 @@ class OdFont;
 struct Glyph {
   std::vector<OdGePoint2dArray> strokes;   // open lines
   std::vector<OdGePoint2dArray> contours;  // closed lines, filled by the non-zero rule
-  OdGeVector2d advance{1, 0};              // to the next letter; downwards in vertical text
-  OdGeExtents2d box;                       // of what is drawn; not valid for a blank
-  struct Lent {                            // contours that are those of a letter in an outline font:
-    std::shared_ptr<const OdFont> font;    // null: they are not
-    double em = 1;                         // how large its square is here
-    OdGeVector2d shift{};                  // where its origin lies
+  OdGeVector2d advance{1, 0};              // to the next letter; points down in vertical text
+  OdGeExtents2d box;                       // of the visible parts; invalid for a space
+  // The outline font that the contours come from, so that pages can embed that font.
+  struct Lent {
+    std::shared_ptr<const OdFont> font;  // null if not
+    double em = 1;                       // size of the em square
+    OdGeVector2d shift{};                // position of the glyph's origin
   } lent{};
 };
 
-bool isBuiltInFont(std::wstring_view fileName);  // "txt", or none: every program draws it without a file
-bool isWideLetter(char32_t letter);              // Chinese, Japanese, Korean: each fills a square
+// "txt" or an empty name, which every program draws without a font file.
+bool isBuiltInFont(std::wstring_view fileName);
+bool isWideLetter(char32_t letter);  // Chinese, Japanese or Korean: fills a square
 
 class OdFont : public OdRxObject {
   ODRX_DECLARE(OdFont)
  public:
-  // Null when the font has no such letter.
+  // Null if the font has no such glyph.
   virtual const Glyph* glyph(char32_t letter, bool vertical = false) const = 0;
-  virtual double descent() const { return 0.33; }    // how far letters reach below the baseline
-  virtual bool isVertical() const { return false; }  // can it be written downwards?
+  virtual double descent() const { return 0.33; }    // depth of letters below the baseline
+  virtual bool isVertical() const { return false; }  // supports vertical text
   virtual bool isTrueType() const { return false; }
   virtual std::vector<OdString> getFontNames() const { return {}; }
 };
 
-// A compiled shape file: a text font, a font of many letters, or a set of named shapes.
+// A compiled shape file (.shx): a text font, a big font, or a set of named shapes.
 class OdShxFont : public OdFont {
   ODRX_DECLARE(OdShxFont)
  public:
-  virtual std::vector<int> shapeNumbers() const = 0;        // in the order of the file
-  virtual OdString getName(int number) const = 0;           // empty when it has none
-  virtual int findShape(std::wstring_view name) const = 0;  // -1: none; case ignored
-  virtual const Glyph* shape(int number) const = 0;         // in the file's own units
+  virtual std::vector<int> shapeNumbers() const = 0;        // in file order
+  virtual OdString getName(int number) const = 0;           // empty if it has no name
+  virtual int findShape(std::wstring_view name) const = 0;  // -1 if there is none; ignores case
+  virtual const Glyph* shape(int number) const = 0;         // in units of the file
 };
 
-// The loaded fonts. Each is read once; all texts share it.
+// Cache of loaded fonts, shared by all texts.
 class OdFontTable {
  public:
-  // The font of a shape file or a TrueType file. Null when it can't be found or read.
+  // Loads an SHX or TrueType file. Null if it can't be found or read.
   static std::shared_ptr<const OdFont> load(std::wstring_view fileName);
-  // The file that `load` reads, in full; nothing when there is none. Another drawing may mean another file.
+  // Full path of the file that load() reads; empty if there is none. The search path depends on the drawing.
   static OdString fileOf(std::wstring_view fileName, const OdDbDatabase* drawing = nullptr);
-  static std::shared_ptr<const OdFont> inFile(const OdString& path);  // in this one, wherever its name leads
-  // An installed TrueType face; null when this very face is missing.
+  static std::shared_ptr<const OdFont> inFile(const OdString& path);  // by exact path, without searching
+  // An installed TrueType face; null unless exactly this face is installed.
   static std::shared_ptr<const OdFont> loadFace(std::wstring_view typeface, bool bold, bool italic);
-  // The installed face that comes nearest to a missing one; null when there is none at all.
+  // The installed face that is most similar to a missing one; null if there are none.
   static std::shared_ptr<const OdFont> loadSimilar(std::wstring_view typeface, bool bold, bool italic);
-  // The strokes that stand in for a missing font: the same on every machine.
+  // The fallback for missing fonts, built into the program and the same on every machine.
   static const OdFont& builtIn();
-  // For outline fonts that lack a letter: from another installed one, which is told. Null when none has it.
+  // Fallback for outline fonts that lack a letter: searches other installed fonts, and returns the font in `lender`.
+  // Null if no font has the letter.
   static const Glyph* lentGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender);
-  static std::shared_ptr<const OdFont> toleranceSigns();  // for "gdt", where that is missing
-  // Forgets a file (its name may end in "00000000"), so that the next use reads it anew.
+  static std::shared_ptr<const OdFont> toleranceSigns();  // substitute for a missing "gdt"
+  // Removes a file from the cache, so that the next use loads it again. The file name may end in "00000000".
   static void DeletelookUp(std::wstring_view fileName);
 };
 
-// Where the font files of a drawing are found, or without one those of the drawing at work: the services set the
-// search. Empty = nowhere.
+// Callback that searches a drawing's font files; null means the current drawing. Set by the services module. Returns an
+// empty string if not found.
 extern OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing);

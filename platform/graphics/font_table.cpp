@@ -9,8 +9,8 @@
 
 OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing) = nullptr;
 
-// Files by where they lie: other drawings may bring a font of the same name. Faces by their names, also those that are
-// missing.
+// Fonts by full path, because drawings may bring different fonts of the same name, and installed faces by name. Missing
+// ones are stored as null.
 using LoadedFonts = std::map<OdString, std::shared_ptr<const OdFont>>;
 static LoadedFonts& loadedFonts() {
   refuseLoneThread();
@@ -18,8 +18,8 @@ static LoadedFonts& loadedFonts() {
   return fonts;
 }
 
-// Font files by the very names that texts of the drawing ask with, each of them time and again. What is missing stands
-// here too, as null.
+// Cache of font files by the name used in the drawing, which is looked up for every text. Missing fonts are stored as
+// null.
 struct TextHash {
   using is_transparent = void;
   size_t operator()(std::wstring_view text) const { return std::hash<std::wstring_view>()(text); }
@@ -46,7 +46,7 @@ static OdString findFile(const OdString& name, const OdDbDatabase* drawing) {
   return fileExists(own) ? own : OdString();
 }
 
-// A shape font may be named without its ending.
+// The extension of a shape font may be omitted.
 static OdString inFull(std::wstring_view fileName) {
   const bool isWhole = isOutlineFile(fileName) || equalNoCase(fileExtension(fileName), L".shx");
   return OdString(fileName) + (isWhole ? L"" : L".shx");

@@ -1,4 +1,4 @@
-// Lines one pixel thick, straight into the pixels: a drawing consists of little else.
+// Draws antialiased lines of one pixel width directly into the pixels. Most lines of a drawing take this path.
 #pragma once
 #include <cstdlib>
 #include <memory>
@@ -9,15 +9,17 @@
 #include "graphics/pixels.h"
 
 struct PixelBox {
-  int left = 0, top = 0, right = 0, bottom = 0;  // the last two lie outside
+  int left = 0, top = 0, right = 0, bottom = 0;  // right and bottom are exclusive
 };
-// How much the lines of a half transparent object have covered of each pixel: where they cross they don't add up.
+// How much of each pixel the lines of a translucent object cover, so that the colour doesn't add up where its own lines
+// cross.
 struct ObjectCover {
   struct Dot {
     uint32_t object = 0;
     float part = 0;
   };
-  // One for each pixel, or more. Memory comes where lines are drawn: for all of a picture it takes longer than a frame.
+  // One entry per pixel. calloc() lets the system provide memory only for the parts that are used; clearing it for the
+  // whole picture would take longer than a frame.
   class Dots {
    public:
     size_t size() const { return size_; }
@@ -34,8 +36,8 @@ struct ObjectCover {
     size_t size_ = 0;
   };
   Dots dots;
-  uint32_t object = 0;  // the one at hand
+  uint32_t object = 0;  // the current object
 };
-// Smooth; upright and level lines sit on whole pixels. The colour is not multiplied by its alpha.
+// Horizontal and vertical lines are aligned to whole pixels. argb isn't premultiplied.
 void drawHairline(Pixels& pixels, const PixelBox& clip, std::span<const OdGePoint2d> points, uint32_t argb,
                   ObjectCover* cover = nullptr);

@@ -15,7 +15,7 @@ struct Crossing {
   size_t loop;
 };
 
-// Scan lines of one family across all loops, in coordinates along and across the lines.
+// One family of parallel hatch lines, intersected with all loops. Coordinates are along and across the lines.
 class Family {
  public:
   Family(const HatchFamily& family, size_t most) : family_(family), most_(most) {
@@ -38,7 +38,7 @@ class Family {
     return true;
   }
 
-  // The inside intervals of each line, with the dashes laid on.
+  // Finds the parts of each line that are inside, and applies the dash pattern.
   bool draw(const std::vector<HatchLoop>& loops, HatchIslands islands, std::vector<HatchSegment>& lines) {
     std::vector<bool> inside(loops.size());
     for (auto& [number, crossings] : rows_) {
@@ -66,13 +66,14 @@ class Family {
   }
   double heightOf(int64_t row) const { return base_.y + double(row) * spacing_; }
 
-  // Rows between two heights; an end that lies on a row counts for one of its two edges only.
+  // Adds the intersections of an edge with the lines between two heights. An end that is exactly on a line counts for
+  // only one of its two edges.
   template <class Along>
   bool cutPiece(OdGePoint2d from, OdGePoint2d to, size_t loop, Along along) {
     double low = std::min(from.y, to.y), high = std::max(from.y, to.y);
     double first = (low - base_.y) / spacing_, last = (high - base_.y) / spacing_;
     if (first > last) std::swap(first, last);
-    // Beyond that rows can't be told apart.
+    // Further lines couldn't be distinguished.
     if (!(last - first <= double(most_) && first > -1e15 && last < 1e15)) return false;
     for (int64_t row = int64_t(std::floor(first)); row <= int64_t(std::ceil(last)); ++row) {
       double y = heightOf(row);
@@ -90,7 +91,7 @@ class Family {
     double reach = std::hypot(a.y, b.y), top = std::atan2(b.y, a.y);  // height = center + reach · cos(t - top)
     auto at = [&](double t) { return center + a * std::cos(t) + b * std::sin(t); };
 
-    // Pieces that only rise or only fall.
+    // Split the arc into monotonic parts.
     double direction = edge.to >= edge.from ? 1 : -1, t = edge.from;
     OdGePoint2d from = start;
     while (true) {
@@ -103,7 +104,7 @@ class Family {
       double middle = (t + stop) / 2;
       bool fits = cutPiece(from, to, loop, [&](double y) {
         double bend = std::acos(std::clamp((y - center.y) / reach, -1.0, 1.0));
-        // Of the two places at this height the one in this piece.
+        // Of the two points at this height choose the one in this part.
         double one = top + bend, other = top - bend;
         auto distance = [&](double s) { return std::abs(std::remainder(s - middle, Oda2PI)); };
         return at(distance(one) < distance(other) ? one : other).x;
@@ -121,7 +122,8 @@ class Family {
       lines.push_back({point(from, y), point(to, y)});
       return lines.size() <= most_;
     }
-    if (std::ranges::all_of(family_.dashes, [](double dash) { return dash < 0; })) return true;  // gaps alone
+    // Only gaps: draws nothing.
+    if (std::ranges::all_of(family_.dashes, [](double dash) { return dash < 0; })) return true;
     double origin = base_.x + double(row) * shift_, phase = std::fmod(from - origin, period);
     if (phase < 0) phase += period;
     const double turns = (to - from + phase) / period;
@@ -152,7 +154,7 @@ class Family {
 }  // namespace
 
 void HatchLoop::addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
-  if (std::abs(from) + std::abs(to) > 100) {  // only files have such angles
+  if (std::abs(from) + std::abs(to) > 100) {  // damaged files may contain such angles
     const double sweep = std::clamp(to - from, -Oda2PI, Oda2PI);
     from = std::fmod(from, Oda2PI), to = from + sweep;
   }
@@ -188,7 +190,7 @@ OdGeExtents2d HatchLoop::box() const {
   for (const Edge& edge : edges) {
     box.addPoint(edge.start);
     if (!edge.isArc) continue;
-    // The highest and lowest points in x and in y, as far as they lie on the arc.
+    // Extreme points in x and y, if they are on the arc.
     double low = std::min(edge.from, edge.to), high = std::max(edge.from, edge.to);
     for (double top : {std::atan2(edge.b.x, edge.a.x), std::atan2(edge.b.y, edge.a.y)}) {
       for (double t = top + std::ceil((low - top) / OdaPI) * OdaPI; t <= high; t += OdaPI) {
@@ -202,12 +204,12 @@ OdGeExtents2d HatchLoop::box() const {
 double HatchLoop::area() const {
   double sum = 0;
   for (size_t i = 0; i < edges.size(); ++i) {
-    const Edge& edge = edges[i];  // seen from the first corner, which keeps the numbers small
+    const Edge& edge = edges[i];  // relative to the first corner, for precision
     const OdGePoint2d near = edges[0].start;
     const OdGeVector2d from = edge.start - near, to = edges[(i + 1) % edges.size()].start - near;
     if (!edge.isArc) {
       sum += from.crossProduct(to);
-    } else {  // what the rays from that corner sweep over
+    } else {  // area swept by the ray from that corner
       const OdGeVector2d c = edge.center - near;
       sum += c.crossProduct(to - from) + edge.a.crossProduct(edge.b) * (edge.to - edge.from);
     }
@@ -231,7 +233,7 @@ OdGePoint2dArray polygonOf(const HatchLoop& loop, double precision) {
   return loop.points((box.maxPoint - box.minPoint).length() * precision);
 }
 
-// A point inside, far from the edges: loops often touch at their corners.
+// A point well inside the polygon, away from its edges: loops often touch each other at corners.
 OdGePoint2d pointIn(const OdGePoint2dArray& polygon) {
   OdGeExtents2d box;
   for (OdGePoint2d p : polygon) box.addPoint(p);
@@ -253,7 +255,7 @@ OdGePoint2d pointIn(const OdGePoint2dArray& polygon) {
   return best;
 }
 
-// Tells in how many of the larger ones each loop lies; text boxes don't count.
+// Finds the loop that directly contains each loop; ignores text boxes.
 class Nesting {
  public:
   explicit Nesting(const std::vector<HatchLoop>& loops) : loops_(loops), polygons_(loops.size()) {
@@ -264,7 +266,7 @@ class Nesting {
     }
     tree_ = EdgeTree(std::move(entries));
   }
-  int parentOf(size_t loop) {  // -1: it lies in none
+  int parentOf(size_t loop) {  // -1 if there is none
     if (loops_[loop].edges.empty()) return -1;
     const OdGePoint2d point = pointIn(polygon(loop));
     int parent = -1;
@@ -309,7 +311,7 @@ static std::vector<HatchLoop> without(std::vector<HatchLoop> loops, const std::v
   return loops;
 }
 
-// Those that have a twin after them, each with that one; of three the first two.
+// Pairs of identical loops. Of three identical ones pairs the first two.
 static std::vector<std::pair<size_t, size_t>> twinsAmong(const std::vector<HatchLoop>& loops) {
   const auto left = [&](size_t i) { return loops[i].edges.empty() ? 0 : loops[i].edges[0].start.x; };
   std::vector<size_t> order(loops.size());
@@ -335,7 +337,7 @@ std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops) {
 }
 
 std::vector<HatchLoop> edgesOfPickedAreas(std::vector<HatchLoop> loops) {
-  // Of those found for one point the largest goes round the area; the others are islands in it.
+  // Of the loops found for one picked point, the largest is the outer boundary and the others are islands.
   std::map<int, size_t> largest;
   for (size_t i = 0; i < loops.size(); ++i) {
     if (!loops[i].pick || loops[i].isText) continue;
@@ -344,7 +346,7 @@ std::vector<HatchLoop> edgesOfPickedAreas(std::vector<HatchLoop> loops) {
   }
   std::vector<bool> isFilled(loops.size()), isDropped(loops.size());
   for (auto [pick, loop] : largest) isFilled[loop] = true;
-  for (auto [one, other] : twinsAmong(loops)) {  // an island of one area and the outline of another
+  for (auto [one, other] : twinsAmong(loops)) {  // an island of one area that is also the outline of another
     isFilled[one] = isFilled[one] || isFilled[other];
     isDropped[other] = true;
   }
@@ -384,7 +386,7 @@ static bool overlap(const OdGeExtents2d& a, const OdGeExtents2d& b) {
          b.minPoint.y < a.maxPoint.y;
 }
 
-// What of a convex polygon lies outside another one, in convex parts.
+// Subtracts `other` from a convex polygon; returns convex pieces.
 static std::vector<OdGePoint2dArray> outsideOf(OdGePoint2dArray polygon, const OdGePoint2dArray& other) {
   std::vector<OdGePoint2dArray> parts;
   const double turn = signedAreaOf(other) < 0 ? -1 : 1, least = areaOf(polygon) * 1e-9;
@@ -405,7 +407,7 @@ static std::vector<OdGePoint2dArray> outsideOf(OdGePoint2dArray polygon, const O
   return parts;
 }
 
-// What the texts keep free together, in convex parts that don't overlap.
+// The union of all text boxes, as convex pieces that don't overlap.
 static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loops) {
   std::vector<OdGePoint2dArray> texts, all;
   std::vector<OdGeExtents2d> boxes;
@@ -432,7 +434,7 @@ static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loo
   return all;
 }
 
-// Of a text only the part that would be filled takes something away: what each polygon has in common with it.
+// For text boxes adds only the parts within the loops: by the even-odd rule, parts outside would be filled.
 std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, double deviation) {
   std::vector<OdGePoint2dArray> area;
   std::vector<OdGeExtents2d> boxes;

@@ -11,7 +11,7 @@
 std::vector<OdString> (*findPatternFiles)(const std::vector<OdString>&, const OdDbDatabase*) = nullptr;
 
 HatchFamily HatchFamily::transformed(const OdGeMatrix3d& map) const {
-  if (map == OdGeMatrix3d()) return *this;  // worked out anew, its last digits would change with each saving
+  if (map == OdGeMatrix3d()) return *this;  // recalculating would change the last digits with every save
   const OdGeVector2d along = (map * OdGeVector3d(std::cos(angle), std::sin(angle), 0)).convert2d();
   HatchFamily made{along.angle(), (map * OdGePoint3d(base)).convert2d(), (map * OdGeVector3d(offset)).convert2d(),
                    dashes};
@@ -91,7 +91,7 @@ static const HatchPattern* patternIn(const OdString& path, std::wstring_view nam
 }
 
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric, const OdDbDatabase* drawing) {
-  // Hatch after hatch gets the same pattern: its file is looked for in all folders once in a round.
+  // Cache: consecutive hatches usually have the same pattern, and the search for its file visits many folders.
   static struct {
     OdString name, path;
     bool metric;

@@ -1,4 +1,4 @@
-// Hatch patterns: families of parallel lines, and the files that define them.
+// Hatch patterns (families of parallel lines) and the pattern files that define them.
 #pragma once
 #include <functional>
 #include <memory>
@@ -12,11 +12,11 @@ class OdDbDatabase;
 
 struct HatchFamily {
   double angle = 0;
-  OdGePoint2d base;            // where the first line begins its dashes
+  OdGePoint2d base;            // start of the dash pattern on the first line
   OdGeVector2d offset;         // to the next line, in the plane of the hatch
-  std::vector<double> dashes;  // > 0 drawn, < 0 gap, 0 dot; none: a whole line
+  std::vector<double> dashes;  // > 0 dash, < 0 gap, 0 dot; empty: continuous
 
-  HatchFamily transformed(const OdGeMatrix3d& map) const;  // in the plane
+  HatchFamily transformed(const OdGeMatrix3d& map) const;  // within the hatch plane
 };
 
 struct HatchPattern {
@@ -24,14 +24,14 @@ struct HatchPattern {
   std::shared_ptr<std::vector<HatchFamily>> families = std::make_shared<std::vector<HatchFamily>>();
 };
 
-// Files: "*name, description", then a line for each family: angle, x, y, along, across[, dashes]. The offset is given
-// along and across the lines; ";" begins a remark. Lines that can't be read are left out, and so are patterns of more
-// than drawings can hold.
+// Parses a pattern file: "*name, description", followed by a line per family: angle, x, y, along, across[, dashes]. The
+// offset to the next line is given along and across the lines. A semicolon starts a comment. Skips invalid lines, and
+// patterns that are too large for a drawing.
 std::vector<HatchPattern> readHatchPatterns(std::string_view file);
-// By name, case ignored, with or without a leading "ACAD_". In the pattern files that come with the system, then in a
-// file of the pattern's own name: for a drawing, or without one for that at work.
+// Finds a pattern by name, ignoring case and a leading "ACAD_". Searches the pattern files of the program, then a file
+// with the pattern's name in the folders of the drawing (null: the current one).
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric,
                                              const OdDbDatabase* drawing = nullptr);
-// Those that are there: of the user and the program, then beside the drawing, which others may have put there. The
-// services set their search. Null: only our own.
+// Callback, set by the services module: the existing files with these names. Files of the user and the program come
+// first, then those next to the drawing, which may be from somebody else. If null, only built-in files are used.
 extern std::vector<OdString> (*findPatternFiles)(const std::vector<OdString>& names, const OdDbDatabase* drawing);

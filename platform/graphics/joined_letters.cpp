@@ -22,7 +22,7 @@ std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view tex
   std::vector<FriBidiLevel> levels(text.size());
   fribidi_get_bidi_types(letters.data(), length, types.data());
   fribidi_get_bracket_types(letters.data(), length, types.data(), brackets.data());
-  FriBidiParType direction = FRIBIDI_PAR_ON;  // as the first letter that has one
+  FriBidiParType direction = FRIBIDI_PAR_ON;  // base direction: that of the first letter with a direction
   if (!fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), length, &direction, levels.data())) return {};
   std::vector<FriBidiStrIndex> order(text.size());
   for (FriBidiStrIndex i = 0; i < length; ++i) order[size_t(i)] = i;
@@ -31,7 +31,7 @@ std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view tex
     return {};
   }
 
-  // Who draws each letter: the font itself, or one that lends it.
+  // The font that draws each letter: the font itself or a fallback.
   std::vector<std::shared_ptr<const OdFont>> lenders(text.size());
   std::vector<const OdFont*> drawers(text.size());
   for (size_t i = 0; i < text.size(); ++i) {

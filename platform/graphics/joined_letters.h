@@ -1,4 +1,4 @@
-// Scripts whose letters join, stack or run from right to left: Arabic, Hebrew, Devanagari, Thai …
+// Text shaping for scripts with ligatures, stacked marks or right-to-left direction: Arabic, Hebrew, Devanagari, Thai…
 #pragma once
 #include <string_view>
 #include <vector>
@@ -7,14 +7,15 @@
 
 bool hasJoinedLetters(std::u32string_view text);
 
-// What stands where one or several letters were typed, from left to right.
+// One glyph of shaped text, from left to right. It may represent several letters.
 struct JoinedGlyph {
-  size_t letter;                    // the first of them
-  const Glyph* glyph = nullptr;     // null: the letter as it is
-  OdGeVector2d shift{}, advance{};  // in heights of a capital letter
-  // All letters that it and those beside it stand for, from left to right, and how wide they are together.
+  size_t letter;                    // index of the first of them
+  const Glyph* glyph = nullptr;     // null: draw the letter unchanged
+  OdGeVector2d shift{}, advance{};  // in cap heights
+  // For text extraction: the letters of the whole cluster that this glyph belongs to, from left to right, and the width
+  // of the cluster.
   std::u32string read{};
   double width = 0;
 };
-// Letters that no outline font has stay as they are.
+// Letters that no outline font contains are returned unchanged.
 std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view text);

@@ -14,8 +14,8 @@ OdGeVector3d normalOf(std::span<const OdGePoint3d> face) {
 }
 
 OdGeVector3d CornerNormals::at(size_t facet, size_t corner) const {
-  constexpr double sharp = 0.64;  // cosine: beyond 50 degrees there is an edge
-  constexpr size_t most = 1000;   // facets around one corner
+  constexpr double sharp = 0.64;  // cosine of 50 degrees: facets that meet at a greater angle form an edge
+  constexpr size_t most = 1000;   // facets per corner
   if (ends_.empty()) prepare();
   if (facet >= facets_.size()) return {};
   const auto& [own, length] = facets_[facet];
@@ -59,7 +59,7 @@ void CornerNormals::prepare() const {
   std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
   around_.resize(ends_.back());
   int facet = 0;
-  forEachFacet([&](std::span<const int> corners) {  // from here on the ends are those of what is filled
+  forEachFacet([&](std::span<const int> corners) {  // from here on ends_ counts what has been filled in
     for (int corner : corners)
       if (isKnown(corner)) around_[ends_[size_t(corner)]++] = facet;
     ++facet;
@@ -105,7 +105,7 @@ const std::vector<int>& KeptFaces::foldedFacets() const {
   };
   std::set<int> turned;
   const auto turn = [&](int facet) { return turned.contains(facet) ? -1 : 1; };
-  for (size_t before = 1; before != turned.size();) {  // next to one there may be others
+  for (size_t before = 1; before != turned.size();) {  // repeat: neighbours of a folded facet may be folded, too
     before = turned.size();
     for (const FacetJoint& joint : joints()) {
       const OdGeVector3d one = normal(joint.oneFacet), other = normal(joint.otherFacet);
@@ -119,7 +119,7 @@ const std::vector<int>& KeptFaces::foldedFacets() const {
 
 const OdGeVector3d& KeptFaces::normalAt(size_t place) const {
   if (normalOf_.empty()) {
-    // Most facets share it with those beside them.
+    // Most facets share their normals with adjacent ones.
     const CornerNormals corners(points, faces);
     std::vector<int> last(points.size(), -1);
     normalOf_.resize(faces.size());
@@ -204,7 +204,8 @@ std::vector<FacetJoint> jointsOf(std::span<const OdGePoint3d> vertices, std::spa
 
 void hideSmoothEdges(std::span<const OdGePoint3d> vertices, std::span<const int> faces, double cosine,
                      std::vector<uint8_t>& visible) {
-  std::unordered_map<uint64_t, std::pair<OdGeVector3d, size_t>> known;  // the facet at an edge, and its place there
+  // The first facet at each edge, and the edge's index there.
+  std::unordered_map<uint64_t, std::pair<OdGeVector3d, size_t>> known;
   size_t edge = 0;
   const auto at = [&](int corner) { return vertices[size_t(std::clamp(corner, 0, int(vertices.size()) - 1))]; };
   for (size_t place = 0; place < faces.size() && !vertices.empty();) {

@@ -1,5 +1,4 @@
-// What follows from the faces of a shell whichever way one looks at them. Bodies and meshes keep it from picture to
-// picture.
+// View-independent data of a shell's faces: normals, edges and adjacency. Bodies and meshes cache them between redraws.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -7,12 +6,13 @@
 #include <span>
 #include <vector>
 
-// Two facets at one edge: where their sides of it begin in the list of faces, and where the facets do.
+// Two facets that share an edge. All four are positions in the face list: one/other of the shared side,
+// oneFacet/otherFacet of the facets' start.
 struct FacetJoint {
   int one, oneFacet, other, otherFacet;
 };
 
-// The normals of curved surfaces at the corners of their facets, worked out once the first one is asked for.
+// Vertex normals for smooth shading, calculated on first use.
 class CornerNormals {
  public:
   using Points = std::span<const OdGePoint3d>;
@@ -29,52 +29,55 @@ class CornerNormals {
     double length;
   };
   mutable std::vector<Facet> facets_;
-  mutable std::vector<size_t> ends_;  // of the facets at each corner
+  mutable std::vector<size_t> ends_;  // end of each corner's range in around_
   mutable std::vector<int> around_;
 };
 
 class KeptFaces {
  public:
   using Points = std::span<const OdGePoint3d>;
-  // For each face a count, then as many indices. Both stay where they are as long as this lives.
+  // `faces` contains, for each face, the number of corners followed by their indices. Both arguments must outlive this
+  // object.
   enum Edges { kNoEdges, kAllEdges };
   KeptFaces(Points points, std::span<const int> faces, Edges shown,
             std::shared_ptr<const OdGeExtents3d> closedBody = nullptr);
-  KeptFaces(Points points, std::span<const int> faces, const std::vector<uint8_t>& visible);  // each edge of each face
+  // One flag per edge of each face.
+  KeptFaces(Points points, std::span<const int> faces, const std::vector<uint8_t>& visible);
 
   const Points points;
   const std::span<const int> faces;
-  const bool isBody;       // none of its edges shows
-  const bool isTriangles;  // and nothing else, with sound corners
+  const bool isBody;       // shows no edges
+  const bool isTriangles;  // only triangles, all with valid indices
 
-  // The box of the body that they close together with others; from outside they are seen anticlockwise.
+  // Bounding box of the closed body that these faces belong to; null if not closed. From outside, its faces are
+  // counter-clockwise.
   const std::shared_ptr<const OdGeExtents3d> closedBody;
 
   const std::vector<FacetJoint>& joints() const;
-  // Narrow facets of a curved face that turned over when it was divided: where they begin.
+  // Narrow facets of a curved face that tessellation has flipped, as positions in the face list.
   const std::vector<int>& foldedFacets() const;
-  const OdGeVector3d& normalAt(size_t place) const;  // in the list of faces
-  using Edge = std::pair<int, int>;                  // from point to point
-  // What shows, each once. Between facets that bend less than so nothing does; above 1: everywhere.
+  const OdGeVector3d& normalAt(size_t place) const;  // by position in the face list
+  using Edge = std::pair<int, int>;                  // two point indices
+  // Visible edges without duplicates. Omits edges between facets whose normals have a greater cosine than this; above 1
+  // omits none.
   const std::vector<Edge>& edges(double cosine) const;
 
  private:
-  const std::vector<uint8_t>* const visible_ = nullptr;  // null: all
+  const std::vector<uint8_t>* const visible_ = nullptr;  // null: all are visible
   mutable std::optional<std::vector<FacetJoint>> joints_;
   mutable std::optional<std::vector<int>> folded_;
   mutable std::vector<int> normalOf_;
   mutable std::vector<OdGeVector3d> normals_;
-  mutable double cosine_ = 0;  // none yet
+  mutable double cosine_ = 0;  // of the cached edges_; 0: none yet
   mutable std::vector<Edge> edges_;
 };
 
-bool areTriangles(std::span<const int> faces, size_t points);  // with sound corners
-OdGeVector3d normalOf(std::span<const OdGePoint3d> face);      // as long as its area is large, twice
+bool areTriangles(std::span<const int> faces, size_t points);  // and all indices are valid
+OdGeVector3d normalOf(std::span<const OdGePoint3d> face);      // not normalised: its length is twice the area
 
-// In the order of the faces, then those of surfaces that close in themselves: these have corners of their own on both
-// sides of the seam.
+// In face order, followed by the joints along the seams of closed surfaces, where both sides have points of their own.
 std::vector<FacetJoint> jointsOf(std::span<const OdGePoint3d> vertices, std::span<const int> faces);
 
-// Edges between two facets with nearly the same normal no longer show.
+// Hides edges between facets with nearly the same normal.
 void hideSmoothEdges(std::span<const OdGePoint3d> vertices, std::span<const int> faces, double cosine,
                      std::vector<uint8_t>& visible);

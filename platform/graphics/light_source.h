@@ -1,4 +1,4 @@
-// What a light does to the faces that it reaches.
+// A light source for shading: how much light it casts on a face.
 #pragma once
 #include <algorithm>
 #include <array>
@@ -7,28 +7,28 @@
 #include "geometry/point.h"
 
 struct LightSource {
-  bool isDistant = false;  // parallel rays from everywhere
-  bool isSpot = false;     // only within the falloff angle, in full within the hotspot
+  bool isDistant = false;  // parallel light
+  bool isSpot = false;     // only within the falloff angle; full intensity within the hotspot angle
   OdGePoint3d position;
-  OdGeVector3d direction;                       // of the rays in the middle
-  double hotspot = 0, falloff = 0;              // of whole cones
-  double hotspotCosine = 1, falloffCosine = 1;  // of their halves
+  OdGeVector3d direction;                       // of the central ray
+  double hotspot = 0, falloff = 0;              // full cone angles
+  double hotspotCosine = 1, falloffCosine = 1;  // of half the angles
   int attenuation = 0;                          // 0 none, 1 inverse linear, 2 inverse square
   bool hasLimits = false;
-  double start = 0, end = 0;                // nothing arrives beyond the end
-  double reach = 1;                         // so far attenuation takes nothing away
-  std::array<double, 3> color = {1, 1, 1};  // times the intensity
+  double start = 0, end = 0;                // no light beyond `end`
+  double reach = 1;                         // distance up to which attenuation has no effect
+  std::array<double, 3> color = {1, 1, 1};  // multiplied by the intensity
   bool castsShadows = false;
-  int softness = 1;  // from 1 on: how far the edge of a shadow fades
+  int softness = 1;  // 1 or more: width of the penumbra
 
-  static constexpr double everywhere = 0.175;  // what there is also where no light falls
-  // Much light makes a face no more than white, and where there is more of it it still is brighter.
+  static constexpr double everywhere = 0.175;  // ambient light
+  // Tone mapping: bright faces don't exceed white, but still differ.
   static double seen(double light) {
     constexpr double bright = 0.8;
     return light <= bright ? light : 1 - (1 - bright) * std::exp((bright - light) / (1 - bright));
   }
 
-  // How much of the light a face takes up there, on the side to which the normal points.
+  // How much light a face receives at a point, on the side to which the normal points.
   double on(const OdGePoint3d& at, const OdGeVector3d& normal) const {
     const OdGeVector3d ray = isDistant ? direction : at - position;
     const double distance = ray.length();

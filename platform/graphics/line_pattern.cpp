@@ -19,12 +19,12 @@ void layDashes(const LinePattern& pattern, double scale, double lineLength, doub
   if (!(period > 0) || lineLength < period || isTooLongForDashes(pattern, scale, lineLength))
     return dash(std::max(from, 0.0), std::min(to, lineLength));
 
-  // The first dash is cut so that the last one comes out equally long.
+  // Shorten the first dash so that the last one gets the same length.
   double first = std::max(pattern.dashes[0].length, 0.0) * scale;
   double repeats = std::floor(lineLength / period);
   double end = (lineLength - repeats * period + first) / 2;
   if (pattern.dashes[0].length <= 0) end = 0, repeats = std::ceil(lineLength / period);
-  double start = end - first;  // where the pattern would begin
+  double start = end - first;  // where the unshortened pattern would start
 
   from = std::max(from, 0.0), to = std::min(to, lineLength);
   if (end > 0 && from < end) dash(from, std::min(end, to));
@@ -35,7 +35,7 @@ void layDashes(const LinePattern& pattern, double scale, double lineLength, doub
     for (size_t i = 0; i < pattern.dashes.size(); ++i) {
       const LinePattern::Dash& piece = pattern.dashes[i];
       double next = at + std::abs(piece.length) * scale;
-      bool isEnd = end > 0 && turn == 0 && i == 0;  // drawn above, longer
+      bool isEnd = end > 0 && turn == 0 && i == 0;  // already drawn above, with its adjusted length
       if (piece.length >= 0 && !isEnd && next >= from && at <= to) {
         bool isLast = turn == repeats && i == 0;
         double stop = isLast ? lineLength : std::min(next, lineLength);

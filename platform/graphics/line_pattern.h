@@ -1,4 +1,4 @@
-// Linetypes as they are drawn: dashes and gaps along a line, with texts and shapes between them.
+// A linetype prepared for drawing: dashes and gaps, with text and shapes in between.
 #pragma once
 #include <functional>
 #include <vector>
@@ -8,25 +8,25 @@
 
 struct LinePattern {
   struct Dash {
-    double length = 0;  // > 0 drawn, < 0 gap, 0 dot
+    double length = 0;  // > 0 dash, < 0 gap, 0 dot
     OdString text;
-    int shapeNumber = 0;  // of the style's shape file
+    int shapeNumber = 0;  // in the shape file of `style`
     OdGiTextStyle style;
     OdGeVector2d offset;
     double rotation = 0, scale = 1;
-    bool isUpright = false;   // the rotation doesn't follow the line
-    bool isReadable = false;  // a text that would be upside down is turned in its place
+    bool isUpright = false;   // rotation relative to the X axis instead of the line
+    bool isReadable = false;  // turns text that would be upside down
     bool hasMark() const { return shapeNumber || !text.empty(); }
   };
   std::vector<Dash> dashes;
   double length() const;
 };
 
-// Where rounding leaves nothing of a dash: the line is drawn as one.
+// Whether the dashes would vanish in rounding errors. Such lines are drawn as continuous.
 bool isTooLongForDashes(const LinePattern& pattern, double scale, double lineLength);
 
-// Lays the pattern along a line so that it begins and ends with a dash. A line too short for it stays whole.
-// Only what touches [from, to] is given.
+// Fits the pattern to a line so that it starts and ends with a dash; lines that are too short stay continuous. Calls
+// `dash` and `mark` only for what touches [from, to].
 void layDashes(const LinePattern& pattern, double scale, double lineLength, double from, double to,
                const std::function<void(double, double)>& dash,
                const std::function<void(double, const LinePattern::Dash&)>& mark);

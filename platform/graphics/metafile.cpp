@@ -16,7 +16,7 @@ bool isOneOf(int type, std::initializer_list<int> types) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
 
-// An enhanced record put together from its values.
+// Builds an enhanced record from its values.
 class Building {
  public:
   explicit Building(int type) {
@@ -28,7 +28,7 @@ class Building {
   Building& add(T value) {
     return append(record_.bytes, value), *this;
   }
-  Building& bounds() {  // nobody needs them
+  Building& bounds() {  // always empty, because readers don't need them
     return record_.bytes.append(16, '\0'), *this;
   }
   MetafileRecord done() {
@@ -43,7 +43,7 @@ class Building {
 };
 
 // 16-bit records
-// -------------------------------------------------------------------------------------------------------
+// ---------------------------------------------------------------------------------------------------------------------
 
 enum ShortRecord : int {
   META_SAVEDC = 0x001E,
@@ -75,7 +75,7 @@ enum ShortRecord : int {
   META_EXTTEXTOUT = 0x0A32,
 };
 constexpr int pictures[] = {0x0940, 0x0B41, 0x0D33, 0x0F43};
-// Others that take a place among the objects: palette, pattern brushes, bitmaps, region.
+// Other functions that create an object with an index: palette, pattern brushes, bitmaps, region.
 constexpr int otherCreators[] = {0x00F7, 0x01F9, 0x0142, 0x02FD, 0x06FE, 0x06FF};
 
 class Translator {
@@ -84,7 +84,7 @@ class Translator {
 
   bool hasEnd = false;
 
-  // bits: header and records. The extent counts when the records name none.
+  // `bits` contains the header and records. `extent` is used if no record sets the size.
   bool translate(std::string_view bits, CSize extent) {
     const size_t header = size_t(valueAt<uint16_t>(bits, 2)) * 2;
     if (header < 18 || header > bits.size()) return false;
@@ -108,7 +108,7 @@ class Translator {
   void put(Building&& building) { out_.push_back(building.done()); }
 
   int newPlace() {
-    // Enhanced ones count from 1.
+    // enhanced object indexes start at 1
     return free_.empty() ? ++places_ : free_.extract(free_.begin()).value() + 1;
   }
 
@@ -131,7 +131,7 @@ class Translator {
   void record(int function, std::string_view p) {
     const auto n = [p](size_t index) { return int32_t(valueAt<int16_t>(p, index * 2)); };
     const auto color = [p](size_t index) { return valueAt<uint32_t>(p, index * 2); };
-    const auto box = [&](int type, size_t extra) {  // written backwards: the last value is the first
+    const auto box = [&](int type, size_t extra) {  // the parameters are in reverse order
       Building b(type);
       for (size_t i = extra + 4; i-- > extra;) b.add(n(i));
       for (size_t i = extra; i-- > 0;) b.add(n(i));
@@ -155,7 +155,7 @@ class Translator {
       case META_SETWINDOWEXT:
         return put(std::move(Building(EMR_SETWINDOWEXTEX).add(n(1)).add(n(0))));
       case META_SCALEWINDOWEXT:
-        return put(Building(EMR_SCALEWINDOWEXTEX));  // isn't followed, but told
+        return put(Building(EMR_SCALEWINDOWEXTEX));  // not implemented: only marks the file as incompletely supported
       case META_MOVETO:
         return put(std::move(Building(EMR_MOVETOEX).add(n(1)).add(n(0))));
       case META_LINETO:
@@ -193,7 +193,7 @@ class Translator {
         return text(n(after + 1), n(after), p.substr(std::min<size_t>(2, p.size()), length));
       }
       case META_EXTTEXTOUT: {
-        const size_t start = std::min<size_t>(n(3) & 6 ? 16 : 8, p.size());  // a rectangle may stand between
+        const size_t start = std::min<size_t>(n(3) & 6 ? 16 : 8, p.size());  // may be preceded by a rectangle
         return text(n(1), n(0), p.substr(start, size_t(std::max(n(2), 0))));
       }
       case META_SELECTOBJECT:
@@ -211,8 +211,8 @@ class Translator {
         const int place = newPlace();
         Building b(EMR_EXTCREATEFONTINDIRECTW);
         b.add(place);
-        for (size_t i = 0; i < 5; ++i) b.add(n(i));                      // height … weight
-        for (size_t i = 10; i < 18; ++i) b.add(valueAt<uint8_t>(p, i));  // italic … pitch
+        for (size_t i = 0; i < 5; ++i) b.add(n(i));                      // height to weight
+        for (size_t i = 10; i < 18; ++i) b.add(valueAt<uint8_t>(p, i));  // italic to pitch
         const auto known = std::ranges::find(metafileCharsets, valueAt<uint8_t>(p, 13), &MetafileCharset::charset);
         const OdString page = formatText(L"ANSI_%d", known == std::end(metafileCharsets) ? 1252 : known->page);
         pages_[place - 1] = page;
@@ -225,14 +225,15 @@ class Translator {
       default:
         if (std::find(std::begin(otherCreators), std::end(otherCreators), function) != std::end(otherCreators))
           newPlace();
-        if (std::ranges::count(pictures, function)) put(Building(EMR_STRETCHDIBITS));  // which are left out, and told
+        // Images aren't supported, only reported.
+        if (std::ranges::count(pictures, function)) put(Building(EMR_STRETCHDIBITS));
     }
   }
 
   std::vector<MetafileRecord>& out_;
-  int places_ = 0;  // of objects
+  int places_ = 0;  // number of object indexes in use
   std::set<int> free_;
-  std::map<int, OdString> pages_;  // code pages of fonts
+  std::map<int, OdString> pages_;  // code page per font
   OdString page_ = L"ANSI_1252";
 };
 
@@ -355,7 +356,7 @@ void MetafileState::select(const Object& object) {
   if (auto* f = std::get_if<MetafileFont>(&object)) font = *f;
 }
 
-// The objects that every device has, by their fixed numbers.
+// Stock objects, which every device has under fixed indexes.
 void MetafileState::selectStock(int index) {
   constexpr COLORREF grays[] = {0xFFFFFF, 0xC0C0C0, 0x808080, 0x404040, 0};
   if (index >= 0 && index <= 4) brush = {0, grays[index]};
@@ -379,7 +380,8 @@ void MetafileState::transform(const MetafileRecord& record) {
         : way == kBefore ? then(given, now)
         : way == kAfter  ? then(now, given)
                          : given;
-  const auto isSound = [](double value) { return std::abs(value) < 1e12; };  // damaged files hold what is no number
+  // Damaged files may contain NaN or infinity.
+  const auto isSound = [](double value) { return std::abs(value) < 1e12; };
   if (!std::ranges::all_of(now, isSound)) now = {1, 0, 0, 1, 0, 0};
 }
 
@@ -443,7 +445,7 @@ void MetafileState::play(const MetafileRecord& r) {
     case EMR_SAVEDC:
       saved_.push_back({pen, brush, font, textColor, mapping});
       break;
-    case EMR_RESTOREDC: {  // -1 is the last one
+    case EMR_RESTOREDC: {  // -1 is the most recently saved state
       const int place = object < 0 ? int(saved_.size()) + object : object - 1;
       if (place < 0 || place >= int(saved_.size())) break;
       const Selected old = saved_[size_t(place)];

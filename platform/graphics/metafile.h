@@ -1,10 +1,10 @@
-// Windows metafiles as the records of their enhanced form; the older 16-bit ones are translated into it.
+// Reads Windows metafiles as enhanced (EMF) records. The older 16-bit format (WMF) is converted.
 //
 //   const auto file = Metafile::readEnhanced(bytes);
 //   MetafileState state;
 //   for (const MetafileRecord& record : file->records()) {
-//     if (record.type == EMR_POLYLINE) draw(record.figures(), state.pen.color);
-//     state.play(record);
+//   if (record.type == EMR_POLYLINE) draw(record.figures(), state.pen.color);
+//   state.play(record);
 //   }
 #pragma once
 #include <optional>
@@ -17,7 +17,7 @@ enum MetafileRecordType : int {
   EMR_POLYBEZIER = 2,
   EMR_POLYGON = 3,
   EMR_POLYLINE = 4,
-  EMR_POLYBEZIERTO = 5,  // these two go on from the current point
+  EMR_POLYBEZIERTO = 5,  // these two continue from the current point
   EMR_POLYLINETO = 6,
   EMR_POLYPOLYLINE = 7,
   EMR_POLYPOLYGON = 8,
@@ -75,38 +75,38 @@ enum MetafileRecordType : int {
   EMR_SMALLTEXTOUT = 108,
 };
 
-// The letters of a font, as 16 bit files name them, and the code page of its texts.
+// Character set of a font in 16-bit files, and the corresponding code page.
 struct MetafileCharset {
   int charset, page;
 };
 constexpr MetafileCharset metafileCharsets[] = {{0, 1252},   {238, 1250}, {204, 1251}, {161, 1253}, {162, 1254},
                                                 {186, 1257}, {134, 936},  {136, 950},  {128, 932},  {129, 949}};
 
-// Points are logical ones, as they stand in the file.
+// One record. Points are in logical coordinates, as stored in the file.
 struct MetafileRecord {
   int type = 0;
-  std::string bytes;  // all of it: type and size come first
+  std::string bytes;  // the complete record, starting with type and size
 
-  // The points of a polyline, polygon or Bezier curve, and of each of several.
+  // The points of each polyline, polygon or Bézier curve.
   std::vector<std::vector<CPoint>> figures() const;
-  bool isClosed() const;  // polygons
-  CPoint point() const;   // of a move, a line, a text; x and y of an extent or origin
+  bool isClosed() const;  // true for polygons
+  CPoint point() const;   // of a move, line or text; for extents and origins x and y
   OdString text() const;
   std::array<float, 6> transform() const;  // m11 m12 m21 m22 dx dy
 
-  int32_t number(size_t offset) const;  // 0 beyond the end
+  int32_t number(size_t offset) const;  // 0 if beyond the end
   int16_t shortNumber(size_t offset) const;
 };
 
 class Metafile {
  public:
-  // Null when the bytes are something else; what is damaged ends the records.
+  // These return null if the data have another format. Reading stops at the first damaged record.
   static std::unique_ptr<Metafile> readEnhanced(std::string_view file);
-  static std::unique_ptr<Metafile> readPlaceable(std::string_view file);  // 16 bit, with the placeable header
-  static std::unique_ptr<Metafile> readClipboard(std::string_view file);  // the picture in a clipboard file
+  static std::unique_ptr<Metafile> readPlaceable(std::string_view file);  // 16-bit format with a placeable header
+  static std::unique_ptr<Metafile> readClipboard(std::string_view file);  // the metafile within a clipboard file
   static bool isClipboard(std::string_view file);
   const std::vector<MetafileRecord>& records() const { return records_; }
-  bool isCutOff() const { return isCutOff_; }  // its last record is missing, and perhaps more
+  bool isCutOff() const { return isCutOff_; }  // the last record is missing, perhaps also others
 
  private:
   static std::unique_ptr<Metafile> translate(std::string_view bits, CSize extent);
@@ -115,32 +115,32 @@ class Metafile {
 };
 
 struct MetafilePen {
-  int style = 0, width = 1;  // style 5: draws nothing
+  int style = 0, width = 1;  // style 5 is invisible
   COLORREF color = 0;
   bool isNull() const { return (style & 0xF) == 5; }
 };
 struct MetafileBrush {
-  int style = 0;  // 1: fills nothing
+  int style = 0;  // style 1 is invisible
   COLORREF color = 0xFFFFFF;
   bool isNull() const { return style == 1; }
 };
 struct MetafileFont {
   int height = -12, weight = 400;
   bool italic = false, underline = false;
-  int orientation = 0;  // tenths of a degree
+  int orientation = 0;  // in tenths of a degree
   int charset = 0, pitchAndFamily = 0;
   OdString face = L"System";
 };
 
-// From points of the file to those of its device.
+// Converts logical coordinates to device coordinates.
 struct MetafileMapping {
   std::array<double, 6> transform{1, 0, 0, 1, 0, 0};
   CPoint windowOrigin, windowExtent, viewportOrigin, viewportExtent;  // no extent: that of the whole picture
-  bool isIsotropic = false;                                           // circles stay round, whatever the extents are
-  int textAlign = 0;  // 24: a text's point is where its base line begins
+  bool isIsotropic = false;                                           // uniform scale, whatever the extents are
+  int textAlign = 0;                                                  // 24: text points are on the baseline
 };
 
-// What is selected while the records are played.
+// The device context: selected pen, brush, font etc. while the records are processed.
 class MetafileState {
  public:
   MetafilePen pen;
@@ -149,7 +149,7 @@ class MetafileState {
   COLORREF textColor = 0;
   MetafileMapping mapping;
 
-  void play(const MetafileRecord& record);  // records that draw change nothing
+  void play(const MetafileRecord& record);  // updates the state; ignores drawing records
 
  private:
   struct Selected {

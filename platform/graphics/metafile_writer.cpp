@@ -22,7 +22,8 @@ class Bytes {
   void setAt(size_t offset, uint32_t value) { std::memcpy(bytes.data() + offset, &value, sizeof value); }
 };
 
-// The picture as both forms hold it: a head, then rows from below, each of whole words. `colorOf` gives 0xRRGGBB.
+// A 24-bit bitmap as both formats contain it: header, then rows from bottom to top, padded to 32 bits. `colorOf`
+// returns 0xRRGGBB.
 template <class Color>
 Bytes bitmap(const Pixels& pixels, Color colorOf) {
   Bytes b;
@@ -38,7 +39,8 @@ Bytes bitmap(const Pixels& pixels, Color colorOf) {
   return b;
 }
 
-// A mask first makes room below what is to be seen. Readers that only know how to copy show white around it.
+// Transparent images are written twice: a mask that clears the visible pixels, then the image. Programs that support
+// only plain copying show white instead of transparency.
 template <class Form, class Part>
 void writeImage(Form& out, const Part& part) {
   constexpr uint32_t copy = 0x00CC0020, add = 0x00EE0086, common = 0x008800C6, white = 0xFFFFFF;
@@ -49,7 +51,7 @@ void writeImage(Form& out, const Part& part) {
   out.image(part, hasHoles ? common : copy, bitmap(part.pixels, onPaper));
 }
 
-// The records of one form; both write the same picture.
+// Writes enhanced (32-bit) records. The class Short below writes the 16-bit ones.
 class Enhanced {
  public:
   Bytes file;
@@ -122,7 +124,7 @@ class Enhanced {
 
 OdString pageOf(const MetafileCharset& charset) { return formatText(L"ANSI_%d", charset.page); }
 
-// Null: its letters come from several.
+// The character set that contains all letters of the text; null if there is none.
 const MetafileCharset* charsetFor(const OdString& text) {
   for (const MetafileCharset& each : metafileCharsets) {
     bool hasAll = false;
@@ -148,7 +150,7 @@ class Short {
   void record(int function, T... values) {
     record(function, Bytes().add(int16_t(values)...));
   }
-  // Place 0 holds what never goes, so that each new object gets place 1.
+  // Index 0 contains a permanent object, so each new one gets index 1.
   void pen(int style, int width, COLORREF color) {
     record(0x02FA, Bytes().add(int16_t(style), int16_t(width), int16_t(0), color)), use();
   }
@@ -205,10 +207,10 @@ class Short {
   }
 
  private:
-  OdString page_;  // of the font at hand
+  OdString page_;  // of the current font
 };
 
-constexpr int noPen = 8;  // black ones would outline the areas that follow
+constexpr int noPen = 8;  // otherwise the areas would get black outlines
 
 template <class Form, class Parts>
 void write(Form& out, const Parts& parts) {
@@ -282,7 +284,7 @@ std::string MetafileWriter::placeable() const {
   records.record(0x020C, size_.cy, size_.cx);
   records.record(0x0102, 1);
   records.record(0x012E, baseLine);
-  records.record(0x02FA, Bytes().add(int16_t(nullPen), int16_t(0), int16_t(0), COLORREF(0)));  // place 0
+  records.record(0x02FA, Bytes().add(int16_t(nullPen), int16_t(0), int16_t(0), COLORREF(0)));  // occupies index 0
   write(records, parts_);
   records.record(0);
 

@@ -1,5 +1,4 @@
-// Writes a picture of lines, filled areas, texts and images as a Windows metafile. Points are logical ones, y
-// downwards.
+// Writes lines, filled areas, text and images as a Windows metafile. Points are logical coordinates with y downwards.
 #pragma once
 #include "core/text.h"
 #include "core/wintypes.h"
@@ -7,27 +6,27 @@
 
 class MetafileWriter {
  public:
-  explicit MetafileWriter(CSize size) : size_(size) {}  // up to 32767 each way
+  explicit MetafileWriter(CSize size) : size_(size) {}  // up to 32767 in each direction
 
   void polyline(const std::vector<CPoint>& points, COLORREF color, int width = 0);
-  // One area; inner figures are holes, unless all that they go round is filled.
+  // A single area. Inner figures are holes by the even-odd rule, with nonZero by the winding rule.
   void polygons(const std::vector<std::vector<CPoint>>& figures, COLORREF fill, bool nonZero = false);
-  // The point is the start of its base line.
+  // The insertion point of text is the start of its baseline.
   struct Lettering {
     int height = 12;   // of the line
-    double angle = 0;  // degrees, anticlockwise
+    double angle = 0;  // degrees, counter-clockwise
     OdString face = L"Arial";
     bool bold = false, italic = false;
     COLORREF color = 0;
   };
   void text(CPoint at, std::wstring_view text, const Lettering& lettering);
-  // Letters of a 16 bit file come from one code page, which names its font, too.
+  // Whether the 16-bit format can represent the text and font name: both must be in the same code page.
   static bool hasPageFor(std::wstring_view text, std::wstring_view face);
-  // Fills the upright box. What shines through does so on white paper.
+  // Fills an axis-parallel box. Translucent pixels are blended with white.
   void image(CPoint upperLeft, CSize size, Pixels pixels);
 
   std::string enhanced() const;   // .emf
-  std::string placeable() const;  // .wmf, 16 bit
+  std::string placeable() const;  // .wmf, 16-bit
 
  private:
   struct Part {

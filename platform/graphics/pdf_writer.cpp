@@ -14,27 +14,27 @@
 #include "graphics/image_file.h"
 #include "graphics/truetype.h"
 
-// Objects that are written last have their numbers from the beginning.
+// Object numbers that are reserved from the start, although these objects are written last.
 enum { kCatalog = 1, kPages, kFirstFree };
 
-static constexpr unsigned lettersInPart = 256;  // of a font that nobody sees
-static constexpr double unitsInPoint = 1000;    // all numbers of a page are whole
+static constexpr unsigned lettersInPart = 256;  // glyphs per invisible font
+static constexpr double unitsInPoint = 1000;    // numbers on a page are integers of this fraction of a point
 
 struct PdfWriter::Font {
   std::shared_ptr<const OdFont> font;
   int number;
   struct Letter {
     char32_t code;
-    double width;  // in thousandths of the font's square
+    double width;  // in thousandths of the em square
   };
-  std::map<unsigned, Letter> letters;  // by their number in the font
+  std::map<unsigned, Letter> letters;  // by glyph index
 };
 
 struct PdfWriter::Deflater {
   std::string bytes;
   z_stream stream{};
 
-  Deflater() { deflateInit(&stream, 4); }  // a tenth larger than the best, in a third of the time
+  Deflater() { deflateInit(&stream, 4); }  // level 4: a tenth larger than the best compression, in a third of the time
   ~Deflater() { deflateEnd(&stream); }
   Deflater(const Deflater&) = delete;
   void add(std::string_view text, int flush = Z_NO_FLUSH) {
@@ -79,7 +79,7 @@ static std::string joined(const T&... parts) {
   return out;
 }
 
-static std::string hexadecimal(unsigned value) {  // four digits
+static std::string hexadecimal(unsigned value) {  // always four digits
   std::string out;
   for (int shift = 12; shift >= 0; shift -= 4) out += "0123456789ABCDEF"[value >> shift & 15];
   return out;
@@ -100,7 +100,7 @@ void PdfWriter::beginPage(double width, double height) {
   pages_.push_back({width, height, 0, {}});
   packed_ = std::make_unique<Deflater>();
   states_ = {State()};
-  // Lines have round ends and corners.
+  // Round caps and joins.
   put(joined("0.001 0 0 -0.001 0 ", height, " cm 1 J 1 j\n"));
 }
 
@@ -188,7 +188,7 @@ void PdfWriter::pushClip(Canvas::Loops loops, bool inverted) {
   path(loops);
   constexpr double far = 1e5;
   if (inverted) number(-far), number(-far), number(2 * far), number(2 * far), content_ += "re ";
-  if (!inverted && loops.empty()) content_ += "0 0 0 0 re ";  // nothing is left
+  if (!inverted && loops.empty()) content_ += "0 0 0 0 re ";  // clips everything
   put("W* n\n");
 }
 
@@ -249,12 +249,15 @@ int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool is
   return addStream(size + "/DeviceRGB" + mask, colors);
 }
 
-void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
-  const bool isEnlarged = u.length() > pixels->width * 2;  // its pixels keep their edges
-  int& number = written_[isEnlarged][pixels];
-  if (!number) {
-    number = ++imageCount_;
-    images_ += joined("/i", number, " ", imageObject(pixels, !isEnlarged), " 0 R ");
+void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, const PixelRuns& seen, OdGePoint2d origin,
+                      OdGeVector2d u, OdGeVector2d v) {
+  const bool isEnlarged = u.length() > pixels->width * 2;  // keep sharp pixels in enlarged images
+  auto& written = written_[isEnlarged][pixels];
+  auto known = std::ranges::find_if(written, [&](const auto& one) { return isWhole(*pixels, one.first); });
+  if (known == written.end()) known = written.try_emplace(seen).first;
+  if (!known->second) {
+    known->second = ++imageCount_;
+    images_ += joined("/i", imageCount_, " ", imageObject(pixels, seen, !isEnlarged), " 0 R ");
   }
   setAlpha(0xFF000000);
   put("q ");
@@ -262,7 +265,7 @@ void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d o
   put(joined("cm /i", number, " Do Q\n"));
 }
 
-// How the page names a letter: fonts for Chinese may have numbers of their own for that.
+// The character identifier (CID) of a glyph, which may differ from its index in Chinese, Japanese and Korean fonts.
 static unsigned nameOf(FT_Face face, unsigned letter) {
   FT_UInt number = 0;
   FT_Bool hasOwn = false;
@@ -272,7 +275,7 @@ static unsigned nameOf(FT_Face face, unsigned letter) {
 
 bool PdfWriter::canWrite(const std::shared_ptr<const OdFont>& font, OdGeVector2d right, OdGeVector2d up) {
   const auto face = font ? static_cast<FT_Face>(outlineFaceOf(*font).face) : nullptr;
-  return (!face || FT_IS_SFNT(face)) && std::abs(right.crossProduct(up)) > 1e-9;  // not seen from the side
+  return (!face || FT_IS_SFNT(face)) && std::abs(right.crossProduct(up)) > 1e-9;  // the text isn't seen edge-on
 }
 
 void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters,
@@ -281,8 +284,8 @@ void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
   Font* const used = face ? &fonts_.try_emplace(font.get(), Font{font, int(fonts_.size()), {}}).first->second : nullptr;
   if (used) setColor(argb, true);
   put(used ? joined("BT /f", used->number, " 1 Tf ") : "BT ");
-  unsigned part = UINT_MAX;  // of the letters that nobody sees
-  OdGePoint2d reached;       // there the next letter would stand
+  unsigned part = UINT_MAX;  // index of the invisible font in use
+  OdGePoint2d reached;       // where the next letter would start without adjustment
   bool isOpen = false;
   for (const Canvas::Letter& letter : letters) {
     std::string name;
@@ -302,7 +305,7 @@ void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
       }
       name = hexadecimal(index % lettersInPart).substr(2), width = double(thousandths);
     }
-    // Most stand where the one before ends, or on the same line.
+    // Most letters start where the previous one ends, or at least on the same line.
     const OdGeVector2d gap = letter.at - reached;
     const double along = gap.dotProduct(right) / right.lengthSqrd(),
                  beside = gap.crossProduct(right) / right.lengthSqrd();
@@ -324,7 +327,7 @@ void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
   put("] TJ ET\n");
 }
 
-// The font with the letters that are used, each under its own number.
+// A subset of the font with only the used glyphs, which keep their indexes.
 static std::string partOf(FT_Face face, const std::vector<unsigned>& letters, bool& isTrueType) {
   hb_face_t* whole = hb_ft_face_create_referenced(face);
   hb_subset_input_t* wanted = hb_subset_input_create_or_fail();
@@ -366,7 +369,8 @@ void PdfWriter::tell(std::string_view what, std::wstring_view text) {
   if (!text.empty()) about_ += joined("/", what, " ", textOf(text), " ");
 }
 
-// What the letters of a font mean, by their names in it.
+// Writes a ToUnicode map, so that text can be searched and copied. `letters` are pairs of character code and Unicode
+// letter.
 int PdfWriter::addMeanings(std::span<const std::pair<std::string, char32_t>> letters, std::string_view allNames) {
   constexpr size_t mostTogether = 100;
   std::string codes;
@@ -414,7 +418,7 @@ void PdfWriter::addFont(const Font& font) {
                    letters, " 0 R] /ToUnicode ", meanings, " 0 R >>"));
 }
 
-// Their letters have widths and meanings, but no looks.
+// Writes the fonts for invisible text: their glyphs have a width and a Unicode value, but no outline.
 std::string PdfWriter::unseenFonts() {
   std::vector<std::pair<char32_t, long>> letters(unseen_.size());
   for (const auto& [letter, index] : unseen_) letters[index] = letter;

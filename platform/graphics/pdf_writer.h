@@ -1,4 +1,4 @@
-// Writes pages as a PDF file. Points are 1/72 inch, y downwards; colours aren't multiplied by their alpha.
+// Writes pages as a PDF file. Points are in 1/72 inch with y downwards; colours aren't premultiplied.
 #pragma once
 #include <map>
 #include <memory>
@@ -14,7 +14,7 @@ class PdfWriter {
   void fill(Canvas::Loops loops, bool nonZero, uint32_t argb);
   void fillGradient(Canvas::Loops loops, OdGePoint2d from, OdGePoint2d to, double radius,
                     std::span<const Canvas::Stop> stops);
-  // Not those of old kinds of fonts. Without a font nobody sees them, but they are found.
+  // False for old font formats. Without a font the text is invisible, but can be searched.
   static bool canWrite(const std::shared_ptr<const OdFont>& font, OdGeVector2d right, OdGeVector2d up);
   void letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
                OdGeVector2d up, uint32_t argb);
@@ -47,21 +47,22 @@ class PdfWriter {
   std::string path_, file_;
   struct Page {
     double width, height;
-    int contents;  // the object that holds them
+    int contents;  // object number
     std::wstring name;
   };
-  std::vector<Page> pages_;      // the last one is being written
-  std::vector<size_t> offsets_;  // of the objects, by number from 1
-  std::string content_;          // what isn't packed yet
+  std::vector<Page> pages_;      // the last one is the current page
+  std::vector<size_t> offsets_;  // file offset by object number, from 1
+  std::string content_;          // page content that isn't compressed yet
   std::unique_ptr<Deflater> packed_;
   std::map<const OdFont*, Font> fonts_;
-  std::map<std::pair<char32_t, long>, unsigned> unseen_;  // letters and their widths in thousandths: their numbers
-  std::string shadings_, images_;                         // as the resources name them, which all pages share
-  // Numbers of pictures that keep the edges of their pixels when enlarged, and of those that don't.
-  std::map<std::weak_ptr<const Pixels>, int, std::owner_less<>> written_[2];
+  // Invisible text: glyph index by letter and width (in thousandths).
+  std::map<std::pair<char32_t, long>, unsigned> unseen_;
+  std::string shadings_, images_;  // resource entries, shared by all pages
+  // Object numbers of written images by their visible part; [1] without smoothing when enlarged.
+  std::map<std::weak_ptr<const Pixels>, std::map<PixelRuns, int>, std::owner_less<>> written_[2];
   std::string about_;
   bool usesAlpha_[256] = {};
-  struct State {  // of the page, kept over a clip
+  struct State {  // graphics state, saved and restored with clips
     std::optional<uint32_t> stroke, fill;
     int alpha = 255;
     double width = -1;

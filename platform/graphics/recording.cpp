@@ -4,9 +4,9 @@
 
 struct Recording::Part {
   OdGiSubEntityTraits traits;
-  OdGiArea area;  // one loop and no fill: a line
+  OdGiArea area;  // a line if it has one loop and no fill
   bool isLine = false;
-  std::shared_ptr<const Pixels> image;  // over the parallelogram of the first loop: corner, right end, top
+  std::shared_ptr<const Pixels> image;  // drawn over the parallelogram of the first loop: corner, right end, top
 };
 
 class Recording::Recorder final : public OdGiBaseVectorizer {
@@ -35,7 +35,7 @@ class Recording::Recorder final : public OdGiBaseVectorizer {
   }
 
  private:
-  // With everything that came from layers and block references.
+  // Adds a part with resolved properties, because layers and block references may be gone later.
   Part& add() {
     const Look how = look();
     Part& part = parts_.emplace_back();

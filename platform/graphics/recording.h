@@ -1,4 +1,4 @@
-// What a drawable drew once, to be drawn again when the drawable itself may be gone.
+// Records what a drawable draws, to draw it again later, even if the drawable no longer exists.
 #pragma once
 #include <memory>
 #include <vector>
@@ -7,11 +7,11 @@
 
 class Recording final : public OdGiDrawable {
  public:
-  // Curves are broken down as finely as this view needs.
+  // Curves are tessellated for this view.
   Recording(const OdGiDrawable& drawable, const OdGsView& view, const OdGiContext* context = nullptr);
   ~Recording() override;
   bool isEmpty() const;
-  void dim();  // dark grey from now on
+  void dim();  // shows everything in dark grey from now on
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;

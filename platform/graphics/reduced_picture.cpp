@@ -2,10 +2,10 @@
 
 #include <map>
 
-// Each pixel is the mean of four.
+// Halves the size: each pixel is the mean of four.
 static std::shared_ptr<const Pixels> half(const Pixels& picture) {
   auto reduced = std::make_shared<Pixels>(picture.width / 2, picture.height / 2);
-  constexpr uint32_t odd = 0xFF00FF, rounding = 0x20002;  // every other part of four colours is added at once
+  constexpr uint32_t odd = 0xFF00FF, rounding = 0x20002;  // adds alternate colour channels of four pixels at once
   for (int y = 0; y < reduced->height; ++y) {
     const uint32_t* above = &picture.argb[size_t(2 * y) * size_t(picture.width)];
     const uint32_t* below = above + picture.width;
@@ -20,7 +20,7 @@ static std::shared_ptr<const Pixels> half(const Pixels& picture) {
 }
 
 using Copies = std::vector<std::shared_ptr<const Pixels>>;
-static auto& copiesOfAll() {  // drawings may end later than this
+static auto& copiesOfAll() {  // never destroyed, because drawings may outlive static objects
   static auto& all = *new std::map<std::weak_ptr<const Pixels>, Copies, std::owner_less<>>;
   return all;
 }

@@ -1,10 +1,10 @@
-// Large pictures that show small.
+// Mipmaps of large images that appear small on the screen.
 #pragma once
 #include <memory>
 
 #include "graphics/pixels.h"
 
-// A copy with half, a quarter, … of the pixels each way, as small as it may be when so many of them come to one on the
-// screen. It is kept as long as the picture is; the picture itself where it isn't worth it.
+// A copy of the image with 1/2, 1/4, … of its width and height, reduced as far as `pixelsToOne` image pixels per screen
+// pixel allow. Cached as long as the image exists. Returns the image itself if reducing isn't worthwhile.
 std::shared_ptr<const Pixels> reducedPicture(const std::shared_ptr<const Pixels>& picture, double pixelsToOne);
-void forgetReducedPictures();  // those of pictures that are gone: otherwise they go when another one is drawn
+void forgetReducedPictures();  // frees copies of deleted images at once; otherwise drawing the next image does

@@ -18,7 +18,7 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
       region_(ViewPrism::all(view, margin)),
       isLight_(brightness(options.background) > 0.5) {
   if (options.isPage && canvas.writesLetters())
-    setDeviation(view.pixelSize() * 0.02);  // printers show more than points
+    setDeviation(view.pixelSize() * 0.02);  // printed pages have a higher resolution than one point
 }
 
 const PlotPen* Renderer::penOf(const Look& look) const {
@@ -36,7 +36,7 @@ static uint32_t onPaper(uint32_t rgb, const PlotPen& pen) {
   return pen.ink < 1 ? mixed(0xFFFFFF, rgb, pen.ink) : rgb;
 }
 
-// So much lighter that it has three times the light of a black background.
+// Lightens a colour until its contrast ratio with a black background is 3:1.
 static uint32_t lightened(uint32_t rgb) {
   const auto light = [](uint32_t color) {
     const auto part = [&](int bits) { return std::pow((color >> bits & 255) / 255.0, 2.2); };
@@ -65,19 +65,21 @@ uint32_t Renderer::argb(const Look& look) const {
   bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
   uint32_t rgb = isSeven ? (isLight_ ? 0x000000 : 0xFFFFFF) : look.color.rgb();
   if (const PlotPen* pen = penOf(look)) rgb = onPaper(rgb, *pen);
-  // Into the background: what lies in one place, as edges do seen from above, looks no brighter.
+  // Blend with the background instead of using transparency: coincident lines, such as edges seen from above, would add
+  // up.
   if (options_.lockedLayerFading > 0 && context()->layer(traits().layer()).isLocked)
     rgb = mixed(rgb, options_.background, options_.lockedLayerFading / 100.0);
   return uint32_t(look.alpha) << 24 | (rgb & 0xFFFFFF);
 }
 
-// Users can choose 90 %. Lines and letters that files make clearer still count and can be read, so they show as well.
+// Limits transparency to 90 %, the most that users can choose. Files may contain nearly invisible lines and text, which
+// would still be plotted or extracted.
 uint32_t Renderer::ink(const Look& look) const {
   const uint32_t color = argb(look);
   return std::max(color, uint32_t(OdCmTransparency::fromPercent(90).alpha()) << 24 | (color & 0xFFFFFF));
 }
 
-// White objects have light faces: their edges would vanish there.
+// White edges would be invisible on the light faces of white objects, so draw them dark.
 bool Renderer::isDarkOnFaces(const Look& edge) const {
   const auto isSeven = [](const OdCmEntityColor& color) { return color.isByACI() && color.colorIndex() == 7; };
   return !isLight_ && viewport().faces->colors != FaceStyle::kBackground && isSeven(edge.color) &&
@@ -114,7 +116,7 @@ bool Renderer::project(Points points, OdGePoint2dArray& out) const {
          box.minPoint.y <= height + margin;
 }
 
-// In pixels with a depth.
+// Converts points to pixel coordinates with depth.
 void Renderer::place(Points points, OdGePoint3dArray& places) const {
   places.resize(points.size());
   OdGePoint3d* next = places.data();
@@ -157,7 +159,8 @@ bool Renderer::drawBlock(OdDbObjectId, const std::function<OdGeExtents3d()>& box
   inBlock.transformBy(getModelToWorldTransform());
   const double size = inBlock.minPoint.distanceTo(inBlock.maxPoint),
                larger = region_.magnification(inBlock.center(), size / 2);
-  if (size == 0 || larger == 0) return false;  // without size: a point or lamp, whose sign is large at any distance
+  // Zero size: contains only points or lights, whose symbols have a constant size.
+  if (size == 0 || larger == 0) return false;
   if (size * larger > tiny * viewport().pixelSize()) return false;
   drawDot(inBlock, parts);
   return true;
@@ -196,7 +199,7 @@ void Renderer::drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fil
   drawWholeArea(loops, fill);
 }
 
-// Seen from the side an area is a line.
+// Whether an area is seen edge-on, so that it looks like a line.
 template <class Points>
 static bool isEdgeOn(const Points& loop) {
   if (loop.size() < 3) return false;
@@ -211,10 +214,10 @@ static bool isEdgeOn(const Points& loop) {
 
 namespace {
 
-// Where a gradient begins and ends on the screen, and how much of its second colour is seen on the way.
+// Position of a gradient on the screen, and the share of its second colour along the way.
 struct GradientShape {
   OdGePoint2d from, to;
-  double radius = 0;  // 0: from one side to the other, else in rings
+  double radius = 0;  // 0: linear, otherwise radial
   std::vector<std::pair<double, double>> stops;
 };
 
@@ -231,7 +234,7 @@ OdCmEntityColor colorAt(const OdGiGradient& gradient, double position) {
   return OdCmEntityColor(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
 }
 
-// A shifted one, as the light of a lamp on the left, has its middle further to the left and above.
+// A shifted gradient has its centre farther to the upper left, as if lit from there.
 GradientShape shapeOf(const OdGiGradient& gradient, const OdGeExtents2d& box, const OdGeVector2d& along,
                       const OdGeVector2d& up) {
   OdString kind = gradient.name.upper();
@@ -246,14 +249,14 @@ GradientShape shapeOf(const OdGiGradient& gradient, const OdGeExtents2d& box, co
     shape.stops = {{0, 0}, {isShifted ? 0.4 : 0.5, 0.5}, {1, 1}};
     return shape;
   }
-  if (kind == L"CYLINDER") {  // there and back
+  if (kind == L"CYLINDER") {  // changes to the second colour and back
     const double first = isInverted ? (isShifted ? 0.2 : 0.3) : (isShifted ? 0.3 : 0.45);
     const double second = isInverted ? (isShifted ? 0.6 : 0.7) : (isShifted ? 0.4 : 0.55);
     shape.stops = {{0, isInverted}, {first, !isInverted}, {second, !isInverted}, {1, isInverted}};
     return shape;
   }
 
-  double shining = 0;  // the part of the radius that has the colour of the middle
+  double shining = 0;  // part of the radius that is filled with the centre's colour
   if (kind == L"CURVED") {
     const double width = 2 * reach(along) * (isShifted ? 2 : 1), height = 2 * reach(up);
     const OdGePoint2d foot = middle - up * (height / 2) - along * (isShifted ? reach(along) : 0);
@@ -288,7 +291,7 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
     std::vector<OdGePoint3dArray> seen;
     for (const OdGePoint3dArray& loop : loops) seen.push_back(solidPoints(loop));
     uint32_t color = colorOf(fill);
-    if (fill.gradient && !fill.gradient->colors.empty()) {  // in one colour
+    if (fill.gradient && !fill.gradient->colors.empty()) {  // draws gradients in their mean colour
       const auto& shades = fill.gradient->colors;
       color = (color & 0xFF000000) | mixed(shades.front().second.rgb(), shades.back().second.rgb(), 0.5);
     }
@@ -296,7 +299,7 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
       if (isEdgeOn(loop)) depths->darkOnFaces = false, depths->line(loop, color);
     return depths->area(seen, color, fill.isNonZero);
   }
-  std::vector<OdGePoint2dArray> flat;  // without those that lie beside the picture
+  std::vector<OdGePoint2dArray> flat;  // omits loops outside the picture
   OdGeExtents2d box;
   for (const OdGePoint3dArray& loop : loops) {
     const bool isSeen = project(loop, flat_);
@@ -309,7 +312,7 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   canvas_.setColor(fill.inBackgroundColor ? color : readable(color));
   if (drawsShapes || !fill.gradient || fill.gradient->colors.empty()) {
     canvas_.fill(flat, fill.isNonZero);
-    // A fill thinner than a pixel must not vanish.
+    // Areas thinner than a pixel would vanish, so outline them.
     const bool isThin = box.maxPoint.x - box.minPoint.x < 1 || box.maxPoint.y - box.minPoint.y < 1;
     for (const OdGePoint2dArray& loop : flat)
       if (isThin || isEdgeOn(loop)) canvas_.line(loop, 1);
@@ -321,11 +324,11 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   const auto seenWay = [&](double angle) {
     const OdGeVector3d way(std::cos(angle), std::sin(angle), 0);
     const OdGeVector2d seen = toDevice(start + way * (100 * viewport().pixelSize())) - toDevice(start);
-    return seen.length() > 1 ? seen.normal() : OdGeVector2d(way.x, -way.y);  // else the area stands upright
+    return seen.length() > 1 ? seen.normal() : OdGeVector2d(way.x, -way.y);  // otherwise the area is seen edge-on
   };
   const OdGeVector2d along = seenWay(gradient.angle), beside = seenWay(gradient.angle + OdaPI2);
   OdGeVector2d up(along.y, -along.x);
-  if (up.dotProduct(beside) < 0) up = -up;  // seen from behind
+  if (up.dotProduct(beside) < 0) up = -up;  // the area is seen from behind
   const GradientShape shape = shapeOf(gradient, box, along, up);
 
   std::vector<Canvas::Stop> stops;
@@ -335,6 +338,11 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
     stops.push_back({position, argb(stop)});
   }
   canvas_.fillGradient(flat, shape.from, shape.to, shape.radius, stops);
+}
+
+void Renderer::pushFile(const OdString& path, OdDbObjectId) {
+  if (depths) noteDrawnFrom(path);  // even if other objects hide it
+  canvas_.pushFile(path);
 }
 
 void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
@@ -351,7 +359,7 @@ void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const 
   if (depths) return hangImage(origin, u, v, pixels);
   OdGePoint3d corners[] = {origin, origin + u, origin + v, origin + u + v};
   const auto isCutOff = [&](const OdGePoint3d& corner) { return region_.pieceOf({&corner, 1}).empty(); };
-  if (region_.cutsDepth() && std::ranges::any_of(corners, isCutOff)) return;  // it reaches behind the eye
+  if (region_.cutsDepth() && std::ranges::any_of(corners, isCutOff)) return;  // part of it is behind the camera
   if (!project(corners, flat_)) return;
   const OdGePoint3dArray area{corners[0], corners[1], corners[3], corners[2]};
   if (drawsShapes) return lineOut({{corners[0], corners[1], corners[3], corners[2], corners[0]}}, false);
@@ -362,8 +370,8 @@ void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const 
 
 void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
                     std::wstring_view text, bool raw, const OdGiTextStyle& style) {
-  // Nobody can read what is smaller than two pixels: a line shows that something stands there. Files are looked at from
-  // nearer.
+  // Text smaller than two pixels is illegible, so draw a line instead. Pages keep smaller text because the user may
+  // zoom in.
   OdGePoint2d pixels(1 / viewport().pixelSize(), 0);
   if (viewport().isPerspective()) viewport().getNumPixelsInUnitSquare(toWorld(position), pixels);
   const OdGeVector3d up = normal.crossProduct(direction).normal() * style.textSize;
@@ -371,7 +379,7 @@ void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, con
   const double size = (getModelToWorldTransform() * up).length() * pixels.x * nearest;
   if (size >= 2) return OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);
   if (size < 0.2 || text.empty()) return;
-  // As long as the text, as far as one sees that: to measure each takes time where there are many.
+  // Estimate the length of short texts: measuring thousands of them takes too long.
   constexpr double usualLetter = 0.7;
   constexpr size_t shortText = 24;
   OdGePoint2d end(style.textSize * style.xScale * usualLetter * double(text.size()), 0);
@@ -460,7 +468,7 @@ void Renderer::clipDepths() {
 
 bool Renderer::cutsSingly() const { return !isCutSingly_.empty() && std::ranges::count(isCutSingly_, true); }
 
-// On the canvas, what the clips leave of the plane of an area.
+// Clips the canvas to the intersection of each clip boundary with the plane of an area.
 void Renderer::pushCuts(std::span<const OdGePoint3dArray> area) {
   for (size_t i = 0; i < clips().size(); ++i) {
     if (!isCutSingly_[i]) continue;
@@ -477,7 +485,7 @@ void Renderer::pushCuts(std::span<const OdGePoint3dArray> area) {
       const double up = isUpright ? 0 : (normal.x * from.x + normal.y * from.y) / normal.z;
       outline.push_back(toDevice(toWorld * OdGePoint3d(p.x, p.y, origin.z - up)));
     }
-    // An upright area is shown whole or not at all.
+    // A vertical area is visible either completely or not at all.
     if (isUpright && isInside(clip.polygon, origin.convert2d()) != clip.inverted)
       outline = {{-1e5, -1e5}, {1e5, -1e5}, {1e5, 1e5}, {-1e5, 1e5}};
     canvas_.pushClip({&outline, 1}, !isUpright && clip.inverted);

@@ -1,4 +1,4 @@
-// How the renderer draws faces: lit, hiding what lies behind them, with their edges; and pictures among them.
+// The renderer's part for shaded views: faces with lighting, hidden surfaces and edges, and images among them.
 #include "core/given_up.h"
 #include "core/missing_files.h"
 #include "core/translation.h"
@@ -10,9 +10,9 @@ static uint32_t grayOf(uint32_t rgb) { return uint32_t(std::lround(brightness(rg
 
 Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
   const FaceStyle& style = *viewport().faces;
-  // On paper this is black: its faces are grey there, and show by their shades.
+  // Colour 7 is black on paper. Faces use grey instead, so that their shading is visible.
   const bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
-  // Pens that make lines black would leave no shapes in a shaded face.
+  // Pens that plot everything black would hide the shading, so use shades of grey.
   const PlotPen* const pen = penOf(look);
   const bool isGray = pen ? pen->isColorless() : options_.pens && options_.pens->areColorless;
   const uint32_t own = argb(look), color = isSeven ? (own & 0xFF000000) | (isLight_ ? 0xC0C0C0 : 0xFFFFFF) : own;
@@ -26,15 +26,16 @@ Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
   return {(color >> 24) * style.alpha / 255 << 24 | (rgb & 0xFFFFFF), isLit, isMaterial ? 0 : style.shine, isGray};
 }
 
-// How much of a highlight there is where a face looks between the light and the viewer.
+// Strength of the highlight. `between` is the cosine between the normal and the bisector of light and view directions
+// (Blinn-Phong).
 static double gleamOf(double between, double shine) {
   constexpr double least = 0.1;
-  static double known = 0, dark = 0;  // up to there nothing gleams
+  static double known = 0, dark = 0;  // cached: below `dark` there is no highlight
   if (shine != known) known = shine, dark = std::pow(least, shine / 30);
   return between <= dark ? 0 : (std::pow(between, 30 / shine) - least) * 0.8;
 }
 
-// Thousands of lamps take minutes for each picture.
+// With thousands of lights a picture takes minutes, so the user can switch them off with Esc.
 void Renderer::letEscEndLamplight() {
   lampsSeen_ = 0;
   if (!isGivenUp()) return;
@@ -42,7 +43,7 @@ void Renderer::letEscEndLamplight() {
   kvutPrintf(Text{0, L"\nEsc: lighting is off until the next REGEN."});
 }
 
-// Lit from the viewer a face is darker the more it looks away.
+// Colour of a face at a point. With the default light, a face is darker the more it is turned away from the viewer.
 uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) {
   constexpr size_t aMoment = 1 << 20;
   if (lights && (lampsSeen_ += lights->size()) > aMoment) letEscEndLamplight();
@@ -54,7 +55,7 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
   std::array<double, 3> light;
   double gleam = 0;
   if (!lights || isWarmToCool) {
-    // The sides of a box differ. What looks straight at the viewer keeps its colour.
+    // The default light is slightly off-centre, so that adjacent sides of a box differ.
     static const OdGeVector3d halfway = (usualLight.normal() + OdGeVector3d::kZAxis).normal();
     const double part = length == 0 ? 1 : seen.dotProduct(usualLight) / length;
     light.fill(everywhere + (1 - everywhere) * std::clamp(part, 0.0, 1.0));
@@ -90,7 +91,7 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
   return alpha | (paint.isGray ? grayOf(color) : color);
 }
 
-// What stands out shows by its edges in every style.
+// Objects without depth buffer, such as highlighted ones, always show their edges.
 bool Renderer::showsEdges() const { return !depths || viewport().faces->hasEdges; }
 bool Renderer::showsIsolines() const { return !depths || viewport().faces->hasIsolines; }
 
@@ -103,7 +104,7 @@ static bool hasDent(const OdGePoint3dArray& quad) {
   return false;
 }
 
-// Nothing of them lies behind the eye or beyond a clipping plane.
+// Whether all points are between the clipping planes and in front of the camera.
 static bool isBetweenDepths(const ViewPrism& region, std::span<const OdGePoint3d> points) {
   if (!region.cutsDepth()) return true;
   const auto rounding = [](double depth) { return 1e-6 * std::abs(depth) + 1e-9; };
@@ -115,14 +116,14 @@ static bool isBetweenDepths(const ViewPrism& region, std::span<const OdGePoint3d
   });
 }
 
-// In the axes of the view, towards the eye.
+// Direction to the camera in view coordinates.
 OdGeVector3d Renderer::sightFrom(const OdGePoint3d& at) const {
   const Perspective& eye = region_.perspective;
   if (!eye.distance) return OdGeVector3d::kZAxis;
   return (OdGePoint3d(eye.eye.x, eye.eye.y, eye.distance) - region_.toView * at).normal();
 }
 
-// The viewer sees the side of a face that this normal belongs to.
+// Flips the normal to the visible side of the face.
 OdGeVector3d Renderer::towardsViewer(const OdGePoint3d& at, const OdGeVector3d& normal) const {
   return (region_.toView * normal).dotProduct(sightFrom(at)) < 0 ? -normal : normal;
 }
@@ -133,7 +134,7 @@ static OdGePoint3d middleOf(std::span<const OdGePoint3d> outline) {
   return OdGePoint3d() + sum / double(std::max<size_t>(outline.size(), 1));
 }
 
-// The light of lamps may end anywhere on a face: what each pixel gets is worked out for itself.
+// Per-pixel lighting, because the cone of a lamp may end in the middle of a face.
 void Renderer::drawInLamplight(std::span<const OdGePoint3dArray> seen, const OdGePoint3dArray& face, const Paint& paint,
                                const Normals& normals) {
   const OdGeVector3d flat = towardsViewer(middleOf(face), normalOf(face).normalize());
@@ -142,7 +143,7 @@ void Renderer::drawInLamplight(std::span<const OdGePoint3dArray> seen, const OdG
   for (size_t i = 0; isRound && i < 3; ++i) corners[i] = normals[i].dotProduct(flat) < 0 ? -normals[i] : normals[i];
   const OdGeVector3d u = isRound ? face[1] - face[0] : OdGeVector3d(), v = isRound ? face[2] - face[0] : OdGeVector3d();
   const double uu = u.dotProduct(u), uv = u.dotProduct(v), vv = v.dotProduct(v), area = uu * vv - uv * uv;
-  // Where the line of sight meets the plane of the face.
+  // For intersecting the line of sight with the plane of the face.
   const OdGeVector3d across = region_.toView * flat;
   const double depth = across.dotProduct((region_.toView * face[0]).asVector());
   const Perspective& eye = region_.perspective;
@@ -178,7 +179,7 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
     isWhole &= isLoopWhole;
     seen.push_back(solidPoints(isLoopWhole ? loop : region_.pieceInSight(loop)));
   }
-  // So near the depths of both sides of a body are one to the canvas.
+  // At this distance the depth buffer can't distinguish the front of a body from its back, so skip back faces.
   const FaceStyle& style = *viewport().faces;
   const bool showsBacks = paint.argb >> 24 != 255 || !clips().empty() || style.intersections || style.haloGap;
   if (const auto backs = hiddenBacks(); isFarOff_ && !showsBacks && backs != DepthCanvas::kShowBacks) {
@@ -204,7 +205,8 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
   depths->face(seen, lit(paint, middle, flat));
 }
 
-// Of opaque bodies that nothing cuts open. On the screen anticlockwise is clockwise: there y runs downwards.
+// Which faces of closed opaque bodies to skip as back faces. On the screen y points down, so clockwise and
+// counter-clockwise are exchanged.
 DepthCanvas::Backs Renderer::hiddenBacks() const {
   if (!kept_ || !kept_->closedBody) return DepthCanvas::kShowBacks;
   const OdGeMatrix3d& toWorld = getModelToWorldTransform();
@@ -218,8 +220,8 @@ DepthCanvas::Backs Renderer::hiddenBacks() const {
   return toWorld.det() > 0 ? DepthCanvas::kHideClockwise : DepthCanvas::kHideAnticlockwise;
 }
 
-// Most bodies are nothing but triangles, many of them smaller than a pixel or behind others: only what shows is
-// lit. False: there is something else among them.
+// Fast path for shells of triangles, which most bodies are: shades only the triangles that are visible. Returns false
+// if there are other faces.
 bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint, bool isSmooth) {
   if (!areWhole_ || isFarOff_) return false;
   if (lights && paint.isLit && viewport().faces->lighting == FaceStyle::kLit) return false;
@@ -230,7 +232,7 @@ bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const 
     const auto plain = [&](size_t) { return DepthCanvas::Shades{paint.argb, paint.argb, paint.argb}; };
     return depths->triangles(places_, faces, isOpaque, std::cref(plain), backs), true;
   }
-  // Where a block stretches its bodies their normals turn.
+  // Under non-uniform scaling the cached normals are wrong.
   const OdGeMatrix3d& toWorld = getModelToWorldTransform();
   const bool isPlaced = !toWorld.isEqualTo(OdGeMatrix3d::kIdentity);
   const KeptFaces* const kept = kept_ && (!isPlaced || toWorld.isUniScaledOrtho()) ? kept_ : nullptr;
@@ -258,7 +260,7 @@ bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const 
   return depths->triangles(places_, faces, isOpaque, std::cref(shades), backs), true;
 }
 
-// False: some have holes, or aren't whole.
+// Fast path for unlit faces. Returns false if some have holes or aren't completely in view.
 bool Renderer::drawPlain(std::span<const int> faces, uint32_t argb) {
   const auto isKnown = [&](int corner) { return corner >= 0 && size_t(corner) < places_.size(); };
   for (size_t at = 0; at < faces.size(); at += size_t(faces[at]) + 1)
@@ -281,10 +283,10 @@ void Renderer::nameObject() const {
   for (const OdGiDrawable* drawable : path()) depths->object = depths->object * 31 + size_t(drawable);
 }
 
-// Where a curved surface turns away from the viewer: between two facets, only one of which looks at him.
+// Silhouettes of curved surfaces: edges between a facet that faces the viewer and one that doesn't.
 void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
   const OdGePoint3d* const seen = places_.data();
-  looksHere_.resize(faces.size());  // of the facet that begins there
+  looksHere_.resize(faces.size());  // indexed by the start of the facet in `faces`
   bool isAnyHere = false, isAnyAway = false;
   const auto note = [&](size_t facet, double area) {
     looksHere_[facet] = area > 0;
@@ -318,14 +320,15 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
     const int first = facet + 1, count = faces[size_t(facet)];
     return size_t(faces[size_t(first + (place - first + next) % count)]);
   };
-  const auto breadth = [&](int facet, int place) {  // beside the edge: so far it may reach towards the viewer
+  // Width of the facet beside the edge, which limits how far it extends towards the viewer.
+  const auto breadth = [&](int facet, int place) {
     const OdGePoint3d &a = seen[corner(facet, place, 0)], &b = seen[corner(facet, place, 1)];
     return (seen[corner(facet, place, 2)] - a).crossProduct((b - a).normal()).length();
   };
   const std::vector<FacetJoint> own = kept_ ? std::vector<FacetJoint>() : jointsOf(vertices, faces);
   for (const FacetJoint& joint : kept_ ? kept_->joints() : own) {
     if (looksHere_[size_t(joint.oneFacet)] == looksHere_[size_t(joint.otherFacet)]) continue;
-    // Within a pixel there may be the next facets, too.
+    // Further facets may be within one pixel of the edge.
     const double lift = DepthCanvas::usualLift +
                         3 * std::max(breadth(joint.oneFacet, joint.one), breadth(joint.otherFacet, joint.other));
     const size_t from = corner(joint.oneFacet, joint.one, 0), to = corner(joint.oneFacet, joint.one, 1);
@@ -381,7 +384,7 @@ void Renderer::fillFaces(Points vertices, std::span<const int> faces, const OdGi
   size_t face = 0;
   for (size_t at = 0; at < faces.size() && !isDrawn; ++face) {
     const int count = faces[at++];
-    if (count > 0) draw();  // a negative count is a hole in the face before it
+    if (count > 0) draw();  // a negative count is a hole in the preceding face
     if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face], paint = paintOf(how, false);
     OdGePoint3dArray& loop = loops.emplace_back();
     for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
@@ -393,12 +396,12 @@ void Renderer::fillFaces(Points vertices, std::span<const int> faces, const OdGi
   draw();
 }
 
-// Of faces that meet at an angle whose cosine is less.
+// Draws cached edges between faces whose normals have a smaller cosine than `flattest`.
 void Renderer::drawKeptEdges(Points vertices, double flattest) {
   const std::vector<KeptFaces::Edge>& lines = kept_->edges(flattest);
   Look how = look();
   if (depths && areWhole_ && !context()->linePattern(how.lineType) && !viewport().faces->overhang &&
-      !viewport().faces->jitter) {  // as drawLine does, all at once
+      !viewport().faces->jitter) {  // like drawLine(), for all edges together
     const FaceStyle& style = *viewport().faces;
     how.color = style.edgeColor.value_or(how.color);
     setPen(readable(argb(how)));
@@ -419,7 +422,7 @@ void Renderer::drawKeptEdges(Points vertices, double flattest) {
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData) {
   facesOf_ = path().empty() ? nullptr : path().back();
-  if (depths && !(argb(look()) >> 24)) return;  // wholly transparent
+  if (depths && !(argb(look()) >> 24)) return;  // fully transparent
   if (dot_ && depths) isDotDrawn_ = true;
   // Bodies hide the edges of their facets.
   const bool isBody =
@@ -443,7 +446,7 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
   OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
 }
 
-// Between the middles of four pixels.
+// Bilinear interpolation.
 static uint32_t sample(const Pixels& pixels, const OdGePoint2d& place) {
   const auto at = [&](int x, int y) {
     return pixels.at(std::clamp(x, 0, pixels.width - 1), std::clamp(y, 0, pixels.height - 1));
@@ -462,7 +465,8 @@ static uint32_t sample(const Pixels& pixels, const OdGePoint2d& place) {
   return argb;
 }
 
-// Of all that a pixel of the screen shows: thin lines must not break up. Right and down lead to the next ones.
+// Mean of all image pixels within a screen pixel, so that thin lines stay continuous. `right` and `down` are the steps
+// to the next screen pixels.
 static uint32_t average(const Pixels& pixels, const OdGePoint2d& middle, const OdGeVector2d& right,
                         const OdGeVector2d& down) {
   const auto countOf = [](const OdGeVector2d& way) {
@@ -484,14 +488,15 @@ static uint32_t average(const Pixels& pixels, const OdGePoint2d& middle, const O
   return argb;
 }
 
-// Among faces a picture hides and is hidden as they are.
+// Draws an image like a face: it hides other objects and may be hidden by them.
 void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                          const std::shared_ptr<const Pixels>& picture) {
   const Pixels& pixels = *picture;
   const OdGePoint3dArray corners{origin, origin + u, origin + u + v, origin + v};
   const OdGePoint3dArray piece = isBetweenDepths(region_, corners) ? corners : region_.pieceOf(corners);
   if (piece.size() < 3 || pixels.isEmpty()) return;
-  // What lies s along u and t along v is seen where x / w and y / w are: an eye makes w less than 1 nearer to it.
+  // Inverts the projection: the image position (s, t) along u and v appears on the screen at (x / w, y / w). In
+  // perspective views w is less than 1 near the camera.
   const Perspective& eye = region_.perspective;
   const OdGePoint3d start = region_.toView * origin;
   const OdGeVector3d along = region_.toView * u, up = region_.toView * v;
@@ -507,14 +512,14 @@ void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const
     const double right = (x - middle) * size - eye.eye.x, above = (half - y) * size - eye.eye.y;
     const double a = along.x + right * along.z * flatter, b = up.x + right * up.z * flatter, c = right * w0 - x0;
     const double d = along.y + above * along.z * flatter, e = up.y + above * up.z * flatter, f = above * w0 - y0;
-    const double area = a * e - b * d;  // 0: it is seen edge-on
+    const double area = a * e - b * d;  // 0 if the image is seen edge-on
     return area == 0 ? OdGePoint2d()
                      : OdGePoint2d((c * e - b * f) / area * width, (1 - (a * f - c * d) / area) * height);
   };
-  const auto color = [=, this](double x, double y) {  // later where it waits for what lies behind it
+  const auto color = [=, this](double x, double y) {  // captures by value: translucent images are drawn later
     const Pixels& pixels = *picture;
     const OdGePoint2d place = placeOf(x, y);
-    const auto nearest = [&] {  // enlarged pixels keep their edges
+    const auto nearest = [&] {  // keeps sharp pixels in enlarged images
       return pixels.at(std::clamp(int(place.x), 0, pixels.width - 1), std::clamp(int(place.y), 0, pixels.height - 1));
     };
     const uint32_t argb = isEnlarged ? nearest()

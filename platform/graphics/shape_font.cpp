@@ -16,7 +16,7 @@ namespace {
 
 enum Kind { kShapes, kUnicodeFont, kBigFont };
 
-// Parts of the file: letters may lie over one another there.
+// Views into the file's bytes. Shapes may overlap there.
 struct ShapeSource {
   std::string_view name, movements;
 };
@@ -25,15 +25,15 @@ struct ShapeFile {
   Kind kind = kShapes;
   std::vector<int> order;
   std::unordered_map<int, ShapeSource> shapes;
-  int damagedLine = 0;            // the first one of a source
-  std::deque<std::string> bytes;  // of the file, and movements that its text stands for
+  int damagedLine = 0;            // first invalid line of a source file
+  std::deque<std::string> bytes;  // the file, and shapes compiled from source
 
   void add(int number, ShapeSource shape) {
     if (shapes.insert_or_assign(number, shape).second) order.push_back(number);
   }
 };
 
-// Little-endian numbers out of a file; nothing beyond its end.
+// Reads little-endian numbers; returns 0 beyond the end of the file.
 class ByteReader {
  public:
   explicit ByteReader(std::string_view bytes, size_t at = 0) : bytes_(bytes), at_(at) {}
@@ -64,7 +64,7 @@ ShapeSource sourceOf(std::string_view record) {
   return {record.substr(0, nameEnd), record.substr(nameEnd + 1)};
 }
 
-// first, last, count; then {number, length} of each shape; then the shapes.
+// Format: first, last, count; {number, length} of each shape; then the shapes.
 bool readShapes(ByteReader in, ShapeFile& file) {
   in.number(2), in.number(2);
   uint32_t count = in.number(2);
@@ -79,7 +79,7 @@ bool readShapes(ByteReader in, ShapeFile& file) {
   return !file.shapes.empty();
 }
 
-// A count, the font's own record, then {number, length, shape} of each letter.
+// Format: count, header record, then {number, length, shape} of each letter.
 bool readUnicodeFont(ByteReader in, ShapeFile& file, int sizeOfCount) {
   uint32_t count = in.number(sizeOfCount), length = in.number(2);
   std::string_view own = in.take(length);
@@ -94,7 +94,7 @@ bool readUnicodeFont(ByteReader in, ShapeFile& file, int sizeOfCount) {
   return true;
 }
 
-// Ranges of lead bytes, then an index of {number, length, position}.
+// Format: ranges of lead bytes, then an index of {number, length, position}.
 bool readBigFont(std::string_view bytes, ByteReader in, ShapeFile& file) {
   in.number(2);
   uint32_t count = in.number(2), ranges = in.number(2);
@@ -109,7 +109,8 @@ bool readBigFont(std::string_view bytes, ByteReader in, ShapeFile& file) {
   return !file.shapes.empty();
 }
 
-// "*number,length,name", then the movements as numbers: "054" is hexadecimal, parentheses are for the reader.
+// Source format: "*number,length,name", followed by the pen movements as numbers. A leading 0 means hexadecimal
+// ("054"); parentheses have no meaning.
 bool readSource(std::string_view text, ShapeFile& file) {
   int number = -1, lineNumber = 0, heading = 0, length = 0;
   std::string_view name;
@@ -167,7 +168,8 @@ bool readSource(std::string_view text, ShapeFile& file) {
   return !file.shapes.empty();
 }
 
-// Runs the movements of a shape and collects its lines. Each number read and each point takes one of the steps.
+// Interprets the pen movements of a shape and collects its lines. `steps` limits the work, because shapes may call each
+// other.
 class Pen {
  public:
   Pen(const ShapeFile& file, bool vertical, int steps) : file_(file), vertical_(vertical), steps_(steps) {}
@@ -181,7 +183,7 @@ class Pen {
     bool skipped = false;
     while (at < end && steps_ > 0) {
       int code = next();
-      bool skip = std::exchange(skipped, false);  // the command after 14 counts in vertical text only
+      bool skip = std::exchange(skipped, false);  // code 14: the next command is for vertical text only
       if (code > 15) {
         static constexpr double along[] = {1, 1, 1, 0.5, 0, -0.5, -1, -1, -1, -1, -1, -0.5, 0, 0.5, 1, 1};
         double length = code >> 4;
@@ -264,7 +266,7 @@ class Pen {
     OdGeVector2d corner;
     double width = 0, height = 0;
     if (file_.kind == kUnicodeFont) number = number * 256 + next();
-    if (file_.kind == kBigFont && number == 0) {  // one of many letters is put into a box of its own
+    if (file_.kind == kBigFont && number == 0) {  // big fonts can scale a subshape into a box
       number = next(), number = number * 256 + next();
       corner.x = int8_t(next()), corner.y = int8_t(next());
       width = next(), height = next();
@@ -313,7 +315,8 @@ class Pen {
       moveTo(center + OdGeVector2d(std::cos(angle) * stretch_, std::sin(angle)) * radius);
     }
   }
-  // octants: sign = clockwise, then the starting octant and how many. Offsets: 256ths of an octant.
+  // `octants`: the sign means clockwise, followed by the starting octant and the number of octants. Offsets are in
+  // 1/256 octant.
   void octantArc(double radius, int octants, int startOffset, int endOffset) {
     bool clockwise = octants < 0;
     int code = std::abs(octants), first = (code >> 4) & 7, count = code & 7;
@@ -344,7 +347,7 @@ class Pen {
   std::vector<OdGePoint2dArray> lines_;
 };
 
-// Fonts of many letters count as the double-byte code pages of their language do.
+// Big fonts use double-byte code pages. Returns the letter's codes in all of them.
 std::vector<int> doubleByteCodes(char32_t letter) {
   std::vector<int> codes;
   for (const char* page : {"GB18030", "BIG5", "CP932", "CP949"}) {
@@ -365,7 +368,7 @@ class ShapeFont final : public OdShxFont {
   explicit ShapeFont(ShapeFile file) : file_(std::move(file)) {
     all().insert(this);
     auto own = file_.shapes.find(0);
-    if (own == file_.shapes.end()) return;  // symbols only
+    if (own == file_.shapes.end()) return;  // a file with symbols only
     const std::string_view values = own->second.movements;
     auto value = [&](size_t i) { return i < values.size() ? uint8_t(values[i]) : 0; };
     above_ = value(0), below_ = value(1), vertical_ = (value(2) & 2) != 0;
@@ -389,7 +392,7 @@ class ShapeFont final : public OdShxFont {
   int findShape(std::wstring_view name) const override {
     const auto [known, isNew] = found_.try_emplace(OdString(name), -1);
     if (!isNew) return known->second;
-    const size_t most = name.size() * 4;  // bytes in the file: longer ones needn't be looked at
+    const size_t most = name.size() * 4;  // UTF-8 length limit: skips the slower comparison
     const auto isMeant = [&](int number) {
       return file_.shapes.at(number).name.size() <= most && equalNoCase(getName(number), name);
     };
@@ -404,7 +407,7 @@ class ShapeFont final : public OdShxFont {
   }
 
  private:
-  // Fonts that don't count in Unicode have these letters at old places.
+  // Non-Unicode fonts have these letters at different positions.
   int numberOf(char32_t letter) const {
     if (file_.kind == kBigFont && letter > 127) {
       for (int code : doubleByteCodes(letter)) {
@@ -431,13 +434,14 @@ class ShapeFont final : public OdShxFont {
     for (const OdString& name : getFontNames()) noteDrawnWithout(name);
   }
 
-  // The letters of all fonts have one room. When it is full they are forgotten, and made anew where they are needed.
+  // All fonts share a limit for cached glyphs. When it is reached, the cache is cleared and glyphs are created again on
+  // demand.
   static std::set<const ShapeFont*>& all() {
-    static auto& fonts = *new std::set<const ShapeFont*>;  // the last ones end after all that is static here
+    static auto& fonts = *new std::set<const ShapeFont*>;  // never destroyed, because fonts may outlive static objects
     return fonts;
   }
   static void makeRoom() {
-    constexpr int most = 1 << 25;  // steps
+    constexpr int most = 1 << 25;  // measured in steps of Pen
     int taken = 0;
     for (const ShapeFont* font : all()) taken += font->stepsKept_;
     if (taken > most)
@@ -449,9 +453,9 @@ class ShapeFont final : public OdShxFont {
     if (const auto known = glyphs_.find(key); known != glyphs_.end()) return &known->second;
     const auto source = file_.shapes.find(number);
     if (source == file_.shapes.end()) return nullptr;
-    if (stepsLeft_ <= 0) return tellLack(), nullptr;  // plain strokes stand in
+    if (stepsLeft_ <= 0) return tellLack(), nullptr;  // the built-in font is used instead
     makeRoom();
-    constexpr int most = 1 << 14;  // of a letter
+    constexpr int most = 1 << 14;  // steps per letter
     Pen pen(file_, vertical, most);
     pen.run(source->second.movements);
     const int steps = most - pen.stepsLeft();
@@ -468,9 +472,10 @@ class ShapeFont final : public OdShxFont {
   ShapeFile file_;
   double above_ = 0, below_ = 0;
   bool vertical_ = false;
-  mutable int stepsLeft_ = 1 << 24, stepsKept_ = 0;  // for all that is ever drawn of it; of the letters at hand
+  // Steps left for the lifetime of the font, and steps used by cached glyphs.
+  mutable int stepsLeft_ = 1 << 24, stepsKept_ = 0;
   mutable std::map<std::tuple<int, bool, double>, Glyph> glyphs_;
-  mutable std::map<OdString, int> found_;  // by name: a drawing asks for the same ones again and again
+  mutable std::map<OdString, int> found_;  // cache of searched names
 };
 
 }  // namespace

@@ -1,8 +1,8 @@
-// Shape files: letters and symbols as pen movements. Compiled ones (.shx) and their source (.shp) read alike.
+// Reads shape files, whose letters and symbols are pen movements: compiled (.shx) and source (.shp).
 #pragma once
 #include "graphics/font.h"
 
-// Null when the bytes are no shape file. Damaged shapes are cut off where they break.
+// Null if the bytes aren't a shape file. Damaged shapes end where the error is.
 std::shared_ptr<const OdShxFont> readShapeFile(std::string bytes);
-// The first line of a shape file's source that is wrong, from 1 on; 0 when all are sound.
+// Number of the first invalid line in a shape source file, from 1; 0 if there is none.
 int damagedLineOfShapes(std::string_view source);

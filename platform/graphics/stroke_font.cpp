@@ -1,4 +1,4 @@
-// The built-in letters: they stand in for every font that a machine lacks, so that a text is as long everywhere.
+// The built-in fallback font. It replaces missing fonts, so that text has the same length on every machine.
 #include <charconv>
 
 #include "graphics/font.h"
@@ -6,8 +6,8 @@
 
 namespace {
 
-// Drawn on a grid on which a capital letter is 12 high and a small one 8. Strokes are separated by ";", their points by
-// blanks. "@x,y,rx,ry,from,to" is an arc of an ellipse, in degrees.
+// Grid units: capital letters are 12 high, small ones 8. Strokes are separated by ";", points by spaces.
+// "@x,y,rx,ry,from,to" is an elliptical arc with angles in degrees.
 struct Drawing {
   char32_t letter;
   double width;
@@ -127,7 +127,7 @@ constexpr Drawing drawings[] = {
     {0x2260, 7.5, "0,3.5 7.5,3.5;0,6.5 7.5,6.5;1.5,1 6,9"},
     {0x2264, 7, "7,11 0,6.75 7,2.5;0,0 7,0"},
     {0x2265, 7, "0,11 7,6.75 0,2.5;0,0 7,0"},
-    // Further Latin letters and signs.
+    // Further Latin letters and symbols.
     {0xA1, 0.6, "0.3,-4 0.3,4.5;0,8 0.6,8 0.6,7.4 0,7.4 0,8"},
     {0xA3, 7, "6.8,10 @4.7,9.2,2.1,2.8,25,180 2.6,2 0.5,0 7,0;0.8,6 5.5,6"},
     {0xA5, 8, "0,12 4,6 8,12;4,6 4,0;1,5 7,5;1,3 7,3"},
@@ -169,7 +169,7 @@ constexpr Drawing drawings[] = {
     {0x2225, 3, "0,0 0,12;3,0 3,12"},
     {0x22A5, 9, "0,0 9,0;4.5,0 4.5,10"},
     {0x2248, 8, "@2,6.5,2,1.2,180,0 @6,6.5,2,1.2,180,360;@2,3.5,2,1.2,180,0 @6,3.5,2,1.2,180,360"},
-    // Greek, as far as it isn't drawn like Latin.
+    // Greek letters that differ from Latin ones.
     {0x393, 7, "0,0 0,12 7,12"},
     {0x398, 9, "@4.5,6,4.5,6,0,360;2,6 7,6"},
     {0x39B, 8, "0,0 4,12 8,0"},
@@ -202,7 +202,7 @@ constexpr Drawing drawings[] = {
     {0x3C7, 6.5, "0,8 6.5,-3.5;6.5,8 0,-3.5"},
     {0x3C8, 8, "0,8 0,4 @4,4,4,4,180,360 8,8;4,10.5 4,-3.5"},
     {0x3C9, 9, "1,8 @2.25,2.5,2.25,2.5,150,360 4.5,5;4.5,2.5 @6.75,2.5,2.25,2.5,180,390 8,8"},
-    // Cyrillic, likewise.
+    // Cyrillic letters that differ from Latin ones.
     {0x404, 8.3, "@4.5,6,4.5,6,45,315;0,6 5.8,6"},
     {0x411, 8, "7,12 0,12 0,0 4.75,0 @4.75,3.4,3.25,3.4,-90,90 0,6.8"},
     {0x414, 9, "0,-2.5 0,0 9,0 9,-2.5;1.2,0 3,12 7.8,12 7.8,0"},
@@ -225,16 +225,16 @@ constexpr Drawing drawings[] = {
     {0x490, 7, "0,0 0,12 7,12 7,14"},
 };
 
-// Letters that look like others, and small ones that are drawn like their capitals: each behind its own the other.
+// Pairs of a letter and the one that it looks like; smallCapitals are pairs of a small letter and its capital.
 constexpr char32_t alike[] =
     U"ΑAΒBΕEΖZΗHΙIΚKΜMΝNΟOΡPΤTΥYΧXοo"
     U"АAВBЕEКKМMНHОOРPСCТTХXІIЈJЅSГΓПΠФΦаaеeоoрpсcхxуyіiјjѕsфφ";
 constexpr char32_t smallCapitals[] = U"вВгГдДжЖзЗиИкКлЛмМнНпПтТцЦчЧшШщЩъЪыЫьЬэЭюЮяЯєЄґҐ";
 
-// Raised and lowered ones, likewise.
+// Pairs of superscript or subscript characters and their normal form.
 constexpr char32_t raised[] = U"⁰0⁴4⁵5⁶6⁷7⁸8⁹9ⁿn", lowered[] = U"₀0₁1₂2₃3₄4₅5₆6₇7₈8₉9";
 
-// The signs of geometric tolerances, by the letters that stand for them.
+// Symbols of geometric tolerances, by their letter in the "gdt" font.
 constexpr Drawing toleranceSigns[] = {
     {'a', 12, "12,1 0,1 11,10"},
     {'b', 12, "6,12 6,0;0,0 12,0"},
@@ -257,10 +257,10 @@ constexpr Drawing toleranceSigns[] = {
     {'u', 12, "0,6 12,6"},
 };
 
-// Marks above small letters and capitals: à á â ã ä å and their like.
+// Accents for small and capital letters, such as à á â ã ä å.
 struct Accented {
   const char32_t* letters;
-  const char* strokes;  // above a letter 8 high, about x = 0
+  const char* strokes;  // for a letter of height 8, centred at x = 0
 };
 constexpr char32_t plainLetters[] = U"AEIOUaeiouNnCc";
 constexpr Accented accents[] = {
@@ -273,10 +273,10 @@ constexpr Accented accents[] = {
     {U"            Çç", "0,0 0,-1.2 1,-2 0,-3 -1,-3"},
 };
 
-// Letters of other languages: each behind the one that it is made of. Marks above letters 8 high, about their middle.
+// Other accented letters, as pairs of letter and base letter. Accents are drawn for letters of height 8, centred.
 struct Marked {
   const char* strokes;
-  bool isAbove;  // higher on capitals
+  bool isAbove;  // placed higher on capital letters
   const char32_t* pairs;
 };
 constexpr Marked marked[] = {
@@ -343,8 +343,8 @@ void addStrokes(Glyph& glyph, std::string_view strokes, double dx, double dy) {
   }
 }
 
-// Letters beyond the table: a Chinese one fills a square of the text's height, whatever font lends it its outline;
-// others are as high as the letters around them, and as wide as that makes them.
+// Letters without strokes use the outline of an installed font. Chinese, Japanese and Korean ones fill a square of the
+// text's height; others are scaled to the height of the surrounding letters.
 Glyph borrowed(char32_t letter) {
   Glyph glyph;
   double width = isWideLetter(letter) ? 1 : 0.75, margin = 0.04;
@@ -359,10 +359,10 @@ Glyph borrowed(char32_t letter) {
   for (const auto& contour : glyph.contours) {
     for (OdGePoint2d p : contour) ink.addPoint(p);
   }
-  if (!ink.isValid()) {  // no font has it: an empty box
+  if (!ink.isValid()) {  // no font has the letter: draw an empty box
     glyph.strokes.push_back({{margin, 0}, {width - margin, 0}, {width - margin, 1}, {margin, 1}, {margin, 0}});
   }
-  // The outline lies on a square of side 1, where a capital letter is about 0.73 high.
+  // The outline is in a square of side 1, in which capital letters are about 0.73 high.
   double scale = isWideLetter(letter) ? 0.98 : 1.37;
   OdGeVector2d shift(0.01, 0.11);
   if (!isWideLetter(letter) && ink.isValid()) {

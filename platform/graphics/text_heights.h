@@ -1,5 +1,5 @@
 #pragma once
 #include "core/text.h"
 
-// A text that grows as a whole: the heights that its format codes give in drawing units grow with it.
+// Scales the absolute heights in a text's format codes, for when the text as a whole is scaled.
 OdString withHeightsScaled(std::wstring_view contents, double factor);

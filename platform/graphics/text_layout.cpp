@@ -8,45 +8,45 @@
 
 namespace {
 
-// Indents and tab stops count in heights of the text as a whole.
+// Paragraph formatting. Indents and tab stops are in multiples of the text height.
 struct Paragraph {
-  double first = 0, left = 0, right = 0;       // the first line goes by both first and left
-  int alignment = -1;                          // as TextFormat::alignment; -1: that one
-  bool isJustified = false, isSpread = false;  // lines fill their width; the last one too
+  double first = 0, left = 0, right = 0;       // the first line is indented by first + left
+  int alignment = -1;                          // as TextFormat::alignment; -1: use that one
+  bool isJustified = false, isSpread = false;  // justified; isSpread: including the last line
   struct Stop {
     double place;
     int alignment;
   };
-  std::shared_ptr<const std::vector<Stop>> stops;  // each further than the one before it
+  std::shared_ptr<const std::vector<Stop>> stops;  // sorted by position
 };
 
 struct Format {
   OdGiTextStyle style;
   std::optional<OdCmEntityColor> color;
-  int lineAlignment = 0;  // 0 bottom, 1 middle, 2 top
+  int lineAlignment = 0;  // 0 bottom, 1 centre, 2 top
   std::shared_ptr<const Paragraph> paragraph;
   bool operator==(const Format&) const = default;
 };
 
 enum class Kind { word, blank, tab, stack, lineEnd };
 
-// What is never broken: a word, a blank, a fraction.
+// An unbreakable unit: a word, space, tab or fraction.
 struct Piece {
   Kind kind = Kind::word;
   wchar_t separator = 0;
-  std::wstring_view text, below;  // of a fraction both parts
+  std::wstring_view text, below;  // numerator and denominator of a fraction
   std::shared_ptr<const Format> format;
   double width = 0;
   bool mayBreakAfter = false;
-  size_t begin = 0;                    // in the contents
-  double indent = 0, belowIndent = 0;  // of both parts, so that their decimal points meet
-  OdGeExtents2d room{};                // of the text
+  size_t begin = 0;                    // position in the contents
+  double indent = 0, belowIndent = 0;  // offsets of both parts, so that their decimal points are aligned
+  OdGeExtents2d room{};                // box of the text, including spaces
   bool runsDown = false;
 };
 
 bool isChinese(wchar_t c) { return c >= 0x2E80 && c <= 0xFFDC && !(c >= 0xD800 && c <= 0xF8FF); }
 
-// No line begins with a closing sign or ends with an opening one.
+// A line must not start with a closing punctuation mark or end with an opening one.
 bool mayBreakBetween(const Piece& before, const Piece& behind) {
   constexpr std::wstring_view closing = L"，。、；：！？）》】”’〉」』〕…％", opening = L"（《【“‘〈「『〔";
   const bool isClosing =
@@ -61,10 +61,11 @@ std::wstring_view withoutBlanksAround(std::wstring_view text) {
   return text.substr(first, text.find_last_not_of(L' ') + 1 - first);
 }
 
-// Reads as far as it is asked: a long text needs no more room than its longest line. The pieces point into it.
+// Parses format codes on demand, so that a long text needs only memory for its longest line. Pieces refer to the
+// reader's text.
 class Reader {
  public:
-  // `letters` gets every letter with its place, for those who search, `edited` with its codes.
+  // `letters` receives every letter with its position, for searching; `edited` also its format codes, for editing.
   Reader(const OdGiTextStyle& style, std::wstring_view contents, std::vector<VisibleLetter>* letters = nullptr,
          std::vector<EditedLetter>* edited = nullptr)
       : whole_(contents),
@@ -78,7 +79,7 @@ class Reader {
   }
   Reader(const Reader&) = delete;
 
-  // The pieces that follow those that were dropped.
+  // Reads further pieces if necessary.
   bool has(size_t piece) {
     while (pieces_.size() <= piece && !isAtEnd_) readOn();
     return piece < pieces_.size();
@@ -86,11 +87,12 @@ class Reader {
   const Piece& operator[](size_t piece) const { return pieces_[piece]; }
   void drop(size_t count) { pieces_.erase(pieces_.begin(), pieces_.begin() + ptrdiff_t(count)); }
   void readAll() { readTo(size_); }
-  void readTo(size_t place) {  // in the contents
+  void readTo(size_t place) {  // position in the contents
     while (start() < place) readOn(), pieces_.clear();
   }
 
-  // What a text that goes on behind this one has to begin with: the codes outside of all groups, and of each open one.
+  // The format codes in force at the end, for a text that continues this one: first those outside of groups, then those
+  // of each open group.
   std::vector<OdString> formatAtEnd() const {
     std::vector<OdString> format;
     for (const auto& group : codes_) {
@@ -141,7 +143,7 @@ class Reader {
     return end == text.c_str() || !std::isfinite(value) ? fallback : value;
   }
 
-  // Some writers leave the semicolon out: then the argument ends with the number.
+  // Some programs omit the semicolon; the argument then ends with the number.
   OdString numericArgument() {
     size_t end = rest_.find_first_not_of(L"+-.0123456789");
     if (end == rest_.npos) end = rest_.size();
@@ -157,7 +159,7 @@ class Reader {
   void endWord() {
     if (text_.size() > pieceStart_) add(Kind::word).begin = wordBegin_;
   }
-  // What has been read since the last piece.
+  // The text since the last piece.
   std::wstring_view newText() { return std::wstring_view(text_).substr(std::exchange(pieceStart_, text_.size())); }
   Piece& add(Kind kind) { return add(kind, newText()); }
   Piece& add(Kind kind, std::wstring_view text) {
@@ -184,7 +186,7 @@ class Reader {
         codes.push_back(code);
       }
     }
-    // Each run is written by itself: as a part of the height of the text it grows with it.
+    // Store heights relative to the text height, so that they scale with it.
     const auto height = std::ranges::find(codes, foldCase(L'H'), &EditedLetter::Codes::value_type::first);
     if (const double part = now_.style.textSize / height_; height != codes.end() && std::abs(part - 1) > 1e-9)
       height->second = formatText(L"\\H%.10gx;", part);
@@ -212,24 +214,25 @@ class Reader {
     }
   }
 
-  // What a code of paragraphs sets of "ilrqt".
+  // Which settings ("ilrqt") a paragraph code contains.
   static std::wstring settingsOf(std::wstring_view code) {
     std::wstring settings;
     for (size_t i = 2; i < code.size(); ++i) {
       if (!std::wcschr(L"ilrqt", code[i])) continue;
       settings += code[i];
       if (code[i] == 'q') ++i;
-      if (code[i] == 't') break;  // what follows are stops
+      if (code[i] == 't') break;  // tab stops come last
     }
     return settings;
   }
-  // Whether nothing is left of a code once the other follows.
+  // Whether a later code makes an earlier one superfluous.
   static bool isReplaced(const std::pair<wchar_t, OdString>& before, const std::pair<wchar_t, OdString>& by) {
     if (before.first != by.first) return false;
     return by.first != 'p' || settingsOf(before.second).find_first_not_of(settingsOf(by.second)) == OdString::npos;
   }
 
-  // Of one kind the last counts. A height stands by itself: "half as high" would halve it again.
+  // Keeps only the last code of each kind. Heights are stored as absolute values: repeating a relative code such as
+  // "0.5x" would halve the height again.
   void keepCode(wchar_t c) {
     if (!std::wcschr(L"LlOoKkHWQTACcfFp", c)) return;
     const wchar_t kind = c == 'p' ? c : foldCase(c);
@@ -258,7 +261,7 @@ class Reader {
         lineEnd();
         pieces_.back().separator = c;
         return;
-      case 'U':  // \U+XXXX is a letter
+      case 'U':  // \U+XXXX is a Unicode letter
         if (rest_.starts_with(L"+")) {
           const size_t end = rest_.substr(0, 5).find_first_not_of(L"0123456789abcdefABCDEF", 1);
           const OdString digits(rest_.substr(1, std::min<size_t>(end, 5) - 1));
@@ -312,7 +315,7 @@ class Reader {
       case 'C':
         now_.color = OdCmEntityColor::fromIndex(std::clamp(whole(numericArgument(), 256), 0, 256));
         break;
-      case 'c': {  // blue, green, red
+      case 'c': {  // BGR order
         uint32_t bgr = uint32_t(whole(numericArgument(), 0));
         now_.color = OdCmEntityColor(uint8_t(bgr), uint8_t(bgr >> 8), uint8_t(bgr >> 16));
         break;
@@ -333,7 +336,7 @@ class Reader {
     keepCode(c);
   }
 
-  // "i-2,l2,r1,qc,t4,c8,r12": first line, left, right, alignment, tab stops. "*" is the usual value.
+  // "i-2,l2,r1,qc,t4,c8,r12": first-line indent, left and right indent, alignment, tab stops. "*" means the default.
   void paragraph(const OdString& description) {
     auto changed = std::make_shared<Paragraph>(now_.paragraph ? *now_.paragraph : Paragraph());
     const wchar_t* at = description.c_str();
@@ -416,7 +419,7 @@ class Reader {
   }
 
   void stack() {
-    size_t middle = 0;  // behind the part above
+    size_t middle = 0;  // end of the upper part
     wchar_t separator = 0;
     const size_t begin = start_;
     isInStack_ = true;
@@ -443,7 +446,8 @@ class Reader {
     }
     const std::wstring_view both = newText(), above = both.substr(0, middle), below = both.substr(middle);
     const bool alignsPoints = separator == '^' && above.ends_with(L"  ");
-    // A blank in place of a sign is as wide as the sign; the first one below belongs to the separator.
+    // A leading space replaces a sign and is as wide as the sign. The first space of the lower part belongs to the
+    // separator.
     const bool isAboveUnsigned = separator == '^' && above.starts_with(L" ");
     const bool isBelowUnsigned = separator == '^' && below.starts_with(L"  ");
     Piece& piece = add(Kind::stack, withoutBlanksAround(above));
@@ -472,18 +476,18 @@ class Reader {
   const std::wstring_view whole_;
   const double height_;
   const size_t size_;
-  size_t start_ = 0;  // of what is being read
+  size_t start_ = 0;  // start of the code or letter being read
   size_t wordBegin_ = 0;
-  std::vector<std::vector<std::pair<wchar_t, OdString>>> codes_{1};  // in force, of each open group
+  std::vector<std::vector<std::pair<wchar_t, OdString>>> codes_{1};  // codes in force, for each open group
   std::wstring_view rest_;
   std::vector<VisibleLetter>* const letters_;
   std::vector<EditedLetter>* const edited_;
   bool isInStack_ = false;
   Format now_;
-  std::shared_ptr<const Format> last_;                // of the last piece
-  std::vector<std::shared_ptr<const Format>> outer_;  // of each open group
-  OdString text_;          // without codes; with room for all from the start, so that it never moves
-  size_t pieceStart_ = 0;  // there, of the next piece
+  std::shared_ptr<const Format> last_;                // format of the last piece
+  std::vector<std::shared_ptr<const Format>> outer_;  // format to restore after each open group
+  OdString text_;          // Text without codes. Its capacity is reserved at the start, so that views of it stay valid.
+  size_t pieceStart_ = 0;  // start of the next piece in text_
   std::deque<Piece> pieces_;
   bool isAtEnd_ = false;
 };
@@ -512,7 +516,7 @@ class Composer {
       if (!isParagraphEnd || !pieces_.has(0)) continue;
       beginsColumn_ = pieces_[0].separator == 'N', isBelowLine_ = pieces_[0].separator == 'X';
       pieces_.drop(1);
-      if (!pieces_.has(0)) place(0, true);  // ends with an empty line
+      if (!pieces_.has(0)) place(0, true);  // an empty last line
     }
     align();
     if (format_.columns.width > 0) flowIntoColumns();
@@ -522,23 +526,24 @@ class Composer {
  private:
   struct Line {
     size_t firstRun, firstBar, firstPiece;
-    double left, width, right;  // where it begins, ends, and what stays free behind it
+    double left, width, right;  // start, width, and free space on the right
     int alignment;
     double top, bottom;
     bool beginsColumn;
-    size_t begin;  // in the contents
+    size_t begin;  // position in the contents
   };
 
-  // What the paragraph leaves for the line that begins here.
+  // Sets the indents for the next line.
   void begin() {
-    // A format that is set before the first letter counts for the whole paragraph.
+    // A format before the first letter applies to the whole paragraph.
     paragraph_ = pieces_.has(0) && pieces_[0].format->paragraph ? *pieces_[0].format->paragraph : Paragraph();
     const double unit = format_.style.textSize;
     left_ = (paragraph_.left + (isParagraphStart_ ? paragraph_.first : 0)) * unit, right_ = paragraph_.right * unit;
     if (format_.width > 0 && left_ + right_ >= format_.width) left_ = right_ = 0;
   }
 
-  // A tab reaches to the next stop, and text that is to end or be centred there begins as much earlier.
+  // Width of a piece at position x. A tab extends to the next stop; text that is centred or right-aligned there starts
+  // accordingly earlier.
   double widthAt(size_t i, double x) const {
     if (pieces_[i].kind != Kind::tab) return pieces_[i].width;
     const double unit = format_.style.textSize;
@@ -560,7 +565,7 @@ class Composer {
     return (std::floor(x / step + 1e-9) + 1) * step - x;
   }
 
-  // The end of the line that begins here.
+  // Index after the last piece of the current line.
   size_t lineEnd() const {
     double width = left_;
     size_t lastBreak = 0, i = 0;
@@ -569,7 +574,7 @@ class Composer {
       if (piece.kind == Kind::lineEnd) return i;
       width += widthAt(i, width);
       bool isTooWide = format_.width > 0 && width > (format_.width - right_) * (1 + 1e-9) && piece.kind != Kind::blank;
-      if (isTooWide && piece.kind == Kind::tab && i > 0) return i + 1;  // only what stands behind it has no room
+      if (isTooWide && piece.kind == Kind::tab && i > 0) return i + 1;  // the tab fits, only the text after it doesn't
       if (isTooWide && lastBreak > 0) return lastBreak;
       bool chineseFollows = pieces_.has(i + 1) && pieces_[i + 1].mayBreakAfter && pieces_[i + 1].kind == Kind::word;
       if ((piece.mayBreakAfter || chineseFollows) && (!pieces_.has(i + 1) || mayBreakBetween(piece, pieces_[i + 1])))
@@ -583,7 +588,7 @@ class Composer {
     const auto isUnseen = [](const Piece& piece) { return piece.kind == Kind::blank || piece.kind == Kind::tab; };
     while (!isParagraphEnd && visibleEnd > 0 && isUnseen(pieces_[visibleEnd - 1])) --visibleEnd;
 
-    // The letters set the height of the line, fractions reach beyond it.
+    // Letters determine the line height; fractions may extend beyond it.
     double height = 0, above = 0, below = 0;
     for (size_t i = 0; i < end; ++i) height = std::max(height, pieces_[i].format->style.textSize);
     if (height == 0) height = pieces_.has(0) ? pieces_[0].format->style.textSize : format_.style.textSize;
@@ -652,14 +657,14 @@ class Composer {
     }
     if (out_.runs.size() > line.firstRun) {
       out_.runs.back().endsLine = true, out_.runs.back().endsParagraph = isParagraphEnd;
-    } else {  // an empty line still separates what is around it
+    } else {  // an empty line still takes up space
       out_.runs.push_back({{}, style_, {}, {0, baseline_}, 0, {}, true, true});
     }
     if (format_.tellsPlaces) out_.lines.push_back({line.begin, {line.left, baseline_}, height});
     lines_.push_back(line);
   }
 
-  // What each blank of a justified line gets, so that the line fills its width. A line with tabs stays as it is.
+  // Additional width of each space in a justified line. Lines with tabs aren't justified.
   double roomBetweenWords(size_t end) const {
     if (!paragraph_.isJustified || format_.width <= 0) return 0;
     double width = left_;
@@ -675,7 +680,7 @@ class Composer {
     return {piece.format, &piece.format->style};
   }
 
-  // How far a fraction reaches from the baseline.
+  // Vertical extent of a fraction relative to the baseline.
   static std::pair<double, double> stackReach(const Piece& piece, double lineHeight) {
     double size = piece.format->style.textSize, whole = size * (2 + (piece.separator == '#' ? -0.4 : stackGap));
     double low = (lineHeight - whole) * piece.format->lineAlignment / 2;
@@ -695,7 +700,7 @@ class Composer {
     } else if (piece.separator == '/') {
       upperX += (piece.width - upper) / 2, lowerX += (piece.width - lower) / 2;
       double middle = (low + size + high) / 2;
-      const double gap = std::min(size * 0.1, piece.width / 8);  // to the letter before and behind
+      const double gap = std::min(size * 0.1, piece.width / 8);  // to the adjacent letters
       out_.bars.push_back({{x + gap, middle}, {x + piece.width - gap, middle}, piece.format->color});
     }
     out_.runs.push_back(
@@ -714,8 +719,8 @@ class Composer {
     for (size_t piece = lines_[line].firstPiece; piece < piecesEnd; ++piece) out_.pieces[piece].position += by;
   }
 
-  // Lines stand in the box that the width gives; the text as a whole is as wide as its lines, and hangs on its edge or
-  // middle by the alignment that all have.
+  // Aligns the lines within the text box. The whole text is as wide as its widest line, and is positioned according to
+  // the common alignment.
   void align() {
     double widest = 0, lowest = 0, highest = 0;
     for (const Line& line : lines_) widest = std::max(widest, line.width + line.right);
@@ -733,11 +738,11 @@ class Composer {
     out_.width = format_.alignment == 0 ? highest : format_.alignment == 2 ? widest + more : widest + 2 * more;
   }
 
-  // Lines that no longer fit go to the next column, as long as there is one.
+  // Moves lines that don't fit to the next column, if there is one.
   void flowIntoColumns() {
     const TextFormat::Columns& columns = format_.columns;
     const double step = columns.width + columns.gutter;
-    // Back to the left edge of the box, which the alignment has moved.
+    // The alignment has moved the left edge of the box; undo that.
     const double edge = (out_.width - columns.width) * format_.alignment / 2;
     int column = 0;
     double top = 0, height = 0;
@@ -769,13 +774,13 @@ class Composer {
 
   const TextFormat& format_;
   const std::shared_ptr<const OdGiTextStyle> style_ = std::make_shared<const OdGiTextStyle>(format_.style);
-  Reader& pieces_;  // from the first of the line on
+  Reader& pieces_;  // starts with the first piece of the current line
   TextLayout out_;
   std::vector<Line> lines_;
   double baseline_ = 0, below_ = 0, left_ = 0, right_ = 0;
   Paragraph paragraph_;
   bool isParagraphStart_ = true, beginsColumn_ = false;
-  bool isBelowLine_ = false;  // that of the dimension, which runs between the two
+  bool isBelowLine_ = false;  // for dimensions: this text is below the dimension line
 };
 
 }  // namespace
@@ -785,7 +790,7 @@ TextLayout layOutText(const TextFormat& format, std::wstring_view contents) {
   Reader pieces(format.style, contents);
   TextLayout layout = Composer(format, pieces).compose();
   if (measureText(format.style, L"H").end.y == 0) return layout;
-  // Lines of vertical text stand side by side, from left to right.
+  // Vertical text: lines are side by side, from left to right.
   for (TextLayout::Run& run : layout.runs) {
     run.position = {-run.position.y - run.style->textSize / 2, -run.position.x};
   }
@@ -836,7 +841,7 @@ std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents,
   return parts;
 }
 
-// What partsOfText has put between them goes. Parts that others made stand one behind the other.
+// Removes the format codes that partsOfText() added at the joints. Parts from other sources are just concatenated.
 OdString wholeText(double textHeight, const std::vector<OdString>& parts) {
   OdGiTextStyle style;
   style.textSize = textHeight;
@@ -848,7 +853,7 @@ OdString wholeText(double textHeight, const std::vector<OdString>& parts) {
     reader.readAll();
     const std::vector<OdString> format = reader.formatAtEnd();
     std::wstring_view rest = part;
-    size_t groups = 0;  // that go on
+    size_t groups = 0;  // groups that continue
     if (format.size() <= closed + 1 && rest.starts_with(format[0])) {
       rest.remove_prefix(format[0].size());
       for (; closed + 1 == format.size() && groups < closed && rest.starts_with(format[groups + 1]); ++groups)

@@ -10,7 +10,7 @@ namespace {
 struct Letter {
   char32_t code;
   bool underlined, overlined, struck;
-  const JoinedGlyph* joined = nullptr;  // what it becomes beside its neighbors
+  const JoinedGlyph* joined = nullptr;  // its glyph after shaping
 };
 
 int digits(std::wstring_view text, size_t from, size_t count, int base) {
@@ -55,7 +55,7 @@ std::vector<Letter> lettersOf(std::wstring_view text, bool raw, Letter state) {
   return letters;
 }
 
-// As they stand from left to right, which point to what is returned.
+// Shapes the letters and puts them into visual order. They point into the result.
 std::vector<JoinedGlyph> join(std::vector<Letter>& letters, const OdFont& font) {
   std::u32string text;
   for (const Letter& letter : letters) text += letter.code;
@@ -70,7 +70,7 @@ std::vector<JoinedGlyph> join(std::vector<Letter>& letters, const OdFont& font) 
   return glyphs;
 }
 
-// The lines under, over and through a text run as far as their letters.
+// An underline, overline or strikethrough in progress.
 struct Rule {
   double height;
   bool Letter::*on;
@@ -90,7 +90,7 @@ Glyph onItsSide(const Glyph& upright, const OdGePoint2d& middle, bool clockwise)
   return glyph;
 }
 
-// Brackets and dashes run with the text, whichever way that goes.
+// Brackets and dashes rotate with vertical text.
 bool turnsWithText(char32_t code) {
   constexpr std::u32string_view some = U"（）［］｛｝〈〉《》「」『』【】〔〕〖〗～－—…ー：；";
   return some.find(code) != some.npos;
@@ -135,8 +135,9 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
   std::vector<JoinedGlyph> joined;
   if (isTrueType && !vertical) joined = join(letters, *font);
   for (const Letter& letter : letters) {
-    const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters have no look
-    // Strokes that stand in for a missing font go before the big font, which has wide ones for the same signs.
+    const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters are invisible
+    // If the font is missing, the built-in font has priority over the big font, which has these characters in full
+    // width.
     const bool isInStrokes = code < 0x80 || code == 0xB0 || code == 0xB1 || code == 0x2205;
     const std::shared_ptr<const OdFont>* from = &font;
     const Glyph* glyph = letter.joined              ? letter.joined->glyph
@@ -144,11 +145,13 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
                          : isInStrokes && !vertical ? builtIn.glyph(code)
                                                     : nullptr;
     if (!glyph && bigFont) glyph = bigFont->glyph(code, vertical), from = &bigFont;
-    if (!glyph && isTrueType) glyph = OdFontTable::lentGlyph(code, lender), from = &lender;  // as large as it makes it
-    if (letter.joined) from = nullptr;                                                       // no letter of its own
+    // In the fallback font's own proportions.
+    if (!glyph && isTrueType) glyph = OdFontTable::lentGlyph(code, lender), from = &lender;
+    // Not a single letter of the font.
+    if (letter.joined) from = nullptr;
     bool writesDown = vertical && glyph;
     if (!glyph) glyph = builtIn.glyph(code), from = nullptr;
-    // Letters of fonts whose name begins with "@" stand upright once the text is turned to run downwards.
+    // Fonts with "@" are for text that is rotated to run downwards: their CJK letters stay upright.
     if (vertical && turnsWithText(code)) {
       const OdGePoint2d middle = writesDown ? OdGePoint2d(0, -0.5) : OdGePoint2d(glyph->advance.x / 2, 0.5);
       turned = onItsSide(*glyph, middle, true), glyph = &turned, from = nullptr;
@@ -157,7 +160,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
       turned = onItsSide(*glyph, {width / 2, width * 0.38}, false), glyph = &turned, from = nullptr;
     }
     if (!vertical) drawRules(letter);
-    // Letters made to stand side by side hang centred below one another.
+    // In vertical text, letters of horizontal fonts are centred below each other.
     OdGeVector2d shift = letter.joined ? letter.joined->shift : OdGeVector2d();
     OdGeVector2d advance = letter.joined ? letter.joined->advance : glyph->advance;
     if (vertical && !writesDown) shift = {-glyph->advance.x / 2, -1}, advance = {0, -1.5};
@@ -167,7 +170,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
         out.box.addPoint(place(corner, shift));
       }
     }
-    constexpr size_t mostPoints = 1 << 22;  // no text has as many, unless a font makes each letter of thousands
+    constexpr size_t mostPoints = 1 << 22;  // only reached with fonts whose letters have thousands of points
     if (withLines && points < mostPoints) {
       const bool isOwn = from && *from && outlineFaceOf(**from).face, hasLetter = isOwn || glyph->lent.font;
       const bool isSeen = !glyph->strokes.empty() || !glyph->contours.empty();
@@ -205,7 +208,7 @@ std::wstring shownPart(std::wstring_view longText) {
 }
 
 ControlCode controlCodeAt(std::wstring_view text) {
-  if (!text.starts_with(L'\\') && !text.starts_with(L'%')) return {};  // asked at each letter
+  if (!text.starts_with(L'\\') && !text.starts_with(L'%')) return {};  // fast exit: called for each letter
   if (text.starts_with(L"\\U+")) {
     if (const int code = digits(text, 3, 4, 16); code > 0) return {7, char32_t(code)};
   }
@@ -224,7 +227,7 @@ ControlCode controlCodeAt(std::wstring_view text) {
   }
   if (text[2] == '%') return {3, '%'};
   const int code = digits(text, 2, 3, 10);
-  constexpr char32_t ofShapeFonts[] = {0xB0, 0xB1, 0x2205};  // from 127 on
+  constexpr char32_t ofShapeFonts[] = {0xB0, 0xB1, 0x2205};  // codes 127 to 129
   if (code >= 127 && code < 130) return {5, ofShapeFonts[code - 127]};
   return code > 0 ? ControlCode{5, char32_t(code)} : ControlCode();
 }
@@ -249,7 +252,7 @@ std::wstring withoutControlCodes(std::wstring_view text) {
 OdString comparedLetters(const OdString& text) {
   OdString letters = withoutControlCodes(text);
   std::erase_if(letters, [](wchar_t c) { return std::iswspace(wint_t(c)); });
-  std::ranges::replace(letters, L'\u2205', L'\u00D8');  // either stands for a diameter
+  std::ranges::replace(letters, L'\u2205', L'\u00D8');  // both are used as the diameter symbol
   return letters;
 }
 

@@ -1,4 +1,4 @@
-// The text engine: what a line of text looks like and how much room it takes. It knows no entity and no drawing.
+// The text engine: shapes and measures a line of text. Independent of entities and drawings.
 #pragma once
 #include <memory>
 #include <string_view>
@@ -9,37 +9,39 @@
 class OdFont;
 class OdGiTextStyle;
 
-// The text begins at the origin and runs along x (vertical: downwards); the style gives height, width and slant.
+// The shape of a text that starts at the origin and runs along x, or downwards if vertical. The style determines
+// height, width factor and oblique angle.
 struct TextShape {
-  // As they are read. Outlines may come from a font as they are: whoever can write letters takes these instead.
+  // In reading order. Canvases that can write letters with a font use these; others draw the outlines.
   struct Letter {
-    std::shared_ptr<const OdFont> font;  // null: only lines show it
+    std::shared_ptr<const OdFont> font;  // null if the letter is drawn only as lines
     char32_t code;
     OdGePoint2d origin;
-    double width;   // to the next one, in heights of the text
-    double em = 0;  // the font's square; 0: as the font has it
+    double width;       // to the next letter, in text heights
+    OdGeExtents2d ink;  // box of the visible parts relative to `origin`, in text heights
+    double em = 0;      // size of the em square; 0: that of the font
   };
   std::vector<Letter> letters;
   std::vector<OdGePoint2dArray> strokes;    // open lines
   std::vector<OdGePoint2dArray> outlines;   // closed lines, filled by the non-zero rule
-  std::vector<OdGePoint2dArray> unwritten;  // those of them that no letter stands for
-  OdGeExtents2d box;                        // from the lowest to the highest point of what is drawn
-  OdGePoint2d end;                          // where the next letter would begin
-  double descent = 0;                       // how far the font's letters may reach below the baseline
-  OdGeExtents2d room() const;               // the box, with its blanks
+  std::vector<OdGePoint2dArray> unwritten;  // the outlines that `letters` don't cover
+  OdGeExtents2d box;                        // only the vertical extent of the visible parts
+  OdGePoint2d end;                          // origin of the next letter
+  double descent = 0;                       // maximum depth of the font's letters below the baseline
+  OdGeExtents2d room() const;               // `box` including spaces
 };
 
-// Of a longer text only so many letters are shown, the last of them "…": nobody reads 300 pages in a drawing, and a
-// file of a few kB may hold hundreds of millions, which would take minutes for each look.
+// Longer texts are truncated and end with "…": a file of a few kB may contain hundreds of millions of letters, which
+// would take minutes to draw.
 constexpr size_t mostLettersShown = 1 << 20;
 std::wstring shownPart(std::wstring_view longText);
 
-// Control codes: %%c diameter, %%d degree, %%p plus-minus, %%u and %%o lines under and over, %%nnn a letter by number,
-// \U+XXXX. What is none of them stays as typed. raw: there are none.
+// Supports control codes: %%c diameter, %%d degree, %%p plus-minus, %%u and %%o underline and overline, %%nnn letter by
+// number, \U+XXXX Unicode letter. Unknown ones are shown literally, with `raw` all of them.
 TextShape shapeText(const OdGiTextStyle& style, std::wstring_view text, bool raw = false);
-// The same without the lines: faster, for layouts.
+// Like shapeText() without strokes and outlines; faster, for layouts.
 TextShape measureText(const OdGiTextStyle& style, std::wstring_view text, bool raw = false);
-// The control code that a text begins with: how long it is, and the letter that it stands for; 0: none.
+// The control code at the start of the text: its length, and the letter that it represents. Length 0 if there is none.
 struct ControlCode {
   size_t length = 0;
   char32_t letter = 0;
@@ -47,6 +49,6 @@ struct ControlCode {
 ControlCode controlCodeAt(std::wstring_view text);
 // The text as it is read, without control codes.
 std::wstring withoutControlCodes(std::wstring_view text);
-// Blanks, line ends and codes of signs are up to each program.
+// For comparing texts from different programs: ignores spaces, line breaks and how symbols are encoded.
 OdString comparedLetters(const OdString& text);
-OdString comparedText(const OdString& text);  // so is how a fraction is stacked
+OdString comparedText(const OdString& text);  // also ignores how fractions are stacked

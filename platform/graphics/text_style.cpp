@@ -16,7 +16,7 @@ struct Face {
   const wchar_t *file, *family;
   bool bold = false, italic = false;
 };
-// What the usual files hold, for machines without them.
+// Typefaces of common font files, for machines that don't have these files.
 constexpr Face usualFaces[] = {{L"arial", L"Arial"},
                                {L"arialbd", L"Arial", true},
                                {L"ariali", L"Arial", false, true},
@@ -41,7 +41,7 @@ constexpr Face usualFaces[] = {{L"arial", L"Arial"},
                                {L"verdanab", L"Verdana", true},
                                {L"verdanai", L"Verdana", false, true}};
 
-// Most texts ask for the same file as the one before.
+// Caches the last result, because consecutive texts mostly use the same file.
 const Face* usualFace(const OdString& file) {
   thread_local OdString last;
   thread_local const Face* found = nullptr;

@@ -1,4 +1,5 @@
-// How the next primitive looks. An entity sets its own values in subSetAttributes and may change them while it draws.
+// Properties of the next primitives: colour, layer, linetype etc. An entity sets its own in subSetAttributes and may
+// change them while it draws.
 #pragma once
 #include "core/color.h"
 #include "database/id.h"
@@ -15,7 +16,7 @@ class OdGiDrawableTraits {
   void setTransparency(OdCmTransparency transparency) { transparency_ = transparency; }
   OdDbObjectId layer() const { return layer_; }
   void setLayer(OdDbObjectId id) { layer_ = id; }
-  OdDbObjectId lineType() const { return lineType_; }  // null = continuous
+  OdDbObjectId lineType() const { return lineType_; }  // null: continuous
   void setLineType(OdDbObjectId id) { lineType_ = id; }
   double lineTypeScale() const { return lineTypeScale_; }
   void setLineTypeScale(double scale) { lineTypeScale_ = scale; }
@@ -26,13 +27,13 @@ class OdGiDrawableTraits {
   void setPlotStyleName(int type, OdDbObjectId id = {}) { plotStyleNameType_ = type, plotStyleName_ = id; }
   OdDbObjectId material() const { return material_; }
   void setMaterial(OdDbObjectId id) { material_ = id; }
-  double thickness() const { return thickness_; }  // along the normal that the primitive names
+  double thickness() const { return thickness_; }  // along the normal passed to the primitive
   void setThickness(double thickness) { thickness_ = thickness; }
-  OdGiFillType fillType() const { return fillType_; }  // of polygons; shells are filled by shaded views
+  OdGiFillType fillType() const { return fillType_; }  // for polygons; the visual style decides about shells
   void setFillType(OdGiFillType fill) { fillType_ = fill; }
   bool isVisible() const { return visible_; }
   void setVisible(bool visible) { visible_ = visible; }
-  // Which part of the entity the next primitives belong to: a pick answers with it.
+  // Identifies the part of the entity that the next primitives belong to; returned by hit tests.
   int selectionMarker() const { return marker_; }
   void setSelectionMarker(int marker) { marker_ = marker; }
 

@@ -1,4 +1,4 @@
-// What commands show over a drawing for a while: previews, markers, pieces that are about to go.
+// Temporary graphics over a drawing: previews, markers, and parts about to be removed.
 #pragma once
 #include <memory>
 #include <vector>
@@ -7,19 +7,20 @@
 
 class TransientGraphics {
  public:
-  enum Mode { kAsIs = 1, kExtended = 4, kRemoved = 0x104 };  // a removed piece is drawn dimmed
+  enum Mode { kAsIs = 1, kExtended = 4, kRemoved = 0x104 };  // kRemoved draws dimmed
 
-  // Drawn at once into a recording: the drawable may be deleted right after. The pointer names it.
+  // Records the graphics at once, so the drawable may be deleted afterwards. Its address identifies them for remove().
   void add(const OdGiDrawable* drawable, int mode, const OdGsView& view, const OdGiContext* context = nullptr);
   void remove(const OdGiDrawable* drawable);
   void clear() { shown_.clear(); }
   void save();
-  void restore();  // what the last save() saw
+  void restore();  // restores the state of the last save()
 
-  std::vector<const OdGiDrawable*> drawables() const;  // for OdGsView::add
+  std::vector<const OdGiDrawable*> drawables() const;  // to pass to OdGsView::add
 
  private:
-  using Shown = std::vector<std::pair<const OdGiDrawable*, std::shared_ptr<const Recording>>>;  // the latest in front
+  // The newest one comes first.
+  using Shown = std::vector<std::pair<const OdGiDrawable*, std::shared_ptr<const Recording>>>;
   Shown shown_;
   std::vector<Shown> saved_;
 };

@@ -37,7 +37,7 @@ struct OutlineReader {
     self(data)->contours.back().push_back(self(data)->at(to));
     return 0;
   }
-  // As many chords as keep within a five-hundredth of the letter's height.
+  // Number of chords that keeps the error below 1/500 of the letter height.
   static int chords(double bow) { return std::clamp(int(std::ceil(std::sqrt(bow * 125))), 1, 16); }
   static int conicTo(const FT_Vector* control, const FT_Vector* to, void* data) {
     OdGePoint2dArray& points = self(data)->contours.back();
@@ -145,8 +145,8 @@ class TrueTypeFont final : public OutlineFont {
   FT_Face face_;
   double capHeight_ = 0;
   mutable std::unordered_map<char32_t, std::optional<Glyph>> glyphs_;
-  mutable std::unordered_map<FT_UInt, std::optional<Glyph>> joined_;  // by their number in the font
-  mutable hb_font_t* joins_ = nullptr;                                // once it is needed
+  mutable std::unordered_map<FT_UInt, std::optional<Glyph>> joined_;  // by glyph index
+  mutable hb_font_t* joins_ = nullptr;                                // created on demand
 };
 
 std::shared_ptr<const TrueTypeFont> fontOf(FT_Face face) {
@@ -185,17 +185,18 @@ std::shared_ptr<const TrueTypeFont> openPattern(FcPattern* found) {
   return font;
 }
 
-// Blanks and capitals aside, as fontconfig compares.
+// Without spaces and in lower case, as fontconfig compares names.
 std::string plainName(const OdString& family) {
   OdString name = family.lower();
   std::erase(name, L' ');
   return utf8(name);
 }
 
-// Until fonts are installed or removed. Fonts may stand in for families that the settings speak of.
+// Cache, valid until fonts are installed or removed. It includes families that the fontconfig settings mention, because
+// these may have substitutes.
 struct KnownFonts {
-  std::set<std::string> families;                     // those, and the installed ones
-  std::map<OdString, std::string, LessNoCase> files;  // paths by names
+  std::set<std::string> families;                     // installed and mentioned in the settings
+  std::map<OdString, std::string, LessNoCase> files;  // paths by file name
   std::map<std::tuple<std::string, bool, bool>, Pattern> nearest;
 };
 
@@ -221,7 +222,7 @@ KnownFonts& knownFonts() {
   FcStrList* settings = FcConfigGetConfigFiles(nullptr);
   while (const FcChar8* path = FcStrListNext(settings)) {
     std::ifstream file(reinterpret_cast<const char*>(path));
-    for (std::string part; std::getline(file, part, '<');)  // "string>Arial"
+    for (std::string part; std::getline(file, part, '<');)  // matches "string>Arial"
       known.families.insert(plainName(fromUtf8(part.substr(part.find('>') + 1))));
   }
   FcStrListDone(settings);
@@ -252,7 +253,7 @@ std::vector<JoinedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view le
   for (size_t i = 0, next = 0; i < joined.size(); i = next) {
     JoinedGlyph& first = joined[i];
     for (; next < joined.size() && joined[next].letter == first.letter; ++next) first.width += joined[next].advance.x;
-    const size_t following = fromRight ? i - 1 : next;  // as it is read
+    const size_t following = fromRight ? i - 1 : next;  // next one in reading order
     const size_t end = following < joined.size() ? joined[following].letter : letters.size();
     first.read = letters.substr(first.letter, end - first.letter);
     if (fromRight) std::ranges::reverse(first.read);
@@ -272,7 +273,7 @@ std::shared_ptr<const OdFont> fontInMemory(const std::string& bytes) {
   return fontOf(face);
 }
 
-// Names that lead nowhere have one font in common: a text may have thousands of them.
+// All unknown names share one entry: a file may contain thousands of them.
 static FcPattern* nearestFace(std::wstring_view typeface, bool bold, bool italic) {
   KnownFonts& known = knownFonts();
   std::string family = plainName(typeface);
@@ -287,7 +288,8 @@ static FcPattern* nearestFace(std::wstring_view typeface, bool bold, bool italic
   return nearest.get();
 }
 
-// What stands in for unknown faces is wider than most of them: lines of narrower letters keep to their places.
+// The general fallback face is wider than most fonts. Use one with the widths of Arial instead, so that lines keep
+// their length.
 std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic) {
   FcPattern* found = nearestFace(typeface, bold, italic);
   const bool isWide = found && hasFamily(found, L"DejaVu Sans") && !equalNoCase(typeface, L"Verdana");
@@ -307,7 +309,7 @@ std::vector<InstalledFace> installedFaces() {
       FcObjectSetBuild(FC_FAMILY, FC_STYLE, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, FC_CHARSET, nullptr);
   FcFontSet* fonts = FcFontList(nullptr, scalable.get(), wanted);
   struct Found : InstalledFace {
-    int strangeness;  // an extra light one comes behind the regular one
+    int strangeness;  // sorts unusual weights after the regular one
   };
   std::vector<Found> faces;
   for (int i = 0; fonts && i < fonts->nfont; ++i) {
@@ -322,7 +324,8 @@ std::vector<InstalledFace> installedFaces() {
     FcCharSet* letters = nullptr;
     const bool isChinese = FcPatternGetCharSet(fonts->fonts[i], FC_CHARSET, 0, &letters) == FcResultMatch &&
                            FcCharSetHasChar(letters, usualChinese);
-    // By each of its names. The first one of a narrow or light face is that of the normal ones, which would be drawn.
+    // List the face under each of its names. For narrow or light faces skip the first name, which is that of the normal
+    // face.
     const OdString other = text(fonts->fonts[i], FC_FAMILY, 1);
     const bool isUsualWeight = weight == FC_WEIGHT_REGULAR || weight == FC_WEIGHT_BOLD;
     const bool isLight = !isUsualWeight && other.starts_with(text(fonts->fonts[i], FC_FAMILY));
@@ -364,7 +367,8 @@ OdString installedFile(std::wstring_view fileName) {
 }
 
 const Glyph* OdFontTable::lentGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender) {
-  // One font serves most letters of a text: ask for a new one only when those at hand lack it.
+  // Search for another font only if none of those already used has the letter: one usually serves most letters of a
+  // text.
   static std::vector<std::shared_ptr<const TrueTypeFont>> fonts;
   const auto drawn = [&](const std::shared_ptr<const TrueTypeFont>& font) {
     const Glyph* glyph = font->glyph(letter, false);

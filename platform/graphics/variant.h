@@ -1,4 +1,4 @@
-// A value of one of several kinds, each readable as the others.
+// A value of one of several types, convertible to the others.
 #pragma once
 #include <variant>
 
@@ -17,7 +17,7 @@ class OdGiVariant {
   VariantType type() const { return VariantType(value_.index()); }
   bool asBool() const { return asDouble() != 0; }
   int asInt() const { return int(asDouble()); }
-  double asDouble() const;  // 0 for colours and for texts that are no numbers
+  double asDouble() const;  // 0 for colours and for text that isn't a number
   OdCmEntityColor asColor() const;
   OdString asString() const;
   bool operator==(const OdGiVariant&) const = default;

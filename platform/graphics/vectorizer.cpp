@@ -52,7 +52,7 @@ OdGiBaseVectorizer::Look OdGiBaseVectorizer::look() const {
 }
 
 void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
-  constexpr size_t deepest = 64;  // a block that contains itself ends here
+  constexpr size_t deepest = 64;  // stops recursive blocks
   if (!drawable || path_.size() >= deepest || regenAbort()) return;
   if (path_.size() > 1) ++nested_;
   OdGiSubEntityTraits outerTraits = traits_;
@@ -76,7 +76,7 @@ void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
     path_.pop_back(), spaces_.pop_back();
   }
   traits_ = outerTraits, isHidden_ = wasHidden, around_ = outerSurrounding;
-  if (path_.empty() && !regenAbort()) nested_ = 0;  // else it will go on with the same one
+  if (path_.empty() && !regenAbort()) nested_ = 0;  // otherwise drawing resumes with the same drawable later
 }
 
 OdGeMatrix3d OdGiBaseVectorizer::placeWithin(size_t inPath) const {
@@ -148,11 +148,11 @@ void OdGiBaseVectorizer::forEachShownPart(Points line, const std::function<void(
 }
 
 static bool bendsSharply(const OdGePoint3d& before, const OdGePoint3d& at, const OdGePoint3d& after) {
-  constexpr double most = 0.4;  // more than the chords of an arc
+  constexpr double most = 0.4;  // radians; more than between the chords of an arc
   return (at - before).angleTo(after - at) > most;
 }
 
-// The line, and with a thickness the wall over it.
+// Draws a line and, if it has a thickness, the wall above it.
 void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, Corners corners,
                                    std::span<const size_t> others, bool isClosedBody) {
   if (isHidden_ || points.empty()) return;
@@ -170,9 +170,9 @@ void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, Co
     std::vector<int> faces;
     const int above = int(count);
     for (int i = 0; i + 1 < above; ++i) faces.insert(faces.end(), {4, i, i + 1, above + i + 1, above + i});
-    for (int level : {0, above}) {  // seen from outside all faces run the same way round
+    for (int level : {0, above}) {  // consistent orientation, seen from outside
       if (!isClosedBody) break;
-      faces.push_back(above - 1);  // the last point is the first one
+      faces.push_back(above - 1);  // the last point equals the first one
       for (int i = 0; i + 1 < above; ++i) faces.push_back(level ? level + i : above - 2 - i);
     }
     const OdGiEdgeData edges{std::vector<uint8_t>(faces.size(), 0), {}};
@@ -193,7 +193,7 @@ void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, Co
   }
 }
 
-// What a thickness adds to a line with a width: its upper side, and the walls around it.
+// For a wide line with thickness: draws its top and the walls around it.
 void OdGiBaseVectorizer::thickWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
                                        const WideLineEnds& ends) {
   const std::vector<OdGePoint3dArray> outline = outlineOf(points, halfWidths, normal, ends);
@@ -237,7 +237,8 @@ void OdGiBaseVectorizer::polygon(Points points, const OdGeVector3d* normal) {
   thickLine(outline, normal, Corners::kAll);
 }
 
-// Of the size of a curve: one far larger than the view would take ages otherwise. That of a circle with 2048 chords.
+// Relative to the size of a curve: limits the chords of curves that are much larger than the view. Corresponds to a
+// circle with 2048 chords.
 constexpr double finestDeviation = 1.2e-6;
 
 static int chordsOf(double radius, double sweep, double deviation) {
@@ -296,14 +297,14 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
   OdGeMatrix3d plane = OdGeMatrix3d::planeToWorld(shape.normal);
   double tolerance = deviation(kOdGiMaxDevForCurve, {});
   const LinePattern* pattern = context_->linePattern(look().lineType);
-  bool isWide = false;  // the run at hand: segments without a width are lines
+  bool isWide = false;  // for the current run; segments without width are drawn as lines
   bool inPieces = wantsSegments() || (pattern && !shape.lineTypeGeneration);
   int marker = traits_.selectionMarker();
 
   OdGePoint3dArray points;
   std::vector<double> halfWidths;
   WideLineEnds ends;
-  std::vector<size_t> corners;  // with an arc or a line on either side
+  std::vector<size_t> corners;  // corners between lines and arcs
   auto flush = [&] {
     if (points.size() > 1) {
       if (isWide) {
@@ -324,7 +325,7 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
       isWide = hasWidth;
     }
     OdGeVector2d chord = to.point - from.point;
-    const auto wayAt = [&](double end) {  // -1 or 1
+    const auto wayAt = [&](double end) {  // tangent direction at an end: -1 start, 1 end
       const OdGeVector2d way = OdGeVector2d(chord).rotateBy(end * 2 * std::atan(from.bulge));
       return isStraight(from.bulge) ? OdGeVector3d() : plane * OdGeVector3d(way.x, way.y, 0);
     };
@@ -345,7 +346,8 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
         const double angle = sweep * step / steps;
         return center + x * std::cos(angle) + y * std::sin(angle);
       };
-      // Thousands of arcs may pass by the view: what is out of sight takes few chords. Dashes need its whole length.
+      // Thousands of arcs may be outside the view, so use few chords for invisible parts. Dash patterns need the exact
+      // length, though.
       const int stretch = std::max(1, steps / 16);
       const double reach =
           std::abs(sweep) * radius * stretch / steps / 2 + std::max(half, half + grows) + std::abs(traits_.thickness());
@@ -370,7 +372,7 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
 
 std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std::span<const double> halfWidths,
                                         const OdGeVector3d& normal, const WideLineEnds& ends) {
-  // Segments of no length have no direction: leave them out.
+  // Segments of zero length have no direction: ignore them.
   std::vector<size_t> kept;
   for (size_t i = 0; i + 1 < points.size(); ++i) {
     if (!(points[i + 1] - points[i]).isZeroLength()) kept.push_back(i);
@@ -379,7 +381,8 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
   if (kept.empty()) return outline;
   bool isClosed = points.front().isEqualTo(points.back()) && kept.size() > 2;
   auto side = [&](size_t segment) { return normal.crossProduct(points[segment + 1] - points[segment]).normal(); };
-  // Where the left edges of two neighbours of equal width meet, for a width of 1; the own side when they meet far off.
+  // Miter of two adjacent segments' left edges, for a width of 1. Uses the segment's own side if the miter would be too
+  // long.
   auto corner = [&](size_t segment, size_t neighbour, bool isSmooth) {
     OdGeVector3d own = side(segment), sum = own + side(neighbour);
     double square = sum.lengthSqrd();
@@ -395,7 +398,7 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
     if (!k && !isClosed && !ends.start.isZeroLength()) a = normal.crossProduct(ends.start).normal() * start;
     if (k + 1 == kept.size() && !isClosed && !ends.end.isZeroLength()) b = normal.crossProduct(ends.end).normal() * end;
     OdGePoint3dArray loop{points[i] - a, points[i + 1] - b, points[i + 1] + b, points[i] + a};
-    // In a bend narrower than the line its inner edge runs backwards; the loop must not cross itself.
+    // If a bend is narrower than the line, the inner edge is reversed; prevent the loop from crossing itself.
     const OdGeVector3d ahead = points[i + 1] - points[i];
     if ((loop[1] - loop[0]).dotProduct(ahead) < 0) std::swap(loop[0], loop[1]);
     if ((loop[2] - loop[3]).dotProduct(ahead) < 0) std::swap(loop[2], loop[3]);
@@ -406,7 +409,7 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
 
 void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
                                      const WideLineEnds& ends) {
-  // The widths were measured before the transform, which may stretch them by as much as their direction says.
+  // The widths refer to the object's own coordinates, and the transform may stretch them depending on the direction.
   const OdGeMatrix3d& outwards = transforms_.back();
   std::vector<OdGePoint3dArray> outline;
   if (isIdentity_ || outwards.isSingular()) {
@@ -428,7 +431,7 @@ void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> half
 
 void OdGiBaseVectorizer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                                   const OdGiFaceData* faceData) {
-  std::unordered_set<uint64_t> drawn;  // by their ends
+  std::unordered_set<uint64_t> drawn;  // edges by their two end points
   drawn.reserve(faces.size());
   int marker = traits_.selectionMarker();
   OdCmEntityColor color = traits_.trueColor();
@@ -481,7 +484,7 @@ void OdGiBaseVectorizer::area(const OdGiArea& area) {
     loops.emplace_back(world.begin(), world.end());
   }
   std::optional<OdGiGradient> gradient = area.gradient;
-  if (gradient) {  // it turns with its block
+  if (gradient) {  // the gradient rotates with its block
     const OdGeVector3d way = transforms_.back() * OdGeVector3d(std::cos(gradient->angle), std::sin(gradient->angle), 0);
     if (std::hypot(way.x, way.y) > 1e-9 * way.length()) gradient->angle = std::atan2(way.y, way.x);
   }
@@ -536,7 +539,7 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
   OdGiBaseVectorizer::text(position, normal, direction, text, false, style);
 }
 
-// As much of an endless line as the view can show.
+// Draws the visible part of an unbounded line.
 void OdGiBaseVectorizer::unbounded(const OdGePoint3d& base, const OdGeVector3d& direction, bool isRay) {
   if (isHidden_ || direction.isZeroLength()) return;
   OdGeMatrix3d eye = view_.viewingMatrix() * transforms_.back();

@@ -1,5 +1,5 @@
-// Breaks down what drawables draw into lines, filled areas and pictures in world coordinates. Display, extents, picks
-// and recordings derive from it and override what they do with these.
+// Base class of everything that processes graphics: converts the primitives that drawables draw into lines, filled
+// areas and images in world coordinates. Rendering, extents, hit tests and recordings override what happens with these.
 #pragma once
 #include <functional>
 
@@ -8,8 +8,8 @@
 
 struct TextShape;
 
-// How a wide line runs at its ends when these are arcs, which are cut square to the curve and not to its chord; else
-// zero.
+// Tangent directions at the ends of a wide line that starts or ends with an arc: arcs are cut perpendicular to the
+// curve, not to the first chord. Zero for lines.
 struct WideLineEnds {
   OdGeVector3d start, end;
 };
@@ -18,13 +18,13 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
  public:
   explicit OdGiBaseVectorizer(const OdGsView& view, const OdGiContext* context = nullptr);
 
-  // A drawable with its own attributes; nested ones come here too.
+  // Draws a drawable with its own attributes. Also called for nested drawables.
   void draw(const OdGiDrawable* drawable) override;
-  // Blocks in blocks may multiply to more than anybody waits for: the rest of such a drawable is left out.
+  // Stops drawing when nested blocks contain more parts than could be drawn in a reasonable time.
   bool regenAbort() const override { return !path_.empty() && nested_ > mostNested(); }
-  // From the outermost drawable to the one that is being drawn.
+  // From the outermost drawable to the current one.
   const std::vector<const OdGiDrawable*>& path() const { return path_; }
-  // From the space of what is being drawn to the one in which a drawable of the path lies.
+  // Transform from current coordinates to those of a drawable in path().
   OdGeMatrix3d placeWithin(size_t inPath) const;
 
   OdGiGeometry& geometry() override { return *this; }
@@ -63,37 +63,39 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   void popClipBoundary() override;
 
  protected:
-  // A line through world points. Lines of letters and hatches take no linetype.
+  // A line through points in world coordinates. Lines of text and hatches ignore the linetype.
   virtual void lineOut(Points points, bool takesLineType) = 0;
-  // A line with a width of its own, half of it on either side in the plane of the normal: two values for each segment.
+  // A wide line. halfWidths contains two values per segment (start and end); the width is in the plane of the normal.
   virtual void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
                            const WideLineEnds& ends = {});
   struct Fill {
-    bool isNonZero = false;  // else the even-odd rule
+    bool isNonZero = false;  // winding rule; otherwise even-odd
     bool inBackgroundColor = false;
     const OdGiGradient* gradient = nullptr;
-    bool isInk = false;  // of letters and wide lines
+    bool isInk = false;  // part of text or a wide line
   };
   virtual void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) = 0;
-  // A text that can be written as such. False: its outlines are filled. `placed` leads from the text to the world.
+  // Text that could be written with its font. If this returns false, its outlines are filled instead. `placed`
+  // transforms text coordinates to world coordinates.
   virtual bool lettersOut(const TextShape&, const OdGiTextStyle&, const OdGeMatrix3d& /*placed*/) { return false; }
-  // After what a line of text draws: `placed` leads from the text to the world.
+  // Called after the graphics of a line of text. `placed` transforms text coordinates to world coordinates.
   virtual void textOut(const TextShape&, const OdGeMatrix3d& /*placed*/) {}
   virtual void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                         const std::shared_ptr<const Pixels>& pixels);
-  // Faces by the indices of their corners; draws their edges.
+  // Faces as in OdGiGeometry::shell(). By default draws only their edges.
   virtual void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData);
   virtual int mostNested() const { return 20000000; }
-  virtual bool wantsSegments() const { return false; }  // polylines come segment by segment, each with its marker
+  // Whether polylines are drawn segment by segment, each with its own marker.
+  virtual bool wantsSegments() const { return false; }
 
-  // The look of the next primitive, with what comes from layers and block references put in.
+  // The resolved properties of the next primitive, after "by layer" and "by block".
   struct Look {
     OdCmEntityColor color;
     uint8_t alpha = 255;
     OdDbObjectId lineType;
     OdDb::LineWeight lineWeight = OdDb::kLnWt025;
-    OdDbObjectId plotStyle;  // null: the usual one
+    OdDbObjectId plotStyle;  // null: default
   };
   Look look() const;
 
@@ -104,19 +106,20 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
     std::optional<double> front, back;
   };
   const std::vector<Clip>& clips() const { return clips_; }
-  bool isShown(const OdGePoint3d& point, const Clip* besides = nullptr) const;  // no clip hides it; in the world
-  // The parts of a line that clips leave.
+  // Whether no clip boundary hides a point in world coordinates.
+  bool isShown(const OdGePoint3d& point, const Clip* besides = nullptr) const;
+  // Calls `show` for each part of a line that the clip boundaries leave visible.
   void forEachShownPart(Points line, const std::function<void(Points)>& show, const Clip* besides = nullptr) const;
   Points toWorld(Points points);  // valid until the next call
   OdGePoint3d toWorld(const OdGePoint3d& p) const { return transforms_.back() * p; }
 
  private:
-  // What a nested drawable takes from the one around it.
+  // Properties that a nested drawable inherits from the enclosing one.
   struct Surrounding {
     Look look;
     OdDbObjectId layer;
   };
-  // Which points have an upright line above them. Curves: their ends, and where they bend sharply.
+  // Which points get a vertical line if there is a thickness. For curves only the ends and sharp corners.
   enum class Corners { kAll, kSharp };
   void thickLine(Points points, const OdGeVector3d* normal, Corners corners, std::span<const size_t> others = {},
                  bool isClosedBody = false);
@@ -129,8 +132,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   OdGiSubEntityTraits traits_;
   std::optional<Surrounding> around_;
   std::vector<const OdGiDrawable*> path_;
-  std::vector<size_t> spaces_;  // of the path: their places among the transforms
-  int nested_ = 0;              // what is drawn within others, and the places for it
+  std::vector<size_t> spaces_;  // for each drawable in path_: its index in transforms_
+  int nested_ = 0;              // number of nested drawables drawn so far
   std::vector<OdGeMatrix3d> transforms_{OdGeMatrix3d()};
   bool isIdentity_ = true, isHidden_ = false;
   std::vector<Clip> clips_;
@@ -138,6 +141,6 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   double deviation_;
 };
 
-// The outline of a wide line as one polygon for each segment, all turning the same way: their union is the line.
+// The outline of a wide line: one polygon per segment, all with the same orientation. Their union is the line.
 std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std::span<const double> halfWidths,
                                         const OdGeVector3d& normal, const WideLineEnds& ends = {});

@@ -111,7 +111,8 @@ OdGeMatrix3d OdGsView::worldToDeviceMatrix() const {
   return OdGeMatrix3d::translation({width_ / 2.0, height_ / 2.0, 0}) * OdGeMatrix3d::scaling(scale) * viewingMatrix();
 }
 
-constexpr double nearestPart = 0.99;  // of the way to the eye: what is closer would show endlessly large
+// Near plane, as a fraction of the distance to the eye: objects beyond it would become infinitely large.
+constexpr double nearestPart = 0.99;
 
 std::optional<OdGePoint3d> OdGsView::project(const OdGePoint3d& point) const {
   const OdGePoint3d inEye = viewingMatrix() * point;
@@ -141,7 +142,7 @@ static ViewPrism prismOf(const OdGsView& view) {
 }
 
 ViewPrism ViewPrism::all(const OdGsView& view, double marginPixels) {
-  // A square pixel may show more than the field asks for.
+  // Pixels are square, so the view may show more than the field.
   const OdGeVector2d half =
       OdGeVector2d(view.width() / 2.0 + marginPixels, view.height() / 2.0 + marginPixels) * view.pixelSize();
   ViewPrism prism = prismOf(view);
@@ -159,7 +160,7 @@ ViewPrism ViewPrism::over(const OdGsView& view, std::span<const OdGePoint3d> poi
 ViewPrism ViewPrism::window(const OdGsView& view, const OdGePoint3d& corner, const OdGePoint3d& other) {
   ViewPrism prism = prismOf(view);
   const OdGePoint2d a = prism.seen(corner).convert2d(), b = prism.seen(other).convert2d();
-  // What touches an edge belongs to it, also where rounding parts them.
+  // Include what touches the edges, despite rounding errors.
   const double edge = 1e-4 * view.pixelSize();
   prism.polygon = rectangle({std::min(a.x, b.x) - edge, std::min(a.y, b.y) - edge},
                             {std::max(a.x, b.x) + edge, std::max(a.y, b.y) + edge});
@@ -183,7 +184,7 @@ ViewPrism ViewPrism::within(const OdGeMatrix3d& toWorld) const {
 double ViewPrism::magnification(const OdGePoint3d& middle, double radius) const {
   const OdGePoint3d at = toView * middle;
   const auto& m = toView.entry;
-  double size = 0;  // of what a block enlarges
+  double size = 0;  // squared scale factor, if the matrix includes that of a block
   for (int i = 0; i < 3; ++i) size = std::max(size, m[0][i] * m[0][i] + m[1][i] * m[1][i] + m[2][i] * m[2][i]);
   radius *= std::sqrt(size);
   if (at.z + radius < farthest || at.z - radius > nearest) return 0;
@@ -220,7 +221,7 @@ void ViewPrism::forEachPiece(std::span<const OdGePoint3d> line, const Show& show
   for (size_t i = 0; i + 1 < line.size(); ++i) {
     const double a = depthOf(toView, line[i]), way = depthOf(toView, line[i + 1]) - a;
     double from = 0, to = 1;
-    const auto keep = [&](double room, double step) {  // where room + step * t isn't negative
+    const auto keep = [&](double room, double step) {  // the part where room + step * t >= 0
       if (step == 0) return room >= 0;
       step > 0 ? from = std::max(from, -room / step) : to = std::min(to, -room / step);
       return from <= to;
@@ -237,7 +238,7 @@ void ViewPrism::forEachPiece(std::span<const OdGePoint3d> line, const Show& show
   end();
 }
 
-// What of an area lies where a value, which changes evenly over it, isn't negative.
+// Clips a polygon to where a linear function isn't negative (Sutherland-Hodgman).
 template <class Value>
 static void keepWhere(const Value& value, OdGePoint3dArray& points) {
   OdGePoint3dArray kept;

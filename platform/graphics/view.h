@@ -1,4 +1,4 @@
-// How somebody looks at a drawing: from where, how much of it, on how many pixels. And what a window on the screen
+// The camera of a view (position, target, field, size in pixels), and the region of space that a window on the screen
 // covers.
 #pragma once
 #include <functional>
@@ -11,11 +11,11 @@
 
 class OdGiDrawable;
 
-// How an eye brings what lies before it onto the plane of the target. x right, y up, z towards the viewer. Straight
-// lines stay straight, and the nearer of two points has the greater z.
+// Perspective projection onto the target plane: x right, y up, z towards the viewer. Straight lines stay straight, and
+// nearer points have a greater z.
 struct Perspective {
-  double distance = 0;  // of the eye from the plane; 0: it looks from everywhere, in parallel
-  OdGeVector2d eye;     // where it stands above the plane
+  double distance = 0;  // of the eye from the target plane; 0: parallel projection
+  OdGeVector2d eye;     // position of the eye relative to the centre of the plane
 
   OdGePoint3d operator*(const OdGePoint3d& point) const;
   OdGePoint3d inverse(const OdGePoint3d& seen) const;
@@ -23,7 +23,7 @@ struct Perspective {
 
 class OdGsView {
  public:
-  // Values: those of the visual styles.
+  // The values are those in visual styles.
   enum RenderMode {
     k2DOptimized = 0,
     kWireframe = 1,
@@ -37,12 +37,12 @@ class OdGsView {
   OdGsView() = default;
   void setView(const OdGePoint3d& position, const OdGePoint3d& target, const OdGeVector3d& up, double fieldWidth,
                double fieldHeight, bool perspective = false);
-  // The view of a viewport record: direction towards the eye, center in the plane of the screen.
+  // Sets the view as stored in viewport records: `direction` points towards the camera, `center` is in the view plane.
   void setView(const OdGePoint3d& target, const OdGeVector3d& direction, double twist, OdGePoint2d center,
                double height);
-  // In perspective, from a point that need not stand above the middle.
+  // Perspective view from a point that needn't be opposite the centre of the view.
   void lookFrom(const OdGePoint3d& eye);
-  void setSize(int width, int height);  // pixels; the field of view is kept
+  void setSize(int width, int height);  // in pixels; keeps the field of view
   int width() const { return width_; }
   int height() const { return height_; }
 
@@ -55,29 +55,29 @@ class OdGsView {
   Perspective perspective() const;
 
   void zoomExtents(const OdGePoint3d& min, const OdGePoint3d& max, double margin = 1.05);
-  void zoom(double factor);                                // above 1 the view shows less
-  void zoomWindow(OdGePoint2d corner, OdGePoint2d other);  // pixels from the lower left corner
+  void zoom(double factor);                                // factors above 1 zoom in
+  void zoomWindow(OdGePoint2d corner, OdGePoint2d other);  // in pixels from the lower left corner
   void dolly(const OdGeVector3d& eyeVector);
   void roll(double angle);
   void orbit(double xAngle, double yAngle);
 
-  // World to eye: x right, y up, z towards the viewer, the target at the origin.
+  // World to view coordinates: x right, y up, z towards the viewer, origin at the target.
   OdGeMatrix3d viewingMatrix() const;
-  // World to pixels, y upwards from the lower edge. A view in perspective: right in the plane of the target.
+  // World to pixels, y upwards from the lower edge. For perspective views only correct in the target plane.
   OdGeMatrix3d worldToDeviceMatrix() const;
-  // The point on the screen, in perspective too; z towards the viewer. Nothing for a point behind the eye.
+  // Screen position of a point, also in perspective views; z towards the viewer. nullopt for points behind the camera.
   std::optional<OdGePoint3d> project(const OdGePoint3d& point) const;
-  // Pixels per drawing unit, across and up.
+  // Pixels per drawing unit, horizontally and vertically.
   void getNumPixelsInUnitSquare(const OdGePoint3d& at, OdGePoint2d& pixels, bool usePerspective = true) const;
-  double pixelSize() const;  // drawing units
+  double pixelSize() const;  // in drawing units
 
   void setMode(RenderMode mode);
-  std::optional<FaceStyle> faces;                        // none: wires
-  OdDbObjectId viewportId() const { return viewport_; }  // for the layers that are frozen or look different there
+  std::optional<FaceStyle> faces;                        // nullopt: wireframe
+  OdDbObjectId viewportId() const { return viewport_; }  // for layers that are frozen or overridden in a viewport
   void setViewportId(OdDbObjectId id) { viewport_ = id; }
-  std::optional<double> frontClip, backClip;  // distances from the target towards the viewer
+  std::optional<double> frontClip, backClip;  // distances of the clipping planes from the target, towards the viewer
 
-  // What it shows beside a drawing: not owned, alive until erased.
+  // Additional drawables. They aren't owned and must exist until they are erased.
   void add(const OdGiDrawable* drawable) { drawables_.push_back(drawable); }
   bool erase(const OdGiDrawable* drawable) { return drawables_.remove(drawable); }
   void eraseAll() { drawables_.clear(); }
@@ -89,37 +89,39 @@ class OdGsView {
   double fieldWidth_ = 1, fieldHeight_ = 1;
   int width_ = 1024, height_ = 768;
   bool perspective_ = false;
-  OdGeVector2d eye_;  // beside the position
+  OdGeVector2d eye_;  // offset of the eye from position_
   OdDbObjectId viewport_;
   OdArray<const OdGiDrawable*> drawables_;
 };
 
-// What a window, a pick box or a fence on the screen covers: a prism over a polygon along the line of sight, or a
-// pyramid up to the eye.
+// The region of space covered by a window, pick box or fence on the screen: a prism along the line of sight, in
+// perspective views a pyramid.
 struct ViewPrism {
-  OdGeMatrix3d toView;       // world to the plane of the screen
-  OdGePoint2dArray polygon;  // drawing units in that plane
-  bool isFence = false;      // an open line: only what crosses it counts
+  OdGeMatrix3d toView;       // world to view plane
+  OdGePoint2dArray polygon;  // in drawing units on that plane
+  bool isFence = false;      // an open polyline: selects only what crosses it
   Perspective perspective;
-  double farthest = -1e300, nearest = 1e300;  // towards the viewer: nothing shows beyond
+  double farthest = -1e300, nearest = 1e300;  // depth range of the clipping planes, towards the viewer
 
-  static ViewPrism all(const OdGsView& view, double marginPixels = 0);  // everything in sight
+  static ViewPrism all(const OdGsView& view, double marginPixels = 0);  // everything visible
   static ViewPrism window(const OdGsView& view, const OdGePoint3d& corner, const OdGePoint3d& other);
-  static ViewPrism aperture(const OdGsView& view, const OdGePoint3d& center, double pixels);  // half the side
+  // `pixels` is half the side length.
+  static ViewPrism aperture(const OdGsView& view, const OdGePoint3d& center, double pixels);
   static ViewPrism over(const OdGsView& view, std::span<const OdGePoint3d> points, bool isFence = false);
-  ViewPrism within(const OdGeMatrix3d& toWorld) const;  // the same for a block
+  ViewPrism within(const OdGeMatrix3d& toWorld) const;  // in the coordinates of a block
 
   OdGePoint3d seen(const OdGePoint3d& world) const { return perspective * (toView * world); }
   OdGePoint3d worldOf(const OdGePoint3d& seen) const { return toView.inverse() * perspective.inverse(seen); }
 
-  // How much larger than in the plane of the target what lies in a ball shows at most; 0: it is out of sight.
+  // Upper limit for the magnification of a sphere's content, compared to the target plane; 0 if it isn't visible.
   double magnification(const OdGePoint3d& middle, double radius) const;
 
   bool cutsDepth() const { return farthest > -1e300 || nearest < 1e300; }
-  // How far something lies to the right of the plane through the eye and a side of the window, or above it.
+  // Signed distance to the right of, or above, the plane through the eye and a side of the window.
   double beyond(double along, double depth, double eye, double side) const;
   using Show = std::function<void(std::span<const OdGePoint3d>)>;
-  void forEachPiece(std::span<const OdGePoint3d> line, const Show& show) const;  // that lies between the depths
+  // The parts between the clipping planes.
+  void forEachPiece(std::span<const OdGePoint3d> line, const Show& show) const;
   OdGePoint3dArray pieceOf(std::span<const OdGePoint3d> outline) const;
-  OdGePoint3dArray pieceInSight(std::span<const OdGePoint3d> outline) const;  // and also between the sides
+  OdGePoint3dArray pieceInSight(std::span<const OdGePoint3d> outline) const;  // clipped to the sides of the window, too
 };
