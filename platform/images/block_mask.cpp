@@ -39,7 +39,7 @@ bool CKvBlockBreakReactorData::haveMasksChangedAlone() const {
   return !objectBeforeCommand(reference_) && std::ranges::any_of(wipeouts_, objectBeforeCommand);
 }
 
-// The box of what the block holds, as the reference shows it.
+// Bounding box of the block's contents, transformed by the reference.
 static OdGePoint3dArray boxAround(const OdDbBlockReference& reference) {
   const OdGeExtents3d box = extentsOf(reference.blockTableRecord());
   if (!box.isValid()) return {};
@@ -55,6 +55,44 @@ static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbEntity& reference
   return wipeout;
 }
 
+// Finds out whether something from another file is visible in the drawn geometry, on any layer. Images and underlays
+// don't count: an outline contains only their frames, which belong to the drawing itself.
+class OtherFiles final : public OdGiBaseVectorizer {
+ public:
+  using OdGiBaseVectorizer::OdGiBaseVectorizer;
+  bool areShown = false;
+
+ private:
+  void pushFile(const OdString&, OdDbObjectId shownBy) override {
+    const OdRxClass* const type = shownBy.objectClass();
+    areShown |=
+        !type || !(type->isDerivedFrom(OdDbRasterImage::desc()) || type->isDerivedFrom(OdDbUnderlayReference::desc()));
+  }
+  bool regenAbort() const override { return areShown || OdGiBaseVectorizer::regenAbort(); }
+  void lineOut(Points, bool) override {}
+  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
+};
+static bool showsOtherFiles(const OdDbEntity& entity) {
+  const OdGsView view;
+  OtherFiles files(view);
+  files.draw(&entity);
+  return files.areShown;
+}
+
+// The wipeouts as they were before the command, moved together with the reference.
+static std::vector<OdGePoint3dArray> movedAlong(const OdDbBlockReference& reference, const OdDbObjectIdArray& masks) {
+  const auto* before = castTo<OdDbBlockReference>(objectBeforeCommand(reference.objectId()));
+  const OdGeMatrix3d way = reference.blockTransform() * (before ? *before : reference).blockTransform().inverse();
+  std::vector<OdGePoint3dArray> loops;
+  for (OdDbObjectId id : masks) {
+    OdGePoint3dArray& loop = loops.emplace_back();
+    const auto* old = castTo<OdDbWipeout>(objectBeforeCommand(id));
+    if (const auto mask = open<OdDbWipeout>(id)) (old ? *old : *mask).getVertices(loop), loop.pop_back();
+    for (OdGePoint3d& point : loop) point.transformBy(way);
+  }
+  return loops;
+}
+
 std::vector<OdGePoint3dArray> CKvBlockBreakReactorData::outline() const {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference) return {};
@@ -62,7 +100,7 @@ std::vector<OdGePoint3dArray> CKvBlockBreakReactorData::outline() const {
   return loopsAround ? loopsAround(reference_) : std::vector<OdGePoint3dArray>();
 }
 
-// Where a polygon lies and how large it is: whatever a circle's chords begin with, these are the same.
+// Centroid and area of a polygon, for comparing polygons that may start at different vertices.
 static std::pair<OdGePoint3d, double> middleAndArea(const OdGePoint3dArray& polygon) {
   OdGeVector3d round, toMiddle;
   const auto corner = [&](size_t i) { return polygon[i] - polygon[0]; };
@@ -78,6 +116,7 @@ void CKvBlockBreakReactorData::leaveOthers() {
   const std::vector<OdGePoint3dArray> loops = outline();
   OdDbObjectIdArray own = wipeouts_;
   IdSet known;
+  static int others = 0;  // number of detached wipeouts, until it is reported
   std::erase_if(own, [&](OdDbObjectId id) {
     const auto wipeout = open<OdDbWipeout>(id);
     if (!wipeout || !known.add(id)) return true;
@@ -95,6 +134,8 @@ void CKvBlockBreakReactorData::leaveOthers() {
   if (own.isEmpty()) detach();
 }
 
+// If the block shows other files, the wipeouts only move with it. Measuring the outline again would copy geometry of
+// those files into the drawing, which only the user's command may do.
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference || isNewInCommand(objectId())) return;
@@ -111,7 +152,7 @@ void CKvBlockBreakReactorData::followUp() {
   }
 }
 
-// The wipeouts go with the reference, and this object with the last of them.
+// Erases the wipeouts with their reference, and this object with the last wipeout.
 void CKvBlockBreakReactorData::erased(const OdDbObject* notifier, bool erasing) {
   if (!erasing) return;
   if (const auto* reference = OdDbEntity::cast(notifier); reference && reference->objectId() == reference_) {
@@ -174,7 +215,7 @@ OdDbObjectId blockAbove(const OdDbWipeout& wipeout) {
 
 OdGeMatrix3d toShownBlock(const OdDbWipeout& wipeout, const OdGiContext* viewport) {
   const auto reference = open<OdDbBlockReference>(viewport ? blockAbove(wipeout) : OdDbObjectId());
-  std::unique_ptr<OdRxObject> look;  // at the scale of the viewport
+  std::unique_ptr<OdRxObject> look;  // its representation at the scale of the viewport
   if (reference) viewport->shown(reference.get(), look);
   const auto* there = castTo<OdDbBlockReference>(look.get());
   return there ? there->blockTransform() * reference->blockTransform().inverse() : OdGeMatrix3d();

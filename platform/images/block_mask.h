@@ -1,5 +1,6 @@
-// Wipeouts that hide what lies below a block reference. They follow its outline when it changes and go with it. This
-// object hangs in the extension dictionary of the reference and stands among the persistent reactors of all of them.
+// Wipeouts that hide what is below a block reference. They follow its outline and are erased with it. This object is
+// stored in the extension dictionary of the reference and is a persistent reactor of the reference and all its
+// wipeouts.
 #pragma once
 #include "database/follow_up.h"
 #include "database/object.h"
@@ -15,11 +16,13 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   static constexpr wchar_t kDictionaryKey[] = L"TARN_BLOCKBREAKDATA";
 
   void setData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);
-  // Those that don't have its outline hide something else, whatever a file says: a line tells how many they are.
+  // Detaches wipeouts that don't match the outline of the reference: whatever the file says, they hide something else.
+  // Reports how many they are.
   void leaveOthers();
 
   void followUp() override;
-  bool isClonedAlong(bool toOtherDrawing) const override { return toOtherDrawing; }  // copies beside it hide nothing
+  // Copies in the same drawing have no wipeouts.
+  bool isClonedAlong(bool toOtherDrawing) const override { return toOtherDrawing; }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -32,19 +35,22 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   static void storedValues(Self& s, const Row& row);
   friend void attachBlockBreakData(OdDbObjectId, const OdDbObjectIdArray&, bool);
   friend OdDbObjectId blockAbove(const OdDbWipeout& wipeout);
-  bool haveMasksChangedAlone() const;  // in this command
+  bool haveMasksChangedAlone() const;  // in the current command
   void detach();
-  std::vector<OdGePoint3dArray> outline() const;  // as it is now
+  std::vector<OdGePoint3dArray> outline() const;  // current outline
 
   OdDbObjectIdArray wipeouts_;  // in the order of the loops
   OdDbObjectId reference_;
-  bool followsOutline_ = false;  // else the box of the block's contents
+  bool followsOutline_ = false;  // otherwise they have the shape of the contents' bounding box
 };
 
-// The loops around a reference, WCS. The command module finds them; without it the wipeouts stay as they are.
+// Callback, set by the command module: the outline of a reference as loops in WCS. Without it the wipeouts aren't
+// updated.
 extern std::vector<OdGePoint3dArray> (*loopsAround)(OdDbObjectId reference);
-// Instead of the wipeouts that the reference may have.
+// Replaces the existing wipeouts of the reference.
 void attachBlockBreakData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);
-OdDbObjectId blockAbove(const OdDbWipeout& wipeout);  // null: it hides what lies below something else
-// From where a wipeout lies to where the viewport that is drawn shows the block above it.
+// The reference that the wipeout belongs to; null if there is none.
+OdDbObjectId blockAbove(const OdDbWipeout& wipeout);
+// Transform from the wipeout's coordinates to where the current viewport shows the block reference, whose annotation
+// scale may differ.
 OdGeMatrix3d toShownBlock(const OdDbWipeout& wipeout, const OdGiContext* viewport);

@@ -16,7 +16,7 @@ bool comeLater = false;
 struct Coming {
   WantedPage wanted;
   LastingIds askedBy;
-  std::unique_ptr<PageBeingDrawn> drawn;  // null while it waits for others
+  std::unique_ptr<PageBeingDrawn> drawn;  // null while waiting
 };
 
 struct KeptPage {
@@ -42,8 +42,8 @@ class KeptPages {
   void ask(const WantedPage& wanted, OdDbObjectId asks);
   void beginMore();
 
-  std::list<KeptPage> kept_;  // those that were shown last come first
-  std::list<Coming> coming_;  // those that were asked for last come first: they are in sight
+  std::list<KeptPage> kept_;  // most recently shown first
+  std::list<Coming> coming_;  // most recently requested first, because those are visible
 };
 
 const KeptPage* KeptPages::find(const WantedPage& wanted) {
@@ -77,14 +77,15 @@ ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
 }
 
 void KeptPages::ask(const WantedPage& wanted, OdDbObjectId asks) {
-  // Parts that nobody has begun yet are of no use to an underlay that shows at another size now. Others may want them.
+  // If the zoom has changed, drop the requests of this underlay for parts in the old size, unless rendering has started
+  // or other underlays need them, too.
   if (wanted.look.isPart()) {
     for (Coming& one : coming_)
       if (!one.drawn && one.wanted.look.isPart() && one.wanted.look.columns != wanted.look.columns)
         one.askedBy.erase(asks);
     coming_.remove_if([](const Coming& one) { return !one.drawn && one.askedBy.empty(); });
   }
-  // What nobody has begun yet comes in the size that is wanted now.
+  // A request whose rendering hasn't started gets the new size.
   auto same = std::ranges::find_if(coming_, [&](const Coming& one) {
     return one.drawn ? one.wanted == wanted : isSamePage(one.wanted, wanted);
   });
@@ -124,7 +125,7 @@ OdDbObjectIdArray KeptPages::takeArrived() {
 }
 
 KeptPages& keptPages() {
-  static KeptPages& pages = *new KeptPages;  // files may end later than this
+  static KeptPages& pages = *new KeptPages;  // never destroyed, because files may outlive static objects
   return pages;
 }
 
@@ -144,7 +145,8 @@ OdDbObjectIdArray takeThoseWithNewPages() {
   for (OdDbObjectId id : withoutFile.take()) {
     const auto underlay = open<OdDbUnderlayReference>(id);
     OdGeExtents3d box;
-    if (underlay && underlay->getGeomExtents(box) == eOk) forgetBox(id), arrived.append(id);  // others ask again
+    // Others request their page again.
+    if (underlay && underlay->getGeomExtents(box) == eOk) forgetBox(id), arrived.append(id);
   }
   return arrived;
 }

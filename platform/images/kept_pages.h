@@ -1,4 +1,4 @@
-// Pictures of pages that underlays show. What was drawn once is kept as long as there is room.
+// Renders pages of underlay files in the background, and caches the pictures while there is room.
 #pragma once
 #include "database/id.h"
 #include "graphics/page_file.h"
@@ -16,13 +16,13 @@ struct WantedPage {
 enum class PageState { kMissing, kComes, kShown };
 
 struct ShownPage {
-  std::shared_ptr<const Pixels> picture;  // null: it can't be drawn, or
-  bool isComing = false;                  // it is yet to come; until then the picture is one of another size, or none
+  std::shared_ptr<const Pixels> picture;  // null if not available
+  bool isComing = false;                  // still being rendered; `picture` may be one of another size
 };
-// `asks`: the underlay that is to be drawn again when its page has come.
+// `asks` is the underlay to redraw when the page is ready.
 ShownPage pageToShow(const WantedPage& wanted, OdDbObjectId asks);
 
-// While there is one, nobody waits for pages: a window shows them as they come.
+// RAII guard for windows: during its lifetime, nothing waits for pages; they appear when they are ready.
 class PagesComeLater {
  public:
   PagesComeLater();
@@ -33,8 +33,8 @@ class PagesComeLater {
   const bool before_;
 };
 bool doPagesComeLater();
-void drawWithFile(OdDbObjectId underlay);  // again, when its file has been opened
-bool arePagesComing();                     // or pictures
-// The underlays and images whose pages and pictures have come since the last call. Keeps the others coming: call it
-// several times a second.
+void drawWithFile(OdDbObjectId underlay);  // redraws the underlay when its file has been opened
+bool arePagesComing();                     // including images
+// Returns the underlays and images whose pages or pictures have arrived since the last call, and starts rendering the
+// next ones. Call it several times a second.
 OdDbObjectIdArray takeThoseWithNewPages();

@@ -9,7 +9,7 @@ static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
   const int own = int(pixel >> 24), shown = (colors.isTransparent ? own : 255) * (100 - colors.fade) / 100;
   int values[] = {int(pixel >> 16 & 255), int(pixel >> 8 & 255), int(pixel & 255)};
   for (int& value : values) {
-    if (colors.isTransparent && own) value = value * 255 / own;  // colours are stored multiplied by their alpha
+    if (colors.isTransparent && own) value = value * 255 / own;  // undo the premultiplied alpha
     value = (value - 128) * colors.contrast / 50 + 128 + (colors.brightness - 50) * 255 / 50;
     value = std::clamp(value, 0, 255);
   }
@@ -46,7 +46,7 @@ std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& pict
   return changed;
 }
 
-// All images that show it so have one copy.
+// Images with the same picture and settings share one copy.
 static std::shared_ptr<const Pixels> shared(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors) {
   struct Changed {
     std::weak_ptr<const Pixels> picture;

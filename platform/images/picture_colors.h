@@ -1,23 +1,23 @@
-// How the colours of a picture show.
+// Colour adjustments of images and underlays.
 #pragma once
 #include <memory>
 
 #include "graphics/pixels.h"
 
 struct PictureColors {
-  int brightness = 50, contrast = 50;  // 50: as they are
-  int fade = 0;                        // lets the background through
-  bool isTransparent = true;           // the picture's own transparency counts
-  bool isWhiteClear = false;           // paper of scans in black and white: what lies below shows through
-  bool isInkLight = false;             // of these scans, on a dark ground
+  int brightness = 50, contrast = 50;  // 50: unchanged
+  int fade = 0;                        // percentage of the background colour
+  bool isTransparent = true;           // respects the alpha channel of the file
+  bool isWhiteClear = false;           // for bitonal scans: white becomes transparent
+  bool isInkLight = false;             // for bitonal scans on dark backgrounds: draws black as a light colour
   bool isMonochrome = false;
-  bool isDraft = false;  // large pictures show with a sixteenth of their pixels
+  bool isDraft = false;  // draws large images with a sixteenth of their pixels
   bool operator==(const PictureColors&) const = default;
 };
-// The picture itself where nothing changes.
+// Returns the picture itself if the colours don't change.
 std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);
 
-// Does it once for all times that the same is asked for. Null when there is not enough memory for a copy.
+// Caches the adjusted copy for one image. Returns null if there isn't enough memory for it.
 class ColoredPicture {
  public:
   std::shared_ptr<const Pixels> of(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);
@@ -25,5 +25,6 @@ class ColoredPicture {
  private:
   std::weak_ptr<const Pixels> picture_;
   PictureColors colors_;
-  std::shared_ptr<const Pixels> changed_;  // null: it shows as it is, and whoever has read it decides how long it stays
+  // Null if no copy is needed: the original's owner decides how long that is kept.
+  std::shared_ptr<const Pixels> changed_;
 };

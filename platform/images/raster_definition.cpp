@@ -28,7 +28,7 @@ OdDbObjectId OdDbRasterImageDef::createImageDictionary(OdDbDatabase* drawing) {
   return drawing ? drawing->getDictionaryId(imagesKey, true) : OdDbObjectId();
 }
 
-// Feet, yards, miles, microinches and mils follow the inch; the rest have the same numbers in both.
+// Feet, yards, miles, microinches and mils have other codes here; the rest are the same in both lists.
 int OdDbRasterImageDef::unitsFromInsunits(int code) {
   constexpr int units[] = {0, 5, 6, 8, 1, 2, 3, 4, 9, 10, 7};
   return code < 0 || code > 20 ? 0 : code > 10 ? code : units[code];
@@ -60,8 +60,12 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   return eOk;
 }
 
-void OdDbRasterImageDef::takeSize(int width, int height, const ImageInfo& info) const {
-  size_ = {double(width), double(height)};
+void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, const ImageInfo& info) const {
+  const OdGePoint2d now(width, height);
+  const auto told = [](OdGePoint2d size) { return formatText(L"%.0f × %.0f", size.x, size.y); };
+  if (size_.x > 0 && size_ != now) noteOtherSize(file, told(size_), told(now));
+  if (database() && !mayUse({workNaming(*this), file})) return;  // keeps the stored size
+  size_ = now;
   constexpr double inch = 25.4;
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
@@ -87,8 +91,8 @@ void OdDbRasterImageDef::take(const ReadPicture& picture) const {
   if (!pixels_ || size_ == OdGePoint2d(pixels_->width, pixels_->height)) return;
   const OdString found = foundFile();
   int width, height;
-  ImageInfo info;  // what is too large for the memory comes smaller
-  if (readImageInfo(found, width, height, info)) takeSize(width, height, info);
+  ImageInfo info;  // images too large for the memory are loaded smaller, so read the original size
+  if (readImageInfo(found, width, height, info)) takeSize(found, width, height, info);
 }
 
 ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {
@@ -124,7 +128,7 @@ OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
   const bool wasLoaded = std::exchange(loaded_, true);
   triedIn_ = 0, coming_ = nullptr;
   readPictureAnew(foundFile());
-  const bool comesLater = modifyDatabase && screen();  // the window shows the last picture, or its frame, until then
+  const bool comesLater = modifyDatabase && screen();  // until then the window shows the previous picture, or the frame
   if (comesLater ? fileInfo().depth > 0 : pixels() != nullptr) return eOk;
   loaded_ = wasLoaded;
   return eFileNotFound;

@@ -1,4 +1,4 @@
-// The picture files that a drawing shows, and how it shows them.
+// Image files that are attached to a drawing, and the drawing's settings for images and wipeouts.
 #pragma once
 #include <memory>
 
@@ -12,39 +12,40 @@ class PictureBeingRead;
 struct ReadPicture;
 struct ShownPage;
 
-// An entry of the dictionary "ACAD_IMAGE_DICT".
+// An attached image file; an entry of the dictionary "ACAD_IMAGE_DICT".
 class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   ODRX_CLASS(OdDbRasterImageDef, OdDbObject)
  public:
   enum Units { kNone = 0, kMillimeter = 1, kCentimeter = 2, kMeter = 3, kKilometer = 4, kInch = 5 };
   static int unitsFromInsunits(int code);
 
-  static OdDbObjectId imageDictionary(const OdDbDatabase* drawing);  // null when there is none
+  static OdDbObjectId imageDictionary(const OdDbDatabase* drawing);  // null if there is none
   static OdDbObjectId createImageDictionary(OdDbDatabase* drawing);
 
   OdString sourceFileName() const override { return sourceName_; }
-  OdResult setSourceFileName(const OdString& path) override;  // the active file too; it need not exist
-  OdResult setActiveFileName(const OdString& path);           // fails for a missing file and for one that is no picture
-  OdString foundFile() const;                                 // empty when it is missing
+  OdResult setSourceFileName(const OdString& path) override;   // also sets the active file; the file may be missing
+  OdResult setActiveFileName(const OdString& path);            // fails if the file is missing or isn't an image
+  OdString foundFile() const;                                  // empty if the file is missing
+  const OdString& openedFile() const { return opened_.path; }  // path of the file that is shown
 
-  OdResult load(bool modifyDatabase = false);  // true: the drawing remembers that it is loaded
+  OdResult load(bool modifyDatabase = false);  // modifyDatabase: also stores in the drawing that the image is loaded
   void unload(bool modifyDatabase = false);
   bool isLoaded() const override { return loaded_; }
-  std::shared_ptr<const Pixels> pixels() const;  // null when unloaded or the file can't be read
-  // The same for an image that is drawn. Where pages come later, pictures do, too: images/kept_pages.h.
+  std::shared_ptr<const Pixels> pixels() const;  // null if unloaded or unreadable
+  // The same for drawing. In windows the picture may arrive later; see images/kept_pages.h.
   ShownPage pixelsToShow(OdDbObjectId asks) const;
 
   OdGePoint2d size() const { return size_; }                       // in pixels
-  OdGePoint2d resolutionMMPerPixel() const { return pixelSize_; }  // 0 when the file doesn't say
+  OdGePoint2d resolutionMMPerPixel() const { return pixelSize_; }  // 0 if the file doesn't say
   Units resolutionUnits() const { return units_; }
-  ImageInfo fileInfo() const;  // depth 0: it can't be read
+  ImageInfo fileInfo() const;  // depth 0 if the file is unreadable
   bool isBitonal() const { return pixels_ ? isBitonal_ : fileInfo().depth == 1; }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
-  std::unique_ptr<OdDbObject> keptState() const override;  // without the pixels: they would stay in memory for good
+  std::unique_ptr<OdDbObject> keptState() const override;  // without the pixels, which undo would keep in memory
   void subErase(bool erasing) override;
 
  private:
@@ -56,17 +57,17 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   void takeSize(int width, int height, const ImageInfo& info) const;
 
   OdString sourceName_, activeName_;
-  mutable OdGePoint2d size_, pixelSize_;  // as the file was seen last
+  mutable OdGePoint2d size_, pixelSize_;  // as of the last successful reading
   mutable Units units_ = kNone;
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
   mutable std::shared_ptr<PictureBeingRead> coming_;
   mutable OpenedFile opened_;
-  mutable bool isBitonal_ = false;  // known with the pixels
-  mutable int triedIn_ = 0;         // the round of search; 0: it is to be read anew
+  mutable bool isBitonal_ = false;  // valid while pixels_ is set
+  mutable int triedIn_ = 0;         // searchRound() of the last attempt; 0: read again
 };
 
-// Ties an image to its definition: a soft owner of nothing that other programs look for.
+// The link from an image to its definition, which other programs expect: it notifies the image of changes.
 class OdDbRasterImageDefReactor : public OdDbObject {
   ODRX_CLASS(OdDbRasterImageDefReactor, OdDbObject)
  public:
@@ -79,17 +80,17 @@ class OdDbRasterImageDefReactor : public OdDbObject {
   OdDbObjectId image_;
 };
 
-// The frames are those of the variable IMAGEFRAME.
+// Image settings of a drawing. The frames are controlled by IMAGEFRAME.
 class OdDbRasterVariables : public OdDbObject {
   ODRX_CLASS(OdDbRasterVariables, OdDbObject)
  public:
-  static OdDbObjectId create(OdDbDatabase* drawing);  // the one that is there already, if any
+  static OdDbObjectId create(OdDbDatabase* drawing);  // returns the existing one if there is one
   static Opened<OdDbRasterVariables> openRasterVariables(OdDb::OpenMode mode, OdDbDatabase* drawing = nullptr);
 
-  int imageFrame() const;                        // 0 hidden, 1 shown, 2 shown but not plotted
+  int imageFrame() const;                        // 0 hidden, 1 shown and plotted, 2 shown but not plotted
   int imageQuality() const { return quality_; }  // 0 draft, 1 high
   OdResult setImageQuality(int quality);
-  // What a drawing unit is for images: OdDbRasterImageDef::Units.
+  // The length of a drawing unit for images, an OdDbRasterImageDef::Units.
   void setUserScale(int units) { change(units_, units); }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

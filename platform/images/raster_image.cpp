@@ -23,9 +23,9 @@ ODRX_DEFINE_ABSTRACT(OdDbImage, OdDbEntity)
 ODRX_DEFINE(OdDbRasterImage, OdDbImage, L"IMAGE")
 ODRX_DEFINE(OdDbWipeout, OdDbRasterImage, L"WIPEOUT")
 
-// ---- Place ----
+// ---- Position ----
 
-// Zero when both sides have one direction, or one of them none. Images may be as small as their pixels.
+// Unit normal of the image plane; zero if the sides are parallel or one has no length. Areas may be very small.
 static OdGeVector3d facing(const OdGeVector3d& u, const OdGeVector3d& v) {
   const double area = u.length() * v.length();
   const OdGeVector3d across = u.crossProduct(v);
@@ -65,7 +65,7 @@ OdResult OdDbRasterImage::getPlane(OdGePlane& plane, OdDb::Planarity& planarity)
   return eOk;
 }
 
-// The link to the definition that a copy names belongs to its source, and goes with that.
+// A copy still refers to the definition link of its source. Forget that, because each image has a link of its own.
 void OdDbRasterImage::subAppended() {
   const auto link = open<OdDbObject>(reactor_, OdDb::kForRead, kOpenErased);
   if (link && link->ownerId() != objectId()) reactor_ = {};
@@ -129,11 +129,11 @@ OdResult OdDbRasterImage::setPercent(int& which, int percent) {
   return eOk;
 }
 
-// ---- Showing ----
+// ---- Drawing ----
 
 namespace {
 
-// 0 no frames, 1 frames, 2 frames on the screen alone.
+// IMAGEFRAME: 0 no frames, 1 frames, 2 frames on the screen only.
 bool isFrameShown(const OdDbDatabase* drawing, bool isPlotted) {
   OdResBuf frame;
   if (!drawing) drawing = workingDatabase();
@@ -172,7 +172,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)
     noteDrawnWithout(definition->sourceFileName());
   if (!pixels) colored_ = {};
-  // Without its picture only the frame tells where an image is.
+  // If the picture is missing, always show the frame.
   if (!pixels || isFrameShown(database(), draw->context() && draw->context()->isPlotted)) {
     OdGePoint3dArray outline;
     getVertices(outline);
@@ -184,12 +184,12 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
 OdResult OdDbRasterImage::getGeomExtents(OdGeExtents3d& extents) const {
   OdGePoint3dArray outline;
   getVertices(outline);
-  if (isClipped() && inverted_) getGripPoints(outline);  // what is around the hole shows, up to the corners
+  if (isClipped() && inverted_) getGripPoints(outline);  // an inverted clip shows the outer parts of the image
   for (const OdGePoint3d& p : outline) extents.addPoint(p);
   return eOk;
 }
 
-// Nothing ends at a frame that doesn't show: many pictures are clear around what they show.
+// Invisible frames are no boundaries: many images have transparent borders.
 void OdDbRasterImage::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
   if (isFrameShown(database(), false)) addFrame(curves);
 }
@@ -207,7 +207,7 @@ OdResult OdDbRasterImage::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
-// A corner pulls the image larger, its opposite stays and so does its shape.
+// Moving a corner scales the image about the opposite corner and keeps its proportions.
 OdResult OdDbRasterImage::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   if (indices.length() != 1) return transformBy(OdGeMatrix3d::translation(offset));
   OdGePoint3dArray corners;
@@ -238,10 +238,10 @@ void OdDbRasterImage::describe(Facts& facts) const {
   facts.append({L"height", kvdbRToS(v_.length())});
 }
 
-// ---- Groups ----
+// ---- DXF groups ----
 
 namespace {
-struct FromPixelCenter : AsItIs {  // in files the middle of the first pixel is zero
+struct FromPixelCenter : AsItIs {  // in files the centre of the first pixel is the origin
   static constexpr OdGeVector2d half{0.5, 0.5};
   OdGePoint2d stored(OdGePoint2d point) const { return point - half; }
   void read(OdGePoint2d stored, OdGePoint2d& point) const { point = stored + half; }
@@ -278,14 +278,15 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
   clip_.clear();
   std::optional<bool> isClipping;
   while (int group = filer.nextItem()) storedValues(*this, clip_, isClipping, ReadRow{filer, group});
-  if (isA() == OdDbWipeout::desc()) definition_ = {};  // else it would go with a picture that it doesn't show
+  // Otherwise the wipeout would be erased with an image that it doesn't show.
+  if (isA() == OdDbWipeout::desc()) definition_ = {};
   options_ &= 15;
   if (!(size_.x > 0) || !(size_.y > 0)) return eInvalidInput;
   u_ *= size_.x, v_ *= size_.y;
   if (facing(u_, v_).isZeroLength()) return eInvalidInput;
   if (clipType_ == kRect ? clip_.length() != 2 : clip_.length() < 3) clip_.clear(), clipType_ = kRect;
   if (clipType_ == kPoly && !clip_.first().isEqualTo(clip_.last())) clip_.append(OdGePoint2d(clip_.first()));
-  // An image without a clip of its own says no whether or not it would show one.
+  // For images without a clip boundary the flag has no meaning.
   if (isClipping && (*isClipping || !isWholeImage())) options_ = *isClipping ? options_ | kClip : options_ & ~kClip;
   return eOk;
 }
@@ -318,7 +319,7 @@ bool OdDbWipeout::frame() const {
 OdResult OdDbWipeout::getGripPoints(OdGePoint3dArray& points) const {
   OdGePoint3dArray outline;
   getVertices(outline);
-  if (outline.length() > 1) outline.pop_back();  // the first one again
+  if (outline.length() > 1) outline.pop_back();  // repeats the first point
   for (const OdGePoint3d& p : outline) points.append(p);
   return eOk;
 }
@@ -336,7 +337,7 @@ OdResult OdDbWipeout::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
     box.addPoint(outline.last());
   }
   outline.append(OdGePoint2d(outline.first()));
-  // Nothing shows beyond the frame, so it goes along.
+  // The image frame must contain the whole outline, so recalculate it.
   const OdGeVector2d extent = box.maxPoint - box.minPoint;
   const double side = std::max(extent.x, extent.y);
   if (!(side > 0)) return eInvalidInput;

@@ -1,4 +1,4 @@
-// Pictures in the drawing, and the areas that hide what lies below them.
+// Images in a drawing, and wipeouts, which hide what is below them.
 #pragma once
 #include "entities/entity.h"
 #include "images/picture_colors.h"
@@ -18,25 +18,26 @@ class OdDbRasterImage : public OdDbImage {
   OdDbObjectId imageDefId() const { return definition_; }
   OdResult setImageDefId(OdDbObjectId definition);
 
-  // The lower left corner and the whole width and height.
+  // Lower left corner, and vectors along the whole width and height.
   OdResult setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v);
   void getOrientation(OdGePoint3d& origin, OdGeVector3d& u, OdGeVector3d& v) const { origin = origin_, u = u_, v = v_; }
   OdGeVector3d normal() const override;
   OdGePoint2d imageSize() const { return size_; }  // in pixels
-  // Pixels count to the right and downwards from the upper left corner.
+  // Pixel coordinates start at the upper left corner, y downwards.
   OdGeMatrix3d pixelToModel() const;
 
   bool isSetDisplayOpt(DisplayOption option) const { return options_ & option; }
   OdResult setDisplayOpt(DisplayOption option, bool on);
 
-  // In pixels; a rectangle by two opposite corners, a polygon with its first point repeated at the end.
+  // In pixels. A rectangle consists of two opposite corners; a polygon repeats its first point at the end.
   const OdGePoint2dArray& clipBoundary() const { return clip_; }
   OdResult setClipBoundary(ClipBoundaryType type, const OdGePoint2dArray& points);
-  OdResult setClipBoundaryToWholeImage(OdGePoint2d size = {});  // no size: that of the image
+  OdResult setClipBoundaryToWholeImage(OdGePoint2d size = {});  // default: the size of the image
   bool isClipped() const { return options_ & kClip && !isWholeImage(); }
-  bool isClipInverted() const { return inverted_; }  // the inside is hidden
+  bool isClipInverted() const { return inverted_; }  // hides the inside instead of the outside
   OdResult setClipInverted(bool inverted);
-  // The outline in the world: that of the clip, else of the image. The first point comes again at the end.
+  // Outline in world coordinates: the clip boundary, or the image frame if there is none. Closed: repeats the first
+  // point.
   OdResult getVertices(OdGePoint3dArray& points) const;
 
   int brightness() const { return brightness_; }
@@ -49,7 +50,7 @@ class OdDbRasterImage : public OdDbImage {
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
-  void addFrame(OdArray<std::unique_ptr<OdGeCurve3d>>& curves) const;  // also one that doesn't show
+  void addFrame(OdArray<std::unique_ptr<OdGeCurve3d>>& curves) const;  // even if it is invisible
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
@@ -63,7 +64,7 @@ class OdDbRasterImage : public OdDbImage {
   void describe(Facts& facts) const override;
   void subAppended() override;
   void subErase(bool erasing) override;
-  std::unique_ptr<OdDbObject> keptState() const override;  // without the picture that is shown
+  std::unique_ptr<OdDbObject> keptState() const override;  // without cached pixels
   virtual OdGePoint2d sizeWithoutFile() const { return {100, 100}; }
 
  private:
@@ -88,17 +89,17 @@ class OdDbWipeout : public OdDbRasterImage {
   ODRX_CLASS(OdDbWipeout, OdDbRasterImage)
  public:
   OdDbWipeout();
-  // Adds a new one to the current space and leaves it open.
+  // Adds a new wipeout to the current space and returns it open for write.
   static Opened<OdDbWipeout> append(OdDbObjectId& id);
-  bool frame() const;  // whether the drawing shows the frames of its wipeouts
-  // The corners that show. One that is pulled gives the area another shape.
+  bool frame() const;  // whether the drawing shows wipeout frames
+  // The grips are the vertices of the outline; moving one changes the shape.
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
     return moveGripPointsAt(indices, offset);
   }
-  // Nothing snaps to a frame that doesn't show, or ends there.
+  // Invisible frames are no boundaries and offer no object snaps.
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;

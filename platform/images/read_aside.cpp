@@ -9,7 +9,7 @@
 #include "core/thread_lock.h"
 #include "graphics/image_file.h"
 
-// It outlives the program: a disk that doesn't answer holds up nobody who closes it.
+// Never destroyed, so that a disk that doesn't respond can't delay the end of the program.
 static std::list<std::shared_ptr<PictureBeingRead>>& waiting() {
   static auto& pictures = *new std::list<std::shared_ptr<PictureBeingRead>>;
   return pictures;
@@ -17,7 +17,7 @@ static std::list<std::shared_ptr<PictureBeingRead>>& waiting() {
 
 namespace {
 
-// What somebody shows already, in whatever drawing: a copy of it needn't be read, nor take room of its own.
+// Pictures that are shown in any open drawing, for sharing them instead of reading the file again.
 class PicturesInUse {
  public:
   ReadPicture find(const OdString& path, const std::string& version) {
@@ -47,16 +47,16 @@ class PicturesInUse {
 };
 
 PicturesInUse& inUse() {
-  static auto& pictures = *new PicturesInUse;  // threads may end later than this
+  static auto& pictures = *new PicturesInUse;  // never destroyed, because threads may outlive static objects
   return pictures;
 }
 
 constexpr int atOnce = 3;
 
-// They come from another program: for a moment they are there twice.
+// The reader program transfers the pixels, so for a moment two copies exist.
 double memoryToRead(double pixels) { return 2 * sizeof(uint32_t) * std::min(pixels, mostPixels); }
 
-ThreadLock oneByOne;  // where memory might not do for several
+ThreadLock oneByOne;  // held while memory suffices for only one picture
 
 ThreadLock guard;
 std::set<OdString> withoutMemory;
@@ -87,7 +87,7 @@ ReadPicture readPicture(const OdString& path) {
   Pixels pixels;
   if (!loadImage(path, pixels, info)) return {};
   std::string bytes;
-  // One that is larger than its pixels isn't worth keeping, and what stands behind a picture isn't read.
+  // Keep the compressed file unless it is larger than the pixels. The limit also skips data appended to the image.
   if (info.format == L"jpeg") readFilePart(path, 0, pixels.argb.size() * sizeof(uint32_t), bytes);
   const bool isSame = fileVersion(path) == version;
   const ReadPicture read{withJpegFile(std::move(pixels), isSame ? bytes : ""), info.depth == 1};

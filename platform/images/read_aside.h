@@ -1,4 +1,4 @@
-// Picture files that other threads read, while a window shows the drawing without them.
+// Reads image files in background threads, while windows already show the drawing.
 #pragma once
 #include <future>
 #include <set>
@@ -7,13 +7,13 @@
 #include "graphics/pixels.h"
 
 struct ReadPicture {
-  std::shared_ptr<const Pixels> pixels;  // null: it can't be read
+  std::shared_ptr<const Pixels> pixels;  // null if unreadable
   bool isBitonal = false;
 };
-ReadPicture readPicture(const OdString& path);  // right here; at once when somebody shows it
-void readPictureAnew(const OdString& path);     // next time, whoever shows it
+ReadPicture readPicture(const OdString& path);  // synchronously; uses the shared copy if there is one
+void readPictureAnew(const OdString& path);     // the next reading ignores the shared copy
 
-// Pictures for which there is not enough memory show their frames. Whoever leaves one out says so.
+// Images that don't fit into memory are drawn as frames. Callers that omit one report it here.
 void noteWithoutMemory(const OdString& file);
 std::set<OdString> takeThoseWithoutMemory();  // since the last call
 
@@ -25,15 +25,15 @@ class PictureBeingRead {
   bool isDone() const { return isBegun() && read_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
   const ReadPicture& picture() const { return read_.get(); }
 
-  LastingIds askedBy;  // the images that are to be drawn again
+  LastingIds askedBy;  // images to redraw
 
  private:
   const OdString path_;
   std::shared_future<ReadPicture> read_;
 };
 
-// Some are read at a time. One that nobody holds any more when its turn comes is left out.
+// Queues a file; several are read at the same time. Queued files that nobody refers to any more are skipped.
 std::shared_ptr<PictureBeingRead> readAside(const OdString& path);
-void readMoreAside();  // whoever waits for several calls it now and then
+void readMoreAside();  // starts queued ones; call it regularly while waiting
 bool arePicturesBeingRead();
 std::set<OdDbObjectId> takeThoseWithReadPictures();  // since the last call

@@ -1,6 +1,6 @@
-// Pages of other files that a drawing shows below its own objects. Each definition is one page, sheet or model; those
-// of a kind stand in a dictionary of their own. DWF files can't be read here: their sheets stay as the drawing has
-// them.
+// Pages of other files (PDF, DGN, DWF) that a drawing shows as underlays. Each definition is one page, sheet or model;
+// the definitions of each file type are in a dictionary of their own. DWF files can't be read: their definitions are
+// only preserved.
 #pragma once
 #include <memory>
 #include <set>
@@ -13,53 +13,59 @@
 class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   ODRX_DECLARE(OdDbUnderlayDefinition)
  public:
-  OdString sourceFileName() const override { return sourceName_; }  // as the drawing keeps it
-  OdResult setSourceFileName(const OdString& path) override;        // the active file too
+  OdString sourceFileName() const override { return sourceName_; }  // as stored in the drawing
+  OdResult setSourceFileName(const OdString& path) override;        // also sets the active file
   OdResult setActiveFileName(const OdString& path);
-  OdString foundFile() const;  // empty when it is missing
+  OdString foundFile() const;                                  // empty if the file is missing
+  const OdString& openedFile() const { return opened_.path; }  // path of the file that is shown
   const OdString& itemName() const { return itemName_; }
   OdString part() const override { return itemName_; }
   OdResult setItemName(const OdString& name);
 
-  // eFileNotFound, eInvalidInput for a file that can't be read, eNotApplicable for a kind that can't be read here,
-  // eKeyNotFound when the file has no such page. Without a page name the file alone counts.
+  // Returns eFileNotFound; eInvalidInput for an unreadable file; eNotApplicable for an unsupported file type;
+  // eKeyNotFound if there is no such page. Without a page name checks only the file.
   OdResult load(const OdString& password = {});
   void unload();
   bool isLoaded() const override { return loaded_; }
-  std::vector<UnderlayItem> items() const;  // of the whole file; none when it can't be read
+  std::vector<UnderlayItem> items() const;  // all pages of the file; empty if unreadable
   bool getUnderlayItem(UnderlayItem& item) const;
-  // As it was seen last, also when the file is missing now; else a usual page, which shows where it is.
-  OdGePoint2d pageStart() const;  // its lower left corner; those of design files lie anywhere
-  OdGePoint2d pageSize() const;   // the upper right one
+  // Size of the page as last read, even if the file is missing now; a default size if it was never read.
+  OdGePoint2d pageStart() const;  // lower left corner, which isn't always 0,0 in design files
+  OdGePoint2d pageSize() const;   // upper right corner
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
-  OdResBufList xData(const OdString& application = {}) const override;  // the size, too
+  OdResBufList xData(const OdString& application = {}) const override;  // includes the page size
   OdResult setXData(const OdResBufList& data) override;
 
-  std::shared_ptr<const PageFile> file() const;  // null when unloaded or the file can't be read
-  void followFile() const;                       // before it is drawn: others may have put a new version in its place
-  // The file is yet to be opened, and nobody waits for it: in a window, and where pages come later.
+  std::shared_ptr<const PageFile> file() const;  // null if unloaded or unreadable
+  // Call before drawing: the file may have been replaced by a new version.
+  void followFile() const;
+  // Whether the file is still being opened in the background, for a window.
   bool isComing() const;
-  int page() const;  // from 0; -1: the file has no such page
+  int page() const;  // from 0; -1 if there is no such page
 
  protected:
   OdDbUnderlayDefinition() = default;
-  virtual const char* reader() const { return nullptr; }  // of its files; null: nothing reads them
+  // Name of the program that reads these files; null if unsupported.
+  virtual const char* reader() const { return nullptr; }
   void subClose() override;
 
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
   bool isSeen() const { return seen_ != OdGePoint3d(); }
-  void followNews() const;  // of the file that was opened
+  OdString measureOf(const OdGePoint3d& seen) const;
+  void noteLostLayers() const;
+  void followNews() const;  // checks the opened file for changes
   OdString sourceName_, activeName_, itemName_;
-  mutable OdGePoint3d seen_;  // the size of the page, and the code of its unit; none yet: 0
+  mutable std::set<OdString> lostLayers_;  // switched off, but missing in the file; the user has been told
+  mutable OdGePoint3d seen_;               // upper right corner of the page and code of its unit; 0 if unknown
   bool loaded_ = true;
   std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password = {}) const;
   mutable std::shared_ptr<const PageFile> file_;
   mutable OpenedFile opened_;
-  mutable int triedIn_ = 0;  // the round of search
+  mutable int triedIn_ = 0;  // searchRound() of the last attempt
 };
 
 class OdDbPdfDefinition : public OdDbUnderlayDefinition {
@@ -76,7 +82,7 @@ class OdDbDgnDefinition : public OdDbUnderlayDefinition {
   const char* reader() const override { return designReader; }
 };
 
-// Entries of the drawing's named objects.
+// Keys of the dictionaries in the drawing's named objects dictionary.
 constexpr const wchar_t* pdfDefinitionsKey = L"ACAD_PDFDEFINITIONS";
 constexpr const wchar_t* dwfDefinitionsKey = L"ACAD_DWFDEFINITIONS";
 constexpr const wchar_t* dgnDefinitionsKey = L"ACAD_DGNDEFINITIONS";

@@ -25,7 +25,7 @@ ODRX_DEFINE(OdDbPdfReference, OdDbUnderlayReference, L"PDFUNDERLAY")
 ODRX_DEFINE(OdDbDwfReference, OdDbUnderlayReference, L"DWFUNDERLAY")
 ODRX_DEFINE(OdDbDgnReference, OdDbUnderlayReference, L"DGNUNDERLAY")
 
-// ---- Place ----
+// ---- Position ----
 
 OdResult OdDbUnderlayReference::setDefinitionId(OdDbObjectId id) {
   if (!open<OdDbUnderlayDefinition>(id)) return eNotThatKindOfClass;
@@ -61,7 +61,7 @@ OdResult OdDbUnderlayReference::subTransformBy(const OdGeMatrix3d& matrix) {
   if (!(x.length() > 0 && y.length() > 0 && z.length() > 0)) return eCannotScaleNonUniformly;
   if (!x.isPerpendicularTo(y, OdGeTol(1e-9))) return eCannotScaleNonUniformly;
   assertWriteEnabled();
-  // A mirrored page is one with a negative height.
+  // Mirroring is stored as a negative height.
   const OdGeVector3d normal = z / std::copysign(z.length(), scale_.sz),
                      along = x / std::copysign(x.length(), scale_.sx);
   const bool isMirrored = normal.crossProduct(along).dotProduct(y) < 0;
@@ -85,7 +85,7 @@ OdResult OdDbUnderlayReference::setClipBoundary(const OdGePoint2dArray& points) 
   if (points.length() == 1) return eInvalidInput;
   assertWriteEnabled();
   clip_ = points;
-  if (points.length() == 2) {  // the lower left corner first
+  if (points.length() == 2) {  // lower left corner first
     const OdGePoint2d a = points[0], b = points[1];
     clip_ = {{std::min(a.x, b.x), std::min(a.y, b.y)}, {std::max(a.x, b.x), std::max(a.y, b.y)}};
   }
@@ -110,8 +110,8 @@ OdResult OdDbUnderlayReference::generateClipBoundaryFromPline(OdDbObjectId polyl
     if (clip.isEmpty() || !onPage.isEqualTo(clip.last())) clip.append(onPage);
   }
   if (clip.length() > 1 && clip.first().isEqualTo(clip.last())) clip.pop_back();
-  for (int i = 1; i + 1 < clip.length(); ++i)  // the halves of a figure of eight don't cancel each other out
-    area += std::abs((clip[i] - clip[0]).crossProduct(clip[i + 1] - clip[0]));
+  // Total area, in which the two halves of a figure of eight don't cancel out.
+  for (int i = 1; i + 1 < clip.length(); ++i) area += std::abs((clip[i] - clip[0]).crossProduct(clip[i + 1] - clip[0]));
   return clip.length() > 2 && area > 1e-10 ? setClipBoundary(clip) : eInvalidInput;
 }
 
@@ -155,8 +155,8 @@ OdResult OdDbUnderlayReference::setContrast(int percent) {
 
 // ---- Layers ----
 
-// What the user has switched stands in extended data: the name of a layer and whether it is on. That lasts through all
-// versions of the file, also those that lack the layer.
+// Layer states are stored in extended data, as pairs of layer name and on/off. They survive versions of the file in
+// which a layer is missing.
 static constexpr const wchar_t* layerData = L"UNDERLAY_LAYERS";
 
 std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
@@ -167,7 +167,7 @@ std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
   for (const PageFile::Layer& layer : file->layers()) layers.push_back({layer.name, layer.isOn});
   const OdResBufList data = xData(layerData);
   for (size_t i = 1; i + 1 < data.size(); i += 2)
-    for (OdUnderlayLayer& layer : layers)  // files put together from several have some names more than once
+    for (OdUnderlayLayer& layer : layers)  // files merged from several others may contain duplicate names
       if (layer.name == data[i].text()) layer.isOn = data[i + 1].integer() != 0;
   return layers;
 }
@@ -192,11 +192,12 @@ OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLaye
   return setXData(data);
 }
 
-// ---- Showing ----
+// ---- Drawing ----
 
 namespace {
 
-constexpr double finestWhole = 2048;  // pixels of the longer side; of larger pages only the parts in sight are drawn
+// Pixels along the longer side; of larger pages only the visible parts are rendered.
+constexpr double finestWhole = 2048;
 
 void takeSize(WantedPage& wanted, const UnderlayItem& item, double pixels) {
   const OdGeVector2d size = item.most - item.least;
@@ -206,7 +207,7 @@ void takeSize(WantedPage& wanted, const UnderlayItem& item, double pixels) {
   wanted.width = side(size.x), wanted.height = side(size.y);
 }
 
-// Of what is printed only the part in sight is drawn, in one piece. None: nothing of it is in sight.
+// For plotting: the visible part of the page, which is rendered as one image. nullopt if nothing is visible.
 std::optional<UnderlayItem> partInSight(OdGiWorldDraw& draw, const UnderlayItem& item, const OdGeMatrix3d& toWorld,
                                         PageLook& look) {
   if (!draw.region()) return item;
@@ -222,9 +223,10 @@ std::optional<UnderlayItem> partInSight(OdGiWorldDraw& draw, const UnderlayItem&
   return UnderlayItem{item.name, box.minPoint, box.maxPoint, item.units};
 }
 
-// Nothing this large is kept. What takes too long in full shows as on the screen.
+// Renders a page for plotting. The result isn't cached because of its size. If that takes too long, tries again with
+// the resolution of the screen.
 std::shared_ptr<const Pixels> printedPage(WantedPage wanted, const UnderlayItem& item, double seen) {
-  constexpr double mostPixels = 1e8, coarsest = 512, usual = 4096;  // all of it: more would take gigabytes
+  constexpr double mostPixels = 1e8, coarsest = 512, usual = 4096;  // limit for all pixels: more would take gigabytes
   const OdGeVector2d size = item.most - item.least;
   const double longer = std::max(size.x, size.y), shorter = std::max(std::min(size.x, size.y), longer / 100);
   const double pixels = std::clamp(seen, coarsest, std::sqrt(mostPixels * longer / shorter));
@@ -238,7 +240,8 @@ std::shared_ptr<const Pixels> printedPage(WantedPage wanted, const UnderlayItem&
   return nullptr;
 }
 
-// A page on the screen, as fine as the view needs: in steps, so that moving about draws nothing anew.
+// Draws a page on the screen. Resolutions are rounded up to fixed steps, so that zooming a little doesn't render the
+// page again.
 class PageOnScreen {
  public:
   PageOnScreen(OdGiWorldDraw& draw, const UnderlayItem& item, const OdGeMatrix3d& toWorld, const WantedPage& wanted,
@@ -248,7 +251,7 @@ class PageOnScreen {
     constexpr double coarsest = 64, finest = 512 * finestWhole, step = 1.4142135623730951;
     double pixels = coarsest;
     while (pixels < finest && pixels < seen) pixels *= step;
-    // It is made smaller by a step at most, and lines keep a full pixel.
+    // The picture is reduced by at most one step when drawn; lines must keep the width of a pixel.
     wanted_.look.thinnestLine = pixels > seen ? step : 1;
     PageLook& look = wanted_.look;
     const OdGeVector2d size = item_.most - item_.least;
@@ -273,7 +276,7 @@ class PageOnScreen {
   }
 
  private:
-  struct Block {  // of parts
+  struct Block {  // a rectangle of page parts
     int column = 0, row = 0, columns = 1, rows = 1;
   };
   std::array<OdGePoint3d, 4> cornersOf(const Block& block, const PageLook& look) const {
@@ -296,7 +299,7 @@ class PageOnScreen {
   }
   void showParts(const Block& block) {
     const std::array<OdGePoint3d, 4> corners = cornersOf(block, wanted_.look);
-    if (region_.pieceInSight(corners).size() < 3) return note(PageState::kComes);  // out of sight
+    if (region_.pieceInSight(corners).size() < 3) return note(PageState::kComes);  // not visible
     if (block.columns > 1 || block.rows > 1) {
       Block one = block, other = block;
       if (block.columns > block.rows)
@@ -309,7 +312,7 @@ class PageOnScreen {
     wanted.look.column = block.column, wanted.look.row = block.row;
     const ShownPage page = pageToShow(wanted, id_);
     if (page.picture || !page.isComing) return showPicture(page, wanted.look);
-    // Until it comes the coarser page shows there.
+    // Until the part is ready, show the same part of the low-resolution page.
     if (!whole_) {
       wanted.look.columns = wanted.look.rows = 1, wanted.look.column = wanted.look.row = 0;
       takeSize(wanted, item_, finestWhole);
@@ -356,8 +359,8 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
   wanted.colors = {50, contrast_ / 2, fade_, true, isMonochrome()};
 
   const double deviation = draw.deviation(kOdGiMaxDevForCurve, position_);
-  constexpr double dotOnPaper = 72 / 300.0 * 50;  // pages count in points, of which a deviation is a fiftieth
-  constexpr double dotOnScreen = 5;               // deviations
+  constexpr double dotOnPaper = 72 / 300.0 * 50;  // pages are measured in points, and a deviation is 1/50 of one
+  constexpr double dotOnScreen = 5;               // in deviations
   const OdGeVector2d size = item.most - item.least;
   const double seen =
       std::max(size.x, size.y) * std::abs(scale_.sx) / (deviation * (isPlotted ? dotOnPaper : dotOnScreen));
@@ -388,7 +391,7 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
   return state;
 }
 
-// Nobody knows yet how large its page is.
+// The page size isn't known yet, so the underlay can't be drawn or measured.
 bool OdDbUnderlayReference::awaitsFile() const {
   const auto definition = open<OdDbUnderlayDefinition>(definition_);
   return definition && definition->isComing() && (drawWithFile(objectId()), true);
@@ -402,7 +405,7 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_);
       state == PageState::kMissing && definition && definition->isLoaded() && isOn())
     noteDrawnWithout(definition->sourceFileName());
-  // Without its page only the frame tells where an underlay is.
+  // If the page is missing, always show the frame.
   if (state != PageState::kShown || isFrameShown(isPlotted)) {
     OdGePoint3dArray points;
     getVertices(points);
@@ -419,7 +422,7 @@ OdResult OdDbUnderlayReference::getGeomExtents(OdGeExtents3d& extents) const {
   return eOk;
 }
 
-// Nothing snaps to a frame that doesn't show, or ends there.
+// Invisible frames are no boundaries and offer no object snaps.
 void OdDbUnderlayReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
   if (!isFrameShown(false)) return;
   OdGePoint3dArray points;
@@ -458,7 +461,7 @@ void OdDbUnderlayReference::describe(Facts& facts) const {
   facts.append({L"rotation", kvdbAngToS(rotation_)});
 }
 
-// ---- Groups ----
+// ---- DXF groups ----
 
 template <class Self, class Row>
 void OdDbUnderlayReference::storedValues(Self& s, const Row& row) {

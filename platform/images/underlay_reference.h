@@ -1,4 +1,4 @@
-// A page of another file in the drawing.
+// An underlay: a page of another file, placed in the drawing.
 #pragma once
 #include "entities/entity.h"
 
@@ -20,35 +20,35 @@ class OdDbUnderlayReference : public OdDbEntity {
   OdResult setPosition(const OdGePoint3d& position);
   const OdGeScale3d& scaleFactors() const { return scale_; }
   OdResult setScaleFactors(const OdGeScale3d& scale);
-  double rotation() const { return rotation_; }  // in the plane of the normal
+  double rotation() const { return rotation_; }  // within the plane of the normal
   OdResult setRotation(double angle);
   OdGeVector3d normal() const override { return normal_; }
   OdResult setNormal(const OdGeVector3d& normal) override;
-  OdGeMatrix3d transform() const;  // from the units of the page to the world
+  OdGeMatrix3d transform() const;  // page units to world
 
-  // In the units of the page: none, two opposite corners of a rectangle, or a polygon.
+  // In page units: empty, two opposite corners of a rectangle, or a polygon.
   const OdGePoint2dArray& clipBoundary() const { return clip_; }
   OdResult setClipBoundary(const OdGePoint2dArray& points);
-  OdResult generateClipBoundaryFromPline(OdDbObjectId polyline);  // eInvalidInput when it spans no area
+  OdResult generateClipBoundaryFromPline(OdDbObjectId polyline);  // eInvalidInput if the area is zero
   bool isClipped() const { return flags_ & kClipped; }
   OdResult setIsClipped(bool on) { return setFlag(kClipped, on); }
-  bool isClipInverted() const { return flags_ & kInverted; }  // the inside is hidden
+  bool isClipInverted() const { return flags_ & kInverted; }  // hides the inside instead of the outside
   OdResult setClipInverted(bool on) { return setFlag(kInverted, on); }
-  OdResult getVertices(OdGePoint3dArray& points) const;  // the outline in the world, closed
+  OdResult getVertices(OdGePoint3dArray& points) const;  // closed outline in world coordinates
 
   bool isOn() const { return flags_ & kShown; }
   int fade() const { return fade_; }
   int contrast() const { return contrast_; }
   OdResult setFade(int percent);
   OdResult setContrast(int percent);
-  bool isAdjustedToBackground() const { return flags_ & kAdjusted; }  // what is dark on paper shows light on the screen
+  bool isAdjustedToBackground() const { return flags_ & kAdjusted; }  // inverts dark colours on a dark background
   bool isMonochrome() const { return flags_ & kMonochrome; }
   OdResult setIsMonochrome(bool on) { return setFlag(kMonochrome, on); }
 
-  // The layers of the file, switched for this reference alone.
+  // The layers of the file, with their on/off state for this reference.
   std::vector<OdUnderlayLayer> layers() const;
   OdResult setUnderlayLayer(int index, const OdUnderlayLayer& layer);
-  std::vector<OdString> layersOff() const;  // that the user has switched so, also those that the file lacks by now
+  std::vector<OdString> layersOff() const;  // switched off by the user, including ones now missing in the file
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
@@ -71,7 +71,7 @@ class OdDbUnderlayReference : public OdDbEntity {
   static void storedValues(Self& s, const Row& row);
   enum Flag { kClipped = 1, kShown = 2, kMonochrome = 4, kAdjusted = 8, kInverted = 16 };
   OdResult setFlag(Flag flag, bool on);
-  OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page
+  OdGePoint2dArray outline() const;  // page frame or clip boundary, in page units
   bool isFrameShown(bool isPlotted) const;
   PageState drawPage(OdGiWorldDraw& draw) const;
   bool awaitsFile() const;
