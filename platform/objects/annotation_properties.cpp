@@ -1,5 +1,5 @@
-// What texts, dimensions, leaders, hatches and blocks have beside their own values: how they follow the annotation
-// scale and the geometry that they tell of, inspection marks, jogs, columns.
+// Palette properties that several annotation classes share: annotation scales, associativity, text columns, inspection
+// marks and jogs of dimensions, shadows.
 #include "annotation/angular_dimension.h"
 #include "annotation/annotative.h"
 #include "annotation/dimension_association.h"
@@ -51,7 +51,8 @@ Row<T> annotationScale() {
 
 template <class T>
 std::optional<bool> turnsWithSheet(const T& object) {
-  if (castTo<OdDbAttributeDefinition>(&object)) return std::nullopt;  // attributes turn with their block
+  // Attributes follow the orientation of their block.
+  if (castTo<OdDbAttributeDefinition>(&object)) return std::nullopt;
   return whenAnnotative<bool>(object, [&] {
     const auto* orientation = query<OdDbPaperOrientationPE>(&object);
     return orientation && orientation->paperOrientation(&object);
@@ -65,14 +66,14 @@ Row<T> matchOrientation() {
           }};
 }
 
-// Paper units for each drawing unit at the scale that the object is drawn at.
+// Paper units per drawing unit at the object's current annotation scale.
 double paperFactor(const OdDbObject& object) {
   double factor = 1;
   if (const auto scale = getObjectCurrentAnnotataiveScale(&object)) scale->getScale(factor);
   return factor;
 }
 
-// A size on the sheet, and the same in model space, which can't be changed there.
+// An editable size on the sheet. The corresponding size in model space is shown read-only.
 template <class T>
 Row<T> onPaper(const wchar_t* name, double (T::*get)() const, OdResult (T::*set)(double), double least,
                typename Row<T>::Test editable = {}) {
@@ -105,7 +106,7 @@ const Rows<OdDbMLeader> multileader{annotative<OdDbMLeader>(), annotationScale<O
 const Rows<OdDbFcf> tolerance{annotative<OdDbFcf>(), annotationScale<OdDbFcf>()};
 const Rows<OdDbHatch> hatch{annotative<OdDbHatch>(), annotationScale<OdDbHatch>()};
 
-// Blocks decide for their references. An array and an external reference have nothing to tell of it.
+// False for arrays and external references, which have no annotative property. Other references follow their block.
 bool followsBlock(const OdDbBlockReference& reference) {
   if (OdDbAssocArrayActionBody::getControllingActionBody(&reference)) return false;
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
@@ -119,7 +120,7 @@ const Rows<OdDbBlockReference> reference{{L"Annotative",
                                          annotationScale<OdDbBlockReference>(),
                                          {L"MatchOrientation", turnsWithSheet<OdDbBlockReference>}};
 
-// The scale of a viewport sets what it shows as well.
+// Changing the annotation scale of a viewport also changes its view scale.
 const Rows<OdDbViewport> viewport{{L"AnnotationScale",
                                    [](const OdDbViewport& v) {
                                      const auto scale = v.annotationScale();
@@ -134,14 +135,14 @@ const Rows<OdDbViewport> viewport{{L"AnnotationScale",
                                    },
                                    [](const OdDbViewport& v) { return !v.isLocked(); }}};
 
-// ---- Texts of several lines ----
+// ---- Multiline text ----
 
 int columnsOf(const OdDbMText& text) {
   int type = OdDbMText::kNoColumns;
   text.getColumnType(type);
   return type;
 }
-// New columns are as wide as the text was.
+// New columns get the width of the text.
 OdResult setColumns(OdDbMText& text, int type) {
   OdDbMText::Columns columns = text.columns();
   if (type != OdDbMText::kNoColumns && columns.width <= 0) {
@@ -150,7 +151,7 @@ OdResult setColumns(OdDbMText& text, int type) {
   }
   const bool areOfOneHeight = type == OdDbMText::kDynamicColumns && columns.heights.empty();
   if (areOfOneHeight)
-    columns.count = 0;  // as many as the text needs
+    columns.count = 0;  // as many as needed
   else if (type != OdDbMText::kNoColumns && columns.count < 2)
     columns.count = 2;
   if (const OdResult result = text.setColumns(columns)) return result;
@@ -158,7 +159,7 @@ OdResult setColumns(OdDbMText& text, int type) {
   return text.setColumnType(type);
 }
 bool hasNoColumns(const OdDbMText& text) { return columnsOf(text) == OdDbMText::kNoColumns; }
-bool hasOneHeight(const OdDbMText& text) {  // columns with heights of their own don't
+bool hasOneHeight(const OdDbMText& text) {  // false for columns with individual heights
   bool automatic = true;
   text.getColumnAutoHeight(automatic);
   return columnsOf(text) != OdDbMText::kDynamicColumns || automatic;
@@ -204,8 +205,8 @@ int associativityOf(const OdDbDimension& dimension) {
   return live == needed ? kFollows : live ? kFollowsInPart : kStandsAlone;
 }
 
-// Kept in extended data: {application} {variable} {value}, perhaps with others before. The style has it where the
-// dimension has none.
+// Reads a value from extended data of the form {application} {variable} {value}, possibly preceded by others. If the
+// dimension has none, its dimension style is used.
 std::optional<OdResBuf> extraValue(const OdDbObject* object, const wchar_t* application, int variable) {
   const OdResBufList data = object ? object->xData(application) : OdResBufList();
   for (size_t i = 0; i + 1 < data.size(); ++i) {
@@ -245,7 +246,7 @@ Row<T> jogRow() {
 const Rows<OdDbAlignedDimension> aligned{jogRow<OdDbAlignedDimension>()};
 const Rows<OdDbRotatedDimension> rotated{jogRow<OdDbRotatedDimension>()};
 
-// The rows of an inspection show while there is one.
+// Shown only if the dimension has an inspection mark.
 Row<OdDbDimension> inspectionText(const wchar_t* name, const OdString& (OdDbDimension::*get)() const,
                                   OdResult (OdDbDimension::*set)(const OdString&), int bit) {
   return {name,
@@ -282,7 +283,7 @@ const Rows<OdDbDimension> dimension{
 
 const Rows<OdDbLeader> leader{{L"Associative", [](const OdDbLeader& l) { return !kvdbGetDimAssocId(&l).isNull(); }}};
 
-// ---- The arc that leads a round dimension on past its object ----
+// ---- Extension arcs of radial dimensions ----
 
 OdString linetypeName(OdDbObjectId id) { return id ? nameOfObject(id) : OdString(L"ByBlock"); }
 OdDbObjectId linetypeNamed(const OdDbObject& object, const OdString& name) {  // null: by block

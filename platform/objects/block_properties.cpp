@@ -28,7 +28,7 @@ namespace {
 
 // ---- Block references ----
 
-// The attributes go with their reference.
+// Moves the attributes together with their reference.
 template <class V>
 auto withAttributes(OdResult (OdDbBlockReference::*set)(V)) {
   return [set](OdDbBlockReference& r, const std::decay_t<V>& value) {
@@ -74,15 +74,16 @@ bool hasTooManyItems(const OdDbAssocArrayActionBody& body, const wchar_t* change
   return value > 32767 || items > double(mostArrayObjects()) + 0.5;
 }
 
-// Around a centre the number of items, the angle between them and the one that they fill follow from each other.
+// In polar arrays, item count, angle between items and fill angle depend on each other.
 OdResult setPolar(OdDbAssocArrayPolarParameters& array, const OdString& changed, double value) {
   constexpr double turn = 360, same = 1e-8;
-  const auto between = [](double fill, int items) {  // all the way round, the last one comes before the first
+  // In a full circle the last item isn't at the position of the first one.
+  const auto between = [](double fill, int items) {
     return fill / (turn - fill < same ? items : std::max(items - 1, 1));
   };
   if (changed == L"AngleBetweenItems") {
     const double fill = value * std::max(array.itemCount() - 1, 1);
-    if (value <= 0 || fill > turn - same) return eOutOfRange;  // some would lie on others
+    if (value <= 0 || fill > turn - same) return eOutOfRange;  // otherwise items would overlap
     array.setAngleBetweenItems(value), array.setFillAngle(fill);
   } else if (changed == L"FillAngle") {
     if (value < 0) array.setDirection(OdDbAssocArrayPolarParameters::kClockwise);
@@ -96,7 +97,8 @@ OdResult setPolar(OdDbAssocArrayPolarParameters& array, const OdString& changed,
   return eOk;
 }
 
-// On a path that they divide the items share its length; at a given distance only so many find room.
+// In path arrays with the Divide method, the items share the length of the path. With a fixed spacing, the length
+// limits their number.
 OdResult setOnPath(OdDbAssocArrayPathParameters& array, const OdString& changed, double value) {
   const bool isDivided = array.method() == OdDbAssocArrayPathParameters::kDivide;
   if (changed == L"ItemSpacing" && (isDivided || value <= 0)) return eOutOfRange;
@@ -107,7 +109,7 @@ OdResult setOnPath(OdDbAssocArrayPathParameters& array, const OdString& changed,
   return eOk;
 }
 
-// A number of an array, by the name that its parameters have for it.
+// A numeric property of an array, identified by its parameter name.
 template <class V>
 Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
                                  std::initializer_list<std::wstring_view> kinds = {L"Rectangular", L"Polar", L"Path"},
@@ -140,7 +142,7 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
             } else {
               parameters.setValueParam(parameter, double(value) / unit);
             }
-            // Brought up to date when the command, or the change in the palette, ends.
+            // The array is updated when the command or the change in the palette ends.
             const auto action = open<OdDbAssocAction>(body->ownerId(), OdDb::kForWrite);
             return action ? (action->setStatus(kChangedDirectlyAssocStatus), eOk) : eNotApplicable;
           }};
@@ -187,9 +189,10 @@ bool hasLines(const OdDbHatch& h) { return isPattern(h) && !h.isSolidFill(); }
 bool isOwnPattern(const OdDbHatch& h) { return hasLines(h) && h.patternType() == OdDbHatch::kUserDefined; }
 bool isScaled(const OdDbHatch& h) { return hasLines(h) && h.patternType() != OdDbHatch::kUserDefined; }
 bool isGradient(const OdDbHatch& h) { return !isPattern(h); }
-bool keepsStyle(const OdDbHatch& h) { return !castTo<OdDbMPolygon>(&h); }  // files have no place for theirs
+// DXF has no group for the island style of MPolygons.
+bool keepsStyle(const OdDbHatch& h) { return !castTo<OdDbMPolygon>(&h); }
 
-// A row that only some hatches have.
+// A row that applies only to some hatches.
 template <class Get, class Set>
 Row<OdDbHatch> hatchRow(const wchar_t* name, bool (*shown)(const OdDbHatch&), Get get, Set set) {
   using Value = std::decay_t<std::invoke_result_t<Get, const OdDbHatch&>>;
@@ -291,7 +294,7 @@ Row<Raster> imageSize(const wchar_t* name, OdGeVector3d Frame::*side) {
       name, [side](const Raster& image) { return (Frame(image).*side).length(); },
       [side](Raster& image, double length) {
         Frame frame(image);
-        const double factor = length / (frame.*side).length();  // both sides keep their proportion
+        const double factor = length / (frame.*side).length();  // scales both sides to keep the proportions
         if (!(factor > 0)) return eOutOfRange;
         frame.u = frame.u * factor, frame.v = frame.v * factor;
         return frame.applyTo(image);
@@ -322,7 +325,8 @@ const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::s
                              }),
                          imageSize(L"ImageWidth", &Frame::u),
                          imageSize(L"ImageHeight", &Frame::v),
-                         imageSize(L"ScaleFactor", &Frame::u),  // an image is attached one unit wide
+                         // Equals the width: attached images are one unit wide by default.
+                         imageSize(L"ScaleFactor", &Frame::u),
                          {L"ImageName", [](const Raster& i) { return nameOfObject(i.imageDefId()); }},
                          {L"ImageFile",
                           [](const Raster& i) -> std::optional<OdString> {
@@ -343,7 +347,7 @@ OdString scaleNameOf(const View& viewport) {
   const OdString name = factor > 0 ? nameOfScale(viewport.database(), factor) : OdString();
   double paper = 0, drawing = 0;
   const bool isEven = std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) == 2 &&
-                      std::abs(paper / drawing / factor - 1) < 1e-6;  // not 1:72.9927
+                      std::abs(paper / drawing / factor - 1) < 1e-6;  // excludes names such as 1:72.9927
   if (isEven || !nameOfListedScale(viewport.database(), factor).empty()) return name;
   return translatedCaption(viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely);
 }
@@ -405,7 +409,7 @@ const Rows<OdDb3dSolid> solid{{L"SurfaceArea",
                                  const auto measures = measuresOf(s);
                                  return measures ? std::optional(measures->volume) : std::nullopt;
                                }},
-                              // Kept for other programs: nothing is recorded here.
+                              // Preserved for other programs; solids have no history here.
                               {L"RecordHistory", &OdDb3dSolid::recordHistory},
                               {L"ShowHistory", &OdDb3dSolid::showHistory}};
 

@@ -48,7 +48,7 @@ OdGePoint3d fromUcs(const std::vector<double>& numbers) {
   return kvdbUcs2Wcs(OdGePoint3d(numbers[0], numbers[1], numbers[2]));
 }
 
-// ---- Lines and what is round ----
+// ---- Lines, circles and arcs ----
 
 const Rows<OdDbLine> line{{L"Thickness", &OdDbLine::thickness, &OdDbLine::setThickness},
                           {L"StartPoint", &OdDbLine::startPoint, &OdDbLine::setStartPoint},
@@ -61,13 +61,13 @@ const Rows<OdDbLine> line{{L"Thickness", &OdDbLine::thickness, &OdDbLine::setThi
                              return angle < 0 ? angle + Oda2PI : angle;
                            }}};
 
-// Drawings may hold radii of 0, but nobody means to type one.
+// Existing radii may be 0, but users can't enter 0.
 template <class Round>
 OdResult resize(Round& object, double radius) {
   return radius > 0 ? object.setRadius(radius) : eOutOfRange;
 }
 
-// Where it ends: beyond a full turn when it goes over the zero direction.
+// The end angle within one turn, for display: the stored one exceeds a full turn if the arc crosses the zero direction.
 template <class Round>
 double endInTurn(const Round& object) {
   const double end = object.endAngle();
@@ -141,7 +141,7 @@ std::optional<OdGeVector3d> tangentOf(const OdDbSpline& spline, bool atEnd) {
   if (isHelix(spline) || !spline.hasFitData() || spline.getFitTangents(start, end) != eOk) return std::nullopt;
   return atEnd ? end : start;
 }
-// A closed spline leaves its first point as it comes back to it.
+// A closed spline has the same tangent at its start and end.
 OdResult setTangent(OdDbSpline& spline, const OdGeVector3d& tangent, bool atEnd) {
   const bool both = spline.isClosed();
   return spline.setFitTangents(atEnd && !both ? *tangentOf(spline, false) : tangent,
@@ -238,7 +238,7 @@ std::vector<Vertex*> givenVertices(const Polyline& polyline) {
   std::vector<Vertex*> found;
   for (Vertex* vertex : polyline.vertices()) {
     const int type = vertex->vertexType();
-    if (type == 0 || type == 1) found.push_back(vertex);  // simple ones, or the frame of a curve
+    if (type == 0 || type == 1) found.push_back(vertex);  // simple vertices, or control vertices of a fitted curve
   }
   return found;
 }
@@ -313,7 +313,7 @@ const Rows<OdDb3dPolyline> polyline3d{
     {L"Area", areaOf},
     {L"Closed", &OdDb3dPolyline::isClosed,
      [](OdDb3dPolyline& p, bool closed) { return closed ? p.makeClosed() : p.makeOpen(); }},
-    // The kinds are counted as those of flat polylines, which have one more.
+    // The type numbers are those of 2D polylines, which have one more type.
     {L"PolyType", [](const OdDb3dPolyline& p) { return p.polyType() ? int(p.polyType()) + 1 : 0; },
      [](OdDb3dPolyline& p, int type) { return p.convertToPolyType(OdDb::Poly3dType(type ? type - 1 : 0)); }}};
 
@@ -332,7 +332,7 @@ const Rows<OdDbMline> mline{
     {L"EndCaps", [](const OdDbMline& m) { return !m.supressEndCaps(); },
      [](OdDbMline& m, bool on) { return m.setSupressEndCaps(!on); }}};
 
-// ---- Points and flat areas ----
+// ---- Points and planar areas ----
 
 const Rows<OdDbPoint> point{{L"Thickness", &OdDbPoint::thickness, &OdDbPoint::setThickness},
                             {L"Coordinates", &OdDbPoint::position, &OdDbPoint::setPosition}};
@@ -400,7 +400,7 @@ Row<Mesh> meshVertices(int (*count)(const Mesh&)) {
           },
           nullptr};
 }
-// Of a smoothed mesh those that it is made from: they stand first.
+// For a smoothed mesh the number of control vertices, which come first.
 int givenMeshVertices(const OdDbPolygonMesh& mesh) {
   return std::min(mesh.mSize() * mesh.nSize(), mesh.vertices().length());
 }

@@ -1,4 +1,4 @@
-// Dimensions, leaders and tolerances. What bears the name of a dimension variable is that variable.
+// Palette properties of dimensions, leaders and tolerances. Rows named like a dimension variable show that variable.
 #include "annotation/angular_dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
@@ -14,14 +14,14 @@
 
 namespace {
 
-// Which dimensions have a row.
+// Selects the dimensions for which a row is shown.
 using Which = bool (*)(const OdDbObject&);
 template <class... T>
 bool isOneOf(const OdDbObject& object) {
   return (object.isKindOf(T::desc()) || ...);
 }
 constexpr Which isAngular = isOneOf<OdDb2LineAngularDimension, OdDb3PointAngularDimension>;
-bool hasTwoLines(const OdDbObject& dimension) {  // linear, angular and arc length dimensions
+bool hasTwoLines(const OdDbObject& dimension) {  // have two extension lines: linear, angular and arc length dimensions
   return isAngular(dimension) || isOneOf<OdDbAlignedDimension, OdDbRotatedDimension, OdDbArcDimension>(dimension);
 }
 bool isNotOrdinate(const OdDbObject& d) { return !isOneOf<OdDbOrdinateDimension>(d); }
@@ -84,7 +84,7 @@ OdResult write(DimensionSettings& settings, OdDbDatabase* drawing, Dim which, co
   }
   if (kind == DimensionVariable::kArrow) {
     const auto place = fromProperty<int>(value);
-    const auto block = fromProperty<OdString>(value);  // one of the user's own
+    const auto block = fromProperty<OdString>(value);  // a user-defined arrowhead
     if (!block && (!place || *place < 0 || *place > 19)) return eOutOfRange;
     const OdString name = block ? *block : OdString(arrowheadBlocks[*place]);
     return which == Dim::DIMBLK1   ? settings.setDimblk1(name)
@@ -111,7 +111,7 @@ Row<T> variable(Dim which, Which shown = isAny) {
             return std::optional(read(object, isForBoth ? Dim::DIMBLK : which));
           },
           [which](T& object, const PropertyValue& value) {
-            if (isArrowOfOneEnd(which) && !object.dimsah()) {  // the other end stays as it is
+            if (isArrowOfOneEnd(which) && !object.dimsah()) {  // separate arrowheads: keep that of the other end
               const DimensionValue both = object.value(Dim::DIMBLK);
               object.setValue(Dim::DIMBLK1, both), object.setValue(Dim::DIMBLK2, both);
               object.setDimsah(true);
@@ -132,7 +132,7 @@ Row<T> styleRow() {
           }};
 }
 
-// Part of a text around the sign that stands for the number: "ca. <> mm".
+// The text before or after the placeholder of the measured value, as in "ca. <> mm".
 Row<OdDbDimension> around(const wchar_t* name, Dim which, const wchar_t* sign, bool before) {
   return {name,
           [=](const OdDbDimension& d) {
@@ -149,7 +149,7 @@ Row<OdDbDimension> around(const wchar_t* name, Dim which, const wchar_t* sign, b
           }};
 }
 
-// Zeros that are left out: 4 leading, 8 trailing; the low two bits tell of feet and inches, 0 leaves out both of them.
+// Suppressed zeros: bit 4 leading, bit 8 trailing. The lowest two bits are for feet and inches; 0 suppresses both.
 Row<OdDbDimension> zeroBit(const wchar_t* name, Dim which, int bit, Which shown = isAny) {
   return {name,
           [=](const OdDbDimension& d) {
@@ -173,7 +173,7 @@ Row<OdDbDimension> zeroUnit(const wchar_t* name, Dim which, bool feet) {
           }};
 }
 
-// What lies behind the text: nothing, the colour of the drawing's background, or one of its own.
+// Text background: none, the drawing's background colour, or another colour.
 OdString fillName(bool isBackground) { return translatedCaption(isBackground ? L"Background" : L"None"); }
 PropertyValue textFill(const OdDbDimension& d) {
   return d.dimtfill() < 2 ? PropertyValue(fillName(d.dimtfill() == 1)) : PropertyValue(d.dimtfillclr());
@@ -216,7 +216,7 @@ const Rows<OdDbDimension> dimension{
     of(Dim::DIMTXSTY, isAny),
     of(Dim::DIMTXT, isAny),
     of(Dim::DIMCLRT, isAny),
-    {L"DIMGAP", [](const OdDbDimension& d) { return std::abs(d.dimgap()); },  // below 0 for basic ones
+    {L"DIMGAP", [](const OdDbDimension& d) { return std::abs(d.dimgap()); },  // negative for basic dimensions
      [](OdDbDimension& d, double gap) {
        return d.setDimgap(toleranceMethod(d) == kBasicTolerance ? -std::abs(gap) : gap);
      }},
@@ -299,7 +299,7 @@ const Rows<OdDb3PointAngularDimension> threePoints = angular<OdDb3PointAngularDi
 const Rows<OdDbArcDimension> arcLength{variable<OdDbArcDimension>(Dim::DIMARCSYM),
                                        {L"HasLeader", &OdDbArcDimension::hasLeader, &OdDbArcDimension::setHasLeader}};
 
-// DIMCEN: above 0 a mark of that size, below 0 lines too.
+// DIMCEN: positive for a centre mark of that size, negative for centre lines.
 template <class T>
 Row<T> centerMark() {
   return {L"CenterMark", [](const T& d) { return d.dimcen() > 0   ? 0

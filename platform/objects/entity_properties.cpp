@@ -1,4 +1,4 @@
-// What every entity has.
+// Palette properties common to all entities.
 #include "annotation/hyperlink.h"
 #include "database/database.h"
 #include "entities/entity.h"

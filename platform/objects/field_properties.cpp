@@ -1,4 +1,4 @@
-// Fields show what objects tell of themselves.
+// Lets fields display object properties.
 #include "database/object.h"
 #include "objects/object_property.h"
 #include "tables/field_text.h"

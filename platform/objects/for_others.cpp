@@ -1,4 +1,4 @@
-// What other programs don't read of a drawing.
+// Reports which contents of a drawing other programs can't read, or only in a simpler form.
 #include "blocks/attribute.h"
 #include "core/translation.h"
 #include "database/external_references.h"
@@ -9,8 +9,8 @@
 namespace {
 
 struct Kind {
-  std::string_view type;  // or a part of it
-  int number;             // of the translation; the next one is that of what it becomes
+  std::string_view type;  // class name or a part of it
+  int number;             // number of the translation; the next number is that of the replacement
   const wchar_t *one, *many, *becomesOne, *becomesMany;
 };
 constexpr Kind entityKinds[] = {
@@ -49,11 +49,11 @@ const K* kindOf(const K (&kinds)[count], std::string_view type) {
 
 }  // namespace
 
-// Only what shows or what this program works with counts, not styles and settings that newer programs put into each
-// drawing.
+// Reports only visible objects and those used by this program. Styles and settings that newer programs add to every
+// drawing don't count.
 OdString simplerForOthers(const OdDbDatabase& drawing) {
-  std::map<std::pair<const Kind*, bool>, int> counts;  // also of those that are left out
-  std::map<OdDbObjectId, int> looks;  // of annotative objects at their scales, by the dictionaries that hold them
+  std::map<std::pair<const Kind*, bool>, int> counts;  // including omitted objects
+  std::map<OdDbObjectId, int> looks;  // representations at annotation scales, by the dictionary that contains them
   std::map<OdString, OdString> parts;
   const auto note = [&](const wchar_t* text) { parts[text] = text; };
   const bool hasReferences = !referencesOf(drawing).empty();
@@ -77,7 +77,7 @@ OdString simplerForOthers(const OdDbDatabase& drawing) {
     if ((attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition()))
       note(Text{7134138, L"attributes of several lines become single lines"});
     if (entity->materialId()) note(Text{7134139, L"materials are left out"});
-    // Of a color and a transparency one is told.
+    // Only one of colour and transparency can be stored.
     const OdCmTransparency transparency = entity->properties().transparency;
     if (transparency.isByAlpha() && transparency.alpha() < 255 && entity->properties().color.isByColor())
       note(Text{7134140, L"some transparent objects become opaque"});

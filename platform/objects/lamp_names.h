@@ -1,4 +1,4 @@
-// The lamps whose colour users know by name, in the order of OdDbLight::lampColorPreset.
+// Names of lamp colours, indexed by OdDbLight::lampColorPreset.
 #pragma once
 #include "core/translation.h"
 

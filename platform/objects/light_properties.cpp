@@ -14,7 +14,7 @@ bool isSampled(const OdDbLight& light) {
   return light.shadowParameters().shadowType == OdGiShadowParameters::kSoftSampled;
 }
 
-// A row that only some lights have.
+// A row that applies only to some lights.
 template <class Get, class Set>
 Row<OdDbLight> when(bool (*has)(const OdDbLight&), const wchar_t* name, Get get, Set set) {
   using Value = std::decay_t<std::invoke_result_t<Get, const OdDbLight&>>;
@@ -57,7 +57,7 @@ Row<OdDbLight> webRotation(const wchar_t* name, double OdGeVector3d::*axis) {
       });
 }
 
-// By its name or its temperature: "6500.000 K".
+// Name of the preset, or colour temperature such as "6500.000 K".
 OdString lampColor(const OdDbLight& l) {
   return l.lampColorType() == OdDbLight::kPreset ? OdString(lampNames[l.lampColorPreset()])
                                                  : formatText(L"%.3f K", l.lampColorTemp());

@@ -1,4 +1,4 @@
-// Multileaders: most of their properties are values of their look.
+// Palette properties of multileaders; most are members of their MLeaderLook.
 #include "annotation/multileader.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -28,7 +28,7 @@ Row<M> value(const wchar_t* name, V L::*field, bool (*shown)(const M&) = isAny) 
   return {name, [=](const M& m) { return shown(m) ? std::optional<V>(m.look().*field) : std::nullopt; },
           [=](M& m, const V& wanted) { return changeLook(m, [&](L& look) { look.*field = wanted; }); }};
 }
-// A length or a factor; one that mustn't be 0 leaves nothing to see.
+// A length or factor. Values that would make the part invisible can't be 0.
 Row<M> size(const wchar_t* name, double L::*field, bool mayBeZero) {
   return {name, [=](const M& m) { return m.look().*field; },
           [=](M& m, double wanted) {

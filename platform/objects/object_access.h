@@ -1,11 +1,11 @@
-// For the files that tell how the properties of a class are read and written:
+// Helpers for the files in this folder, which define how the properties of each class are read and written:
 //
 //   const Rows<OdDbLine> line{
-//       {L"StartPoint", &OdDbLine::startPoint, &OdDbLine::setStartPoint},
-//       {L"Length", [](const OdDbLine& line) { return line.startPoint().distanceTo(line.endPoint()); }},
+//   {L"StartPoint", &OdDbLine::startPoint, &OdDbLine::setStartPoint},
+//   {L"Length", [](const OdDbLine& line) { return line.startPoint().distanceTo(line.endPoint()); }},
 //   };
 //
-// A getter that answers an empty std::optional leaves the row out for that object.
+// If a getter returns an empty std::optional, the row is hidden for that object.
 #pragma once
 #include <functional>
 #include <optional>
@@ -14,13 +14,13 @@
 #include "database/object.h"
 #include "objects/object_property.h"
 
-// Called before anything is looked up; `type` must have the row in resources/object-properties.tsv.
+// Must be called before the first lookup. `type` must have this row in resources/object-properties.tsv.
 void addPropertyAccess(OdRxClass* (*type)(), const wchar_t* name, ObjectProperty::Access access);
 
-// Of viewports, beside the scales of the drawing.
+// Additional choices for viewport scales, besides those in the drawing's scale list.
 inline constexpr wchar_t scaledToFit[] = L"Scale to fit", scaledFreely[] = L"Custom";
 
-// These coordinates of the UCS, somewhere above or below in the plane of `before`: the third one follows.
+// A point in the object's plane with these UCS coordinates; z is calculated. `before` is any point of the plane.
 OdGePoint3d placeInPlane(double x, double y, const OdGePoint3d& before, const OdGeVector3d& normal);
 
 template <class V>
@@ -41,7 +41,7 @@ PropertyValue asProperty(const V& value) {
   }
 }
 
-// What was typed or chosen as the type that a setter takes; nothing when it is of another kind.
+// Converts user input to the parameter type of a setter; nullopt if the types don't match.
 template <class V>
 std::optional<V> fromProperty(const PropertyValue& value) {
   if constexpr (std::is_same_v<V, PropertyValue>) {
@@ -101,7 +101,7 @@ struct Row {
     };
     if (editable) access.editable = [editable](const OdDbObject& o) { return editable(static_cast<const T&>(o)); };
   }
-  // A list of vertices.
+  // A row for a list of vertices.
   template <class Count, class Get, class Set>
   Row(const wchar_t* name, Count count, Get get, Set set, std::nullptr_t) : name(name) {
     access.vertexCount = [count](const OdDbObject& o) { return int(std::invoke(count, static_cast<const T&>(o))); };

@@ -30,7 +30,8 @@
 class ObjectProperties {
  public:
   static ObjectProperties& instance() {
-    static ObjectProperties& all = *new ObjectProperties;  // outlives every module
+    // Never destroyed, because other modules may outlive static objects.
+    static ObjectProperties& all = *new ObjectProperties;
     return all;
   }
   struct Bound {
@@ -84,7 +85,8 @@ OdGePoint3d placeInPlane(double x, double y, const OdGePoint3d& before, const Od
   return std::abs(slope) > 1e-6 ? place - up * (off / slope) : place - normal * off;
 }
 
-// Where the X axis of the UCS lies in the plane of the object; where that is tilted, the axis that it would have there.
+// Direction of the UCS X axis within the object's plane. If the UCS is tilted, that of the X axis it would have in this
+// plane.
 static double startOfAngles(const OdDbObject& object) {
   const auto* entity = castTo<OdDbEntity>(&object);
   if (!entity || kvedGetCurrentUCS() == OdGeMatrix3d::kIdentity) return 0;
@@ -114,7 +116,7 @@ static std::vector<OdString> parts(const OdString& text, std::wstring_view separ
   return found;
 }
 
-// "30004:…" is the text of that number; what follows is built in.
+// Removes the number of the translation: "30004:…" is text 30004, followed by the built-in English text.
 static OdString english(const OdString& text) {
   const size_t colon = text.find(L':');
   const bool isNumbered = colon && colon != text.npos && text.find_first_not_of(L"0123456789") == colon;
@@ -125,7 +127,7 @@ static OdString translated(const OdString& text) {
   return own == text ? text : LoadString(int(std::wcstol(text.c_str(), nullptr, 10)), own.c_str());
 }
 
-// The description of a name from the table of texts stands 200 numbers after it.
+// The description of text n has the number n + 200.
 static OdString descriptionOf(const OdString& text, const OdString& kindName) {
   const int number = text.find(L':') == text.npos ? 0 : int(std::wcstol(text.c_str(), nullptr, 10));
   const bool hasOne = number >= 30000 && number < 30200;
@@ -139,7 +141,7 @@ void ObjectProperties::load() {
   std::map<std::pair<const OdRxClass*, OdString>, const Bound*> accesses;
   for (const Bound& one : bound) accesses[{one.type(), one.name}] = &one;
   for (const OdString& line : parts(fromUtf8(bytes), L"\n")) {
-    if (line.empty() || line.starts_with(L"class\t")) continue;  // the heading
+    if (line.empty() || line.starts_with(L"class\t")) continue;  // the header row
     std::vector<OdString> field;
     for (size_t start = 0; start <= line.size();) {
       const size_t end = std::min(line.find(L'\t', start), line.size());
@@ -196,7 +198,7 @@ void ObjectProperties::complete(const OdRxClass* type, ClassRows& rows) {
     rows.all = inherited.all;
     if (rows.kindName.empty()) rows.kindName = inherited.kindName;
   }
-  if (type == OdDbTable::desc()) {  // the block that shows it is nobody's concern
+  if (type == OdDbTable::desc()) {  // hide the properties of the table's internal block
     std::erase_if(rows.all, [&](const ObjectProperty* other) {
       const auto& ofBlocks = this->rows(OdDbBlockReference::desc()).own;
       const bool isOfBlock = std::ranges::any_of(ofBlocks, [&](const auto& own) { return own.get() == other; });
@@ -282,7 +284,7 @@ OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) 
       kind_ == PropertyKind::kName || kind_ == PropertyKind::kLayer || kind_ == PropertyKind::kLinetype;
   const OdString* name = isOfRecord ? std::get_if<OdString>(&value) : nullptr;
   if (name && object.database() && referenceBehind(*object.database(), *name))
-    return eInvalidInput;  // it changes with the file of that
+    return eInvalidInput;  // it belongs to an external reference
   if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
     return access_.set(object,
                        kind_ == PropertyKind::kPoint ? kvdbUcs2Wcs(*point) : kvdbUcs2Wcs(point->asVector()).asPoint());
@@ -290,7 +292,8 @@ OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) 
   const double* angle = isInPlane_ ? std::get_if<double>(&value) : nullptr;
   if (const double start = angle ? startOfAngles(object) : 0) return access_.set(object, reduceAngle(*angle + start));
   if (kind_ != PropertyKind::kChoice) return access_.set(object, value);
-  if (std::holds_alternative<OdString>(value)) return access_.set(object, value);  // another than those offered
+  // A value that isn't among the choices.
+  if (std::holds_alternative<OdString>(value)) return access_.set(object, value);
   const int* place = std::get_if<int>(&value);
   if (!place || *place < 0 || size_t(*place) >= choiceValues_.size()) return eOutOfRange;
   const OdString& chosen = choiceValues_[size_t(*place)];
@@ -330,7 +333,7 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
     const auto table =
         open<OdDbSymbolTable>(what == L"text styles" ? drawing.getTextStyleTableId() : drawing.getDimStyleTableId());
     for (OdDbObjectId id : table->newIterator()) {
-      if (const OdString name = nameOfObject(id); !name.empty()) names.push_back(name);  // shape files have none
+      if (const OdString name = nameOfObject(id); !name.empty()) names.push_back(name);  // shape files are unnamed
     }
   } else {
     const wchar_t* const key = what == L"multiline styles"     ? L"ACAD_MLINESTYLE"
@@ -345,7 +348,7 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
   return names;
 }
 
-// ---- Vertices: the first three numbers, or two, are coordinates ----
+// ---- Vertices: the first two or three numbers are coordinates ----
 
 std::vector<double> ObjectProperty::vertexAt(const OdDbObject& object, int index) const {
   return access_.vertex(object, index);

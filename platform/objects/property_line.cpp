@@ -70,7 +70,7 @@ void PropertyLine::add(IDynamicProperty& property, std::span<const PropertyLine>
   line.category = property.category(), line.weight = property.GetPropertyWeight();
   line.kind = property.kind();
   const auto isSame = [&](const PropertyLine& other) { return !other.isPart() && line.isNamedLike(other); };
-  if (!line.own && std::ranges::any_of(others, isSame)) return;  // the object's own goes before
+  if (!line.own && std::ranges::any_of(others, isSame)) return;  // the object's own properties have priority
   const bool isPoint = line.own && (line.kind == PropertyKind::kPoint || line.kind == PropertyKind::kVector);
   if (!isPoint) lines.push_back(line);
   if (!isPoint && line.kind != PropertyKind::kVertices) return;
@@ -82,7 +82,7 @@ void PropertyLine::add(IDynamicProperty& property, std::span<const PropertyLine>
   }
 }
 
-// What a source adds to an object: collected once for all lines, until they are asked about another object.
+// Caches the properties that a source provides for an object, until another object is requested.
 struct PropertyLine::Collected {
   const IPropertySource& source;
   OdDbObjectId object{};
@@ -122,7 +122,7 @@ std::vector<PropertyLine> PropertyLine::ofDrawing() {
   return lines;
 }
 
-// Of a source each object has its own.
+// Sources create one property instance per object.
 IDynamicProperty* PropertyLine::asIn(const OdDbObject* object) const {
   if (!collected_) return property_;
   if (collected_->object != object->objectId()) {
@@ -168,7 +168,8 @@ OdResult PropertyLine::write(OdDbObject* object, const PropertyValue& value) con
 }
 
 bool PropertyLine::isEditable(const OdDbObject* object) const {
-  if (own && own->kind() == PropertyKind::kVertices && !isPart()) return true;  // to go on to another vertex
+  // Always enabled, so that the user can select another vertex.
+  if (own && own->kind() == PropertyKind::kVertices && !isPart()) return true;
   if (element == 2 && own->followsInZ()) return false;
   if (!object) return !property_->isReadOnly();
   const IDynamicProperty* property = asIn(object);
@@ -180,11 +181,12 @@ bool PropertyLine::hasParagraphs(const OdDbObject& object) const {
   return property && property->hasParagraphs(object);
 }
 
-// ---- The same line of several kinds ----
+// ---- Properties common to several classes ----
 
 bool CommonProperty::takeIn(ObjectKind kind, const std::vector<PropertyLine>& lines) {
   const PropertyLine& first = line();
-  if (first.own && first.own->kind() == PropertyKind::kVertices) return false;  // each object has its own list
+  // Each object has its own list of vertices.
+  if (first.own && first.own->kind() == PropertyKind::kVertices) return false;
   for (const PropertyLine& other : lines) {
     if (other.kind != first.kind || other.repeat != first.repeat || !other.isNamedLike(first)) continue;
     lines_.push_back({kind, other});
@@ -200,7 +202,7 @@ const PropertyLine* CommonProperty::lineOf(ObjectKind kind) const {
   return nullptr;
 }
 
-// The same choice has another place where there are others. Nothing for one that isn't there.
+// Converts a choice between classes, whose lists may have different orders. Empty if the other class doesn't offer it.
 static PropertyValue amongOthers(const PropertyValue& value, const PropertyLine& from, const PropertyLine& to) {
   const int* place = std::get_if<int>(&value);
   if (from.kind != PropertyKind::kChoice || &from == &to || from.own == to.own || !place) return value;
@@ -264,7 +266,7 @@ static std::vector<OdString> entryNames(const OdDbDatabase& drawing, const wchar
   std::sort(names.begin(), names.end(), SortsBefore());
   return names;
 }
-// ByLayer and ByBlock stand before the others.
+// Moves ByLayer and ByBlock to the front.
 static std::vector<OdString> withUsual(std::vector<OdString> names) {
   std::erase_if(names,
                 [](const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); });

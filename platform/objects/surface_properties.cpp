@@ -1,4 +1,4 @@
-// Surfaces: loose bodies. Some know how they were made.
+// Palette properties of surfaces, some of which store how they were created.
 #include "objects/object_access.h"
 #include "solids/solid3d.h"
 #include "solids/surface_making.h"
@@ -16,7 +16,7 @@ auto whenMade(SurfaceMaking::Kind kind, Get get) {
 }
 double angleOf(const SurfaceMaking& making) { return making.angle; }
 
-// Whole turns count as one; none changes nothing.
+// Multiples of a full turn become one full turn; 0 changes nothing.
 OdResult setRevolution(S& surface, double angle) {
   if (angle == 0) return eOk;
   double turned = std::fmod(angle, Oda2PI);

@@ -1,4 +1,4 @@
-// Tables, and those of their cells that are selected.
+// Palette properties of tables and their selected cells.
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -22,7 +22,7 @@ void forEachCell(const T& table, F what) {
   }
 }
 
-// What all selected cells say; nothing while none are selected.
+// The common value of all selected cells; empty if no cell is selected.
 class Common {
  public:
   void add(const PropertyValue& value) {
@@ -46,7 +46,7 @@ auto ofCells(Get get) {
   };
 }
 
-// `change` says for each cell whether it took the value.
+// Applies `change` to all selected cells; it returns a result code for each cell.
 template <class V, class Change>
 auto intoCells(Change change) {
   return [change](T& table, const PropertyValue& value) {
@@ -60,7 +60,7 @@ auto intoCells(Change change) {
   };
 }
 
-// A part of the format of cells.
+// A member of the cell format.
 template <class V>
 Row<T> look(const wchar_t* name, int own, V CellFormat::*part, int first = 0) {
   const auto get = [=](const T& table, int row, int column) {
@@ -81,7 +81,7 @@ Row<T> look(const wchar_t* name, int own, V CellFormat::*part, int first = 0) {
           })};
 }
 
-// Linked tables are scaled as a whole. Users read and give sizes as they show.
+// Linked tables are scaled as a whole. Users see and enter the scaled sizes.
 double across(const T& table) { return std::abs(table.scaleFactors().sx); }
 double upward(const T& table) { return std::abs(table.scaleFactors().sy); }
 
@@ -114,7 +114,7 @@ Row<T> margin(const wchar_t* name, CellFormat::Margin first, CellFormat::Margin 
           })};
 }
 
-// Of all borders of the selected cells; they are changed in their dialog.
+// The common value of all borders of the selected cells. Read-only: borders are edited in a dialog.
 template <class Get>
 Row<T> border(const wchar_t* name, Get get) {
   return {name, [get](const T& table) {

@@ -17,7 +17,7 @@ OdDbObjectId styleNamed(const OdDbEntity& text, const OdString& name) {
   return text.database() ? namedObject(*text.database(), NameOf::kTextStyle, name, false) : OdDbObjectId();
 }
 
-// An attribute of several lines shows these in place of its own single line.
+// The multiline text of an attribute, which replaces its single line; null if there is none.
 std::unique_ptr<OdDbMText> linesOf(const OdDbEntity& text) {
   if (const auto* attribute = castTo<OdDbAttribute>(&text)) return attribute->getMTextAttribute();
   const auto* definition = castTo<OdDbAttributeDefinition>(&text);
@@ -28,7 +28,7 @@ OdResult setLines(OdDbEntity& text, std::unique_ptr<OdDbMText> lines) {
   if (auto* attribute = castTo<OdDbAttribute>(&text)) return attribute->setMTextAttribute(std::move(lines));
   return castTo<OdDbAttributeDefinition>(&text)->setMTextAttributeDefinition(std::move(lines));
 }
-// The setter of a line, and that of several.
+// Combines the setters of single-line text and multiline attributes.
 template <class V>
 auto alsoInLines(OdResult (OdDbText::*set)(V), OdResult (OdDbMText::*setInLines)(V)) {
   return [set, setInLines](OdDbText& text, const std::decay_t<V>& value) {
@@ -52,14 +52,14 @@ Row<T> styleRow() {
           }};
 }
 
-// The corners go top left, top right, bottom left, bottom right.
+// The attachment point on the text's box. Corner order: top left, top right, bottom left, bottom right.
 OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment) {
   OdGePoint3dArray corners;
   text.getBoundingPoints(corners);
   const double across = (attachment - 1) % 3 / 2.0, down = (attachment - 1) / 3 / 2.0;
   return corners[0] + (corners[1] - corners[0]) * across + (corners[2] - corners[0]) * down;
 }
-// Dimensions measure the point that the text hung on.
+// For setters that change the insertion point: dimensions that are attached to it must find their new point.
 template <class T>
 auto hangsAnew(OdResult (*set)(T&, int)) {
   return [set](T& text, int choice) {
@@ -69,14 +69,15 @@ auto hangsAnew(OdResult (*set)(T&, int)) {
     return eOk;
   };
 }
-OdResult setAttachment(OdDbMText& text, int choice) {  // it stays where it is
+OdResult setAttachment(OdDbMText& text, int choice) {  // keeps the text in place
   if (choice < 6 || choice > 14) return eOutOfRange;
   const OdGePoint3d before = placeOn(text, OdDbMText::kTopLeft);
   text.setAttachment(OdDbMText::AttachmentPoint(choice - 5));
   return text.setLocation(text.location() + (before - placeOn(text, OdDbMText::kTopLeft)));
 }
 
-// The choices of both kinds of texts agree: 0 to 5 are the horizontal modes, 6 to 14 the nine places from the top left.
+// Single-line and multiline text use the same numbers: 0 to 5 are the horizontal modes, 6 to 14 the nine positions from
+// the top left.
 int justificationOf(const OdDbText& text) {
   if (text.verticalMode() == OdDbText::kBaseline) return text.horizontalMode();
   return 6 + 3 * (OdDbText::kTop - text.verticalMode()) + text.horizontalMode();
@@ -94,7 +95,7 @@ OdResult setJustification(OdDbText& text, int choice) {
                          : choice < 6 ? OdDbText::HorizontalMode(choice)
                                       : OdDbText::HorizontalMode(choice % 3));
   text.setVerticalMode(OdDbText::VerticalMode(choice < 6 ? 0 : OdDbText::kTop - (choice - 6) / 3));
-  // The text stays where it is: its anchor goes to where the new place lies on it.
+  // Move the alignment point so that the text stays in place.
   text.setAlignmentPoint(position);
   if (text.isDefaultAlignment()) return text.setPosition(position);
   text.adjustAlignment();
@@ -103,7 +104,7 @@ OdResult setJustification(OdDbText& text, int choice) {
   return text.setAlignmentPoint(anchor);
 }
 
-// The others hang between two points, which say how they are turned.
+// Aligned and fit text is placed between two points, which determine its rotation.
 bool hangsOnOnePoint(const OdDbText& text) {
   return text.horizontalMode() != OdDbText::kAligned && text.horizontalMode() != OdDbText::kFit;
 }
@@ -121,7 +122,7 @@ const Rows<OdDbText> text{
     {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor,
      [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit && isOneLine(t); }},
     {L"Oblique", &OdDbText::oblique,
-     [](OdDbText& t, double angle) {  // letters that lie flat can't be read
+     [](OdDbText& t, double angle) {  // limits the angle, because flatter letters would be illegible
        return std::abs(std::remainder(angle, Oda2PI)) <= 85 * OdaPI / 180 + 1e-9 ? t.setOblique(angle) : eOutOfRange;
      },
      isOneLine},

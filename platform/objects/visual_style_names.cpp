@@ -44,7 +44,7 @@ std::vector<ShownVisualStyle> shownVisualStyles(const OdDbDatabase& drawing) {
   if (!styles) return all;
   for (const auto& [name, id] : styles->entries()) {
     const auto style = open<OdDbVisualStyle>(id);
-    if (!style || style->isInternalUseOnly() || name.starts_with(L'*')) continue;  // "*RENDER"
+    if (!style || style->isInternalUseOnly() || name.starts_with(L'*')) continue;  // such as "*RENDER"
     const OdString shown = getVisualStyleDisplayName(style->type(), name);
     all.push_back({shown.empty() ? name : shown, name, style->type(), id, !shown.empty()});
   }

@@ -1,4 +1,4 @@
-// Visual styles as users know them.
+// Visual styles with their names in the user interface.
 #pragma once
 #include <vector>
 
@@ -6,11 +6,11 @@
 #include "database/database.h"
 
 struct ShownVisualStyle {
-  OdString shownName, name;  // in the user's language, and the key in the drawing
+  OdString shownName, name;  // translated name, and key in the drawing
   int type = 4;              // an OdGiVisualStyle::Type
   OdDbObjectId id;
-  bool isBuiltIn = false;  // it has a name of the system
+  bool isBuiltIn = false;  // shownName is a translated system name
 };
-std::vector<ShownVisualStyle> shownVisualStyles(const OdDbDatabase& drawing);  // without those for internal use
+std::vector<ShownVisualStyle> shownVisualStyles(const OdDbDatabase& drawing);  // without internal ones
 
-OdString getVisualStyleDisplayName(int type, const OdString& name);  // empty where the key is shown
+OdString getVisualStyleDisplayName(int type, const OdString& name);  // empty if the key is shown instead
