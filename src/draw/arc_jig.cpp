@@ -62,7 +62,7 @@ int ArxArcJig::sampler() {
   return kCancel;
 }
 
-// A typed angle keeps its sign.
+// For typed angles keeps the sign and discards full turns.
 int ArxArcJig::acquireSignedAngle(const OdGePoint3d& from) {
   const int status = acquireAngle(value_, from);
   OdString text;
@@ -113,19 +113,19 @@ double ArxArcJig::answeredSweep() {
 double ArxArcJig::sweepThroughSecond() {
   OdGeCircArc3d arc;
   if (!arc.set(start, second, end)) return 0;
-  // Rounded points would tilt a flat arc, whose centre lies far away.
+  // Keep the centre in the plane: rounding errors of the three points would tilt an arc with a distant centre.
   center = OdGePlane(start, normal_).closestPointTo(arc.center());
   const double sweep = arc.endAng() - arc.startAng();
   return arc.normal().dotProduct(normal_) > 0 ? sweep : -sweep;
 }
 
-// A negative chord takes the long way.
+// A negative chord length selects the arc of more than 180°.
 double ArxArcJig::sweepOfChord() const {
   const double sweep = sweepOver(value_, start.distanceTo(center), start);
   return sweep < 0 ? sweep + Oda2PI : sweep;
 }
 
-// So does a negative radius.
+// A negative radius selects the arc of more than 180°.
 double ArxArcJig::sweepOfRadius() const {
   const double sweep = sweepOver(start.distanceTo(end), std::abs(value_), start);
   return value_ < 0 && sweep > 0 ? Oda2PI - sweep : sweep;

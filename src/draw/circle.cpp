@@ -70,7 +70,7 @@ class CKvCircleCmd final : public RxCommand {
   OdDbObjectId add(const OdGePoint3d& center, double radius);
   OdDbObjectId add(std::unique_ptr<OdDbCircle> circle);
 
-  std::unique_ptr<OdDbCircle> first_;  // a copy of the first circle of this run: Multiple repeats it
+  std::unique_ptr<OdDbCircle> first_;  // a copy of the first circle, which the Multiple option repeats
 };
 
 bool isAsked(const OdString& option, const wchar_t* word) { return equalNoCase(option, word); }
@@ -92,7 +92,7 @@ HostStatus CKvCircleCmd::drawCircle(bool firstOfMultiple) {
   return RTKWORD;
 }
 
-// A radius point with the tangent snap: the circle touches the object exactly.
+// The radius of the circle that is exactly tangent to the object picked with the tangent snap.
 double radiusTouching(const DeferredSnap& snap, const OdGePoint3d& snapPoint, const OdGePoint3d& center,
                       double otherwise) {
   const auto curve = snap.entity ? flatCurveOf(*snap.entity) : std::nullopt;
@@ -114,7 +114,7 @@ HostStatus askDiameterAt(const OdGePoint3d& center, double& radius) {
   return RTNORM;
 }
 
-// RTNONE: Enter, the radius is the default. RTKWORD: Undo.
+// Asks for the radius. RTNONE: Enter, use the default; RTKWORD: Undo.
 HostStatus askRadiusAt(const OdGePoint3d& center, bool mayUndo, double& radius) {
   enum { kDiameter = 1, kUndo };
   const double usual = realVariable(L"CIRCLERAD");
@@ -218,7 +218,7 @@ HostStatus CKvCircleCmd::drawOnDiameter() {
   }
 }
 
-// False when the object under a tangent or perpendicular pick can't serve.
+// Converts a picked point and its snap. Returns false if the object can't be used for a tangent or perpendicular.
 bool take(const DeferredSnap& snap, const OdGePoint3d& point, CirclePick& pick) {
   pick.point = point.convert2d();
   if (snap.snap == Snap::kNone || !snap.entity) return true;
@@ -255,7 +255,7 @@ HostStatus CKvCircleCmd::drawThroughThree() {
       if (status != RTNORM) return status;
     }
     points[i] = point;
-    for (int j = 0; j <= i; ++j) {  // in the UCS of the last one
+    for (int j = 0; j <= i; ++j) {  // convert all points again, because the UCS may have changed since
       if (!take(snaps[j], points[j], picks[j])) return RTERROR;
     }
   }

@@ -1,4 +1,4 @@
-// The drags of CIRCLE. Each leaves the circle that was shown last; WCS.
+// Previews and prompts of the CIRCLE command. Each one contains the circle shown last; WCS.
 #pragma once
 #include "editor/jig.h"
 #include "entities/circle.h"
@@ -19,7 +19,7 @@ class CKvCircleCmdJig : public KvEdJig {
   mutable OdDbCircle preview_;
 };
 
-// A point on the circle or a number. Enter takes the default; without one it is refused like any wrong answer.
+// Asks for a point on the circle or a radius. Enter takes the default; without a default it is an error.
 class CKvRadiusCircleCmdJig final : public CKvCircleCmdJig {
  public:
   CKvRadiusCircleCmdJig(const OdGePoint3d& center, double defaultRadius);
@@ -37,7 +37,7 @@ class CKvDiameterCircleCmdJig final : public CKvCircleCmdJig {
   double default_;
 };
 
-// The second end of a diameter.
+// Asks for the second end of a diameter.
 class CKvCircle2PCmdJig final : public CKvCircleCmdJig {
  public:
   explicit CKvCircle2PCmdJig(const OdGePoint3d& first);
@@ -47,7 +47,7 @@ class CKvCircle2PCmdJig final : public CKvCircleCmdJig {
   OdGePoint3d first_;
 };
 
-// The third point, in the UCS plane through the second.
+// Asks for the third point, in the plane through the second point parallel to the UCS.
 class CKvCircle3PCmdJig final : public CKvCircleCmdJig {
  public:
   CKvCircle3PCmdJig(const OdGePoint3d& first, const OdGePoint3d& second);
@@ -58,7 +58,7 @@ class CKvCircle3PCmdJig final : public CKvCircleCmdJig {
   OdGePoint3d first_, second_, third_;
 };
 
-// The same circle at another centre.
+// Copies a circle to another centre.
 class CKvMultipleCircleJig final : public CKvCircleCmdJig {
  public:
   explicit CKvMultipleCircleJig(const OdDbCircle& pattern);

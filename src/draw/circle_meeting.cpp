@@ -30,7 +30,7 @@ std::optional<FlatCurve> flatCurveOf(const OdDbEntity& entity) {
 
 namespace {
 
-// A condition on (x, y, r, q) with q = x² + y² - r²: linear in these four, whatever is to be met.
+// A condition for the circle (x, y, r), linear in x, y, r and q = x² + y² - r².
 struct Condition {
   double factor[4];
   double value;
@@ -48,7 +48,7 @@ Condition conditionOf(const CirclePick& pick, double side) {
   return {{-2 * c.x, -2 * c.y, -2 * side * radius, 1}, radius * radius - c.lengthSqrd()};
 }
 
-// The line of solutions start + t · way; false when the conditions depend on each other.
+// Solves the equations; the solutions are start + t · way. Returns false if they are linearly dependent.
 bool solve(Condition (&rows)[3], double (&start)[4], double (&way)[4]) {
   int pivots[3], free = 6;
   for (int i = 0; i < 3; ++i) {
@@ -99,7 +99,7 @@ double wayFromPicks(const FlatCircle& circle, const CirclePick (&picks)[3]) {
 }  // namespace
 
 std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]) {
-  // Near the origin and of size 1 the conditions can be compared with each other.
+  // Translate and scale to the unit size, so that one tolerance fits all equations.
   const OdGeVector2d shift = picks[0].point.asVector();
   double size = 0;
   for (const CirclePick& pick : picks)
@@ -123,7 +123,7 @@ std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]) {
          roots(w[0] * w[0] + w[1] * w[1] - w[2] * w[2], 2 * (v[0] * w[0] + v[1] * w[1] - v[2] * w[2]) - w[3],
                v[0] * v[0] + v[1] * v[1] - v[2] * v[2] - v[3], slack)) {
       const FlatCircle found{{v[0] + t * w[0], v[1] + t * w[1]}, v[2] + t * w[2]};
-      if (found.radius < slack || found.radius > 1 / slack) continue;  // so large is what only rounding bends
+      if (found.radius < slack || found.radius > 1 / slack) continue;  // greater radii only result from rounding errors
       if (!best || wayFromPicks(found, scaled) < wayFromPicks(*best, scaled) - 1e-6) best = found;
     }
   }

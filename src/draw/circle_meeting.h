@@ -1,4 +1,4 @@
-// The circle that passes three points or touches objects instead, in the coordinates of one plane.
+// Calculates circles through three points, or tangent or perpendicular to objects instead (Apollonius' problem), in 2D.
 #pragma once
 #include <optional>
 
@@ -6,28 +6,28 @@
 
 class OdDbEntity;
 
-// A whole line or circle.
+// An unbounded line or a full circle.
 struct FlatCurve {
-  OdGePoint2d origin;      // the centre of a circle
-  OdGeVector2d direction;  // unit; zero for a circle
+  OdGePoint2d origin;      // of a circle its centre
+  OdGeVector2d direction;  // unit vector; zero for a circle
   double radius = 0;
   bool isLine() const { return radius == 0; }
 
-  // Where a circle about `center` touches.
+  // The point of contact with a circle about `center`.
   OdGePoint2d touch(OdGePoint2d center, double touchingRadius) const;
 };
-// In the plane of the UCS. None for a tilted object and for one that is no line, ray, construction line, arc or circle.
+// In UCS coordinates. nullopt if the object is tilted, or isn't a line, ray, construction line, arc or circle.
 std::optional<FlatCurve> flatCurveOf(const OdDbEntity& entity);
 
 struct CirclePick {
   enum How { kThrough, kTangent, kPerpendicular };
-  OdGePoint2d point;  // where it was picked
+  OdGePoint2d point;  // picked point
   How how = kThrough;
-  FlatCurve curve;  // unless it passes the point
+  FlatCurve curve;  // unless `how` is kThrough
 };
 struct FlatCircle {
   OdGePoint2d center;
   double radius;
 };
-// Of several the one that touches nearest to the picks.
+// If there are several solutions, returns the one whose points of contact are nearest to the picked points.
 std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]);

@@ -19,7 +19,7 @@ constexpr Text askCenter{26569, L"\nSpecify center of donut or <exit>: "};
 struct Donut {
   double inside, outside;  // diameters
 
-  // Two half circles as wide as the ring.
+  // Two semicircular segments with the width of the ring.
   std::unique_ptr<OdDbPolyline> polyline(const OdGePoint3d& center) const {
     const double width = (outside - inside) / 2, radius = (outside + inside) / 4;
     const OdGeVector3d normal = ucsNormalVector(), toEdge = ucsXDir() * radius;
@@ -69,7 +69,7 @@ class CKvDonutCmd final : public RxCommand {
   int execute() override;
 };
 
-// Enter takes the value of the variable.
+// Enter takes the value of the system variable.
 bool askDiameter(const Text& prompt, const wchar_t* variable, int refused, double& diameter) {
   diameter = realVariable(variable);
   kvedInitGet(refused);

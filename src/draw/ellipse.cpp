@@ -58,7 +58,7 @@ class CKvEllipseCmd final : public RxCommand {
 
   Jig jig_;
   bool asPolyline_ = false, isometric_ = false;
-  bool arc_ = false;  // a part of the ellipse is asked for at the end
+  bool arc_ = false;  // draws an elliptical arc
 };
 
 HostStatus refuse(const Text& why) {

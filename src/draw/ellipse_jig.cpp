@@ -45,7 +45,7 @@ int CKvEllipseCmdJig::sampler() {
   }
 }
 
-// Counted from the major axis: a typed angle as it stands, a picked one by its direction.
+// An angle relative to the major axis: a typed one unchanged, a picked one converted from its direction.
 int CKvEllipseCmdJig::acquireAngleOnEllipse() {
   const int status = acquireAngle(value_, center);
   if (status != kNormal) return status;
@@ -96,7 +96,7 @@ bool CKvEllipseCmdJig::update() {
   return true;
 }
 
-// The longer one becomes the major axis.
+// Sets both axes; the longer one becomes the major axis.
 void CKvEllipseCmdJig::setAxes(const OdGeVector3d& first, double other) {
   const double length = first.length();
   const bool turned = other > length;
@@ -105,7 +105,7 @@ void CKvEllipseCmdJig::setAxes(const OdGeVector3d& first, double other) {
   ratio_ = length > 0 && preview_.set(center, normal_, major, ratio) == eOk ? ratio : 0;
 }
 
-// A circle drawn in the left, top or right face of an isometric cube.
+// A circle on the left, top or right isometric plane.
 void CKvEllipseCmdJig::setIsometricCircle(double radius) {
   constexpr double directions[] = {5 * OdaPI / 3, OdaPI, 4 * OdaPI / 3};
   const double direction = directions[shortVariable(L"SNAPISOPAIR")];
@@ -114,7 +114,7 @@ void CKvEllipseCmdJig::setIsometricCircle(double radius) {
   setAxes(major, major.length() / std::sqrt(3.0));
 }
 
-// At the start again: once round.
+// An end equal to the start means a full ellipse.
 void CKvEllipseCmdJig::endAt(double end, bool asParam) {
   const double start = asParam ? preview_.startParam() : preview_.startAngle();
   if (std::abs(std::remainder(end - start, Oda2PI)) < 1e-5) end = start + Oda2PI;

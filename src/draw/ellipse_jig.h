@@ -1,4 +1,4 @@
-// The drags of ELLIPSE, and the ellipse that the answers give so far. WCS.
+// The preview and prompts of the ELLIPSE command, with the ellipse defined so far. WCS.
 #pragma once
 #include "editor/jig.h"
 #include "entities/ellipse.h"
@@ -6,7 +6,7 @@
 class CKvEllipseCmdJig final : public KvEdJig {
  public:
   enum Step {
-    kAxisEnd,  // with the centre known
+    kAxisEnd,  // needs the centre
     kOtherEnd,
     kOtherAxis,
     kRotation,
@@ -25,7 +25,7 @@ class CKvEllipseCmdJig final : public KvEdJig {
 
   OdGePoint3d center, axisEnd;
   const OdDbEllipse& ellipse() const { return preview_; }
-  double ratio() const { return ratio_; }  // 0 until the axes give an ellipse
+  double ratio() const { return ratio_; }  // 0 until both axes are valid
 
  private:
   int sampler() override;

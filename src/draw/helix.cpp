@@ -36,7 +36,7 @@ constexpr Keywords twistOptions{L"CW CCW"};
 enum HeightOption { kAxisEnd = 1, kTurns = 2, kTurnHeight = 3, kTwist = 4 };
 constexpr double mostTurns = 500;
 
-// What the next HELIX in this drawing offers.
+// Defaults for the next HELIX in this drawing.
 constexpr Remembered<double> lastRadius(L"g_KeyDefaultRadiusDoc", 1), lastHeight(L"g_KeyDefaultHeightDoc", 1),
     lastTurns(L"g_KeyDefaultTurnsDoc", 3), lastTurnHeight(L"g_KeyDefaultTurnHeightDoc", 0.25);
 constexpr Remembered<bool> lastTwist{L"g_KeyDefaultTwistDoc", true};  // counter-clockwise
@@ -47,7 +47,7 @@ OdString text(double value) {
 }
 const wchar_t* twistName(bool counterClockwise) { return counterClockwise ? L"CCW" : L"CW"; }
 
-// A distance from the centre of the base, with the helix that it gives.
+// Asks for distances and points, with a preview of the helix.
 class CKvHelixJig final : public KvEdJig {
  public:
   enum Stage { kBase, kTop, kHeight, kAxis };
@@ -75,11 +75,12 @@ class CKvHelixJig final : public KvEdJig {
   bool picked() const { return picked_; }
   const OdGePoint3d& point() const { return point_; }
 
-  bool asDiameter = false;                                    // the distance is one
-  std::function<const Text*(OdDbHelix&, double)> giveHeight;  // with the turns asked for; the reason why not
+  bool asDiameter = false;  // the entered distance is a diameter
+  // Sets the height and the chosen turns; returns an error message or null.
+  std::function<const Text*(OdDbHelix&, double)> giveHeight;
   mutable OdDbHelix helix;
 
-  // The base tilts along with the axis and isn't turned otherwise.
+  // Rotates the helix to the new axis without twisting it about that axis.
   const Text* reachTo(const OdGePoint3d& end) {
     const OdGeVector3d axis = end - helix.axisPoint();
     if (const Text* reason = giveHeight(helix, axis.length())) return reason;
@@ -108,7 +109,7 @@ class CKvHelixJig final : public KvEdJig {
 
   Stage stage_ = kBase;
   OdGePoint3d center_, point_;  // WCS
-  OdGeVector3d toStart_;        // while the axis stood upright
+  OdGeVector3d toStart_;        // direction to the start point before the axis was tilted
   double distance_ = 0;
   bool picked_ = false;
   mutable OdDbCircle circle_;
@@ -147,7 +148,7 @@ int CKvHelixCmd::execute() {
     kvedRefuse(bothZero);
   }
   OdDbHelix& helix = jig.helix;
-  // One of the two may be 0, never both at a time.
+  // One of the radii may be 0, but not both at any time.
   if (top > 0) helix.setTopRadius(top);
   helix.setBaseRadius(base);
   helix.setTopRadius(top);
@@ -163,7 +164,7 @@ int CKvHelixCmd::execute() {
   return RTNORM;
 }
 
-// Enter takes the offered radius. As a diameter everything shown and given is doubled.
+// Enter takes the default radius. With the Diameter option, values shown and entered are doubled.
 bool CKvHelixCmd::askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Text& prompt, double offered,
                             double& radius) {
   jig.asDiameter = false;
@@ -207,12 +208,12 @@ bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
       default:
         return false;
     }
-    // With both the height is known.
+    // Number of turns and turn height together determine the height.
     if (turnsGiven_ && turnHeightGiven_) return applyHeight(jig.helix, turns_ * turnHeight_);
   }
 }
 
-// RTREJ: at this height there is no helix.
+// RTREJ if there is no helix with this height.
 HostStatus CKvHelixCmd::askAxis(CKvHelixJig& jig) {
   const OdGeVector3d axis = jig.helix.axisVector();
   const OdGePoint3d start = jig.helix.startPoint();

@@ -2,5 +2,5 @@
 #include "core/result.h"
 #include "geometry/point.h"
 
-// Asks for one edge with the dialogue of LINE, without drawing it; WCS. RTNONE when no two points came together.
+// Asks for two points like LINE, without drawing; WCS. RTNONE if the user doesn't enter both.
 HostStatus pickRectangleEdge(OdGePoint3d& first, OdGePoint3d& second);

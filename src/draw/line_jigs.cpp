@@ -27,7 +27,7 @@ void KvLinelengthJig::setReference(const OdGeVector3d& direction, bool included)
 int KvLinelengthJig::sampler() {
   double angle = 0;
   const int status = acquireAngle(angle, base_);
-  if (status == kNull) turn_ = 0;  // as the prompt offers
+  if (status == kNull) turn_ = 0;  // the default at the prompt
   if (status != kNormal) return status == kNull ? int(kNormal) : status;
   turn_ = counterClockwise(angle);
   if (included_) turn_ = OdaPI - turn_;

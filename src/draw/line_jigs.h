@@ -1,12 +1,12 @@
-// The drags of LINE: a segment whose direction or whose length is fixed.
+// Previews of the LINE command for segments with a fixed direction or length.
 #pragma once
 #include "editor/jig.h"
 #include "entities/line.h"
 
-// Of free length along a direction.
+// Fixed direction, variable length.
 class KvLineJig final : public KvEdJig {
  public:
-  KvLineJig(const OdGePoint3d& base, const OdGeVector3d& direction);  // WCS
+  KvLineJig(const OdGePoint3d& base, const OdGeVector3d& direction);  // in WCS
   OdGePoint3d endPoint() const { return base_ + direction_ * distance_; }
 
  private:
@@ -20,11 +20,11 @@ class KvLineJig final : public KvEdJig {
   mutable OdDbLine preview_;
 };
 
-// Of fixed length around its base point.
+// Fixed length, variable direction.
 class KvLinelengthJig final : public KvEdJig {
  public:
-  KvLinelengthJig(const OdGePoint3d& base, double length);  // WCS
-  // Angles are turned from this direction, or are those between the segments.
+  KvLinelengthJig(const OdGePoint3d& base, double length);  // in WCS
+  // Angles are relative to this direction; with `included` they are the angle between the segments.
   void setReference(const OdGeVector3d& direction, bool included);
   OdGePoint3d endPoint() const;
 
@@ -34,11 +34,11 @@ class KvLinelengthJig final : public KvEdJig {
   OdDbEntity* entity() const override { return &preview_; }
 
   OdGePoint3d base_;
-  OdGeVector3d direction_;  // where angles start
+  OdGeVector3d direction_;  // direction of angle 0
   double length_, turn_ = 0;
   bool relative_ = false, included_ = false;
   mutable OdDbLine preview_;
 };
 
-// Angles as users type them, turned counter-clockwise whatever ANGDIR says.
+// Converts an angle entered by the user to counter-clockwise, regardless of ANGDIR.
 double counterClockwise(double angle);

@@ -33,7 +33,7 @@ int bitOf(const OdString& command) {
   return found == bits.end() ? 0 : found->second;
 }
 
-// The mirror of one drawing.
+// Symmetric drawing for one drawing database.
 class MirrDrawMgr final : public OdDbDatabaseReactor {
  public:
   explicit MirrDrawMgr(OdDbDatabase& drawing) : drawing_(drawing) { drawing_.addReactor(this); }
@@ -55,7 +55,7 @@ class MirrDrawMgr final : public OdDbDatabaseReactor {
 
   OdDbDatabase& drawing_;
   bool isActive_ = false;
-  std::map<OdDbObjectId, std::unique_ptr<OdDbEntity>> images_;  // of what the command has drawn so far
+  std::map<OdDbObjectId, std::unique_ptr<OdDbEntity>> images_;  // mirror images of what the running command has drawn
 };
 
 TransientGraphics& transients() { return kvDocManagerPtr()->curDocument()->transients(); }

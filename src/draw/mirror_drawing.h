@@ -1,5 +1,5 @@
-// While it is on for a drawing, what LINE, CIRCLE and other commands draw appears mirrored as well: shown while the
-// command runs, drawn when it ends.
+// Symmetric drawing: while it is active, objects drawn with LINE, CIRCLE and other commands are also drawn mirrored.
+// Mirror images are previewed during the command and added when it ends.
 #pragma once
 #include "geometry/plane.h"
 #include "services/system.h"
@@ -17,10 +17,10 @@ enum MirroredCommand {
   kMirrorSpline = 512
 };
 
-// In the current drawing.
+// For the current drawing.
 bool isMirrorDrawing();
 void setMirrorDrawing(bool on);
-struct CLmMirrDrawSerivce : CLmUnknown {  // the same for other modules
+struct CLmMirrDrawSerivce : CLmUnknown {  // service interface for other modules
   virtual bool isMirrorDrawActive() const { return isMirrorDrawing(); }
   virtual void beginMirrorDraw() { setMirrorDrawing(true); }
   virtual void endMirrorDraw() { setMirrorDrawing(false); }
@@ -28,9 +28,9 @@ struct CLmMirrDrawSerivce : CLmUnknown {  // the same for other modules
 
 int mirroredCommands();
 void setMirroredCommands(int commands);
-// An axis of the UCS, whatever that is by then, or the one that PICKMIRRDRAWAXIS took.
+// An axis of the current UCS, or the one selected with PICKMIRRDRAWAXIS.
 enum class MirrorAxis { kUcsX, kUcsY, kPicked };
 MirrorAxis mirrorAxis();
 void setMirrorAxis(MirrorAxis axis);
 OdGePlane mirrorPlane();
-void setMirrorPlane(const OdGePlane& plane);  // as if it had been picked
+void setMirrorPlane(const OdGePlane& plane);  // like PICKMIRRDRAWAXIS

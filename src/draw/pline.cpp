@@ -38,7 +38,7 @@ constexpr Keywords angleWays{L"Reference Included"};
 enum LineWord { kCloseLine = 2, kHalfwidthOfLine = 3, kWidthOfLine = 7, kAngleOfLine = 8 };
 enum ArcWord { kCloseArc = 4, kHalfwidthOfArc = 6, kWidthOfArc = 11 };
 
-// The common polyline drag with widths, a fixed angle for the next line, and going on from what was drawn last.
+// The shared polyline preview, plus widths, a fixed angle for the next line, and continuing from the last object.
 class CKvPlinePlineJig final : public CKvEdPLineJig {
  public:
   CKvPlinePlineJig() : startWidth_(realVariable(L"PLINEWID")), endWidth_(startWidth_) {}
@@ -113,7 +113,7 @@ HostStatus CKvPlinePlineJig::dragLineSegment() {
   return keepDrawn(CKvEdPLineJig::dragLineSegment());
 }
 
-// Esc ends the command as Enter does: what was drawn stays.
+// Esc ends the command like Enter: the segments drawn so far stay.
 HostStatus CKvPlinePlineJig::keepDrawn(HostStatus status) {
   if (state_ != kCancelled) return status;
   closePolyline(false);
@@ -123,7 +123,7 @@ HostStatus CKvPlinePlineJig::keepDrawn(HostStatus status) {
 
 // ---- Segments
 
-// The next one starts as wide as this one ended.
+// The next segment starts with the end width of this one.
 void CKvPlinePlineJig::keepSegment(HostStatus status, double width) {
   if (status != RTNORM) return;
   PLinePntStyle& style = styles_.last();
@@ -171,7 +171,7 @@ HostStatus CKvPlinePlineJig::closePolyline(bool close) {
 
 // ---- Options
 
-// Esc at a prompt of an option ends the command.
+// Esc within an option ends the command.
 HostStatus CKvPlinePlineJig::cancelIf(HostStatus status) {
   if (status == RTCAN) state_ = kCancelled;
   return status;
@@ -192,7 +192,7 @@ HostStatus CKvPlinePlineJig::onArcKeyword(int keyword) {
   return CKvEdPLineJig::onArcKeyword(keyword);
 }
 
-// The factor turns what is asked for into widths. Enter takes the value that is offered.
+// Asks for start and end width; `factor` is 2 for half-widths. Enter takes the default.
 HostStatus CKvPlinePlineJig::askWidths(const Text& askFirst, const Text& askSecond, double factor) {
   const OdGePoint3d from = lastVertexUcs();
   auto ask = [&](const Text& prompt, double& value) {
@@ -202,7 +202,8 @@ HostStatus CKvPlinePlineJig::askWidths(const Text& askFirst, const Text& askSeco
   };
   double start = realVariable(L"PLINEWID") / factor;
   if (HostStatus status = ask(askFirst, start); status != RTNORM) return status;
-  if (factor == 1) lmutads::setVar(L"PLINEWID", start);  // a width stays also when the other one is not answered
+  // Keep the start width even if the user cancels the second prompt.
+  if (factor == 1) lmutads::setVar(L"PLINEWID", start);
   double end = start;
   if (HostStatus status = ask(askSecond, end); status != RTNORM) return status;
   startWidth_ = start * factor, endWidth_ = end * factor;
@@ -210,7 +211,7 @@ HostStatus CKvPlinePlineJig::askWidths(const Text& askFirst, const Text& askSeco
   return RTNORM;
 }
 
-// The angle of the next line, from the X axis or in relation to the line before.
+// Asks for the angle of the next line, relative to the X axis or to the previous line.
 HostStatus CKvPlinePlineJig::askSegmentAngle() {
   const OdGePoint3d from = lastVertexUcs();
   const bool afterLine = vertexCount() > 1 && !styles_.last().isArc;

@@ -20,7 +20,7 @@ class PointCmd final : public RxCommand {
   int execute() override;
 };
 
-// The mark stands along the X axis of the UCS.
+// The point symbol is aligned with the UCS X axis.
 double markRotation() {
   const OdGeVector3d x = kvdbWcs2Ecs(ucsXDir(), ucsNormalVector());
   return x.angleTo(OdGeVector3d::kXAxis, OdGeVector3d::kZAxis);

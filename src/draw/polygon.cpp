@@ -22,7 +22,7 @@ constexpr Keywords edgeOption{L"Edge"};
 constexpr Keywords circleOptions{L"Inscribed Circumscribed"};
 constexpr Remembered<bool> lastInscribed{L"GlbKey_Polygon_Mode", true};
 
-// A regular polygon in the plane of the UCS. The angle leads from the centre to the first corner.
+// A regular polygon in the UCS plane. `angle` is the direction from the centre to the first vertex.
 struct RegularPolygon {
   int sides = 3;
   OdGePoint3d center;  // UCS
@@ -79,8 +79,8 @@ class RadiusJig final : public CKvPolygonJig {
  private:
   int sampler() override { return acquireDistEx(distance_, kvdbUcs2Wcs(center_), point_, picked_); }
 
-  // A picked radius points at a corner, or at the middle of an edge around the circle. A typed one lays an edge flat at
-  // the bottom.
+  // A picked radius defines a vertex, or for circumscribed polygons the midpoint of an edge. With a typed radius the
+  // bottom edge is horizontal.
   RegularPolygon polygon() const override {
     const double halfStep = OdaPI / sides_;
     const double picked = (kvdbWcs2Ucs(point_) - center_).convert2d().angle();
@@ -138,7 +138,7 @@ HostStatus askNumberOfSides(int& sides) {
   }
 }
 
-// PLINETYPE 0 asks for polylines of the old kind.
+// If PLINETYPE is 0, creates a 2D polyline instead of a lightweight one.
 HostStatus append(std::unique_ptr<OdDbPolyline> polygon) {
   if (!polygon) return RTERROR;
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(polygon));

@@ -15,7 +15,7 @@ std::unique_ptr<OdDb2dPolyline> polylineAlong(const OdDbEllipse& ellipse, double
     const size_t last = samples.size() - 1;
     samples.insertAt(last, curve.evalPoint((params[last - 1] + params[last]) / 2));
   }
-  // Each arc leads through three samples.
+  // Each arc passes through three consecutive samples.
   OdGePoint3dArray points;
   OdGeDoubleArray bulges;
   for (size_t i = 0; i < samples.size(); i += 2) {

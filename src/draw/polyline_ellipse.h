@@ -1,9 +1,9 @@
-// An ellipse as a closed polyline of arcs, for programs that know no ellipses.
+// Approximates an ellipse by a closed polyline of arcs, for programs without ellipses.
 #pragma once
 #include <memory>
 
 class OdDbEllipse;
 class OdDb2dPolyline;
 
-// The whole ellipse; no arc strays from it by more than the tolerance.
+// Returns the full ellipse. `tolerance` is the maximum deviation.
 std::unique_ptr<OdDb2dPolyline> polylineAlong(const OdDbEllipse& ellipse, double tolerance);

@@ -54,13 +54,13 @@ enum ModeOption { kChamfer = 1, kElevation, kFillet, kThickness, kWidth, kObliqu
 enum BasisOption { kLength = 1, kByWidth };
 enum CornerOption { kArea = 1, kDimensions = 2, kRotation = 3 };
 
-// What the command that runs knows of the drawing's modes.
+// The settings of the running command.
 RectangleModes& modes() {
   static RectangleModes current;
   return current;
 }
 
-// Each mode is kept under a name of its own from one rectangle of the drawing to the next, also after Esc.
+// RAII: loads the drawing's settings from the last rectangle, and stores them again, even after Esc.
 class RememberedModes {
  public:
   RememberedModes() {
@@ -109,10 +109,10 @@ class CKvRectang : public KvEdJig {
   std::unique_ptr<OdDbPolyline> preview_;
 };
 
-// The other corner; with given dimensions the cursor only tells to which side the rectangle goes.
+// Asks for the other corner. If the dimensions are given (`sized`), the cursor only selects the quadrant.
 class CornerJig final : public CKvRectang {
  public:
-  // `other` follows the cursor, WCS.
+  // `other` receives the cursor position in WCS.
   CornerJig(const Rectangle& rectangle, bool sized, OdGePoint3d& other)
       : CKvRectang(rectangle), sized_(sized), other_(other) {
     setDispPrompt(askOtherCorner);
@@ -136,7 +136,7 @@ class CornerJig final : public CKvRectang {
   OdGePoint3d& other_;
 };
 
-// Turns the rectangle shown last about its first corner.
+// Rotates the rectangle shown last about its first corner.
 class RotationJig final : public CKvRectang {
  public:
   explicit RotationJig(const Rectangle& rectangle) : CKvRectang(rectangle), angle(modes().angle) {
@@ -157,7 +157,7 @@ class RotationJig final : public CKvRectang {
   }
 };
 
-// The height over an oblique side.
+// Asks for the height of a rectangle with a rotated first side.
 class HeightJig final : public CKvRectang {
  public:
   explicit HeightJig(const Rectangle& base) : CKvRectang(base) {
@@ -172,7 +172,7 @@ class HeightJig final : public CKvRectang {
     bool picked = false;
     const OdGePoint3d end = rectangle_.first + rectangle_.x * rectangle_.a;
     if (int status = acquireDistEx(height, end, point, picked)) return status;
-    // A typed height goes to the side on which the cursor is.
+    // A typed height applies to the side of the cursor.
     if (picked) height = (point - end).dotProduct(rectangle_.y), isCursorBelow_ = height < -1e-9;
     rectangle_.b = !picked && isCursorBelow_ ? -height : height;
     return kNormal;
@@ -183,7 +183,7 @@ class HeightJig final : public CKvRectang {
 
 class CKvRectCmd final : public RxCommand {
  public:
-  // With all its options; draws the rectangle. The first corner is in the UCS, the other one in the WCS.
+  // Asks for the other corner with all options, and draws the rectangle. `first` is in the UCS, `other` in the WCS.
   static HostStatus dragOtherCorner(const OdGePoint3d& first, OdGePoint3d& other);
 
  private:
@@ -204,7 +204,7 @@ HostStatus draw(const Rectangle& rectangle) {
 }
 
 double polylineElevation(const OdGePoint3d& world) {
-  const double level = modes().elevation;  // counts from the plane of the UCS
+  const double level = modes().elevation;  // relative to the UCS plane
   return kvdbWcs2Ecs(level != 0 ? kvdbUcs2Wcs(OdGePoint3d(0, 0, level)) : world, ucsNormalVector()).z;
 }
 
@@ -228,7 +228,7 @@ int CKvRectCmd::execute() {
   }
 }
 
-// Only what is not as usual, to the precision of the drawing.
+// Prints only the settings that differ from the defaults when rounded to the drawing's precision.
 void CKvRectCmd::showModes() const {
   const RectangleModes& now = modes();
   const double least = 5 * std::pow(10, -shortVariable(L"LUPREC") - 1);
@@ -272,7 +272,7 @@ HostStatus CKvRectCmd::takeMode() {
   }
 }
 
-// Enter takes the value as it is shown.
+// Enter takes the value rounded as displayed.
 HostStatus askShownValue(const Text& prompt, double& value) {
   double answer = value;
   kvdbDisToF(distanceToString(value), -1, answer);
@@ -291,7 +291,7 @@ HostStatus CKvRectCmd::askChamfer() {
   return RTNORM;
 }
 
-// The radius and the chamfer distances offer one another.
+// Fillet radius and chamfer distances serve as each other's defaults.
 HostStatus CKvRectCmd::askRadius() {
   RectangleModes& now = modes();
   double radius = now.chamferA;
@@ -322,9 +322,9 @@ HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& o
     switch (jig.drag()) {
       case KvEdJig::kNormal:
         if (std::max(std::abs(jig.rectangle().a), std::abs(jig.rectangle().b)) > 1e-10) return draw(jig.rectangle());
-        printfTerminalLsp(cornerNeeded);  // nobody would see it
+        printfTerminalLsp(cornerNeeded);  // it would be invisible
         break;
-      case KvEdJig::kNull:  // with given sizes, which show already
+      case KvEdJig::kNull:  // dimensions are given: draw it as previewed
         return draw(jig.rectangle());
       case kArea:
         if (HostStatus status = askRectangleArea(rectangle); status != RTNORM) return status;
@@ -353,7 +353,7 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
   for (;;) {
     kvedInitGet(kAnyText);
     double area = now.area;
-    kvdbDisToF(before, -1, area);  // Enter takes it as it is shown
+    kvdbDisToF(before, -1, area);  // Enter takes the value as displayed
     const HostStatus status = kvedGetReal(formatText(askArea, before), area);
     if (status == RTCAN || status == RTERROR) return RTERROR;
     if (status == RTKWORD) {

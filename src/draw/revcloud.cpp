@@ -1,4 +1,4 @@
-// REVCLOUD: arcs that follow the cursor, or a curve, as a cloud.
+// REVCLOUD: draws a revision cloud that follows the cursor, or converts a curve to one.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/dimension_scale.h"
@@ -51,10 +51,10 @@ constexpr Text askCalligraphyStyle{25023, L"\nSelect arc style [Normal/Calligrap
 constexpr Keywords startOptions{L"Arc Object Style"};
 constexpr Keywords styles{L"Normal Calligraphy"};
 
-constexpr double bulge = 0.5206, usualLength = 15;  // arcs of about 110 degrees
+constexpr double bulge = 0.5206, usualLength = 15;  // arcs of about 110 degrees; default length for DIMSCALE 1
 constexpr int mostArcs = 32768;
 
-// Kept for the user, for drawings with DIMSCALE 1.
+// Stored in the user's profile, for DIMSCALE 1.
 struct CloudSettings {
   double least, most;
   bool isCalligraphy;
@@ -86,7 +86,7 @@ struct CloudSettings {
   }
 };
 
-// Arcs bulge outwards; those along a line have no outside.
+// Makes the arcs bulge outwards. An outline that encloses no area has no outside.
 void orient(OdDbPolyline& cloud) {
   double area = 0;
   OdGePoint2d first, a, b;
@@ -103,7 +103,7 @@ void addPoint(OdDbPolyline& cloud, const OdGePoint3d& point, const CloudSettings
   cloud.addVertexAt(cloud.numVerts(), kvdbWcs2Ecs(point, cloud.normal()).convert2d(), bulge, 0, settings.width());
 }
 
-// Takes each point by itself that is far enough from the last one, and closes the cloud near its start.
+// Adds a point whenever the cursor is far enough from the last one, and closes the cloud near its start.
 class CKvRevCloud_CmdJig final : public KvEdJig {
  public:
   CKvRevCloud_CmdJig(const OdGePoint3d& start, const CloudSettings& settings) : settings_(settings), cursor_(start) {
@@ -112,7 +112,7 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
     points_.append(start);
     setUserInputControls(kAcceptEnter | kAccept3dPoints);
   }
-  // False when it was given up, or nothing was drawn.
+  // Returns false if the user cancelled or drew nothing.
   bool draw() {
     while (!isClosed_) {
       const int status = drag();
@@ -120,7 +120,7 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
       if (status != kNormal) return false;
       if (!isClosed_ && !cursor_.isEqualTo(points_.last())) points_.append(cursor_);
     }
-    // A point that was given has ended the drag itself.
+    // If a clicked point ended the drag, remove the additional answer of endDrag().
     if (isClosed_ && samplesSinceClosed_ < 2) kvDocManagerPtr()->curDocument()->input().take(AnswerEnd::kBlank);
     shape(false);
     return points_.length() > 1;
@@ -141,7 +141,7 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
     }
     return status;
   }
-  // A movement goes on until something answers.
+  // Ends the drag by simulating a click: cursor movements alone don't end it.
   void endDrag() const {
     Answer click;
     click.kind = Answer::kClick, click.point = kvdbWcs2Ucs(cursor_);
@@ -220,7 +220,7 @@ HostStatus CKvRevcloud_Cmd::askLengths() {
       settings_.keep();
       return RTNORM;
     }
-    if (answer == RTNONE) most = least;  // what was kept no longer fits
+    if (answer == RTNONE) most = least;  // the stored maximum is less than the new minimum
   }
 }
 
@@ -247,7 +247,7 @@ HostStatus CKvRevcloud_Cmd::drawFreehand(const OdGePoint3d& start) {
   return finish(jig.take(), !isClosed);
 }
 
-// With the question which way the arcs bulge. Esc there takes the cloud back.
+// Adds the cloud and asks for the direction of its arcs. Esc at this prompt removes the cloud.
 HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool asksDirection, OdDbObjectId replaced) {
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(cloud));
   if (!id) return RTERROR;
@@ -274,7 +274,7 @@ HostStatus CKvRevcloud_Cmd::takeObject() {
   return pickObject({selectObject, {}, {}, kNoEnter}, accepts, id) == Picked::kObject ? status : RTERROR;
 }
 
-// False when the object can't be a cloud.
+// Returns false if the object can't be converted.
 bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
   std::unique_ptr<OdDbPolyline> cloud;
   {

@@ -1,4 +1,4 @@
-// SKETCH: the way of the cursor, as lines or polylines.
+// SKETCH: records the path of the cursor as lines or polylines.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/new_entity.h"
@@ -77,8 +77,8 @@ Option optionFor(int key) {
   }
 }
 
-// The strokes since the last record, one point after the other, WCS. While some of them are being erased, only the
-// first ones count.
+// The strokes that haven't been recorded yet, as a list of points in WCS. While the user erases, only the first ones
+// are shown.
 class Strokes final : public OdGiDrawable {
  public:
   struct Point {
@@ -92,10 +92,10 @@ class Strokes final : public OdGiDrawable {
   void start(const OdGePoint3d& point) { add(point, true); }
   void goOn(const OdGePoint3d& point) { add(point, points_.empty()); }
   void clear() { points_.clear(), keepAll(); }
-  // On its way to the next point.
+  // Shows a line from the last point to the cursor.
   void leadTo(const OdGePoint3d& cursor) { cursor_ = cursor, show(); }
 
-  // Erasing: what lies behind the place nearest to the cursor goes.
+  // Previews erasing: hides everything after the point nearest to the cursor.
   void previewErase(const OdGePoint3d& cursor) {
     OdGePoint3dArray all;
     for (const Point& one : points_) all.append(one.point);
@@ -122,7 +122,7 @@ class Strokes final : public OdGiDrawable {
 
  private:
   void add(const OdGePoint3d& point, bool starts) {
-    // Of three points on a line along an axis the middle one says nothing.
+    // Omit the middle one of three points on a line parallel to an axis.
     const size_t count = points_.size();
     const auto isLevel = [&](double OdGePoint3d::*axis) {
       const double value = kvdbWcs2Ucs(point).*axis;
@@ -158,7 +158,7 @@ class CKvSketchCmd final : public RxCommand {
   void cursorMoved();
   void clicked();
   void readTypedPoint(wchar_t first);
-  bool obey(Option option);  // false ends the command
+  bool obey(Option option);  // returns false to end the command
   void leaveEraseOrConnect();
   void lowerPen();
   void raisePen();
@@ -167,7 +167,7 @@ class CKvSketchCmd final : public RxCommand {
 
   double increment_ = 1;
   Mode mode_ = Mode::kPenUp;
-  std::optional<OdGePoint3d> last_;  // where the sketch ends, also after it was recorded; WCS
+  std::optional<OdGePoint3d> last_;  // end of the sketch, even if recorded already; WCS
   OdGePoint3d cursor_;               // WCS
   Strokes strokes_;
 };
@@ -202,7 +202,7 @@ HostStatus CKvSketchCmd::sketch() {
     OdResBuf value;
     const HostStatus status = kvedGrRead(kReportMoves | kReportKeys | kKeyLines, event, value);
     if (status != RTNORM) {
-      if (mode_ == Mode::kPenUp || mode_ == Mode::kPenDown) return status;  // what isn't recorded is gone
+      if (mode_ == Mode::kPenUp || mode_ == Mode::kPenDown) return status;  // unrecorded strokes are discarded
       leaveEraseOrConnect();
     } else if (event == kRawMove) {
       cursor_ = kvdbUcs2Wcs(value.point());
@@ -218,7 +218,7 @@ HostStatus CKvSketchCmd::sketch() {
   }
 }
 
-// As if it had been clicked.
+// Treats a typed point like a click.
 void CKvSketchCmd::readTypedPoint(wchar_t first) {
   OdString rest;
   OdGePoint3d point;
@@ -268,7 +268,7 @@ void CKvSketchCmd::raisePen() {
   kvutPrintf(penUp);
 }
 
-// With ORTHOMODE round a corner.
+// With ORTHOMODE moves horizontally and vertically, via a corner.
 void CKvSketchCmd::goToCursor() {
   if (last_->distanceTo(cursor_) <= 1e-10) return;
   if (shortVariable(L"ORTHOMODE")) {
@@ -327,7 +327,7 @@ bool CKvSketchCmd::obey(Option option) {
   return true;
 }
 
-// SKPOLY says as what.
+// SKPOLY selects the type of the objects.
 void CKvSketchCmd::record() {
   if (mode_ == Mode::kPenDown) raisePen();
   const int kind = shortVariable(L"SKPOLY");

@@ -37,7 +37,8 @@ constexpr Keywords objectOption{L"Object"};
 constexpr Keywords pointOptions{L"Close Fit Tolerance Undo"};
 enum PointOption { kClose = 1, kFit = 2, kTolerance = 3, kUndo = 4 };
 
-// Of an object that ends there its own direction, else the line from there that touches it; on the side of the pick.
+// The tangent direction of the spline at its end, for the tangent snap: the object's own direction if the end is on it,
+// otherwise the tangent line to the object. Points towards the picked side.
 std::optional<OdGeVector3d> tangentAt(const OdDbEntity& object, const OdGePoint3d& end, const OdGePoint3d& picked) {
   const auto* curve = castTo<OdDbCurve>(&object);
   OdGePoint3d closest;
@@ -55,7 +56,7 @@ std::optional<OdGeVector3d> tangentAt(const OdDbEntity& object, const OdGePoint3
   return *std::ranges::min_element(touched, {}, distance) - end;
 }
 
-// Fit points so far, and the spline through them and the cursor.
+// Preview of a spline through the fit points so far and the cursor.
 class CSPlineCmdJig final : public KvEdJig {
  public:
   enum Mode { kFitPoints, kStartTangent, kEndTangent, kClosedTangent, kFitTolerance };
@@ -70,7 +71,7 @@ class CSPlineCmdJig final : public KvEdJig {
     return drag();
   }
   const OdGePoint3d& point() const { return point_; }
-  // Where an end goes on: toward the point, or along the object picked with the tangent snap.
+  // Asks for an end tangent: towards a point, or along an object picked with the tangent snap.
   int askWay(Mode mode, const OdString& prompt, const OdGePoint3d& end, OdGeVector3d& way) {
     for (;;) {
       OdGePoint3d picked;
@@ -100,7 +101,7 @@ class CSPlineCmdJig final : public KvEdJig {
     const bool fromStart = mode_ == kStartTangent || mode_ == kClosedTangent;
     return acquirePoint(point_, fromStart ? points.first() : points.last());
   }
-  // The curve is fitted when somebody looks at it: a script may give thousands of points.
+  // Interpolates the spline only when it is displayed: a script may enter thousands of points.
   bool update() override { return isStale_ = true; }
   OdDbEntity* entity() const override {
     if (std::exchange(isStale_, false)) fit();
@@ -194,7 +195,7 @@ bool SPlineCmd::close() {
   return append(tangent, tangent);
 }
 
-// Enter leaves an end free. Esc takes the tangents as they are.
+// Asks for both end tangents. Enter leaves an end free; Esc keeps the tangents given so far.
 bool SPlineCmd::askEndTangents() {
   OdGeVector3d back, end;
   const int first = jig_.askWay(CSPlineCmdJig::kStartTangent, askStartTangent, jig_.points.first(), back);

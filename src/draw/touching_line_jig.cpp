@@ -136,7 +136,8 @@ bool KvSpecialLineJig::take(std::optional<OdGePoint3d> start, std::optional<OdGe
   return true;
 }
 
-// "100" or "@100<45": the segment has this length and direction, and the start follows.
+// For typed answers such as "100" or "@100<45": the segment gets this length and direction, and its start is
+// calculated.
 bool KvSpecialLineJig::takeTypedLength() {
   const bool polar = typed_.starts_with(L'@') && typed_.find(L'<') != OdString::npos;
   if (!first_.isRound() || !(polar || lmutads::isNumber(typed_))) return false;
@@ -184,14 +185,14 @@ bool KvSpecialLineJig::touchSecond(const DeferredSnap& snap) {
   return done;
 }
 
-// Of the up to four, the one most parallel to the segment as it was dragged.
+// The common tangent of two circles that is most parallel to the dragged segment.
 bool KvSpecialLineJig::takeCommonTangent(const TouchedCurve& second) {
   const OdGeCircArc3d &a = first_.round(), &b = second.round();
   const OdGeVector3d between = b.center() - a.center(), dragged = endPoint() - startPoint();
   const double distance = between.length();
   std::optional<OdGeLineSeg3d> best;
   double smallest = 0;
-  for (const double side : {-1.0, 1.0}) {  // between the circles, then along both
+  for (const double side : {-1.0, 1.0}) {  // inner and outer tangents
     const double cosine = (a.radius() - side * b.radius()) / distance;
     if (distance < onCurve.equalPoint() || std::abs(cosine) >= 1) continue;
     for (const double turn : {std::acos(cosine), -std::acos(cosine)}) {

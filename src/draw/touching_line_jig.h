@@ -7,7 +7,7 @@
 #include "entities/line.h"
 #include "geometry/arc3d.h"
 
-// An object that a segment touches or meets at right angles.
+// An object to which a line segment is tangent or perpendicular.
 class TouchedCurve {
  public:
   TouchedCurve(const OdDbCurve& curve, Snap how);
@@ -15,15 +15,15 @@ class TouchedCurve {
   bool isRound() const { return round_.has_value(); }
   const OdGeCircArc3d& round() const { return *round_; }
 
-  // Unit, of a linear one.
+  // Unit vector; only for lines.
   OdGeVector3d direction() const;
-  // Of the perpendicular from p, on the carrier of a linear one.
+  // Foot of the perpendicular from p; for lines also on their extension.
   OdGePoint3d foot(const OdGePoint3d& p) const;
-  // Where lines through p touch a round one; none from inside.
+  // Points of tangency of the lines through p; none if p is inside the circle.
   OdGePoint3dArray tangentPoints(const OdGePoint3d& p) const;
-  // The two ends of the diameter along a direction.
+  // The two end points of the diameter in this direction.
   OdGePoint3dArray diameter(const OdGeVector3d& along) const;
-  bool holds(const OdGePoint3d& p) const;  // arcs only within their ends
+  bool holds(const OdGePoint3d& p) const;  // whether the point is on it; for arcs between their ends
   std::optional<OdGePoint3d> nearest(const OdGePoint3d& reference, const OdGePoint3dArray& candidates) const;
 
  private:
@@ -32,14 +32,14 @@ class TouchedCurve {
   std::optional<OdGeCircArc3d> round_;
 };
 
-// Drags a segment whose start slides along the object that was picked first, so that it stays tangent or perpendicular.
+// Previews a segment whose start slides along the first picked object, so that it stays tangent or perpendicular to it.
 class KvSpecialLineJig final : public KvEdJig {
  public:
   static bool canTouch(const DeferredSnap& snap);
 
-  // WCS; canTouch holds.
+  // In WCS. canTouch(first) must be true.
   KvSpecialLineJig(const OdString& question, const OdGePoint3d& picked, const DeferredSnap& first);
-  int run();  // kNormal with both points, the number of a keyword, kNull or kCancel
+  int run();  // returns kNormal, the number of a keyword, kNull or kCancel
   const OdGePoint3d& startPoint() const { return preview_.startPoint(); }
   const OdGePoint3d& endPoint() const { return preview_.endPoint(); }
 
@@ -57,7 +57,7 @@ class KvSpecialLineJig final : public KvEdJig {
 
   OdGePoint3d picked_, end_;
   TouchedCurve first_;
-  bool possible_ = false;  // the last end point has a start
+  bool possible_ = false;  // there is a start point for the last end point
   OdString typed_;
   mutable OdDbLine preview_;
 };

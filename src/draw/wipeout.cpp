@@ -75,7 +75,7 @@ void addSamples(const OdGeCurve3d& curve, int count, OdGePoint3dArray& points) {
   }
 }
 
-// Why the curve can't bound an area; nothing when it can.
+// Why the entity can't be the boundary of a wipeout; null if it can.
 const Text* reasonAgainst(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   if (castTo<OdDbCircle>(curve)) return nullptr;
@@ -137,14 +137,14 @@ void CKvWipeoutCmd::drawBoundary(const OdGePoint3d& first) {
     drag.setUserInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter);
     drag.setDispPrompt(askNext[stage]), drag.setKeywordList(nextOptions[stage]);
     const int answer = drag.from(points.last());
-    const int undo = stage;  // its place in the list: only there from the second point on
+    const int undo = stage;  // number of the Undo option, which exists from the second point on
     if (answer == KvEdJig::kCancel) return;
     if (answer == KvEdJig::kNormal) {
       points.append(drag.point());
     } else if (answer > 0 && answer == undo) {
       points.pop_back();
     } else if (stage == 2) {
-      break;  // closed, or Enter
+      break;  // Close or Enter
     }
   }
   if (!points.last().isEqualTo(points[points.length() - 2])) createWipeout(points);
@@ -215,7 +215,8 @@ void addBoundaryPoints(const OdDbEntity& curve, int chords, OdGePoint3dArray& po
   }
   const auto* line = castTo<OdDbCurve>(&curve);
   const auto shape = line ? line->getGeCurve() : nullptr;
-  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());  // its arcs run as the polyline does
+  // Its arcs have the direction of the polyline.
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
   for (int i = 0; chain && i < chain->numPieces(); ++i) {
     const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&chain->piece(i));
     const int count = arc ? std::max(1, int(arc->getInterval().length() / Oda2PI * chords + 0.5)) : 1;
@@ -235,7 +236,7 @@ OdDbObjectId createWipeout(const OdGePoint3dArray& points, const OdDbEntity* sou
   double area = 0;
   for (size_t i = 2; i < points.size(); ++i)
     area += (points[i - 1] - points[0]).crossProduct(points[i] - points[0]).length();
-  if (side <= 0 || area < side * side * 1e-9) return {};  // it would hide nothing
+  if (side <= 0 || area < side * side * 1e-9) return {};  // the area is too small to hide anything
   OdDbObjectId id;
   auto wipeout = OdDbWipeout::append(id);
   if (!wipeout) return {};

@@ -51,7 +51,7 @@ constexpr Keywords throughOption{L"Through Thru"};
 constexpr Remembered<double> lastOffset(L"GlbKey_XLine_Oft");
 constexpr double leastDistance = 1e-11;
 
-// Shows the construction line that the cursor would give.
+// Previews the construction line for the current cursor position.
 class CKvXLineJig : public KvEdJig {
  public:
   bool isValid() const { return !direction_.isZeroLength(); }
@@ -87,7 +87,8 @@ class ThroughPointJig final : public CKvXLineJig {
   int sampler() override { return acquirePoint(base_); }
 };
 
-// From a first point. One that was snapped tangent or perpendicular slides along its object.
+// Draws lines through a first point. If that point was picked with the tangent or perpendicular snap, it slides along
+// the object.
 class FromPointJig final : public CKvXLineJig {
  public:
   FromPointJig(const OdGePoint3d& picked, const DeferredSnap& snap) : picked_(picked) {
@@ -105,7 +106,7 @@ class FromPointJig final : public CKvXLineJig {
     if (int status = slides ? acquirePoint(through) : acquirePoint(through, picked_)) return status;
     if (slides && !slideTo(through)) return direction_ = {}, kNormal;
     direction_ = (through - base_).normal();
-    if (touched_ && !touched_->isRound() && !isValid()) {  // the cursor is on the line itself
+    if (touched_ && !touched_->isRound() && !isValid()) {  // the cursor is on the object
       direction_ = touched_->direction().rotateBy(OdaPI2, ucsNormalVector());
     }
     return kNormal;
@@ -146,8 +147,8 @@ class BisectJig final : public CKvXLineJig {
   OdGeVector3d start_;
 };
 
-// What a construction line can be parallel to: lines of every kind and straight segments. It is highlighted until the
-// next one is picked, at most as long as this lives.
+// The object that new construction lines are parallel to: any kind of line, or a straight polyline segment. Stays
+// highlighted until the next one is picked or this is destroyed.
 class LinearObject {
  public:
   LinearObject() = default;
@@ -167,7 +168,7 @@ class LinearObject {
   OdDbObjectId id_;
 };
 
-// The one of its parts that looks nearest to the point.
+// The part of an object that appears nearest to the point.
 std::unique_ptr<OdDbEntity> partNear(const OdDbEntity& whole, const OdGePoint3d& point) {
   OdDbEntityArray parts;
   whole.explode(parts);
@@ -209,7 +210,7 @@ HostStatus LinearObject::pick() {
 class CKvXlineCmd final : public RxCommand {
   int execute() override;
 
-  HostStatus draw(CKvXLineJig& jig);  // until Enter or Esc
+  HostStatus draw(CKvXLineJig& jig);  // repeats until Enter or Esc
   HostStatus takeOption();
   HostStatus atAngle();
   HostStatus askDirection(LinearObject& reference, OdGeVector3d& direction);
@@ -326,7 +327,7 @@ HostStatus CKvXlineCmd::offsetBy(double distance) {
   return RTNORM;
 }
 
-// Every through point belongs to an object picked for it.
+// Asks for an object and a through point repeatedly.
 HostStatus CKvXlineCmd::offsetThrough() {
   LinearObject object;
   while (object.pick() == RTNORM) {
