@@ -34,7 +34,7 @@ int shownColor(const OdDbEntity& entity) {
   return layer ? layer->color().colorIndex() : 7;
 }
 
-// Which colours there are, also within blocks. The one met last comes first.
+// The colours in use, including those within blocks. Returned in reverse order, so the last one found comes first.
 class Colors {
  public:
   void meet(const OdDbEntity& entity) {
@@ -73,7 +73,7 @@ class Colors {
 // ---- Ordering ----
 
 struct ColorOrder {
-  OdArray<int> colors;  // the uppermost first
+  OdArray<int> colors;  // topmost first
   bool byDrawOrder = true, toFront = true;
 
   void apply(const OdDbObjectIdArray& ids) const;
@@ -93,16 +93,17 @@ void ColorOrder::apply(const OdDbObjectIdArray& ids) const {
       kvedDrawOrderInherit({}, group, toFront ? kInFrontOfAll : kBehindAll);
       continue;
     }
-    // The newest objects lie on top.
+    // Copies are created later and therefore drawn on top.
     OdDbObjectIdArray copies;
     if (RxSelectSet(group).deepClone(open<OdDbEntity>(group[0])->ownerId(), copies, {}) != eOk) continue;
     for (OdDbObjectId id : group) {
-      if (auto old = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) old->erase();  // in blocks
+      // Within blocks, objects on locked layers are replaced, too.
+      if (auto old = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) old->erase();
     }
   }
 }
 
-// The blocks that may be changed, with those inside them.
+// Collects the blocks that may be changed, including nested ones.
 void addBlocks(OdDbObjectId id, OdDbObjectIdArray& blocks) {
   auto block = open<OdDbBlockTableRecord>(id);
   if (!block || blocks.contains(id) || !block->explodable() || block->isAnonymous() ||
@@ -171,7 +172,7 @@ class CKvCdOrderDlg final : public CKvUiDialog {
     return message.DoModal() == IDOK;
   }
 
-  // New objects can only lie in front.
+  // Without draw order, objects can only be moved to the front.
   void methodChosen() {
     const bool byDrawOrder = IsDlgButtonChecked(kByDrawOrder);
     if (!byDrawOrder) CheckDlgButton(kFront, 1), CheckDlgButton(kBack, 0);

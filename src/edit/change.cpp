@@ -37,7 +37,7 @@ class CKvChpropCmd final : public RxCommand {
   int execute() override;
 };
 
-// ---- What lies in another plane ----
+// ---- Objects that aren't parallel to the UCS ----
 
 int removeTilted(SelectionSet& objects) {
   int count = 0;
@@ -48,14 +48,14 @@ int removeTilted(SelectionSet& objects) {
   return count;
 }
 
-// ---- Lines: the nearer end comes to the point ----
+// ---- Lines: the nearer end moves to the change point ----
 
 bool isStartNearer(const OdDbLine& line, const OdGePoint3d& point) {
   const OdGePoint2d seen = shownAt(point);
   return seen.distanceTo(shownAt(line.startPoint())) <= seen.distanceTo(shownAt(line.endPoint()));
 }
 
-// On the line through the other end along that axis of the UCS which is closer to the point.
+// With ORTHO: the point on the horizontal or vertical line through the other end, whichever is nearer.
 OdGePoint3d alongAxis(const OdGePoint3d& fixed, const OdGePoint3d& point) {
   const OdGePoint3d alongX = fixed + ucsXDir() * (point - fixed).dotProduct(ucsXDir());
   const OdGePoint3d alongY = fixed + ucsYDir() * (point - fixed).dotProduct(ucsYDir());
@@ -93,6 +93,12 @@ HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point)
 }
 
 // ---- Commands ----
+
+HostStatus changeAndTell(const OdDbObjectIdArray& ids) {
+  const HostStatus status = changeProperties(ids);
+  tellHidden(ids);  // reports objects that are now on a hidden layer
+  return status;
+}
 
 HostStatus CKvChangeCmd::change(const SelectionSet& objects) {
   OdGePoint3d point;

@@ -59,7 +59,7 @@ constexpr Keywords yesNo{L"No Yes"};
 constexpr Keywords lineWeightWords{L"BYBlock BYLayer Default ?"};
 enum LineWeightWord { kByBlock = 1, kByLayer, kDefault, kList };
 
-// How names of layers, linetypes and materials are asked for.
+// Prompt and error messages for a layer, linetype or material name.
 struct NameQuestion {
   Text ask, notFound, invalid;
 };
@@ -94,11 +94,11 @@ bool isAnnotative(const OdDbEntity& entity) {
   return annotative && annotative->annotative(&entity);
 }
 
-// ---- One property of all selected objects ----
+// ---- One property of the selected objects ----
 
 struct Property {
-  std::optional<OdString> shown;                // of all of them; the word for "varies" when they differ
-  std::function<void(OdDbEntity&)> apply = {};  // empty: it stays
+  std::optional<OdString> shown;                // common value, or the word for "varies"
+  std::function<void(OdDbEntity&)> apply = {};  // empty if unchanged
 
   void gather(const OdString& value) {
     if (!shown) shown = value;
@@ -137,7 +137,7 @@ class PropertyList {
   Property color_, elevation_, layer_, linetype_, linetypeScale_, lineWeight_, thickness_, material_, annotative_,
       plotStyle_, transparency_;
   HeightChanges heights_;
-  int mayLoseScales_ = 0;  // what the warning was answered with
+  int mayLoseScales_ = 0;  // answer to the warning about lost annotation scales
 };
 
 PropertyList::PropertyList(const OdDbObjectIdArray& ids) : ids_(ids) {
@@ -191,7 +191,7 @@ HostStatus PropertyList::ask() {
   return RTNORM;
 }
 
-// ---- Options: each leaves its property alone on Enter ----
+// ---- Options: Enter leaves the property unchanged ----
 
 HostStatus PropertyList::colorOption() {
   OdCmColor color;
@@ -238,7 +238,7 @@ HostStatus PropertyList::layerOption() {
 
 NamedItem findLinetype(OdString name) {
   if (matchKeywordPrefix(name, {L"_ByLayer", L"_ByBlock"}) >= 0) name = name.mid(1);
-  linetypeNamed(*curDatabase(), name);  // brings it
+  linetypeNamed(*curDatabase(), name);  // loads it if necessary
   return findIn(getLinetypeNameList(), name);
 }
 
@@ -372,13 +372,13 @@ HostStatus PropertyList::annotativeOption() {
   OdString word;
   const HostStatus status = kvedGetKword(formatText(askAnnotative, annotative_.text()), word);
   if (status != RTNORM && status != RTNONE) return status;
-  // What is offered tells of the first object alone: Enter gives it to all.
+  // The default is the value of the first object; Enter applies it to all.
   const bool on = status == RTNONE ? annotative_.text() == OdString(yes) : equalNoCase(word, L"Yes");
   annotative_.choose(on ? yes : no, [this, on](OdDbEntity& entity) { setAnnotative(entity, on); });
   return RTNORM;
 }
 
-// Objects that were shown at several scales lose all but one: that is asked once.
+// Objects with several annotation scales keep only one when they are no longer annotative. Warns once about that.
 void PropertyList::setAnnotative(OdDbEntity& entity, bool on) {
   auto* annotative = query<OdDbAnnotativeObjectPE>(&entity);
   if (!annotative || annotative->annotative(&entity) == on) return;

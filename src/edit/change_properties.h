@@ -1,7 +1,7 @@
-// The list of properties that CHPROP and the Properties option of CHANGE ask for.
+// The property prompts shared by CHPROP and the Properties option of CHANGE.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
 
-// Enter ends the list and writes what was chosen to all objects; with Esc nothing changes.
+// Enter ends the prompts and applies all changes together; Esc discards them.
 HostStatus changeProperties(const OdDbObjectIdArray& ids);

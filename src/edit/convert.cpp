@@ -32,7 +32,7 @@ class CKvConvertCmd final : public RxCommand {
   int execute() override;
 };
 
-// RTCAN on Esc; Enter takes the last word.
+// RTCAN after Esc; Enter selects the word `last`.
 HostStatus askWord(const Text& prompt, Keywords words, int last, int& word) {
   for (;;) {
     kvedInitGet(0, words);
@@ -44,7 +44,8 @@ HostStatus askWord(const Text& prompt, Keywords words, int last, int& word) {
   }
 }
 
-// Hatches are stored in one way only: there is nothing to convert, and this says so unless the user declines.
+// Hatches have a single storage format, so there is nothing to convert. Reports that, unless the user cancels the
+// warning.
 void convertHatches(bool any) {
   if (any) {
     CKvMessageDlg message;
@@ -57,7 +58,7 @@ void convertHatches(bool any) {
   kvutPrintf(hatchesConverted, 0);
 }
 
-// Its layer is unlocked for as long as this lives.
+// RAII guard: unlocks the layer of an entity.
 class Unlocked {
  public:
   explicit Unlocked(OdDbObjectId entity) {
@@ -84,7 +85,7 @@ int convertPolylines(const OdDbObjectIdArray& ids) {
   return count;
 }
 
-// Model space, the sheets, and all blocks that belong to this drawing.
+// Entities of model space, all sheets and all blocks that don't belong to external references.
 OdDbObjectIdArray allEntities() {
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {

@@ -22,7 +22,7 @@ class CKvConvertPolyCmd final : public RxCommand {
 bool convert(OdDbObjectId id, int form) {
   if (form == kHeavy) return convertTo2dPolyline(id) == eOk;
   auto polyline = open<OdDb2dPolyline>(id);
-  // A fitted one would lose the points that it was made from.
+  // A fitted polyline would lose its original vertices.
   const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
   polyline.close();
   return isSimple && convertToLightweight(id) == eOk;

@@ -39,7 +39,7 @@ HostStatus askSegments(const OdString& prompt, const OdString& refusal, const Od
   }
 }
 
-// An open curve is marked between its ends only.
+// Open curves get no marks at their ends.
 OdArray<double> dividingDistances(const OdDbCurve& curve, int count) {
   const double length = lengthOf(curve);
   OdArray<double> distances;

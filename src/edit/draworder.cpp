@@ -27,7 +27,8 @@ HostStatus select(const OdString& prompt, SelectionSet& set) {
   return kvedSSGet(L":$:C:P", prompts, set);
 }
 
-// The objects to move can't be their own reference. Asked until there are others, or Esc.
+// Asks for reference objects, which must differ from the moved ones. Repeats until there are any or the user presses
+// Esc.
 HostStatus askReferences(const SelectionSet& moved, OdDbObjectIdArray& references) {
   for (;;) {
     SelectionSet chosen;

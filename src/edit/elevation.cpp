@@ -47,7 +47,8 @@ bool isFlatByItself(const OdDbEntity& entity) {
   return dynamic_cast<const PlanarPolyline*>(&entity) || isOne<OdDbHatch>(entity) || isOne<OdDbDimension>(entity);
 }
 
-// The points whose height counts. `all` also gives those of classes that have no elevation to show, only to set.
+// The points that determine the elevation. `all` includes entity classes whose elevation can be set but isn't
+// displayed.
 OdGePoint3dArray pointsOf(const OdDbEntity& entity, bool all) {
   OdGePoint3dArray points;
   const auto corners = [&](auto* face, auto read) {
@@ -67,7 +68,7 @@ OdGePoint3dArray pointsOf(const OdDbEntity& entity, bool all) {
   if (isOne<OdDb3dPolyline>(entity) || isOne<OdDbPolygonMesh>(entity)) entity.getGripPoints(points);
   if (isOne<OdDbSpline>(entity) && !isOne<OdDbHelix>(entity)) {
     if (entity.isPlanar()) entity.getGripPoints(points);
-    if (points.isEmpty()) return {{0, 0, 0}, kvdbUcs2Wcs(OdGePoint3d(0, 0, 1))};  // it rises
+    if (points.isEmpty()) return {{0, 0, 0}, kvdbUcs2Wcs(OdGePoint3d(0, 0, 1))};  // not planar: two different heights
   }
   if (!all) return points;
   if (auto* arc = castTo<OdDbArc>(&entity)) return {arc->center()};
@@ -79,7 +80,7 @@ OdGePoint3dArray pointsOf(const OdDbEntity& entity, bool all) {
   return points;
 }
 
-// NaN when the points lie at several heights.
+// NaN if the points have different heights.
 double heightOf(const OdGePoint3dArray& points) {
   const double height = kvdbWcs2Ucs(points[0]).z;
   for (const OdGePoint3d& point : points) {
@@ -124,7 +125,7 @@ bool HeightChanges::setElevation(OdDbEntity& entity, double elevation, bool byFo
     const double step = elevation - entity.elevation();
     if (std::abs(step) <= sameHeight) return true;
     if (entity.transformBy(OdGeMatrix3d::translation(entity.normal() * step)) != eOk) return false;
-    // It leaves what it was attached to.
+    // The dimension is no longer associative.
     if (auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(&entity), OdDb::kForWrite))
       association->removeAssociativity();
     return true;

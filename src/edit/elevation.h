@@ -1,17 +1,17 @@
-// How high objects lie over the XY plane of the UCS, and how thick they are, whatever their class.
+// Elevation above the UCS plane and thickness of objects of any class.
 #pragma once
 #include <optional>
 #include <set>
 
 #include "entities/entity.h"
 
-// Nothing where a class has no such value. An object that rises has NaN.
+// nullopt if the class has no elevation; NaN if the object isn't parallel to the UCS.
 std::optional<double> elevationOf(const OdDbEntity& entity);
 
-// Changes them, and tells once for each kind of object what can't be changed.
+// Changes elevation and thickness, and reports once per class what can't be changed.
 class HeightChanges {
  public:
-  // Objects that rise are flattened only by force.
+  // Only with byForce flattens objects that aren't parallel to the UCS.
   bool setElevation(OdDbEntity& entity, double elevation, bool byForce = false);
   bool setThickness(OdDbEntity& entity, double thickness);
 

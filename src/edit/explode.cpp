@@ -66,9 +66,15 @@ bool hasWidths(const OdDbEntity& entity) {
                      [](const auto& vertex) { return vertex.startWidth > 1e-10 || vertex.endWidth > 1e-10; });
 }
 
+// Whether a part loses its width or thickness when its block is scaled non-uniformly: polylines are then split, and
+// circles become ellipses.
+bool losesBody(const OdDbEntity& part, const OdGeMatrix3d& stretched) {
+  return hasWidths(part) || (part.thickness() && cloneOf(part)->transformBy(stretched) != eOk);
+}
+
 }  // namespace
 
-// ---- What is selected ----
+// ---- Selection ----
 
 int CKvExplodeCmd::execute() {
   const HostStatus status = lmutads::isCalledLispOrArx() ? explodeOneForProgram() : selectAndExplode();
@@ -93,7 +99,7 @@ HostStatus CKvExplodeCmd::selectAndExplode() {
   return RTNORM;
 }
 
-// On a sheet neither its viewports nor what clips them can be exploded.
+// On sheets, viewports and their clipping objects can't be exploded.
 void CKvExplodeCmd::protectViewports() {
   protectedIds_.clear();
   auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
@@ -129,11 +135,11 @@ void CKvExplodeCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbOb
   }));
   if (int others = rejected.length() - inserts) kvutPrintf(someCannotExplode, others);
   if (inserts) kvutPrintf(multipleInserts, inserts);
-  if (newlySelected.length() == 1 && rejected.length() == 1) noteRefusal();  // that very one was meant
+  if (newlySelected.length() == 1 && rejected.length() == 1) noteRefusal();  // it was the only selected object
   kvutPrintf(L"\n");
 }
 
-// A program hands over one object; of several the last one counts.
+// When called by a program, explodes a single object: the last one selected.
 HostStatus CKvExplodeCmd::explodeOneForProgram() {
   clearPickfirst();
   OdDbObjectId exploded;
@@ -158,7 +164,7 @@ HostStatus CKvExplodeCmd::explodeOneForProgram() {
   return RTNORM;
 }
 
-// ---- The parts ----
+// ---- Parts ----
 
 void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
   int kept = 0, outside = 0;
@@ -186,9 +192,17 @@ HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
   return status;
 }
 
-// Once for all: the draw order of a large drawing takes its time.
+// Updates the draw order once for all parts, because that is slow in large drawings.
 void CKvExplodeCmd::putPartsInPlace() {
-  for (const auto& [source, parts] : newParts_) stayInGroups({source}, parts);
+  // Objects on layer 0 take the layer of the block reference.
+  const OdDbObjectId zero = curDatabase()->getLayerZeroId();
+  for (const auto& [source, parts] : newParts_) {
+    stayInGroups({source}, parts);
+    std::unordered_set<OdDbObjectId> layers;
+    for (OdDbObjectId part : parts)
+      if (layers.insert(layerOf(part)).second)
+        noteMoved(layerOf(source), *open<OdDbEntity>(part), layerOf(part) != zero);
+  }
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();
     auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
@@ -212,7 +226,7 @@ void CKvExplodeCmd::putPartsInPlace() {
   }
 }
 
-// What a table shows looks as it did there.
+// Parts of a table keep the appearance they had in the table.
 HostStatus CKvExplodeCmd::adjustExplodedEntities(const OdDbEntity& entity, OdDbEntityArray& parts) {
   if (!castTo<OdDbTable>(&entity)) return RTNORM;
   for (auto& part : parts) {
@@ -222,7 +236,7 @@ HostStatus CKvExplodeCmd::adjustExplodedEntities(const OdDbEntity& entity, OdDbE
   return RTNORM;
 }
 
-// Within a table they were but a way to hold its parts together.
+// Explodes anonymous blocks within a table, which only group its parts.
 void CKvExplodeCmd::explodeNamelessBlocks(OdDbEntityArray& parts) {
   OdDbEntityArray all;
   for (auto& part : parts) {
@@ -263,7 +277,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   OdDbObjectIdArray ids;
   for (auto& part : parts) {
     if (!data.empty()) part->setXData(data);
-    part->setXData({{1001, L"AcadAnnotative"}});  // parts are no annotative objects
+    part->setXData({{1001, L"AcadAnnotative"}});  // parts aren't annotative
     if (auto* annotative = query<OdDbAnnotativeObjectPE>(part.get());
         annotative && annotative->annotative(part.get())) {
       annotative->setAnnotative(part.get(), false);
@@ -278,8 +292,8 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   return RTNORM;
 }
 
-// The items of an array are references themselves: their contents take their place. Hidden ones, beyond the end of a
-// path, go where others show the same.
+// The items of an exploded array are block references, which are replaced by their contents. Hidden items beyond the
+// end of a path are removed if visible ones have the same content.
 static OdDbObjectIdArray contentsOfItems(const OdDbObjectIdArray& items, OdDbObjectId owner) {
   std::set<OdDbObjectId> shown;
   for (OdDbObjectId id : items)
@@ -313,7 +327,15 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;
   resultIds_.append(ids);
-  // What the present state of a dynamic block hides goes with it.
+  for (const OdDbAttribute* attribute : reference.attributes())
+    if (const OdString value = attribute->textString(); !value.empty() && value != attribute->tag())
+      goneValues_.insert(value);
+  if (!reference.scaleFactors().isProportional())
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(reference.blockTableRecord())->newIterator())
+      if (const auto part = open<OdDbEntity>(id); losesBody(*part, reference.blockTransform()))
+        thinned_.insert(nameOfObject(insertedBlock(reference)));
+  if (OdGiClipBoundary clip; reference.clipBoundary(clip)) unclipped_.insert(nameOfObject(insertedBlock(reference)));
+  // Remove what the current state of a dynamic block hides.
   if (OdDbDynBlockReference(&reference).isDynamicBlock() && reference.visibility() == OdDb::kVisible) {
     for (OdDbObjectId id : ids) {
       auto part = open<OdDbEntity>(id);

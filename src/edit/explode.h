@@ -1,4 +1,4 @@
-// EXPLODE, and what other commands use to break objects into their parts.
+// EXPLODE, and its functions for other commands that break objects into parts.
 //
 //   CKvExplodeCmd exploding;
 //   exploding.explodeObjectIds(ids);        // the parts: exploding.resultIds()
@@ -17,21 +17,22 @@ class CKvExplodeCmd : public RxCommand {
   void reportRejectedObjects(const OdDbObjectIdArray& selected, const OdDbObjectIdArray& newlySelected,
                              const OdDbObjectIdArray& rejected) override;
 
-  // The parts take the place of each object in its block and in the draw order. What can't be exploded stays, and is
-  // told of.
+  // Replaces each object by its parts, at the same position in block and draw order. Objects that can't be exploded
+  // stay and are reported.
   void explodeObjectIds(const OdDbObjectIdArray& ids);
-  // The entity is open for write and stays; the caller erases it when the answer is RTNORM and `eraseSource` came back
-  // set. It comes back cleared for a reference of a block that may not be exploded.
+  // The entity must be open for write. The caller must erase it if this returns RTNORM and eraseSource is still set; it
+  // is cleared for references to blocks that may not be exploded.
   HostStatus explodeEntity(OdDbEntity& entity, bool& eraseSource);
-  const OdDbObjectIdArray& resultIds() const { return resultIds_; }  // all parts so far
+  const OdDbObjectIdArray& resultIds() const { return resultIds_; }  // parts of all objects so far
 
  protected:
   static bool isNotExplodable(OdDbObjectId id);
   void setWidthWarning(bool on) { warnsOfWidths_ = on; }
 
-  // The parts of a block reference, which is there still; they are in the drawing already.
+  // Called with the parts of a block reference. The reference still exists, and the parts are already in the drawing.
   virtual void onBlockReferenceExploded(const OdDbBlockReference& /*reference*/, const OdDbObjectIdArray& /*parts*/) {}
-  // The parts of anything else before they join the drawing. Other answers than RTNORM keep the entity whole.
+  // Called with the parts of any other entity before they are added to the drawing. If the result isn't RTNORM, the
+  // entity isn't exploded.
   virtual HostStatus adjustExplodedEntities(const OdDbEntity& entity, OdDbEntityArray& parts);
 
  private:
@@ -45,5 +46,10 @@ class CKvExplodeCmd : public RxCommand {
 
   bool warnsOfWidths_ = true;
   OdDbObjectIdArray protectedIds_, resultIds_;
-  std::unordered_map<OdDbObjectId, OdDbObjectIdArray> newParts_;  // not in their place yet, by what they come from
+  // Attribute values replaced by their tags, for a message.
+  std::set<OdString> goneValues_;
+  std::set<OdString> unclipped_;  // blocks that have lost their clip boundary
+  // Non-uniformly scaled blocks whose wide lines have become thin.
+  std::set<OdString> thinned_;
+  std::unordered_map<OdDbObjectId, OdDbObjectIdArray> newParts_;  // parts by source; not yet in the draw order
 };

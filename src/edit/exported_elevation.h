@@ -1,10 +1,10 @@
-// An entry point for other modules: they find it in the module's library by name.
+// An entry point for other modules, which look it up by name in this library.
 #pragma once
 
 class SelectionSet;
 
 extern "C" {
-// Puts the objects at this height over the UCS, flattening those that rise. What isn't parallel to the UCS leaves the
-// selection. How many were changed.
+// Moves the objects to this elevation above the UCS, flattening non-planar ones. Removes those that aren't parallel to
+// the UCS from the selection. Returns the number of changed objects.
 unsigned procForChangez(SelectionSet& objects, double elevation);
 }

@@ -21,7 +21,7 @@ struct End {
 struct Joint {
   End a, b;
   double gap;
-  std::optional<OdGePoint3d> crossing;  // where both are led to
+  std::optional<OdGePoint3d> crossing;  // intersection to which both ends are extended or trimmed
   bool hasSegment = false;
 };
 
@@ -55,8 +55,8 @@ class Joiner {
   }
 
  private:
-  // Pairs of ends that lie near enough, found in the order of their x. Thousands may meet in one point: there each end
-  // is joined at once, the first pieces first.
+  // Finds pairs of ends within the tolerance by a sweep along x. Thousands of ends may coincide; these are joined
+  // immediately, in the order of the pieces.
   void findJoints() {
     std::vector<End> ends;
     double longest = 1;
@@ -68,7 +68,7 @@ class Joiner {
     const auto pointAt = [&](const End& end) { return pointOf(pieces_[size_t(end.piece)], end.atStart); };
     std::sort(ends.begin(), ends.end(), [&](const End& a, const End& b) { return pointAt(a).x < pointAt(b).x; });
     std::vector<OdGePoint2d> at;
-    std::vector<size_t> placeOf(ends.size());  // of both ends of each piece, the first one first
+    std::vector<size_t> placeOf(ends.size());  // indexes of both ends of each piece, start first
     for (size_t i = 0; i < ends.size(); ++i) {
       at.push_back(pointAt(ends[i]));
       placeOf[size_t(2 * ends[i].piece + !ends[i].atStart)] = i;
@@ -108,7 +108,7 @@ class Joiner {
       joint.crossing = crossingOf(joint);
       if (joint.crossing) return true;
     }
-    // A long polyline may be further away.
+    // The tolerance increases with the length of the polyline.
     joint.hasSegment = rules_.adds && joint.gap <= rules_.fuzz * std::max(1.0, lengths_[size_t(joint.b.piece)]);
     return joint.hasSegment;
   }
@@ -131,16 +131,16 @@ class Joiner {
       shortest = fromA + fromB;
       best = point;
     }
-    // Straight on there is no crossing: one is led on to where the other begins.
+    // Collinear ends have no intersection: extend one to the start of the other.
     if (!best && curveA->distanceTo(atB) < near_) best = atB;
     return best;
   }
 
-  // The nearest ends first, then the first pieces, each end once. A chain may close where its own ends are near, one
-  // piece alone may not.
+  // Selects joints by increasing gap, then by order of the pieces, and uses each end once. A chain may be closed, a
+  // single piece may not.
   void choose() {
     for (auto& side : next_) side.assign(pieces_.size(), -1);
-    std::vector<int> towards(pieces_.size());  // from each piece to the one that stands for its chain
+    std::vector<int> towards(pieces_.size());  // disjoint-set forest of chains
     std::iota(towards.begin(), towards.end(), 0);
     const auto chainOf = [&](int piece) {
       while (towards[size_t(piece)] != piece) {
@@ -160,7 +160,7 @@ class Joiner {
     }
   }
 
-  // The shape of a piece with its joined ends led to where they cross.
+  // The shape of a piece, with its joined ends extended or trimmed to the intersections.
   OdGiPolyline ledOn(int piece) const {
     OdGiPolyline shape = pieces_[size_t(piece)].shape;
     for (bool atStart : {true, false}) {
@@ -187,7 +187,7 @@ class Joiner {
         const Joint& joint = joints_[size_t(index)];
         const End& other = joint.a.piece == piece && joint.a.atStart == leavesAtStart ? joint.b : joint.a;
         result.addedSegments += joint.hasSegment;
-        if (other.piece == first) {  // round
+        if (other.piece == first) {  // back at the first piece: closed
           if (backwards) reverse(result.shape);
           closeUp(result.shape, joint.hasSegment);
           return result;
@@ -222,7 +222,7 @@ class Joiner {
   const double near_ = pieces_.empty() ? 0 : slackAt(pointOf(pieces_.front(), true));
   std::vector<double> lengths_;
   std::vector<Joint> joints_;
-  std::vector<int> next_[2];  // the joint at the end [0] and at the start [1] of each piece, or -1
+  std::vector<int> next_[2];  // per piece: index of the joint at its end [0] and start [1]; -1 if none
 };
 
 }  // namespace

@@ -1,23 +1,23 @@
-// Loose polylines of one plane put together to longer ones, also over gaps. Many at once: each end is looked at once.
+// Joins coplanar polylines into longer ones, even across gaps. Efficient for large numbers of pieces.
 #pragma once
 #include "graphics/draw.h"
 
 struct LoosePiece {
-  OdGiPolyline shape;     // open; all of the same plane
-  bool hasWidths = true;  // others take the width of what they are joined to
+  OdGiPolyline shape;     // must be open and coplanar
+  bool hasWidths = true;  // otherwise takes the width of the piece it is joined to
 };
 
 struct JoinRules {
-  double fuzz = 0;       // how far apart ends may lie; those that touch are always joined
-  bool extends = false;  // the last segments are led on, or cut back, to where they cross
-  bool adds = false;     // a new segment closes the gap; where both may be, only when there is no crossing
+  double fuzz = 0;       // maximum gap; touching ends are always joined
+  bool extends = false;  // extends or trims the last segments to their intersection
+  bool adds = false;     // adds a segment in the gap; with `extends` only if there is no intersection
 };
 
 struct JoinedPieces {
   OdGiPolyline shape;
-  int first = 0;            // the piece that took the others in: the shape runs in its direction
-  std::vector<int> others;  // pieces that are part of it now
+  int first = 0;            // index of the piece that determines the direction
+  std::vector<int> others;  // indexes of the pieces joined to it
   int addedSegments = 0;
 };
-// Only what became longer, or closed.
+// Returns only pieces that were extended or closed.
 std::vector<JoinedPieces> joinPieces(const std::vector<LoosePiece>& pieces, const JoinRules& rules);

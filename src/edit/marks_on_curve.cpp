@@ -26,7 +26,7 @@
 
 namespace {
 
-// The plane that marks lie in. Freely formed curves have that of the drawing.
+// Normal of the points and blocks. For free-form curves the one of the UCS or WCS.
 OdGeVector3d normalOfMarks(const OdDbCurve& curve) {
   if (castTo<OdDb3dPolyline>(&curve)) return ucsNormalVector();
   for (OdRxClass* type : {OdDbEllipse::desc(), OdDbPolyline::desc(), OdDbLeader::desc(), OdDbSpline::desc()}) {
@@ -35,7 +35,7 @@ OdGeVector3d normalOfMarks(const OdDbCurve& curve) {
   return curve.normal();
 }
 
-// How far along a spline its parameters lie, worked out once for many questions.
+// Arc length table of a spline, for many queries.
 class WaysAlong {
  public:
   explicit WaysAlong(const OdGeNurbCurve3d& curve) : curve_(curve) {
@@ -75,7 +75,7 @@ class WaysAlong {
 
 struct Mark {
   OdGePoint3d place;
-  OdGeVector3d along;  // of the curve there, when asked for
+  OdGeVector3d along;  // tangent direction, if requested
 };
 
 std::vector<Mark> marksOnSegments(const std::vector<PathSegment>& segments, const OdArray<double>& distances) {
@@ -159,7 +159,7 @@ HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& 
 
 OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& distances) {
   const OdGeVector3d normal = normalOfMarks(curve);
-  // The mark stands along the X axis of the UCS.
+  // The point symbol is aligned with the UCS X axis.
   const double rotation = normal == ucsNormalVector() ? Oda2PI - ecsAngle(ucsXDir(), normal) : 0;
   OdDbObjectIdArray ids;
   for (const Mark& mark : marksOn(curve, distances, false)) {

@@ -1,4 +1,4 @@
-// Points and blocks set along a curve: what DIVIDE and MEASURE have in common.
+// Places points or blocks along a curve; shared by DIVIDE and MEASURE.
 #pragma once
 #include "core/array.h"
 #include "core/translation.h"
@@ -11,19 +11,19 @@ class OdDbCurve;
 struct CurveQuestion {
   Text ask, noAnswer, onLockedLayer, hasNoLength;
 };
-// A curve with two ends or none, no ray, and where it was picked (WCS). What can't be marked ends the command.
+// Asks for a bounded curve and returns the picked point in WCS. Fails if the curve can't be divided.
 HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGePoint3d& point);
 
 struct BlockQuestions {
   Text askName, invalidName, unknownBlock, askAligned;
 };
-// A block of the drawing, and whether it turns with the curve. RTCAN on Esc.
+// Asks for a block and whether it is aligned with the curve. RTCAN after Esc.
 HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& aligned);
 
-double stepsAlong(const OdDbCurve& curve, double step);  // how many fit
-// The places at these distances from the start, which a curve of thousands of vertices is measured once for.
+double stepsAlong(const OdDbCurve& curve, double step);  // number of whole steps
+// Points at these distances from the start. Measures the curve once for all of them.
 OdGePoint3dArray pointsAlong(const OdDbCurve& curve, const OdArray<double>& distances);
-// New objects in the current space, at these distances from the start of the curve.
+// Add objects to the current space at these distances from the start of the curve.
 OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& distances);
 OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& distances, OdDbObjectId block,
                                  bool aligned);

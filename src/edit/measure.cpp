@@ -38,7 +38,7 @@ bool isNearerToEnd(const OdDbCurve& curve, const OdGePoint3d& picked) {
          curve.getDistAtPoint(closest, distance) == eOk && distance >= lengthOf(curve) / 2;
 }
 
-// From the end that was picked; circles from their start. What is left over lies at the far end.
+// Distances start at the picked end, for circles at their start point. The remainder is at the other end.
 OdArray<double> measuredDistances(const OdDbCurve& curve, double step, const OdGePoint3d& picked) {
   constexpr int most = 32767;
   OdArray<double> distances;

@@ -17,7 +17,7 @@ OdResult copyWhole(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEnt
   return eOk;
 }
 
-// Every entity that has no rule of its own. References of blocks stay references where they can.
+// The default for all entity classes. Block references stay references if possible.
 class CopyWhole final : public NonUniformCopy {
   OdResult nonUniformCopy(const OdDbEntity* entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies,
                           OdDbObjectIdArray& failed) override {
@@ -25,7 +25,7 @@ class CopyWhole final : public NonUniformCopy {
   }
 };
 
-// All parts or none: a polyline or a text within a leader comes in parts, too.
+// Copies either all parts or none. Polylines and text within a leader are exploded, too.
 OdResult copyParts(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies) {
   OdDbEntityArray parts, moved;
   if (OdResult result = entity.explode(parts)) return result;
@@ -47,7 +47,7 @@ class CopyInParts final : public NonUniformCopy {
   }
 };
 
-// A fitted polyline remains one: its many short segments take the new shape with their vertices.
+// A spline-fit polyline is kept: its segments are short enough to take the new shape by moving the vertices.
 class CopyPolyline2d final : public NonUniformCopy {
   OdResult nonUniformCopy(const OdDbEntity* entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies,
                           OdDbObjectIdArray& failed) override {

@@ -1,10 +1,10 @@
-// As long as it lives, what lies in unequally scaled blocks explodes into objects that can hold their new shape:
-// polylines and paragraphs into their parts, all others into whatever the drawing makes of them.
+// RAII guard: during its lifetime, exploding non-uniformly scaled blocks creates entities that can represent the
+// result. Polylines and multiline text are split into parts; other entities are converted if necessary.
 #pragma once
 
 class NonUniformCopies {
  public:
-  NonUniformCopies();  // there may be one at a time
+  NonUniformCopies();  // only one at a time
   ~NonUniformCopies();
   NonUniformCopies(const NonUniformCopies&) = delete;
 };

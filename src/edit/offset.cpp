@@ -58,7 +58,7 @@ constexpr Keywords nextThroughOptions{L"Exit Undo"};
 constexpr Keywords nextSideOptions{L"Exit Undo Both"};
 constexpr Keywords layerOptions{L"Source Current"};
 
-// For all drawings, until the program ends.
+// For all drawings until the program ends.
 bool erasesSource = false, usesCurrentLayer = false;
 
 bool isThroughMode() { return realVariable(L"OFFSETDIST") < 0; }
@@ -66,7 +66,7 @@ bool isThroughMode() { return realVariable(L"OFFSETDIST") < 0; }
 class tarnOffsetCmd final : public RxCommand {
   int execute() override;
 
-  // What becomes of the object at hand.
+  // Result for the current object.
   enum Outcome { kDone, kLeftAlone, kExit };
 
   HostStatus askHowFar();
@@ -79,7 +79,7 @@ class tarnOffsetCmd final : public RxCommand {
   bool add(const OdDbCurve& source, OdDbCurveArray curves);
 
   bool isMultiple_ = false;
-  int toRight_ = 0, toLeft_ = 0;  // copies of the object at hand
+  int toRight_ = 0, toLeft_ = 0;  // number of copies of the current object on each side
 };
 
 // ---- Settings ----
@@ -143,7 +143,7 @@ int tarnOffsetCmd::execute() {
   return status;
 }
 
-// RTNONE to end.
+// RTNONE ends the command.
 HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
   for (;;) {
     const Picked picked = pickObject({selectObject, {}, objectOptions, kNoLimits}, {}, id);
@@ -192,7 +192,7 @@ tarnOffsetCmd::Outcome tarnOffsetCmd::offsetOnce(const OdDbCurve& curve) {
   return kExit;
 }
 
-// Each further point on one side puts the next copy one distance further out.
+// Multiple option: each further point on a side adds a copy at the next multiple of the distance.
 tarnOffsetCmd::Outcome tarnOffsetCmd::offsetMultiple(const OdDbCurve& curve) {
   const bool byPoint = isThroughMode();
   const OdString options = byPoint ? OdString(nextThroughOptions) : OdString(nextSideOptions);
@@ -206,7 +206,7 @@ tarnOffsetCmd::Outcome tarnOffsetCmd::offsetMultiple(const OdDbCurve& curve) {
       if (!offsetToSide(curve, kvdbUcs2Wcs(point))) return made ? kDone : kLeftAlone;
       ++made;
     } else if (status == RTNONE) {
-      if (made && erasesSource) undoMark();  // what goes now comes back without the copies
+      if (made && erasesSource) undoMark();  // so that Undo restores the source without removing the copies
       return made ? kDone : kLeftAlone;
     } else if (status != RTKWORD) {
       return kExit;
@@ -232,7 +232,7 @@ static bool makeOffset(const OdDbCurve& curve, double distance, OdDbCurveArray& 
          curve.getOffsetCurvesInPlane(plane.normal(), distance, curves) == eOk && !curves.isEmpty();
 }
 
-// Where the other side has room, only the distance is in the way.
+// Reports that the distance is too large if an offset to the other side is possible.
 static bool refuseDistance(const OdDbCurve& curve, double distance) {
   if (isEscTyped()) return false;
   OdDbCurveArray others;

@@ -11,14 +11,15 @@
 
 namespace {
 
-// How a curve comes to a point, or leaves it.
+// Direction and curvature of a curve at a point.
 struct Way {
   OdGeVector3d direction, bend;
   Way(const OdGeVector3d& first, const OdGeVector3d& second)
       : direction(first.normal()), bend(second / first.dotProduct(first)) {}
 };
 
-// At a corner the two directions together; where the way turns straight back, how it bends tells the side.
+// The sum of both directions at a corner. If the curve turns back by 180°, the difference of the curvatures determines
+// the side.
 OdGeVector3d directionBetween(const std::optional<Way>& in, const std::optional<Way>& out) {
   if (!in || !out) return in ? in->direction : out ? out->direction : OdGeVector3d();
   const bool turnsBack = std::abs(in->direction.dotProduct(out->direction) + 1) < 1e-6;
@@ -39,7 +40,7 @@ OdGeVector3d directionAtCorner(const std::vector<PathSegment>& segments, int cor
   return directionBetween(next(corner - 1, -1, 1), next(corner, 1, 0));
 }
 
-// Joined ones have corners where their spans meet, also where the end comes back to the start.
+// Joined splines may have corners at their knots, and closed ones at the seam.
 OdGeVector3d directionOnSpline(const OdGeNurbCurve3d& curve, double param) {
   const OdGeKnotVector& knots = curve.knots();
   const OdGeInterval range = curve.getInterval();
@@ -50,7 +51,7 @@ OdGeVector3d directionOnSpline(const OdGeNurbCurve3d& curve, double param) {
       if (end - start <= knots.tolerance() || std::abs((comes ? end : start) - knot) > knots.tolerance()) continue;
       OdGeVector3d derivatives[2];
       curve.data().evaluateSpan(span, knot, 2, derivatives);
-      if (derivatives[0].isZeroLength()) {  // it starts or stops there
+      if (derivatives[0].isZeroLength()) {  // zero speed at the knot: use a point next to it
         curve.data().evaluateSpan(span, knot + (comes ? -1e-4 : 1e-4) * (end - start), 2, derivatives);
       }
       return Way(derivatives[0], derivatives[1]);
@@ -95,7 +96,7 @@ bool findOffsetPlane(const OdDbCurve& curve, const OdGeVector3d& viewDirection, 
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (curve.getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
   if (planarity == OdDb::kPlanar) {
-    // That of points alone may have been found from below.
+    // The plane of a 3D polyline has an arbitrary side; choose the one of the UCS.
     if (OdDb3dPolyline::cast(&curve) && plane.normal().dotProduct(ucsNormalVector()) < -1e-10)
       plane = OdGePlane(plane.pointOnPlane(), -plane.normal());
     return true;
@@ -125,7 +126,7 @@ bool findOffsetSide(const OdDbCurve& curve, const OdGePoint3d& point, const OdGe
   if (std::abs(slope) >= 1e-10) {
     seen -= viewDirection * (height / slope);
   } else if (!seen.isEqualTo(seen - normal * height)) {
-    return false;  // seen from the edge there are no sides
+    return false;  // the plane is seen edge-on
   }
   OdGePoint3d closest;
   OdGeVector3d direction;

@@ -60,7 +60,7 @@ bool canBeEdited(OdDbObjectId id) {
   return mayChange(id) && (lmutads::isObjInCurrentSpace(id) || (kvedRefuse(inOtherSpace), false));
 }
 
-// Points are asked for in the plane of the polyline.
+// RAII guard: sets the UCS to the polyline's plane for entering points.
 class UcsOf {
  public:
   explicit UcsOf(OdDbObjectId id) {
@@ -86,7 +86,7 @@ int CKvPeditCmd::execute() {
     std::optional<UcsOf> ucs;
     if (!isMultiple_) ucs.emplace(ids_[0]);
     status = run();
-    // One that was stored the old way only to be edited goes back.
+    // If a lightweight polyline was only converted for editing, convert it back.
     if (!isMultiple_ && !ids_.isEmpty() && (gaveTangents_ || shortVariable(L"PLINETYPE"))) {
       auto polyline = ::open<OdDb2dPolyline>(ids_[0]);
       const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
@@ -162,7 +162,7 @@ HostStatus CKvPeditCmd::selectSeveral() {
   return status == RTNORM && !isMultiple_ ? RTREJ : status;
 }
 
-// Lines, arcs and splines come along when they may become polylines.
+// Also accepts lines, arcs and splines, after asking whether to convert them to polylines.
 HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
   ids_.clear();
   kinds_ = 0;
@@ -212,7 +212,7 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
   return made ? (add(made), RTNORM) : RTREJ;
 }
 
-// Asked while Join selects: what lies in another plane stays out.
+// For Join: rejects objects that aren't parallel to the UCS.
 bool CKvPeditCmd::rejectSelectedObject(OdDbObjectId id) {
   auto entity = ::open<OdDbEntity>(id);
   return entity && isTiltedInUcs(*entity);

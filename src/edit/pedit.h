@@ -1,4 +1,4 @@
-// PEDIT: polylines and meshes changed option by option, one or many at a time.
+// PEDIT: edits one or several polylines or meshes.
 #pragma once
 #include "app/command.h"
 #include "entities/entity.h"
@@ -11,18 +11,18 @@ class CKvPeditCmd final : public RxCommand {
                              const OdDbObjectIdArray& rejected) override;
 
  private:
-  enum Kind { kFlat = 1, kSpatial = 2, kMesh = 4 };  // what is edited, added up
+  enum Kind { kFlat = 1, kSpatial = 2, kMesh = 4 };  // bits; types of the selected objects
 
   HostStatus selectObjects();
   HostStatus selectSeveral();
   HostStatus takeSeveral(const OdDbObjectIdArray& ids);
-  HostStatus takeOne(OdDbObjectId id);  // RTREJ: no polyline
+  HostStatus takeOne(OdDbObjectId id);  // RTREJ if it isn't a polyline
   void add(OdDbObjectId id);
   HostStatus run();
   OdString prompt(OdString& words) const;
   HostStatus perform(const OdString& option);
 
-  // pedit_options.cpp
+  // ---- pedit_options.cpp ----
   void close();
   void open();
   void spline();
@@ -31,9 +31,9 @@ class CKvPeditCmd final : public RxCommand {
   void reverse();
   HostStatus askWidth();
   HostStatus askLinetypeGeneration();
-  bool clipsViewport(OdDbObjectId id, int message) const;  // says so; 0: silently
+  bool clipsViewport(OdDbObjectId id, int message) const;  // true after printing the message; 0: no message
 
-  // pedit_mesh.cpp
+  // ---- pedit_mesh.cpp ----
   void smooth();
   void desmooth();
   void closeMeshes(bool rows, bool closed);
@@ -44,8 +44,8 @@ class CKvPeditCmd final : public RxCommand {
   HostStatus editVertices();  // pedit_vertices.cpp
 
   OdDbObjectIdArray ids_;
-  std::vector<OdDbObjectIdArray> earlierIds_;  // before each option: Undo brings objects back
+  std::vector<OdDbObjectIdArray> earlierIds_;  // ids_ before each option, for Undo
   int kinds_ = 0;
   bool isMultiple_ = false;
-  bool gaveTangents_ = false;  // for that alone a polyline was stored the old way
+  bool gaveTangents_ = false;  // converted to a 2D polyline only because of its tangents
 };

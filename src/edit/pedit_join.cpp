@@ -1,4 +1,4 @@
-// PEDIT's Join: loose lines, arcs and polylines become part of one.
+// PEDIT Join: joins lines, arcs and polylines to longer polylines.
 #include <unordered_set>
 
 #include "app/remembered.h"
@@ -47,9 +47,9 @@ bool liesAtHeight(const OdDbCurve& curve, const OdGiPolyline& plane) {
   return curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk && isThere(start) && isThere(end);
 }
 
-// Those that lie in planes parallel to the first, which all of them come to lie in.
+// The pieces that are parallel to the first one; they are moved to its plane.
 struct Pieces {
-  bool onlySameHeight = false;  // then none is moved there
+  bool onlySameHeight = false;  // accept only pieces in that plane, so nothing is moved
   OdDbObjectIdArray ids;
   std::vector<LoosePiece> shapes;
   OdGiPolyline plane;
@@ -70,7 +70,7 @@ struct Pieces {
   }
 };
 
-// The first piece of each takes the others in. False when the drawing refused.
+// Stores the result in the first piece and erases the others. Returns false on failure.
 bool store(const Pieces& pieces, const JoinedPieces& joined) {
   const OdDbObjectId first = pieces.ids[size_t(joined.first)];
   auto curve = open<OdDbCurve>(first, OdDb::kForWrite);

@@ -1,4 +1,4 @@
-// What PEDIT does to polygon meshes.
+// The options of PEDIT for polygon meshes.
 #include "core/translation.h"
 #include "core/variables.h"
 #include "drag/markers.h"
@@ -21,7 +21,7 @@ constexpr Text tooFewColumns{259142, L"\nToo few control vertices in N direction
 constexpr Keywords vertexOptions{L"Next Previous Move REgen eXit Left Right Up Down"};
 enum VertexOption { kNext = 1, kPrevious, kMove, kRegen, kExit, kLeft, kRight, kUp, kDown };
 
-// With the kind of surface that is set now.
+// SURFTYPE determines the type of surface.
 bool smoothAnew(OdDbPolygonMesh& mesh) {
   const int type = shortVariable(L"SURFTYPE");
   if (type != OdDb::kQuadSurfaceMesh && type != OdDb::kCubicSurfaceMesh && type != OdDb::kBezierSurfaceMesh)
@@ -35,7 +35,7 @@ void smoothMesh(OdDbPolygonMesh& mesh) {
   if (smoothAnew(mesh)) kvutPrintf(makingSegments);
 }
 
-// Walks over the grid; only vertices on the screen are stopped at.
+// Moves a marker through the grid of vertices. Skips vertices outside the screen.
 struct GridWalk {
   int rows, columns;
   OdGePoint3dArray points;
@@ -44,7 +44,7 @@ struct GridWalk {
   int index() const { return row * columns + column; }
   bool isVisible(int i) const { return lmutads::isWCSPntInScreen(points[size_t(i)]); }
   void goTo(int i) { row = i / columns, column = i % columns; }
-  // Along the whole grid, or within the row or column.
+  // Next and Previous move through the whole grid, the other directions within the row or column.
   void step(int direction) {
     const int to = direction == kNext || direction == kRight || direction == kUp ? 1 : -1;
     const int by = direction == kUp || direction == kDown ? columns : 1;
@@ -70,7 +70,7 @@ void CKvPeditCmd::desmooth() {
   }
 }
 
-// The options of a single mesh switch between open and closed.
+// With a single mesh the option toggles between open and closed.
 void CKvPeditCmd::closeMeshes(bool rows, bool closed) {
   for (OdDbObjectId id : ids_) {
     auto mesh = ::open<OdDbPolygonMesh>(id, OdDb::kForWrite);

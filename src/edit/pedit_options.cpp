@@ -1,4 +1,4 @@
-// What PEDIT does to whole polylines.
+// The options of PEDIT for whole polylines.
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -28,7 +28,7 @@ constexpr Keywords onOff{L"ON OFf"};
 
 bool splinesAreQuadratic() { return shortVariable(L"SPLINETYPE") != 6; }
 
-// The closing segment goes on smoothly from an arc.
+// If the last segment is an arc, closes the polyline with a tangent arc.
 void closeSmoothly(PlanarPolyline& polyline) {
   OdGiPolyline shape = polyline.shape();
   const int last = segmentCount(shape) - 1;
@@ -41,7 +41,7 @@ void closeSmoothly(PlanarPolyline& polyline) {
   polyline.setShape(shape);
 }
 
-// A splined one comes out cubic.
+// A spline-fit polyline becomes cubic.
 void closePolyline(OdDbEntity& entity, bool closed) {
   if (auto* spatial = castTo<OdDb3dPolyline>(&entity)) {
     closed ? spatial->makeClosed() : spatial->makeOpen();

@@ -1,11 +1,11 @@
-// Lines, arcs and splines that become polylines, as PEDIT offers.
+// Converts lines, arcs and splines to polylines for PEDIT.
 #pragma once
 #include "core/result.h"
 #include "core/text.h"
 #include "database/id.h"
 
 bool canBecomePolyline(OdDbObjectId id);
-// True at once with PEDITACCEPT. Esc is a No.
+// Returns true without asking if PEDITACCEPT is set. Esc means No.
 bool askWhetherToConvert(const OdString& prompt, bool saysNoPolyline);
-// A line or an arc keeps its id. PLINETYPE tells of which kind the polyline is.
+// The polyline keeps the object's id. PLINETYPE determines its class.
 bool convertToPolyline(OdDbObjectId lineOrArc);

@@ -15,7 +15,7 @@ using Vertex = OdGiPolyline::Vertex;
 
 bool fitsQuadratic() { return shortVariable(L"SPLINETYPE") != 6; }
 
-// With the kind of curve that is set now.
+// SPLINETYPE determines the degree.
 void splineAnew(OdDbCurve& curve) {
   if (auto* flat = castTo<OdDb2dPolyline>(&curve)) {
     flat->convertToPolyType(fitsQuadratic() ? OdDb::k2dQuadraticPoly : OdDb::k2dCubicPoly);
@@ -29,7 +29,7 @@ bool isMade(const OdDb2dVertex& vertex) {
   return vertex.vertexType() == OdDb::k2dSplineVertex || vertex.vertexType() == OdDb::k2dCurveFitVertex;
 }
 
-// What is left of a row of vertices without those between two of them. The second part is empty when there is none.
+// Removes the vertices between two others. The second part is empty if nothing remains after `last`.
 template <class T>
 std::pair<std::vector<T>, std::vector<T>> breakRow(const std::vector<T>& row, int first, int last) {
   const std::vector<T> before(row.begin(), row.begin() + first + 1), behind(row.begin() + last, row.end());
@@ -42,10 +42,10 @@ void openRow(std::vector<T>& row, bool& closed) {
   if (std::exchange(closed, false)) row.push_back(row.front());
 }
 
-// ---- Flat polylines, as plain shapes ----
+// ---- 2D and lightweight polylines, as plain shapes ----
 
-// Arcs that a fit has made stay where they are; `places` tells where the polyline's own vertices stand among them.
-// Splined ones are changed by their frame and fitted anew.
+// Calls `change` with the shape and the indexes of the polyline's own vertices in it. Arcs of a curve fit stay in
+// place. Spline-fit polylines are changed by their control vertices and fitted again.
 template <class Change>
 bool changeShape(PlanarPolyline& polyline, Change change) {
   auto* old = castTo<OdDb2dPolyline>(&polyline);
@@ -69,7 +69,7 @@ bool changeShape(PlanarPolyline& polyline, Change change) {
   return isChanged;
 }
 
-// ---- Polylines in space, as plain points ----
+// ---- 3D polylines, as plain points ----
 
 template <class Change>
 bool changePoints(OdDb3dPolyline& polyline, Change change) {
@@ -96,7 +96,7 @@ bool changePoints(OdDb3dPolyline& polyline, Change change) {
   return isChanged;
 }
 
-// Calls the one that fits.
+// Calls the function for the type of the polyline.
 template <class Flat, class Spatial>
 bool changeEither(OdDbObjectId id, Flat flat, Spatial spatial) {
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
@@ -178,7 +178,7 @@ bool straightenBetween(OdDbObjectId id, int first, int last) {
       [&](OdGiPolyline& shape, const std::vector<int>& places) {
         const int from = places[size_t(first)];
         int to = places[size_t(last)];
-        // One vertex: its own segment, with all that a fit has put there.
+        // A single vertex: straighten its segment, including all vertices added by fitting.
         if (first == last)
           to = size_t(first) + 1 < places.size() ? places[size_t(first) + 1] : int(shape.vertices.size());
         shape.vertices[size_t(from)].bulge = 0;
@@ -245,7 +245,7 @@ bool vertexWidths(OdDbObjectId id, int index, double& start, double& end) {
   return true;
 }
 
-// On a fitted stretch the width changes evenly with the way.
+// On a fitted segment, the width is interpolated along its length.
 bool setVertexWidths(OdDbObjectId id, int index, double start, double end) {
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
   if (auto* polyline = castTo<OdDbPolyline>(curve.get())) return polyline->setWidthsAt(index, start, end) == eOk;

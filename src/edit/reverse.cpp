@@ -18,7 +18,7 @@ class CKvReverseCmd final : public RxCommand {
 };
 
 int CKvReverseCmd::execute() {
-  // Flags from 16 to 127 mean meshes, which are stored as polylines, too.
+  // Flags from 16 to 127 mark meshes, which are also stored as POLYLINE.
   const OdResBufList curves{{-4, L"<OR"},  {0, L"LINE"},     {0, L"LWPOLYLINE"}, {0, L"SPLINE"}, {0, L"HELIX"},
                             {-4, L"<AND"}, {0, L"POLYLINE"}, {-4, L"<NOT"},      {-4, L"<AND"},  {-4, L">="},
                             {70, 16},      {-4, L"<"},       {70, 128},          {-4, L"AND>"},  {-4, L"NOT>"},

@@ -1,5 +1,5 @@
 #pragma once
 #include "database/id.h"
 
-// Turns a curve round. The points of dimensions that are attached to it stay where they are.
+// Reverses a curve. Attached dimensions keep their points.
 bool reverseCurve(OdDbObjectId id);

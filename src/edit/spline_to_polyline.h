@@ -1,13 +1,13 @@
-// Splines drawn as polylines: SPLINEDIT and PEDIT make them, and share the precision that was last asked for.
+// Converts splines to polylines for SPLINEDIT and PEDIT, which share the last precision.
 #pragma once
 #include "core/result.h"
 #include "core/text.h"
 #include "database/id.h"
 
-// 0 to 99. The prompt has a %d for the last one; empty: the usual question. For a helix any precision above 0 is asked
-// about. RTCAN on Esc.
+// Asks for a precision from 0 to 99. `prompt` must contain %d for the default; if empty, the standard prompt is used.
+// For a helix, asks for confirmation if the precision is above 0. RTCAN after Esc.
 HostStatus askPolylinePrecision(bool isHelix, const OdString& prompt, int& precision);
 
-// A new polyline in the current space with the properties of the spline, which goes unless DELOBJ keeps it. Null when
-// there is none.
+// Adds a polyline with the properties of the spline to the current space. Erases the spline, unless DELOBJ keeps it.
+// Null on failure.
 OdDbObjectId makePolylineOf(OdDbObjectId spline, int precision);

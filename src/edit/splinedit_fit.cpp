@@ -1,4 +1,4 @@
-// The points that a spline runs through, its tangents and its tolerance.
+// SPLINEDIT options for fit points, end tangents and tolerance.
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -105,11 +105,12 @@ HostStatus CKvSplineditCmd::addFitPoints() {
   }
 }
 
-// New points follow one another; before the first one each comes in front of the last.
+// New points continue from the last one added; before the first point each one is inserted at the front.
 HostStatus CKvSplineditCmd::addFitPointsFrom(int index) {
   const bool closed = isClosed(), mayChooseSide = index == 0 && !closed;
   bool after = index != 0, isFirst = true;
-  if (closed && !index) index = read()->numFitPoints() - 1;  // the first point once more: so the spline stays closed
+  // Insert before the repeated first point, so that the spline stays closed.
+  if (closed && !index) index = read()->numFitPoints() - 1;
   int added = 0;
   for (;;) {
     const OdString words = mayChooseSide && isFirst ? sides : undoOnly;
@@ -159,8 +160,8 @@ HostStatus CKvSplineditCmd::deleteFitPoints() {
     }
     undoMark();
     auto spline = change();
-    const bool isSeam = closed && index == 0;  // it stands at the end once more
-    const bool findsTangent = count > 4;       // two points alone give none: it stays as it was
+    const bool isSeam = closed && index == 0;  // the first point is repeated at the end
+    const bool findsTangent = count > 4;       // with two remaining points the tangent can't be calculated, so keep it
     if (isSeam && findsTangent && spline->removeFitPointAt(count - 1) != eOk) return RTERROR;
     if (spline->removeFitPointAt(index) != eOk) return RTERROR;
     OdGePoint3d first;
@@ -202,7 +203,7 @@ HostStatus CKvSplineditCmd::dragTangent(bool atStart, bool closed, bool marks) {
   if (status < 0) return RTERROR;
   if (marks) undoMark();
   if (status == KvEdJig::kNormal) return turn(*change(), drag.point()), RTNORM;
-  // The system finds them; at the seam of a closed one, too.
+  // Calculates the tangents automatically, for closed splines also at the seam.
   if (closed && change()->removeFitPointAt(shown->numFitPoints() - 1) != eOk) return RTERROR;
   change()->setFitTangents({}, {});
   if (closed) setFitClosed(true);

@@ -1,4 +1,4 @@
-// The points of a spline one by one: moved, weighted, added.
+// SPLINEDIT options for single points: moving, adding and weighting them.
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -63,7 +63,7 @@ HostStatus CKvSplineditCmd::pickPoint(Points which, int& index) {
   }
 }
 
-// Enter goes on in the direction that was last taken, and turns round at the ends.
+// Enter repeats the last direction; at an end of the spline the direction is reversed.
 HostStatus CKvSplineditCmd::walk(Points which, const std::function<HostStatus(int, bool)>& askAndChange) {
   int index = 0;
   bool forwards = true;

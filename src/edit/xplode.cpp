@@ -1,4 +1,4 @@
-// XPLODE, called from LISP: explodes, and gives the parts other properties.
+// XPLODE, for use from LISP: explodes objects and sets the properties of the parts.
 #include "annotation/angular_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "blocks/block_reference.h"
@@ -57,7 +57,7 @@ constexpr Keywords options{L"All Color LAyer LType LWeight Inherit Explode"};
 enum Option { kAll = 1, kColor, kLayer, kLinetype, kLineWeight, kInherit, kExplode };
 constexpr Keywords lineWeightWords{L"BYLayer BYBlock"};
 
-// What the parts get; nothing: as they come.
+// Properties for the parts; nullopt leaves them unchanged.
 struct PartProperties {
   std::optional<OdCmColor> color;
   std::optional<NamedItem> linetype, layer;
@@ -81,13 +81,13 @@ class CKvXplodeCmd final : public CKvExplodeCmd {
   bool askLineWeight();
   bool askLayer();
   bool change(const OdDbEntity& parent, OdDbEntity& part) const;
-  bool explodeAtOnce(const OdDbObjectIdArray& ids);  // false: all of them stay
+  bool explodeAtOnce(const OdDbObjectIdArray& ids);  // false: no object was exploded
   void report() const;
 
   PartProperties wanted_;
 };
 
-// Fewer kinds than EXPLODE takes.
+// Accepts fewer types than EXPLODE.
 bool canExplode(OdDbObjectId id) {
   const OdRxClass* type = id.objectClass();
   if (type->isDerivedFrom(OdDbMInsertBlock::desc())) return false;
@@ -175,7 +175,7 @@ bool CKvXplodeCmd::explodeAtOnce(const OdDbObjectIdArray& ids) {
   return resultIds().length() > before;
 }
 
-// ---- Questions ----
+// ---- Prompts ----
 
 bool CKvXplodeCmd::askOptions() {
   wanted_ = {};
@@ -239,7 +239,7 @@ OdString millimetres(int lineWeight) {
                                             : formatText(L"%.2f", lineWeight / 100.0);
 }
 
-// The thinnest one that is as wide as asked for.
+// The smallest lineweight that isn't less than the width.
 int lineWeightFor(double width) {
   for (int weight : OdDb::lineWeights) {
     if (weight >= width * 100 - 1e-9) return weight;
