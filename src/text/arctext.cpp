@@ -1,4 +1,4 @@
-// ARCTEXT: letters along an arc.
+// ARCTEXT: text aligned with an arc.
 #include "annotation/arc_aligned_text.h"
 #include "app/command.h"
 #include "app/command_services.h"
@@ -61,7 +61,7 @@ enum Control {
 
 using Values = OdDbArcAlignedText::Values;
 
-// What the last text was given; the next one on an arc begins with it.
+// Settings of the last arc text, used as defaults for the next one.
 struct ArcTextSettings {
   Values values;
   OdString style;
@@ -100,16 +100,16 @@ class CArcTextDlg final : public CKvUiDialog {
   void fontChosen();
   void alignmentChosen();
   void updatePreview();
-  int wrongNumber(Values& values) const;  // the first box that holds none, or 0
-  bool read(Values& values) const;        // false: a number is none
+  int wrongNumber(Values& values) const;  // the first box without a valid number; 0 if all are valid
+  bool read(Values& values) const;        // false if a number is invalid
   double& numberOf(Values& values, int id) const;
 
   const OdDbObjectId object_;
   bool isArc_ = false;
-  Values place_;  // centre, radius, angles
-  Values given_;  // what the boxes showed at first, in full
+  Values place_;  // centre, radius and angles of the arc
+  Values given_;  // initial values in full precision; the boxes show them rounded
   std::map<int, OdString> shown_;
-  OdString typeface_, fontFile_;  // of the text or its style, also when they aren't installed
+  OdString typeface_, fontFile_;  // of the text or its style; may not be installed
   OdGeVector3d normal_{0, 0, 1};
   CKvUiColorComboBox colors_;
   CKvUiPreviewStatic preview_;
@@ -161,7 +161,8 @@ BOOL CArcTextDlg::OnInitDialog() {
     place_.center = arc->center(), place_.radius = arc->radius();
     place_.startAngle = arc->startAngle(), place_.endAngle = arc->endAngle();
     normal_ = arc->normal();
-    const int known = last.used ? styles.FindStringExact(-1, last.style) : -1;  // it may be of another drawing
+    // The last style may belong to another drawing.
+    const int known = last.used ? styles.FindStringExact(-1, last.style) : -1;
     if (known >= 0) styles.SetCurSel(known);
     hasFont = known >= 0;
   } else if (auto text = castTo<OdDbArcAlignedText>(entity.get())) {
@@ -217,7 +218,7 @@ void CArcTextDlg::showFont(const OdString& typeface, const OdString& file) {
   selectFont(item<CComboBox>(kFont), typeface.empty() ? fontFile_ : typeface, !typeface.empty());
 }
 
-// Shape fonts are neither bold nor italic; what is on can be taken off.
+// Shape fonts have no bold or italic, so these can only be switched off.
 void CArcTextDlg::fontChosen() {
   const FontEntry* font = findFontEntry(GetDlgItemText(kFont));
   const bool isTrueType = font && font->kind == FontEntry::kTrueType;
@@ -249,7 +250,7 @@ int CArcTextDlg::wrongNumber(Values& values) const {
 }
 
 bool CArcTextDlg::read(Values& values) const {
-  if (shown_.empty() || wrongNumber(values)) return false;  // the boxes are still to be filled, or put right
+  if (shown_.empty() || wrongNumber(values)) return false;  // the boxes aren't filled yet or contain invalid values
   using Text = OdDbArcAlignedText;
   values.alignment = IsDlgButtonChecked(kLeft)     ? Text::kLeft
                      : IsDlgButtonChecked(kRight)  ? Text::kRight

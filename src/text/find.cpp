@@ -1,4 +1,4 @@
-// FIND: looks for a text in the drawing, and replaces it.
+// FIND: finds and replaces text in the drawing.
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/selection.h"

@@ -168,7 +168,7 @@ BOOL CKvTextFindDlg::OnInitDialog() {
   return TRUE;
 }
 
-// ---- What to search ----
+// ---- Scope ----
 
 void CKvTextFindDlg::updateFindButtons() {
   auto& where = item<CComboBox>(kWhere);
@@ -209,7 +209,7 @@ void CKvTextFindDlg::resetSearch() {
   SaveControlStatus();
 }
 
-// Newest first, six at most.
+// Adds a text to the history in the box: newest first, up to six.
 void CKvTextFindDlg::remember(int id, const OdString& text) {
   auto& combo = item<CComboBox>(id);
   if (const int old = combo.FindStringExact(-1, text); old >= 0) combo.DeleteString(old);
@@ -312,12 +312,12 @@ void CKvTextFindDlg::replaceClicked() {
   const int rows = list_.GetItemCount();
   const std::vector<int> selected = list_.GetSelectedItems();
   if (isStepping()) {
-    if (!wasShowing || !rows) return;  // a match must be shown first
+    if (!wasShowing || !rows) return;  // show a match before replacing it
     replaceRows({rows - 1});
     showNextMatch();
   } else {
     replaceRows(selected);
-    if (selected.size() == 1 && selected[0] + 1 < rows) {  // the next one shows what would be replaced
+    if (selected.size() == 1 && selected[0] + 1 < rows) {  // show the next match
       selectRow(selected[0] + 1);
       zoomClicked();
     } else if (selected.size() == 1) {
@@ -326,7 +326,7 @@ void CKvTextFindDlg::replaceClicked() {
   }
   for (OdDbObjectId id : replacer_.changed) kvdbEntUpd(id);
   updateResultButtons();
-  // While there was nothing to replace, the focus went on to the button that replaces all.
+  // The focus has moved to Replace All while Replace was disabled; move it back.
   GotoDlgCtrl(GetDlgItem(GetDlgItem(kReplace)->IsWindowEnabled() ? kReplace : kFind));
 }
 
@@ -335,7 +335,7 @@ void CKvTextFindDlg::replaceAllClicked() {
   replacer_.hasToldOfReferences = false;
   if (wanted().empty()) return;
   const bool stepping = isStepping();
-  CheckDlgButton(kListResults, 1);  // to the end
+  CheckDlgButton(kListResults, 1);  // search to the end
   const bool ran = runSearchStep();
   CheckDlgButton(kListResults, !stepping);
   if (!ran) return;
@@ -360,7 +360,7 @@ FindResult* CKvTextFindDlg::resultOf(int row) {
   return &finder_.results[size_t(list_.GetItemData(row))];
 }
 
-// As far as a row can show it. A text may have thousands of matches: it is laid out once for all of them.
+// Row text, limited to what the list can show. Cached per text object, which may have thousands of matches.
 OdString CKvTextFindDlg::rowText(const FindResult& result, RowTexts& known) {
   constexpr int longest = 250;
   const auto [text, isNew] = known.try_emplace(result.in.get());
@@ -429,7 +429,7 @@ void CKvTextFindDlg::show(const FindResult& result) {
   stepAside();
 }
 
-// Where the dialog hides the least of what it shows.
+// Moves the dialog to where it covers as little as possible of the match.
 void CKvTextFindDlg::stepAside() const {
   const CRect all = mainFrame()->GetWindowRect(), drawing = drawingView()->GetWindowRect(), now = GetWindowRect();
   const CPoint corner = drawing.TopLeft() + currentTile().TopLeft();
@@ -499,7 +499,7 @@ void CKvTextFindDlg::pickText(int button) {
   const bool isWanted = button == kPickWanted;
   remember(isWanted ? kWanted : kReplacement, text);
   if (isWanted) wantedTyped();
-  GotoDlgCtrl(GetDlgItem(isWanted ? kWanted : kReplacement));  // where Enter finds it
+  GotoDlgCtrl(GetDlgItem(isWanted ? kWanted : kReplacement));  // so that Enter starts the search
 }
 
 void CKvTextFindDlg::selectResults(bool all) {

@@ -1,4 +1,4 @@
-// The dialog of FIND.
+// The dialog of the FIND command.
 #pragma once
 #include <map>
 
@@ -9,7 +9,7 @@
 
 class CKvTextFindDlg final : public CKvUiCmdDialog {
  public:
-  // With objects it offers to search only those.
+  // If objects are selected, the dialog offers to search only those.
   explicit CKvTextFindDlg(const OdDbObjectIdArray& selected);
   ~CKvTextFindDlg() override;
 

@@ -19,7 +19,7 @@
 
 namespace {
 
-// The strokes that the program brings along stand in for the usual line fonts.
+// Common shape fonts; if missing, the built-in font replaces them.
 constexpr const wchar_t* usualFonts[] = {L"txt.shx", L"simplex.shx", L"romans.shx", L"isocp.shx"};
 
 std::vector<FontEntry>& entries() {
@@ -28,14 +28,14 @@ std::vector<FontEntry>& entries() {
 }
 
 bool isShapeFile(const OdString& path) { return equalNoCase(fileExtension(path), L".shx"); }
-// Those that are installed go by their families.
+// Outline fonts count only if they aren't installed: those are listed by family.
 bool isFontFile(const OdString& path) {
   const auto hasEnding = [&](const wchar_t* ending) { return equalNoCase(fileExtension(path), ending); };
   const bool isOutlines = std::ranges::any_of(std::array{L".ttf", L".ttc", L".otf"}, hasEnding);
   return isOutlines ? installedFile(fileName(path)).empty() : isShapeFile(path);
 }
 
-// Its first line tells what a shape file holds; a text font has the shape 0.
+// Adds a font file. The first line of a shape file says what it contains; text fonts have a shape 0.
 void addFile(const OdString& path) {
   const OdString name = fileName(path);
   for (const FontEntry& known : entries()) {
@@ -48,7 +48,7 @@ void addFile(const OdString& path) {
     entry.kind = FontEntry::kBigFont;
   } else if (isShapeFile(path)) {
     const auto font = std::dynamic_pointer_cast<const OdShxFont>(OdFontTable::load(path));
-    if (!font || !font->glyph('A')) return;  // symbols only
+    if (!font || !font->glyph('A')) return;  // contains only symbols
   }
   entries().push_back(std::move(entry));
 }
@@ -62,7 +62,7 @@ void fill() {
   entries().clear();
   for (const wchar_t* name : usualFonts) entries().push_back({FontEntry::kShapeFont, name, {{name, name, {}, {}}}});
   const std::vector<InstalledFace> installed = installedFaces();
-  // Behind "@" the same letters for texts that run downwards.
+  // The prefix "@" selects glyphs for vertical text.
   for (const OdString& sign : {OdString(), OdString(L"@")}) {
     for (const InstalledFace& face : installed) {
       if (!sign.empty() && !face.isChinese) continue;
@@ -76,7 +76,7 @@ void fill() {
     for (const OdString& path : findFiles(joinPath(folder, L"*")))
       if (isFontFile(path)) addFile(path);
   }
-  // Those that came along with details lie elsewhere.
+  // Font files that came with inserted parts are in other folders.
   for (OdDbObjectId style : curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId())->newIterator())
     for (const PathIn& place : pathsIn(style))
       if (const OdString path = fileBehind(place); isFontFile(path)) addFile(path);
@@ -91,7 +91,7 @@ bool faceMatchesName(const OdString& name, const FontFace& face) {
 }  // namespace
 
 const std::vector<FontEntry>& fontCatalogue() {
-  static std::pair<OdString, int> known;  // other drawings find other fonts, other styles bring some
+  static std::pair<OdString, int> known;  // the list depends on the drawing's folders and its text styles
   const std::pair now(nameOfWork(*curDatabase()), OdDbTextStyleTableRecord::revision());
   if (std::exchange(known, now) != now) fill();
   return entries();
@@ -105,9 +105,11 @@ OdString addFontFile(const OdString& name) {
   const bool isKnown = !path.empty() || std::ranges::any_of(usualFonts, isMeant);
   if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
   if (!isFontFile(path)) return {};
+  if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // copied from the program's working directory
+  if (!isMereName) letUseHere(path);
   addFile(path);
   sort();
-  beginSearchRound();  // texts find it, too
+  beginSearchRound();  // so that texts search for the font again
   return fontName(*curDatabase(), fileName(path), path);
 }
 
@@ -155,6 +157,6 @@ bool fontSupportsVertical(const OdString& name) {
   if (findFontFace(FontEntry::kTrueType, name)) return false;
   const auto font = OdFontTable::load(name);
   if (font) return font->isVertical();
-  // The strokes that stand in for it can be written downwards.
+  // The built-in font, which replaces it, supports vertical text.
   return isBuiltInFont(name) || findFontFaceOrShx(FontEntry::kShapeFont, name);
 }

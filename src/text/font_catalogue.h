@@ -1,4 +1,5 @@
-// The fonts that texts can be written in: installed families, shape fonts, and big fonts with the letters they lack.
+// The fonts available for text styles: installed font families, shape fonts (.shx) and big fonts, which provide the
+// letters that other fonts lack.
 #pragma once
 #include <vector>
 
@@ -7,8 +8,9 @@
 class CComboBox;
 
 struct FontFace {
-  OdString file;      // "txt.shx", "DejaVuSans-Bold.ttf"; with a path where the name alone leads elsewhere
-  OdString fullName;  // "DejaVu Sans Bold"; of a shape font its file
+  // Such as "txt.shx" or "DejaVuSans-Bold.ttf"; with a path if the name alone would find another file.
+  OdString file;
+  OdString fullName;  // such as "DejaVu Sans Bold"; for shape fonts the file name
   OdString typeface, style;
   bool bold = false, italic = false;
 };
@@ -16,21 +18,23 @@ struct FontFace {
 struct FontEntry {
   enum Kind { kTrueType, kShapeFont, kBigFont };
   Kind kind = kTrueType;
-  OdString name;  // as lists show it
+  OdString name;  // as shown in lists
   std::vector<FontFace> faces;
 };
 
-const std::vector<FontEntry>& fontCatalogue();  // that this drawing finds, in order of name
-// Takes in a font file that lies elsewhere; the name may leave ".shx" out. Gives the name by which styles find it.
+const std::vector<FontEntry>& fontCatalogue();  // available to the current drawing, sorted by name
+// Adds a font file from another folder; the extension ".shx" may be omitted. Returns the name to store in text styles.
 OdString addFontFile(const OdString& name);
 
-// By the name of the face, its family or its file, also with a path; null: there is none.
+// Searches by face, family or file name, with or without path. Null if there is none.
 const FontFace* findFontFace(FontEntry::Kind kind, const OdString& name);
-const FontFace* findFontFaceOrShx(FontEntry::Kind kind, const OdString& name);  // also with ".shx" behind the name
+// Also tries the name with ".shx" appended.
+const FontFace* findFontFaceOrShx(FontEntry::Kind kind, const OdString& name);
 const FontEntry* findFontEntry(const OdString& shownName);
-// Chooses it in a list of fonts, where one that is missing gets a mark: only a choice of the user changes a font.
+// Selects a font in a list. Adds missing fonts with a mark, so that the font only changes if the user selects another
+// one.
 void selectFont(CComboBox& list, const OdString& name, bool isTypeface = false);
 
-// "Proxy 1" to "Proxy 9" stand for shape fonts in other places.
+// "Proxy 1" to "Proxy 9" are placeholders for shape fonts in other folders.
 bool isReservedProxyFontName(const OdString& name);
 bool fontSupportsVertical(const OdString& name);

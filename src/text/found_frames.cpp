@@ -21,7 +21,7 @@ constexpr OdCmEntityColor amber(255, 170, 0);
 struct Frames {
   std::vector<OdGePoint3dArray> outlines;
 
-  // Around letters that begin there on their baseline.
+  // Adds a frame around letters that start at `start` on the baseline.
   void add(const OdGeMatrix3d& toWorld, OdGePoint2d start, double width, double height) {
     const double low = start.y - 0.35 * height, high = start.y + 1.25 * height;
     OdGePoint3dArray outline;
@@ -36,7 +36,7 @@ struct Frames {
   }
 };
 
-// Part of a single line.
+// Frames a part of single-line text.
 void frameLine(Frames& frames, const OdDbText& text, const OdGeMatrix3d& toWorld, const OdString& before,
                const OdString& found) {
   const OdGiTextStyle style = text.drawnStyle();
@@ -47,7 +47,7 @@ void frameLine(Frames& frames, const OdDbText& text, const OdGeMatrix3d& toWorld
              text.height());
 }
 
-// Each line that a part of a paragraph runs through.
+// Frames a part of multiline text, line by line.
 void frameLines(Frames& frames, const OdDbMText& text, const OdGeMatrix3d& toWorld, size_t begin, size_t end) {
   OdGeMatrix3d placed;
   const TextLayout layout = text.layoutWhileEdited(text.contents(), placed);
@@ -83,7 +83,7 @@ bool isIn(const OdGePoint3dArray& corners, const OdGePoint3d& point) {
   return isWithin(across) && isWithin(down);
 }
 
-// Dimensions and tables show their texts as parts of their own: which one it is, and where its letters begin there.
+// For dimensions and tables: the multiline text that shows the match, and the position of the match in it.
 std::unique_ptr<OdDbMText> shownPart(const OdDbEntity& entity, const FoundText& found, size_t& begin, size_t& end) {
   const auto* dimension = castTo<OdDbDimension>(&entity);
   const auto* table = castTo<OdDbTable>(&entity);
@@ -91,7 +91,7 @@ std::unique_ptr<OdDbMText> shownPart(const OdDbEntity& entity, const FoundText& 
   const OdString contents = found.text.contents();
   OdString shown = contents;
   OdGePoint3dArray cell;
-  if (dimension) {  // the measured value takes more letters than its sign
+  if (dimension) {  // the measured value is longer than its placeholder
     const auto shownAs = [&](size_t length) {
       OdString text;
       if (length) dimension->formatMeasurement(text, dimension->measurement(), contents.substr(0, length));
@@ -120,7 +120,7 @@ Frames framesOf(const FindResult& result) {
   const FoundText& found = *result.in;
   auto entity = open<OdDbEntity>(found.object);
   const auto* definition = entity ? castTo<OdDbAttributeDefinition>(entity.get()) : nullptr;
-  // Outside a block a definition shows its tag.
+  // Outside blocks, attribute definitions show only their tag.
   if (!entity || found.kind != FoundText::kText || (definition && !found.owner)) return frames;
   const OdString contents = found.text.contents();
   auto [begin, end] = found.text.placeOf(result.match);

@@ -1,4 +1,4 @@
-// Frames around the letters that FIND has found, over the drawing.
+// Draws frames around the text that FIND shows.
 #pragma once
 #include "entities/entity.h"
 #include "text/text_finder.h"
@@ -10,7 +10,7 @@ class FoundFrames {
   ~FoundFrames() { clear(); }
   void show(const FindResult& result);
   void clear();
-  const OdGeExtents3d& place() const { return place_; }  // not valid where nothing is framed
+  const OdGeExtents3d& place() const { return place_; }  // invalid if nothing is framed
 
  private:
   std::unique_ptr<OdDbEntity> shown_;

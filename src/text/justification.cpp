@@ -19,7 +19,7 @@ void setAttachmentKeepPosition(OdDbMText& text, OdDbMText::AttachmentPoint targe
   text.setLocation(location);
 }
 
-// An attribute of several lines hangs by the box of its lines.
+// For multiline attributes; returns false for others.
 static bool justifyLines(OdDbText& text, OdDbMText::AttachmentPoint target) {
   if (auto attribute = castTo<OdDbAttribute>(&text)) {
     auto lines = attribute->getMTextAttribute();

@@ -1,14 +1,14 @@
-// Another justification or height for texts that stay where they are.
+// Changes the justification or height of text without moving it.
 #pragma once
 #include "entities/text_justification.h"
 
 struct OdResBuf;
 
-// The text keeps its place; only the point that it hangs on is another one.
+// Changes only the insertion point; the text itself stays in place.
 void setTextJustificationKeepPosition(OdDbText& text, const TextJustification& justification);
-// Where a text of several lines must lie with another attachment for its box to stay.
+// The location that keeps the text box in place with another attachment point.
 OdGePoint3d mtextLocationForAttachment(const OdDbMText& text, OdDbMText::AttachmentPoint target);
 void setAttachmentKeepPosition(OdDbMText& text, OdDbMText::AttachmentPoint target);
 
-// Texts, attribute definitions, and blocks with attributes, on layers that aren't locked.
+// Selection filter: text, attribute definitions and blocks with attributes, on unlocked layers.
 const std::vector<OdResBuf>& justifiableTexts();

@@ -11,7 +11,7 @@
 
 namespace {
 
-// One text, read and written by two methods.
+// For classes with a single text, which has a getter and a setter.
 template <class T, class Read, class Write>
 TextHolder oneText(TextHolder::Kind kind, bool hasCodes, Read read, Write write) {
   return {kind, hasCodes,
@@ -21,7 +21,7 @@ TextHolder oneText(TextHolder::Kind kind, bool hasCodes, Read read, Write write)
           }};
 }
 
-// One of several lines holds them apart.
+// For attributes, which may contain multiline text.
 template <class T, class Lines, class SetLines>
 TextHolder attributeText(Lines linesOf, SetLines setLines) {
   return {TextHolder::kText, true,

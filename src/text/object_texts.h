@@ -1,5 +1,5 @@
-// The texts that objects hold, one way for all who search, replace or convert them. A class that is to be found by them
-// says how its texts are read and written:
+// Uniform access to the text in objects, for searching, replacing and converting. To support a class, define how its
+// texts are read and written:
 //
 //   static const bool known = addTextHolder(OdDbTable::desc(), {TextHolder::kTable, true, readCells, writeCell});
 #pragma once
@@ -12,14 +12,15 @@ class OdDbEntity;
 class OdRxClass;
 
 struct TextHolder {
-  // The letters of notations are signs: they are converted, but not searched.
+  // kNotation: letters represent symbols, so the text is converted, but not searched.
   enum Kind { kText, kDimension, kTable, kNotation };
   Kind kind = kText;
-  bool hasCodes = false;  // \P, \H and the like are formats, no letters
+  bool hasCodes = false;  // contains format codes such as \P and \H
   std::function<std::vector<OdString>(const OdDbEntity&)> read;
-  // The entity is open for write. False: it can't take the text.
+  // The entity must be open for write. Returns false if it can't take the text.
   std::function<bool(OdDbEntity&, size_t index, const OdString& text)> write;
 };
 
 bool addTextHolder(const OdRxClass* type, TextHolder holder);
-const TextHolder* textHolderOf(const OdDbEntity& entity);  // of the nearest class; null: it has no text
+// Inherited by derived classes; null if the class has no text.
+const TextHolder* textHolderOf(const OdDbEntity& entity);

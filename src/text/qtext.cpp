@@ -1,4 +1,4 @@
-// QTEXT: texts as boxes, for speed.
+// QTEXT: shows text as boxes, which is faster.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"

@@ -1,4 +1,4 @@
-// RTEXT: places a text that lives in a file, or is the value of an expression.
+// RTEXT: places a remote text, whose content is in a file or is the value of an expression.
 #include "annotation/remote_text.h"
 #include "app/command.h"
 #include "app/command_services.h"
@@ -94,7 +94,7 @@ HostStatus KvRtext::askSource() {
   }
 }
 
-// A frame as large as the text follows the cursor; Enter puts the text at the origin.
+// Lets the user place the text with a frame at the cursor. Enter places it at the origin.
 HostStatus KvRtext::place(OdDbObjectId id) const {
   OdGePoint3d from, to;
   OdGeExtents3d extents;
@@ -105,7 +105,7 @@ HostStatus KvRtext::place(OdDbObjectId id) const {
     flat->setRotAngle(0);
     if (flat->getGeomExtents(extents) != eOk) extents = {from, from};
   }
-  // The text hangs on the left end of its first line.
+  // The insertion point is the left end of the first line.
   const OdGePoint2d low = (extents.minPoint - from.asVector()).convert2d(),
                     high = (extents.maxPoint - from.asVector()).convert2d();
   auto frame = std::make_unique<OdDbPolyline>(4);
@@ -144,7 +144,8 @@ int KvRtext::execute() {
   text->setRotAngle(ecsAngle(ucsXDir(), ucsNormalVector()) + rotation_);
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
   if (id.isNull()) return RTERROR;
-  // It is looked for from the folder of the drawing, once this has one: a copy of the whole project has its own.
+  // Store a path relative to the drawing's folder, if it has one, so that a copy of the whole project uses its own
+  // file.
   OdString file;
   const bool isFound = !isExpression_ && kvedFindFile(contents_, file) == RTNORM;
   if (isFound && !id.database()->getFilename().empty() && (isAbsolutePath(contents_) || !leadsTo(id, file)))

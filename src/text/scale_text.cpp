@@ -1,4 +1,4 @@
-// SCALETEXT: another height for texts, about a point of each that stays.
+// SCALETEXT: changes the height of text about a base point of each text.
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "app/remembered.h"
@@ -75,14 +75,14 @@ bool isAnnotative(const OdDbEntity& entity) { return getObjectAnnotative(&entity
 
 enum class HeightKind { kModel, kPaper, kFactor };
 
-// One run over the selection: a height for some texts, or a factor for all.
+// Parameters and results of one run. `value` is a height or a scale factor, depending on `kind`.
 struct Scaling {
   HeightKind kind;
   double value;
-  const TextJustification* base;  // null: each text's own point
+  const TextJustification* base;  // null: each text's own insertion point
   int changed = 0, ignored = 0;
-  double heightBefore = 0;            // of the text changed last
-  double height = 0, proportion = 1;  // that the text at hand gets, and of its look at another scale
+  double heightBefore = 0;            // original height of the text changed last
+  double height = 0, proportion = 1;  // new height of the current text, and its ratio to the old one
 
   void scale(OdDbObjectId id);
 
@@ -100,7 +100,7 @@ struct Scaling {
 void Scaling::scaleLine(OdDbText& text) {
   const TextJustification own = justificationOf(text);
   const double old = text.height(), height = newHeight(old);
-  if (base) setTextJustificationKeepPosition(text, *base);  // hangs there while it grows
+  if (base) setTextJustificationKeepPosition(text, *base);  // sets the base point, which stays fixed while scaling
   if (!base && own.needsTwoPoints()) {
     const OdGePoint3d start = text.position();
     text.setAlignmentPoint(start + (text.alignmentPoint() - start) * (height / old));
@@ -203,7 +203,8 @@ HostStatus CKvScaleTextCmd::askBasePoint() {
   return status == RTNONE ? RTNORM : status;
 }
 
-// Of the first selected text; in a block its attributes come first, the last one at that, then its own texts.
+// Default height: that of the first selected text. For a block, the height of its last attribute, or else of the first
+// text in the block.
 double heightIn(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id);
   if (const double height = entity ? heightOf(*entity) : 0) return height;
@@ -260,7 +261,7 @@ HostStatus askScaleFactor(double& factor) {
   }
 }
 
-// Also of a text inside blocks, as large as it is seen.
+// Also accepts text within blocks, and takes the block's scale into account.
 HostStatus pickMatchHeight(double& height) {
   const auto isText = [](const NestedPick& picked) {
     const OdRxClass* kind = picked.id.objectClass();
@@ -270,7 +271,8 @@ HostStatus pickMatchHeight(double& height) {
   NestedPick picked;
   if (const Picked answer = pickNested({askMatch}, isText, picked); answer != Picked::kObject) return statusOf(answer);
   height = heightIn(picked.id);
-  const OdDbObjectId holder = open<OdDbEntity>(picked.id)->ownerId();  // an attribute lies in the drawing itself
+  // Attributes are in the drawing itself, not in the block.
+  const OdDbObjectId holder = open<OdDbEntity>(picked.id)->ownerId();
   for (OdDbObjectId container : picked.containers) {
     if (container == holder) continue;
     if (auto reference = open<OdDbBlockReference>(container)) height *= std::abs(reference->scaleFactors().sy);

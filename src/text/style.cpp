@@ -1,11 +1,11 @@
-// STYLE and DDSTYLE: the dialog of text styles.
+// STYLE and DDSTYLE: open the text style dialog.
 #include "app/command.h"
 #include "editor/command_stack.h"
 #include "text/style_dialog.h"
 
 namespace {
 
-// An expression or a script that wants no dialog is asked at the command line.
+// When called from LISP or from a script without dialogs, uses the command line instead.
 class CKvStyleCmdDlg final : public RxCommand {
   int execute() override {
     if (!isDialogWanted()) return runCommandObject("CKvStyleCmd"), RTNORM;

@@ -1,4 +1,4 @@
-// -STYLE: text styles made, changed and listed at the command line.
+// -STYLE: creates, changes and lists text styles at the command line.
 #include <algorithm>
 
 #include "app/dim_command.h"
@@ -82,12 +82,12 @@ HostStatus refuse(const Text& reason, const A&... arguments) {
 
 OdString trimmed(OdString text) { return text.trim(L" "); }
 
-// ---- The font, answered in one line ----
+// ---- The font, entered as one line ----
 
-// What was answered; both empty: the font stays.
+// The fonts entered by the user; both null if unchanged.
 struct FontAnswer {
   const FontFace *font = nullptr, *bigFont = nullptr;
-  OdString file, bigFile;  // where other folders hold them
+  OdString file, bigFile;  // paths, if the files are in other folders
   bool isTrueType = false, isGiven = false;
 
   HostStatus takeFont(const OdString& name) {
@@ -141,7 +141,7 @@ HostStatus FontAnswer::takeFile(const OdString& usual) {
   return status == RTNORM && !files.empty() ? takeAny(files[0].text()) : RTERROR;
 }
 
-// A big font alone goes with the font that the style has.
+// If only a big font was entered, the style keeps its main font.
 void FontAnswer::applyTo(OdDbTextStyleTableRecord& style) const {
   if (isTrueType) {
     setStyleTypeface(style, font->typeface, font->bold, font->italic);
@@ -176,7 +176,7 @@ HostStatus askFontOf(const OdDbTextStyleTableRecord& style, bool isNew, FontAnsw
 
 // ---- The other settings ----
 
-// RTNORM with a value, RTNONE to keep the old one.
+// RTNONE keeps the old value.
 HostStatus askWidthFactor(double& factor) {
   for (;;) {
     double value = factor;
@@ -206,7 +206,7 @@ HostStatus askYes(bool& value, const Text& usuallyYes, const Text& usuallyNo) {
   return status == RTNONE ? RTNORM : status;
 }
 
-// All questions about a style. They change a copy, so that Esc at any of them leaves the style as it was.
+// Asks for all settings of a style. Works on a copy, so Esc at any prompt leaves the style unchanged.
 class StyleDialogue {
  public:
   StyleDialogue(OdDbTextStyleTableRecord& style, bool isNew) : style_(style), isNew_(isNew) {
@@ -261,7 +261,7 @@ HostStatus StyleDialogue::ask() {
   FontAnswer font;
   HostStatus status;
   do font = {}, status = askFontOf(style_, isNew_, font);
-  while (status == RTERROR && !lmutads::isCalledLispOrArx());  // the answer was no font
+  while (status == RTERROR && !lmutads::isCalledLispOrArx());  // the answer wasn't a valid font
   if (status != RTNORM) return status;
   if (font.isGiven) font.applyTo(style_);
   if ((status = askHeightOf()) != RTNORM) return status;

@@ -85,7 +85,7 @@ enum Control {
   kMenuSetCurrent = 32773,
 };
 
-// "AaBbCcDd" as the settings would write it, whether a style has them already or not.
+// A sample text with the dialog's current settings, which needn't be stored in a style.
 class SampleText final : public OdDbEntity {
  public:
   explicit SampleText(const OdGiTextStyle& style) : style_(style) {}
@@ -105,7 +105,7 @@ class SampleText final : public OdDbEntity {
   const OdGiTextStyle style_;
 };
 
-// What is wrong with a name.
+// Reasons why a style name is invalid.
 enum class NameFault { kNone, kEmpty, kTooLong, kCharacters, kTaken };
 
 NameFault faultOf(OdString& name) {
@@ -154,7 +154,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   BOOL PreTranslateMessage(MSG* message) override;
   void OnCancel() override;
 
-  // The list.
+  // ---- The list ----
   void fillStyles();
   void addStyles(const std::set<OdDbObjectId>& ids);
   OdDbObjectIdArray usedStyles() const;
@@ -164,7 +164,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   void showStyle(const OdString& name);
   void selectRow(int row);
 
-  // The settings.
+  // ---- The settings ----
   void load(const OdString& name);
   void takeFonts(OdDbTextStyleTableRecord& style) const;
   void write(OdDbTextStyleTableRecord& style);
@@ -183,17 +183,17 @@ class CKvdlgStyle final : public CKvUiDialog {
   void annotativeClicked();
   void valueTyped(int id);
   void valueLeft(int id);
-  void refuse(int id);  // what is typed there
+  void refuse(int id);  // reports an invalid value in the box
   OdString valueText(int id) const;
   bool readValue(int id, double& value) const;
   void changed();
   void enableApply(bool on);
   void updatePreview();
 
-  // The buttons.
+  // ---- The buttons ----
   bool apply();
   void applied();
-  bool askToSave();  // false: it couldn't be saved, the user puts it right first
+  bool askToSave();  // false: the changes are invalid and the user must correct them first
   void setCurrent();
   void newStyle();
   void deleteStyle();
@@ -248,7 +248,7 @@ BOOL CKvdlgStyle::OnInitDialog() {
   preview_.SubclassDlgItem(kPreview, this);
   preview_.margin = 1.2;
   list_.InsertColumn(0, styleColumn, 160);
-  CImageList icons(16, 16);  // plain, annotative
+  CImageList icons(16, 16);  // [0] plain, [1] annotative
   icons.Add(LoadPicture(129));
   icons.Add(LoadPicture(424));
   list_.SetImageList(icons);
@@ -262,7 +262,7 @@ BOOL CKvdlgStyle::OnInitDialog() {
   return TRUE;
 }
 
-// F2 renames.
+// F2 renames the selected style.
 BOOL CKvdlgStyle::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_F2 && list_.HasFocus()) {
     rename();
@@ -285,9 +285,9 @@ OdDbObjectIdArray CKvdlgStyle::usedStyles() const {
   return used;
 }
 
-// Those of references change with their files.
+// Omits styles of external references, because these change with their files.
 void CKvdlgStyle::addStyles(const std::set<OdDbObjectId>& ids) {
-  std::vector<std::pair<OdString, bool>> styles;  // by name, and whether they are annotative
+  std::vector<std::pair<OdString, bool>> styles;  // name, and whether it is annotative
   for (OdDbObjectId id : ids) {
     auto style = open<OdDbTextStyleTableRecord>(id);
     if (!style || style->getName().empty() || style->isShapeFile() || style->isDependent()) continue;
@@ -331,7 +331,8 @@ void CKvdlgStyle::selectionChanged() {
 void CKvdlgStyle::showStyle(const OdString& name) {
   if (!askToSave()) return selectRow(list_.FindItem(shown_));
   auto left =
-      open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));  // its mark as well, when the change was given up
+      // The annotative icon may be outdated if the user discarded changes.
+      open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));
   if (left) list_.SetItemImage(list_.FindItem(shown_), 0, isAnnotativeStyle(*left));
   left.close();
   shown_ = name;
@@ -367,7 +368,7 @@ void CKvdlgStyle::fillFonts(bool withTrueType) {
   }
 }
 
-// The faces of a family; without one all big fonts.
+// Lists the faces of a font family, or all big fonts if there is none.
 void CKvdlgStyle::fillFaces(const FontEntry* entry) {
   auto& faces = item<CComboBox>(kFace);
   faces.ResetContent();
@@ -439,7 +440,7 @@ void CKvdlgStyle::load(const OdString& name) {
   updatePreview();
 }
 
-// A new style begins with the fonts of the one that shows: `write` can't set those that are missing here.
+// Copies the fonts of the current style to a new one, because write() can't set fonts that are missing on this machine.
 void CKvdlgStyle::takeFonts(OdDbTextStyleTableRecord& style) const {
   const auto shown = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));
   if (!shown) return;
@@ -480,7 +481,8 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
   if (!id.isNull() && !modified_.contains(id)) modified_.append(id);
 }
 
-// Enter does what comes next, and only what can still be given up is canceled.
+// Enter applies if there are changes, otherwise closes. The Close button is called Cancel while all changes can still
+// be discarded.
 void CKvdlgStyle::enableApply(bool on) {
   EnableItems({kApply}, on);
   SetDefID(on ? kApply : kClose);
@@ -583,7 +585,7 @@ void CKvdlgStyle::valueTyped(int id) {
 void CKvdlgStyle::valueLeft(int id) {
   const CWnd* next = GetFocus();
   if (closing_ || loading_ || (next && next->GetDlgCtrlID() == kClose)) return;
-  if (GetDlgItemText(id) == valueText(id)) return;  // the value has more decimals than the box
+  if (GetDlgItemText(id) == valueText(id)) return;  // unchanged: keep the value, which has more decimals than the box
   double& value = id == kHeight ? height_ : id == kWidth ? width_ : oblique_;
   if (readValue(id, value)) {
     const Held loading(loading_, true);

@@ -1,9 +1,9 @@
-// The dialog of text styles.
+// The text style dialog.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
-// Opens it. With a preset it starts at that style as if it were current. Gives back the style that it ended with.
+// Opens the dialog with `preset` or the current style selected. Returns the name of the style selected at the end.
 OdString runTextStyleDialog(const OdString& preset = {});
-// The same for other dialogs, which have a style of their own: the current one stays. Null stands for that.
+// For dialogs that select a text style: doesn't change the current one. Null stands for the current style.
 OdDbObjectId chooseTextStyle(OdDbObjectId style);

@@ -131,7 +131,7 @@ void TextFinder::search(const Place& place) {
   searchLinks(*entity, found);
 }
 
-// `found` tells where the outermost reference lies; its own object is the reference at hand.
+// Searches the attributes and the block of a reference. `found` contains the data of the outermost reference.
 void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText found) {
   const OdDbObjectId outermost = found.shownObject();
   if (settings_.blockAttributes) {
@@ -151,7 +151,7 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
   found.inReference |= isXref, found.inBlock = true;
   if (isXref) found.type = referenceType;
   auto contents = block->newIterator();
-  if (isXref && contents.begin() == contents.end()) {  // not loaded: its path is all there is
+  if (isXref && contents.begin() == contents.end()) {  // not loaded, so only its path can be searched
     FoundText path = found;
     path.kind = FoundText::kReferencePath;
     path.object = reference.objectId();
@@ -163,7 +163,7 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
 }
 
 void TextFinder::searchBlock(OdDbObjectId block, const FoundText& found) {
-  // Of a block that is inserted several times the first reference shows the texts.
+  // Searches each block only once; matches are shown at its first reference.
   if (!searchedBlocks_.insert(block).second) return;
   auto record = open<OdDbBlockTableRecord>(block);
   if (!record) return;
@@ -197,7 +197,8 @@ void TextFinder::searchLinks(const OdDbEntity& entity, const FoundText& found) {
       if (!keepsType) link.type = linkType;
       add(link, links[size_t(i)].name, false);
     }
-    const bool isTold = settings_.linkUrls && links[size_t(i)].description == links[size_t(i)].name;  // there is none
+    // The description repeats the URL: there is none.
+    const bool isTold = settings_.linkUrls && links[size_t(i)].description == links[size_t(i)].name;
     if (settings_.linkDescriptions && !isTold) {
       link.kind = FoundText::kDescription;
       if (!keepsType) link.type = descriptionType;

@@ -1,4 +1,4 @@
-// What FIND goes through: the texts of the drawing, those inside blocks and references, attributes and hyperlinks.
+// Collects the text that FIND searches: in the drawing, in blocks and external references, attributes and hyperlinks.
 #pragma once
 #include <memory>
 #include <set>
@@ -21,19 +21,19 @@ struct FindSettings {
   bool hasKinds() const { return blockAttributes || dimensions || texts || tables || linkDescriptions || linkUrls; }
 };
 
-// One text with what was found in it.
+// A text with its matches.
 struct FoundText {
   enum Kind { kText, kUrl, kDescription, kReferencePath };
   Kind kind = kText;
   OdDbObjectId object{};
-  OdDbObjectId owner{};  // the outermost block reference that shows it; null outside blocks
+  OdDbObjectId owner{};  // outermost block reference that contains it; null outside blocks
   OdString location{}, type{};
-  bool inReference = false, inBlock = false;  // part of an external reference; of a plain block, not its attribute
-  size_t index = 0;                           // of the cell or the hyperlink
-  OdGeMatrix3d toWorld{};                     // from the block that the object lies in
+  bool inReference = false, inBlock = false;  // in an external reference; in a block, but not an attribute
+  size_t index = 0;                           // of the cell or hyperlink
+  OdGeMatrix3d toWorld{};                     // from block coordinates
   SearchedText text{};
-  std::optional<FieldText> field{};  // of the text before anything was replaced
-  bool hasLostField = false;         // now
+  std::optional<FieldText> field{};  // the original fields in the text
+  bool hasLostField = false;         // a replacement has destroyed a field
 
   OdDbObjectId shownObject() const { return owner ? owner : object; }
 };
@@ -50,10 +50,10 @@ class TextFinder {
   void start(const FindSettings& settings, Scope scope, const OdDbObjectIdArray& selection);
   void stop() { *this = {}; }
   bool isStarted() const { return started_; }
-  void findNext();  // up to the next object that has some
+  void findNext();  // continues to the next object with a match
   void findAll();
   std::vector<FindResult> results;
-  std::set<OdString> inFiles;  // of remote texts: what these say isn't the drawing's
+  std::set<OdString> inFiles;  // remote text files: their content isn't part of the drawing
 
  private:
   struct Place {
@@ -77,5 +77,5 @@ class TextFinder {
   bool started_ = false;
 };
 
-// Layout names as users see them.
+// Layout name as shown to the user.
 OdString locationOf(OdDbObjectId block);

@@ -1,19 +1,19 @@
-// Replacing what FIND has found. Locked layers, blocks and external references are asked about once.
+// Replaces the matches of FIND. Asks only once about locked layers, blocks and external references.
 #pragma once
 #include "text/text_finder.h"
 
 class TextReplacer {
  public:
-  void replace(const std::vector<FindResult*>& results, const OdString& text);  // until Esc
+  void replace(const std::vector<FindResult*>& results, const OdString& text);  // stops at Esc
   bool mayReplace(const FindResult& result) const;
-  // What was replaced first may be a field of something that was replaced after it: then it goes on to be one. The
-  // answer is how many are only texts now.
+  // If the text of a field's source was replaced after the field itself, restores the field. Returns how many fields
+  // have become plain text.
   int keepFields();
 
-  std::unordered_set<OdDbObjectId> changed;  // what shows the new texts
+  std::unordered_set<OdDbObjectId> changed;  // objects to redraw
   std::unordered_set<OdDbObjectId> changedObjects;
-  std::unordered_set<OdDbObjectId> ignored;  // in external references
-  bool hasToldOfReferences = false;          // once for each click is enough
+  std::unordered_set<OdDbObjectId> ignored;  // objects in external references
+  bool hasToldOfReferences = false;          // report that only once per click
 
  private:
   enum LockedLayers { kNotAsked = -1, kKeepLocked, kUnlock, kSkip };
@@ -28,5 +28,5 @@ class TextReplacer {
   OdDbObjectIdArray approved_, declined_;
 };
 
-// "Always ignore replacing text in external references", kept by the dialog.
+// The setting "Always ignore replacing text in external references", stored by the dialog.
 extern bool ignoresReferenceTexts;

@@ -15,7 +15,7 @@ static OdString foldedText(const OdString& text, const SearchOptions& options) {
   OdString folded = text;
   for (wchar_t& c : folded) {
     if (c == 0xA0 || c == '\n') c = L' ';
-    if (c == 0x2300 || c == 0xD8 || c == 0xF8) c = 0x2205;  // signs for a diameter
+    if (c == 0x2300 || c == 0xD8 || c == 0xF8) c = 0x2205;  // all characters used as the diameter symbol
     if (!options.widthsDiffer) c = halfWidth(c);
     if (!options.accentsDiffer) c = withoutAccent(c);
     if (!options.matchCase) c = foldCase(c);
@@ -23,7 +23,7 @@ static OdString foldedText(const OdString& text, const SearchOptions& options) {
   return folded;
 }
 
-// What a control code stands for is one letter; those for lines under and over the text are none.
+// Replaces control codes by the letters they represent. Codes for underline and overline are removed.
 static std::vector<VisibleLetter> withoutCodes(const std::vector<VisibleLetter>& letters) {
   std::wstring text;
   for (const VisibleLetter& letter : letters) text += letter.letter;
@@ -70,7 +70,7 @@ OdString SearchedText::shown() const {
 size_t SearchedText::matchAt(size_t first, const OdString& wanted, const SearchOptions& options) const {
   const std::wstring_view rest = std::wstring_view(folded_).substr(first);
   if (!options.wildcards) return rest.starts_with(wanted) ? first + wanted.size() : first;
-  // The shortest run that fits, within a line; a star at the end takes the rest of the word.
+  // The shortest match within a line. A final star extends it to the end of the word.
   size_t lineEnd = 0;
   while (lineEnd < rest.size() && letters_[first + lineEnd].letter != '\n') ++lineEnd;
   for (size_t length = 1; length <= lineEnd; ++length) {
@@ -98,7 +98,7 @@ int SearchedText::find(const OdString& wanted, const SearchOptions& options) {
   return count();
 }
 
-// Lines stay lines: their end takes the place of the same blank in the new text, or stands behind it.
+// The replacement text. Keeps the line breaks of the match: each one replaces the corresponding space, or is appended.
 OdString SearchedText::newTextOf(const Match& match) const {
   const auto written = [this](const OdString& text) { return hasCodes_ ? escapeFormatCodes(text) : text; };
   OdString text, left = *match.replacement;
@@ -141,7 +141,8 @@ std::optional<PartOfText> SearchedText::placeOfPart(size_t begin, size_t end) co
       if (letters_[match.end - 1].end > place) return {};
       before.matches_.push_back(match);
     }
-    place += before.contents().size() - contents_.size();  // wraps where it became shorter
+    // Unsigned overflow is intended if the text has become shorter.
+    place += before.contents().size() - contents_.size();
   }
   return PartOfText{places[0], places[1]};
 }
@@ -150,6 +151,7 @@ std::pair<size_t, size_t> SearchedText::placeOf(int match) const {
   SearchedText before = *this;
   before.matches_.resize(size_t(match));
   const Match& place = matches_[size_t(match)];
-  const size_t moved = before.contents().size() - contents_.size();  // wraps where it became shorter
+  // Unsigned overflow is intended if the text has become shorter.
+  const size_t moved = before.contents().size() - contents_.size();
   return {letters_[place.first].begin + moved, letters_[place.end - 1].end + moved};
 }

@@ -1,7 +1,7 @@
-// Text styles told at the command line.
+// Lists text styles at the command line.
 #pragma once
 #include "core/resbuf.h"
 
-// Empty: all. Those of references may be left out, where they can't be chosen.
+// An empty pattern lists all. onlyOwn omits styles of external references, which can't be selected.
 void printTextStyleList(const OdString& pattern = {}, bool onlyOwn = false);
-HostStatus askAndListTextStyles(bool onlyOwn = false);  // the answer "?" to a question for a style
+HostStatus askAndListTextStyles(bool onlyOwn = false);  // for the answer "?" at a style prompt

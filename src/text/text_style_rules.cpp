@@ -40,7 +40,7 @@ OdString formatDistanceValue(double value) {
   return withAllZeros(value, value >= limit ? scientific : unit);
 }
 
-// Never as a bearing: those count from north and south.
+// Uses degrees and minutes instead of surveyor's units, which are bearings.
 OdString formatAngleValue(double angle) {
   const TemporaryVariable zeros(L"DIMZIN", 0);
   constexpr int surveyor = 4, degreesAndMinutes = 1;

@@ -1,4 +1,4 @@
-// TEXTTOFRONT: texts, dimensions or leaders above everything else.
+// TEXTTOFRONT: moves text, dimensions or leaders to the front.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
