@@ -1,4 +1,4 @@
-// 3DARRAY: copies in rows, columns and levels, or around an axis in space.
+// 3DARRAY: copies objects in rows, columns and levels, or around an axis in space.
 #include "app/command.h"
 #include "array/classic_builder.h"
 #include "blocks/array_parameters.h"
@@ -52,7 +52,7 @@ class CKv3DArrayCmd final : public RxCommand {
 };
 
 int CKv3DArrayCmd::execute() {
-  if (lmutads::isCalledLispOrArx()) return RTNORM;  // programs have other ways to copy
+  if (lmutads::isCalledLispOrArx()) return RTNORM;  // not available to LISP and other programs
   if (!lmutads::isModelSpace()) return kvedRefuse(notOnPaper), RTNORM;
   if (const HostStatus status = selectObjects(); status != RTNORM) return status;
   const Highlighted highlighted(objects_);
@@ -119,7 +119,7 @@ HostStatus CKv3DArrayCmd::rectangular() {
   return RTNORM;
 }
 
-// Typed in the angle units of the drawing; the sign gives the sense of the turn.
+// Asks for the angle in the drawing's angle units. The sign is the direction of rotation.
 HostStatus CKv3DArrayCmd::askFillAngle(double& degrees) {
   double typed = 360;
   kvedInitGet(kNoZero);

@@ -1,4 +1,4 @@
-// What is special about arrays along a path.
+// Options and calculations for path arrays.
 #include "array/array_options.h"
 #include "array/expression_input.h"
 #include "core/units.h"
@@ -34,7 +34,7 @@ constexpr Keywords normalOption{L"Normal"};
 
 constexpr int kHighestCount = 32767;
 
-// How many items find room along the path; more than an int can hold counts as none.
+// Number of items that fit on the path; -1 if it exceeds the range of int.
 int itemsThatFit(const PathArrayData& data, double length, double spacing, bool closed) {
   const double count = stepsWithin(length, std::abs(spacing), data.sourceBasePoint) + (closed ? 0 : 1);
   return count <= INT32_MAX ? int(count) : -1;
@@ -54,7 +54,8 @@ HostStatus promptDividedItems(const ArrayRun& run, OdDbObjectId body, PathArrayD
   return status;
 }
 
-// RTNORM or RTNONE with a distance that the items fit with, unless the user leaves it as it is.
+// Asks for a distance. If the current number of items doesn't fit, asks whether to adjust it; repeats if not. Returns
+// RTNORM or RTNONE.
 HostStatus promptDistance(PathArrayData& data, double length, bool closed, double& distance) {
   const int open = closed ? 0 : 1;
   for (;;) {
@@ -67,7 +68,7 @@ HostStatus promptDistance(PathArrayData& data, double length, bool closed, doubl
     }
     const double steps = stepsWithin(length, std::abs(distance), data.sourceBasePoint), room = steps + open;
     if (room > kHighestCount && data.fillPath) distance = data.itemSpacing;
-    if (room == 0) data.itemSpacing = distance;  // longer than the whole closed path
+    if (room == 0) data.itemSpacing = distance;  // longer than a whole closed path
     const int wanted = data.itemCount > 1 ? data.itemCount - open : data.itemCount;
     if (status != RTNORM || data.fillPath || wanted <= steps) return HostStatus(status);
 
@@ -113,12 +114,12 @@ HostStatus promptMeasuredItems(const ArrayRun& run, OdDbObjectId body, PathArray
   }
   if (status != RTNORM) return HostStatus(status);
   if (most > 0) data.fillPath = false;
-  data.itemCount = std::max(1, std::min(count, most));  // a path shorter than one distance still has its first item
+  data.itemCount = std::max(1, std::min(count, most));  // even the shortest path has a first item
   applyPathArrayData(body, data);
   return RTNORM;
 }
 
-// Turns the source objects from the X axis onto the start of the path, once in a run.
+// Rotates the source objects from the X axis to the path's start direction, once per run.
 void alignPathSourceToTangent(ArrayRun& run, OdDbObjectId id) {
   const auto body = open<OdDbAssocArrayActionBody>(id);
   const auto* parameters = body ? body->parametersAs<Path>() : nullptr;
@@ -149,7 +150,8 @@ HostStatus selectPathCurve(OdDbObjectId& path, OdGePoint3d& pickPoint) {
   path = set[0].id;
   pickPoint = set[0].point;
   const auto curve = open<OdDbCurve>(path);
-  if (set[0].by != SelectedBy::kPick && curve) curve->getStartPoint(pickPoint);  // by Last and the like
+  // Selected with Last or a similar option: there is no picked point.
+  if (set[0].by != SelectedBy::kPick && curve) curve->getStartPoint(pickPoint);
   return RTNORM;
 }
 

@@ -1,5 +1,4 @@
-// What is special about arrays around a centre: the number of items, the angle between them and the one that they fill
-// follow from each other.
+// Options and calculations for polar arrays. Two of item count, angle between items and fill angle determine the third.
 #include "array/array_options.h"
 #include "array/expression_input.h"
 #include "core/units.h"
@@ -64,7 +63,7 @@ HostStatus promptPolarAngleBetween(OdDbObjectId body, PolarArrayData& data) {
       data.fillAngle = std::min(fill, Oda2PI);
       if (fill > Oda2PI) data.itemCount = int(Oda2PI / between + 1e-9);
     } else if (std::abs(fill - Oda2PI) < kNoAngle) {
-      return RTNORM;  // the last item would lie on the first
+      return RTNORM;  // the last item would coincide with the first
     } else {
       data.itemSpacing = fill > Oda2PI ? Oda2PI / count : between;
       data.fillAngle = std::min(fill, Oda2PI);

@@ -25,7 +25,7 @@ class CKvNewArrayCmd final : public RxCommand {
   OdDbObjectIdArray sources_;
 };
 
-// Asked again when nothing but boundaries of viewports was selected.
+// Repeats the selection if it contained only clipping objects of viewports.
 bool CKvNewArrayCmd::selectObjects() {
   const OdResBufList filter = arrayableObjects();
   for (bool implied = true; sources_.isEmpty(); implied = false) {

@@ -14,7 +14,7 @@ using Path = OdDbAssocArrayPathParameters;
 
 constexpr double degree = OdaPI / 180;
 
-// An array that was scaled is as large as it looks: how long one unit of its rows, columns and levels shows.
+// Scale factors of an array's rows, columns and levels. The user sees and enters scaled distances.
 struct Units {
   double item, row, level;
   explicit Units(const Body& body) {
@@ -25,7 +25,7 @@ struct Units {
   }
 };
 
-// Null when the array is of another kind.
+// Reads the data common to all array types. Returns null if the array has another type.
 template <class Parameters>
 const Parameters* read(const Opened<Body>& body, ArrayData& data) {
   const auto* array = body ? body->parametersAs<Parameters>() : nullptr;
@@ -102,7 +102,7 @@ HostStatus readPathArrayData(OdDbObjectId id, PathArrayData& data) {
   return RTNORM;
 }
 
-// ---- Written ----
+// ---- Writing ----
 
 namespace {
 

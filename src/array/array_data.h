@@ -1,21 +1,24 @@
-// What an associative array is set to, as one value that options read and write back. Angles are in radians.
+// The settings of an associative array as plain values, which the command options read and write. Angles are in
+// radians.
 #pragma once
 #include "blocks/associative_array.h"
 #include "core/result.h"
 
-enum ArrayType { kRectangularArray = 0, kPathArray = 1, kPolarArray = 2 };  // as ARRAYTYPE tells them
+enum ArrayType { kRectangularArray = 0, kPathArray = 1, kPolarArray = 2 };  // values of ARRAYTYPE
 
-// What one run of an array command has decided so far.
+// State of one run of an array command.
 struct ArrayRun {
   bool associative = false;
   int arrayType = kRectangularArray;
-  bool tangentApplied = false;  // the sources of a path array were turned along its start
+  bool tangentApplied = false;  // the sources of a path array have been rotated to the path's start direction
 };
 
 struct ArrayData {
-  int rowCount = 1, itemCount = 1, levelCount = 1;  // items in a row: the columns of a rectangular array
-  double rowSpacing = 0, itemSpacing = 0, levelSpacing = 0, rowElevation = 0;  // around a centre an angle between items
-  OdGePoint3d sourceBasePoint;                                                 // WCS
+  // itemCount is per row, for rectangular arrays the number of columns.
+  int rowCount = 1, itemCount = 1, levelCount = 1;
+  // itemSpacing is an angle in polar arrays.
+  double rowSpacing = 0, itemSpacing = 0, levelSpacing = 0, rowElevation = 0;
+  OdGePoint3d sourceBasePoint;  // WCS
 };
 struct RectArrayData : ArrayData {};
 struct PolarArrayData : ArrayData {
@@ -31,23 +34,24 @@ struct PathArrayData : ArrayData {
 };
 enum PathOrientation { kByTwoPoints = 1, kNormalToPath = 2 };
 
-// RTERROR, and nothing read, when the array is of another kind or gone.
+// Return RTERROR, with `data` unchanged, if the array has another type or no longer exists.
 HostStatus readRectArrayData(OdDbObjectId body, RectArrayData& data);
 HostStatus readPolarArrayData(OdDbObjectId body, PolarArrayData& data);
 HostStatus readPathArrayData(OdDbObjectId body, PathArrayData& data);
 
-// Written and laid out anew at once.
+// Write the settings and update the array at once.
 HostStatus applyRectArrayData(OdDbObjectId body, const RectArrayData& data);
 HostStatus applyPolarArrayData(OdDbObjectId body, const PolarArrayData& data);
-HostStatus applyPathArrayData(OdDbObjectId body, PathArrayData& data);  // an item count that fills the path comes back
-// How the array would be laid out then. The data are those of its kind.
+// Returns the calculated item count if the path is filled.
+HostStatus applyPathArrayData(OdDbObjectId body, PathArrayData& data);
+// The parameters that the array would have with these settings, for previews.
 std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const OdDbAssocArrayActionBody& body,
                                                          const RectArrayData& data);
 std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const OdDbAssocArrayActionBody& body, const PolarArrayData&);
 std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const OdDbAssocArrayActionBody& body, PathArrayData& data);
-// What all kinds have in common. Tells the kind, an ArrayType; it stays when the array is gone.
+// Writes the settings common to all types. Sets `kind` to the ArrayType, unless the array no longer exists.
 HostStatus applyArrayRowsLevels(OdDbObjectId body, const ArrayData& data, int& kind);
 HostStatus applyArrayBasePoint(OdDbObjectId body, const OdGePoint3d& point);  // WCS
 
-// How far items can lie along the path: without its offsets. 0 and open when there is none.
+// The length available for items: that of the path without its offsets. 0 and open if there is no path.
 HostStatus getPathUsableLength(OdDbObjectId body, double& length, bool& closed);

@@ -29,7 +29,7 @@ using Path = OdDbAssocArrayPathParameters;
 
 constexpr Text askNewPlace{0, L"\nSpecify new point for the grip: "};
 
-// The base points of the items on the lowest level, WCS.
+// Base points of the items on the lowest level; WCS.
 struct ItemPoints {
   int perRow = 0, rows = 0;
   OdGePoint3dArray points;
@@ -44,18 +44,18 @@ struct ItemPoints {
       points.append(toWorld * open<OdDbBlockReference>(id)->position());
       if (points.length() == perRow * rows) return;
     }
-    perRow = rows = 0;  // not laid out
+    perRow = rows = 0;  // the array isn't up to date
   }
   const OdGePoint3d& at(int item, int row) const { return points[size_t(item + row * perRow)]; }
 };
 
-// One that was typed instead of a point; 0: none was.
+// The distance that the user typed instead of picking a point; 0 if none.
 double typedDistance() {
   double distance = 0;
   return distanceFromText(session().typed, distance) ? std::abs(distance) : 0;
 }
 
-// How many steps from one item to the next lead to a point. A typed distance counts along them, wherever the mouse is.
+// Number of steps between items to reach a point. If a distance was typed, the cursor only determines the direction.
 double stepsTo(const OdGePoint3d& point, const OdGePoint3d& first, const OdGePoint3d& second, ArrayGrip::Role role) {
   const OdGeVector3d step = second - first;
   if (step.isZeroLength()) return 1;
@@ -69,7 +69,7 @@ void moveArray(OdDbObjectId array, const OdGeVector3d& offset) {
   if (auto entity = open<OdDbEntity>(array, OdDb::kForWrite)) entity->transformBy(OdGeMatrix3d::translation(offset));
 }
 
-// What is the same for all kinds. False when the grip is about something else.
+// Handles grips for rows, which all array types have. Returns false for other grips.
 bool changeRows(const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d& point, ArrayData& data) {
   if (role != ArrayGrip::kRowSpacing && role != ArrayGrip::kRowCount && role != ArrayGrip::kItemAndRowCount)
     return false;
@@ -118,9 +118,9 @@ void changeAlongPath(const Body& body, const ItemPoints& items, ArrayGrip::Role 
   OdGeNurbCurve3d path(parameters.path());
   if (!parameters.pathDirection()) path.reverseParam();
   if (data.itemSpacing < 1e-10 || parameters.itemSpacing() < 1e-10) return;
-  const double unit = data.itemSpacing / parameters.itemSpacing();  // of an array that was scaled
+  const double unit = data.itemSpacing / parameters.itemSpacing();  // scale factor of the array
   const double start = path.getInterval().lowerBound(), length = path.length() * unit;
-  const double typed = typedDistance();  // along the path, however it bends
+  const double typed = typedDistance();  // measured along the path
   const double distance =
       typed > 0 ? typed : unit * path.length(start, path.closestParamTo(body.arrayToWorld().inverse() * point));
   if (distance < 1e-10) return;
@@ -183,7 +183,7 @@ HostStatus apply(OdDbObjectId body, const RectArrayData& data) { return applyRec
 HostStatus apply(OdDbObjectId body, const PolarArrayData& data) { return applyPolarArrayData(body, data); }
 HostStatus apply(OdDbObjectId body, PathArrayData& data) { return applyPathArrayData(body, data); }
 
-// Gives what the array is set to, whatever its kind, when the grip lies at a point.
+// Calls `use` with the settings that the array would have if the grip were moved to the point.
 template <class Use>
 void withGripAt(const Body& body, const ArrayGrip& grip, const OdGePoint3d& point, Use use) {
   const ItemPoints items(body);
@@ -197,7 +197,7 @@ void withGripAt(const Body& body, const ArrayGrip& grip, const OdGePoint3d& poin
   }
 }
 
-// Spacings and lengths are typed as they shall be: they count from the first item.
+// The start point for typed distances. Spacings and lengths are measured from the first item.
 OdGePoint3d originOf(OdDbObjectId id, const ArrayGrip& grip) {
   const auto body = open<Body>(id);
   const bool isForRows = grip.role == ArrayGrip::kRowSpacing || grip.role == ArrayGrip::kRowCount;
@@ -207,7 +207,7 @@ OdGePoint3d originOf(OdDbObjectId id, const ArrayGrip& grip) {
   return isAngle ? grip.point : ItemPoints(*body).at(0, 0);
 }
 
-// The array as it would be, without its replaced items.
+// Previews the array without its replaced items.
 class GripJig final : public KvEdJig {
  public:
   GripJig(OdDbObjectId body, const ArrayGrip& grip)
@@ -268,7 +268,7 @@ void editArrayGrip(OdDbObjectId id, const ArrayGrip& grip) {
   kvedRedraw(array, kRedrawEntity);
   if (status != KvEdJig::kNormal) return;
   const OdGePoint3d point = jig.point();
-  constexpr int samePlace = 5;  // pixels: a second click there changes nothing
+  constexpr int samePlace = 5;  // pixels; a second click at the same place changes nothing
   if (session().typed.empty() && kvedPixelIsClosed(point, grip.point, samePlace)) return;
 
   const auto body = open<Body>(id);
@@ -281,7 +281,7 @@ void editArrayGrip(OdDbObjectId id, const ArrayGrip& grip) {
 
 namespace {
 
-// While an array is selected its grips work as those of other objects do.
+// Lets selected arrays use these grips instead of ordinary ones.
 class SelectedArrays final : public ModulePart, OwnGrips {
  public:
   SelectedArrays() { useOwnGrips(this); }

@@ -1,4 +1,4 @@
-// The grips of an associative array: points to drag that change how it is laid out.
+// Grips for changing the layout of an associative array: spacing, counts and position.
 #pragma once
 #include <optional>
 
@@ -10,17 +10,17 @@ struct ArrayGrip {
   OdGePoint3d point;  // WCS
 };
 OdArray<ArrayGrip> arrayGrips(OdDbObjectId body);
-// Squares over the drawing where the grips are, until this goes.
+// Shows the grips as squares during its lifetime.
 class ShownArrayGrips final : public OdGiDrawable {
  public:
   ~ShownArrayGrips() override;
-  void show(OdDbObjectId body);  // as they lie now
+  void show(OdDbObjectId body);  // at their current positions
 
  private:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   OdArray<ArrayGrip> grips_;
 };
-// The one under a picked point, WCS.
+// The grip at a picked point (WCS).
 std::optional<ArrayGrip> arrayGripAt(OdDbObjectId body, const OdGePoint3d& point);
-// Asks where it shall go, and changes the array.
+// Asks for the new position of the grip and changes the array.
 void editArrayGrip(OdDbObjectId body, const ArrayGrip& grip);

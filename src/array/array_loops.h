@@ -1,4 +1,5 @@
-// Making an array and going on until it is as wanted. Null when none was made; it stays however the user ends.
+// Create an array and let the user change its settings until it is as wanted. Return null if none was created. Once
+// created, the array stays even after Esc.
 #pragma once
 #include "array/array_data.h"
 

@@ -1,4 +1,4 @@
-// The options of array commands: each asks, and changes the array at once with every answer.
+// The options of the array commands. Each one asks for values and updates the array after every answer.
 #pragma once
 #include <functional>
 
@@ -23,18 +23,18 @@ HostStatus promptPathMaintainZ(OdDbObjectId body, PathArrayData& data);
 HostStatus promptPathTangentDirection(ArrayRun& run, OdDbObjectId body, PathArrayData& data);
 
 HostStatus promptArrayAssociativity(ArrayRun& run);
-// WCS; the point is replaced on RTNORM.
+// Ask for a base point (WCS); `point` changes only if the result is RTNORM.
 HostStatus promptArrayBasePoint(ArrayRun& run, OdGePoint3d& point, bool showCentroid, bool rubberBandFromPoint);
 HostStatus promptPathArrayBasePoint(ArrayRun& run, OdGePoint3d& point, bool showPathEnd);
 
-// The pick-first set is this array alone: its grips show.
+// Makes the array the only selected object, so that its grips appear.
 void selectArray(OdDbObjectId array);
 
-// A question with Yes and No that shows the present state. Enter: RTNONE, nothing changes.
+// Asks a yes/no question with the current value as default. RTNONE for Enter, which changes nothing.
 HostStatus promptFlag(const OdString& question, bool& flag);
 
-// A count that may be an expression, asked until the array may have so many items. Enter: RTNONE, or as if the present
-// count had been typed.
+// Asks for a count or an expression, until isAllowed accepts it. Enter returns RTNONE, or with kKeepsCount acts as if
+// the current count had been entered.
 enum class OnEnter { kGoesBack, kKeepsCount };
 HostStatus promptCount(const ArrayRun& run, const OdString& question, OnEnter onEnter, int& count,
                        const std::function<bool(int)>& isAllowed);

@@ -1,4 +1,4 @@
-// ARRAYRECT, ARRAYPOLAR and ARRAYPATH: like ARRAY without the question for the type.
+// ARRAYRECT, ARRAYPOLAR and ARRAYPATH: like ARRAY with a fixed type.
 #include "app/command.h"
 #include "array/array_loops.h"
 #include "array/finishing.h"

@@ -1,9 +1,9 @@
-// The point that stands for a whole object when copies of it are laid out.
+// The base point of an object for non-associative arrays.
 #pragma once
 #include "geometry/point.h"
 
 class OdDbEntity;
 
-// UCS. A line gives its start, a circle its centre, a text or block its insertion point, others their first grip.
-// False, the point unchanged, when the object has none.
+// In UCS: the start of a line, the centre of a circle, the insertion point of text and blocks, otherwise the first
+// grip. Returns false, with `point` unchanged, if there is none.
 bool getBasePoint(const OdDbEntity& entity, OdGePoint3d& point);

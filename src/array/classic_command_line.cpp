@@ -55,7 +55,7 @@ constexpr Keywords baseOption{L"Base"};
 constexpr double degree = OdaPI / 180;
 constexpr Remembered<bool> wasPolar(L"sArrayData");
 
-// Degrees. Around a full turn the last one would lie on the first.
+// Number of items within an angle in degrees. In a full circle the last one would coincide with the first.
 int itemsWithin(double fill, double between) { return int(fill / between + 1e-9) + (fill < 360 ? 1 : 0); }
 
 class ArrayDialogue {
@@ -72,9 +72,9 @@ class ArrayDialogue {
   HostStatus askCenterPoint();
   HostStatus askCount(const OdString& prompt, int& count);
   HostStatus askFillAngle(double& degrees);
-  HostStatus askAngles();        // without a number of items
-  HostStatus askFillForItems();  // with one
-  HostStatus askItemAngle();     // of a circular array
+  HostStatus askAngles();        // if the number of items isn't given
+  HostStatus askFillForItems();  // if the number of items is given
+  HostStatus askItemAngle();     // for polar arrays
   HostStatus askItemsOrFill();
   HostStatus askAngleFromCenter(double& degrees);
   HostStatus askRotate(bool byDefault);
@@ -139,7 +139,7 @@ HostStatus ArrayDialogue::askCounts() {
   return RTCAN;
 }
 
-// The row spacing as a number, or both from the corners of one cell.
+// Asks for the row spacing, or for two corners of a cell, which determine row and column spacing.
 HostStatus ArrayDialogue::askSpacing() {
   while (rectangular_.rows > 1) {
     KvEdJig jig;
@@ -200,7 +200,7 @@ HostStatus ArrayDialogue::circular() {
   return status == RTNORM ? buildArray(objects_, polar_) : status;
 }
 
-// A negative number tells how far the items reach.
+// Asks for the number of items. A negative answer is the angle to fill instead.
 HostStatus ArrayDialogue::askItemsOrFill() {
   for (;;) {
     int number = 0;
@@ -227,7 +227,7 @@ HostStatus ArrayDialogue::askFillAngle(double& degrees) {
   return status == RTNONE ? RTNORM : status;
 }
 
-// Angles between items are whole degrees.
+// Asks for fill angle and angle between items; the latter is rounded to whole degrees.
 HostStatus ArrayDialogue::askAngles() {
   double fill = 0;
   do {

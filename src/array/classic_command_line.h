@@ -1,5 +1,5 @@
 #pragma once
 #include "core/result.h"
 
-// -ARRAY: the whole command at the prompts. ARRAYCLASSIC and ARRAY run it when an expression calls them.
+// -ARRAY at the command line. Also used by ARRAYCLASSIC and ARRAY when called from LISP.
 HostStatus runCommandLineArray();

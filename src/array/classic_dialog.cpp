@@ -67,11 +67,11 @@ BOOL CArray_Dlg::OnInitDialog() {
 }
 
 BOOL CArray_Dlg::PreTranslateMessage(MSG* message) {
-  // Wrong values stop every click except the one on Cancel; the field in question can be corrected.
+  // If a field contains an invalid value, block all clicks except those on Cancel and in the field itself.
   if (message->message == WM_LBUTTONDOWN && message->hwnd != GetDlgItem(IDCANCEL)->m_hWnd &&
       !page().isInFocusedField(*message) && !page().validateBeforeClick())
     return TRUE;
-  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {  // it presses only what has the focus
+  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {  // Enter presses only the focused button
     const CWnd* focus = GetFocus();
     const int id = focus && focus->GetParent() == this ? focus->GetDlgCtrlID() : 0;
     if (id == kRectangular || id == kPolar) return TRUE;
@@ -95,7 +95,7 @@ void CArray_Dlg::createPages() {
     for (int frame : {kRectangularFrame, kPolarFrame})
       makeRoom(frame, {size.cx + 2 * pageInFrame.x, size.cy + pageInFrame.y + pageInFrame.x});
   }
-  auto& controls = window()->children;  // Tab leads from the kinds of arrays to their values
+  auto& controls = window()->children;  // tab order: array type first, then its values
   std::rotate(std::ranges::find(controls, GetDlgItem(kPolarFrame)->window()) + 1, controls.end() - 2, controls.end());
   polarPage_.expandCallback = [this](bool on) { setExpanded(on); };
   const CRect frame = GetDlgItem(kRectangularFrame)->window()->frame;
@@ -120,7 +120,7 @@ void CArray_Dlg::showPage(bool rectangular) {
   updatePreview();
 }
 
-// The additional options of the polar page need the whole height.
+// Adjusts the height of the dialog: the additional options of the polar page need more space.
 void CArray_Dlg::setExpanded(bool on) {
   const CRect frame = window()->frame;
   const int height = on ? full_.cy : foldedHeight_;
@@ -163,7 +163,7 @@ void CArray_Dlg::selectObjectsClicked() {
   const HostStatus status = pick([this] { return selection_.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   if (status == RTNORM) removeLockedLayerObjects();
   updateSelectionCount();
-  if (status == RTNORM && !selection_.isEmpty()) GotoDlgCtrl(GetDlgItem(kOk));  // it was disabled before
+  if (status == RTNORM && !selection_.isEmpty()) GotoDlgCtrl(GetDlgItem(kOk));  // the button was disabled until now
   if (selection_.isEmpty() || rectangular_ || !polarPage_.useObjectBasePoint) return;
   OdGePoint3d point;
   getObjectBasePoint(point);
@@ -206,7 +206,7 @@ void CArray_Dlg::saveSettings() {
 }
 
 void CArray_Dlg::okClicked() {
-  if (!page().validateBeforeClick()) return;  // the button may have been reached by a key
+  if (!page().validateBeforeClick()) return;  // the button may have been pressed with a key
   selection_.hilight(false);
   if (createArray() == kRefused) return;
   saveSettings();
@@ -230,7 +230,8 @@ void CArray_Dlg::previewClicked() {
   kvedSSSetFirst(selection_);
 }
 
-// The right button and Enter accept; a pick, Esc and any other key come back to the dialog.
+// Asks whether to accept the previewed array: right-click and Enter accept; a click, Esc and other keys return to the
+// dialog.
 bool CArray_Dlg::previewAccepted() {
   selection_.hilight(false);
   kvedRedraw();
@@ -239,7 +240,7 @@ bool CArray_Dlg::previewAccepted() {
   OdResBuf value;
   const HostStatus status = kvedGrRead(kPickCursor, event, value);
   const bool enter = event == kRawKey && value.integer() == '\r';
-  // A console gives whole lines: what follows the key was not meant for the next prompt.
+  // At a console, discard the rest of the typed line, so that it isn't used for the next prompt.
   if (event == kRawKey && !enter) kvDocManagerPtr()->curDocument()->input().take(AnswerEnd::kLine);
   kvedPrompt(L"\n");
   if (status == RTCAN) return false;

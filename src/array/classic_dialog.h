@@ -6,7 +6,7 @@
 
 class RxCommand;
 
-// The Array dialog. OK leaves the copies in the drawing.
+// The dialog for non-associative arrays. OK adds the copies to the drawing.
 class CArray_Dlg final : public CKvUiDialog {
  public:
   CArray_Dlg(RxCommand& command, const RxSelectSet& selection);

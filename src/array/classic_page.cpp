@@ -9,7 +9,7 @@ bool ArrayPage::isInFocusedField(const MSG& click) const {
 }
 
 BOOL ArrayPage::PreTranslateMessage(MSG* message) {
-  return (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) ||  // it only closes open lists
+  return (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) ||  // Enter only closes open lists
          CKvUiDialog::PreTranslateMessage(message);
 }
 

@@ -1,5 +1,4 @@
-// What both pages of the Array dialog are: fields that are checked when the user leaves them, and a picture beside
-// them.
+// Base class of both pages of the Array dialog: fields are validated when the user leaves them, and update the preview.
 #pragma once
 #include "windows/host_dialog.h"
 
@@ -8,7 +7,7 @@ class ArrayPage : public CKvUiDialog {
   explicit ArrayPage(int templateNumber) : CKvUiDialog(templateNumber) { checkFieldsOnLeaving(); }
 
   std::function<void()> previewCallback;
-  virtual bool validateBeforeClick() = 0;  // also takes the values; false after a message
+  virtual bool validateBeforeClick() = 0;  // also reads the values; false after reporting an error
   bool isInFocusedField(const MSG& click) const;
 
   BOOL PreTranslateMessage(MSG* message) override;

@@ -55,7 +55,7 @@ enum Control {
   kDirectionNote = 52752,
 };
 
-OdGePoint3d arrayCentre;  // offered again by the next run
+OdGePoint3d arrayCentre;  // default for the next run
 
 bool isFullTurn(double angle) { return std::abs(std::abs(angle) - Oda2PI) < 1e-10; }
 
@@ -107,7 +107,7 @@ BOOL CArrayToricDlg::OnInitDialog() {
 }
 
 PolarArray CArrayToricDlg::fillOptions() const {
-  // Positive angles to fill run in the ANGDIR sense.
+  // ANGDIR determines the direction of positive fill angles.
   const double direction = shortVariable(L"ANGDIR") == 1 ? -fillAngle_ : fillAngle_;
   PolarArray array;
   array.center = arrayCentre;
@@ -154,7 +154,7 @@ void CArrayToricDlg::fieldLeft(int) {
   updatePreview();
 }
 
-// No angle means a whole turn.
+// 0 means a full circle.
 void CArrayToricDlg::fieldChanged(int id) {
   if (id != kFillAngle && id != kItemAngle) return;
   double& angle = id == kFillAngle ? fillAngle_ : itemAngle_;
@@ -223,7 +223,7 @@ void CArrayToricDlg::moreClicked() {
 }
 
 void CArrayToricDlg::resizePage() const {
-  ShowItems({kUseObjectBasePoint, kBaseX, kBaseY, kPickBasePoint}, expanded);  // else Tab would get lost there
+  ShowItems({kUseObjectBasePoint, kBaseX, kBaseY, kPickBasePoint}, expanded);  // hidden controls must not get the focus
   const Window* more = GetDlgItem(kMore)->window();
   const CRect now = window()->frame;
   MoveWindow({now.left, now.top, now.right, now.top + (expanded ? fullHeight_ : more->frame.bottom + 5)});

@@ -2,7 +2,7 @@
 #include "array/classic_builder.h"
 #include "array/classic_page.h"
 
-// The page for items around a centre. Two of number of items, angle to fill and angle between items give the third.
+// The page for polar arrays. Two of item count, fill angle and angle between items determine the third.
 class CArrayToricDlg final : public ArrayPage {
  public:
   CArrayToricDlg();
@@ -33,7 +33,7 @@ class CArrayToricDlg final : public ArrayPage {
   void pickItemAngle();
   void pickBasePoint();
 
-  double fillAngle_ = 0, itemAngle_ = 0;  // radians as typed; the first with its sign
+  double fillAngle_ = 0, itemAngle_ = 0;  // radians; fillAngle_ keeps its sign
   int itemCount_ = 2, method_ = kItemsAndFill;
   bool rotateItems_ = true;
   int fullHeight_ = 0;

@@ -10,7 +10,7 @@ namespace {
 constexpr double degree = OdaPI / 180;
 constexpr int shadow = 3;
 constexpr COLORREF frameColor = 0x7A7A7A, laterItems = 0x505050;
-// Percent of the box, from its middle.
+// In percent of the preview, relative to its centre.
 constexpr double itemWidth = 8, itemHeight = 4, rowStep = 8, columnStep = 12, polarRadius = 25, reach = 80;
 
 struct Place {
@@ -84,7 +84,7 @@ void ArrayPreview::drawPolarPreview(CDC& dc) const {
   drawLine(dc, -4, 0, 4, 0);
   drawLine(dc, 0, -4, 0, 4);
   dc.SelectObject(CPen{});
-  // The first item lies where the objects are, seen from the centre.
+  // The first item is in the direction of the objects, seen from the centre.
   const OdGePoint3d base = polar_.basePointFromObjects ? OdGePoint3d() : polar_.basePoint;
   const double start = (base - polar_.center).convert2d().angle();
   const Place first = Place{polarRadius, 0}.turned(start);

@@ -1,4 +1,4 @@
-// The small picture in the Array dialog that shows how the items will lie.
+// The preview in the Array dialog, which shows the arrangement of the items.
 #pragma once
 #include "array/classic_builder.h"
 #include "windows/controls.h"

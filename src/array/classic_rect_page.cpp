@@ -33,7 +33,7 @@ enum Control {
   kPickAngle = 1020,
 };
 
-// How far apart two points are; negative unless the second lies further along the axis.
+// The distance between two points. Its sign says on which side along the axis the second point is.
 HostStatus askOffset(const Text& prompt, double OdGePoint3d::*axis, double& offset) {
   OdGePoint3d first, second;
   HostStatus status = kvedGetPoint(nullptr, prompt, first);
@@ -88,7 +88,7 @@ void CArrayRectDlg::pickBothOffsets() {
   show({kRowOffset, kColumnOffset});
 }
 
-// The field takes the direction as a typed angle would give it. Enter: 0.
+// Converts the picked direction to the angle that the user would type. Enter means 0.
 void CArrayRectDlg::pickAngle() {
   double angle = 0;
   const HostStatus picked = pick([&] { return kvedGetAngle(nullptr, askAngle, angle); });

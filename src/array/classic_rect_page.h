@@ -2,7 +2,7 @@
 #include "array/classic_builder.h"
 #include "array/classic_page.h"
 
-// The page for rows and columns.
+// The page for rectangular arrays.
 class CArrayRectDlg final : public ArrayPage {
  public:
   CArrayRectDlg();

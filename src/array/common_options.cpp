@@ -1,4 +1,4 @@
-// Options that arrays of all kinds share.
+// Options common to all array types.
 #include "array/array_options.h"
 #include "array/expression_input.h"
 #include "core/variables.h"

@@ -1,4 +1,4 @@
-// Rows, columns and levels.
+// Options for counts and spacings of rows, columns and levels.
 #include "array/array_options.h"
 #include "array/expression_input.h"
 #include "core/units.h"
@@ -50,7 +50,7 @@ HostStatus promptUnitCell(OdDbObjectId body, RectArrayData& data) {
   return RTNORM;
 }
 
-// From the first to the last.
+// Asks for the total distance between first and last, instead of the spacing.
 HostStatus promptTotal(int count, bool positiveOnly, const OdString& axis, double& spacing) {
   const double usual = spacing * std::max(1, count - 1);
   kvedInitGet(positiveOnly ? kNoZero | kNoNegative : kNoZero);
@@ -80,7 +80,7 @@ HostStatus promptElevation(const OdString& axis, double& elevation) {
   double height = elevation;
   const HostStatus status = kvedGetDist(nullptr, formatText(askElevation, axis, kvdbRToS(elevation)), height);
   if (status == RTNORM) elevation = height;
-  if (status == RTKWORD) promptDistanceExpression(elevation, false, false);  // Esc there leaves it as it was
+  if (status == RTKWORD) promptDistanceExpression(elevation, false, false);  // Esc keeps the value
   return status;
 }
 

@@ -23,7 +23,7 @@ constexpr Text limitExplained{52960,
 
 constexpr int kNoCalculator = 0;
 
-// Asks until the calculator has a result. RTNONE: nothing was entered.
+// Asks for an expression until the calculator can evaluate it. RTNONE if nothing was entered.
 int askExpression(const OdString& prompt, OdString& result) {
   CalContext* calculator = getCurrentCalContext();
   if (!calculator) return kNoCalculator;

@@ -105,7 +105,7 @@ void finishArray(OdDbObjectId id, const ArrayRun& run, const OdDbObjectIdArray& 
     if (!run.associative) OdDbAssocArrayActionBody::explode(array.get(), copies, inPlace);
   }
   if (withGroups && sources.length() > 1) replicateSourceGroups(id.database(), sources, copies);
-  // Of two in one place the copies go: the sources have their dimensions, hatches and groups.
+  // If a copy coincides with its source, remove the copy, because dimensions, hatches and groups refer to the source.
   const bool isReplaced = eraseSourceObjectsPerDelobj(inPlace.isEmpty() ? sources : inPlace);
   if (isReplaced && run.associative) stayInGroups(sources, {id});
 }

@@ -1,17 +1,17 @@
-// What stands before and after the making of an array.
+// Steps before and after creating an array.
 #pragma once
 #include "array/array_data.h"
 
-OdResBufList arrayableObjects();  // a filter for the selection: neither viewports nor attribute definitions
-// Takes the boundaries of clipped viewports out; they are no objects to be arrayed.
+OdResBufList arrayableObjects();  // selection filter: everything except viewports and attribute definitions
+// Removes clipping objects of viewports, which can't be arrayed.
 void filterViewportClipObjects(OdDbObjectIdArray& ids);
-// False when DELOBJ, or the user, keeps them.
+// Returns false if DELOBJ or the user keeps the source objects.
 bool eraseSourceObjectsPerDelobj(const OdDbObjectIdArray& sources);
-// New groups for the copies of each item, for groups that were arrayed whole.
+// If all members of a group were arrayed, creates a new group for the copies of each item.
 bool replicateSourceGroups(OdDbDatabase* database, const OdDbObjectIdArray& sources, const OdDbObjectIdArray& copies);
 void setEntitiesVisible(const OdDbObjectIdArray& ids, bool visible);
 
-bool isCurrentLayerLocked();  // then an array can't be made, and the user is told so
-// The new array gets the current layer and colour; unless it stays associative, plain copies take its place.
+bool isCurrentLayerLocked();  // if so, reports that no array can be created
+// Sets layer and colour of the new array. If it shouldn't be associative, replaces it by plain copies.
 void finishArray(OdDbObjectId array, const ArrayRun& run, const OdDbObjectIdArray& sources, bool withGroups);
-void rememberArrayType(const ArrayRun& run);  // ARRAYTYPE, ARRAYASSOCIATIVITY
+void rememberArrayType(const ArrayRun& run);  // sets ARRAYTYPE and ARRAYASSOCIATIVITY

@@ -1,4 +1,4 @@
-// What the loops for the three kinds of arrays have in common.
+// The prompt loop shared by the three array types.
 #pragma once
 #include <functional>
 
@@ -13,9 +13,9 @@ struct ArrayOption {
 };
 struct GripLoop {
   OdString keywords, prompt;
-  bool ignoresShift = false;        // a grip picked with Shift is left alone
-  std::function<void()> beginPass;  // before each question
+  bool ignoresShift = false;        // ignores grips picked with Shift
+  std::function<void()> beginPass;  // called before each prompt
   std::vector<ArrayOption> options;
 };
-// Grips and options until Enter, Esc or eXit.
+// Handles grips and options until Enter, Esc or eXit.
 void runGripLoop(OdDbObjectId array, OdDbObjectId body, const GripLoop& loop);

@@ -51,7 +51,7 @@ class Replacement {
   int replacedCount_ = 0;
 };
 
-// The array itself can't stand in one of its items.
+// Excludes the array itself, which can't be part of its own items.
 bool Replacement::selectObjects() {
   for (bool implied = true; objects_.isEmpty(); implied = false) {
     RxSelectSet selection = RxSelectSet::editable();
@@ -76,7 +76,7 @@ HostStatus Replacement::askBasePoint() {
   return RTNORM;
 }
 
-// In the space of the array, so that an item shows the objects as they lie in the drawing now.
+// Creates a block from the objects in the array's coordinates, so that the item looks like the objects do now.
 bool Replacement::makeBlock() {
   const auto body = open<Body>(body_, OdDb::kForWrite);
   if (!body || body->ownItems() != eOk) return false;
@@ -107,7 +107,7 @@ void Replacement::replaceItem(const OdDbObjectIdArray& containers) {
   if (item->blockTableRecord() == block_) return kvutPrintf(replacedBefore, replacedCount_);
   const OdDbObjectId before = item->blockTableRecord();
   item->setBlockTableRecord(block_);
-  item->setScaleFactors({1, 1, 1});  // a file may have smaller items of a larger source
+  item->setScaleFactors({1, 1, 1});  // items from files may be scaled
   item.close();
   eraseUnusedBlock(before);
   contentsChanged(block_);
@@ -135,7 +135,7 @@ HostStatus Replacement::run() {
   } while (answer == Picked::kObject || (answer == Picked::kKeyword && !replaceSources()));
   eraseUnusedBlock(block_);
   if (answer == Picked::kNothing) return RTCAN;
-  if (replacedCount_ || answer == Picked::kKeyword) eraseObjectIds(objects_);  // the array shows them now
+  if (replacedCount_ || answer == Picked::kKeyword) eraseObjectIds(objects_);  // the array contains them now
   return RTNORM;
 }
 

@@ -1,10 +1,10 @@
-// Other objects in the place of single items.
+// Replaces single items of an array by other objects.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
 
-// Asks for the objects and then for item after item. RTNORM when the user has finished.
+// Asks for the replacement objects, then for the items to replace. RTNORM when the user has finished.
 HostStatus replaceArrayItems(OdDbObjectId array, OdDbObjectId body);
 
-// What a pick went through, innermost first: an item of an array, then the array.
+// Whether a pick hit an item of this array. `containers` are the nested references, innermost first.
 bool itemBelongsToArray(const OdDbObjectIdArray& containers, OdDbObjectId body);

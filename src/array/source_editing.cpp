@@ -50,7 +50,7 @@ bool confirmEditing() {
   return true;
 }
 
-// From the item to the array.
+// Returns the path from the item to the array.
 bool pickArrayItem(OdDbObjectId body, OdDbObjectIdArray& path) {
   const auto isItem = [&](const NestedPick& picked) {
     return (itemBelongsToArray(picked.containers, body) && picked.containers.length() > 1) ||
@@ -91,7 +91,7 @@ class CKvSubArrayCloseCmd final : public RxCommand {
 ANNOUNCE_COMMAND(CKvArrayCloseCmd);
 ANNOUNCE_COMMAND(CKvSubArrayCloseCmd);
 
-// Tells the editing service which single object is selected, and when that changes.
+// Observes the selection and reports changes to the editing service.
 class CKvArrayObjSet final : public CKvRxObjectSet {
   void pickfirstModified() override { selectionDirty_ = true; }
   void objectModified(const OdDbDatabase*, const OdDbObject* object) override {

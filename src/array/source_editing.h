@@ -1,6 +1,6 @@
-// The array editing state: the source objects of an array are edited with ordinary commands until ARRAYCLOSE.
+// Editing the source objects of an array with ordinary commands, until ARRAYCLOSE.
 #pragma once
 #include "database/id.h"
 
-// Lets the user pick an item and confirm. The type is an ArrayType.
+// Lets the user pick an item and confirm. arrayType is an ArrayType.
 void enterArraySourceEditing(OdDbObjectId body, int arrayType);
