@@ -4,7 +4,7 @@
 class OdDbEntity;
 
 enum class AreaTask { kArea, kAreaAsOption, kVolume };
-// All of AREA, also for commands that offer it as an option. The status that ended it.
+// Runs the AREA command, also as an option of other commands. Returns the status that ended it.
 HostStatus measureAreas(AreaTask task);
-// Where an outline runs over itself parts count several times: then a line says so.
+// If a self-intersecting outline counts parts of the area several times, prints a message.
 void tellOverlaps(const OdDbEntity& outline, double area);

@@ -1,4 +1,4 @@
-// The next number of AREATABLE goes back when Undo takes the text of the last one away, and on with Redo.
+// Undo and redo for the automatic numbers of AREATABLE: removing a numbered text resets the next number.
 #include <map>
 #include <set>
 
@@ -28,7 +28,7 @@ class AreaNumbers final : public ModulePart, OdDbDatabaseReactor {
   struct Given {
     OdString number, next;
   };
-  // Not where another start was asked for since.
+  // Does nothing if the user has changed the next number since.
   void change(const OdDbObject* object, OdString Given::*from, OdString Given::*to) {
     const auto found = given_.find(object->objectId());
     if (found != given_.end() && areaTableSettings().number == found->second.*from)
@@ -45,7 +45,7 @@ class AreaNumbers final : public ModulePart, OdDbDatabaseReactor {
     drawings_.erase(const_cast<OdDbDatabase*>(drawing));
   }
 
-  std::map<OdDbObjectId, Given> given_;  // by the texts
+  std::map<OdDbObjectId, Given> given_;  // by text object
   std::set<OdDbDatabase*> drawings_;
 };
 

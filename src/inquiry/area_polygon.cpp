@@ -28,7 +28,7 @@ CKvAreaPLineJig::CKvAreaPLineJig(const OdGePoint3d& first, Mode mode) : first_(f
   if (mode == kSubtracting) previewColor_ = 1, modeText_ = subtractMode;
 }
 
-// Two points enclose something once an arc joins them.
+// Two vertices enclose an area if connected by an arc.
 bool CKvAreaPLineJig::hasArea() const {
   double area = 0;
   if (vertexCount() == 2) return styles_.last().isArc;
@@ -58,7 +58,7 @@ HostStatus CKvAreaPLineJig::appendLineVertex() {
   return RTNORM;
 }
 
-// Only the option of arcs closes with an arc.
+// Closes the polygon with an arc only if the user chose that option.
 HostStatus CKvAreaPLineJig::closePolyline(bool close) {
   if (!close) state_ = kLineMode;
   return CKvEdPLineJig::closePolyline(true);

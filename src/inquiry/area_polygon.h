@@ -1,4 +1,4 @@
-// Draws the polygon that AREA measures: the common polyline drag, closed when it is done.
+// Preview and prompts for the polygon that AREA measures; closed automatically.
 #pragma once
 #include "drag/polyline_jig.h"
 

@@ -1,5 +1,4 @@
-// AREATABLE: areas measured one after the other, each with its text in the drawing, and all of them in a table and a
-// file.
+// AREATABLE: measures areas, labels each one in the drawing, and lists them in a table and a file.
 #include <optional>
 
 #include "annotation/annotative.h"
@@ -89,17 +88,17 @@ class CKvAreaTableCmd final : public RxCommand {
   AreaTableRows table_;
   bool isNewTable_ = false;
   std::vector<AreaRecord> records_;
-  int measured_ = 0;  // the last ones of the records; the others were in the table before
+  int measured_ = 0;  // number of records measured now; the earlier ones were in the table already
   struct Place {
     OdGePoint3d middle;
     double area;
     bool isPicked;
   };
-  std::vector<Place> places_;  // of those measured
+  std::vector<Place> places_;  // of the areas measured now
   std::optional<MeasuredShapes> shown_;
 };
 
-// Closed, flat, and in the plane of the UCS at the current elevation.
+// Whether the entity is closed, planar and in the UCS plane at the current elevation.
 bool isMeasurable(const OdDbEntity& entity, double& area) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   OdGePoint3d start, end;
@@ -150,7 +149,7 @@ int CKvAreaTableCmd::execute() {
 
 HostStatus CKvAreaTableCmd::chooseTable() {
   const auto isUsable = [&](OdDbObjectId id) { return table_.take(id) || (kvedRefuse(invalidObject), false); };
-  for (;;) {  // Enter and the option lead from one question to the other
+  for (;;) {  // Enter and the option switch between the two prompts
     OdGePoint3d point;
     kvedInitGet(0, placeOptions);
     const HostStatus status = ::askPoint(askTablePlace, point);
@@ -166,18 +165,18 @@ HostStatus CKvAreaTableCmd::chooseTable() {
   }
 }
 
-// ---- Areas; false: no more of them
+// ---- Areas. The functions return false when the user has finished.
 
 bool CKvAreaTableCmd::askPoint() {
   OdGePoint3d point;
   const HostStatus status = [&] {
-    const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());  // they would lead onto the outline
+    const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());  // object snaps would move the point onto the outline
     return getPointByJig(nullptr, measured_ ? askPointOrUndo : askPointText, pointOptions, point);
   }();
   shown_.reset();
   if (status == RTKWORD) return obey(chosenKeyword(pointOptions));
   if (status != RTNORM) return status != RTNONE && status != RTCAN;
-  const auto found = regionsAround(point);  // islands count as part of the outline
+  const auto found = regionsAround(point);  // includes islands
   double area = 0;
   if (found.isEmpty() || found.first()->getArea(area) != eOk) return kvedRefuse(noBoundary), true;
   shown_.emplace().show(*found.first(), MeasuredShapes::kAdded);
@@ -209,7 +208,7 @@ bool CKvAreaTableCmd::obey(int option) {
 }
 
 void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
-  const OdDbObjectId id = measured.objectId();  // null for a region around a point
+  const OdDbObjectId id = measured.objectId();  // null for the area around a point
   OdGeExtents3d box;
   measured.getGeomExtents(box);
   const Place place{box.center(), area, id.isNull()};
@@ -221,14 +220,14 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
   const bool showsArea = settings_.textContent == AreaTableSettings::kArea;
   const OdString value = areaValueText(area * settings_.areaScale / settings_.drawingScale);
   AreaRecord record{settings_.numberText(), settings_.areaText(value)};
-  distanceFromText(value, record.value);  // what shows is what counts
+  distanceFromText(value, record.value);  // use the rounded value as displayed
 
   const FieldText liveArea = id ? areaField(id) : FieldText();
   OdDbObjectId text;
   undoMark();
   const HostStatus status =
       addText(measured, showsArea ? record.area : record.number, showsArea ? liveArea : FieldText(), text);
-  if (status != RTNORM) return undoBack();  // or the next Undo would take the area before this one
+  if (status != RTNORM) return undoBack();  // otherwise the next Undo would remove the previous area
   if (id) tellOverlaps(measured, area);
   records_.push_back(record);
   places_.push_back(place);
@@ -244,7 +243,7 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
   noteAreaNumber(text, number, settings_.number);
 }
 
-// ---- Texts
+// ---- Labels
 
 static void write(OdDbEntity& text, const FieldText& field) {
   if (!field.isEmpty()) setTextField(text, field);
@@ -316,10 +315,10 @@ HostStatus CKvAreaTableCmd::addLeader(const OdString& content, const FieldText& 
   return RTNORM;
 }
 
-// ---- The end
+// ---- Output
 
 void CKvAreaTableCmd::undoLast() {
-  undoBack();  // the number, too
+  undoBack();  // also resets the number
   if (!measured_) return;
   --measured_;
   records_.pop_back();

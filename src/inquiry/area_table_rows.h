@@ -1,30 +1,31 @@
-// The table of AREATABLE: a title, two headings, a row for each area, and perhaps the sum below them.
+// The table created by AREATABLE: title, two headings, one row per area, and optionally the total.
 #pragma once
 #include "inquiry/area_table_settings.h"
 #include "tables/field_text.h"
 
 struct AreaRecord {
-  OdString number, area;  // as they show
+  OdString number, area;  // as displayed
   double value = 0;
 };
 
-OdString areaValueText(double area);  // decimals where the drawing counts in feet
-// The area of an object with prefix, suffix and scale of the settings, worked out anew when it changes.
+OdString areaValueText(double area);  // decimal, even if the drawing uses feet and inches
+// A field that shows the object's area with the prefix, suffix and scale of the settings, and is updated with the
+// object.
 FieldText areaField(OdDbObjectId measured);
 
 class AreaTableRows {
  public:
   OdDbObjectId id() const { return table_; }
   bool create(const OdGePoint3d& place);  // WCS
-  bool take(OdDbObjectId table);          // one that was made so; else it says what is wrong
-  std::vector<AreaRecord> read() const;   // the areas of a table that was taken
+  bool take(OdDbObjectId table);          // for existing tables; reports an error if the format is wrong
+  std::vector<AreaRecord> read() const;   // areas in the existing table
   bool has(OdDbObjectId measured) const;
 
-  // Empty fields leave the texts of the record. The total counts where no formula can.
+  // If a field is empty, the record's plain text is used. `total` is used if a formula isn't possible.
   void add(const AreaRecord& record, const FieldText& number, const FieldText& area, double total) const;
-  void showSum(double total) const;  // adds or removes the row of the sum, as the settings say
+  void showSum(double total) const;  // adds or removes the total row, depending on the settings
 
  private:
   OdDbObjectId table_;
-  bool isNew_ = false;  // its columns grow with their texts
+  bool isNew_ = false;  // a new table's columns adapt to their content
 };

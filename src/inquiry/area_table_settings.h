@@ -1,4 +1,4 @@
-// What AREATABLE does with the areas that it measures. The settings last as long as the program.
+// Settings of AREATABLE, kept until the program ends.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
@@ -12,27 +12,28 @@ struct AreaTableSettings {
   bool exportToFile = false;
   OdString exportPath;
 
-  // The text in the drawing.
+  // ---- Labels ----
   Content textContent = kArea;
   OdDbObjectId textStyle;
-  double textHeight = 0;  // 0: TEXTSIZE
+  double textHeight = 0;  // 0: use TEXTSIZE
   Placement textPlacement = kCenter;
-  OdString number = L"1";  // the next one: digits, or one letter
+  OdString number = L"1";  // next number: digits, or a single letter
   OdString areaPrefix, areaSuffix, numberPrefix, numberSuffix;
 
   bool makeTable = false, linkNumbers = false, addSum = false;
   OdDbObjectId tableStyle;
   OdString title, numberHeading, areaHeading;
 
-  int drawingUnit = 5, areaUnit = 5;       // in the list of units
-  double drawingScale = 1, areaScale = 1;  // so much in the drawing is so much in the area unit
+  int drawingUnit = 5, areaUnit = 5;       // indexes of the units in the dialog
+  double drawingScale = 1, areaScale = 1;  // drawingScale square drawing units = areaScale area units
 
-  double heightInDrawing() const;  // annotative texts are as high on paper as the settings say
+  double heightInDrawing() const;  // converts the paper height of annotative text
   void stepNumber();
   OdString numberText() const { return numberPrefix + number + numberSuffix; }
   OdString areaText(const OdString& value) const { return areaPrefix + value + areaSuffix; }
 };
 AreaTableSettings& areaTableSettings();
-void noteAreaNumber(OdDbObjectId text, const OdString& number, const OdString& next);  // goes with the text
+// For undo: associates the number with the text.
+void noteAreaNumber(OdDbObjectId text, const OdString& number, const OdString& next);
 
-bool askAreaTableSettings();  // false: the user gave up
+bool askAreaTableSettings();  // false if the user cancelled

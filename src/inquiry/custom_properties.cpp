@@ -74,7 +74,7 @@ BOOL CKvDwgPropsDefineDlg::OnInitDialog() {
   const int half = list_.GetClientRect().Width() / 2;
   list_.AddColumn(nameHeading, half);
   EditedList::Editor value = EditedList::typed([](LPARAM, const OdString&) { return true; });
-  value.waits = false;  // there is nothing else to do here
+  value.waits = false;  // edits a value with a single click
   list_.AddColumn(valueHeading, half, value);
   OdDbDatabaseSummaryInfo info;
   oddbGetSummaryInfo(curDatabase(), info);

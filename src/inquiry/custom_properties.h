@@ -1,4 +1,4 @@
-// The page of DWGPROPS for properties that the user invents. They reach the drawing with save().
+// The page of the DWGPROPS dialog for custom properties. save() writes them to the drawing.
 #pragma once
 #include "windows/edited_list.h"
 #include "windows/tab_dialog.h"

@@ -69,7 +69,7 @@ void reportLength(double length) {
 
 void keepLastPoint(const OdGePoint3d& world) { lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(world)); }
 
-// The straight way to a point, or another way to ask for one; WCS.
+// Asks for a point with a straight preview line, or for an option; WCS.
 class PointDrag final : public KvEdJig {
  public:
   PointDrag(const OdGePoint3d& base, int controls) : point(base), base_(base) { setUserInputControls(controls); }
@@ -88,21 +88,21 @@ constexpr int nextPointControls = KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter 
                                   KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation;
 constexpr int flatPointControls = KvEdJig::kBaseElevation | KvEdJig::kKeepLastPoint;
 
-// Lines and arcs one after the other. While the path is open they show in the drawing.
+// A measured path of lines and arcs, shown in the drawing until the command ends.
 class MeasuredPath {
  public:
   explicit MeasuredPath(const OdGePoint3d& start) : start_(start), direction_(realVariable(L"LASTANGLE")) {}
   ~MeasuredPath() { eraseFrom(0); }
   MeasuredPath(const MeasuredPath&) = delete;
 
-  HostStatus run();  // RTNORM, or RTCAN
+  HostStatus run();  // returns RTNORM or RTCAN
 
  private:
   enum Next { kGoOn, kEnd, kCancelled };
   struct Segment {
     OdGePoint3d end;
     double length;
-    UcsAngle direction;  // in which it ends
+    UcsAngle direction;  // at the end of the segment
     bool isArc;
     OdDbObjectId shown;
   };
@@ -132,7 +132,7 @@ class MeasuredPath {
   const OdGePoint3d start_;
   std::vector<Segment> segments_;
   bool arcMode_ = false;
-  UcsAngle direction_;  // in which the path goes on
+  UcsAngle direction_;  // at the end of the path
 };
 
 HostStatus MeasuredPath::run() {
@@ -352,14 +352,14 @@ double MeasuredPath::length() const {
   return sum;
 }
 
-// Back to the first point: after an arc along an arc, else straight.
+// Length of the segment back to the first point: after an arc a tangent arc, otherwise a line.
 double MeasuredPath::closingLength() const {
   const double chord = last().distanceTo(start_);
   if (segments_.empty() || !segments_.back().isArc) return chord;
   return arcLength(chord, sweepAlongTangent(direction_, kvdbWcs2Ucs(last()), kvdbWcs2Ucs(start_)));
 }
 
-// Nothing is said of a path without segments.
+// Prints the total length, unless there are no segments.
 void MeasuredPath::report() const {
   if (segments_.empty()) {
     lmutads::setVar(L"DISTANCE", 0.0, true);
@@ -379,7 +379,7 @@ void reportDistance(const OdGePoint3d& from, const OdGePoint3d& to, int units = 
   const OdGePoint3d a = kvdbWcs2Ucs(from), b = kvdbWcs2Ucs(to);
   const OdGeVector3d way = b - a;
   const double length = way.length();
-  const double rise = length ? std::asin(std::clamp(way.z / length, -1.0, 1.0)) : 0;  // counts from the plane itself
+  const double rise = length ? std::asin(std::clamp(way.z / length, -1.0, 1.0)) : 0;  // angle from the XY plane
   const auto number = [&](double value) { return kvdbRToS(value, units); };
   kvutPrintf(distanceReport, number(length), lmutads::FormatAngle(kvutAngle(a, b)), kvdbRawAngToS(reduceAngle(rise)),
              number(way.x), number(way.y), number(way.z));
@@ -387,9 +387,9 @@ void reportDistance(const OdGePoint3d& from, const OdGePoint3d& to, int units = 
   lmutads::setVar(L"DISTANCE", length, true);
 }
 
-// The block reference into which the last point was snapped, and the way out of its coordinates.
+// The block reference that contains the last snap point, and the transform from its coordinates.
 struct Snapped {
-  OdDbObjectId reference, block;  // the outermost, or a viewport; what the object itself lies in
+  OdDbObjectId reference, block;  // the outermost reference or viewport; the block that contains the snapped object
   OdGeMatrix3d toWorld;
   OdGePoint3d point;
 };
@@ -402,7 +402,7 @@ Snapped snappedReference() {
   return snapped;
 }
 
-// As the block has it, which may be drawn in other units.
+// Reports the distance in block coordinates, too: the block may have other units or another scale.
 void reportWithin(const Snapped& start, const Snapped& end, const OdGePoint3d& from, const OdGePoint3d& to) {
   const OdGeMatrix3d toBlock = end.toWorld.inverse();
   const OdGePoint3d a = toBlock * start.point, b = toBlock * end.point;
@@ -445,7 +445,7 @@ HostStatus measureDistance() {
   PointDrag second(first, nextPointControls);
   switch (second.ask(askSecond, secondOptions)) {
     case KvEdJig::kNormal:
-      // Two points within one reference are measured as its block has them.
+      // Both points are in the same block reference.
       if (const Snapped end = snappedReference(); end.reference && end.reference == start.reference) {
         reportWithin(start, end, first, second.point);
         return RTNORM;

@@ -1,5 +1,5 @@
 #pragma once
 #include "core/result.h"
 
-// All of DIST, for commands that offer it as an option. RTCAN when the user gave up after the first point.
+// Runs the DIST command, also as an option of other commands. RTCAN if the user cancels after the first point.
 HostStatus measureDistance();

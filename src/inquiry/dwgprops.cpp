@@ -1,4 +1,4 @@
-// DWGPROPS: the file of the drawing, what its author says of it, its times, properties of one's own.
+// DWGPROPS: file information, summary, statistics and custom properties of the drawing.
 #include "app/command.h"
 #include "core/file_time.h"
 #include "core/shown_path.h"
@@ -38,7 +38,7 @@ OdString shownSize(uint64_t bytes) {
   return size + formatText(L" (%d,", int64_t(bytes / 1000)) + formatText(manyBytes, int(bytes % 1000));
 }
 
-// Empty for a drawing that has no file yet.
+// The page with file information; empty if the drawing hasn't been saved yet.
 class CKvDwgPropNormalProp final : public CKvUiTabChildDialog {
   enum {
     kType = 1013,

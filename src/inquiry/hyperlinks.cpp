@@ -1,4 +1,4 @@
-// HYPERLINK, -HYPERLINK, HYPERLINKOPEN and PASTEASHYPERLINK, done by the platform, and HYPERLINKOPTIONS.
+// HYPERLINK, -HYPERLINK, HYPERLINKOPEN, PASTEASHYPERLINK and HYPERLINKOPTIONS; the platform implements most of them.
 #include "services/hyperlinks.h"
 
 #include "app/command.h"

@@ -1,4 +1,4 @@
-// LIST: what the selected objects tell of themselves.
+// LIST: prints the properties of the selected objects.
 #include "app/command.h"
 #include "database/open.h"
 #include "editor/input.h"

@@ -17,7 +17,7 @@ uint8_t shifted(int channel, int by) { return uint8_t(std::clamp(channel + by, 0
 
 TransientGraphics& transients() { return kvDocManagerPtr()->curDocument()->transients(); }
 
-// One region for each area that the curve encloses; an open one is closed by a line.
+// A region for each area enclosed by the curve; an open curve is closed by a line.
 OdArray<std::unique_ptr<OdDbRegion>> regionsWithin(const OdDbCurve& curve) {
   OdArray<const OdDbEntity*> edges{&curve};
   OdDbLine closing;
@@ -44,7 +44,7 @@ void addLoops(const OdDbRegion& region, OdDbHatch& hatch) {
       OdGePoint3dArray along;
       edge->getSamplePoints(range.lowerBound(), range.upperBound(),
                             (box.maxPoint - box.minPoint).length() * accuracyOfEdges, along);
-      along.pop_back();  // where the next edge begins
+      along.pop_back();  // the next edge starts there
       for (const OdGePoint3d& onEdge : along) {
         const OdGePoint3d point = kvdbWcs2Ecs(onEdge, normal);
         hatch.setElevation(point.z);
@@ -93,9 +93,9 @@ void MeasuredShapes::show(const OdDbEntity& measured, Tint tint) {
   if (!region && !curve) return add(id, cloneOf(measured), color);
   auto filled = std::make_unique<OdDbHatch>();
   if (region) addLoops(*region, *filled);
-  if (curve)  // one that crosses itself may enclose a million areas
+  if (curve)  // a self-intersecting curve may enclose a million areas
     for (const auto& part : regionsWithin(*curve)) addLoops(*part, *filled);
-  if (curve) filled->setHatchStyle(OdDbHatch::kIgnore);  // a part within another counts, too: it is no hole
+  if (curve) filled->setHatchStyle(OdDbHatch::kIgnore);  // nested parts aren't holes
   filled->setPattern(OdDbHatch::kPreDefined, L"SOLID");
   filled->setTransparency(OdCmTransparency::fromPercent(50));
   filled->evaluateHatch(true);

@@ -1,4 +1,4 @@
-// Shapes that were measured show filled, or as a coloured copy, until the command is over. The drawing doesn't change.
+// Shows measured objects as filled areas or coloured copies until the command ends. The drawing itself isn't changed.
 #pragma once
 #include <memory>
 
@@ -16,8 +16,8 @@ class MeasuredShapes {
   ~MeasuredShapes();
   MeasuredShapes(const MeasuredShapes&) = delete;
 
-  void show(const OdDbEntity& measured, Tint tint);  // takes the place of what showed it before
-  void keep(const OdDbEntity& outline);              // of what isn't in the drawing for long
+  void show(const OdDbEntity& measured, Tint tint);  // replaces a previous highlighting of the object
+  void keep(const OdDbEntity& outline);              // keeps a copy of a temporary object
 
  private:
   struct Shown {

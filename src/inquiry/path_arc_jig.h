@@ -1,5 +1,5 @@
-// The drag of an arc that goes on along a measured path. Whatever is known of it, the arc runs from the start point
-// through an included angle, negative clockwise.
+// Previews an arc that continues a measured path. Every variant results in a start point and an included angle,
+// negative if clockwise.
 #pragma once
 #include "editor/jig.h"
 #include "editor/kept_point.h"
@@ -7,22 +7,22 @@
 
 class PathArcJig final : public KvEdJig {
  public:
-  // The answer wanted. Known by then, besides the start point, are …
+  // What to ask for. Besides the start point, the following must be known:
   enum Wanted {
-    kEndAlongTangent,  // … the direction in which it leaves the start point,
+    kEndAlongTangent,  // … the tangent at the start
     kEndOfAngle,
-    kCenterOfAngle,  // … the included angle,
+    kCenterOfAngle,  // … the included angle
     kEndAroundCenter,
     kAngleAtCenter,
-    kChordAtCenter,     // … the centre,
-    kEndOfRadius,       // … the radius, negative for the longer way,
-    kDirectionOfChord,  // … the radius and the included angle,
-    kEndThroughSecond,  // … another point of the arc.
+    kChordAtCenter,     // … the centre
+    kEndOfRadius,       // … the radius, negative for arcs of more than 180°
+    kDirectionOfChord,  // … the radius and the included angle
+    kEndThroughSecond,  // … another point on the arc
   };
 
-  explicit PathArcJig(const OdGePoint3d& start);  // WCS, as all points
+  explicit PathArcJig(const OdGePoint3d& start);  // in WCS, like all points here
   int ask(Wanted wanted, const OdString& prompt, const OdString& keywords = {});
-  void turnChord(double direction);  // the answer to kDirectionOfChord: from the X axis of the UCS
+  void turnChord(double direction);  // the answer to kDirectionOfChord, relative to the UCS X axis
 
   UcsAngle tangent;
   double angle = 0, radius = 0;
@@ -49,6 +49,6 @@ class PathArcJig final : public KvEdJig {
   std::unique_ptr<OdDbCurve> arc_;
 };
 
-// Through which angle an arc turns that leaves `from` in a direction and ends at `to`; 0 for a straight way. UCS.
+// Included angle of the arc that starts tangent to `direction` and ends at `to`; 0 if straight. UCS.
 double sweepAlongTangent(double direction, const OdGePoint3d& from, const OdGePoint3d& to);
-double arcLength(double chord, double sweep);  // the chord itself for 0
+double arcLength(double chord, double sweep);  // returns the chord length if `sweep` is 0

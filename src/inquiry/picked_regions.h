@@ -6,6 +6,6 @@
 
 class OdDbRegion;
 
-// What encloses a point of the world in the plane of the UCS: the outline, then its islands. The regions are copies;
-// the drawing is as it was.
+// The outline around a point, followed by its islands, in the UCS plane. The point is in WCS. The regions are free
+// copies; the drawing isn't changed.
 OdArray<std::unique_ptr<OdDbRegion>> regionsAround(const OdGePoint3d& point);

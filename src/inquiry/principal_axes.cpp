@@ -1,6 +1,6 @@
 #include "inquiry/principal_axes.h"
 
-// Turns the largest element beside the diagonal to zero, again and again.
+// Jacobi eigenvalue algorithm: repeatedly rotates the largest off-diagonal element to zero.
 PrincipalAxes::PrincipalAxes(const std::array<std::array<double, 3>, 3>& tensor, int dimensions) {
   double a[3][3], axes[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   double size = 0;

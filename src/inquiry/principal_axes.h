@@ -1,10 +1,10 @@
-// The axes about which a body turns evenly, with the moments about them.
+// Principal axes and moments of inertia.
 #pragma once
 #include "geometry/point.h"
 
 struct PrincipalAxes {
-  // The tensor of inertia about the centroid; what lies below its diagonal is not read. Two dimensions leave Z out, and
-  // their smaller moment comes first. The first direction never points to negative X.
+  // `tensor` is the inertia tensor about the centroid; only its upper triangle is read. With two dimensions, z is
+  // ignored and the smaller moment comes first. The x of the first direction is never negative.
   PrincipalAxes(const std::array<std::array<double, 3>, 3>& tensor, int dimensions);
 
   double moments[3] = {};

@@ -1,4 +1,4 @@
-// STATUS: the state of the drawing, its settings and the machine.
+// STATUS: information about the drawing, its settings and the machine.
 #include <filesystem>
 
 #include "app/command.h"
@@ -112,7 +112,7 @@ void reportLimitsAndExtents(bool isModel) {
   kvutPrintf(isHighOver ? std::wstring_view(highOver) : secondPoint, shown(box.maxPoint.x), shown(box.maxPoint.y));
 }
 
-// What the view shows, led along its direction into the plane of the UCS.
+// Reports the visible area, projected along the view direction onto the UCS plane.
 void reportDisplay() {
   const ViewState view = currentView();
   const double h = view.height / 2, w = h * currentAspect();
@@ -193,7 +193,7 @@ void reportAids() {
   if (!modes) return kvutPrintf(noSnaps);
   line = snapsLine;
   std::vector<ObjectSnap> byName(objectSnaps().begin(), objectSnaps().end());
-  std::ranges::sort(byName, {}, [](const ObjectSnap& snap) {  // those that came later stand last
+  std::ranges::sort(byName, {}, [](const ObjectSnap& snap) {  // newer snap modes come last
     return std::pair(snap.mode > kQuickSnap, std::wstring_view(snap.name.english));
   });
   for (const ObjectSnap& snap : byName)

@@ -1,4 +1,4 @@
-// TIME: how long the drawing was worked on, and the user's own timer.
+// TIME: editing time of the drawing, and the user's timer.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -37,7 +37,7 @@ void reportMoment(std::wstring_view pattern, OdDbDate date) {
 
 struct Duration {
   explicit Duration(OdDbDate date) {
-    const int64_t all = std::llround(date.days * 86400000);  // milliseconds
+    const int64_t all = std::llround(date.days * 86400000);  // in milliseconds
     days = int(all / 86400000), hours = int(all / 3600000 % 24), minutes = int(all / 60000 % 60);
     seconds = int(all / 1000 % 60), milliseconds = int(all % 1000);
   }
