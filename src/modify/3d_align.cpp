@@ -1,5 +1,5 @@
-// 3DALIGN: moves objects from one frame in space to another. One point gives its origin, two its X axis, three its
-// plane.
+// 3DALIGN: moves and rotates objects in space by up to three pairs of points. The first defines the origin, the second
+// the X axis, the third the plane.
 #include "app/command.h"
 #include "database/database.h"
 #include "drag/following_drag.h"
@@ -64,7 +64,7 @@ int CKv3DAlignCmd::execute() {
   if (askSources() != RTNORM || askDestinations() != RTNORM) return RTCAN;
   if (destinations_.size() == 2) {
     const OdGeVector3d x = destinations_[1] - destinations_[0], up = ucsNormalVector();
-    if (!x.isPerpendicularTo(up) && !x.isParallelTo(up)) return RTNONE;  // the plane would be anybody's guess
+    if (!x.isPerpendicularTo(up) && !x.isParallelTo(up)) return RTNONE;  // the plane is ambiguous
   }
   const OdGeMatrix3d motion = frameOf(destinations_) * frameOf(sources_).inverse();
   if (!copy_) return selection_.transformBy(motion), RTNORM;

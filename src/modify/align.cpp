@@ -37,10 +37,10 @@ class CKvAlignCmd final : public RxCommand {
 
   RxSelectSet objects_;
   OdGePoint3dArray sources_, destinations_;  // WCS
-  OdGeMatrix3d whole_;                       // all steps in one, so that texts turn no more than they have to
+  OdGeMatrix3d whole_;                       // combines all steps, so that text is rotated only once and stays readable
 };
 
-// Enter ends the sources from the second on.
+// From the second source point on, Enter ends the input.
 HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, const AlignmentRefusals& texts,
                     OdGePoint3dArray& points) {
   for (;;) {
@@ -86,7 +86,7 @@ void CKvAlignCmd::apply(const OdGeMatrix3d& matrix) {
   for (OdGePoint3d& source : sources_) source.transformBy(matrix);
 }
 
-// The direction to the second source becomes that to the second destination.
+// Rotates the direction to the second source point to that of the second destination point.
 void CKvAlignCmd::turnFirstDirection() {
   const OdGeVector3d from = sources_[1] - destinations_[0], to = destinations_[1] - destinations_[0];
   const bool parallel = from.isParallelTo(to);
@@ -94,7 +94,8 @@ void CKvAlignCmd::turnFirstDirection() {
                                parallel ? ucsNormalVector() : from.crossProduct(to), destinations_[0]));
 }
 
-// Turns about the line through the first two pairs until the third lies in the same half plane.
+// Rotates about the line through the first two pairs until the third source point is in the same half-plane as its
+// destination.
 void CKvAlignCmd::turnPlane() {
   const OdGeVector3d axis = (destinations_[1] - destinations_[0]).normal();
   auto across = [&](const OdGePoint3d& p) {

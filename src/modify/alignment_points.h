@@ -2,12 +2,12 @@
 #include "core/translation.h"
 #include "geometry/point.h"
 
-// Why a point can't follow those before it.
+// Error messages for invalid points.
 struct AlignmentRefusals {
   Text secondIsFirst, thirdIsSecond, thirdIsFirst, onOneLine;
 };
 
-// Null: it can.
+// Why the point is invalid after those before it; null if it is valid.
 inline const Text* refusal(const OdGePoint3dArray& before, const OdGePoint3d& p, const AlignmentRefusals& texts) {
   if (before.size() == 1 && p == before[0]) return &texts.secondIsFirst;
   if (before.size() < 2) return nullptr;

@@ -23,7 +23,7 @@ void detachDimensionsFromStyles(const SelectionSet& selection) {
   constexpr size_t manyReactors = 300;
   OdDbDatabase* database = curDatabase();
   if (!database || selection.length() < manyObjects || countDimStyleReactors(*database) < manyReactors) return;
-  std::vector<std::pair<OdDbObjectId, std::vector<OdDbObjectId>>> groups;  // by style, in the order they are met
+  std::vector<std::pair<OdDbObjectId, std::vector<OdDbObjectId>>> groups;  // by style, in order of appearance
   for (const SelectedObject& object : selection) {
     const OdRxClass* type = object.id.objectClass();
     if (type == OdDbLine::desc() || type == OdDbPolyline::desc() || type == OdDbCircle::desc()) continue;

@@ -1,8 +1,9 @@
-// What the commands that move and erase objects owe to dimensions.
+// Updates dimensions for commands that move or erase objects.
 #pragma once
 #include "database/id.h"
 
 class SelectionSet;
 
-// Each dimension style knows its dimensions. Many that are to be erased leave their styles together.
+// Every dimension is a reactor of its style. Removes many dimensions from their styles together before they are erased,
+// because removing them one by one is slow.
 void detachDimensionsFromStyles(const SelectionSet& selection);

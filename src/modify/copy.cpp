@@ -46,7 +46,8 @@ constexpr Keywords modeOptions{L"Single Multiple"};
 constexpr Keywords curveWayOptions{L"mEasure dIvide"};
 constexpr Remembered<OdGeVector3d> lastDisplacement(L"sCopyData");  // WCS
 
-// What the base point prompt offers: called by an expression, once or many times, or typed, by COPYMODE.
+// Prompt and options for the base point. calledPrompts are for calls from LISP (single, multiple copies); typedPrompts
+// are selected by COPYMODE.
 struct BasePrompt {
   Text text;
   Keywords keywords;
@@ -62,7 +63,7 @@ class CKvCopyCmd final : public RxCommand {
   int execute() override;
 
  public:
-  // With the questions of a called command.
+  // Runs with the prompts for calls from LISP.
   void copyGiven(const SelectionSet& objects) {
     static_cast<SelectionSet&>(selection_) = objects;
     called_ = true;
@@ -100,7 +101,7 @@ void setUp(xformJig& jig, const OdString& prompt) {
   jig.setDispPrompt(prompt);
 }
 
-// Handles in the extended data of a copy go on pointing at what those of its source point at.
+// Restores handles in the extended data of a copy, which should refer to the same objects as those of the source.
 void restoreXDataHandles(OdDbObjectId copyId, OdDbObjectId sourceId) {
   auto source = open<OdDbObject>(sourceId);
   const OdResBufList kept = source ? source->xData() : OdResBufList();
@@ -115,14 +116,14 @@ void restoreXDataHandles(OdDbObjectId copyId, OdDbObjectId sourceId) {
   if (changed) copy->setXData(data);
 }
 
-// The copies of whole objects come first, in the order of these.
+// `copies` starts with the copies of whole objects, in the order of `sources`.
 void restoreXDataHandles(const OdDbObjectIdArray& copies, const SelectionSet& sources) {
   int at = 0;
   for (const SelectedObject& source : sources)
     if (source.parts.isEmpty() && at < copies.length()) restoreXDataHandles(copies[at++], source.id);
 }
 
-// In the block editor its own parameters, grips and actions are left out.
+// In the block editor, excludes its parameters, grips and actions.
 OdResBufList withoutBlockAuthoring() {
   if (!shortVariable(L"BLOCKEDITOR")) return {};
   OdResBufList filter{{-4, L"<NOT"}, {-4, L"<OR"}};
@@ -276,7 +277,7 @@ bool CKvCopyCmd::copyAfterDrag(const OdGePoint3d& base, const OdString& prompt, 
   return true;
 }
 
-// Without a number the copy made already goes too.
+// If the user enters no number, undoes the copy made already.
 bool CKvCopyCmd::askNumberOfCopies(int& number) {
   if (kvedGetInt(askNumber, number) == RTNORM && number >= 1) return true;
   undoBack();

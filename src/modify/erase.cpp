@@ -22,7 +22,7 @@ bool hasFace(const SelectedObject& object) {
 
 int CEraseCmd::execute() {
   RxSelectSet selection;
-  HostStatus status = kvedSSGet(L"_I:L:R:C:P:U:A", selection);  // what was selected before
+  HostStatus status = kvedSSGet(L"_I:L:R:C:P:U:A", selection);  // objects selected before the command
   if (status != RTNORM) status = kvedSSGet(L"_:L:R:C:P:U:A", selection);
   if (status != RTNORM) return status;
   selection.addAssocViewportToSSget();
@@ -30,7 +30,7 @@ int CEraseCmd::execute() {
   OdDbObjectIdArray erased;
   UnchangedObjects unchanged;
   for (const SelectedObject& object : selection) {
-    if (!object.parts.isEmpty()) {  // a part of an object never takes the whole object with it
+    if (!object.parts.isEmpty()) {  // never erase a whole object because of a selected part
       if (hasFace(object)) kvedRefuse(faceCantGo);
       continue;
     }

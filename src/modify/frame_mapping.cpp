@@ -22,7 +22,7 @@ bool areCollinear(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c) {
   return std::abs(turn(a, b, c)) <= nearness * a.distanceTo(b);
 }
 
-// From the corner next to the lower left of the frame, counter-clockwise about it.
+// Sorts the corners counter-clockwise, starting with the one next to the lower left corner of the bounding box.
 void putInOrder(OdArray<OdGePoint2d>& corners) {
   OdGeExtents2d box;
   for (OdGePoint2d corner : corners) box.addPoint(corner);
@@ -43,7 +43,7 @@ double determinant(const Matrix& m) {
          m[0][2] * (m[1][0] * m[2][1] - m[1][1] * m[2][0]);
 }
 
-// Up to a factor, which a mapping of this kind doesn't feel.
+// The adjugate replaces the inverse, because a constant factor doesn't change a projective mapping.
 Matrix adjugate(const Matrix& m) {
   Matrix result;
   for (int i = 0; i < 3; ++i) {
@@ -78,7 +78,7 @@ bool isValidReferenceFrame(const OdDbPolyline& frame) {
   return !areCollinear(corners[0], corners[1], corners[2]) && !areCollinear(corners[0], corners[1], corners[3]);
 }
 
-// Takes the points (1,0,0), (0,1,0), (0,0,1) and (1,1,1) to the corners.
+// The matrix that maps the points (1,0,0), (0,1,0), (0,0,1) and (1,1,1) to the corners.
 std::optional<FrameMapping::Matrix> FrameMapping::fromBasis(const OdArray<OdGePoint2d>& corners) {
   Matrix basis;
   for (int i = 0; i < 3; ++i) basis[0][i] = corners[i].x, basis[1][i] = corners[i].y, basis[2][i] = 1;
@@ -97,7 +97,7 @@ std::optional<FrameMapping> FrameMapping::between(const OdDbPolyline& source, co
   OdArray<OdGePoint2d> from = cornersOf(source), to = cornersOf(destination);
   if (from.length() != 4 || to.length() != 4) return std::nullopt;
   putInOrder(from), putInOrder(to);
-  // Near the first corner the numbers stay small, wherever the frame lies.
+  // Calculate relative to the first corner, for precision far from the origin.
   const OdGeVector2d shift = from[0].asVector();
   for (OdGePoint2d& corner : from) corner -= shift;
   const auto fromSource = fromBasis(from), toDestination = fromBasis(to);

@@ -1,5 +1,5 @@
-// Reference frames, closed polylines of four straight sides, and the mapping of the plane that takes one onto another.
-// Straight lines stay straight, parallel ones need not stay parallel.
+// Projective mapping between two reference frames, which are closed polylines with four straight sides. Straight lines
+// stay straight, but parallel lines may not stay parallel.
 #pragma once
 #include <optional>
 
@@ -12,11 +12,10 @@ bool isValidReferenceFrame(const OdDbPolyline& frame);
 
 class FrameMapping {
  public:
-  // The corners are matched by where they lie, not by the order in which they were drawn. Nothing when a frame is too
-  // flat or too small to tell its corners apart.
+  // Corners are matched by their position, not by drawing order. nullopt if a frame is degenerate.
   static std::optional<FrameMapping> between(const OdDbPolyline& source, const OdDbPolyline& destination);
 
-  OdGePoint2d operator()(OdGePoint2d p) const;  // the origin for points that would go to infinity
+  OdGePoint2d operator()(OdGePoint2d p) const;  // returns the origin for points at infinity
 
  private:
   using Matrix = std::array<std::array<double, 3>, 3>;

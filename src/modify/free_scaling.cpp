@@ -28,7 +28,7 @@
 
 namespace {
 
-// Steps for a turn by this angle: 35 for a whole one, and one more.
+// Number of steps for an angle: 35 per full turn, plus one.
 int stepsFor(double angle) { return 1 + int(35 * angle / Oda2PI + 1e-9); }
 
 void addEvenly(const OdDbCurve& curve, double from, double to, int steps, OdGePoint3dArray& points) {
@@ -51,7 +51,7 @@ void addAlongEllipse(const OdDbCurve& ellipse, OdGePoint3dArray& points) {
       return;
     }
     points.append(point);
-    at += whole / stepsFor(Oda2PI * Oda2PI * second.length() / whole);  // short steps where it bends most
+    at += whole / stepsFor(Oda2PI * Oda2PI * second.length() / whole);  // shorter steps where the curvature is greater
   }
 }
 
@@ -65,7 +65,7 @@ void addAlongPolyline(const OdDbPolyline& polyline, OdGePoint3dArray& points) {
   }
 }
 
-// Points along the curve, the first of a closed one only once.
+// Samples a curve. Closed curves don't repeat the first point.
 OdGePoint3dArray sampled(const OdDbCurve& curve) {
   OdGePoint3dArray points;
   double end = 0, length = 0;
@@ -84,7 +84,7 @@ OdGePoint3dArray sampled(const OdDbCurve& curve) {
   return points;
 }
 
-// The image runs the other way.
+// Reverses the direction of the curve.
 std::unique_ptr<OdDbPolyline> imageOf(const OdDbCurve& curve, const FrameMapping& mapping) {
   const OdGePoint3dArray points = sampled(curve);
   if (points.length() < 2) return nullptr;
@@ -111,8 +111,8 @@ void addBeside(const OdDbEntity& old, std::unique_ptr<OdDbEntity> made) {
   if (added) stayInGroups({old.objectId()}, {added->objectId()});
 }
 
-// The letters of a paragraph don't stretch with it, and a polyline has no elliptical arcs: their pieces do better.
-// Only fonts that change within a paragraph would be lost.
+// Whether exploding gives a better result: letters of multiline text can't be stretched, and polylines have no
+// elliptical arcs. Keeps multiline text with several fonts, which would be lost.
 bool isBetterInPieces(const OdDbEntity& entity, const OdDbEntity& copy, const OdGeMatrix3d& matrix) {
   if (const auto* text = castTo<OdDbMText>(&entity)) {
     const OdGeVector3d x = matrix * text->direction(), y = matrix * text->normal().crossProduct(text->direction());
@@ -124,7 +124,7 @@ bool isBetterInPieces(const OdDbEntity& entity, const OdDbEntity& copy, const Od
 
 bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies, int depth = 0);
 
-// What had its layer or its looks from the block reference keeps them without it.
+// Applies the layer and properties that a piece has inherited from the block reference.
 void inherit(const OdDbBlockReference& reference, OdDbEntity& piece) {
   const OdDbDatabase* drawing = reference.database();
   if (drawing && piece.layerId() == drawing->getLayerZeroId()) piece.setLayer(reference.layerId());
@@ -144,20 +144,22 @@ bool unevenContents(const OdDbBlockReference& reference, const OdGeMatrix3d& mat
     const auto* definition = castTo<OdDbAttributeDefinition>(&entity);
     if (entity.visibility() == OdDb::kInvisible || (definition && !definition->isConstant())) return;
     const auto* text = castTo<RText>(&entity);
-    if (text && !text->isStringExpression()) return void(all = false);  // a file's lines would be the drawing's own
+    // The content of a text file must not become part of the drawing.
+    if (text && !text->isStringExpression()) return void(all = false);
     all &= unevenCopies(entity, toWorld, copies, depth + 1);
   });
   for (int i = before; i < copies.length(); ++i) inherit(reference, *copies[i]);
   for (const OdDbAttribute* attribute : reference.attributes()) {
-    // Without the reference it is a text like any other.
+    // without the block reference an attribute becomes plain text
     if (!attribute->isInvisible()) all &= unevenCopies(OdDbText(*attribute), matrix, copies, depth + 1);
   }
   return all;
 }
 
-// The entity under the matrix, or its pieces where its class can't hold that. False when a part has no such copy.
+// Appends the transformed entity, or its pieces if the class can't represent the result. Returns false if a part can't
+// be converted.
 bool unevenCopies(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies, int depth) {
-  constexpr int mostPieces = 200000;  // of nested arrays there may be millions: they stay as they are
+  constexpr int mostPieces = 200000;  // limit; nested arrays may have millions of pieces and aren't scaled
   if (copies.length() >= mostPieces) return false;
   std::unique_ptr<OdDbEntity> copy;
   entity.getTransformedCopy(matrix, copy);
@@ -186,7 +188,7 @@ bool canBeMapped(OdDbObjectId id) {
 }
 
 bool mapObjects(const OdDbObjectIdArray& ids, const FrameMapping& mapping) {
-  // Points and lines fall into the XY plane of the UCS, through the origin of the world.
+  // Points and lines are projected onto the UCS XY plane through the WCS origin.
   const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(ucsNormalVector()), toWorld = toPlane.inverse();
   const auto mapped = [&](const OdGePoint3d& p) { return toWorld * OdGePoint3d(mapping((toPlane * p).convert2d())); };
   bool all = true;
@@ -229,9 +231,11 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
     }
     if (castTo<OdDbBlockReference>(entity.get())) {
       ++apart;
-      query<OdDbAnnotativeObjectPE>(entity.get())->setAnnotative(entity.get(), false);  // as its pieces are
+      for (const OdDbAttribute* attribute : reference->attributes())
+        if (attribute->isInvisible() && !attribute->textString().empty()) lost.push_back(attribute->textString());
+      query<OdDbAnnotativeObjectPE>(entity.get())->setAnnotative(entity.get(), false);  // like its pieces
     }
-    // One object for one takes the place of the old, with all that hangs on it.
+    // A single result replaces the old object and takes over its handle, reactors etc.
     if (copies.length() == 1) {
       if (entity->handOverTo(std::move(copies[0])) != eObjectToBeDeleted) ++failures;
       continue;

@@ -84,7 +84,7 @@ HostStatus CKvFreeScaleCmd::askMode() {
   }
 }
 
-// Copies come in place of the selected objects when the user wants them.
+// Returns copies of the selected objects, if the user wants to keep the originals.
 OdDbObjectIdArray CKvFreeScaleCmd::objectsOrCopies(bool copy) const {
   OdDbObjectIdArray ids = selection_.ids();
   if (!copy) return ids;
@@ -93,7 +93,7 @@ OdDbObjectIdArray CKvFreeScaleCmd::objectsOrCopies(bool copy) const {
   return copies;
 }
 
-// Viewports with a clip of their own stay as they are, and so does the clip.
+// Excludes non-rectangular viewports and their clipping objects, which can't be scaled.
 static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, bool eraseThem) {
   std::set<OdDbObjectId> left;
   for (OdDbObjectId id : ids) {
@@ -117,9 +117,9 @@ void CKvFreeScaleCmd::scale(const FreeScale& wanted) {
   if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvedRefuse(notScaled, failures);
 }
 
-// ---- Onto a rectangle ----
+// ---- Scaling to a rectangle ----
 
-// Along the axes of the UCS.
+// Bounding box in UCS coordinates.
 static bool extentsOfObjects(const OdDbObjectIdArray& ids, OdGeExtents3d& box) {
   const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
   const bool isWorld = toUcs == OdGeMatrix3d();
@@ -148,7 +148,7 @@ HostStatus CKvFreeScaleCmd::scaleToRectangle() {
   return RTNORM;
 }
 
-// ---- Between two frames ----
+// ---- Mapping between two frames ----
 
 HostStatus CKvFreeScaleCmd::askFrame(const Text& prompt, OdDbObjectId& frame, bool* copy) {
   const auto isFrame = [](OdDbObjectId id) {

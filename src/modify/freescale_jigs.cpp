@@ -42,7 +42,7 @@ OdString offered(const Remembered<double>& last) {
   return last.get() > 0 ? formatText(L" <%s>", lmutads::FormatReal(last.get())) : OdString();
 }
 
-// A scaling along the axes of the UCS; the fixed point is in UCS.
+// Scales along the UCS axes; `fixed` is in UCS.
 OdGeMatrix3d scalingInUcs(double x, double y, const OdGePoint3d& fixed) {
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();
   return ucs * OdGeMatrix3d::scaling(OdGeScale3d(x, y, 1), fixed) * ucs.inverse();
@@ -54,12 +54,12 @@ void replaceInvalid(double& factor) {
   factor = 1;
 }
 
-// ---- Factors about a base point ----
+// ---- Scale factors about a base point ----
 
-// The distance from the base point is the factor, or the new length of the reference.
+// The distance from the base point is the scale factor, or the new length of the reference.
 class CKvNonUniformScaleJig final : public AcEdJigEx {
  public:
-  // For the factor along X: the one along Y is 1. For that along Y: the one along X is settled.
+  // settledX is 0 while asking for the factor along X (Y is then 1), otherwise the factor along X.
   CKvNonUniformScaleJig(PakEntity& preview, const OdGePoint3d& base, double settledX, double reference)
       : preview_(preview), base_(base), settledX_(settledX), reference_(reference) {
     setRubberBandCursor();
@@ -82,7 +82,7 @@ class CKvNonUniformScaleJig final : public AcEdJigEx {
 
   PakEntity& preview_;
   OdGePoint3d base_;                            // UCS
-  double settledX_, reference_, distance_ = 0;  // 0: none
+  double settledX_, reference_, distance_ = 0;  // reference_ is 0 if there is none
 };
 
 class FactorPrompt {
@@ -150,11 +150,11 @@ class FactorPrompt {
 
   PakEntity& preview_;
   OdGePoint3d base_;
-  double settledX_;  // 0 while the factor along X is asked for
+  double settledX_;  // 0 while asking for it
   const AxisMemory& last_;
 };
 
-// ---- Onto a rectangle ----
+// ---- Scaling to a rectangle ----
 
 class CKvRectScaleJig final : public AcEdJigEx {
  public:
@@ -166,7 +166,7 @@ class CKvRectScaleJig final : public AcEdJigEx {
     preview_.setBeside(&rectangle_);
   }
   ~CKvRectScaleJig() override { preview_.setBeside(nullptr); }
-  // From then on the cursor shows only to which side the rectangle lies.
+  // Fixes the size; the cursor then only selects the quadrant.
   void setSize(double length, double width) { length_ = length, width_ = width; }
   bool isUndecided() const { return corner_.distanceTo(cursor_) < 1e-10; }
 
@@ -174,7 +174,7 @@ class CKvRectScaleJig final : public AcEdJigEx {
     const OdGePoint3d opposite = oppositeCorner();
     const OdGeVector3d size = box_.maxPoint - box_.minPoint;
     double x = std::abs(opposite.x - corner_.x) / size.x, y = std::abs(opposite.y - corner_.y) / size.y;
-    // The corner of the box that falls onto that of the rectangle.
+    // The corner of the bounding box that is mapped to corner_.
     OdGePoint3d anchor(opposite.x >= corner_.x ? box_.minPoint.x : box_.maxPoint.x,
                        opposite.y >= corner_.y ? box_.minPoint.y : box_.maxPoint.y, box_.minPoint.z);
     if (std::min(x, y) < smallestFactor) {

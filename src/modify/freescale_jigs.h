@@ -1,4 +1,5 @@
-// The drags of FREESCALE. Both scale along the axes of the UCS and remember their last values for each drawing.
+// Previews and prompts of FREESCALE. Both functions scale along the UCS axes and remember their last values per
+// drawing.
 #pragma once
 #include "drag/common_jig.h"
 #include "geometry/matrix.h"
@@ -6,16 +7,15 @@
 class PakEntity;
 class SelectionSet;
 
-// What a drag asks for: how the objects are changed, and whether copies are.
+// The result of the prompts.
 struct FreeScale {
   OdGeMatrix3d matrix;
   bool copy = false;
 };
 
-// About a base point: first the factor along X, then that along Y, each as a number, a distance or a ratio of lengths.
-// RTNORM or RTCAN.
+// Asks for the scale factors along X and Y, each as a number, a distance or a ratio of lengths. RTNORM or RTCAN.
 HostStatus askUnevenFactors(const SelectionSet& objects, const OdGePoint3d& base, FreeScale& result);
 
-// Onto a rectangle from this corner; the box holds the objects. All in UCS.
+// Asks for the rectangle to which the objects are scaled. `box` is their bounding box. All in UCS.
 HostStatus askTargetRectangle(const SelectionSet& objects, const OdGePoint3d& firstCorner, const OdGeExtents3d& box,
                               FreeScale& result);

@@ -31,7 +31,7 @@ constexpr Text askErase{25851, L"\nErase source objects? [Yes/No] <No>: "};
 struct MirrorLine {
   OdGePoint3d first, second;  // WCS
 
-  // The plane through the line that stands on the XY plane of the UCS.
+  // Mirrors about the plane through the line, perpendicular to the UCS XY plane.
   OdGeMatrix3d mirroring() const {
     const OdGeVector3d along = (second - first).normal(), up = ucsNormalVector();
     return OdGeMatrix3d::mirroring({first, along.crossProduct(along.isParallelTo(up) ? ucsXDir() : up)});
@@ -44,7 +44,7 @@ OdGePoint3d atElevation(const OdGePoint3d& world) {
   return kvdbUcs2Wcs(point);
 }
 
-// Keeps showing the mirror image about the line to the cursor.
+// Previews the mirror image about the line to the cursor.
 class mirrorJig final : public KvEdJig {
  public:
   mirrorJig(const SelectionSet& selection, const OdGePoint3d& first)
@@ -78,7 +78,7 @@ class mirrorJig final : public KvEdJig {
   mutable PakEntity preview_;
 };
 
-// The straight segment of a polyline at a point on it. Behind the last vertex of an open one it is the last segment.
+// The straight polyline segment at a picked point. After the last vertex of an open polyline it is the last segment.
 bool segmentAt(const OdDbPolyline& polyline, const OdGePoint3d& picked, MirrorLine& line) {
   OdGePoint3d closest;
   double param = 0;
@@ -142,7 +142,7 @@ int CKvMirrorCmd::execute() {
   if (selection.impliedSelect() == kSelected) {
     clearPickfirst();
     kvutPrintf(found, selection.length());
-    kvutPrintf(L"\n");  // the next prompt doesn't start a line of its own
+    kvutPrintf(L"\n");  // the next prompt doesn't start a new line itself
   } else if (selection.userSelect() != kSelected) {
     return RTCAN;
   }

@@ -1,4 +1,4 @@
-// MIRROR3D: mirrors objects about any plane in space.
+// MIRROR3D: mirrors objects about a plane in space.
 #include "annotation/dimension_association.h"
 #include "app/command.h"
 #include "app/remembered.h"
@@ -45,7 +45,7 @@ enum PlaneOption { kObject = 1, kView, kZAxis, kXY, kYZ, kZX, kLast, kThreePoint
 constexpr Remembered<OdGePoint3d> lastNormal(L"MIRROR3D_LST_PLANE_NORMAL"), lastPoint(L"MIRROR3D_LST_PLANE_PNT");
 constexpr double apart = 0.01;
 
-// With Enter for the origin of the UCS where the prompt offers it.
+// If mayBeOrigin is set, Enter selects the UCS origin.
 HostStatus askPlanePoint(const OdGePoint3d* base, const OdString& prompt, bool mayBeOrigin, OdGePoint3d& point) {
   for (;;) {
     kvedInitGet(kAnyText);

@@ -59,7 +59,7 @@ int CKvMoveCmd::drag(const RxSelectSet& selection, const OdGePoint3d& base, cons
 }
 
 void CKvMoveCmd::moveFromBasePoint(const RxSelectSet& selection, const OdGePoint3d& base) {
-  OdGeVector3d displacement = asDisplacement(base);  // what Enter means
+  OdGeVector3d displacement = asDisplacement(base);  // result if the user presses Enter
   const int status = drag(selection, base, askSecondPoint, displacement);
   if (status != KvEdJig::kNormal && status != KvEdJig::kNull) return;
   translateSelection(selection, displacement);

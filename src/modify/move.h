@@ -4,19 +4,20 @@
 #include "editor/selection.h"
 #include "geometry/point.h"
 
-// MOVE. 3DMOVE runs it too, with settings of its own.
+// MOVE. Also used by 3DMOVE with other settings.
 class CKvMoveCmd final : public RxCommand {
  public:
   bool highlightSelection = true;
   int jigInputControls = KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck | KvEdJig::kAccept3dPoints;
 
   int execute() override;
-  HostStatus moveSelectionSet(const RxSelectSet& selection) const;  // asks for the points only; nothing is remembered
+  // Asks for the points only, and doesn't store the displacement.
+  HostStatus moveSelectionSet(const RxSelectSet& selection) const;
 
  private:
   void moveFromBasePoint(const RxSelectSet& selection, const OdGePoint3d& base);  // WCS
   void moveByDisplacement(const RxSelectSet& selection);
-  // kNormal with the displacement, WCS; it stays as it was after Enter.
+  // Returns kNormal and the displacement (WCS); kNull for Enter leaves it unchanged.
   int drag(const RxSelectSet& selection, const OdGePoint3d& base, const OdString& prompt,
            OdGeVector3d& displacement) const;
 };

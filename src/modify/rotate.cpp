@@ -42,7 +42,7 @@ enum RotationOption { kCopy = 1, kReference = 2, kMultiple = 3 };
 enum CopyOption { kBetween = 1, kFill = 2, kExit = 1, kUndo = 2 };
 constexpr int kPoints = 1;
 
-// Kept for each layout. The reference and the new angle are absolute, the rotation is not.
+// Stored per layout. `reference` and `fresh` (the new angle) are absolute directions; `last` is a rotation.
 struct RotationAngles {
   double last = 0, reference = 0, fresh = 0;
 };
@@ -53,7 +53,7 @@ RotationAngles& remembered() {
   return layouts[curDatabase()->currentLayoutId()];
 }
 
-// Directions are absolute; what lies along the reference turns to where the cursor shows.
+// Asks for a direction. The rotation turns the reference direction to the cursor.
 class rotateJig final : public AcEdJigEx {
  public:
   rotateJig(PakEntity& preview, const OdGePoint3d& base, std::optional<UcsAngle> reference = {})
@@ -73,7 +73,7 @@ class rotateJig final : public AcEdJigEx {
     if (status == kNormal) direction_ = angleFromXAxis(angle);
     return status;
   }
-  // Always from the objects themselves, so that no errors add up.
+  // Always starts with the original objects, so that rounding errors don't accumulate.
   bool update() override {
     preview_.prepareDragClones();
     preview_.transformBy(OdGeMatrix3d::rotation(angle(), ucsNormalVector(), base_));
@@ -83,11 +83,11 @@ class rotateJig final : public AcEdJigEx {
 
   PakEntity& preview_;
   OdGePoint3d base_;                   // WCS
-  std::optional<UcsAngle> reference_;  // none: ANGBASE
+  std::optional<UcsAngle> reference_;  // nullopt: ANGBASE
   double direction_ = 0;
 };
 
-// As it is typed: in the ANGDIR sense, whatever ANGBASE is.
+// As the user would type it: relative to ANGDIR, but not to ANGBASE.
 OdString turnToString(double angle) {
   const TemporaryVariable base(L"ANGBASE", 0.0);
   return angleToStringDimzin(angle);
@@ -142,7 +142,7 @@ HostStatus CKvRotateCmd::rotateObjects() {
   return status == RTNORM ? RTNORM : RTCAN;
 }
 
-// RTNORM: the angle is the remembered one.
+// RTNORM: the angle is stored in remembered().
 HostStatus CKvRotateCmd::askAngle(bool& copy) {
   PakEntity preview(selection_);
   if (preview.isEmpty()) return RTFAIL;
@@ -206,7 +206,7 @@ void CKvRotateCmd::rotate(double angle, bool copy) {
   viewports_->turned(ids, angle);
 }
 
-// Copy after copy, each from the objects themselves.
+// Creates several rotated copies, each from the original objects.
 void CKvRotateCmd::rotateMultiple() {
   PakEntity preview(selection_);
   for (int copies = 0;;) {
@@ -252,7 +252,7 @@ void CKvRotateCmd::copyBetween() {
   for (int i = 1; i < items; ++i) rotate(i * angle, true);
 }
 
-// A full turn spreads the items evenly; less than that puts the last one at its end.
+// In a full circle the items are spaced evenly; otherwise the last one is at the end of the fill angle.
 void CKvRotateCmd::copyToFill() {
   const OdGePoint3d center = kvdbWcs2Ucs(base_);
   double fill = 0;

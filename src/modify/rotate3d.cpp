@@ -1,4 +1,4 @@
-// ROTATE3D: turns objects about any axis in space.
+// ROTATE3D: rotates objects about an axis in space.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/variables.h"
@@ -47,7 +47,7 @@ struct Axis {
   OdGeVector3d direction;
 };
 
-// RTNONE with the origin of the UCS where Enter may take it.
+// If mayBeOrigin is set, Enter selects the UCS origin and returns RTNONE.
 HostStatus askAxisPoint(const OdGePoint3d* base, const OdString& prompt, bool mayBeOrigin, OdGePoint3d& point) {
   for (;;) {
     kvedInitGet(kAnyText);
@@ -74,7 +74,7 @@ HostStatus axisThroughPoints(const OdGePoint3d* first, Axis& axis) {
   }
 }
 
-// A line is taken to the right as the viewer sees it, or up.
+// Orients a line to the right as seen in the view, or upwards if it is steep.
 OdGeVector3d asSeen(const OdGeVector3d& direction) {
   const OdGeVector3d seen = lmutads::getCurViewWcs2DcsMatrix() * direction;
   return (std::abs(seen.x) >= std::abs(seen.y) ? seen.x : seen.y) < -1e-6 ? -direction : direction;

@@ -26,7 +26,7 @@ void makeRectangular(OdDbObjectId viewportId, OdDbObjectId outline) {
   if (auto entity = open<OdDbEntity>(outline, OdDb::kForWrite)) entity->erase();
 }
 
-// A whole number of quarter turns.
+// Multiples of 90°.
 bool isQuarterTurn(double angle) {
   const double quarters = angle / OdaPI2;
   return std::abs(quarters - std::round(quarters)) * OdaPI2 < 1e-11;
@@ -60,7 +60,7 @@ void twistViewports(const OdDbObjectIdArray& ids, double angle) {
   for (OdDbObjectId id : ids) {
     auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
     if (!viewport) continue;
-    // The view turns about what its middle shows.
+    // Rotate the view about the model point at the centre of the viewport.
     const OdGePoint3d middle = viewport->centerPoint(), shown = viewport->modelToPaper().inverse() * middle;
     viewport->setTwistAngle(viewport->twistAngle() + angle);
     const OdGeVector3d away = viewport->modelToPaper() * shown - middle;

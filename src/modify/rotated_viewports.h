@@ -1,5 +1,5 @@
-// A rectangular viewport of a sheet can't show a turned frame. While it is rotated, an outline through its corners
-// clips it; a frame that ends up straight again becomes a plain rectangle.
+// Rotates viewports of a sheet. Viewports have no rotation, so during rotation a rectangular one is clipped by an
+// outline through its corners. If the result is axis-parallel again, it becomes a plain rectangle.
 #pragma once
 #include <map>
 
@@ -7,20 +7,20 @@
 
 class RxSelectSet;
 
-// What viewports show turns with them, unless VPROTATEASSOC is off.
+// Rotates the content of viewports, unless VPROTATEASSOC is off.
 void twistViewports(const OdDbObjectIdArray& ids, double angle);
 
 class RotatedViewports {
  public:
-  // Gives the selected rectangular viewports their outlines, which join the selection.
+  // Creates outlines for the selected rectangular viewports and adds them to the selection.
   explicit RotatedViewports(RxSelectSet& selection);
-  // After the selection itself was turned, or copies of it, in its order.
+  // Call after rotating the selection or copies of it; `ids` must be in the same order.
   void turned(const OdDbObjectIdArray& ids, double angle);
-  // What the user's own viewports were before, unless they were turned themselves.
+  // Restores the original viewports, unless they were rotated themselves.
   ~RotatedViewports();
 
  private:
   OdDbObjectIdArray selected_;
-  std::map<OdDbObjectId, OdDbObjectId> outlines_;  // of the viewports
+  std::map<OdDbObjectId, OdDbObjectId> outlines_;  // by viewport
   bool turned_ = false;
 };

@@ -36,7 +36,7 @@ constexpr Remembered<double> lastFactor(L"LAST_FACTOR", 1), lastReference(L"LAST
     lastNewLength(L"LAST_NEWLEN", 1);
 OdString shown(const Remembered<double>& number) { return distanceToString(number.get(), 1e10); }
 
-// The distance from the base point is the factor, or the new length of the reference.
+// The distance from the base point is the scale factor, or the new length of the reference.
 class CKvScaleJig final : public AcEdJigEx {
  public:
   CKvScaleJig(PakEntity& preview, const OdGePoint3d& base, double reference)
@@ -60,7 +60,7 @@ class CKvScaleJig final : public AcEdJigEx {
   double reference_, distance_ = 0;
 };
 
-// Rectangular viewports keep their scale, and what they show stays where it was on the sheet.
+// RAII guard: rectangular viewports keep their view scale, and their content stays in place on the sheet.
 class KeptViews {
  public:
   explicit KeptViews(const OdDbObjectIdArray& ids) {
@@ -96,7 +96,7 @@ class CKvScaleCmd final : public RxCommand {
   HostStatus selectObjects();
   HostStatus askScale(const OdGePoint3d& base);
   HostStatus askByReference(PakEntity& preview, const OdGePoint3d& base);
-  HostStatus takeFactor(double factor);  // the next run offers it
+  HostStatus takeFactor(double factor);  // and stores it as the next default
   void scale(const OdGeMatrix3d& matrix);
 
   RxSelectSet selection_;

@@ -25,7 +25,7 @@ void tellAngleSettings(const OdString& title) {
       formatText(L"\n%s:  ANGDIR=%s ANGBASE=%s\n", title, OdString(directions[clockwise]), angleToStringDimzin(start)));
 }
 
-// A curve of its own in the world; polylines in their newer form, but for one through a spline.
+// A copy in world coordinates. 2D polylines become lightweight ones, except spline-fit ones.
 static std::unique_ptr<OdDbCurve> inWorld(const OdDbCurve& curve, const OdGeMatrix3d& toWorld) {
   auto polyline = std::make_unique<OdDbPolyline>();
   const auto* older = castTo<OdDb2dPolyline>(&curve);

@@ -1,16 +1,16 @@
-// What the commands that turn and mirror objects in space share.
+// Functions shared by ROTATE3D and MIRROR3D.
 #pragma once
 #include "core/translation.h"
 #include "entities/curve.h"
 
-// A line, circle, arc or 2D polyline that the user picked, also inside a block, as it lies in the world.
+// A picked line, circle, arc or 2D polyline, possibly within a block, as a copy in world coordinates.
 struct PickedCurve {
   std::unique_ptr<OdDbCurve> curve;
-  OdGePoint3d point;  // WCS, on it
+  OdGePoint3d point;  // WCS, on the curve
 };
 struct PickedCurveWords {
   Text ask, nothing, not2d, wrongKind;
 };
 HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCurve& picked);
 
-void tellAngleSettings(const OdString& title);  // "Current positive angle:  ANGDIR=… ANGBASE=…"
+void tellAngleSettings(const OdString& title);  // prints "Current positive angle:  ANGDIR=… ANGBASE=…"

@@ -35,20 +35,21 @@ constexpr Remembered<OdGePoint3d> previousDisplacement(L"StretchPreviousDisplace
 
 struct StretchRecord {
   OdDbObjectId id;
-  OdArray<int> points;      // which of the object's stretch points move
-  bool movesWhole = false;  // all of them do
-  SelectionSet faces = {};  // of a solid, picked with Ctrl: only they move
-  bool followsAll = false;  // a hatch whose boundaries all move whole: it goes with them, as when it is moved
+  OdArray<int> points;      // indexes of the stretch points that move
+  bool movesWhole = false;  // all points move
+  SelectionSet faces = {};  // faces of a solid selected with Ctrl: only these move
+  bool followsAll = false;  // for hatches: moves with its boundaries, which all move completely
 };
 
-// Inside, or on the boundary.
+// True also for points on the boundary.
 bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
   for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++)
     if (isSamePlace(OdGeLineSeg2d(polygon[j], polygon[i]).closestPointTo(p), p)) return true;
   return isInside(polygon, p);
 }
 
-// Of an object that a crossing area has taken only what lies in the area moves, as seen in the view; others move whole.
+// Objects selected by crossing move only the points within the selection area, as seen in the view; others move
+// completely.
 StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDisplay) {
   StretchRecord record{object.id, {}};
   auto entity = open<OdDbEntity>(object.id);
@@ -79,7 +80,7 @@ OdResult stretchEntity(OdDbEntity& entity, const StretchRecord& record, const Od
                            : entity.moveStretchPointsAt(record.points, offset);
 }
 
-// Those whose plane is not that of the UCS. True when there were any.
+// Removes dimensions that aren't parallel to the UCS. Returns whether there were any.
 bool removeTiltedDimensions(SelectionSet& objects) {
   OdDbObjectIdArray tilted;
   for (const SelectedObject& object : objects) {
@@ -93,7 +94,7 @@ bool removeTiltedDimensions(SelectionSet& objects) {
   return !tilted.isEmpty();
 }
 
-// An object as it would be, made when it is to be seen.
+// A stretched object, calculated only when it is drawn.
 class Stretched final : public OdGiDrawable {
  public:
   Stretched(const StretchRecord& record, const OdGeVector3d& offset) : record_(record), offset_(offset) {}
@@ -109,7 +110,7 @@ class Stretched final : public OdGiDrawable {
   const OdGeVector3d& offset_;  // WCS
 };
 
-// The stretched objects follow the cursor; the drawing stays as it is until the end. WCS.
+// Previews the stretched objects; the drawing changes only at the end. WCS.
 class StretchJig final : public KvEdJig {
  public:
   StretchJig(const OdArray<StretchRecord>& records, const OdGePoint3d& base) : base_(base), current_(base) {
@@ -146,7 +147,7 @@ class StretchJig final : public KvEdJig {
   OdDbEntity* entity() const override { return &preview_; }
 
   OdGePoint3d base_, current_;
-  OdGeVector3d offset_;  // as it is shown
+  OdGeVector3d offset_;  // as previewed
   std::vector<Stretched> stretched_;
   DrawnPreview others_{[this](OdGiGeometry& geometry) {
     for (const Stretched& one : stretched_) geometry.draw(&one);
@@ -190,13 +191,13 @@ HostStatus kvrxStretchCmd::selectObjects(RxSelectSet& selection) {
   moved.addAssocViewportToSSget();
   for (OdDbObjectId id : moved.ids()) {
     if (id.objectClass() == OdDbViewport::desc() && !selection.contains(id)) {
-      records_.append({id, {0, 1, 2, 3}});  // its corners
+      records_.append({id, {0, 1, 2, 3}});  // all four corners
     }
   }
   return records_.isEmpty() ? RTNONE : RTNORM;
 }
 
-// Lightweight polylines that all lie in one tilted plane are stretched in that plane.
+// If all objects are lightweight polylines in the same tilted plane, returns the UCS of that plane.
 bool commonPolylineUcs(const OdArray<StretchRecord>& records, OdGeMatrix3d& ucs) {
   OdGeMatrix3d common;
   OdGePoint3d start;
