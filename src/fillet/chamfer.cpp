@@ -46,7 +46,7 @@ class CKvChamferCmd final : public CKvTrimAngleCmd {
   OdString whyNotSecond(const CorneredObject& first, const CorneredObject& second, bool repeating) const override;
   HostStatus changeSolid(const SelectionSet& picked) override { return chamferSolid(*this, picked[0]); }
 
-  // A step that Undo takes back.
+  // Changes a setting as an undo step.
   template <typename Value>
   void set(const wchar_t* variable, Value value) {
     undoMark();
@@ -121,7 +121,7 @@ CKvTrimAngleCmd::OptionResult CKvChamferCmd::option(const OdString& keyword) {
   return status == RTCAN ? kEndCommand : kAskOn;
 }
 
-// Enter at the second one repeats a first one that was just given.
+// For the second distance, the first one is the default if it was just entered.
 HostStatus CKvChamferCmd::askDistances() {
   double first = 0, second = 0;
   kvedInitGet(kNoNegative);
@@ -164,7 +164,7 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
   Corner::End &from = corner.ends[0], &to = corner.ends[1];
   double distances[] = {realVariable(L"CHAMFERA"), realVariable(L"CHAMFERB")};
   if (goesByAngle()) {
-    // The triangle between the corner and both ends.
+    // By the law of sines in the triangle of the corner and both ends.
     const double angle = realVariable(L"CHAMFERD"), opening = from.outwards.angleTo(to.outwards);
     const double left = OdaPI - angle - opening;
     distances[0] = realVariable(L"CHAMFERC");
@@ -179,7 +179,7 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
   return (touches(first.leg, from) && touches(second.leg, to)) || (why = tooFar, false);
 }
 
-// Between two straight segments, also where an arc has rounded the corner.
+// Corners between two straight segments, including those that are rounded by an arc.
 std::vector<std::pair<int, int>> CKvChamferCmd::cornersOf(const OdGiPolyline& shape) const {
   const int count = segmentCount(shape);
   const auto isLine = [&](int i) {
@@ -188,7 +188,7 @@ std::vector<std::pair<int, int>> CKvChamferCmd::cornersOf(const OdGiPolyline& sh
     return !segment.isArc() && !segment.isCoincident();
   };
   std::vector<std::pair<int, int>> corners;
-  const auto add = [&](int i) {  // the corner at the beginning of segment i
+  const auto add = [&](int i) {  // corner at the start of segment i
     if (isLine(i - 1) && isLine(i)) corners.push_back({(i - 1 + count) % count, i});
     if (isLine(i - 1) && !isLine(i) && isLine(i + 1)) corners.push_back({(i - 1 + count) % count, (i + 1) % count});
   };

@@ -12,14 +12,14 @@ namespace {
 
 bool isSimple(const OdGeCurve3d& curve) { return curve.type() == OdGeType::line || curve.type() == OdGeType::circArc; }
 
-// Positive on the right of the curve.
+// Signed distance, positive on the right of the curve.
 double sideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGeVector3d& normal) {
   const double t = curve.closestParamTo(point);
   const OdGeVector3d away = point - curve.evalPoint(t), along = curve.firstDeriv(t);
   return away.crossProduct(along.normal()).dotProduct(normal);
 }
 
-// A pick on the curve itself lies on both sides.
+// If the pick is on the curve itself, both sides match.
 bool isOnSideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGePoint3d& pick,
                 const OdGeVector3d& normal) {
   const double picked = sideOf(curve, pick, normal);
@@ -30,7 +30,7 @@ struct Touching {
   OdGePoint3d center, at[2];
 };
 
-// The centres of all circles of the radius that touch a line or a circle lie on such lines or circles.
+// The offsets of a line or circle on both sides: the loci of the centres of all circles that touch it.
 std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radius, const OdGeVector3d& normal) {
   std::vector<OdGeCurve3dPtr> ways;
   if (curve.type() == OdGeType::line) {
@@ -49,7 +49,7 @@ std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radiu
   return ways;
 }
 
-// On a circle that lies within the touching one it is the far point.
+// For a circle inside the fillet circle this is the farthest point instead of the nearest.
 OdGePoint3d touchedPoint(const OdGeCurve3d& curve, const OdGePoint3d& center, double radius) {
   const OdGePoint3d closest = curve.closestPointTo(center);
   if (curve.type() != OdGeType::circArc || std::abs(closest.distanceTo(center) - radius) <= slackAt(center))
@@ -73,7 +73,8 @@ std::vector<Touching> touchingSimpleCurves(const OdGeCurve3d& first, const OdGeC
   return found;
 }
 
-// Going along beside a freely formed curve: where the other one is as far away as this one, a circle touches both.
+// Steps along a free-form curve and searches for points where the offset point has the same distance from the other
+// curve.
 std::vector<Touching> touchingFreeCurve(const OdGeCurve3d& free, const OdGeCurve3d& other, double radius,
                                         const OdGeVector3d& normal) {
   const OdGeInterval range = free.getInterval();
@@ -104,7 +105,7 @@ std::vector<Touching> touchingFreeCurve(const OdGeCurve3d& free, const OdGeCurve
         const OdGePoint3d center = centerAt(low);
         const double t = other.closestParamTo(center);
         const OdGePoint3d touched = other.evalPoint(t);
-        // At the end of a spline the circle may pass without touching.
+        // At the end of a spline the nearest point isn't necessarily a tangent point.
         const double slant = (touched - center).normal().dotProduct(other.firstDeriv(t).normal());
         if (std::abs(slant) < 1e-5) found.push_back({center, {free.evalPoint(low), touched}});
       }
@@ -131,7 +132,8 @@ bool meetAtEnds(const OdGeCurve3d& a, const OdGeCurve3d& b) {
           isSamePlace(ends[1], ends[3]));
 }
 
-// Toward the pick, as seen from a point on the leg. An end that has to be led to the point stays what it was.
+// Direction along the leg from `point` towards the pick. If the leg has to be extended to the point, keeps the picked
+// end.
 OdGeVector3d towardPick(const CornerLeg& leg, const OdGePoint3d& point) {
   const OdGeVector3d along = leg.directionAt(point);
   const bool isPickedThere = isSamePlace(leg.pick, point);
@@ -177,8 +179,7 @@ bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outw
   return false;
 }
 
-// Points of the legs as far from each other as they are drawn: those of whole lines lie so near that their plane would
-// be wrong at a distance.
+// Uses points that are as far apart as the drawn legs: points close together would give an inexact plane.
 static bool planeOfLines(const CornerLeg& first, const CornerLeg& second, OdGePlane& plane) {
   const OdGePoint3d base = first.carrier->closestPointTo(second.pick);
   double reach = std::max(1.0, base.distanceTo(second.pick));
@@ -235,7 +236,8 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
                                   const OdGeVector3d& normal) {
   const Touching* best = nullptr;
   double shortest = std::numeric_limits<double>::infinity();
-  // A pick right at the corner is as near to all of them: there it is how much of it is drawn that counts.
+  // If the pick is at the corner itself, all circles are equally near. Then prefer the one whose tangent points are on
+  // the drawn parts.
   const auto endsDrawn = [&](const Touching& circle) {
     return int(first.part->isOn(circle.at[0], touchAt(circle.at[0]))) +
            int(second.part->isOn(circle.at[1], touchAt(circle.at[1])));
@@ -249,8 +251,8 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     const bool isNearer = way < shortest - slack, isAsNear = way <= shortest + slack;
     if (isNearer || (isAsNear && endsDrawn(circle) > endsDrawn(*best))) shortest = way, best = &circle;
   }
-  // A line that was picked far from the corner may have crossed the circle again there, which puts it on the other
-  // side. What is drawn end to end has its corner there.
+  // A line picked far from the corner may have crossed the circle a second time, so that the pick is on the wrong side.
+  // Lines that join smoothly have their corner at the joint.
   const auto runsOn = [](const Touching& circle) { return isSamePlace(circle.at[0], circle.at[1]); };
   const auto leaves = [&](const Touching& circle, auto isLeft) {
     if (runsOn(circle)) return true;
@@ -268,12 +270,12 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
         shortest = way, best = &circle;
     }
   }
-  if (!best || runsOn(*best)) return {};  // one leads smoothly into the other: there is no corner
+  if (!best || runsOn(*best)) return {};  // a smooth joint has no corner
   const OdGeVector3d from = best->at[0] - best->center, to = best->at[1] - best->center;
   OdGeVector3d turn = from.crossProduct(to);
   if (turn.length() < 1e-7 * radius * radius) {
     if (from.dotProduct(to) > 0) return {};
-    // Half a circle: what was picked stays.
+    // A semicircle: choose the side that keeps the picked parts.
     const OdGeVector3d outwards = from.crossProduct(normal), other = normal.crossProduct(to);
     const double way = (first.pick - best->at[0]).dotProduct(outwards) + (second.pick - best->at[1]).dotProduct(other);
     turn = way < 0 ? -normal : normal;

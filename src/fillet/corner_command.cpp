@@ -41,7 +41,7 @@ bool isFitted(const OdDbEntity& entity) {
   return polyline && polyline->polyType() != OdDb::k2dSimplePoly;
 }
 
-// Where a curve was picked; one that a window took counts from its start.
+// The picked point; for objects selected by a window the start point.
 bool readPicked(const SelectedObject& picked, CorneredObject& object) {
   auto curve = open<OdDbCurve>(picked.id);
   if (!curve) return false;
@@ -54,7 +54,8 @@ bool readPicked(const SelectedObject& picked, CorneredObject& object) {
   return readCorneredObject(*curve, point, object);
 }
 
-// Only a side that meets the other object may open a closed polyline: all others would go.
+// Closed polylines are opened only if the picked segment meets the other object. Otherwise all other segments would be
+// lost.
 bool canOpen(const CorneredObject& object, const CorneredObject& other, const OdGePoint3d& end,
              const OdGeVector3d& normal) {
   if (!object.isPolyline() || !open<OdDbCurve>(object.id)->isClosed()) return true;
@@ -63,7 +64,7 @@ bool canOpen(const CorneredObject& object, const CorneredObject& other, const Od
   return isOnSide(end) && (!meeting || isOnSide(meeting->ends[0].at));
 }
 
-// Of two objects of different kinds the one that stands later here gives a new curve its lineweight and thickness.
+// If the objects have different types, the new curve takes lineweight and thickness from the one with the higher rank.
 int rankOf(OdDbObjectId id) {
   static constexpr const wchar_t* kinds[] = {L"LINE",   L"RAY", L"XLINE",   L"LWPOLYLINE", L"POLYLINE",
                                              L"CIRCLE", L"ARC", L"ELLIPSE", L"SPLINE"};
@@ -72,7 +73,7 @@ int rankOf(OdDbObjectId id) {
              kinds);
 }
 
-// Smooth joints have no corner.
+// Whether two segments join smoothly, so that there is no corner.
 bool isSmooth(const OdGiPolyline& shape, int first, int second) {
   const PathSegment a = segmentOf(shape, first), b = segmentOf(shape, second);
   const auto runsOn = [](const PathSegment& from, const PathSegment& to) {
@@ -94,7 +95,7 @@ int CKvTrimAngleCmd::execute() {
   return askCorner(false);
 }
 
-// One object under the cursor. Missed picks are asked for again; RTNONE on Enter, RTCAN.
+// Asks for one object until the pick is valid. RTNONE for Enter, RTCAN for Esc.
 HostStatus CKvTrimAngleCmd::pickOne(const OdString& prompt, SelectedObject& picked) {
   OdGePoint3d point;
   if (const Picked answer = pickObject({prompt}, mayChange, picked.id, &point); answer != Picked::kObject) {
@@ -188,7 +189,7 @@ HostStatus CKvTrimAngleCmd::commonOption(const OdString& keyword, bool repeating
     return status;
   }
   goesOn = option(keyword) != kEndCommand;
-  // A program sets a value and goes its way.
+  // When called by a program, setting a value ends the command.
   const auto setsValue = [&](const wchar_t* word) { return equalNoCase(keyword, word); };
   if (isForProgram_ && (setsValue(L"Radius") || setsValue(L"Distance") || setsValue(L"Angle"))) goesOn = false;
   return goesOn ? RTNORM : RTCAN;
@@ -209,7 +210,7 @@ HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const Selecti
   const Texts& say = texts();
   const Highlighted highlighted(SelectionSet({first.id}));
   CorneredObject second;
-  for (const SelectedObject& object : rest) {  // a window took both at once
+  for (const SelectedObject& object : rest) {  // a window has selected both objects
     auto entity = open<OdDbEntity>(object.id);
     const bool fits = entity && isSupported(*entity) && readPicked(object, second);
     entity.close();
@@ -249,7 +250,7 @@ HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObje
     if (!entity || castTo<OdDbHelix>(entity.get()) || !entity->isPlanar()) return refuse(notPlanar);
     if (isFitted(*entity)) return refuse(bothPolylines ? texts().cannotBeJoined : texts().lineWithFitted);
   }
-  // A polyline takes in what it is joined to: only what it can hold.
+  // Only lines and polyline segments can be joined to a polyline.
   const auto fitsPolyline = [](const CorneredObject& object) {
     return object.isPolyline() || object.leg.part->type() == OdGeType::lineSeg;
   };
@@ -278,7 +279,8 @@ HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObje
   return !cuts || joinAtCorner(first, second, corner) ? RTNORM : RTERROR;
 }
 
-// The new object has what both have in common, and else what is current; some values come from the second alone.
+// The new curve gets the properties that both objects have in common, otherwise the current ones. A few always come
+// from the second object.
 void CKvTrimAngleCmd::addCurve(const Corner& corner, OdDbObjectId firstId, OdDbObjectId secondId) {
   auto curve = cornerCurve(corner);
   auto first = open<OdDbEntity>(firstId), second = open<OdDbEntity>(secondId);
@@ -310,7 +312,7 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
   if (normal.dotProduct(ucsNormalVector()) < 0) normal = -normal;
   if (!makeCorner(first, second, sharp, normal, corner, why)) return Made::kTooShort;
   if (!sharp && !isTrimming()) return Made::kYes;
-  for (const CorneredObject* object : {&first, &second}) {  // an arc can't be led on to a corner that it has already
+  for (const CorneredObject* object : {&first, &second}) {  // an arc can't be extended to an existing corner
     const OdGePoint3d& end = corner.ends[object == &second].at;
     if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, touchAt(end)))
       return why = texts().cannotBeJoined, Made::kTooShort;
@@ -347,16 +349,17 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
     polyline = dynamic_cast<PlanarPolyline*>(stored.get());
     if (!polyline) kvedRefuse(noPolyline);
   }
-  int made = 0, left = 0, tooShort = 0;  // left: sharp, as they were wanted
+  int made = 0, left = 0, tooShort = 0;  // left: number of corners that were already sharp
   const OdDbObjectId id = polyline->objectId();
   std::vector<Corner> loose;
   if (!isFitted(*polyline)) {
     undoMark();
     OdGiPolyline shape = polyline->shape();
-    if (shape.closed && segmentOf(shape, 0).isArc()) {  // a rounded corner doesn't lie across the beginning
+    // Start the polyline with a line, so that no rounded corner is split between its end and start.
+    if (shape.closed && segmentOf(shape, 0).isArc()) {
       std::rotate(shape.vertices.begin(), shape.vertices.begin() + 1, shape.vertices.end());
     }
-    // What lies behind a corner is set aside, so that it isn't moved once more with each.
+    // Move the vertices after each corner to a second list: inserting into a long vector would be slow.
     std::vector<OdGiPolyline::Vertex>&vertices = shape.vertices, behindCorner;
     const std::vector<std::pair<int, int>> corners = cornersOf(shape);
     const bool goesForward = !corners.empty() && corners.front().first < corners.back().first;

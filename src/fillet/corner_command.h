@@ -1,4 +1,4 @@
-// What FILLET and CHAMFER have in common: the picks, the options that both know, and the joining of what was picked.
+// Base class of FILLET and CHAMFER: selection, common options, and joining the selected objects.
 #pragma once
 #include "app/command.h"
 #include "core/translation.h"
@@ -8,7 +8,7 @@
 class CKvTrimAngleCmd : public RxCommand {
  public:
   int execute() override;
-  // One object, or several that a window takes at once. RTKWORD with a keyword, RTNONE on Enter, RTCAN.
+  // Asks for an object; a window may select several. RTKWORD with a keyword, RTNONE for Enter, RTCAN for Esc.
   static HostStatus pick(const OdString& prompt, const OdString& keywords, SelectionSet& set, OdString& keyword);
 
  protected:
@@ -23,20 +23,21 @@ class CKvTrimAngleCmd : public RxCommand {
   virtual OdString settings() const = 0;
   virtual bool isSupported(const OdDbEntity& entity) const = 0;
   virtual OdString whyUnsupported(const OdDbEntity&) const { return texts().wrongObject; }
-  // Why another second object has to be picked; empty when this one may be tried.
+  // Why the second object isn't suitable; empty if it is.
   virtual OdString whyNotSecond(const CorneredObject& /*first*/, const CorneredObject& /*second*/,
                                 bool /*repeating*/) const {
     return {};
   }
-  // Keywords that only one of the commands knows.
+  // Handles options that only one of the commands has.
   virtual OptionResult option(const OdString& keyword) = 0;
-  // What the settings make of two legs, the first pick first. False with the reason, which may be empty.
+  // Calculates the corner from the current settings; `first` was picked first. If this isn't possible, returns false
+  // and the reason in `why`, which may be empty.
   virtual bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
                           const OdGeVector3d& normal, Corner& corner, OdString& why) const = 0;
-  // Which corners of a whole polyline it changes, in this order: the segments on both sides. Either the closing one
-  // first, then from the last to the first, or from the first to the last and the closing one behind.
+  // The corners of a whole polyline to change, as pairs of adjacent segments. Order: either the closing corner first,
+  // then from last to first, or from first to last with the closing corner at the end.
   virtual std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const = 0;
-  // The edges of a solid; RTREJ when there is none under the pick.
+  // Handles edges of solids; RTREJ if the pick hit no edge.
   virtual HostStatus changeSolid(const SelectionSet& /*picked*/) { return RTREJ; }
 
   static bool isTrimming();  // TRIMMODE

@@ -32,15 +32,15 @@ OdGeCurve3dPtr withoutEnds(const OdGeCurve3d& curve) {
   return whole;
 }
 
-// ---- Paths that begin at the corner ----
+// ---- Polylines that start at the corner ----
 
 bool runsOutwards(const PathSegment& segment, const Corner::End& end) {
   return segment.derivativeAt(segment.nearest(end.at, {}, true, true), 1).dotProduct(end.outwards) > 0;
 }
 
-// What stays of a polyline, from the corner outwards.
+// The remaining part of a polyline, starting at the corner.
 OdGiPolyline keptPart(OdGiPolyline shape, int segment, const Corner::End& end) {
-  if (std::exchange(shape.closed, false)) shape.vertices.push_back(shape.vertices.front());  // it opens there
+  if (std::exchange(shape.closed, false)) shape.vertices.push_back(shape.vertices.front());  // opened at its start
   const bool isBehind = runsOutwards(segmentOf(shape, segment), end);
   if (isBehind) {
     segment = segmentCount(shape) - 1 - segment;
@@ -51,7 +51,7 @@ OdGiPolyline keptPart(OdGiPolyline shape, int segment, const Corner::End& end) {
   return shape;
 }
 
-// The same in the coordinates of another plane that is parallel.
+// Converts the shape to the coordinates of another, parallel plane.
 void movePlane(OdGiPolyline& shape, const OdGiPolyline& target) {
   const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(shape.normal);
   const double sense = shape.normal.dotProduct(target.normal) < 0 ? -1 : 1;
@@ -69,7 +69,7 @@ OdGePoint3d farEnd(const CornerLeg& leg, const Corner::End& end) {
   return leg.directionAt(end.at).dotProduct(end.outwards) > 0 ? finish : start;
 }
 
-// The polyline takes in the other object.
+// Appends the other object to the polyline.
 bool mergeInto(const CorneredObject& polyline, const Corner::End& own, const CorneredObject& other,
                const Corner::End& its, double bulge, const OdGeVector3d& normal) {
   auto stored = open<OdDbCurve>(polyline.id, OdDb::kForWrite);
@@ -108,13 +108,14 @@ bool endSpline(OdDbSpline& spline, const Corner::End& end) {
   OdDbCurveArray pieces;
   if (spline.getClosestPointTo(end.at, at) != eOk || spline.getParamAtPoint(at, param) != eOk) return false;
   if (spline.getFirstDeriv(param, along) != eOk) return false;
-  if (spline.getSplitCurves(OdGeDoubleArray{param}, pieces) != eOk) return true;  // it ends there
+  // The spline ends at the corner already.
+  if (spline.getSplitCurves(OdGeDoubleArray{param}, pieces) != eOk) return true;
   if (pieces.length() != 2) return pieces.length() == 1;
   const auto* kept = castTo<OdDbSpline>(pieces[along.dotProduct(end.outwards) > 0 ? 1 : 0].get());
   return kept && spline.setCurve(kept->curve()) == eOk;
 }
 
-// The corner takes all of an arc when it lies at the end that would stay.
+// Whether the corner is at the far end of the part to keep, so that nothing of the arc remains.
 bool endsWhereItStays(const OdGeCurve3d& arc, const OdGePoint3d& corner, bool keepsAfter) {
   OdGePoint3d kept;
   return (keepsAfter ? arc.hasEndPoint(kept) : arc.hasStartPoint(kept)) && isSamePlace(kept, corner);
@@ -126,7 +127,7 @@ bool endAtCorner(const CorneredObject& object, const Corner::End& end) {
   const bool keepsAfter = object.leg.directionAt(end.at).dotProduct(end.outwards) > 0;
   if (auto* line = castTo<OdDbLine>(curve.get())) {
     if ((keepsAfter ? line->setStartPoint(end.at) : line->setEndPoint(end.at)) != eOk) return false;
-    if (line->startPoint() == line->endPoint()) line->erase();  // the corner took all of it
+    if (line->startPoint() == line->endPoint()) line->erase();  // nothing remains of the line
     return true;
   }
   if (auto* ray = castTo<OdDbRay>(curve.get())) {
@@ -220,12 +221,12 @@ bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner,
   const PathSegment lower = segmentOf(shape, low), higher = segmentOf(shape, high);
   const bool lowerRunsOn = runsOutwards(lower, lowEnd), higherRunsOn = runsOutwards(higher, highEnd);
   if (lowerRunsOn == higherRunsOn || (inOrder && higherRunsOn != (first < second))) return false;
-  // What lies beyond the corner goes: one segment at most.
+  // At most one segment between them may be removed.
   const int between = high - low - 1, around = segmentCount(shape) - high + low - 1;
   if (higherRunsOn ? between > 1 : around > (shape.closed ? 1 : 0)) return false;
   const double bulge = corner.bulge * (first < second ? 1 : -1) * (corner.normal.dotProduct(shape.normal) < 0 ? -1 : 1);
   std::vector<Vertex>& vertices = shape.vertices;
-  if (higherRunsOn) {  // … lower segment, corner, higher segment …
+  if (higherRunsOn) {  // lower segment, corner, higher segment
     const Vertex before = partOfSegment(shape, low, lower.start, lowEnd.at);
     const Vertex behind = partOfSegment(shape, high, highEnd.at, higher.end);
     std::vector<Vertex> between{before, behind};
@@ -234,7 +235,7 @@ bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner,
     }
     vertices.erase(vertices.begin() + low, vertices.begin() + high + 1);
     vertices.insert(vertices.begin() + low, between.begin(), between.end());
-  } else {  // the corner lies where the polyline begins and ends
+  } else {  // the corner is at the start and end of the polyline
     const Vertex behind = partOfSegment(shape, low, lowEnd.at, lower.end);
     const Vertex before = partOfSegment(shape, high, higher.start, highEnd.at);
     vertices.erase(vertices.begin() + high, vertices.end());

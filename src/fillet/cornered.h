@@ -1,4 +1,4 @@
-// Objects that meet at a corner: which part of each was picked, and how they are cut back and joined there.
+// The objects that meet at a corner: which part was picked, and how they are trimmed and joined.
 #pragma once
 #include "entities/curve.h"
 #include "fillet/corner.h"
@@ -7,17 +7,17 @@
 struct CorneredObject {
   OdDbObjectId id;
   CornerLeg leg;
-  int segment = -1;  // of a polyline
+  int segment = -1;  // index of the picked polyline segment, otherwise -1
 
   bool isPolyline() const { return segment >= 0; }
 };
-// The pick lies on the curve, WCS. False for a curve without a shape there.
+// `pick` must be on the curve; WCS. Returns false if the curve has no geometry there.
 bool readCorneredObject(const OdDbCurve& curve, const OdGePoint3d& pick, CorneredObject& object);
 
-// Ends both objects at the corner. A polyline takes in what it is joined to, with the corner as a segment of its own:
-// the other object is gone then. False when the drawing refused; what was done before stays.
+// Trims or extends both objects to the corner. If one is a polyline, it takes over the other object and the corner as
+// segments, and the other object is erased. Returns false on failure, possibly after partial changes.
 bool joinAtCorner(const CorneredObject& first, const CorneredObject& second, const Corner& corner);
-// The corner as an object of its own: an arc or a line, free.
+// The corner as a new free arc or line.
 std::unique_ptr<OdDbCurve> cornerCurve(const Corner& corner);
 
 // Two segments of one polyline --------------------------------------------------------------------------------------
@@ -27,11 +27,11 @@ OdGePoint3d middleOf(const OdGiPolyline& shape, int segment);
 
 enum class Neighbours {
   kNone,           // too far apart
-  kAdjacent,       // with a common vertex
-  kOneBetween,     // the segment between them goes
-  kAroundOpening,  // the first and the last of an open polyline: it closes
+  kAdjacent,       // share a vertex
+  kOneBetween,     // the segment between them is removed
+  kAroundOpening,  // first and last segment of an open polyline, which is then closed
 };
 Neighbours neighboursOf(const OdGiPolyline& shape, int first, int second);
-// Replaces what lies between the ends of the corner. False when both segments run away from each other, and with
-// inOrder also when the second doesn't go on where the first ends: all others would be lost.
+// Replaces what is between the two ends of the corner. Returns false if the segments lead away from each other, which
+// would remove all others. With inOrder also if the second segment doesn't follow the first.
 bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner, bool inOrder);

@@ -94,7 +94,7 @@ CKvTrimAngleCmd::OptionResult CKvFilletCmd::option(const OdString& keyword) {
   return status == RTCAN ? kEndCommand : kAskOn;
 }
 
-// A half circle from the end of the first line to one that runs beside it.
+// For parallel lines: a semicircle from the end of the first line to the second.
 bool makeCap(const CorneredObject& first, const CorneredObject& second, const OdGeVector3d& normal, Corner& corner,
              OdString& why) {
   OdGePoint3d start, end;
@@ -120,7 +120,7 @@ bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject&
     return makeCap(first, second, normal, corner, why);
   }
   const double radius = realVariable(L"FILLETRAD");
-  // Two circles have no corner that they could be cut to.
+  // Two full circles have no ends, so they can't form a sharp corner.
   const bool haveEnds = !(first.leg.part->isClosed() && second.leg.part->isClosed());
   if ((sharp && haveEnds) || radius < 1e-10) {
     if (!sharp && !isTrimming()) return false;

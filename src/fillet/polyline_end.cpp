@@ -10,7 +10,7 @@ OdGePoint2d inPlane(const OdGiPolyline& shape, const OdGePoint3d& point) {
   return (OdGeMatrix3d::worldToPlane(shape.normal) * point).convert2d();
 }
 
-// The bulge between two points of the carrier of an arc segment, in its direction.
+// The bulge of the arc between two points on the segment's circle, in the direction of the segment.
 static double bulgeBetween(const PathSegment& segment, const OdGePoint3d& from, const OdGePoint3d& to) {
   if (!segment.isArc()) return 0;
   const OdGeCircArc3d arc = segment.arc();

@@ -36,7 +36,7 @@ constexpr Keywords cuttingOptions{L"Edge Loop"};
 constexpr Keywords baseOptions{L"Next Ok"};
 constexpr double smallest = 0.0001;
 
-// Above a ten-thousandth. Enter keeps one that is.
+// Asks for a size greater than 0.0001. Enter keeps the old value if it is valid.
 HostStatus askSize(const Text& firstPrompt, const Text& prompt, const Text& tooSmall, double& size) {
   for (;;) {
     double answer = size;
