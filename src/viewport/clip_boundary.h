@@ -1,4 +1,4 @@
-// The outlines of viewports that are no rectangles: objects on the sheet.
+// Clipping objects of non-rectangular viewports.
 #pragma once
 #include "drag/polyline_jig.h"
 
@@ -7,11 +7,11 @@ class OdDbEntity;
 enum class ClipObject { kUnusable, kViewport, kUsable, kOpen, kTooFewVertices };
 ClipObject classifyClipObject(const OdDbEntity* entity);
 
-// The old outline goes with it, unless it is to stay.
+// Erases the old clipping object unless keepsOld is set.
 HostStatus applyClipEntity(OdDbObjectId viewport, OdDbObjectId outline, bool keepsOld = false);
 void warnOfNoArea(OdDbObjectId outline);
 
-// Draws an outline. However it is ended, it is closed.
+// Draws a polygon as clipping object. Always closes it.
 class CKvVpClipPlineJig final : public CKvEdPLineJig {
  public:
   CKvVpClipPlineJig() { setConvertTo2d(false); }

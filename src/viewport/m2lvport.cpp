@@ -1,4 +1,4 @@
-// M2LVPORT: a part of the model at a chosen scale, in a locked viewport on a sheet.
+// M2LVPORT: shows a part of the model at a chosen scale in a new locked viewport on a sheet.
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "app/new_entity.h"
@@ -51,7 +51,7 @@ class CKvM2LVportDlg final : public CKvUiDialog {
     field(kDrawing, drawing, units, mustBePositive);
     on(LBN_SELCHANGE, kScales, &CKvM2LVportDlg::scaleChosen);
   }
-  double paper = 1, drawing = 1;  // so much on the sheet is so much of the model
+  double paper = 1, drawing = 1;  // scale: `paper` units on the sheet represent `drawing` units of the model
   Range range = kWindow;
 
  private:
@@ -122,7 +122,7 @@ class CKvM2LVportCmd final : public RxCommand {
   static HostStatus chooseTargetLayout();
   HostStatus create(const OdGePoint3d& corner, double scale) const;
 
-  OdGeExtents2d range_;  // in the display coordinates of the Model tab
+  OdGeExtents2d range_;  // in display coordinates of the Model tab
   ViewState view_;
   OdDbObjectId visualStyle_;
 };

@@ -1,4 +1,4 @@
 #pragma once
 #include "database/id.h"
 
-OdDbObjectId maximizedViewport();  // of the current sheet, as large as the screen since VPMAX; null: none
+OdDbObjectId maximizedViewport();  // on the current sheet, maximized with VPMAX; null if there is none

@@ -48,7 +48,7 @@ OdDbObjectId shownViewport() {
   return viewports.length() > 1 ? viewports.last() : OdDbObjectId();
 }
 
-// RTREJ after a message.
+// RTREJ if the outline is unusable.
 HostStatus areaOf(OdDbObjectId outline, SheetArea& area) {
   const auto entity = open<OdDbEntity>(outline);
   OdGeExtents3d box;
@@ -191,7 +191,7 @@ HostStatus CKvMviewCmd::mviewPolygonal() {
     return create(area, jig.polylineId());
   }
   if (auto outline = open<OdDbEntity>(jig.polylineId(), OdDb::kForWrite)) outline->erase();
-  return create({});  // says why
+  return create({});  // reports the error
 }
 
 ANNOUNCE_COMMAND(CKvMviewCmd);

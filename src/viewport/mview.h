@@ -8,14 +8,14 @@
 class OdDbViewport;
 class OdDbViewportTableRecord;
 
-// The command and what makes viewports stand in mview.cpp, rows and columns of them in mview_arrangements.cpp, what
-// changes viewports that are there in mview_properties.cpp.
+// The command and the creation of viewports are in mview.cpp, arrangements of several viewports in
+// mview_arrangements.cpp, and changes of existing viewports in mview_properties.cpp.
 class CKvMviewCmd final : public RxCommand {
   int execute() override;
   HostStatus ask();
   HostStatus runOption(const OdString& option);
 
-  // New viewports show what the last one of the sheet shows, else what the Model tab does.
+  // A new viewport shows the same view as the last one on the sheet; if there is none, that of the Model tab.
   static HostStatus create(const SheetArea& area, OdDbObjectId outline = {},
                            const OdDbViewportTableRecord* view = nullptr);
   static HostStatus createByCorners(const OdGePoint3d& corner, const OdGePoint3d& other);
@@ -32,9 +32,9 @@ class CKvMviewCmd final : public RxCommand {
   static HostStatus mviewShadeplot();
   static HostStatus mviewShadeplotVisualStyle();
   HostStatus mviewShadeplotRenderPreset();
-  static HostStatus mviewResetLayerOverrides();  // RTREJ: rather not
+  static HostStatus mviewResetLayerOverrides();  // RTREJ if the user declines
 
-  bool presetNotFound_ = false;  // then the built-in ones are listed too
+  bool presetNotFound_ = false;  // if so, also list the built-in ones
 };
 
 SheetArea areaBetween(const OdGePoint3d& corner, const OdGePoint3d& other);  // UCS

@@ -42,7 +42,7 @@ void zoomPlanForSpace(const OdGeMatrix3d& coordinateSystem) {
     margin = 0.5;
   }
   const OdGeExtents3d all = seenExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId(), toView);
-  if (!all.isValid()) return;  // nothing shows yet: as much is seen as before
+  if (!all.isValid()) return;  // the drawing is empty: keep the zoom
   if (!all.minPoint.convert2d().isEqualTo(all.maxPoint.convert2d())) {
     const OdGePoint2d size = fitExtentsToView({}, window, margin, all.minPoint, all.maxPoint);
     view.width = size.x;

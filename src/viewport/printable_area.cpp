@@ -10,7 +10,7 @@ HostStatus getLayoutPrintableArea(SheetArea& area) {
   if (!layout) return RTERROR;
   area = printableAreaOf(*layout);
   if (area.width > 0 && area.height > 0) return RTNORM;
-  // No paper was ever chosen: the limits stand for it.
+  // No paper size has been chosen: use the limits.
   const OdDbLayout::Space& space = layout->space();
   const OdGePoint2d low = space.limitsMin, high = space.limitsMax;
   area = {high.x - low.x, high.y - low.y, OdGePoint3d(lerp(low, high, 0.5))};

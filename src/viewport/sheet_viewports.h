@@ -1,10 +1,10 @@
-// What commands do with the viewports of the sheet at work.
+// Functions for the viewports of the current sheet.
 #pragma once
 #include "core/translation.h"
 #include "editor/clipped_viewports.h"
 
-// From the model inside a viewport to the sheet, and back at the end of the scope; both are told. For those who only
-// look, the way is nothing to be undone.
+// RAII guard: switches from a viewport's model space to the sheet, and back at the end, with a message for both. With
+// onlyLooks the switch isn't recorded for undo.
 class OnTheSheet {
  public:
   OnTheSheet(const Text& toPaperSpace, const Text& toModelSpace, bool onlyLooks = false);
@@ -16,5 +16,5 @@ class OnTheSheet {
 
   const Text back_;
   const bool onlyLooks_;
-  int viewport_ = 0;  // to go back to; 0: none
+  int viewport_ = 0;  // number of the viewport to return to; 0 if there is none
 };

@@ -21,7 +21,7 @@ static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord&
   if (!view.ucsName().isNull()) viewport.setUcs(view.ucsName());
 }
 
-// The model as the display coordinates of the viewport have it.
+// Bounding box of the model in display coordinates of the viewport.
 static OdGeExtents3d modelSeenBy(const OdDbViewport& viewport) {
   OdGeExtents3d box = thawedExtentsOf(curDatabase()->getModelSpaceId(), viewport.objectId());
   if (!box.isValid()) return box;
@@ -29,8 +29,8 @@ static OdGeExtents3d modelSeenBy(const OdDbViewport& viewport) {
   return box;
 }
 
-// The whole model if the source shows all of it, else the same part as large as it fits whichever way the frame lies:
-// one viewport made after the other doesn't move away from the model.
+// If the source view shows the whole model, so does the new viewport. Otherwise it shows the same part, as large as
+// possible. This keeps the view stable when viewports are created one after the other.
 static void fitView(OdDbViewport& viewport, const OdDbViewport::View& shown) {
   const OdGeVector2d half(shown.width / 2, shown.height / 2);
   const OdGeExtents3d model = modelSeenBy(viewport);
@@ -62,7 +62,7 @@ OdDbObjectId CKvUtility::createViewport(const OdGePoint3d& center, double width,
   }
   viewport->setOn();
   viewport->setStandardScale(OdDb::kScaleToFit);
-  session().lastViewports[curDatabase()->currentLayoutId()] = id;  // where MSPACE leads next
+  session().lastViewports[curDatabase()->currentLayoutId()] = id;  // MSPACE activates this viewport next
   return id;
 }
 

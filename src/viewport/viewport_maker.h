@@ -1,4 +1,4 @@
-// Makes viewports on the sheet at work.
+// Creates viewports on the current sheet.
 #pragma once
 #include <memory>
 
@@ -12,16 +12,16 @@ class OdDbViewport;
 
 class CKvUtility {
  public:
-  // New viewports look at the model as the context does, unless they are given a view.
+  // `context` is the viewport from which new ones copy the view, unless a view is given.
   explicit CKvUtility(OdDbObjectId context = {}) : context_(context) {}
   OdDbObjectId context() const { return context_; }
 
-  // On, with the view fitted into the frame. Null when it could not be made.
+  // The viewport is on and its view fits the frame. Null on failure.
   OdDbObjectId createViewport(const OdGePoint3d& center, double width, double height,
                               const OdDbAbstractViewTableRecord* view = nullptr) const;
-  // The outlines of the viewports that are no rectangles; RTERROR on the Model tab.
+  // The clipping objects of non-rectangular viewports; RTERROR on the Model tab.
   HostStatus collectViewportClipEntities(OdDbObjectIdArray& outlines) const;
-  // Into a block by its name, else into the current space. Null when that failed; the entity is gone then.
+  // Adds the entity to the named block, or to the current space. On failure deletes it and returns null.
   OdDbObjectId appendToBlock(std::unique_ptr<OdDbEntity> entity, const OdString& block = {},
                              OdDbDatabase* database = nullptr) const;
 
@@ -32,4 +32,4 @@ class CKvUtility {
   OdDbObjectId context_;
 };
 
-void showWholeModel(OdDbViewport& viewport);  // from where it looks, as large as it fits
+void showWholeModel(OdDbViewport& viewport);  // keeps the view direction, zooms to fit

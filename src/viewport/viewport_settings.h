@@ -1,4 +1,4 @@
-// A viewport of a sheet takes over how another one looks at the model. Its frame stays.
+// Copies the view of one viewport to another, which keeps its frame.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
@@ -7,8 +7,8 @@ class OdDbAbstractViewTableRecord;
 class OdDbObject;
 class OdDbViewport;
 
-// Direction, target, twist, style and UCS; of a viewport of the Model tab grid and snap as well, which are turned on
-// but never off.
+// Copies direction, target, twist, visual style and UCS. From viewports of the Model tab also grid and snap, which are
+// only switched on, never off.
 void copyVportRecordToViewport(OdDbViewport& viewport, const OdDbAbstractViewTableRecord& record);
-// Everything, without the twist.
+// Copies everything except the twist angle.
 HostStatus copyViewportViewData(OdDbViewport& destination, const OdDbViewport& source);

@@ -71,7 +71,7 @@ int CKvVPClipCmd::execute() {
   return clip();
 }
 
-// Which viewport -----------------------------------------------------------------------------------------------------
+// Selecting the viewport -------------------------------------------------------------------------------------------
 
 bool isEditable(OdDbObjectId id) {
   if (lmutads::isObjLocked(id)) return kvedRefuse(onLockedLayer), false;
@@ -79,7 +79,7 @@ bool isEditable(OdDbObjectId id) {
   return true;
 }
 
-// By itself or by its outline.
+// Accepts the viewport itself or its clipping object.
 bool CKvVPClipCmd::designate(OdDbObjectId id) {
   viewport_ = open<OdDbViewport>(id) ? id : findViewportByClipEntity(id);
   byOutline_ = viewport_ && viewport_ != id;
@@ -89,7 +89,7 @@ bool CKvVPClipCmd::designate(OdDbObjectId id) {
 HostStatus CKvVPClipCmd::selectViewportPickFirst() {
   SelectionSet set;
   if (const HostStatus status = kvedSSGet(L"I", set); status != RTNORM) return status;
-  if (set.length() == 2) {  // a viewport with its outline
+  if (set.length() == 2) {  // a viewport and its clipping object
     const OdDbObjectId first = set[0].id, second = set[1].id;
     const OdDbObjectId outline = findViewportByClipEntity(first) == second ? first : second;
     const bool belong = findViewportByClipEntity(outline) == (outline == first ? second : first);
@@ -136,7 +136,7 @@ HostStatus CKvVPClipCmd::selectGroup(OdDbObjectId& last) {
   }
 }
 
-// A group stands for its last member.
+// If the object is in a group, replaces it by the group's last member.
 bool CKvVPClipCmd::resolveGroupMember(OdDbObjectId& id) const {
   for (const NamedItem& item : getGroupNameList()) {
     const auto group = open<OdDbGroup>(item.id);
@@ -147,7 +147,7 @@ bool CKvVPClipCmd::resolveGroupMember(OdDbObjectId& id) const {
   return false;
 }
 
-// The outline --------------------------------------------------------------------------------------------------------
+// The clipping object -----------------------------------------------------------------------------------------------
 
 HostStatus CKvVPClipCmd::clip() {
   OdDbObjectId outline;
@@ -174,7 +174,7 @@ bool CKvVPClipCmd::takeOutline(OdDbObjectId id) {
   }
 }
 
-// After a fault, and after Select, it asks for an object only.
+// After an error, and after the Select option, asks only for an object.
 HostStatus CKvVPClipCmd::selectClipObject(OdDbObjectId& outline, OdString& option) const {
   const auto isUsable = [&](OdDbObjectId id) {
     if (!isEditable(id)) return false;

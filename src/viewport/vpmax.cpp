@@ -1,4 +1,4 @@
-// VPMAX and VPMIN: work inside one viewport of a sheet as large as the screen, and back.
+// VPMAX and VPMIN: maximize a viewport of a sheet for working in it, and restore it.
 #include "app/command.h"
 #include "app/module_part.h"
 #include "core/translation.h"
@@ -34,12 +34,12 @@ int CKvVPMaxCmd::execute() {
     kvedRefuse(L"%s", OdString(notInModelTab));
     return RTNORM;
   }
-  // Within a viewport no other one can be picked.
+  // Within a viewport's model space, no other viewport can be selected.
   OdDbObjectId chosen = lmutads::isModelSpace() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   const auto isOn = [&](const SelectionSet& set) {
     const OdDbObjectId picked = set.length() == 1 ? set[0].id : OdDbObjectId();
     const auto viewport = open<OdDbViewport>(open<OdDbViewport>(picked) ? picked : findViewportByClipEntity(picked));
-    const bool hasNumber = viewport && viewport->number() > 1;  // one that is off has none
+    const bool hasNumber = viewport && viewport->number() > 1;  // viewports that are off have no number
     if (!hasNumber) return kvedRefuse(L"\n%s", OdString(needsOne)), false;
     chosen = viewport->objectId();
     return true;
@@ -65,7 +65,7 @@ int CKvVPMinCmd::execute() {
   } else if (!maximizedViewport()) {
     kvedRefuse(L"%s", OdString(noneIsMaximized));
   } else {
-    kvedPspace();  // which gives the sheet its own view back
+    kvedPspace();  // also restores the sheet's own view
   }
   return RTNORM;
 }

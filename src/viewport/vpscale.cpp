@@ -25,15 +25,16 @@ constexpr Text isInPerspective{57017, L"\nThe scale of a viewport with a perspec
 constexpr Text viewportScale{57018, L"\nViewport scale: "};
 
 void print(const OdDbViewport& viewport) {
-  const double scale = viewport.viewHeight() / viewport.height();  // model units to one unit of the paper
+  const double scale = viewport.viewHeight() / viewport.height();  // model units per paper unit
   const TemporaryVariable shortNumbers(L"DIMZIN", 8);
   OdString text = scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1";
   const int units = shortVariable(L"LUNITS");
   const TemporaryVariable precise(L"LUPREC", 8);
   const double length = scale * oddbGetUnitsConversion(curDatabase()->insunits(),
-                                                       unitOfSheet(*curDatabase()));  // of the model, to that on paper
+                                                       unitOfSheet(*curDatabase()));  // from model units to paper units
   const OdString perFoot = kvdbRToS(12 / length, kArchitectural) + L" = 1'-0\"";
-  // In a drawing in metres 20:1 is what everybody calls 1:50; in one in feet 6.35:1 is 1/4" = 1'-0".
+  // Also show the common name of the scale: 20:1 is 1:50 in a drawing in metres, and 6.35:1 is 1/4" = 1'-0" in one in
+  // feet.
   const OdString name = nameOfScale(curDatabase(), 1 / scale);
   const bool isInFeet = name.find(L"\" = 1'-0\"") != name.npos && length != scale;
   if (isInFeet || (name.starts_with(L"1:") && name.find(L' ') != name.npos)) text += L", " + name;
