@@ -21,8 +21,8 @@ constexpr Text toWorld{22683, L"\nSwitching to the WCS."}, backToUcs{22684, L"\n
 
 constexpr double degree = OdaPI / 180;
 
-// Two dials: the way around, and a half one for the way up. Near the middle a click means its very angle, further out
-// the nearest of the usual ones.
+// Two dials: a full one for the angle in the XY plane, and a half one for the angle from it. A click near the centre
+// sets the exact angle, farther out a multiple of a standard step.
 class ViewpointPicker final : public CStatic {
  public:
   std::function<void(bool isFromX, double degrees)> picked;
@@ -135,7 +135,7 @@ class CDdvPointDlg final : public CKvUiDialog {
     SetDlgItemText(kMessage, L"");
     dials_.show(now_, next_);
   }
-  // The control with a wrong value, after the message; 0: all are good.
+  // Reads the fields. Returns the id of the first invalid control after an error message; 0 if all are valid.
   int take() {
     const auto read = [&](int id, double least, double most, double& angle) {
       double value = 0;
@@ -166,7 +166,7 @@ void CDdvPointDlg::OnOK() {
     lookFrom(direction);
     return;
   }
-  // The Z axis of the UCS points up on the screen; straight from above, the Y axis does.
+  // The UCS Z axis points up on the screen; in plan views the Y axis does.
   const OdGeVector3d z = kvdbUcs2Wcs(direction);
   const bool isPlan = std::abs(next_.fromPlane) > OdaPI2 - 1e-9;
   const OdGeVector3d right = isPlan ? ucsXDir() : ucsNormalVector().crossProduct(z).normal();

@@ -56,7 +56,7 @@ constexpr Preset presets[] = {
     {OdDb::kNonOrthoView, {1, 1, 1}, {-1, 1, 0}},   {OdDb::kNonOrthoView, {-1, 1, 1}, {-1, -1, 0}},
 };
 
-// It shows all that the view shows; the coordinate system stays.
+// Shows at least everything that the saved view shows. The UCS stays.
 void showView(const OdDbViewTableRecord& record) {
   const double aspect = currentAspect();
   withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
@@ -84,7 +84,7 @@ void takeScaleAndLayers(const OdDbViewTableRecord& record) {
   if (record.getLayerState().empty()) return;
   const OdDbObjectId current = curDatabase()->clayer();
   curDatabase()->getLayerStateManager()->restoreLayerState(record.getLayerState(), {}, 0, shownLayers);
-  // One works on where one was, unless the view hides that layer.
+  // Keep the current layer unless the view hides it.
   const auto layer = open<OdDbLayerTableRecord>(current);
   if (!layer->isFrozen() && !layer->isOff()) curDatabase()->setClayer(current);
 }
@@ -118,7 +118,7 @@ bool DisplayWindow::setCorners(const OdGePoint3d& first, const OdGePoint3d& othe
   return width > 1e-12 && height > 1e-12;
 }
 
-// Saved --------------------------------------------------------------------------------------------------------------
+// Saving -------------------------------------------------------------------------------------------------------------
 
 HostStatus askDisplayWindow(const Text& askFirst, const Text& askOther, DisplayWindow& window) {
   for (;;) {
@@ -190,7 +190,8 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
 
 static constexpr wchar_t startOfStates[] = L"ACAD_VIEWS_";
 
-// Made for views, and no other has it. A file may name one that the user keeps for something else.
+// Whether a layer state belongs to this view alone. A damaged file may refer to one that the user has created for
+// another purpose.
 static bool canHaveState(const OdDbViewTableRecord& record, const OdString& state) {
   return state.starts_with(startOfStates) && std::ranges::none_of(namedViewIds(), [&](OdDbObjectId id) {
            return id != record.objectId() && equalNoCase(open<OdDbViewTableRecord>(id)->getLayerState(), state);
@@ -210,7 +211,7 @@ void forgetLayersOfView(OdDbViewTableRecord& record) {
   record.setLayerState({});
 }
 
-// Shown --------------------------------------------------------------------------------------------------------------
+// Restoring ----------------------------------------------------------------------------------------------------------
 
 HostStatus chooseModelSpaceViewport() {
   if (curDatabase()->tilemode() || lmutads::isModelSpace()) return RTNORM;

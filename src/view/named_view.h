@@ -1,4 +1,4 @@
-// Saved views: made of what the screen shows or of a window, shown again, and the ten views that everybody has.
+// Saves and restores named views, from the current screen or a window, and shows the ten preset views.
 #pragma once
 #include <optional>
 
@@ -7,32 +7,32 @@
 #include "database/open.h"
 #include "database/styles/view_records.h"
 
-struct DisplayWindow {  // display coordinates
+struct DisplayWindow {  // a rectangle in display coordinates
   OdGePoint2d center;
   double width = 0, height = 0;
-  bool setCorners(const OdGePoint3d& first, const OdGePoint3d& other);  // UCS; false: it has no extent
+  bool setCorners(const OdGePoint3d& first, const OdGePoint3d& other);  // UCS; false if it is empty
 };
 
 Opened<OdDbViewTableRecord> openNamedView(const OdString& name, OdDb::OpenMode mode = OdDb::kForRead);
 OdDbObjectIdArray namedViewIds();
 
-// Corners with their faults told; RTCAN when the user gave up.
+// Asks for two corners and reports errors; RTCAN if the user cancels.
 HostStatus askDisplayWindow(const Text& first, const Text& other, DisplayWindow& window);
-HostStatus askViewBoundary(std::optional<DisplayWindow>& window);  // until Enter accepts one
-// Replaces a view of that name. A window shows that part instead of all the screen.
+HostStatus askViewBoundary(std::optional<DisplayWindow>& window);  // repeats until the user accepts with Enter
+// Replaces an existing view of that name. `window` limits the view to a part of the screen.
 HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWindow>& window = {});
 HostStatus restoreNamedView(const OdDbViewTableRecord& record);
-void takeUcsOfView(const OdDbViewTableRecord& record);  // if it has one
-// What it shows now, with its layers: a stored picture would go along with the drawing.
+void takeUcsOfView(const OdDbViewTableRecord& record);  // if the view has one
+// Renders the current content of the view with its layer states. A stored thumbnail would be part of the drawing file.
 HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height);
 
-// Views of the model need a viewport to show in. On a sheet the user picks one.
+// Activates a viewport for views of the model. On a sheet, the user selects one.
 HostStatus chooseModelSpaceViewport();
 
 enum PresetView { kTop = 1, kBottom, kLeft, kRight, kFront, kBack, kSouthWest, kSouthEast, kNorthEast, kNorthWest };
 void applyPresetView(int preset, bool ucsOnly = false);
 extern int lastPresetView;
 
-// The layers as the view keeps them: a state of its own.
+// Stores the layer states with the view, as a layer state of its own.
 void saveLayersWithView(OdDbViewTableRecord& record, int mask);
 void forgetLayersOfView(OdDbViewTableRecord& record);

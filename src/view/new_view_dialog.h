@@ -2,11 +2,11 @@
 #include "view/named_view.h"
 #include "windows/host_dialog.h"
 
-// Saves a view with all that belongs to it.
+// The dialog for saving a new view with its settings.
 class CDlgNewCreateView final : public CKvUiDialog {
  public:
   explicit CDlgNewCreateView(CWnd* parent);
-  OdDbObjectId view;  // after OK
+  OdDbObjectId view;  // set after OK
 
  private:
   BOOL OnInitDialog() override;
@@ -15,4 +15,4 @@ class CDlgNewCreateView final : public CKvUiDialog {
   std::optional<DisplayWindow> window_;
 };
 
-extern OdString lastViewType;  // chosen there; empty at first
+extern OdString lastViewType;  // last selected type; initially empty

@@ -18,7 +18,7 @@ class tarn_PanCmd final : public RxCommand {
   static HostStatus ask(const OdGePoint3d* base, const Text& prompt, const Text& otherwise, OdGePoint3d& point);
 };
 
-// Enter counts with a base only.
+// Enter is only accepted if there is a base point.
 HostStatus tarn_PanCmd::ask(const OdGePoint3d* base, const Text& prompt, const Text& otherwise, OdGePoint3d& point) {
   for (;;) {
     kvedInitGet(kNoLimits | kNoObjectSnap);

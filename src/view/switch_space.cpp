@@ -1,4 +1,4 @@
-// MSPACE, PSPACE, MODEL.
+// MSPACE, PSPACE and MODEL: switch between a sheet, its viewports and the Model tab.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"

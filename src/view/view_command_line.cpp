@@ -1,4 +1,4 @@
-// -VIEW: saved views at the command line. What is set for each of them: view_settings.cpp.
+// -VIEW: saved views at the command line. Their settings are in view_settings.cpp.
 #include "view/view_command_line.h"
 
 #include "core/translation.h"
@@ -58,7 +58,7 @@ std::vector<OdString> matchingNames(const OdString& typed) {
   return names;
 }
 
-// Nothing typed: RTNONE.
+// RTNONE if nothing was entered.
 HostStatus askViewName(const Text& prompt, OdString& name) {
   for (;;) {
     if (const HostStatus status = kvedGetString(true, prompt, name); status != RTNORM) return status;

@@ -18,5 +18,5 @@ class CKvsubViewCmd final : public RxCommand {
   static HostStatus promptLayerSnapshot();
   static HostStatus promptUcsWithView();
   static HostStatus promptViewVisualStyle();
-  static HostStatus askForView(const OdString& prompt, OdString& name);  // an existing one
+  static HostStatus askForView(const OdString& prompt, OdString& name);  // asks for an existing view
 };

@@ -1,4 +1,5 @@
-// VIEW: all views in a tree, their properties beside it. What is changed there counts at once; Cancel takes it back.
+// VIEW: the View Manager, with a tree of all views and the properties of the selected one. Changes apply immediately;
+// Cancel undoes them.
 #include "annotation/annotative.h"
 #include "core/variables.h"
 #include "database/styles/layer_states.h"
@@ -87,18 +88,18 @@ class CDlgViewManage final : public CKvUiDialog {
   void editBoundaries();
   void remove();
   void apply();
-  OdString showChosen();  // its name; empty when it can't be shown
+  OdString showChosen();  // returns its name; empty if it can't be shown
   void nameCurrent(const OdString& view) { SetDlgItemText(kCurrentText, OdString(currentView) + view); }
 
   CPropTree list_;
   CKvInforCtrl note_;
   ViewRows rows_{list_};
-  std::vector<Node> nodes_;  // a tree item has its place here as its data
+  std::vector<Node> nodes_;  // tree items store the index as their data
   HTREEITEM folders_[4] = {};
-  Node chosen_;  // to become current with Apply
+  Node chosen_;  // becomes current with Apply
   OdString shown_ = current;
   std::optional<Transaction> changes_;
-  int orthographicUcs_ = 1;  // UCSORTHO, which no drawing keeps: Cancel puts it back
+  int orthographicUcs_ = 1;  // UCSORTHO isn't part of the drawing, so Cancel must restore it
 };
 
 CDlgViewManage::CDlgViewManage() : CKvUiDialog(32797) {
@@ -206,7 +207,7 @@ void CDlgViewManage::openMenu(Notification& click) {
   menu.TrackPopupMenu(at, this);
 }
 
-// A view may have another name now.
+// Enables Apply and updates the name in the tree.
 void CDlgViewManage::noteChange() {
   GetDlgItem(kApply)->EnableWindow(true);
   if (const auto view = open<OdDbViewTableRecord>(selected().view))
@@ -214,7 +215,7 @@ void CDlgViewManage::noteChange() {
 }
 
 void CDlgViewManage::setCurrent() {
-  if (!selected().canBeShown()) return void(GetDlgItem(kApply)->EnableWindow(false));  // a folder was clicked twice
+  if (!selected().canBeShown()) return void(GetDlgItem(kApply)->EnableWindow(false));  // a folder was double-clicked
   chosen_ = selected();
   nameCurrent(tree().GetItemText(tree().GetSelectedItem()));
   noteChange();
@@ -251,7 +252,8 @@ void CDlgViewManage::editBoundaries() {
   const HostStatus status = pick([&] {
     const bool onSheet = open<OdDbViewTableRecord>(id)->isPaperspaceView();
     const HostStatus found = onSheet ? RTNORM : chooseModelSpaceViewport();
-    return found == RTNORM || found == RTREJ ? askViewBoundary(window) : found;  // a locked one can be looked at
+    // Locked viewports are usable, because the view isn't changed.
+    return found == RTNORM || found == RTREJ ? askViewBoundary(window) : found;
   });
   if (status != RTNORM || !window) return;
   {
@@ -282,7 +284,7 @@ OdString CDlgViewManage::showChosen() {
     BeginEditorCommand();
     const HostStatus status = chooseModelSpaceViewport();
     CompleteEditorCommand();
-    isLocked = status == RTREJ;  // the user was told
+    isLocked = status == RTREJ;  // a message has been printed
     if (status != RTNORM && !isLocked) return {};
   } else {
     isLocked = !onSheet && refusesLockedView();

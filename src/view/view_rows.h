@@ -1,4 +1,4 @@
-// What the View Manager shows of a view: rows that take new values at once.
+// The properties of a view in the View Manager, as rows whose changes apply immediately.
 #pragma once
 #include "controls/live_rows.h"
 #include "database/styles/view_records.h"
@@ -7,11 +7,11 @@ class ViewRows : public LiveRows {
  public:
   using LiveRows::LiveRows;
   void showCurrent();
-  void showPreset();  // what all presets follow
+  void showPreset();  // settings common to all preset views
   void showNamed(OdDbObjectId view);
 
  private:
-  struct Source {  // of the values that saved views and viewports have in common
+  struct Source {  // access to the values that saved views and viewports have in common
     std::function<ViewValues()> read;
     std::function<void(const std::function<void(ViewValues&)>&)> change;
   };
@@ -21,8 +21,8 @@ class ViewRows : public LiveRows {
   void addGeneral(OdDbObjectId view, bool onSheet);
 };
 
-std::vector<OdString> viewCategories();  // "<None>" first
+std::vector<OdString> viewCategories();  // starts with "<None>"
 OdString ucsOfView(const OdDbViewTableRecord& view);
-void setUcsOfView(OdDbViewTableRecord& view, const OdString& name);  // "Unnamed": the one in use
-std::vector<OdString> newViewUcsChoices(OdString& current);          // the saved ones and that in use
+void setUcsOfView(OdDbViewTableRecord& view, const OdString& name);  // "Unnamed" is the current UCS
+std::vector<OdString> newViewUcsChoices(OdString& current);          // saved ones and the current one
 OdDb::OrthographicView sideNamed(const OdString& name);

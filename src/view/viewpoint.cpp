@@ -13,7 +13,7 @@ ViewpointAngles anglesOf(const OdGeVector3d& direction) {
 
 OdGeVector3d directionOf(const ViewpointAngles& angles) {
   const double flat = std::cos(angles.fromPlane);
-  if (std::abs(flat) < 1e-12) return {0, 0, std::copysign(1.0, angles.fromPlane)};  // straight from above or below
+  if (std::abs(flat) < 1e-12) return {0, 0, std::copysign(1.0, angles.fromPlane)};  // plan view from above or below
   return {std::cos(angles.fromX) * flat, std::sin(angles.fromX) * flat, std::sin(angles.fromPlane)};
 }
 

@@ -1,16 +1,16 @@
-// From where the model is looked at, as two angles: around the Z axis, and up from the XY plane.
+// A view direction as two angles: in the XY plane, and from it.
 #pragma once
 #include "core/result.h"
 #include "geometry/point.h"
 
 struct ViewpointAngles {
-  double fromX = OdaPI * 1.5, fromPlane = OdaPI2;  // radians; these look straight down
+  double fromX = OdaPI * 1.5, fromPlane = OdaPI2;  // radians; the default is the plan view
 };
 ViewpointAngles anglesOf(const OdGeVector3d& direction);
 OdGeVector3d directionOf(const ViewpointAngles& angles);
 
-// WCS, from the target to the viewer; all of the drawing is shown then.
+// `direction` points from the target to the viewer; WCS. Zooms to the whole drawing.
 HostStatus lookFrom(const OdGeVector3d& direction, double twist = 0);
 
-// The dialog with a dial for each of the two angles.
+// Opens a dialog with a dial for each angle.
 void chooseViewpoint();

@@ -34,7 +34,7 @@ int CKvVPointCmd::execute() {
     kvedRefuse(onlyInModelSpace);
     return RTREJ;
   }
-  // The viewpoint counts in the WCS then.
+  // With these settings the viewpoint is in WCS.
   const bool leavesUcs = !shortVariable(L"WORLDUCS") && shortVariable(L"WORLDVIEW") == 1;
   if (!leavesUcs) return ask();
   kvedPrompt(toWorld);
