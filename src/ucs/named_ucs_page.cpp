@@ -1,4 +1,4 @@
-// The first page of the UCS dialog: the systems that are made current by name.
+// The Named UCSs page of the UCS dialog.
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/symbol_names.h"
@@ -85,7 +85,7 @@ class NamedUcsPage final : public CKvUiTabChildDialog {
   CImageList pictures_{16, 16};
 };
 
-// The unnamed one, World, Previous, then the others in order.
+// Order: the unnamed one, World, Previous, then the named ones.
 void NamedUcsPage::fill() {
   SetDlgItemText(kCurrentText, currentUcsText(list_));
   rows().DeleteAllItems();
@@ -163,7 +163,7 @@ void NamedUcsPage::openMenu(Notification& click) {
 
 void NamedUcsPage::renamingBegins(Notification& n) {
   const UcsEntry* entry = entryAt(n.item);
-  n.result = !entry || !entry->canBeRenamed();  // refused
+  n.result = !entry || !entry->canBeRenamed();  // true rejects the change
   if (n.result) KvUiMessageBox(nullptr, cantRename);
 }
 

@@ -47,7 +47,7 @@ Ucs frame(const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d& 
   if (x.isZeroLength() || y.isZeroLength() || z.isZeroLength()) return {};
   return OdGeMatrix3d::coordSystem(origin, x.normal(), y.normal(), z.normal());
 }
-// From the X axis and a normal.
+// UCS from origin, X axis and normal.
 Ucs inPlane(const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d& normal) {
   return frame(origin, x, normal.crossProduct(x), normal);
 }
@@ -75,7 +75,7 @@ OdGePoint3d seenOn(const OdDbCurve& curve, const ObjectPick& pick) {
   curve.getClosestPointTo(pick.point, pick.direction, point);
   return point;
 }
-// Where the pick met an object, however far that lies before or behind the point that was typed.
+// The picked point on the object, regardless of the depth of the pick.
 OdGePoint3d seenOn(const OdDbEntity& entity, const ObjectPick& pick) {
   if (const auto* curve = castTo<OdDbCurve>(&entity)) return seenOn(*curve, pick);
   OdGePlane plane;
@@ -83,7 +83,7 @@ OdGePoint3d seenOn(const OdDbEntity& entity, const ObjectPick& pick) {
   const bool isFlat = entity.getPlane(plane, planarity) == eOk && !plane.normal().isPerpendicularTo(pick.direction);
   return isFlat ? pick.point.project(plane, pick.direction) : pick.point;
 }
-// Which half of the curve a point of it lies in; the middle belongs to the end.
+// Whether a point is in the first half of the curve. The midpoint belongs to the second.
 bool isNearStart(const OdDbCurve& curve, const OdGePoint3d& on) {
   double start = 0, end = 0, at = 0;
   curve.getStartParam(start), curve.getEndParam(end), curve.getParamAtPoint(on, at);
@@ -102,7 +102,8 @@ std::unique_ptr<OdDbEntity> edgeAt(const OdDbEntity& entity, const ObjectPick& p
   entity.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, int(pick.marker), pick.point, {}, paths);
   return paths.isEmpty() ? nullptr : entity.subentPtr(paths.first());
 }
-// The nearest one in the pick box, where the pick met a line over a face, or the edges have no markers.
+// The nearest edge within the pick box. Used if the pick hit a line in front of a face, or if the edges have no
+// markers.
 std::unique_ptr<OdDbEntity> edgeBeside(const OdDbEntity& entity, const ObjectPick& pick) {
   OdArray<std::unique_ptr<OdGeCurve3d>> edges;
   entity.addBoundaries(edges, false);
@@ -118,7 +119,8 @@ std::unique_ptr<OdDbEntity> edgeBeside(const OdDbEntity& entity, const ObjectPic
   return nearest;
 }
 
-// The edge of a closed outline next to the nearest corner. Fewer than two corners have none.
+// The corner of a closed outline nearest to the point, with its neighbours. nullopt if there are fewer than two
+// corners.
 struct Corner {
   OdGePoint3d point, before, after, onBefore, onAfter;
 };
@@ -152,7 +154,7 @@ Ucs ofLine(const OdDbLine& line, const ObjectPick& pick) {
   return frame(origin, y.crossProduct(normal), y, normal);
 }
 
-// A program has no picked end that it could mean.
+// When called from LISP, uses the start of the arc, because there is no picked end.
 Ucs ofArc(const OdDbArc& arc, const ObjectPick& pick, bool byProgram = lmutads::isCalledLispOrArx()) {
   const OdGePoint3d seen = onPlane(pick, arc.center(), arc.normal()), start = startOf(arc), end = endOf(arc);
   const bool toEnd = !byProgram && seen.distanceTo(end) <= seen.distanceTo(start);
@@ -203,7 +205,7 @@ Ucs ofPolyline(const OdDbPolyline& polyline, const ObjectPick& pick) {
   }
   if (const auto* arc = castTo<OdDbArc>(edge.get())) return ofArc(*arc, pick, false);
   if (edge) return {};
-  // Named instead of picked.
+  // The object was specified by name instead of being picked.
   bool hasSegment = false;
   for (int i = 0; i < polyline.numSegments(); ++i) hasSegment |= polyline.segType(i) != OdDbPolyline::kCoincident;
   if (!hasSegment) return {};
@@ -217,7 +219,7 @@ Ucs ofPolyline(const OdDbPolyline& polyline, const ObjectPick& pick) {
 Ucs ofImage(const OdDbRasterImage& image, const ObjectPick& pick) {
   OdGePoint3dArray outline;
   if (image.getVertices(outline) != eOk || outline.isEmpty()) return {};
-  outline.pop_back();  // the first one again
+  outline.pop_back();  // repeats the first point
   const OdGePoint3d at = seenOn(image, pick);
   const auto corner = nearestCorner(outline, at);
   if (!corner) return {};
@@ -229,7 +231,7 @@ Ucs ofImage(const OdDbRasterImage& image, const ObjectPick& pick) {
 Ucs ofTolerance(const OdDbFcf& frame, const ObjectPick& pick) {
   OdGePoint3dArray outline;
   OdGeExtents3d box;
-  // Its box along the way that the text runs.
+  // The bounding box along the text direction.
   const OdGeVector3d x = frame.direction(), z = frame.normal();
   const OdGeMatrix3d toWorld = OdGeMatrix3d::coordSystem(frame.location(), x, z.crossProduct(x), z);
   std::unique_ptr<OdDbEntity> level;
@@ -321,7 +323,7 @@ Ucs ofSolid(const OdDbSolid& solid) {
   return coinciding();
 }
 
-// The X axis runs along the middle of the stroke.
+// The X axis is the centre line of the trace.
 Ucs ofTrace(const OdDbTrace& trace) {
   OdGePoint3d corners[4];
   for (int i = 0; i < 4; ++i) trace.getPointAt(i, corners[i]);
@@ -379,7 +381,7 @@ Ucs ofHelix(const OdDbHelix& helix, const ObjectPick& pick) {
   return frame(helix.axisPoint(), x, y, x.crossProduct(y));
 }
 
-// With its sides, else by its line.
+// If the section has sides, aligned with these, otherwise with its line.
 Ucs ofSection(const OdDbSection& section, const ObjectPick& pick) {
   const int count = section.numVertices();
   if (count < 2) return {};
@@ -397,7 +399,7 @@ std::optional<OdGeMatrix3d> ofSurface(const OdDbBody& surface, const ObjectPick&
   return inPlane(arc->center(), to - arc->center(), surface.getEcs().column(2));
 }
 
-// Everything else: by the edge that was picked.
+// All other classes: uses the picked edge.
 Ucs ofEdge(const OdDbEntity& entity, const ObjectPick& pick) {
   if (entity.isA()->name() == L"AcDbOle2Frame" || castTo<OdDbPolygonMesh>(&entity)) return {};
   const auto edge = edgeAt(entity, pick);

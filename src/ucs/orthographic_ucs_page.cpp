@@ -1,4 +1,4 @@
-// The second page of the UCS dialog: the six sides of a base, each at a depth of its own.
+// The Orthographic UCSs page of the UCS dialog: the six sides of a base UCS, each with its own depth.
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -45,7 +45,7 @@ class CKvUcsmanOrthoDeepDlg final : public CKvUiDialog {
     SetDlgItemText(kCaption, depthNames[view_ - 1]);
     return result;
   }
-  // A typed depth puts the origin over that of the base.
+  // The origin for a typed depth is above that of the base UCS.
   void fieldChanged(int) override {
     OdGeMatrix3d ucs;
     if (base_.orthographicMatrixAtDepth(depth_, view_, ucs)) origin = ucs.origin();

@@ -1,4 +1,4 @@
-// UCS: by its origin, points on its axes, and turns about them.
+// UCS options that use points: origin, points on the axes, and rotations about them.
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -52,7 +52,7 @@ OdGeMatrix3d movedTo(const OdGePoint3d& origin) {
   return ucs.setTranslation(origin.asVector());
 }
 
-// A system from its X axis and any other vector of its plane.
+// UCS from its X axis and any other vector in its XY plane.
 OdGeMatrix3d fromAxes(const OdGePoint3d& origin, const OdGeVector3d& along, const OdGeVector3d& inPlane) {
   const OdGeVector3d x = along.normal(), z = x.crossProduct(inPlane).normal();
   return OdGeMatrix3d::coordSystem(origin, x, z.crossProduct(x), z);
@@ -62,7 +62,7 @@ OdGeMatrix3d fromZAxis(const OdGePoint3d& origin, const OdGeVector3d& along) {
   return OdGeMatrix3d::coordSystem(origin, x, z.crossProduct(x), z);
 }
 
-// Enter gives the default.
+// Enter takes the default.
 HostStatus askUcsPoint(const OdGePoint3d* base, const OdString& prompt, const OdGePoint3d& usual, OdGePoint3d& point) {
   kvedInitGet(kNoLimits);
   const HostStatus status = kvedGetPoint(base, prompt, point);
@@ -82,7 +82,8 @@ void ProvisionalUcs::takeBack() {
   if (std::exchange(isShown_, false)) kvedRestorePreviousUCS();
 }
 
-// The axes follow as long as the user gives points for them. The view follows at the end only.
+// Asks for points on the axes until the user presses Enter. The UCS is updated after each point, the view only at the
+// end.
 HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
   OdGeMatrix3d ucs = movedTo(origin);
   const OdGeVector3d before = ucs.column(2);
@@ -211,7 +212,7 @@ HostStatus UcsCmd::zAxisOption() {
   return kvedSetCurrentUCS(fromZAxis(kvdbUcs2Wcs(origin), kvdbUcs2Wcs(point - origin)));
 }
 
-// Parallel to the screen.
+// UCS parallel to the screen.
 HostStatus UcsCmd::viewOption() {
   const ViewState view = currentView();
   return kvedSetCurrentUCS(screenAxes(kvedGetCurrentUCS().origin(), view.direction, view.twist));

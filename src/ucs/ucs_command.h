@@ -2,8 +2,8 @@
 #include "app/command.h"
 #include "geometry/matrix.h"
 
-// The options lie beside each other: names and sides in ucs.cpp, points and angles in ucs_by_points.cpp, objects in
-// ucs_by_object.cpp. Each answers how its last question ended.
+// The UCS command. Options for names and sides are in ucs.cpp, for points and angles in ucs_by_points.cpp, for objects
+// in ucs_by_object.cpp. Each returns the status of its last prompt.
 class UcsCmd final : public RxCommand {
   int execute() override;
   HostStatus dispatchOption(const OdString& option);
@@ -18,7 +18,7 @@ class UcsCmd final : public RxCommand {
   static HostStatus worldOption();
   static HostStatus orthographicOption();
 
-  static HostStatus originFromPoint(const OdGePoint3d& origin);  // WCS; then the axes
+  static HostStatus originFromPoint(const OdGePoint3d& origin);  // WCS; also asks for the axes
   static HostStatus originOption();
   static HostStatus moveOption();
   HostStatus newOption();
@@ -32,7 +32,8 @@ class UcsCmd final : public RxCommand {
   static HostStatus faceOption();
 };
 
-// Shows a system while the user decides; "Previous" then goes back to the one before the first.
+// Shows a UCS temporarily while the user decides. The previous UCS, for the Previous option, stays that from before the
+// first call.
 class ProvisionalUcs {
  public:
   void show(const OdGeMatrix3d& ucs);

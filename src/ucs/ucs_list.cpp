@@ -96,7 +96,7 @@ HostStatus UcsEntry::makeCurrent() const {
   }
 }
 
-// From the drawing ---------------------------------------------------------------------------------------------------
+// Loading ------------------------------------------------------------------------------------------------------------
 
 UcsEntry* UcsList::add(UcsEntryKind kind, const OdString& name, const OdGeMatrix3d& system) {
   entries_.push_back(std::make_unique<UcsEntry>());
@@ -135,7 +135,7 @@ void UcsList::load() {
     world_->baseOrigins[view] = {isModel ? database->worldUcsBaseOrigin(view) : database->worldPucsBaseOrigin(view)};
   });
 
-  if (!this->base()) baseName_ = world_->name;  // it has gone
+  if (!this->base()) baseName_ = world_->name;  // the base UCS no longer exists
 
   if (const auto view = currentUcsView()) {
     placeOrthographic(view);
@@ -186,7 +186,7 @@ void UcsList::setOrthographic(OdDb::OrthographicView view) {
   if (!view) return;
   placeOrthographic(view);
   setCurrent(orthographic_);
-  orthographic_->flags |= kUcsCurrentChanged;  // also when only the view is another one
+  orthographic_->flags |= kUcsCurrentChanged;  // even if only the side has changed
 }
 
 void UcsList::setBaseName(const OdString& name) {
@@ -255,9 +255,9 @@ bool UcsList::resetBaseOrigin(const OdString& name, OdDb::OrthographicView view)
   return true;
 }
 
-// Into the drawing ---------------------------------------------------------------------------------------------------
+// Saving -------------------------------------------------------------------------------------------------------------
 
-// One may take the name that another one gives up: all of them are free before the first is given.
+// Names may be exchanged, so first give all renamed ones temporary names.
 void UcsList::commitNames() const {
   for (const bool isFinal : {false, true}) {
     for (const auto& entry : entries_) {
@@ -291,7 +291,8 @@ void UcsList::commitAdded(UcsEntry& entry) const {
   entry.kind = kNamedUcs;
 }
 
-// Names go free before others take them; the current one comes last, when all that it stands on is in place.
+// Order: deletions first, because their names may be reused; then the others; the current UCS last, because it may
+// depend on them.
 void UcsList::commit() {
   OdDbDatabase* database = curDatabase();
   if (!database) return;

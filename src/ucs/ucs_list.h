@@ -1,5 +1,5 @@
-// The coordinate systems of the drawing as a working copy: commands and dialogs change it as they like, the drawing
-// follows with commit().
+// A working copy of the drawing's coordinate systems. Commands and dialogs change the copy; commit() writes it to the
+// drawing.
 #pragma once
 #include <map>
 #include <memory>
@@ -13,7 +13,7 @@ enum UcsEntryFlags {
   kUcsRenamed = 1,
   kUcsDeleted = 2,
   kUcsCurrentChanged = 4,
-  kUcsAdded = 8,  // an unnamed one that was given a name
+  kUcsAdded = 8,  // a formerly unnamed one that has got a name
   kUcsBaseOriginsChanged = 16
 };
 
@@ -27,53 +27,53 @@ struct UcsEntry {
   OdDbObjectId recordId{};
   OdString name{};
   OdGeMatrix3d system{};
-  std::map<int, BaseOrigin> baseOrigins{};            // of the six orthographic systems, by their view
-  OdDb::OrthographicView view = OdDb::kNonOrthoView;  // of an orthographic one, …
-  UcsEntry* base = nullptr;                           // … and what it stands on
-  UcsEntry* linkedOrthographic = nullptr;             // the other way
-  UcsEntry* frozenFrom = nullptr;                     // an unnamed one that keeps an orthographic one as it was
+  std::map<int, BaseOrigin> baseOrigins{};            // origins of the six orthographic systems, by OrthographicView
+  OdDb::OrthographicView view = OdDb::kNonOrthoView;  // for orthographic ones: the side
+  UcsEntry* base = nullptr;                           // for orthographic ones: the base UCS
+  UcsEntry* linkedOrthographic = nullptr;             // inverse of `base`
+  UcsEntry* frozenFrom = nullptr;                     // for unnamed ones: the orthographic one that it is a copy of
   bool isCurrent = false;
 
   bool isDeleted() const { return flags & kUcsDeleted; }
   bool canBeRenamed() const { return kind == kNamedUcs || kind == kUnnamedUcs; }
   bool canBeDeleted() const { return !isDeleted() && (kind == kNamedUcs || flags & kUcsAdded); }
 
-  // The orthographic system of a view about this one. False without a base origin for it.
+  // The orthographic UCS of a side relative to this one. False if there is no origin for it.
   bool orthographicMatrix(OdDb::OrthographicView view, OdGeMatrix3d& ucs) const;
-  // Its plane at a distance from the origin of this one; no view gives the system itself, moved up.
+  // Like orthographicMatrix(), at a distance from the origin of this UCS. kNonOrthoView moves this UCS itself along Z.
   bool orthographicMatrixAtDepth(double depth, OdDb::OrthographicView view, OdGeMatrix3d& ucs) const;
   bool depthOfPoint(const OdGePoint3d& point, OdDb::OrthographicView view, double& depth) const;
-  HostStatus makeCurrent() const;  // at once
+  HostStatus makeCurrent() const;  // applies immediately, without commit()
 };
 
 OdString orthographicViewName(OdDb::OrthographicView view);
 
-// Where orthographic systems stand on it, they stand on World from now on.
+// Orthographic systems based on the erased one are then based on World.
 void eraseUcs(OdDbObjectId saved);
 bool isNameOfWorld(const OdString& name);
 
 class UcsList {
  public:
-  void load();    // from the current drawing
-  void commit();  // all changes into it
+  void load();    // loads from the current drawing
+  void commit();  // writes all changes
 
-  // The named ones in order, Previous, World, then the unnamed or orthographic current one.
+  // Order: named ones alphabetically, Previous, World, then the current one if it is unnamed or orthographic.
   const std::vector<std::unique_ptr<UcsEntry>>& entries() const { return entries_; }
-  UcsEntry* current() const { return current_; }  // null when the drawing can't be read
+  UcsEntry* current() const { return current_; }  // null if the drawing can't be read
   UcsEntry* world() const { return world_; }
-  const OdString& baseName() const { return baseName_; }  // what orthographic systems stand on
+  const OdString& baseName() const { return baseName_; }  // base of the orthographic systems
   UcsEntry* base() const { return findEntry(baseName_); }
-  UcsEntry* findEntry(const OdString& name) const;  // "." and "*World*" too
+  UcsEntry* findEntry(const OdString& name) const;  // also accepts "." and "*World*"
   UcsEntry* findNamedEntry(const OdString& name, bool namedOnly = false) const;
 
   void setCurrent(UcsEntry* entry);
-  void setOrthographic(OdDb::OrthographicView view);  // becomes current
-  // An orthographic current system stays where it is, without a name.
+  void setOrthographic(OdDb::OrthographicView view);  // makes it current
+  // If the current UCS is orthographic, it stays in place and becomes unnamed.
   void setBaseName(const OdString& name);
   bool renameEntry(UcsEntry* entry, const OdString& name);
-  bool deleteEntry(const OdString& name);  // the current one stays in use without a name
+  bool deleteEntry(const OdString& name);  // the current UCS stays in use without a name
   void setBaseOrigin(const OdString& name, const OdGePoint3d& point, OdDb::OrthographicView view);
-  bool resetBaseOrigin(const OdString& name, OdDb::OrthographicView view);  // to the origin of the base
+  bool resetBaseOrigin(const OdString& name, OdDb::OrthographicView view);  // to the origin of the base UCS
 
  private:
   UcsEntry* add(UcsEntryKind kind, const OdString& name, const OdGeMatrix3d& system);

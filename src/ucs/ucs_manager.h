@@ -1,4 +1,4 @@
-// The dialog of UCSMAN: its pages change a working copy, which OK brings into the drawing.
+// The dialog of UCSMAN. Its pages change a working copy, which OK writes to the drawing.
 #pragma once
 #include <memory>
 

@@ -1,4 +1,4 @@
-// What the pages of the UCS dialog have in common.
+// Functions shared by the pages of the UCS dialog.
 #pragma once
 #include <memory>
 
@@ -10,7 +10,8 @@ std::unique_ptr<CKvUiTabChildDialog> namedUcsPage(UcsList& list);
 std::unique_ptr<CKvUiTabChildDialog> orthographicUcsPage(UcsList& list);
 std::unique_ptr<CKvUiTabChildDialog> ucsSettingsPage();
 
-void showUcsDetails(const UcsEntry& entry, const UcsList& list, CWnd* parent);  // in a dialog of their own
-OdString currentUcsText(const UcsList& list);                                   // "Current UCS: World"
-HBITMAP pictureOfUcs(OdDb::OrthographicView side = OdDb::kNonOrthoView);        // as lists show it; no side: World
-OdString depthText(double depth);                                               // long ones in scientific form
+void showUcsDetails(const UcsEntry& entry, const UcsList& list, CWnd* parent);  // in a separate dialog
+OdString currentUcsText(const UcsList& list);                                   // such as "Current UCS: World"
+// The icon of a side in lists. kNonOrthoView means World.
+HBITMAP pictureOfUcs(OdDb::OrthographicView side = OdDb::kNonOrthoView);
+OdString depthText(double depth);  // long numbers in scientific notation

@@ -1,4 +1,4 @@
-// The third page of the UCS dialog: the icon and what viewports do with coordinate systems.
+// The Settings page of the UCS dialog: the UCS icon, and how viewports use coordinate systems.
 #include "core/variables.h"
 #include "ucs/ucs_pages.h"
 #include "ucs/viewport_icons.h"

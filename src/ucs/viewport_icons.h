@@ -1,4 +1,4 @@
-// The icon of coordinate systems, viewport by viewport.
+// Settings of the UCS icon per viewport.
 #pragma once
 #include "editor/active_viewport.h"
 
