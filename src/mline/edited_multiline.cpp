@@ -31,7 +31,7 @@ void EditedMultiline::measure(Path& path, int element) const {
     const double offset = isThere ? elements[element].params[0] : 0;
     path.points.append(line_->vertexAt(vertex) + line_->miterAt(vertex) * offset);
   }
-  // In a bend that is tighter than the line is wide a segment has no length.
+  // In tight bends, inner segments may have zero length.
   for (int i = 0; i < segments(); ++i) {
     const OdGeVector3d way = path.points[size_t(i + 1) % path.points.size()] - path.points[size_t(i)];
     path.distance.push_back(path.distance.back() + std::max(way.dotProduct(line_->axisAt(i)), 0.0));
@@ -103,7 +103,7 @@ void EditedMultiline::writeDrawn() {
   }
 }
 
-// ---- Places
+// ---- Positions
 
 double EditedMultiline::distanceAlong(int element, const Place& place) const {
   const Path& its = path(element);
@@ -119,7 +119,7 @@ Place EditedMultiline::nearest(int element, const OdGePoint3d& point) const {
   const Path& its = path(element);
   Place found;
   double least = INFINITY;
-  // What lies beyond the ends counts only where nothing else is as near.
+  // Positions beyond the ends are used only if nothing else is as near.
   for (const bool beyond : {false, true}) {
     if (beyond && isClosed()) break;
     for (int i = 0; i < segments(); ++i) {
@@ -179,13 +179,13 @@ std::optional<Crossing> EditedMultiline::crossing(int element, const Place& near
   return found;
 }
 
-// ---- What is drawn
+// ---- Visible parts
 
 void EditedMultiline::cut(int element, const Place& first, const Place& second) {
   Path& its = elements_[size_t(element)];
   double from = distanceAlong(element, first), to = distanceAlong(element, second);
   if (from > to) std::swap(from, to);
-  if (to - from <= same_) return;  // one place is no gap
+  if (to - from <= same_) return;  // a gap of zero length
   const auto remove = [&](double from, double to) {
     std::vector<Span> left;
     for (const Span& span : its.drawn) {
@@ -195,7 +195,7 @@ void EditedMultiline::cut(int element, const Place& first, const Place& second) 
     its.drawn = left;
   };
   const int last = segments() - 1;
-  // Between the first and the last segment of a closed line the way leads over its start.
+  // On closed multilines, a gap between the first and the last segment extends across the start.
   if (isClosed() && std::min(first.segment, second.segment) == 0 && std::max(first.segment, second.segment) == last) {
     remove(-unbounded, from);
     remove(to, unbounded);
@@ -229,12 +229,12 @@ void EditedMultiline::weld(int element, const Place& first, const Place& second)
 
 // ---- The axis
 
-// Each new segment lies on one of the old ones, or on none (-1) and is drawn as a whole.
+// Replaces the axis. sources[i] is the old segment that contains new segment i, or -1 if it is new and fully visible.
 void EditedMultiline::setAxis(const OdGePoint3dArray& points, const std::vector<int>& sources) {
   struct Piece {
     int segment;
     OdGePoint3d from, to;
-    bool fromStart, toEnd;  // of the segment, wherever that comes to lie
+    bool fromStart, toEnd;  // extends to the start or end of the segment, even if that moves
   };
   std::vector<std::vector<Piece>> pieces(elements_.size());
   for (size_t element = 0; element < elements_.size(); ++element) {
@@ -246,7 +246,7 @@ void EditedMultiline::setAxis(const OdGePoint3dArray& points, const std::vector<
       const OdGePoint3d& origin = its.points[size_t(source)];
       const OdGeVector3d& along = line_->axisAt(source);
       for (const Span& span : its.drawn) {
-        // Only the ends of the line may go on.
+        // Only the ends of the whole multiline may extend beyond their segment.
         const bool isFirst = !isClosed() && segment == 0 && (source == 0 || span.from == -unbounded);
         const bool isLast =
             !isClosed() && segment + 1 == sources.size() && (source + 1 == segments() || span.to == unbounded);
@@ -281,7 +281,7 @@ void EditedMultiline::setAxis(const OdGePoint3dArray& points, const std::vector<
       if (piece.toEnd || ((piece.segment + 1 < segments() || isClosed) && to > end)) to = end;
       if (to - from > same_) its.drawn.push_back({from, to});
     }
-    weld(element, {0, its.points[0]}, {0, its.points[0]});  // joins those that touch
+    weld(element, {0, its.points[0]}, {0, its.points[0]});  // merges adjacent parts
   }
 }
 
@@ -336,7 +336,7 @@ std::optional<int> EditedMultiline::endAxisAt(const Place& place, bool keepAfter
     sources.push_back(i);
   }
   if (sources.empty()) return {};
-  // An element that is drawn up to where its segment ended can go on from there.
+  // Elements that reached the old end of the segment may extend beyond it.
   for (Path& its : elements_) {
     const int source = keepAfter ? sources.front() : sources.back();
     const double start = its.distance[size_t(source)], end = its.distance[size_t(source) + 1];

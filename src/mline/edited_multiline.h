@@ -1,4 +1,4 @@
-// A multiline being edited: its axis, and along each element what is drawn of it.
+// A multiline while it is edited: its axis, and the visible parts of each element.
 //
 //   EditedMultiline line(*mline);
 //   const Place from = line.nearest(0, first), to = line.nearest(0, second);
@@ -9,10 +9,10 @@
 
 #include "entities/mline.h"
 
-// Somewhere along a multiline. An open one goes on in both directions.
+// A position along a multiline, also on the extension of an open one.
 struct Place {
   int segment = 0;
-  OdGePoint3d point;  // on an element, or on the axis
+  OdGePoint3d point;  // on an element or on the axis
 };
 
 struct Crossing {
@@ -35,17 +35,18 @@ class EditedMultiline {
   void cut(int element, const Place& from, const Place& to);
   void weld(int element, const Place& from, const Place& to);
 
-  // False: too few vertices would be left, or there is one already.
+  // Return false if too few vertices would remain, or if there is already a vertex at the point.
   bool addVertex(const OdGePoint3d& point);
   bool deleteVertex(const OdGePoint3d& point);
-  // The axis ends at the place, what lies on the other side goes away, with the caps there. The elements of the new end
-  // go on without bounds until `endAt` or `endAtAxis`. Gives back how many segments went away before the kept ones.
+  // Ends the axis at the position and removes everything on the other side, including the caps. The elements at the new
+  // end are unbounded until endAt() or endAtAxis() is called. Returns the number of segments removed before the
+  // remaining ones.
   std::optional<int> endAxisAt(const Place& place, bool keepAfter);
   void endAt(int element, const Place& place, bool keepAfter);
   void endAtAxis(int element, bool keepAfter);
 
-  // The crossing of an element with one of the other line that lies nearest to the two places, along the lines.
-  // Nothing when they don't meet. The ends of open lines go on.
+  // The intersection of an element with one of the other multiline, nearest to the two positions. nullopt if there is
+  // none. Open multilines are extended beyond their ends.
   std::optional<Crossing> crossing(int element, const Place& near, const EditedMultiline& other, int otherElement,
                                    const Place& otherNear, bool extendsOther = true) const;
 
@@ -54,9 +55,9 @@ class EditedMultiline {
     double from, to;
   };
   struct Path {
-    OdGePoint3dArray points;       // of each vertex
-    std::vector<double> distance;  // of each vertex from the first one, and the whole length
-    std::vector<Span> drawn;       // in order, none touches the next
+    OdGePoint3dArray points;       // one per vertex
+    std::vector<double> distance;  // distance of each vertex from the first one, then the total length
+    std::vector<Span> drawn;       // visible parts, sorted and separate
   };
   int segments() const { return int(line_->numVertices()) - !isClosed(); }
   const Path& path(int element) const { return element == kAxis ? axis_ : elements_[size_t(element)]; }
@@ -66,8 +67,8 @@ class EditedMultiline {
   void writeDrawn();
   void setAxis(const OdGePoint3dArray& points, const std::vector<int>& sources);
 
-  const std::unique_ptr<OdDbMline> line_;  // a copy
-  const double same_;                      // how far apart distances of one place may be
+  const std::unique_ptr<OdDbMline> line_;  // a copy of the multiline
+  const double same_;                      // tolerance for equal distances
   bool axisChanged_ = false;
   Path axis_;
   std::vector<Path> elements_;

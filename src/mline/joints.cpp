@@ -4,7 +4,7 @@ namespace {
 
 constexpr int kAxis = EditedMultiline::kAxis;
 
-// Where the axes meet, on both lines.
+// The intersection of both axes.
 struct Meeting {
   EditedMultiline &first, &second;
   Place here, there;
@@ -26,7 +26,7 @@ JointFault apply(const Cuts& cuts) {
   return JointFault::kNone;
 }
 
-// The first line's element is open between two elements of the second one. False: they don't meet.
+// Cuts an element of the first line between two elements of the second. Returns false if they don't intersect.
 bool openBetween(const Meeting& at, int element, int one, int other, Cuts& cuts) {
   const auto from = at.crossing(element, one), to = at.crossing(element, other);
   if (from && to) cuts.push_back({&at.first, element, from->here, to->here});
@@ -50,7 +50,7 @@ JointFault cross(const Meeting& at, bool opensBoth) {
   return apply(cuts);
 }
 
-// Pairs of elements from the outside in. What has no partner inside goes through.
+// Joins pairs of elements from the outside inwards. Inner elements without a partner pass through.
 JointFault mergedCross(const Meeting& at) {
   const int last = at.first.elements() - 1, otherLast = at.second.elements() - 1;
   Cuts cuts;
@@ -67,7 +67,7 @@ JointFault mergedCross(const Meeting& at) {
 
 // ---- Tees and corners
 
-// The outer element of the second line that the kept part of the first one comes to first.
+// The outer element of the second line that the remaining part of the first line reaches first.
 int facingElement(const Meeting& at, bool keepAfter) {
   const int last = at.second.elements() - 1;
   const auto one = at.crossing(kAxis, 0), other = at.crossing(kAxis, last);
@@ -82,7 +82,7 @@ bool keepsAfter(const EditedMultiline& line, const Place& meeting, const OdGePoi
 
 JointFault tee(Joint joint, Meeting at, const OdGePoint3d& pick) {
   const bool keepAfter = keepsAfter(at.first, at.here, pick), isSame = &at.first == &at.second;
-  // A line that ends at itself keeps the part that it ends at.
+  // A line that is joined to itself must keep the part that contains the joint.
   if (isSame && keepAfter != (at.here.segment < at.there.segment)) return JointFault::kMeetsWrongly;
   const std::optional<int> gone = at.first.endAxisAt(at.here, keepAfter);
   if (!gone) return JointFault::kMeetsWrongly;
@@ -109,8 +109,8 @@ JointFault tee(Joint joint, Meeting at, const OdGePoint3d& pick) {
   return apply(cuts);
 }
 
-// Which element of a line with `others` elements each of `count` ends at, from the inside of the corner (0) outwards.
-// Those in the middle without a partner end at the one that closes the corner outside of them.
+// For each of `count` elements, from the inside of the corner outwards, the element of the other line at which it ends.
+// Middle elements without a partner end at the one that closes the corner outside them.
 std::vector<int> partners(int count, int others) {
   std::vector<int> partner(size_t(count), others / 2);
   for (int i = 0; i <= (std::min(count, others) - 1) / 2; ++i) {
@@ -124,7 +124,7 @@ JointFault corner(Meeting at, const OdGePoint3d& pick, const OdGePoint3d& otherP
   const bool isSame = &at.first == &at.second;
   bool keepAfter = keepsAfter(at.first, at.here, pick), otherAfter = keepsAfter(at.second, at.there, otherPick);
   if (isSame) {
-    // What lies between the two places stays.
+    // Keep the part between the two positions.
     if (keepAfter == otherAfter || keepAfter != (at.here.segment < at.there.segment)) return JointFault::kMeetsWrongly;
     const std::optional<int> gone = at.first.endAxisAt(keepAfter ? at.there : at.here, false);
     if (!gone || !at.first.endAxisAt(keepAfter ? at.here : at.there, true)) return JointFault::kMeetsWrongly;

@@ -1,15 +1,15 @@
-// What MLEDIT does where multilines meet: crosses, tees and corners. Both may be the same line, met in two places.
+// The joints of MLEDIT: crosses, tees and corners. Both arguments may be the same multiline at two positions.
 #pragma once
 #include "mline/edited_multiline.h"
 
 enum class Joint { kClosedCross, kOpenCross, kMergedCross, kClosedTee, kOpenTee, kMergedTee, kCorner };
 
-// One of the two multilines, and where it was picked.
+// A multiline and the point where it was picked.
 struct Joined {
   EditedMultiline& line;
   OdGePoint3d pick;
 };
 
 enum class JointFault { kNone, kDontMeet, kMeetsWrongly, kIsClosed, kPickedTooNear };
-// After a fault neither line should be stored.
+// If this returns a fault, neither multiline should be stored.
 JointFault join(Joint joint, const Joined& first, const Joined& second);

@@ -87,6 +87,17 @@ bool loadFromFile(const OdString& name) {
   return false;
 }
 
+// Warns if the drawing has a different style of the same name than the style file. The drawing's style is used.
+void tellIfOther(const OdString& name) {
+  const OdString path = findSettingsFile(L"acad.mln");
+  if (path.empty()) return;
+  const auto here = open<OdDbMlineStyle>(curDatabase()->getMLStyleDictionary()->getAt(name));
+  OdDbDatabase drawing;
+  for (const auto& style : readMlineStyles(path, drawing))
+    if (equalNoCase(style->name(), name) && !SameDefinitions().areSame(*style, *here))
+      kvutPrintf(Text{0, L"\n\"%s\" is another style in this drawing than in %s."}, name, shownPath(path));
+}
+
 void takeStyle() {
   for (;;) {
     OdString name;
@@ -102,7 +113,7 @@ void takeStyle() {
   }
 }
 
-// The last vertex follows the cursor.
+// Moves the last vertex to the cursor.
 void follow(OdDbMline& line, size_t fixedPoints, const OdGePoint3d& point) {
   OdGePoint3d removed;
   while (size_t(line.numVertices()) > fixedPoints) line.removeLastSeg(removed);

@@ -1,4 +1,4 @@
-// MLSTYLE: the multiline styles of the drawing.
+// MLSTYLE: the dialog for the drawing's multiline styles.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/shown_path.h"
@@ -52,7 +52,7 @@ bool isNewName(const OdString& name) {
   return !name.empty() && name.size() <= 31 && !hasBadLetters(name, L"~!@#%^&()+{[]}'. ") && !styles()->has(name);
 }
 
-// Those that begin with an underscore first.
+// Names that start with an underscore come first.
 std::vector<OdString> styleNames() {
   std::vector<OdString> names;
   for (const auto& [name, id] : styles()->entries()) names.push_back(name);
@@ -60,7 +60,7 @@ std::vector<OdString> styleNames() {
   return names;
 }
 
-// ---- A new style, after another one
+// ---- New style, copied from another one
 
 class NewStyleDialog final : public CKvUiDialog {
  public:
@@ -96,7 +96,7 @@ class NewStyleDialog final : public CKvUiDialog {
   }
 };
 
-// ---- Styles of a file
+// ---- Loading from a file
 
 class LoadStylesDialog final : public CKvUiDialog {
  public:
@@ -144,7 +144,7 @@ class LoadStylesDialog final : public CKvUiDialog {
   std::vector<std::unique_ptr<OdDbMlineStyle>> styles_;
 };
 
-// ---- Those of the drawing
+// ---- Style manager
 
 class StyleManager final : public CKvUiDialog {
  public:
@@ -183,7 +183,7 @@ class StyleManager final : public CKvUiDialog {
   void renamed(Notification& notification);
   void openMenu(Notification& click);
 
-  std::unordered_set<OdDbObjectId> used_;  // by multilines
+  std::unordered_set<OdDbObjectId> used_;  // used by multilines
   StylePreview preview_;
 };
 
@@ -212,7 +212,7 @@ BOOL StyleManager::OnInitDialog() {
   return result;
 }
 
-// F2 renames and Delete deletes wherever the focus is, if the buttons do.
+// F2 renames and Delete deletes the selected style, whatever control has the focus.
 BOOL StyleManager::PreTranslateMessage(MSG* message) {
   const bool renames = message->wParam == VK_F2, deletes = message->wParam == VK_DELETE;
   if (message->message == WM_KEYDOWN && (renames || deletes) && !list().GetEditControl()) {
@@ -308,7 +308,7 @@ void StyleManager::renamed(Notification& notification) {
   const OdString name = OdString(notification.text).trim().upper();
   if (equalNoCase(name, old)) return;
   if (!isNewName(name)) {
-    const bool goesOn = list().HasFocus();  // after Enter, not after a click elsewhere
+    const bool goesOn = list().HasFocus();  // the user pressed Enter instead of clicking elsewhere
     KvUiMessageBox(nullptr, nameRefused, MB_ICONEXCLAMATION);
     const CEdit* edit = goesOn ? list().EditLabel(notification.item) : nullptr;
     if (edit) edit->SetWindowText(notification.text), edit->SetSel(0, -1);
@@ -349,7 +349,7 @@ void StyleManager::save() {
   dialog.SetDialogCaption(saveTitle);
   dialog.SetCreatingFile(true);
   dialog.SetDefaultFileExtension(L"mln");
-  // The styles that come with the program stay as they are.
+  // Don't suggest the style file that comes with the program.
   const OdString last = lastFile.get();
   dialog.SetInitialFileName(last.empty() ? OdString(L"styles.mln") : last);
   if (dialog.DoModal() != IDOK) return;

@@ -146,7 +146,7 @@ void StyleEditor::setElement(double offset, OdCmColor color, OdDbObjectId linety
   listElements(place);
 }
 
-// The row follows at once; it takes its place when the field is left.
+// Updates the row while the user types; it is sorted when the field loses the focus.
 void StyleEditor::offsetTyped() {
   const int row = selected();
   double offset = 0;

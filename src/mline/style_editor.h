@@ -1,4 +1,4 @@
-// The dialog in which a multiline style gets its lines, caps and fill.
+// The dialog for editing a multiline style: its elements, caps and fill.
 #pragma once
 #include "database/styles/mline_style.h"
 #include "mline/style_preview.h"
@@ -8,12 +8,12 @@
 
 class StyleEditor final : public CKvUiDialog {
  public:
-  // `title` holds the place of the name.
+  // `title` contains a placeholder for the name.
   StyleEditor(const Text& title, const OdDbMlineStyle& source, const OdString& name, CWnd* parent);
   const OdDbMlineStyle& style() const { return style_; }
 
  private:
-  // The colours, and none.
+  // All colours, and None.
   class FillColors final : public CKvUiTrueColorComboBox {
    public:
     bool isNone() const { return GetCurrentItemCargo() == kFreeCargo; }

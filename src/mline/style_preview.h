@@ -1,4 +1,4 @@
-// What a multiline style looks like, in a control of a dialog.
+// A dialog control that shows a preview of a multiline style.
 #pragma once
 #include "controls/entity_preview.h"
 #include "database/database.h"
@@ -10,6 +10,6 @@ class StylePreview : public CKvUiPreviewStatic {
   void show(const OdDbMlineStyle& style);
 
  private:
-  // A drawing of its own: the style is perhaps in none yet.
+  // a temporary drawing, because the style may not be in one yet
   OdDbDatabase drawing_{true, true};
 };
