@@ -1,4 +1,4 @@
-// -LINETYPE: linetypes listed, loaded, made current and defined at the command line. LINETYPE has a dialog.
+// -LINETYPE: lists, loads, sets and creates linetypes at the command line. LINETYPE opens a dialog.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "controls/command_file_dialog.h"
@@ -63,7 +63,7 @@ OdString defaultFile() {
   return file.empty() ? standardFile(L".lin") : file;
 }
 
-// New definitions never go among the files of the program: an update would take them away.
+// New definitions are never written to the program's own files, which an update would replace.
 OdString defaultFileToWrite() {
   const OdString file = defaultFile();
   const bool isOwn = isAbsolutePath(file) && !isSamePath(file.left(int(resources().size())), resources());
@@ -84,14 +84,14 @@ bool chooseInDialog(const Text& title, bool toWrite, OdString& path) {
   return true;
 }
 
-// Where a typed name is found; one that is new and names no folder belongs to the user's documents.
+// The path of an existing file. For new files without a folder, the user's documents folder.
 OdString placeOf(const OdString& typed) {
   OdString path;
   if (kvedFindFile(typed, path) == RTNORM) return path;
   return typed.find_first_of(L":\\/") == typed.npos ? joinPath(kvutGetUserDocumentDir(), typed) : typed;
 }
 
-// By the dialog, or typed; "~" opens the dialog. A file that exists. Empty: there is none.
+// Asks for an existing file, with a dialog or at the command line; "~" opens the dialog. Empty if there is none.
 OdString askFile(const Text& prompt) {
   OdString path;
   if (usesDialogs()) return chooseInDialog(chooseFile, false, path) ? path : OdString();
@@ -207,16 +207,16 @@ void CKvSubLintTypeCmd::set() {
   }
 }
 
-// ---- A new definition goes to a file, not into the drawing
+// ---- New definitions, which are written to a file instead of the drawing
 
-// Where it is to stand; empty when the user gave up or no file can have that name.
+// Asks for the file to write to. Empty if the user cancels or the name is invalid.
 OdString askFileToWriteTo() {
   OdString path, typed;
   if (usesDialogs()) return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
   if (kvedGetString(true, formatText(askFileToWrite, shownPath(defaultFileToWrite())), typed) != RTNORM) return {};
   if (typed.trim() == L"~") return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
   if (typed.empty()) typed = defaultFileToWrite();
-  // Files of other kinds may tell the program what to do: a macro could write these.
+  // Allow only linetype files: a script or macro could otherwise overwrite files that the program executes.
   const bool isOfKind = fileExtension(typed).empty() || equalNoCase(fileExtension(typed), L".lin");
   if (!isOfKind || equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos ||
       typed.find(L"//") != typed.npos) {
@@ -228,7 +228,7 @@ OdString askFileToWriteTo() {
   return path;
 }
 
-// The heading of the old definition becomes a remark.
+// Turns the heading of the old definition into a comment.
 void retire(const OdString& name, OdString& text) {
   size_t start = 0;
   for (const OdString& line : linesOf(text)) {

@@ -28,7 +28,7 @@
 
 namespace {
 
-// ---- Linetypes of a file
+// ---- Loading from a file
 
 class LoadLinetypesDialog final : public CKvUiDialog {
  public:
@@ -37,7 +37,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     on(LVN_ITEMCHANGED, 12, [this] { EnableItems({IDOK}, item<CListCtrl>(12).GetSelectedCount() > 0); });
     on(NM_DBLCLK, 12, [this] { OnOK(); });
   }
-  OdDbObjectId loaded;  // the first one
+  OdDbObjectId loaded;  // the first loaded linetype
 
  private:
   BOOL OnInitDialog() override {
@@ -99,7 +99,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   OdString path_;
 };
 
-// ---- Those of the drawing, without what changes with the files of references
+// ---- Linetype manager, without linetypes of external references
 
 constexpr Text badScale{8800153, L"A scale is a number above 0."};
 constexpr Text badName{7120006, L"No linetype can have this name, or another one has it."};
@@ -233,7 +233,7 @@ class LinetypeManager final : public CKvUiDialog {
 
 // ---- Lineweights
 
-// How thick the bars of the list are.
+// Thickness of the lines shown in the list.
 constexpr Remembered<double> lastScale{L"LineweightDisplayScale", 4.0};
 
 class LineweightSettings final : public CKvUiDialog {

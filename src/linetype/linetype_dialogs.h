@@ -2,5 +2,5 @@
 #pragma once
 #include "database/id.h"
 
-bool showLinetypeManager();  // false when it was left with Cancel
+bool showLinetypeManager();  // false if the user cancelled
 void showLineweightSettings();

@@ -49,7 +49,7 @@ bool typeFile(OdString& path) {
   }
 }
 
-// Only where the text itself is read, for want of a compiled file.
+// Reports errors in the source file, which is used if there is no compiled file.
 bool tellDamage(const OdString& path) {
   const OdString source = withExtension(path, L".shp");
   std::string text;

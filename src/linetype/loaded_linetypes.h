@@ -1,20 +1,21 @@
-// The linetypes of the drawing by their names, and those of the standard file that it may load.
+// Finds linetypes in the drawing, and loads missing ones from the standard file.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
 struct LinetypeDefinition;
 
-// From the drawing, else loaded from a file. Null when there is none.
+// Loads the linetype if it isn't in the drawing. Null if there is none.
 OdDbObjectId loadedLinetype(const OdString& name);
-// All that match, without ByLayer and ByBlock.
+// Lists all matching linetypes except ByLayer and ByBlock.
 void listLinetypes(const OdString& patterns);
 
-// "~" means all. Typed patterns are separated by commas.
+// Splits comma-separated patterns. "~" means all.
 OdArray<OdString> linetypePatterns(const OdString& typed);
 bool matchesAny(const OdString& name, const OdArray<OdString>& patterns);
 
-// Into the drawing, in place of one of that name. Empty when that worked, else what is wrong, with the line.
+// Adds the linetype to the drawing, replacing one of the same name. Returns an empty string, or an error message with
+// the line.
 OdString loadLinetype(const LinetypeDefinition& definition);
-// The same without loading it.
+// Checks the definition without loading it; returns the same messages.
 OdString faultOf(const LinetypeDefinition& definition);

@@ -41,7 +41,7 @@ bool chooseShapeFile(OdString& path) {
 }
 
 bool loadShapeFile(const OdString& file) {
-  // Drawings name the compiled file; while there is none, the text beside it is read.
+  // Drawings refer to the compiled file; if it is missing, the source file next to it is read.
   const OdString path = withExtension(file, L".shx");
   OdFontTable::DeletelookUp(path);
   if (!OdShxFont::cast(OdFontTable::load(path).get())) return false;

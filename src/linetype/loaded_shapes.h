@@ -1,4 +1,4 @@
-// The shape files that the drawing uses: text styles without a name.
+// The shape files that a drawing uses, which are stored as unnamed text styles.
 #pragma once
 #include "core/array.h"
 #include "core/text.h"
@@ -8,6 +8,6 @@ struct ShapeFileInDrawing {
   OdArray<OdString> shapes;
   bool isFromReference;
 };
-OdArray<ShapeFileInDrawing> shapeFilesOfDrawing();  // read anew
-bool chooseShapeFile(OdString& path);               // in a dialog that begins with this name
-bool loadShapeFile(const OdString& path);           // harmless when it is loaded; false: no shapes in it
+OdArray<ShapeFileInDrawing> shapeFilesOfDrawing();  // not cached
+bool chooseShapeFile(OdString& path);               // opens a file dialog with this initial name
+bool loadShapeFile(const OdString& path);           // also if loaded already; false if the file contains no shapes

@@ -1,4 +1,4 @@
-// -LWEIGHT: the lineweight of new objects at the command line.
+// -LWEIGHT: sets the lineweight of new objects at the command line.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"

@@ -45,7 +45,7 @@ class CKvMkshapeCmd final : public RxCommand {
 
 bool askFile(OdString& path) {
   OdString name = lastFile.get();
-  if (name.empty()) {  // beside the drawing
+  if (name.empty()) {  // default: next to the drawing
     const KvApDocument& document = *kvDocManagerPtr()->curDocument();
     name = withExtension(document.fileName().empty() ? document.title() : document.fileName(), L".shp");
   }
@@ -97,7 +97,7 @@ OdResBufList whatCanBeDrawn() {
   return filter;
 }
 
-// The filter takes them for polylines.
+// The selection filter treats them as polylines.
 bool leaveOutMeshes(SelectionSet& selection) {
   const int all = selection.length();
   for (OdDbObjectId id : selection.ids()) {
@@ -106,7 +106,7 @@ bool leaveOutMeshes(SelectionSet& selection) {
   return selection.length() < all;
 }
 
-// The sides of filled triangles and quadrilaterals are none for others who look for boundaries.
+// Adds the edges of filled triangles and quadrilaterals, too, which addBoundaries() omits.
 void addSides(const OdDbEntity& entity, OdArray<std::unique_ptr<OdGeCurve3d>>& curves) {
   const auto* quad = dynamic_cast<const FilledQuad*>(&entity);
   if (!quad) return entity.addBoundaries(curves, false);
@@ -119,8 +119,7 @@ void addSides(const OdDbEntity& entity, OdArray<std::unique_ptr<OdGeCurve3d>>& c
   }
 }
 
-// The lines of the objects, seen from above the UCS. Curves are followed as closely as the tolerance says; those that
-// hang together are one way.
+// The lines of the objects in UCS plan view, tessellated to the tolerance. Connected curves form a single path.
 std::vector<PenWay> waysOf(const SelectionSet& selection, const OdGePoint3d& place, double tolerance) {
   std::vector<PenWay> ways;
   for (const SelectedObject& object : selection) {

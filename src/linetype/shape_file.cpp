@@ -14,8 +14,8 @@ struct GridPoint {
   GridPoint operator-(const GridPoint& other) const { return {x - other.x, y - other.y}; }
 };
 
-// Where a way goes on the grid. What goes straight on is one step, and a point that lies farther from its place than
-// the line past it is left out.
+// Rounds a path to the grid. Merges collinear steps, and drops points whose rounding error is greater than the
+// deviation of the line without them.
 std::vector<GridPoint> onGrid(const PenWay& way, double unitsPerGrid) {
   struct Placed {
     GridPoint grid;
@@ -48,7 +48,7 @@ std::vector<GridPoint> onGrid(const PenWay& way, double unitsPerGrid) {
   return grid;
 }
 
-// One move of the pen: at most 127 units at a time.
+// Adds a pen movement, in steps of at most 127 units.
 void addMove(GridPoint move, ShapeCode& code) {
   for (;;) {
     const int64_t longest = std::max(std::abs(move.x), std::abs(move.y));
@@ -68,7 +68,7 @@ void add(ShapeCode& code, std::initializer_list<const wchar_t*> items, int bytes
   code.bytes += bytes;
 }
 
-// Lengths are multiplied before the movements and divided after them, or the other way round.
+// Adds multiplications before the pen movements and the inverse divisions after them, or vice versa.
 void scale(ShapeCode& code, const std::vector<int>& factors, const wchar_t* before, const wchar_t* after) {
   for (int factor : factors) {
     const OdString number = formatText(L"%d", factor);
@@ -78,7 +78,7 @@ void scale(ShapeCode& code, const std::vector<int>& factors, const wchar_t* befo
   }
 }
 
-// Two whole numbers with the ratio of extent and resolution, exact to four digits, that both have factors.
+// Adds the scale extent / resolution as a ratio of two integers with small factors, exact to four digits.
 void addScale(double extent, int resolution, ShapeCode& code) {
   double a = extent, b = resolution;
   for (const double* number : {&a, &b}) {
