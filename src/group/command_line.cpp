@@ -157,7 +157,7 @@ void CKvSubGroupCmd::changeMembers(bool adding) {
   if (!adding && currentGroup.memberIds.isEmpty()) return;
   OdDbObjectIdArray members = currentGroup.memberIds, added, removed;
   {
-    // A pick shall take out single objects, whatever other groups they are in.
+    // Other groups with the same members must not extend the selection, so that single objects can be removed.
     OdDbObjectIdArray overlapping;
     const std::unordered_set<OdDbObjectId> own(members.begin(), members.end());
     for (const GroupInfo& group : adding ? OdArray<GroupInfo>() : groupList) {

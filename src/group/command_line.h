@@ -1,16 +1,16 @@
-// -GROUP, whose parts serve the other group commands.
+// -GROUP. Other group commands use its parts.
 #pragma once
 #include "app/command.h"
 #include "group/group_info.h"
 
 class CKvSubGroupCmd final : public RxCommand {
  public:
-  OdArray<GroupCore::GroupInfo> groupList;  // where names are looked up
-  GroupCore::GroupInfo currentGroup;        // the chosen one
+  OdArray<GroupCore::GroupInfo> groupList;  // the groups that can be selected
+  GroupCore::GroupInfo currentGroup;        // the selected one
 
   int execute() override;
-  HostStatus listGroups(bool useCurrentList);      // "?"
-  HostStatus chooseGroup(const OdString& prompt);  // RTNORM: currentGroup
+  HostStatus listGroups(bool useCurrentList);      // the "?" option
+  HostStatus chooseGroup(const OdString& prompt);  // sets currentGroup if the result is RTNORM
   void explodeGroup() { GroupCore::explodeGroup(currentGroup.objectId); }
 
  private:
@@ -23,7 +23,8 @@ class CKvSubGroupCmd final : public RxCommand {
   void order();
 };
 
-// Says that a name can't be used. True when the question is given up: the answer was an expression that failed.
+// Reports that a name can't be used. Returns true if the prompt must not be repeated, because the answer came from a
+// failed expression.
 bool refuseGroupName(const OdString& answer);
-// Whether a group of that name may be replaced; asks when there is one.
+// Returns true if there is no group of this name, or the user agrees to replace it.
 bool mayRedefineGroup(const OdArray<GroupCore::GroupInfo>& groups, const OdString& name);

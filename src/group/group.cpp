@@ -1,4 +1,4 @@
-// GROUP makes a group of selected objects.
+// GROUP: creates a group from selected objects.
 #include <unordered_set>
 
 #include "app/command.h"
@@ -53,7 +53,7 @@ HostStatus CKvNewGroupCmd::askNameOf() {
   }
 }
 
-// Name and description may come before the objects or in between; an option behind them ends the selection.
+// Name and Description can be entered before or during the selection; after the selection an option ends it.
 HostStatus CKvNewGroupCmd::selectObjects() {
   OdString typed;
   SelectionPrompts prompts{askObjects, {}, selectionOptions, {}, {}};

@@ -1,4 +1,4 @@
-// CLASSICGROUP: the groups of the drawing in a dialog. Cancel takes back all that was done in it.
+// CLASSICGROUP: the dialog for groups. Cancel undoes everything done in it.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/spellings.h"
@@ -82,7 +82,7 @@ class CGroupDlg final : public CKvUiDialog {
   void focusName();
   bool takeName(OdString& name);
   void saveDefaults() const;
-  // Steps aside for a pick. False when the dialog ends with it.
+  // Hides the dialog while the user works in the drawing. Returns false if the dialog must close.
   bool inDrawing(const std::function<HostStatus()>& step, HostStatus& status);
 
   void findName();
@@ -139,14 +139,14 @@ BOOL CGroupDlg::OnInitDialog() {
   item<CButton>(kNewSelectable).SetCheck(newIsSelectable.get());
   item<CButton>(kNewUnnamed).SetCheck(newIsUnnamed.get());
   item<CEdit>(kDescription).LimitText(448);
-  list_.SetTabStops(110);  // below its heading
+  list_.SetTabStops(110);  // aligned with the column heading
   fillGroupList();
   EnableItems({kName}, !newIsUnnamed.get());
   GotoDlgCtrl(GetDlgItem(newIsUnnamed.get() ? kDescription : kName));
   return FALSE;
 }
 
-// Whoever goes on elsewhere has read what the status says.
+// Clears the status line when the user clicks another control.
 BOOL CGroupDlg::PreTranslateMessage(MSG* message) {
   const CWnd* focus = GetFocus();
   if (message->message == WM_LBUTTONDOWN && message->hwnd != m_hWnd && !(focus && message->hwnd == focus->m_hWnd))
@@ -215,7 +215,7 @@ void CGroupDlg::focusName() {
   GotoDlgCtrl(GetDlgItem(kName));
 }
 
-// The name in the field, when a group can have it.
+// Reads the name field. Returns false after an error message if a group can't have that name.
 bool CGroupDlg::takeName(OdString& name) {
   name = GetDlgItemText(kName);
   const bool taken = std::ranges::any_of(groups_, [&](const Group& g) { return looksLike(g->name, name); });
@@ -233,7 +233,7 @@ bool CGroupDlg::inDrawing(const std::function<HostStatus()>& step, HostStatus& s
   return !givenUp;
 }
 
-// ---- Work in the drawing
+// ---- Selecting in the drawing
 
 HostStatus CGroupDlg::pickMember(OdArray<OdString>& names) {
   const auto isMember = [&](const NestedPick& picked) {
@@ -377,13 +377,13 @@ void CGroupDlg::explode() {
   explodeGroup(group->objectId);
   std::erase(groups_, group);
   std::erase(listed_, group);
-  list_.DeleteString(list_.GetCurSel());  // the others stay where they are shown
+  list_.DeleteString(list_.GetCurSel());  // deletes only one row, so that the list doesn't scroll
   noneChosen();
   SetDlgItemText(kName, L""), SetDlgItemText(kDescription, L"");
   focusName();
 }
 
-// ---- The end
+// ---- Closing
 
 void CGroupDlg::saveDefaults() const {
   unnamedShown.set(item<CButton>(kShowUnnamed).GetCheck());
@@ -391,7 +391,7 @@ void CGroupDlg::saveDefaults() const {
   newIsSelectable.set(item<CButton>(kNewSelectable).GetCheck());
 }
 
-// Enter in a field is no OK.
+// Enter in a text field must not close the dialog.
 void CGroupDlg::OnOK() {
   if (!item<CButton>(IDOK).HasFocus() && !item<CButton>(kSelectable).HasFocus()) return setStatus({});
   saveDefaults();

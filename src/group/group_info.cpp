@@ -104,7 +104,7 @@ HostStatus selectGroupMembers(OdDbObjectIdArray& members, OdDbObjectIdArray& add
 
 bool isDefaultSelectable() { return Remembered<int>(L"keyDefaultIsSelected", 1).get() == 1; }
 
-// ---- The order of members ----
+// ---- Order of members ----
 
 using Orders = std::map<OdString, OdDbObjectIdArray>;
 static Orders& orders() {
@@ -148,7 +148,7 @@ OdDbObjectIdArray recordedOrder(const OdString& name) {
 
 void forgetGroupOrder(const OdString& name) { orders().erase(name); }
 
-// ---- Groups taken apart for a pick ----
+// ---- Selecting single members ----
 
 WhileAsking singleMembers(const OdDbObjectIdArray& groups) {
   OdDbObjectIdArray whole;

@@ -34,7 +34,7 @@ enum {
   kReverse = 189,
 };
 
-// The leading digits; -1 when there are none.
+// The number at the start of the text; -1 if there is none.
 int leadingNumber(const OdString& text) {
   return !text.empty() && std::iswdigit(wint_t(text[0])) ? int(std::wcstol(text.c_str(), nullptr, 10)) : -1;
 }
@@ -89,7 +89,7 @@ void CGroupSortDlg::refuse(const OdString& reason, int field) {
   GotoDlgCtrl(GetDlgItem(field));
 }
 
-// True when the fields hold what can be done; else the status tells why not.
+// Returns whether the fields are valid; otherwise the status line shows the reason.
 bool CGroupSortDlg::checkField(bool onlyFocused) {
   const auto group = selected();
   const int members = group->memberIds.length();
@@ -137,8 +137,8 @@ void CGroupSortDlg::stepThrough() {
   GotoDlgCtrl(GetDlgItem(IDOK));
 }
 
-// Enter in a field checks it, and does not close the dialog. Alt+0 goes through the members, and the next time asks for
-// help.
+// Enter in a field validates it instead of closing the dialog. Alt+0 alternately steps through the members and opens
+// the help.
 BOOL CGroupSortDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_SYSKEYDOWN && message->wParam == L'0') {
     if (std::exchange(altHelps_, !altHelps_))

@@ -1,4 +1,4 @@
-// The order of the members in their groups.
+// The dialog for the order of members in groups.
 #pragma once
 #include "group/group_info.h"
 #include "windows/controls.h"
@@ -7,7 +7,7 @@
 class CGroupSortDlg final : public CKvUiCmdDialog {
  public:
   using Groups = OdArray<std::shared_ptr<GroupCore::GroupInfo>>;
-  // The records belong to the caller, too, and follow every change. The name is that of the group to start with.
+  // The records are shared with the caller and updated with every change. `selected` is the name of the initial group.
   CGroupSortDlg(const Groups& groups, bool withUnnamed, const OdString& selected);
 
   Groups changedGroups() const;
@@ -31,6 +31,6 @@ class CGroupSortDlg final : public CKvUiCmdDialog {
   Groups groups_, listed_;
   OdString startName_;
   CListBox list_;
-  std::map<std::shared_ptr<Group>, OdDbObjectIdArray> before_;  // the order in the groups that were changed
+  std::map<std::shared_ptr<Group>, OdDbObjectIdArray> before_;  // original order in the changed groups
   bool altHelps_ = false;
 };

@@ -1,4 +1,4 @@
-// GROUPEXPLODE dissolves the groups of selected objects, GROUPUNNAME makes an unnamed one of them.
+// GROUPEXPLODE: removes the groups of selected objects. GROUPUNNAME: creates an unnamed group of them.
 #include "app/command.h"
 #include "editor/groups.h"
 #include "editor/selection.h"

@@ -9,7 +9,7 @@ BOOL CGroupMemberDlg::OnInitDialog() {
   return TRUE;
 }
 
-// Enter in the list does not close it.
+// Enter in the list must not close the dialog.
 void CGroupMemberDlg::OnOK() {
   if (!item<CListBox>(192).HasFocus()) CKvUiDialog::OnOK();
 }
@@ -34,7 +34,7 @@ void CGroupHighLightDlg::highlight(bool on) {
   if (on) SetDlgItemText(kPosition, formatText(L"%d", position_));
 }
 
-// Behind the last one comes the first again.
+// After the last member, continues with the first.
 void CGroupHighLightDlg::step(int by) {
   highlight(false);
   position_ = std::max(position_ + by, 0) % std::max(members_.length(), 1);

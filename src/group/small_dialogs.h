@@ -1,10 +1,10 @@
-// What the group dialogs open beside themselves.
+// Small dialogs that the group dialogs open.
 #pragma once
 #include "database/id.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 
-// The names of the groups that a picked object is in.
+// Lists the groups that contain a picked object.
 class CGroupMemberDlg final : public CKvUiDialog {
  public:
   explicit CGroupMemberDlg(OdArray<OdString> names) : CKvUiDialog(260), names_(std::move(names)) {}
@@ -15,13 +15,13 @@ class CGroupMemberDlg final : public CKvUiDialog {
   OdArray<OdString> names_;
 };
 
-// Stands open while the members of a group are highlighted.
+// Shown while the members of a group are highlighted.
 class CGroupMessageDlg final : public CKvUiDialog {
  public:
   CGroupMessageDlg() : CKvUiDialog(261) {}
 };
 
-// Highlights the members one after the other.
+// Highlights one member at a time.
 class CGroupHighLightDlg final : public CKvUiDialog {
  public:
   explicit CGroupHighLightDlg(OdDbObjectIdArray members);

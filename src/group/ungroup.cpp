@@ -1,4 +1,4 @@
-// UNGROUP dissolves one group: that of the selected objects, of a picked one, or one called by its name.
+// UNGROUP: removes a group, which the user selects by its objects or by name.
 #include <unordered_set>
 
 #include "app/command.h"
@@ -34,7 +34,7 @@ class CKvUngroupCmd final : public RxCommand {
   void ungroupByName();
 };
 
-// The later one in the dictionary is proposed first.
+// Offers the groups one after the other, starting with the last one in the dictionary.
 HostStatus chooseAmongGroups(const OdDbObjectIdArray& groups, OdDbObjectId& chosen) {
   for (int proposed = groups.length() - 1;;) {
     chosen = groups[size_t(proposed)];
@@ -48,10 +48,10 @@ HostStatus chooseAmongGroups(const OdDbObjectIdArray& groups, OdDbObjectId& chos
   }
 }
 
-// False when none of the objects is in a group.
+// Returns false if none of the objects is in a group.
 bool CKvUngroupCmd::ungroup(const OdDbObjectIdArray& objects) {
   const std::unordered_set<OdDbObjectId> chosenObjects(objects.begin(), objects.end());
-  OdDbObjectIdArray groups, loose;  // those that are selected as a whole come first
+  OdDbObjectIdArray groups, loose;  // prefer groups that are selectable as a whole
   for (const GroupInfo& group : collectGroups(curDatabase())) {
     const bool holdsOne =
         std::ranges::any_of(group.memberIds, [&](OdDbObjectId id) { return chosenObjects.contains(id); });
