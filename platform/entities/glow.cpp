@@ -220,7 +220,7 @@ Steps Glow::Work::spread() {
       if (last >= 0) range = {std::min(range.first, first), std::max(range.last, last)};
     }
     if (light.view.faces) continue;
-    const uint32_t* const shape = &shapes.at(0, y);  // keep the colours of the object itself
+    const uint32_t* const shape = &shapes.at(0, y);  // weaker on the object itself, to keep its colour
     for (int x = range.first; x <= range.last; ++x) to[x] = uint8_t(to[x] * (340 - (shape[x] & 255)) / 340);
   }
   light.strength = std::move(all);

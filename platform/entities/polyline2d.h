@@ -82,7 +82,6 @@ class OdDb2dPolyline : public PlanarPolyline {
   OdDb::Poly2dType type_ = OdDb::k2dSimplePoly;
 };
 
-// Removes a vertex from a free polyline.
 inline std::unique_ptr<OdDb2dVertex> kvdbRemoveVertext(OdDb2dPolyline* polyline, OdDb2dVertex* vertex) {
   return polyline ? polyline->removeVertex(vertex) : nullptr;
 }

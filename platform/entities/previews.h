@@ -12,7 +12,7 @@
 class OdDbDatabase;
 class OdDbEntity;
 
-constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // the background colour of the drawing window
+constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // placeholder for the background colour of the drawing window
 
 HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background = kDrawingBackground);
 HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground,

@@ -46,7 +46,7 @@ class OdGiContext {
   bool fillMode = true;         // fills polygons, wide lines and hatches
   bool quickText = false;       // draws boxes instead of text
   int attributeMode = 1;        // ATTMODE: 0 none, 1 visible ones, 2 all
-  bool lineWeights = false;     // draws lines with their lineweight
+  bool lineWeights = false;
   bool showsLayerZero = false;  // even if it is off; for samples and blocks
   bool isPlotted = false;       // omits what is only drawn on the screen
   bool isOnDark = false;        // dark background: pages made for paper use lighter colours

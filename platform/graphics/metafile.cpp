@@ -155,7 +155,7 @@ class Translator {
       case META_SETWINDOWEXT:
         return put(std::move(Building(EMR_SETWINDOWEXTEX).add(n(1)).add(n(0))));
       case META_SCALEWINDOWEXT:
-        return put(Building(EMR_SCALEWINDOWEXTEX));  // not implemented: only marks the file as incompletely supported
+        return put(Building(EMR_SCALEWINDOWEXTEX));  // not supported, only reported
       case META_MOVETO:
         return put(std::move(Building(EMR_MOVETOEX).add(n(1)).add(n(0))));
       case META_LINETO:

@@ -60,7 +60,6 @@ auto intoCells(Change change) {
   };
 }
 
-// A member of the cell format.
 template <class V>
 Row<T> look(const wchar_t* name, int own, V CellFormat::*part, int first = 0) {
   const auto get = [=](const T& table, int row, int column) {

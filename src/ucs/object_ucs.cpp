@@ -47,7 +47,6 @@ Ucs frame(const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d& 
   if (x.isZeroLength() || y.isZeroLength() || z.isZeroLength()) return {};
   return OdGeMatrix3d::coordSystem(origin, x.normal(), y.normal(), z.normal());
 }
-// UCS from origin, X axis and normal.
 Ucs inPlane(const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d& normal) {
   return frame(origin, x, normal.crossProduct(x), normal);
 }
