@@ -43,9 +43,9 @@ class OdGiContext {
   OdDbObjectId space;  // model space or the sheet that is being drawn
   double lineTypeScale = 1;
   OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;
-  bool fillMode = true;         // fills polygons, wide lines and hatches
-  bool quickText = false;       // draws boxes instead of text
-  int attributeMode = 1;        // ATTMODE: 0 none, 1 visible ones, 2 all
+  bool fillMode = true;    // fills polygons, wide lines and hatches
+  bool quickText = false;  // draws boxes instead of text
+  int attributeMode = 1;   // ATTMODE: 0 none, 1 visible ones, 2 all
   bool lineWeights = false;
   bool showsLayerZero = false;  // even if it is off; for samples and blocks
   bool isPlotted = false;       // omits what is only drawn on the screen

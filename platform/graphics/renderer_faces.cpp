@@ -179,7 +179,8 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
     isWhole &= isLoopWhole;
     seen.push_back(solidPoints(isLoopWhole ? loop : region_.pieceInSight(loop)));
   }
-  // When zoomed in this closely, the depth buffer can't distinguish the front of a body from its back, so skip back faces.
+  // When zoomed in this closely, the depth buffer can't distinguish the front of a body from its back, so skip back
+  // faces.
   const FaceStyle& style = *viewport().faces;
   const bool showsBacks = paint.argb >> 24 != 255 || !clips().empty() || style.intersections || style.haloGap;
   if (const auto backs = hiddenBacks(); isFarOff_ && !showsBacks && backs != DepthCanvas::kShowBacks) {
