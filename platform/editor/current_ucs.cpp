@@ -164,13 +164,6 @@ ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
   return view;
 }
 
-void tellOwnUcs(OdDbObjectId view, const OdGeMatrix3d& before) {
-  static LastingIds& told = *new LastingIds;
-  if (kvedGetCurrentUCS() == before || !told.insert(view)) return;
-  kvutPrintf(Text{0, L"\nThis view has its own coordinate system (UCS): typed points lie elsewhere than before."});
-  showWaitingPrompt();  // the prompt is still open after a click
-}
-
 void takeUcsOfViewport() {
   OdDbDatabase* database = workingDatabase();
   if (!database || withTemporaryUcs.contains(database)) return;

@@ -32,8 +32,6 @@ OdGeMatrix3d ucsOf(const ViewValues& view);  // the UCS saved with the view
 // The plan view of a UCS: parallel projection without clipping planes. The centre of the view stays the same.
 ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs);
 
-void takeUcsOfViewport();  // call when another viewport has become active
-// Tells the user, once per viewport or saved view, that activating it has changed the UCS.
-void tellOwnUcs(OdDbObjectId view, const OdGeMatrix3d& before);
-// Name of the system variable in the current space: "UCSORG" in the model, "PUCSORG" on a sheet.
+void takeUcsOfViewport();  // another viewport has become the active one
+// UCSORG, for a sheet PUCSORG: as the drawing calls the value in the space at work.
 OdString ucsVariable(const wchar_t* name);

@@ -180,8 +180,7 @@ class Sight final : public OdGiBaseVectorizer, public FaceDisplay {
   size_t met_ = 0;
 };
 
-// Counts invisible objects. Selecting groups or copies can include objects that are frozen or turned off, which the
-// user should know before deleting or sharing them.
+// Groups and ALL take in what is frozen or off: whoever erases them must know.
 int hiddenAmong(const OdDbObjectIdArray& ids) {
   if (ids.isEmpty()) return 0;
   const OdGsView view = currentGsView();
@@ -610,9 +609,9 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
 SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand, int frozen) {
   SelectionSet found = given;
   frozen_ = frozen;
-  locked_ = filtered_ = elsewhere_ = hidden_ = 0, textsOutside_.clear();
-  if (byHand && !mode_.has(L'N')) textsOutside_ = textsOutsideWindow(found.ids()), addGroups(found);
-  if (!byHand) hidden_ = hiddenAmong(found.ids());  // ALL includes objects on layers that are turned off
+  locked_ = filtered_ = elsewhere_ = hidden_ = 0;
+  if (byHand && !mode_.has(L'N')) addGroups(found);
+  if (!byHand) hidden_ = hiddenAmong(found.ids());  // ALL takes what is off, too
   const SelectionSet kept = allowed(found);
   const int picked = found.length();
   const int pickadd = shortVariable(L"PICKADD");

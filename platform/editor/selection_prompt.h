@@ -59,6 +59,4 @@ class SelectionRun {
 // second corner of a window, returns that command, else an empty string.
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer);
 void setErrno(int reason);
-void tellMiss();  // "nothing found", unless the command prints its own message
-// Reports how many of these objects are invisible or on hidden layers.
-void tellHidden(const OdDbObjectIdArray& brought);
+void tellMiss();  // unless the command has words of its own

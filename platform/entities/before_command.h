@@ -16,6 +16,3 @@ OdGeExtents3d placeBeforeCommand(const OdDbEntity& entity, const OdGeVector3d& n
 // Otherwise the user wouldn't notice that it changes. `place` is the bounding box of the relevant part of the follower,
 // in the follower's plane; by default that of the whole follower.
 bool mayFollow(const OdDbEntity& follower, const OdDbEntity& followed, OdGeExtents3d place = {});
-
-// For arrays and texts along curves: prints one message at the end of the command that some of them weren't updated.
-void tellThatTheyStay();

@@ -25,8 +25,6 @@ class OdGiContextForDbDatabase : public OdGiContext {
   // For annotative objects returns their representation at the scale of the viewport.
   const OdGiDrawable* shown(const OdGiDrawable* drawable, std::unique_ptr<OdRxObject>& made) const override;
 
-  const IdSet* without = nullptr;  // these objects and everything they own are hidden
-
  private:
   OdDbDatabase* database_ = nullptr;
   OdDbObjectId viewport_, byLayer_, byBlock_, annotationScale_;

@@ -100,27 +100,6 @@ static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, OdDb
   return std::move(finder.lights);
 }
 
-// Marks the letters that are visible in the picture. Only these become searchable text on a page, so that hidden text
-// can't be extracted from it.
-static void findSeen(std::vector<TextInPicture>& texts, const DepthCanvas& depths, const Pixels& picture) {
-  for (int y = 0; y < picture.height; ++y) {
-    for (int x = 0; x < picture.width; ++x) {
-      const size_t number = depths.textAt(x, y);
-      if (!number) continue;
-      TextInPicture& text = texts[number - 1];
-      const double area = text.right.crossProduct(text.up), beside = 1 / text.right.length(),
-                   beyond = 1 / text.up.length();  // one pixel, the width of a stroke
-      for (TextInPicture::Letter& letter : text.letters) {
-        const OdGeVector2d from = OdGePoint2d(x + 0.5, y + 0.5) - letter.at;
-        const double along = from.crossProduct(text.up) / area, above = text.right.crossProduct(from) / area;
-        const auto& [low, high] = letter.ink;
-        letter.isSeen |=
-            along > low.x - beside && along < high.x + beside && above > low.y - beyond && above < high.y + beyond;
-      }
-    }
-  }
-}
-
 static bool isDark(uint32_t color) { return (color >> 16 & 255) + (color >> 8 & 255) + (color & 255) < 3 * 128; }
 
 // Creates the depth buffer for views that hide surfaces; null for wireframe views.
@@ -506,8 +485,8 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
   context.space = drawing->getModelSpaceId();
-  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background), context.without = options.without;
-  context.lineTypeScale /= viewport.customScale();  // dash lengths refer to the sheet
+  context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
+  context.lineTypeScale /= viewport.customScale();  // dashes are measured on the sheet
   GradualRenderer renderer(canvas, view, options, &context);
   OdGiClipBoundary clip;
   const OdGeMatrix3d toModel = viewport.modelToPaper().inverse();

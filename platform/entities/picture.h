@@ -29,7 +29,7 @@ class GrowingPicture {
  public:
   GrowingPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options = {});
   GrowingPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
-                 uint32_t background, const IdSet* without = nullptr);  // both must outlive this object
+                 uint32_t background);  // these must outlive it
   ~GrowingPicture();
   bool goOn(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
   void finish();

@@ -15,12 +15,13 @@ class OdDbEntity;
 constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // placeholder for the background colour of the drawing window
 
 HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background = kDrawingBackground);
-HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground,
-                  const IdSet* without = nullptr);  // `without`: hidden objects, including everything they own
+HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground);
 HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLORREF background = kDrawingBackground);
 // Shows the model, or the current sheet if the model is empty.
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);
-// The thumbnail stored in a drawing file, without opening the drawing; for image files the image itself.
+// The picture that a drawing keeps to show itself: all of the sheet, or of the model, that the user has before him.
+void setThumbnailFromView(OdDbDatabase& drawing);
+// That one, without opening the drawing; a picture.
 HBITMAP thumbnailOf(const OdString& file, int width, int height);
 // Scales the picture down if it is too large; with fillsRoom also up.
 HBITMAP fittedPicture(const HBITMAP& picture, int width, int height, bool fillsRoom = false);

@@ -52,17 +52,13 @@ class DepthCanvas {
   // `overhang`, both in pixels.
   void sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter);
 
-  std::optional<double> depthAt(int x, int y) const;  // depth of the nearest face; nullopt if there is none
-  bool isOpen(int x, int y) const;                    // within the permanent clip
-  void keepTexts() { textAt_.resize(depths_.size()); }
-  // Number of the visible text; 0 if none.
-  uint32_t textAt(int x, int y) const { return textAt_[size_t(y) * pixels_.width + x]; }
+  std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
+  bool isOpen(int x, int y) const;                    // to be drawn to
 
-  int grain = 1;             // size of a logical pixel; horizontal and vertical thin lines fill whole ones
-  size_t object = 0;         // owner of the next faces and lines; used for intersections and gaps
-  uint32_t text = 0;         // number of the next text; 0 if none
-  bool darkOnFaces = false;  // draws the next lines black where they are on faces; needs outlineFaces()
-  OdGeVector2d slope;        // depth change per pixel of the next lines' plane, if known
+  int grain = 1;             // what is one pixel wide or long; thin upright and level lines fill whole ones
+  size_t object = 0;         // whose faces and lines come next; asked for where two objects meet
+  bool darkOnFaces = false;  // the lines that come next are black there, as long as faces are outlined
+  OdGeVector2d slope;        // of their plane, where that is known: so much nearer it comes with each pixel
 
   // The following effects need all faces first; finish() draws them.
   struct Lines {
@@ -151,8 +147,7 @@ class DepthCanvas {
   std::vector<Waiting> order_;             // `waiting_` and `glass_`, sorted by depth
   size_t finished_ = 0;                    // number of processed entries of order_, then of lines_
   void drawWaiting(const Waiting& next);
-  std::vector<uint8_t> isLine_;   // per pixel: whether the nearest object is a line
-  std::vector<uint32_t> textAt_;  // per pixel; empty unless keepTexts() was called
+  std::vector<uint8_t> isLine_;  // whether the nearest thing at a pixel is a line
 
   Pixels& pixels_;
   std::vector<double> depths_;

@@ -139,21 +139,8 @@ class OdGiWorldDraw {
   // Maximum distance between a curve and its chords; usually one pixel.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const = 0;
   bool isDragging() const { return dragging; }
-  virtual void pushFile(const OdString& /*path*/, OdDbObjectId /*shownBy*/) {}  // source of what follows
-  virtual void popFile() {}
 
   bool dragging = false;
-};
-
-// RAII guard: what is drawn during its lifetime comes from this file. Pages list the files whose content is visible.
-class ShownFrom {
- public:
-  ShownFrom(OdGiWorldDraw& draw, const OdString& path, OdDbObjectId by) : draw_(draw) { draw.pushFile(path, by); }
-  ~ShownFrom() { draw_.popFile(); }
-  ShownFrom(const ShownFrom&) = delete;
-
- private:
-  OdGiWorldDraw& draw_;
 };
 
 // For drawables that look different in each view.

@@ -249,15 +249,12 @@ int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool is
   return addStream(size + "/DeviceRGB" + mask, colors);
 }
 
-void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, const PixelRuns& seen, OdGePoint2d origin,
-                      OdGeVector2d u, OdGeVector2d v) {
-  const bool isEnlarged = u.length() > pixels->width * 2;  // keep sharp pixels in enlarged images
-  auto& written = written_[isEnlarged][pixels];
-  auto known = std::ranges::find_if(written, [&](const auto& one) { return isWhole(*pixels, one.first); });
-  if (known == written.end()) known = written.try_emplace(seen).first;
-  if (!known->second) {
-    known->second = ++imageCount_;
-    images_ += joined("/i", imageCount_, " ", imageObject(pixels, seen, !isEnlarged), " 0 R ");
+void PdfWriter::image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
+  const bool isEnlarged = u.length() > pixels->width * 2;  // its pixels keep their edges
+  int& number = written_[isEnlarged][pixels];
+  if (!number) {
+    number = ++imageCount_;
+    images_ += joined("/i", number, " ", imageObject(pixels, !isEnlarged), " 0 R ");
   }
   setAlpha(0xFF000000);
   put("q ");

@@ -55,11 +55,10 @@ class PdfWriter {
   std::string content_;          // page content that isn't compressed yet
   std::unique_ptr<Deflater> packed_;
   std::map<const OdFont*, Font> fonts_;
-  // Invisible text: glyph index by letter and width (in thousandths).
-  std::map<std::pair<char32_t, long>, unsigned> unseen_;
-  std::string shadings_, images_;  // resource entries, shared by all pages
-  // Object numbers of written images by their visible part; [1] without smoothing when enlarged.
-  std::map<std::weak_ptr<const Pixels>, std::map<PixelRuns, int>, std::owner_less<>> written_[2];
+  std::map<std::pair<char32_t, long>, unsigned> unseen_;  // letters and their widths in thousandths: their numbers
+  std::string shadings_, images_;                         // as the resources name them, which all pages share
+  // Numbers of pictures that keep the edges of their pixels when enlarged, and of those that don't.
+  std::map<std::weak_ptr<const Pixels>, int, std::owner_less<>> written_[2];
   std::string about_;
   bool usesAlpha_[256] = {};
   struct State {  // graphics state, saved and restored with clips

@@ -340,11 +340,6 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   canvas_.fillGradient(flat, shape.from, shape.to, shape.radius, stops);
 }
 
-void Renderer::pushFile(const OdString& path, OdDbObjectId) {
-  if (depths) noteDrawnFrom(path);  // even if other objects hide it
-  canvas_.pushFile(path);
-}
-
 void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                      const std::shared_ptr<const Pixels>& pixels) {
   if (!pixels || options_.isPage) return OdGiBaseVectorizer::image(origin, u, v, pixels);

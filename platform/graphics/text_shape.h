@@ -17,9 +17,8 @@ struct TextShape {
     std::shared_ptr<const OdFont> font;  // null if the letter is drawn only as lines
     char32_t code;
     OdGePoint2d origin;
-    double width;       // to the next letter, in text heights
-    OdGeExtents2d ink;  // box of the visible parts relative to `origin`, in text heights
-    double em = 0;      // size of the em square; 0: that of the font
+    double width;   // to the next one, in heights of the text
+    double em = 0;  // the font's square; 0: as the font has it
   };
   std::vector<Letter> letters;
   std::vector<OdGePoint2dArray> strokes;    // open lines

@@ -55,44 +55,6 @@ static Opened<OdDbWipeout> openMask(OdDbObjectId id, const OdDbEntity& reference
   return wipeout;
 }
 
-// Finds out whether something from another file is visible in the drawn geometry, on any layer. Images and underlays
-// don't count: an outline contains only their frames, which belong to the drawing itself.
-class OtherFiles final : public OdGiBaseVectorizer {
- public:
-  using OdGiBaseVectorizer::OdGiBaseVectorizer;
-  bool areShown = false;
-
- private:
-  void pushFile(const OdString&, OdDbObjectId shownBy) override {
-    const OdRxClass* const type = shownBy.objectClass();
-    areShown |=
-        !type || !(type->isDerivedFrom(OdDbRasterImage::desc()) || type->isDerivedFrom(OdDbUnderlayReference::desc()));
-  }
-  bool regenAbort() const override { return areShown || OdGiBaseVectorizer::regenAbort(); }
-  void lineOut(Points, bool) override {}
-  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
-};
-static bool showsOtherFiles(const OdDbEntity& entity) {
-  const OdGsView view;
-  OtherFiles files(view);
-  files.draw(&entity);
-  return files.areShown;
-}
-
-// The wipeouts as they were before the command, moved together with the reference.
-static std::vector<OdGePoint3dArray> movedAlong(const OdDbBlockReference& reference, const OdDbObjectIdArray& masks) {
-  const auto* before = castTo<OdDbBlockReference>(objectBeforeCommand(reference.objectId()));
-  const OdGeMatrix3d way = reference.blockTransform() * (before ? *before : reference).blockTransform().inverse();
-  std::vector<OdGePoint3dArray> loops;
-  for (OdDbObjectId id : masks) {
-    OdGePoint3dArray& loop = loops.emplace_back();
-    const auto* old = castTo<OdDbWipeout>(objectBeforeCommand(id));
-    if (const auto mask = open<OdDbWipeout>(id)) (old ? *old : *mask).getVertices(loop), loop.pop_back();
-    for (OdGePoint3d& point : loop) point.transformBy(way);
-  }
-  return loops;
-}
-
 std::vector<OdGePoint3dArray> CKvBlockBreakReactorData::outline() const {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference) return {};
@@ -116,7 +78,6 @@ void CKvBlockBreakReactorData::leaveOthers() {
   const std::vector<OdGePoint3dArray> loops = outline();
   OdDbObjectIdArray own = wipeouts_;
   IdSet known;
-  static int others = 0;  // number of detached wipeouts, until it is reported
   std::erase_if(own, [&](OdDbObjectId id) {
     const auto wipeout = open<OdDbWipeout>(id);
     if (!wipeout || !known.add(id)) return true;
@@ -134,8 +95,6 @@ void CKvBlockBreakReactorData::leaveOthers() {
   if (own.isEmpty()) detach();
 }
 
-// If the block shows other files, the wipeouts only move with it. Measuring the outline again would copy geometry of
-// those files into the drawing, which only the user's command may do.
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference || isNewInCommand(objectId())) return;

@@ -60,12 +60,8 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   return eOk;
 }
 
-void OdDbRasterImageDef::takeSize(const OdString& file, int width, int height, const ImageInfo& info) const {
-  const OdGePoint2d now(width, height);
-  const auto told = [](OdGePoint2d size) { return formatText(L"%.0f × %.0f", size.x, size.y); };
-  if (size_.x > 0 && size_ != now) noteOtherSize(file, told(size_), told(now));
-  if (database() && !mayUse({workNaming(*this), file})) return;  // keeps the stored size
-  size_ = now;
+void OdDbRasterImageDef::takeSize(int width, int height, const ImageInfo& info) const {
+  size_ = {double(width), double(height)};
   constexpr double inch = 25.4;
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
@@ -91,8 +87,8 @@ void OdDbRasterImageDef::take(const ReadPicture& picture) const {
   if (!pixels_ || size_ == OdGePoint2d(pixels_->width, pixels_->height)) return;
   const OdString found = foundFile();
   int width, height;
-  ImageInfo info;  // images too large for the memory are loaded smaller, so read the original size
-  if (readImageInfo(found, width, height, info)) takeSize(found, width, height, info);
+  ImageInfo info;  // what is too large for the memory comes smaller
+  if (readImageInfo(found, width, height, info)) takeSize(width, height, info);
 }
 
 ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {

@@ -23,10 +23,9 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   static OdDbObjectId createImageDictionary(OdDbDatabase* drawing);
 
   OdString sourceFileName() const override { return sourceName_; }
-  OdResult setSourceFileName(const OdString& path) override;   // also sets the active file; the file may be missing
-  OdResult setActiveFileName(const OdString& path);            // fails if the file is missing or isn't an image
-  OdString foundFile() const;                                  // empty if the file is missing
-  const OdString& openedFile() const { return opened_.path; }  // path of the file that is shown
+  OdResult setSourceFileName(const OdString& path) override;  // the active file too; it need not exist
+  OdResult setActiveFileName(const OdString& path);           // fails for a missing file and for one that is no picture
+  OdString foundFile() const;                                 // empty when it is missing
 
   OdResult load(bool modifyDatabase = false);  // modifyDatabase: also stores in the drawing that the image is loaded
   void unload(bool modifyDatabase = false);

@@ -124,39 +124,18 @@ OdGePoint2d OdDbUnderlayDefinition::pageSize() const {
   return seen_.x > 0 && seen_.y > 0 ? seen_.convert2d() : OdGePoint2d(8.5, 11);
 }
 
-// The page size, as text for messages. Design files grow while they are edited, so of these it is only the unit.
-OdString OdDbUnderlayDefinition::measureOf(const OdGePoint3d& seen) const {
-  if (castTo<OdDbDgnDefinition>(this)) return seen.z ? translatedCaption(kvedGetUnitsValueString(int(seen.z))) : L"";
-  return seen.x > 0 ? formatText(L"%.4g × %.4g", seen.x, seen.y) : OdString();
-}
-
-void OdDbUnderlayDefinition::noteLostLayers() const {
-  if (!file_ || !database()) return;
-  std::set<OdString> lost;
-  for (OdDbObjectId id : objectsOfClass(*database(), OdDbUnderlayReference::desc()))
-    if (const auto shown = open<OdDbUnderlayReference>(id); shown && shown->definitionId() == objectId())
-      for (const OdString& layer : shown->layersOff())
-        if (!std::ranges::count(file_->layers(), layer, &PageFile::Layer::name)) lost.insert(layer);
-  for (const OdString& layer : lost)
-    if (!lostLayers_.contains(layer)) noteLostLayer(sourceName_, layer);
-  if (mayUse({workNaming(*this), foundFile()})) lostLayers_ = lost;
-}
-
 void OdDbUnderlayDefinition::followNews() const {
   UnderlayItem item;
   if (!file_ || !isSeen() || !getUnderlayItem(item)) return;
   seen_ = {item.most.x, item.most.y, double(item.units)};
 }
 
-// Extended data: the page size with its unit, 1 if unloaded, and the layers that were switched off and missing when the
-// drawing was saved.
+// Its size with its unit, and a 1 behind it when it is unloaded.
 constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
 
 void OdDbUnderlayDefinition::subClose() {
   OdDbObject::subClose();
-  const auto mayKeep = [&] { return database() && mayUse({workNaming(*this), foundFile()}); };
-  // Doesn't read the file just for the size.
-  if (UnderlayItem item; file_ && !isSeen() && getUnderlayItem(item) && mayKeep())
+  if (UnderlayItem item; database() && file_ && !isSeen() && getUnderlayItem(item))  // not read for that alone
     seen_ = {item.most.x, item.most.y, double(item.units)};
   if (database() && (isSeen() || !loaded_)) registerApplication(database(), sizeData);
 }

@@ -16,8 +16,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdString sourceFileName() const override { return sourceName_; }  // as stored in the drawing
   OdResult setSourceFileName(const OdString& path) override;        // also sets the active file
   OdResult setActiveFileName(const OdString& path);
-  OdString foundFile() const;                                  // empty if the file is missing
-  const OdString& openedFile() const { return opened_.path; }  // path of the file that is shown
+  OdString foundFile() const;  // empty when it is missing
   const OdString& itemName() const { return itemName_; }
   OdString part() const override { return itemName_; }
   OdResult setItemName(const OdString& name);
@@ -55,12 +54,9 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
   bool isSeen() const { return seen_ != OdGePoint3d(); }
-  OdString measureOf(const OdGePoint3d& seen) const;
-  void noteLostLayers() const;
-  void followNews() const;  // checks the opened file for changes
+  void followNews() const;  // of the file that was opened
   OdString sourceName_, activeName_, itemName_;
-  mutable std::set<OdString> lostLayers_;  // switched off, but missing in the file; the user has been told
-  mutable OdGePoint3d seen_;               // upper right corner of the page and code of its unit; 0 if unknown
+  mutable OdGePoint3d seen_;  // the size of the page, and the code of its unit; none yet: 0
   bool loaded_ = true;
   std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password = {}) const;
   mutable std::shared_ptr<const PageFile> file_;

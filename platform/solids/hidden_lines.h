@@ -10,10 +10,9 @@
 // layers of nested blocks and those frozen in the current viewport.
 bool isSeen(const OdDbEntity& entity);
 
-// Adds all visible solids, regions and smooth meshes, including those in nested blocks, in world coordinates. False if
-// there are too many.
-bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
-                   IdSet* layers = nullptr);  // returns the layers that they are on
+// Solids, regions and smooth meshes that are seen; those inside blocks at their place in the drawing. False: blocks
+// within this one hold too many of them.
+bool collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
 
 // Projects an edge onto the plane through `center` that faces the viewer. A curve seen edge-on becomes a line.
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,

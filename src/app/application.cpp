@@ -19,11 +19,10 @@ static const char* const moduleParts[] = {
     "LinetypeChooser",           // "Other…" in linetype lists
     "MirrorDrawing",             // draws a mirrored copy of new objects
     "AttEditorReactor",          // numbers the attributes of new block references
-    "AreaNumbers",               // makes the next number of AREATABLE follow undo
-    "CKvAutoLayerMgr",           // assigns new objects of certain commands to a layer
-    "LeftOutLayer",              // warns when new objects are on a layer that won't be plotted
-    "DefaultScaleLists",         // provides the dialog for the default scale lists
-    "YbTcPaletteEditorReactor",  // applies the settings of tool palettes to commands
+    "AreaNumbers",               // the next number of AREATABLE goes back with Undo
+    "CKvAutoLayerMgr",           // puts what a command draws onto its layer
+    "DefaultScaleLists",         // their dialog, for the program
+    "YbTcPaletteEditorReactor",  // gives the commands of tools their settings
 };
 
 CTARNCmdsApp::CTARNCmdsApp() = default;

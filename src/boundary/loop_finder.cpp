@@ -232,17 +232,7 @@ void CKvBoundLoopBuilder::addCurve(const OdDbCurve& curve, OdDbObjectId tag, con
       if (isLevel(normal_, segments.piece(i))) addShape(segments.piece(i), tag);
   }
 }
-void CKvBoundLoopBuilder::noteRising(const OdGeCurve3d& shape) {
-  OdGeBoundBlock2d box;
-  for (const OdGeCurve2dPtr& edge : asSeen(shape)) box.addExt(edge->orthoBoundBlock());
-  // Lines perpendicular to the plane are no boundary anyway.
-  if (box.isValid() && !box.minPoint.isEqualTo(box.maxPoint)) rising_.push_back(box);
-}
-bool CKvBoundLoopBuilder::hasRising(const OdGeBoundBlock2d& where) const {
-  return std::ranges::any_of(rising_, [&](const OdGeBoundBlock2d& box) { return overlap(box, where); });
-}
-
-// Adds the frame of objects that have no curves.
+// The frame of what has no curves of its own.
 void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   OdArray<OdGeCurve3dPtr> sides;
   const auto* picture = castTo<OdDbRasterImage>(&entity);  // hatches avoid images even if their frame is switched off

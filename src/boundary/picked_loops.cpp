@@ -153,18 +153,6 @@ void CKvHatchLoopBuilder::clearSelectedObjects() {
   selected_.clear();
 }
 
-bool CKvHatchLoopBuilder::askToTakeLoops() const {
-  OdDbObjectIdArray selected(selected_.begin(), selected_.end());
-  askToTrace(selected);
-  IdSet sources;  // sources of the loops that an edited hatch didn't have before
-  for (size_t i = size_t(mark_); i < added_.size(); ++i)
-    for (const HatchLoopInfo* loop : added_[i].loops)
-      for (OdDbObjectId id : loop->isShown ? loop->boundaryIds : OdDbObjectIdArray()) sources.add(id);
-  OdDbObjectIdArray picked(sources.all().begin(), sources.all().end());
-  askToTrace(picked);
-  return selected.size() == selected_.size() && picked.size() == sources.all().size();
-}
-
 HatchLoopInfo* CKvHatchLoopBuilder::findShownLoopWithObject(OdDbObjectId id) const {
   for (const auto& loop : loops_) {
     if (loop->isShown && loop->displayIds.contains(id)) return loop.get();

@@ -113,8 +113,6 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   void adoptLoop(std::unique_ptr<HatchLoopInfo> loop) { loops_.push_back(std::move(loop)); }
   const std::set<OdDbObjectId>& selectedObjects() const { return selected_; }
   void clearSelectedObjects();
-  // Asks before geometry from external references becomes part of the drawing; false if some of it isn't permitted.
-  bool askToTakeLoops() const;
   OdDbObjectIdArray activeDrawnBoundaries() const;
   bool keepsDrawnEntities() const { return keepsDrawn_; }
   // Objects that aren't boundaries yet, without those that show loops. Objects outside the view are included only if
@@ -172,13 +170,10 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
     bool hasSpoken_ = true;
   } patience_;
   bool needsEvaluation_ = true;
-  // Whether the hatch builder has the objects in the view, rather than those that a command passed.
-  bool holdsScreen_ = false;
-  double heldGap_ = -1;        // gap tolerance used for these objects; -1 if they are incomplete
-  View view_;                  // the view for which objects were collected
-  OdGeExtents2d gathered_;     // the area whose objects were collected, in display coordinates
-  OdDbObjectIdArray clipped_;  // clipped blocks in that area, which are ignored
-  std::set<OdDbObjectId> toldClipped_;
+  bool holdsScreen_ = false;  // the hatch builder has the objects of the screen, else those that a command gave
+  double heldGap_ = -1;       // and closes gaps up to this; -1: they aren't all there
+  View view_;                 // when the screen was looked through
+  OdGeExtents2d gathered_;    // the part of it whose objects are there, display coordinates
 };
 
 // Adds the entity with the type that PLINETYPE requires.

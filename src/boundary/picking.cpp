@@ -427,32 +427,6 @@ HatchPick CKvHatchLoopBuilder::tellOutside(bool report) const {
   return choice_ == LoopChoice::kNearestEdge ? HatchPick::kOutsideNearest : HatchPick::kOutside;
 }
 
-// Reports objects that are visible in the area but don't divide it.
-void CKvHatchLoopBuilder::tellUnbounding(const HatchLoopInfo::Curves& loop, double elevation) {
-  std::set<OdString, SortsBefore> clipped;
-  OdGePoint3dArray corners;
-  for (const auto& edge : loop) {
-    const OdGeInterval range = edge->getInterval();
-    constexpr int pieces = 8;  // per arc
-    for (int i = 0, count = edge->type() == OdGeType::lineSeg ? 1 : pieces; i < count; ++i) {
-      const OdGePoint2d at = edge->evalPoint(range.lowerBound() + range.length() * i / count);
-      corners.append(kvdbEcs2Wcs(OdGePoint3d(at.x, at.y, elevation), planeNormal()));
-    }
-  }
-  const ViewPrism region = ViewPrism::over(currentGsView(), {corners.begin(), corners.end()});
-  for (OdDbObjectId id : clipped_) {
-    const auto reference = open<OdDbBlockReference>(id);
-    Hit met;
-    if (!reference || !hit(reference.get(), currentGsView(), region, true, met)) continue;
-    const OdGePoint2d nearest = kvdbWcs2Ecs(met.point, planeNormal()).convert2d();
-    if (OdGeHatchBuilder::pointOnFace(nearest, loop) == OdGeLocation::inside && toldClipped_.insert(id).second)
-      clipped.insert(nameOfObject(reference->blockTableRecord()));
-  }
-  tellNames(Text{0, L"\nClipped blocks and references there bound nothing: %s"}, clipped);
-  if (hasRising(curvesBoundBlock(loop)))
-    kvutPrintf(Text{0, L"\nLines and the like that rise there bound nothing. FLATTEN makes them level."});
-}
-
 HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const OdGeVector3d& normal, double elevation,
                                                 OdDbObjectIdArray& outlines, bool islandsOnly, bool report) {
   if (needsEvaluation_) {

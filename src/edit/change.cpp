@@ -94,12 +94,6 @@ HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point)
 
 // ---- Commands ----
 
-HostStatus changeAndTell(const OdDbObjectIdArray& ids) {
-  const HostStatus status = changeProperties(ids);
-  tellHidden(ids);  // reports objects that are now on a hidden layer
-  return status;
-}
-
 HostStatus CKvChangeCmd::change(const SelectionSet& objects) {
   OdGePoint3d point;
   HostStatus status = RTNORM;

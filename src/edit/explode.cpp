@@ -66,12 +66,6 @@ bool hasWidths(const OdDbEntity& entity) {
                      [](const auto& vertex) { return vertex.startWidth > 1e-10 || vertex.endWidth > 1e-10; });
 }
 
-// Whether a part loses its width or thickness when its block is scaled non-uniformly: polylines are then split, and
-// circles become ellipses.
-bool losesBody(const OdDbEntity& part, const OdGeMatrix3d& stretched) {
-  return hasWidths(part) || (part.thickness() && cloneOf(part)->transformBy(stretched) != eOk);
-}
-
 }  // namespace
 
 // ---- Selection ----
@@ -194,15 +188,7 @@ HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
 
 // Updates the draw order once for all parts, because that is slow in large drawings.
 void CKvExplodeCmd::putPartsInPlace() {
-  // Objects on layer 0 take the layer of the block reference.
-  const OdDbObjectId zero = curDatabase()->getLayerZeroId();
-  for (const auto& [source, parts] : newParts_) {
-    stayInGroups({source}, parts);
-    std::unordered_set<OdDbObjectId> layers;
-    for (OdDbObjectId part : parts)
-      if (layers.insert(layerOf(part)).second)
-        noteMoved(layerOf(source), *open<OdDbEntity>(part), layerOf(part) != zero);
-  }
+  for (const auto& [source, parts] : newParts_) stayInGroups({source}, parts);
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();
     auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
@@ -327,15 +313,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;
   resultIds_.append(ids);
-  for (const OdDbAttribute* attribute : reference.attributes())
-    if (const OdString value = attribute->textString(); !value.empty() && value != attribute->tag())
-      goneValues_.insert(value);
-  if (!reference.scaleFactors().isProportional())
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(reference.blockTableRecord())->newIterator())
-      if (const auto part = open<OdDbEntity>(id); losesBody(*part, reference.blockTransform()))
-        thinned_.insert(nameOfObject(insertedBlock(reference)));
-  if (OdGiClipBoundary clip; reference.clipBoundary(clip)) unclipped_.insert(nameOfObject(insertedBlock(reference)));
-  // Remove what the current state of a dynamic block hides.
+  // What the present state of a dynamic block hides goes with it.
   if (OdDbDynBlockReference(&reference).isDynamicBlock() && reference.visibility() == OdDb::kVisible) {
     for (OdDbObjectId id : ids) {
       auto part = open<OdDbEntity>(id);

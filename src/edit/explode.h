@@ -46,10 +46,5 @@ class CKvExplodeCmd : public RxCommand {
 
   bool warnsOfWidths_ = true;
   OdDbObjectIdArray protectedIds_, resultIds_;
-  // Attribute values replaced by their tags, for a message.
-  std::set<OdString> goneValues_;
-  std::set<OdString> unclipped_;  // blocks that have lost their clip boundary
-  // Non-uniformly scaled blocks whose wide lines have become thin.
-  std::set<OdString> thinned_;
-  std::unordered_map<OdDbObjectId, OdDbObjectIdArray> newParts_;  // parts by source; not yet in the draw order
+  std::unordered_map<OdDbObjectId, OdDbObjectIdArray> newParts_;  // not in their place yet, by what they come from
 };

@@ -35,7 +35,7 @@ bool needsDecimals() {
 OdString areaFormat(double factor) {
   ValueFormat format;
   format.linearUnits = areaUnits();
-  if (needsDecimals()) format.precision = 2;  // otherwise that of lengths
+  format.precision = needsDecimals() ? 2 : shortVariable(L"LUPREC");
   format.zeros = shortVariable(L"DIMZIN");
   format.prefix = areaTableSettings().areaPrefix, format.suffix = areaTableSettings().areaSuffix;
   format.factor = factor;

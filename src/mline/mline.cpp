@@ -87,17 +87,6 @@ bool loadFromFile(const OdString& name) {
   return false;
 }
 
-// Warns if the drawing has a different style of the same name than the style file. The drawing's style is used.
-void tellIfOther(const OdString& name) {
-  const OdString path = findSettingsFile(L"acad.mln");
-  if (path.empty()) return;
-  const auto here = open<OdDbMlineStyle>(curDatabase()->getMLStyleDictionary()->getAt(name));
-  OdDbDatabase drawing;
-  for (const auto& style : readMlineStyles(path, drawing))
-    if (equalNoCase(style->name(), name) && !SameDefinitions().areSame(*style, *here))
-      kvutPrintf(Text{0, L"\n\"%s\" is another style in this drawing than in %s."}, name, shownPath(path));
-}
-
 void takeStyle() {
   for (;;) {
     OdString name;

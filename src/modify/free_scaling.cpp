@@ -231,9 +231,7 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
     }
     if (castTo<OdDbBlockReference>(entity.get())) {
       ++apart;
-      for (const OdDbAttribute* attribute : reference->attributes())
-        if (attribute->isInvisible() && !attribute->textString().empty()) lost.push_back(attribute->textString());
-      query<OdDbAnnotativeObjectPE>(entity.get())->setAnnotative(entity.get(), false);  // like its pieces
+      query<OdDbAnnotativeObjectPE>(entity.get())->setAnnotative(entity.get(), false);  // as its pieces are
     }
     // A single result replaces the old object and takes over its handle, reactors etc.
     if (copies.length() == 1) {

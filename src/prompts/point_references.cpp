@@ -11,86 +11,6 @@
 
 using Ref = OdDbOsnapPointRef;
 
-template <class Polyline>
-void addVertex(const OdDbCurve& curve, int segment, DimAssocPointRef& reference) {
-  const auto* polyline = castTo<Polyline>(&curve);
-  if (!polyline) return;
-  const auto vertices = polyline->vertices();
-  if (segment < vertices.length()) reference.path.objectIds.append(vertices[segment]->objectId());
-}
-
-// Shortcut for an endpoint of a known segment; avoids a search along the whole polyline.
-bool referToSegmentEnd(const OdDbPolyline& polyline, const OdGePoint3d& point, DimAssocPointRef& reference) {
-  const int segment = reference.path.subentId.index - 1, count = polyline.numVerts();
-  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
-  if (!isEnd || segment < 0 || segment >= count) return false;
-  OdGePoint3d start, end;
-  double bulge = 0;
-  polyline.getPointAt(segment, start), polyline.getPointAt((segment + 1) % count, end);
-  polyline.getBulgeAt(segment, bulge);
-  const bool isAtStart = point.isEqualTo(start);
-  if (bulge != 0 || (!isAtStart && !point.isEqualTo(end))) return false;
-  reference.nearPointParam = isAtStart ? 0 : 1;
-  reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
-  return true;
-}
-
-// Index of the arc segment with this centre, preferring the picked one; -1 if there is none. The nearest segment may be
-// a different one.
-int arcAround(const OdGeCompositeCurve3d& chain, const PointInBlock& center, int picked) {
-  const auto hasCenter = [&](int i) {
-    const auto* arc = i >= 0 && i < chain.numPieces() ? dynamic_cast<const OdGeCircArc3d*>(&chain.piece(i)) : nullptr;
-    return arc && center.isAt(arc->center());
-  };
-  if (hasCenter(picked)) return picked;
-  for (int i = 0; i < chain.numPieces(); ++i)
-    if (hasCenter(i)) return i;
-  return -1;
-}
-
-// Refers to the segment of a polyline by its index, or by its start vertex. The parameter is 0 to 1 for lines, or the
-// angle from the start for arcs.
-void referToSegment(const OdDbCurve& curve, const PointInBlock& point, DimAssocPointRef& reference) {
-  const auto* light = castTo<OdDbPolyline>(&curve);
-  if (light && referToSegmentEnd(*light, point, reference)) return;
-  const double tolerance = 1e-6;
-  double param = 0, last = 0;
-  OdGePoint3d closest;
-  if (curve.getClosestPointTo(point, closest) || curve.getParamAtPoint(closest, param)) return;
-  curve.getEndParam(last);
-  const int count = std::max(1, int(std::lround(last)));
-  int segment = reference.path.subentId.index - 1;
-  if (segment == count - 1 && param < tolerance && curve.isClosed()) param = last;
-  if (segment < 0 || segment >= count || param < segment - tolerance || param > segment + 1 + tolerance) {
-    segment = std::clamp(int(param + tolerance), 0, count - 1);
-  }
-  const auto shape = curve.getGeCurve();
-  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
-  if (chain && reference.osnapType == Ref::kCen) {
-    if (const int arc = arcAround(*chain, point, reference.path.subentId.index - 1); arc >= 0) segment = arc;
-  }
-  const double along = std::clamp(param - segment, 0.0, 1.0);
-  reference.nearPointParam = along;
-  bool isClockwise = false;
-  if (chain && segment < chain->numPieces()) {
-    const OdGeCurve3dPtr piece = chain->piece(segment).copy();
-    if (const auto* arc = dynamic_cast<const OdGeCircArc3d*>(piece.get())) {
-      const OdGeVector3d normal = curve.normal();
-      const OdGePoint3d start = piece->evalPoint(piece->getInterval().lowerBound());
-      isClockwise = arc->normal().dotProduct(normal) < 0;
-      reference.nearPointParam = (start - arc->center()).angleTo(closest - arc->center(), normal);
-    }
-  }
-  if (reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart) {
-    reference.osnapType = (along < 0.5) != isClockwise ? Ref::kStart : Ref::kEnd;
-  }
-  reference.path.subentId = {OdDb::kEdgeSubentType, segment + 1};
-  addVertex<OdDb2dPolyline>(curve, segment, reference);
-  addVertex<OdDb3dPolyline>(curve, segment, reference);
-}
-
-}  // namespace
-
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
   Ref reference;
   reference.setIdPath(record.path);
@@ -113,27 +33,11 @@ bool leadsBack(const Ref& reference, const DimAssocPointRef& record, const OdGeP
   return isSamePlace(place.point, there);
 }
 
-// Describes the position of the point on the object, which is the last one in the path: segment, parameter, or which
-// end.
-static void referTo(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& reference) {
-  const auto* curve = castTo<OdDbCurve>(&object);
-  if (!curve) return;
-  if (castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve) || castTo<OdDb3dPolyline>(curve)) {
-    return referToSegment(*curve, point, reference);
-  }
-  OdGePoint3d closest, start, end;
-  if (curve->getClosestPointTo(point, closest) || curve->getParamAtPoint(closest, reference.nearPointParam)) return;
-  const auto shape = curve->getGeCurve();
-  if (double last = 0; shape && shape->type() == OdGeType::lineSeg && !curve->getEndParam(last) && last != 0) {
-    reference.nearPointParam /= last;
-  }
-  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
-  if (isEnd && !curve->getStartPoint(start) && !curve->getEndPoint(end)) {
-    const bool isAtStart = point.distanceTo(start) <= point.distanceTo(end);
-    reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
-    // The endpoint belongs to something else, e.g. an arrowhead of a dimension.
-    if (!point.isAt(isAtStart ? start : end)) reference.osnapType = Ref::kNear;
-  }
+static void nameAt(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& record) {
+  Ref reference = pointRefOf(record);
+  reference.nameAt(object, point);
+  record.osnapType = reference.osnapType(), record.nearPointParam = reference.nearPointParam();
+  record.path = reference.getIdPath();
 }
 
 // An object in a block, with its transform to WCS.

@@ -105,8 +105,6 @@ OdString addFontFile(const OdString& name) {
   const bool isKnown = !path.empty() || std::ranges::any_of(usualFonts, isMeant);
   if (!isKnown && kvedFindFile(name, path) != RTNORM && fileExtension(name).empty()) kvedFindFile(name + L".shx", path);
   if (!isFontFile(path)) return {};
-  if (isMereName && !isKnown) bringFile(*curDatabase(), path);  // copied from the program's working directory
-  if (!isMereName) letUseHere(path);
   addFile(path);
   sort();
   beginSearchRound();  // so that texts search for the font again
