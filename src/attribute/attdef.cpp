@@ -1,4 +1,4 @@
-// ATTDEF: the definition of an attribute, as the dialog says.
+// ATTDEF: defines an attribute in a dialog.
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "attribute/attdef_dialog.h"
@@ -41,7 +41,7 @@ void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
 
 bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
   const JustificationName& hangs = *dialog.justification;
-  // An annotative text has this height on paper.
+  // dialog.height is the height on paper if the text is annotative.
   const double scale = dialog.annotative && !hangs.needsTwoPoints() ? realVariable(L"CANNOSCALEVALUE") : 1;
   const double height = scale > 0 ? dialog.height / scale : dialog.height;
   definition.setHeight(height);

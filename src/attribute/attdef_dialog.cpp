@@ -125,7 +125,8 @@ BOOL CKvAttdefDlg::OnInitDialog() {
   return FALSE;
 }
 
-// The letter of a value leads on to the button that picks it; that of the default value opens its lines.
+// Alt+E, Alt+R and Alt+W move from the edit of a value to its Pick button. Alt+L opens the text of a multiline
+// attribute.
 BOOL CKvAttdefDlg::PreTranslateMessage(MSG* message) {
   constexpr struct {
     WPARAM letter;
@@ -143,7 +144,7 @@ BOOL CKvAttdefDlg::PreTranslateMessage(MSG* message) {
 bool CKvAttdefDlg::hasSeveralLines() const { return IsDlgButtonChecked(kLinesBox); }
 
 void CKvAttdefDlg::modeClicked() {
-  if (!hasSeveralLines()) value.clear();  // the field has it in one line
+  if (!hasSeveralLines()) value.clear();  // for a single line, the edit holds the whole value
   const CComboBox& list = item<CComboBox>(kJustification);
   const JustificationName& chosen = chosenJustification(list);
   fillJustificationList(list, hasSeveralLines());
@@ -190,12 +191,12 @@ void CKvAttdefDlg::pickValue(int field, int button) {
   if (status == RTNORM) showField(field);
 }
 
-// Several lines are written at the command line, or in the drawing; a single one can take fields.
+// Single-line values can contain fields. Multiline values are edited at the command line or in the drawing.
 void CKvAttdefDlg::editValue() {
   if (!hasSeveralLines()) return value_.insertField();
   for (int id : {kHeight, kRotation, kWidth})
     if (!takeField(id)) return;
-  // As they will look.
+  // Show the text as it will look in the drawing.
   OdDbMText lines;
   lines.setDatabaseDefaults(curDatabase());
   lines.setNormal(ucsNormalVector()), lines.setDirection(ucsXDir().rotateBy(rotation, ucsNormalVector()));

@@ -9,12 +9,12 @@ class CKvAttdefDlg final : public CKvUiDialog {
  public:
   explicit CKvAttdefDlg(bool hasPrevious);
 
-  OdString tag, prompt, value;  // of several lines: with format codes
-  FieldText valueField;         // of the value; empty when it holds none
+  OdString tag, prompt, value;  // `value` contains format codes if the attribute is multiline
+  FieldText valueField;         // `value` with its field code; empty if the value has no field
   int modes = 0;                // AttributeModes
   int annotative = 0, placeOnScreen = 1, placeBelowPrevious = 0;
   OdGePoint3d point;                           // UCS
-  double height = 0, rotation = 0, width = 0;  // the angle from the X axis of the UCS
+  double height = 0, rotation = 0, width = 0;  // `rotation` is measured from the X axis of the UCS
   OdString styleName;
   const JustificationName* justification = nullptr;
 
@@ -29,7 +29,7 @@ class CKvAttdefDlg final : public CKvUiDialog {
   void pickValue(int field, int button);
   void editValue();
   bool hasSeveralLines() const;
-  bool fitsStyle() const;  // the justification; otherwise the user is told
+  bool fitsStyle() const;  // checks the justification; shows a message if the text style doesn't allow it
 
   const bool hasPrevious_;
   int modeBoxes_[6] = {};

@@ -1,4 +1,4 @@
-// ATTDISP: whether attributes show: as they are set, all of them, or none.
+// ATTDISP: shows or hides all attributes, or restores their own visibility.
 #include "app/command.h"
 #include "app/object_lists.h"
 #include "blocks/block_reference.h"

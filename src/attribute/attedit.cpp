@@ -1,4 +1,4 @@
-// ATTEDIT, DDATTE: the values of a reference's attributes in a dialog.
+// ATTEDIT, DDATTE: edit the attribute values of a block reference in a dialog.
 #include "app/command.h"
 #include "attribute/value_dialog.h"
 #include "blocks/attribute.h"
@@ -34,7 +34,7 @@ class CKvAtteditCmd final : public CKvDDAtteCmd {
   int execute() override;
 };
 
-// Why its attributes can't be edited; nothing when they can.
+// Returns why the attributes of an object can't be edited, or null if they can.
 const Text* reasonAgainst(OdDbObjectId id) {
   if (lmutads::isObjLocked(id)) return &isLocked;
   const auto reference = open<OdDbBlockReference>(id);

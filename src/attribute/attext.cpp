@@ -1,4 +1,4 @@
-// ATTEXT: attributes written to a file, as the dialog says.
+// ATTEXT: extracts attributes to a file, with the settings of a dialog.
 #include "app/command.h"
 #include "attribute/extract_files.h"
 #include "core/shown_path.h"
@@ -60,11 +60,11 @@ class CKvAttextDlg final : public CKvUiDialog {
            : IsDlgButtonChecked(kSpaceDelimited) ? ExtractForm::kSpaceDelimited
                                                  : ExtractForm::kCommaDelimited;
   }
-  // What was chosen may lie in another folder than the drawing: the edits show whole paths.
+  // Returns the full path: the chosen file may be in another folder than the drawing.
   OdString file(int edit) const { return GetDlgItemText(edit).trim(); }
 
   OdDbObjectIdArray selected_;
-  OdString outputFolder_;  // where names without one belong
+  OdString outputFolder_;  // folder for file names without a path
 };
 
 BOOL CKvAttextDlg::OnInitDialog() {
@@ -135,7 +135,7 @@ bool CKvAttextDlg::takeOutput() {
     return refuseField(kOutput, sameFile);
   }
   if (mayReplace(path, askReplace)) return true;
-  GotoDlgCtrl(GetDlgItem(kOutput));  // for another name
+  GotoDlgCtrl(GetDlgItem(kOutput));  // lets the user enter another name
   return false;
 }
 

@@ -1,4 +1,4 @@
-// ATTINC: numbers in the attributes of a block's references, counted on from one reference to the next.
+// ATTINC: increments the numbers in the attributes of a block's references, from one reference to the next.
 #include "app/command.h"
 #include "attribute/attribute_value.h"
 #include "attribute/attributed_blocks.h"
@@ -72,7 +72,7 @@ class CKvAttincDlg final : public CKvUiDialog {
 
   const OdDbObjectIdArray blocks_;
   OdDbObjectId block_, sample_;
-  OdDbObjectIdArray preselected_;  // references of any block, until they are used
+  OdDbObjectIdArray preselected_;  // selected before the command; cleared after first use
   EditedList list_;
   double step_ = 1;
 };
@@ -119,7 +119,7 @@ BOOL CKvAttincDlg::OnInitDialog() {
   return TRUE;
 }
 
-// ---- The attributes
+// ---- Attributes
 
 void CKvAttincDlg::showBlock() {
   const CComboBox& names = item<CComboBox>(kBlocks);
@@ -147,7 +147,7 @@ static bool hasLockedAttribute(OdDbObjectId id) {
   return std::ranges::any_of(attributes, [](const auto* each) { return lmutads::isObjLocked(each->objectId()); });
 }
 
-// It shows the values that are there, and will be the first of all.
+// Picks the reference whose values are shown and which is numbered first.
 void CKvAttincDlg::pickSample() {
   OdDbObjectId picked, block;
   const HostStatus status = pick([&] {
@@ -176,7 +176,7 @@ void CKvAttincDlg::enableControls() const {
   CheckDlgButton(kOneAfterAnother, 1), CheckDlgButton(kAddToEach, 0), CheckDlgButton(kReverse, 0);
 }
 
-// ---- The references
+// ---- References
 
 HostStatus CKvAttincDlg::selectReferences(OdDbObjectIdArray& ids) {
   const auto isOther = [&](OdDbObjectId id) {

@@ -112,7 +112,7 @@ bool AttributeTextPage::fitsStyle() const { return fits(text(), justificationNam
 void AttributeTextPage::justify(int index) {
   const JustificationName& chosen = justificationAt(index);
   if (fits(text(), chosen)) return setJustification(text(), chosen);
-  if (of_ == kDefinition) showAll();  // the list goes back to what counts
+  if (of_ == kDefinition) showAll();  // resets the list to the current value
 }
 
 void AttributeTextPage::allShown() {
@@ -123,7 +123,7 @@ void AttributeTextPage::allShown() {
   EnableItems({controls_.height}, !isFixed && (severalLines || hangs.horizontal != OdDbText::kAligned));
   EnableItems({controls_.rotation}, severalLines || !hangs.needsTwoPoints());
   EnableItems({controls_.widthFactor, controls_.oblique}, !severalLines);
-  const int mirrored = style && of_ == kDefinition ? style->flagBits() : 0;  // every text of the style is
+  const int mirrored = style && of_ == kDefinition ? style->flagBits() : 0;  // texts inherit mirroring from their style
   EnableItems({controls_.backwards}, !severalLines && !(mirrored & 2));
   EnableItems({controls_.upsideDown}, !severalLines && !(mirrored & 4));
   EnableItems({controls_.boundaryWidth}, severalLines);
@@ -143,7 +143,7 @@ void AttributeTextPage::tellWrong(int edit) {
   KvUiMessageBox(nullptr, why);
 }
 
-// ByLayer shows the colour of the layer that the attribute is on, ByBlock that of its reference.
+// Shows ByLayer as the colour of the attribute's layer, and ByBlock as that of its block reference.
 class AttributeColors final : public CKvUiTrueColorComboBox {
  public:
   const EditedAttribute* edited = nullptr;

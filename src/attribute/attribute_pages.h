@@ -1,13 +1,14 @@
-// Pages of dialogs that change how an attribute looks, or its definition. Every change counts at once.
+// Dialog pages that edit the text and object properties of an attribute or attribute definition. Changes are applied
+// immediately.
 #pragma once
 #include "controls/live_page.h"
 #include "entities/text.h"
 
-// What the pages of one dialog work on: a free copy.
+// The attribute that all pages of a dialog edit: a copy that isn't in the drawing.
 struct EditedAttribute {
-  std::unique_ptr<OdDbText> text;  // an attribute or a definition; null: there is none
+  std::unique_ptr<OdDbText> text;  // attribute or definition; null if there is none
   std::function<void()> changed;   // called after each change
-  OdDbObjectId reference{};        // that it belongs to; null: it is a definition
+  OdDbObjectId reference{};        // owner of the attribute; null for a definition
 };
 
 struct TextPageControls {
@@ -19,8 +20,8 @@ class AttributeTextPage final : public LivePage {
   enum Of { kReference, kDefinition };
   AttributeTextPage(const TextPageControls& controls, EditedAttribute& edited, bool& isAnnotative, Of of = kReference);
   using LivePage::showAll;
-  bool fitsStyle() const;          // otherwise a message has told why not
-  bool blockIsAnnotative = false;  // then its attributes aren't for themselves
+  bool fitsStyle() const;          // shows a message and returns false if the style doesn't allow the justification
+  bool blockIsAnnotative = false;  // if set, single attributes can't be made annotative
 
  private:
   void allShown() override;

@@ -1,4 +1,4 @@
-// The value of an attribute or of its definition, with one line or several.
+// Reads and writes the value of an attribute or attribute definition, single-line or multiline.
 #pragma once
 #include <memory>
 
@@ -7,11 +7,11 @@
 class OdDbMText;
 class OdDbText;
 
-std::unique_ptr<OdDbMText> linesOf(const OdDbText& attribute);  // a copy; null for a single line
+std::unique_ptr<OdDbMText> linesOf(const OdDbText& attribute);  // copy of the multiline text; null if single-line
 void setLines(OdDbText& attribute, std::unique_ptr<OdDbMText> lines);
-OdString contentsOf(const OdDbText& attribute);  // with the format codes of several lines
+OdString contentsOf(const OdDbText& attribute);  // with format codes if multiline
 void setContents(OdDbText& attribute, const OdString& contents);
 OdString inOneLine(const OdDbMText& lines);
-OdString valueInOneLine(const OdDbText& attribute);  // as lists show it
+OdString valueInOneLine(const OdDbText& attribute);  // for display in lists
 
 OdString tagOf(const OdDbText& attribute);

@@ -1,9 +1,9 @@
-// The blocks whose references carry values.
+// Finds and picks blocks with attributes.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
 
-bool isAttributedBlock(OdDbObjectId block);   // it has definitions, or a reference has attributes
-OdDbObjectIdArray collectAttributedBlocks();  // of the user, with definitions
-// Asks until a reference of one of these blocks is picked. RTNONE on Enter, RTCAN on Esc.
+bool isAttributedBlock(OdDbObjectId block);   // has definitions, or references with attributes
+OdDbObjectIdArray collectAttributedBlocks();  // ordinary named blocks that have definitions
+// Asks the user to pick a reference to one of these blocks. Returns RTNONE on Enter, RTCAN on Esc.
 HostStatus pickAttributedReference(const OdDbObjectIdArray& blocks, OdDbObjectId& reference, OdDbObjectId& block);

@@ -1,4 +1,4 @@
-// ATTSYNC: the references of a block get the attributes that it defines now.
+// ATTSYNC: updates the attributes of a block's references to match its current definitions.
 #include "app/command.h"
 #include "attribute/attributed_blocks.h"
 #include "attribute/synchronize.h"

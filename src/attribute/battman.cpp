@@ -1,4 +1,4 @@
-// BATTMAN: the attribute definitions of a block, and through them the attributes of all its references.
+// BATTMAN: edits the attribute definitions of a block, and updates the attributes of its references.
 #include "app/command.h"
 #include "attribute/attributed_blocks.h"
 #include "attribute/definition_dialog.h"
@@ -144,7 +144,7 @@ BOOL CKvBattmanCmd_MainDlg::OnInitDialog() {
   return TRUE;
 }
 
-// ---- The block
+// ---- Block
 
 void CKvBattmanCmd_MainDlg::showBlock(OdDbObjectId block) {
   definitions_.load(block);
@@ -183,9 +183,9 @@ void CKvBattmanCmd_MainDlg::countReferences() const {
   SetDlgItemText(kCountHere, formatText(L"%d", std::ranges::count_if(references, isHere)));
 }
 
-// ---- The list
+// ---- List
 
-// By their headings, as wide as the user has made them.
+// Saves the column widths, with the heading of each column as its key.
 void CKvBattmanCmd_MainDlg::keepWidths() const {
   if (!list().GetColumnCount()) return;
   columnWidths().remove();
@@ -228,7 +228,7 @@ void CKvBattmanCmd_MainDlg::rowChosen() {
   enableButtons();
 }
 
-// The buttons once more.
+// The context menu offers the same actions as the buttons.
 void CKvBattmanCmd_MainDlg::openMenu(Notification& click) {
   CMenu menu;
   for (int button : {kUp, kDown, kEdit, kRemove, kSettings}) {
@@ -262,7 +262,7 @@ void CKvBattmanCmd_MainDlg::move(int by) {
   const int at = row();
   std::swap(definitions_.rows[size_t(at)], definitions_.rows[size_t(at + by)]);
   fillList(at + by);
-  list().SetFocus();  // the arrow keys go on from there
+  list().SetFocus();  // lets the arrow keys continue from this row
 }
 
 void CKvBattmanCmd_MainDlg::remove() {

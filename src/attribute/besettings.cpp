@@ -1,4 +1,3 @@
-// BESETTINGS: settings of the block editor.
 #include "app/command.h"
 #include "core/translation.h"
 #include "editor/output.h"

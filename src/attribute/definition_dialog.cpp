@@ -44,8 +44,9 @@ class CKvBattmanCmd_EditAtt_AttDlg final : public LivePage {
   void editLines();
   void setSeveralLines(bool on);
   EditedAttribute& edited_;
-  std::optional<OdDbText> singleLine_;  // before it became several
-  const bool hadLines_;                 // as the block has it: those of the references can't go back to one
+  std::optional<OdDbText> singleLine_;  // the text before it was made multiline, to restore it
+  // Whether the definition in the block is multiline: it can't be made single-line again, because of its references.
+  const bool hadLines_;
 };
 
 class CKvBattmanCmd_EditAttDlg final : public CKvUiCmdTabMainDialog {
@@ -112,7 +113,7 @@ void CKvBattmanCmd_EditAtt_AttDlg::setSeveralLines(bool on) {
 
 void CKvBattmanCmd_EditAtt_AttDlg::allShown() {
   const bool isConstant = definition().isConstant(), severalLines = definition().isMTextAttributeDefinition();
-  EnableItems({kConstant}, false);  // the references would have to lose or get an attribute
+  EnableItems({kConstant}, false);  // would add attributes to the references or remove them
   EnableItems({kVerify, kPreset, kPrompt}, !isConstant);
   EnableItems({kSeveralLines}, !hadLines_);
   ShowItems({kEditLines}, severalLines);
@@ -204,7 +205,7 @@ bool editDefinition(CWnd* parent, const OdString& blockName, OdDbObjectId block,
   now.definition = std::shared_ptr<const OdDbAttributeDefinition>(
       static_cast<const OdDbAttributeDefinition*>(dialog.edited.text.release()));
   now.isAnnotative = dialog.isAnnotative;
-  if (contentsOf(*now.definition) != contentsOf(*edited.definition)) now.field = {};  // somebody has typed a text
+  if (contentsOf(*now.definition) != contentsOf(*edited.definition)) now.field = {};  // typed text replaces the field
   if (looksLike(edited, now)) return false;
   now.changed = true;
   edited = now;

@@ -5,6 +5,7 @@
 class CWnd;
 
 enum class DefinitionTab { kLast = -1, kAttribute, kText, kProperties };
-// True when the user accepted changes; they are in `edited` then. The references show them meanwhile, if they may.
+// Returns true if the user accepted changes, and stores them in `edited`. With `mayPreview`, the references show
+// changes while the dialog is open.
 bool editDefinition(CWnd* parent, const OdString& blockName, OdDbObjectId block, EditedDefinition& edited,
                     DefinitionTab tab, bool mayPreview);

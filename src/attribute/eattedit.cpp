@@ -1,4 +1,4 @@
-// EATTEDIT: all about the attributes of one reference.
+// EATTEDIT: edits the attributes of one block reference in the Enhanced Attribute Editor.
 #include "app/command.h"
 #include "attribute/eattedit_dialog.h"
 #include "blocks/attribute.h"
@@ -29,7 +29,7 @@ bool showsAttributes(const OdDbBlockReference& reference) {
                              [](const OdDbAttribute* each) { return each->visibility() != OdDb::kInvisible; });
 }
 
-// Why its attributes can't be edited; nothing when they can.
+// Returns why the attributes of an object can't be edited, or null if they can.
 const Text* reasonAgainst(OdDbObjectId id) {
   const auto reference = open<OdDbBlockReference>(id);
   if (!reference) return &isNoBlock;
@@ -48,7 +48,7 @@ int CKvEatteditCmd::execute() {
 
 ANNOUNCE_COMMAND(CKvEatteditCmd);
 
-// The interface for interactive editing; the caller has the reference open.
+// Service for other modules. The caller has the reference open.
 bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
   if (!reference) return false;
   if (!showsAttributes(*reference)) return kvedRefuse(hasNoAttributes), false;
@@ -76,7 +76,7 @@ HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool
     if (selected.length() == 1 && !reason) {
       id = selected[0].id;
       if (selected[0].by == SelectedBy::kPick) attribute = attributeUnder(selected[0].point, id);
-      const OdDbObjectIdArray& path = selected[0].path;  // a double click chose one
+      const OdDbObjectIdArray& path = selected[0].path;  // a double click selects the attribute itself
       if (!path.isEmpty() && open<OdDbAttribute>(path.last())) attribute = path.last();
       return RTNORM;
     }

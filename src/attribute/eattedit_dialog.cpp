@@ -47,7 +47,7 @@ class CKvEAttributeDlg final : public LivePage {
     on(EN_CHANGE, kValue, &CKvEAttributeDlg::valueTyped);
     on(LVN_ITEMCHANGED, kList, &CKvEAttributeDlg::rowChosen);
     on(NM_CLICK, kList, [this](Notification& click) {
-      if (click.item >= 0) begin();  // what is typed next is its value
+      if (click.item >= 0) begin();  // lets the user type its value immediately
     });
     on(NM_CUSTOMDRAW, kList, &CKvEAttributeDlg::colorRow);
     on(BN_CLICKED, kLines, &CKvEAttributeDlg::editLines);
@@ -97,7 +97,7 @@ class CKvEatteditDlg final : public CKvUiCmdTabMainDialog {
 
 }  // namespace
 
-// ---- The reference ----
+// ---- Reference ----
 
 void EditedReference::load(OdDbObjectId id, OdDbObjectId attribute) {
   edited.reference = id;
@@ -192,7 +192,7 @@ void CKvEAttributeDlg::OnDestroy() {
 }
 
 void CKvEAttributeDlg::showValue() {
-  // Lines are only shown, without their codes.
+  // Multiline text is read-only here and shown without format codes.
   value_.setText(valueInOneLine(*reference_.edited.text), hasSeveralLines() ? FieldText() : reference_.field);
 }
 
@@ -214,7 +214,7 @@ void CKvEAttributeDlg::allShown() {
   const bool severalLines = hasSeveralLines();
   item<CEdit>(kValue).SetReadOnly(severalLines);
   GetDlgItem(kValue)->SetTip(valueInOneLine(*reference_.edited.text));
-  FoldItems(std::array{int(kLines)}, !severalLines);  // the value takes its room
+  FoldItems(std::array{int(kLines)}, !severalLines);  // the value uses the space of the hidden button
   if (list().GetItemCount() > reference_.current) {
     list().SetItemText(reference_.current, 2, valueInOneLine(*reference_.edited.text));
   }
@@ -229,7 +229,7 @@ void CKvEAttributeDlg::rowChosen() {
   showAll();
 }
 
-// Tags that stand there twice are red.
+// Duplicate tags are shown in red.
 void CKvEAttributeDlg::colorRow(Notification& drawing) {
   if (drawing.stage == CDDS_PREPAINT) drawing.result = CDRF_NOTIFYITEMDRAW;
   if (drawing.stage != CDDS_ITEMPREPAINT || drawing.item < 0) return;
@@ -245,7 +245,7 @@ void CKvEAttributeDlg::editLines() {
     accepted = kvedEditMTextInteractive(*lines, reference_.rows[size_t(reference_.current)].attribute);
     return RTNORM;
   });
-  lastEntered();  // to OK
+  lastEntered();  // moves the focus to OK
   if (!accepted) return;
   setLines(*reference_.edited.text, std::move(lines));
   reference_.field = {};
@@ -254,7 +254,7 @@ void CKvEAttributeDlg::editLines() {
   showAll();
 }
 
-// Enter goes on to the next attribute, and from the last to OK. Alt+V opens longer values.
+// Enter moves to the next attribute, and from the last one to OK. Alt+V opens the multiline editor.
 BOOL CKvEAttributeDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_SYSKEYDOWN && message->wParam == L'V' && hasSeveralLines()) {
     return editLines(), TRUE;

@@ -1,5 +1,5 @@
-// The Enhanced Attribute Editor: values, text and properties of a reference's attributes. Changes show in the drawing
-// at once; Cancel takes back what was not applied.
+// Enhanced Attribute Editor: edits values, text and properties of the attributes of one block reference. Changes show
+// in the drawing immediately; Cancel reverts those that weren't applied.
 #pragma once
 #include "attribute/attribute_pages.h"
 #include "database/transactions.h"
@@ -7,7 +7,7 @@
 
 class OdDbAttribute;
 
-// The attributes of one reference, and the one at hand.
+// The attributes of one block reference, one of which is being edited.
 class EditedReference {
  public:
   EditedReference() {
@@ -15,8 +15,8 @@ class EditedReference {
   }
   void load(OdDbObjectId reference, OdDbObjectId attribute);
   void reload();
-  void select(int row);  // none: the first
-  void keep();           // as it is now: later changes can be taken back to here
+  void select(int row);
+  void keep();  // commits the changes: restore() reverts later ones only
   void restore();
   OdString blockName() const;
   bool hasAnnotativeBlock() const;
@@ -25,18 +25,18 @@ class EditedReference {
     OdDbObjectId attribute;
     OdString tag, prompt;
   };
-  std::vector<Row> rows;  // as their definitions stand in the block
+  std::vector<Row> rows;  // in the order of the definitions in the block
   int current = 0;
   EditedAttribute edited;
-  FieldText field;  // of its value
+  FieldText field;  // the field in the value of the current attribute
   bool isAnnotative = false, isChanged = false;
   std::function<void()> changed;
 
  private:
   void write();
-  std::unique_ptr<Transaction> trial_;  // what isn't kept when it goes is taken back
+  std::unique_ptr<Transaction> trial_;  // on destruction, reverts changes since the last keep()
 };
 
-// Asks for a reference with attributes that can be edited. The attribute is the one that was picked, or null.
+// Asks for a block reference whose attributes can be edited. `attribute` is the attribute that was picked, or null.
 HostStatus selectAttributedBlock(OdDbObjectId& reference, OdDbObjectId& attribute, bool tryPickFirst);
 void runEattedit(OdDbObjectId reference, OdDbObjectId attribute = {});

@@ -29,7 +29,8 @@ static OdDbObjectId findDefinition(OdDbObjectId block, const EditedDefinition& e
   return {};
 }
 
-// Changed references of a dynamic block show a block of their own, where a definition may lie elsewhere.
+// Transformation of a definition between two blocks. Modified references of a dynamic block show an anonymous block of
+// their own, where the definition may be placed differently.
 static OdGeMatrix3d wayBetween(OdDbObjectId from, OdDbObjectId to) {
   const auto frame = [](OdDbObjectId id) {
     const auto text = open<OdDbAttributeDefinition>(id);
@@ -41,7 +42,7 @@ static OdGeMatrix3d wayBetween(OdDbObjectId from, OdDbObjectId to) {
   return from && to ? frame(to) * frame(from).inverse() : OdGeMatrix3d();
 }
 
-// In each reference the attribute that belongs to the definition.
+// Finds the attribute of this definition in each reference.
 static std::vector<MatchingAttribute> matchingAttributes(OdDbObjectId block, const EditedDefinition& edited) {
   std::vector<MatchingAttribute> found;
   if (edited.definition->isConstant()) return found;
@@ -97,7 +98,7 @@ void EditedDefinitions::remove(size_t row) {
   rows.erase(rows.begin() + std::ptrdiff_t(row));
 }
 
-// The definitions of a block in their new order, each with the place that it had.
+// A definition that remains in the block, with its transformation from the edited block.
 struct EditedDefinitions::Stored {
   const EditedDefinition* row;
   OdDbObjectId id;

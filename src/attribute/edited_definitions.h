@@ -1,4 +1,4 @@
-// The attribute definitions of one block while they are edited: nothing changes in the drawing until they are applied.
+// Edits the attribute definitions of one block. Changes are kept in memory until apply().
 #pragma once
 #include <memory>
 #include <vector>
@@ -12,13 +12,13 @@ class OdDbAttribute;
 class OdDbAttributeDefinition;
 
 struct EditedDefinition {
-  std::shared_ptr<const OdDbAttributeDefinition> definition;  // a free copy
-  FieldText field{};                                          // of its default value
+  std::shared_ptr<const OdDbAttributeDefinition> definition;  // copy that isn't in the drawing
+  FieldText field{};                                          // the field in its default value
   bool isAnnotative = false, changed = false;
-  OdString loadedTag;  // finds the attributes in the references, …
-  int occurrence = 0;  // … with the number of earlier ones of the same tag
+  OdString loadedTag;  // identifies its attributes in the references, together with …
+  int occurrence = 0;  // … the number of earlier definitions with the same tag
   int loadedIndex = 0;
-  bool hadLines = false;  // several, when it was loaded
+  bool hadLines = false;  // whether it was multiline when loaded
 };
 
 class EditedDefinitions {
@@ -41,10 +41,11 @@ class EditedDefinitions {
 
 struct MatchingAttribute {
   OdDbObjectId id;
-  OdGeMatrix3d way;  // from where the definition lies in the block to where it does in what the reference shows
+  // From the definition's position in the block to its position in the block that the reference shows.
+  OdGeMatrix3d way;
 };
 
-// The references show a definition that is being edited; afterwards they are as before.
+// Shows an edited definition in all references, and restores them afterwards.
 class DefinitionPreview {
  public:
   DefinitionPreview(OdDbObjectId block, const EditedDefinition& edited);

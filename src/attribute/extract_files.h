@@ -1,4 +1,4 @@
-// The files of attribute extraction: the template that was used last, and names that fit the form.
+// File names for attribute extraction: the template that was used last, and default output files.
 #pragma once
 #include "attribute/extraction.h"
 #include "core/path.h"
@@ -11,8 +11,8 @@ struct LastExtractTemplate {
 };
 
 inline const wchar_t* extensionOf(ExtractForm form) { return form == ExtractForm::kExchange ? L".dxx" : L".txt"; }
-// Called like the drawing.
+// The drawing's path with the extension of the format.
 OdString usualExtractFile(ExtractForm form);
-// The whole extraction. False: the file can't be written.
+// Extracts the attributes of the references in any format. Returns false if the file can't be written.
 bool extractAttributes(const OdDbObjectIdArray& references, ExtractForm form, const ExtractTemplate& fields,
                        ExtractedLayer layer, const OdString& path);

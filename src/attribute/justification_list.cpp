@@ -27,7 +27,7 @@ std::span<const JustificationName> justificationNames(bool severalLines) {
 int justificationIndex(const JustificationName& justification) { return int(&justification - names); }
 const JustificationName& justificationAt(int index) { return names[index]; }
 
-// Where a text begins that ends at a point: as far away as it is long.
+// Start point of a right-aligned text that ends at `end`.
 static OdGePoint3d startWhenRight(const OdDbText& text, const OdGePoint3d& end) {
   OdDbText moved(text);
   moved.setHorizontalMode(OdDbText::kRight), moved.setVerticalMode(OdDbText::kBaseline);
@@ -45,7 +45,7 @@ void setJustification(OdDbText& text, const JustificationName& justification) {
                     held = text.isDefaultAlignment() || hasTwoPoints ? start : text.alignmentPoint();
   const OdGePoint3d end = hasTwoPoints ? text.alignmentPoint() : start + (start - startWhenRight(text, start));
   text.setHorizontalMode(justification.horizontal), text.setVerticalMode(justification.vertical);
-  if (justification.needsTwoPoints()) {  // along the baseline that it has
+  if (justification.needsTwoPoints()) {  // keeps the baseline
     text.setPosition(start);
     text.setAlignmentPoint(end);
   } else if (text.isDefaultAlignment()) {

@@ -1,5 +1,4 @@
-// How attributes hang on their points, as dialogs list it: all ways, or for several lines only the nine corners and
-// middles.
+// Text justifications of attributes for lists in dialogs. Multiline attributes only have the nine attachment points.
 #pragma once
 #include <span>
 
@@ -21,9 +20,9 @@ struct JustificationName {
 };
 
 std::span<const JustificationName> justificationNames(bool severalLines);
-int justificationIndex(const JustificationName& justification);  // among all
+int justificationIndex(const JustificationName& justification);  // index among all justifications, for single-line text
 const JustificationName& justificationAt(int index);
-// The point that the attribute hangs on stays.
+// Keeps the insertion point in place.
 void setJustification(OdDbText& attribute, const JustificationName& justification);
 
 void fillJustificationList(const CComboBox& list, bool severalLines);

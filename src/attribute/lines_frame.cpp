@@ -27,7 +27,8 @@ OdGePoint3d CKvSubattdefCmdMtextFrameEntity::anchor() const {
 
 void CKvSubattdefCmdMtextFrameEntity::drawArrow(OdGiWorldDraw* draw, const OdGePoint3d& edge,
                                                 const OdGeVector3d& inward, double size) const {
-  constexpr OdGePoint2d outline[] = {{0, 2}, {2, 4}, {1, 4}, {1, 6}, {-1, 6}, {-1, 4}, {-2, 4}, {0, 2}};  // quarters
+  // In quarters of `size`.
+  constexpr OdGePoint2d outline[] = {{0, 2}, {2, 4}, {1, 4}, {1, 6}, {-1, 6}, {-1, 4}, {-2, 4}, {0, 2}};
   OdGePoint3dArray points;
   for (const OdGePoint2d& p : outline) {
     points.append(kvdbUcs2Wcs(edge + right_ * (p.x * size / 4) + inward * (p.y * size / 4)));

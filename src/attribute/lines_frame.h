@@ -1,17 +1,18 @@
-// The frame of a text of several lines while its corner is dragged, with a sample of the text. Arrows show in which
-// direction longer texts grow out of it.
+// Drag preview of a multiline attribute: the frame with sample text, and arrows in the directions in which longer text
+// extends beyond it.
 #pragma once
 #include "entities/mtext.h"
 
 class CKvSubattdefCmdMtextFrameEntity final : public OdDbEntity {
  public:
-  // UCS. The sides run along the text.
+  // `corner` is in the UCS. The sides are parallel to the text.
   explicit CKvSubattdefCmdMtextFrameEntity(const OdGePoint3d& corner) : first_(corner), topLeft_(corner) {}
-  void show(const OdDbMText& text, double rotation);  // its looks; the rotation is that in the UCS
+  // Takes over the text's properties; `rotation` is relative to the UCS.
+  void show(const OdDbMText& text, double rotation);
   void dragTo(const OdGePoint3d& corner);
 
   double width() const { return width_; }
-  OdGePoint3d anchor() const;  // where the text hangs by its attachment; UCS
+  OdGePoint3d anchor() const;  // attachment point of the text in the UCS
 
  private:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;

@@ -1,4 +1,4 @@
-// What the Block Attribute Manager lists of each definition.
+// Columns of the list in the Block Attribute Manager.
 #pragma once
 #include <vector>
 
@@ -8,13 +8,13 @@
 struct ManagerColumn {
   Text title;
   int width;
-  int box;  // that shows it, in the settings; the first column always shows
+  int box;  // control id of its check box in the settings; the first column is always visible
   OdString (*text)(const EditedDefinition& row);
 };
 const std::vector<ManagerColumn>& managerColumns();
 
 struct ManagerSettings {
-  int columns = 7;  // bit k: the column k + 1 shows
+  int columns = 7;  // bit k shows column k + 1
   int marksDuplicates = 0, changesReferences = 1;
 };
 bool editManagerSettings(class CWnd* parent, ManagerSettings& settings);

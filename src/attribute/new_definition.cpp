@@ -29,7 +29,7 @@ struct LastAttdefRecord {
   OdGeMatrix3d ucs;
 };
 static std::map<const OdDbDatabase*, LastAttdefRecord>& lastDefinitions() {
-  // A new drawing may lie where a closed one was.
+  // Forget closed documents: a new drawing may be allocated at the same address.
   struct Reactor final : KvApDocManagerReactor {
     Reactor() { kvDocManagerPtr()->addReactor(this); }
     void documentToBeDestroyed(KvApDocument* document) override { last.erase(document->database()); }
@@ -48,7 +48,7 @@ OdDbObjectId findLastAttributeDefinition() {
   return isHere && last->second.ucs == kvedGetCurrentUCS() ? last->second.id : OdDbObjectId();
 }
 
-// How much of a text's height lies above the point that it hangs on.
+// Fraction of the text height above the insertion point.
 static double shareAbove(const OdDbText& text) {
   if (text.verticalMode() == OdDbText::kTop) return 0;
   const bool isMiddle = text.horizontalMode() == OdDbText::kMiddle || text.verticalMode() == OdDbText::kVerticalMiddle;
@@ -65,7 +65,7 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
   const bool isFitted = previous.horizontalMode() == OdDbText::kAligned || previous.horizontalMode() == OdDbText::kFit;
   auto lines = linesOf(definition);
   const auto above = linesOf(previous);
-  // Several lines have no two end points and no baseline: they hang by their top, and grow down.
+  // Multiline text has no baseline and can't be fitted between two points: attach it at the top, so that it grows down.
   const bool isOnBaseline =
       previous.verticalMode() == OdDbText::kBaseline && previous.horizontalMode() != OdDbText::kMiddle;
   definition.setHorizontalMode(lines && isFitted ? OdDbText::kRight : previous.horizontalMode());
@@ -79,7 +79,7 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
     lines->setTextHeight(previous.height()), lines->setTextStyle(previous.textStyle());
     lines->setRotation(previous.rotation()), lines->setNormal(previous.normal());
   }
-  // From the last line above to the first one below.
+  // Distance from the last line above to the first line below.
   const double height = previous.height(), distance = 1.64 * height;
   const auto heightOf = [&](const auto& text) { return text ? std::max(text->actualHeight(), height) : height; };
   const double step =

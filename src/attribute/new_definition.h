@@ -1,5 +1,4 @@
-// What ATTDEF and its form for the command line share: the modes, and the definition made before, under which the next
-// one may be placed.
+// Shared code of ATTDEF and -ATTDEF: attribute modes, and placing a definition below the previous one.
 #pragma once
 #include <memory>
 
@@ -17,13 +16,13 @@ enum AttributeModes {  // bits of AFLAGS
 };
 void applyModes(OdDbAttributeDefinition& definition, int modes);
 
-// The last one made in this drawing; null once it is gone, or another space or UCS is current.
+// The definition created last in this drawing. Null if it was erased, or if another space or UCS is current.
 OdDbObjectId findLastAttributeDefinition();
-// One line below it, with its text properties, justification and layer.
+// Places the definition one line below `previous`, and copies its text properties, justification and layer.
 void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefinition& previous);
-// Into the current space; it is the last one from then on.
+// Adds the definition to the current space; findLastAttributeDefinition() then returns it.
 OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> definition, bool annotative);
-// For texts that run from one point to another.
+// Asks for both end points of an Aligned or Fit text.
 HostStatus askBaseline(OdDbText& text, OdDbText::HorizontalMode mode);
-// From the X axis of the UCS to that of the text's plane.
+// Converts an angle from the X axis of the UCS to one from the X axis of the text's plane.
 double textRotationInUcs(double angle);

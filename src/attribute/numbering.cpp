@@ -32,7 +32,7 @@ struct Place {
   size_t start, length;
 };
 
-// 12 and 1.5 are one number each, 1.2.3 is three. Codes of longer texts aren't meant.
+// 12 and 1.5 are one number each, 1.2.3 is three. Skips the format codes of multiline text.
 std::vector<Place> numbersIn(const OdString& value) {
   std::vector<Place> found;
   for (size_t i = 0; i < value.size(); ++i) {
@@ -55,7 +55,7 @@ std::vector<Place> numbersIn(const OdString& value) {
   return found;
 }
 
-// The step is whole, so decimals stay, however many there are. 009 goes on with 010.
+// The step is an integer, so decimals don't change. Keeps leading zeros: 009 becomes 010.
 OdString numberAfter(const OdString& number, int step) {
   const size_t point = std::min(number.find(L'.'), number.size());
   OdString whole = number.substr(0, point);
@@ -152,7 +152,7 @@ void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdA
   }
 }
 
-// ---- From now on
+// ---- Automatic numbering
 
 namespace {
 
@@ -194,7 +194,7 @@ class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseR
   void commandOver(const OdString& name) {
     const auto added = std::exchange(added_, {}), erased = std::exchange(erased_, {});
     const OdEdCommand* command = kvedCmdLookup(L"_" + name);
-    if (command && command->flags & kOutsideUndoSteps) return;  // the values came back by themselves
+    if (command && command->flags & kOutsideUndoSteps) return;  // undo and redo have restored the values already
     if (name == L"INSERT" || name == L"COPY" || name == L"PASTECLIP") {
       for (OdDbObjectId block : added) number(block, true);
     }
@@ -214,7 +214,8 @@ class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseR
   }
 
   std::map<OdDbDatabase*, std::map<OdDbObjectId, AttincSettings>> drawings_;
-  std::set<OdDbObjectId> added_, erased_;  // blocks whose references did, during the command
+  // Blocks with references that were added or erased during the current command.
+  std::set<OdDbObjectId> added_, erased_;
 };
 
 ANNOUNCE_PART(AttEditorReactor);

@@ -1,9 +1,9 @@
-// Numbers in the attribute values of references: each reference a step further than the one before it.
+// Increments numbers in attribute values, from one block reference to the next.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
-enum class Numbered { kLast, kFirst, kEach };  // the last one may be a letter
+enum class Numbered { kLast, kFirst, kEach };  // kLast also increments a last letter
 
 struct AttincSettings {
   int step = 1;
@@ -12,11 +12,11 @@ struct AttincSettings {
 };
 
 OdString nextValue(const OdString& value, const AttincSettings& settings);
-// One after another: the first keeps its values, the others go on from there. Otherwise each gets a step more than it
-// has.
+// With `oneAfterAnother`, the first reference keeps its values and each further one continues from the one before it.
+// Otherwise each reference's own values are incremented by one step.
 void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdArray& references, bool oneAfterAnother);
 
-// From now on the references of the block are numbered in draw order whenever some are added or erased.
+// From now on, renumbers the references of the block in draw order whenever some are added or erased.
 void numberAutomatically(OdDbObjectId block, const AttincSettings& settings);
-// Where that is on already, it goes on with these settings.
+// Changes the settings of a block that is already numbered automatically.
 void changeAutomaticNumbering(OdDbObjectId block, const AttincSettings& settings);

@@ -1,8 +1,8 @@
-// In which order ATTINC numbers references.
+// Sorts block references into the order in which ATTINC numbers them.
 #pragma once
 #include "database/id.h"
 
 enum class ReferenceOrder { kDrawn, kSelected, kLeftToRight, kTopToBottom, kAlongCurve };
 
-// Asks for the curve, if one is needed. False after Esc.
+// Asks for the curve if needed. Returns false after Esc.
 bool putInOrder(OdDbObjectIdArray& references, ReferenceOrder order);

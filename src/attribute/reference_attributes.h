@@ -1,4 +1,4 @@
-// The attributes of block references: made from the definitions in their block, and given their values.
+// Creates the attributes of block references from the definitions in their block, and asks for their values.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
@@ -7,28 +7,28 @@ class OdDbAttribute;
 class OdDbAttributeDefinition;
 class OdDbBlockReference;
 
-// Those that stay the same in all references have no attribute. The others correspond to the attributes, in order.
+// Definitions that aren't constant. They correspond to the attributes of a new reference, in the same order.
 OdDbObjectIdArray collectPromptedAttributeDefinitionIds(OdDbObjectId block);
 OdDbObjectIdArray getBlockRefAttributeIds(const OdDbBlockReference& reference);
-// That an attribute belongs to: of several with one tag the first that is left. Null: the block has none any more.
+// Removes the first definition with this tag from the list and returns it. Returns null if there is none left.
 OdDbObjectId takeDefinition(OdDbObjectIdArray& definitions, const OdString& tag);
 bool hasAttributeDefinition(OdDbObjectId block);
-// Whether values have to be asked for: an attribute definition among the objects, or in the blocks among them, is
-// neither constant nor preset.
+// Whether INSERT would have to ask for values: true if one of the objects, or an object in one of the blocks, is an
+// attribute definition that is neither constant nor preset.
 bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids);
 
-// All but the value comes from the definition. One of an annotative definition is as large as the scale at work wants
-// it.
+// Copies everything but the value from the definition. Scales the attribute to the current annotation scale if its
+// definition is annotative.
 void fitToDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
                      const OdDbBlockReference& reference, const OdString& value);
-// It has the scales of its definition, and the one at work. Stored already.
+// Adds the annotation scales of the definition and the current one. The attribute must be in the drawing.
 void takeScalesOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition);
 
-// With the texts of their definitions. The reference is free or open for write, and has none yet.
+// Adds attributes with default values. The reference has none yet; it is open for write or not yet in the drawing.
 void createAttributesFromDefinitions(OdDbBlockReference& reference);
-// The scales and the fields of the definitions, worked out for this reference. It is in the drawing, its attributes
-// correspond.
+// Copies annotation scales and fields from the definitions, and evaluates the fields for this reference. It must be in
+// the drawing, with attributes in the order of the definitions.
 void completeAttributes(const OdDbBlockReference& reference);
 void takeFieldOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition);
-// Asks for the values at the command line. False after Esc: what was answered stays.
+// Asks for the values at the command line. Returns false after Esc; values entered before are kept.
 bool askAttributeValues(OdDbBlockReference& reference);

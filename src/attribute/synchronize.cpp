@@ -15,7 +15,7 @@
 #include "layer/layers.h"
 #include "tables/text_fields.h"
 
-// Lines stay as the user has laid them out.
+// Keeps the user's layout of a multiline text: columns, line spacing and background.
 static void keepLook(OdDbMText& lines, const OdDbMText& before) {
   int columns = 0;
   bool autoHeight = false;
@@ -79,7 +79,7 @@ void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdStri
   }
 }
 
-// The block itself, and what changed references of a dynamic block show instead.
+// The block itself, and the anonymous blocks that modified references of a dynamic block show.
 static OdDbObjectIdArray blocksShownFor(OdDbObjectId block) {
   OdDbObjectIdArray blocks = shownByDynamicReferences(block);
   std::erase_if(blocks, [](OdDbObjectId id) { return !open<OdDbBlockTableRecord>(id)->hasAttributeDefinitions(); });
@@ -87,7 +87,7 @@ static OdDbObjectIdArray blocksShownFor(OdDbObjectId block) {
   return blocks;
 }
 
-// What lies on a locked layer stays as it is, unless the manager does it, which opens all layers.
+// Skips objects on locked layers, except with `order`: the Block Attribute Manager changes them too.
 static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order,
                         std::set<OdString>& lost) {
   const OpenOptions how = order ? kOpenOnLockedLayer : kPlainOpen;
@@ -121,7 +121,7 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
 }
 
 void synchronizeReferences(OdDbObjectId block, bool inOrder) {
-  // Found before anything changes: after changes the whole drawing is searched anew.
+  // Collect all references first: after each change, finding them would search the whole drawing again.
   std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> references;
   for (OdDbObjectId each : blocksShownFor(block)) {
     references.push_back({each, open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()});

@@ -1,4 +1,4 @@
-// Attributes of references brought in line with the definitions in their block. What users typed stays.
+// Updates the attributes of block references to match the definitions in their block. Keeps the values.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
@@ -7,15 +7,15 @@ class OdDbAttribute;
 class OdDbAttributeDefinition;
 class OdDbBlockReference;
 
-// The attribute takes over all of the definition but its value. Open for write.
+// Copies everything but the value from the definition. The attribute must be open for write.
 void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
                      const OdDbBlockReference& reference);
-// As its definition is, unless the whole reference is annotative. Open for write.
+// Makes the attribute annotative or not, unless the whole reference is annotative. It must be open for write.
 void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
-// Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
-// definitions do.
+// Removes attributes without a definition and adds missing ones with their default value. `inOrder` also sorts them in
+// the order of the definitions.
 void synchronizeReferences(OdDbObjectId block, bool inOrder = false);
-// The attributes of the reference in the order of these tags, the others behind them.
+// Sorts the attributes in the order of these tags, followed by the others.
 void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdString>& tags);
 
-OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block);  // also of what dynamic references show
+OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block);  // includes modified references of a dynamic block

@@ -98,7 +98,7 @@ BOOL CKvAtteditDlg::OnInitDialog() {
   return FALSE;
 }
 
-// A value of several lines is opened by its button.
+// The text of a multiline value is read-only: focuses its button instead.
 void CKvAtteditDlg::goToRow(int row) {
   const size_t index = size_t(first_ + row);
   const bool hasLines = index < values_.size() && values_[index].lines;
@@ -126,7 +126,7 @@ void CKvAtteditDlg::showRows() {
   EnableItems({kNext}, !isLastPage());
 }
 
-// The last page is full: it may show some values of the page before it.
+// The last page is always full, so it may repeat values of the page before.
 void CKvAtteditDlg::turnTo(int first) {
   first_ = first;
   showRows();
@@ -154,7 +154,7 @@ void CKvAtteditDlg::editLines(int button) {
   goOn(button - kFirstButton);
 }
 
-// Enter goes from value to value and from page to page, at the end to OK.
+// Enter moves to the next value or page, and finally to OK.
 BOOL CKvAtteditDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {
     for (int row = 0; row < rowCount; ++row) {

@@ -1,5 +1,5 @@
-// The values of a reference's attributes, eight at a time, or those that a new one of a block gets. Cancel leaves them
-// as they were.
+// Edit Attributes dialog: shows the attribute values of a block reference, or the default values of a block, in pages
+// of eight. Cancel discards all changes.
 #pragma once
 #include "controls/field_edit.h"
 #include "core/text.h"
@@ -10,13 +10,13 @@ class OdDbMText;
 
 class CKvAtteditDlg final : public CKvUiDialog {
  public:
-  explicit CKvAtteditDlg(OdDbObjectId reference);  // or block
+  explicit CKvAtteditDlg(OdDbObjectId reference);  // id of a block reference or a block
   ~CKvAtteditDlg() override;
-  void setEditLockedAttributes(bool on) { editsLocked_ = on; }  // also those on locked layers
+  void setEditLockedAttributes(bool on) { editsLocked_ = on; }
 
   BOOL PreTranslateMessage(MSG* message) override;
 
-  // By the attributes, or the definitions of the block.
+  // Values by the id of the attribute, or of the definition if the dialog was opened for a block.
   using Texts = std::vector<std::pair<OdDbObjectId, OdString>>;
   Texts values() const;
   void setValues(const Texts& texts);
@@ -25,9 +25,9 @@ class CKvAtteditDlg final : public CKvUiDialog {
   struct Value {
     OdDbObjectId attribute;
     OdString tag, prompt, text;
-    std::unique_ptr<OdDbMText> lines;  // of several lines
+    std::unique_ptr<OdDbMText> lines;  // null if single-line
     bool isLocked = false, changed = false;
-    FieldText field{};  // in a single line
+    FieldText field{};  // in single-line values only
   };
   static constexpr int rowCount = 8;
 
@@ -47,13 +47,13 @@ class CKvAtteditDlg final : public CKvUiDialog {
   std::vector<Value> values_;
   CKvAttributeEdit rows_[rowCount];
   OdString blockName_;
-  int first_ = 0;  // of the values that show
+  int first_ = 0;  // index of the first value on the page
   bool editsLocked_ = false, isShowing_ = false, isNew_ = false;
 };
 
-// What the attributes of a block say where it is shown without a reference of its own: as present or defined, or as
-// the user wants.
+// Returns attribute values for a block that is shown without a block reference. Uses `present`, then the default
+// values; with `asks`, the user can change them in a dialog.
 CKvAtteditDlg::Texts askAttributeValues(OdDbObjectId block, bool asks, const CKvAtteditDlg::Texts& present);
 
-// Lets the user fill in the attributes of a new reference, also those on locked layers.
+// Lets the user fill in the attributes of a new reference, including those on locked layers.
 void attEditInvoke(OdDbObjectId reference);
