@@ -1,4 +1,4 @@
-// AUTOLAYER: which commands draw on which layer.
+// AUTOLAYER: dialog to edit the rules that assign layers to commands.
 #include "app/command.h"
 #include "controls/delete_key.h"
 #include "core/variables.h"
@@ -58,7 +58,7 @@ class AutoLayerDialog final : public CKvUiDialog {
   template <class Value>
   EditedList::Editor asked(int column, Value AutoLayer::*value, bool (*ask)(AutoLayer&));
 
-  std::vector<size_t> selection() const;  // of the rules, in their order
+  std::vector<size_t> selection() const;  // indices in rules_, ascending
   void fill(std::optional<size_t> selected);
   void show();
   void updateButtons();
@@ -67,7 +67,7 @@ class AutoLayerDialog final : public CKvUiDialog {
   void add(), remove(), clear(), exportRules(), importRules(), openMenu(Notification&click);
 
   AutoLayerRules rules_ = copyOf(autoLayerRules());
-  AutoLayer chosen_;  // with what a dialog has given last
+  AutoLayer chosen_;  // receives the result of a property dialog
   EditedList list_;
 };
 
@@ -91,7 +91,7 @@ BOOL AutoLayerDialog::OnInitDialog() {
   return result;
 }
 
-// A new rule that gets no commands goes again.
+// Esc in the list removes a new rule that still has no commands.
 BOOL AutoLayerDialog::PreTranslateMessage(MSG* message) {
   const bool givesUp = message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && list_.HasFocus();
   const std::vector<size_t> rows = givesUp ? selection() : std::vector<size_t>();
@@ -117,7 +117,7 @@ void AutoLayerDialog::addColumns() {
   list_.SetSample(kColor, colorSample), list_.SetSample(kLineweight, lineWeightSample);
 }
 
-// ---- Cells. Rules share layers, so that all of them are written anew after each change.
+// ---- Cells. Rules can share a layer, so each change refreshes all rows.
 
 EditedList::Editor AutoLayerDialog::typed(bool (AutoLayerDialog::*put)(AutoLayerRule&, const OdString&)) {
   EditedList::Editor editor = EditedList::typed([this, put](LPARAM rule, const OdString& text) {
@@ -142,7 +142,7 @@ EditedList::Editor AutoLayerDialog::asked(int column, Value AutoLayer::*value, b
   });
 }
 
-// The first rule that matches counts: a pattern that meets another one is refused.
+// Only the first matching rule applies, so patterns that overlap with another rule are refused.
 bool AutoLayerDialog::takeCommands(AutoLayerRule& rule, const OdString& typed) {
   const auto meets = [&](const AutoLayerRule& other) {
     return &other != &rule && (kvutWcMatchEx(typed, other.commands) || kvutWcMatchEx(other.commands, typed));
@@ -163,7 +163,8 @@ bool AutoLayerDialog::takeLayer(AutoLayerRule& rule, const OdString& typed) {
   return true;
 }
 
-// One that another rule has, else a new one that looks like the layer of the drawing, or like the former one.
+// Returns the layer of another rule with this name. Otherwise creates one that looks like the layer in the drawing, or
+// like `former` if there is none.
 std::shared_ptr<AutoLayer> AutoLayerDialog::layerNamed(const OdString& name, const AutoLayer& former) const {
   for (const AutoLayerRule& rule : rules_) {
     if (equalNoCase(rule.layer->name, name)) return rule.layer;
@@ -275,7 +276,7 @@ void AutoLayerDialog::importRules() {
   dialog.SetDialogCaption(importTitle);
   AutoLayerRules read;
   if (dialog.DoModal() != IDOK || !readAutoLayerRules(dialog.GetData(0), *curDatabase(), read)) return;
-  if (read.empty()) {  // a file of another kind: the rules stay
+  if (read.empty()) {  // not a rules file: keep the current rules
     KvUiMessageBox(nullptr, badFile, MB_ICONEXCLAMATION);
     return;
   }
@@ -283,7 +284,7 @@ void AutoLayerDialog::importRules() {
   fill(0);
 }
 
-// ---- The end
+// ---- Closing
 
 void AutoLayerDialog::OnOK() {
   const auto isNew = [](const AutoLayerRule& rule) { return rule.commands.empty(); };
@@ -301,7 +302,8 @@ class CKvAutoLayerCmd final : public RxCommand {
   int execute() override {
     AutoLayerDialog dialog;
     if (dialog.DoModal() != IDOK) return RTCAN;
-    lmutads::setVar(L"AUTOLAYERMODE", 0);  // switched on anew the layers of the drawing are checked
+    // Switching it off and on compares the layers of the drawing with the new rules.
+    lmutads::setVar(L"AUTOLAYERMODE", 0);
     if (dialog.switchesOn) lmutads::setVar(L"AUTOLAYERMODE", 1);
     return RTNORM;
   }

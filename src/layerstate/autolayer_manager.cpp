@@ -1,4 +1,4 @@
-// Makes the layer of a command current while it runs, as the rules say.
+// Applies the AUTOLAYER rules: makes the layer of a command current while the command runs.
 #include "app/module_part.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -25,11 +25,11 @@ constexpr wchar_t mode[] = L"AUTOLAYERMODE";
 
 struct DrawingState {
   AutoLayerRules rules;
-  OdDbObjectId before;      // the layer that was current before a rule changed it
-  bool isSwitched = false;  // … for a command that still runs
+  OdDbObjectId before;      // the layer to restore after the command
+  bool isSwitched = false;  // whether such a command is running
 };
 
-// They draw nothing; and another layer made current would be a change that leaves nothing to redo.
+// These commands draw nothing. Besides, changing the current layer before them would clear the redo list.
 bool drawsNothing(const OdString& name) {
   static const std::set<OdString> names = {L"NEW",   L"QNEW", L"CLOSE", L"QUIT", L"SAVE", L"SAVEAS",
                                            L"QSAVE", L"UNDO", L"U",     L"REDO", L"MREDO"};
@@ -37,7 +37,7 @@ bool drawsNothing(const OdString& name) {
 }
 bool takesBack(const OdString& name) { return name == L"U" || name == L"UNDO"; }
 
-// Continuous for a rule that names none, or one that has left the drawing.
+// Falls back to Continuous if the rule has no linetype, or if it was erased.
 OdDbObjectId linetypeFor(const OdDbLayerTableRecord& layer, const AutoLayer& wanted) {
   return wanted.linetype.isResident() ? wanted.linetype : layer.database()->getLinetypeContinuousId();
 }
@@ -82,7 +82,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
   }
   static inline CKvAutoLayerMgr* instance = nullptr;
 
-  // Read when a drawing needs them for the first time.
+  // Loads the rules of a drawing on first use.
   DrawingState& current() {
     OdDbDatabase* drawing = curDatabase();
     const auto found = drawings_.find(drawing);
@@ -129,7 +129,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
     if (ok && equalNoCase(name, mode) && modeBefore_ == 0 && shortVariable(mode) == 1 && !takingBack_) compare();
   }
 
-  // Either the layers of the drawing or the rules give way.
+  // For layers that differ from their rules, asks which of the two to change.
   void compare() {
     const auto table = curDatabase()->getLayerTable();
     std::vector<std::pair<OdDbObjectId, AutoLayer*>> different;

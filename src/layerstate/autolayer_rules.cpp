@@ -48,7 +48,7 @@ static bool askWithoutLinetypes(const OdString& names) {
   return question.DoModal() == IDOK;
 }
 
-// One section for each layer, [LAYERINFO0] and on, with the commands that draw on it.
+// The file has sections [LAYERINFO0], [LAYERINFO1] …, one for each layer, with the commands that draw on it.
 bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRules& rules) {
   if (!fileExists(path)) return false;
   const IniFile file(path);
@@ -72,7 +72,7 @@ bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRu
     layer->linetype = linetypes.find(linetype);
     if (layer->linetype.isNull() && !linetype.empty()) missing += (missing.empty() ? L"" : L",") + linetype;
     if (layer->linetype.isNull()) layer->linetype = drawing.getLinetypeContinuousId();
-    if (const int weight = file.integer(section, L"LWINDEX"); weight >= 0)  // else the default one
+    if (const int weight = file.integer(section, L"LWINDEX"); weight >= 0)  // otherwise the default lineweight
       layer->lineWeight = OdDb::nearestLineWeight(weight);
     for (int j = 0;; ++j) {
       const OdString commands = file.text(section, formatText(L"CMDNAME%d", j));

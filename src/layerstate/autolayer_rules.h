@@ -1,4 +1,4 @@
-// Which commands draw on which layer: patterns of command names, the first that matches counts.
+// AUTOLAYER rules: each assigns a layer to the commands that match a pattern. The first matching rule applies.
 #pragma once
 #include <memory>
 #include <vector>
@@ -14,16 +14,16 @@ struct AutoLayer {
 };
 struct AutoLayerRule {
   OdString commands;
-  std::shared_ptr<AutoLayer> layer;  // several rules may share one
+  std::shared_ptr<AutoLayer> layer;  // can be shared by several rules
 };
 using AutoLayerRules = std::vector<AutoLayerRule>;
 
-AutoLayerRules copyOf(const AutoLayerRules& rules);  // with layers of their own, shared as before
+AutoLayerRules copyOf(const AutoLayerRules& rules);  // deep copy; shared layers remain shared among the copies
 AutoLayerRules usualRules(const OdDbDatabase& drawing);
 
-// False: there is no such file, or the user didn't want it without its linetypes.
+// Returns false if the file doesn't exist, or if linetypes are missing and the user cancelled.
 bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRules& rules);
 bool writeAutoLayerRules(const AutoLayerRules& rules, const OdString& path);
 
-// Those in force in the current drawing.
+// Rules of the current drawing.
 AutoLayerRules& autoLayerRules();

@@ -1,4 +1,4 @@
-// Entry points for other modules: the commands without the command line. 1 when they came to their end.
+// Entry points for other modules: run these commands without the command line. They return 1 on success.
 #pragma once
 
 extern "C" {

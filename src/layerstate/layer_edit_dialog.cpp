@@ -55,7 +55,7 @@ BOOL LayerEditDialog::OnInitDialog() {
   const bool byColor = curDatabase()->plotStyleMode();
   auto& styles = item<CComboBox>(kPlotStyle);
   for (const OdString& name : byColor ? OdArray<OdString>{L"ByColor"} : collectPlotStyleNames()) styles.AddString(name);
-  const int listed = styles.FindStringExact(-1, layer.plotStyle);  // the table at hand may lack it
+  const int listed = styles.FindStringExact(-1, layer.plotStyle);  // may be missing in the current plot style table
   styles.SetCurSel(listed >= 0 ? listed : byColor || layer.plotStyle.empty() ? 0 : styles.AddString(layer.plotStyle));
   EnableItems({kPlotStyle, kPlotStyleLabel}, !byColor);
   return TRUE;

@@ -1,4 +1,4 @@
-// The properties of a layer that LAYTRANS is to make.
+// Dialog for the properties of a target layer of LAYTRANS.
 #pragma once
 #include "layerstate/layer_translation.h"
 #include "windows/color_combo_box.h"
@@ -8,7 +8,7 @@
 class LayerEditDialog final : public CKvUiDialog {
  public:
   LayerEditDialog(const StandardLayer& layer, bool isNew, const std::vector<OdString>& namesInUse, CWnd* parent);
-  StandardLayer layer;  // after OK
+  StandardLayer layer;  // result after OK
 
  private:
   void DoDataExchange(CDataExchange& dx) override;

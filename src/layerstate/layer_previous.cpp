@@ -20,14 +20,14 @@ void wantLayerPrevious(bool on) { settings().setText(L"LayerPMode", on ? L"1" : 
 
 namespace {
 
-// All of a layer that LAYERP brings back. Names stay.
+// The properties of a layer that LAYERP restores. Renaming isn't undone.
 struct LayerValues {
   OdCmColor color;
   OdDbObjectId linetype, plotStyle, material;
   OdDb::LineWeight lineWeight;
   OdCmTransparency transparency;
   bool off, frozen, locked, plottable, frozenInNewViewports;
-  std::map<OdString, OdResBufList> overrides;  // of single viewports, as the drawing stores them
+  std::map<OdString, OdResBufList> overrides;  // per-viewport overrides, in their stored form
   bool operator==(const LayerValues&) const = default;
 
   explicit LayerValues(const OdDbLayerTableRecord& layer)
@@ -76,7 +76,7 @@ struct LayerValues {
   }
 };
 
-// How things were before. When the step is over, what didn't change after all goes.
+// State of layers and viewports before a step. settle() removes those that haven't changed since.
 struct Step {
   struct Frozen {
     OdDbObjectIdArray before, frozen, thawed;
@@ -141,7 +141,7 @@ class History final : public LayerHistory, OdDbDatabaseReactor {
     while (!steps_.empty()) {
       Step step = std::move(steps_.back());
       steps_.pop_back();
-      settle(step, *database_);  // U may have taken it back meanwhile
+      settle(step, *database_);  // the user may have undone it with U already
       if (step.isEmpty()) continue;
       const Held pause(paused_, true);
       restore(step);
@@ -158,7 +158,7 @@ class History final : public LayerHistory, OdDbDatabaseReactor {
   }
 
   void restore(const Step& step) {
-    // A frozen layer can't be current: the one that was current comes on first.
+    // Restore the old current layer first: other layers may have to be frozen, which is impossible for the current one.
     if (step.current) {
       const auto values = step.layers.find(step.current);
       if (values != step.layers.end())
@@ -194,7 +194,7 @@ class History final : public LayerHistory, OdDbDatabaseReactor {
   bool on_ = false, marked_ = false, paused_ = false;
 };
 
-// One history for each drawing, cut into steps where commands begin.
+// Keeps one history per drawing and starts a new step with each command.
 class LayerPrevious final : public ModulePart, KvApDocManagerReactor, OdEditorReactor {
  public:
   LayerPrevious() {
@@ -221,7 +221,7 @@ class LayerPrevious final : public ModulePart, KvApDocManagerReactor, OdEditorRe
   }
   void documentToBeDestroyed(KvApDocument* document) override { histories_.erase(document->database()); }
 
-  // What runs inside another command belongs to its step. What U and REDO do is no step.
+  // Nested commands belong to the step of the outer command. U and REDO aren't recorded.
   void commandWillStart(const OdString& name) override {
     if (depth_++ > 0 || !current()) return;
     current()->beginStep();

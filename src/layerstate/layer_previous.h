@@ -1,26 +1,26 @@
-// Remembers what commands do to layers, step by step, so that LAYERP can take it back without touching anything else.
+// Records changes of layers per command, so that LAYERP can undo them without undoing anything else.
 #pragma once
 #include "core/array.h"
 #include "database/id.h"
 
 class OdDbDatabase;
 
-// For other modules.
+// Service for other modules.
 extern "C" void layerpGroup();
 
-// Of the current drawing.
+// History of the layers of one drawing.
 class LayerHistory {
  public:
   virtual ~LayerHistory() = default;
   virtual bool isOn() const = 0;
-  virtual void setOn(bool on) = 0;  // the steps so far stay
-  // The last step that still differs from the drawing. False: there is none.
+  virtual void setOn(bool on) = 0;  // keeps the recorded steps
+  // Undoes the last step that still differs from the drawing. Returns false if there is none.
   virtual bool takeBackStep() = 0;
-  // All that happens until the mark ends is one step.
+  // While the mark is set, all commands are recorded as one step.
   virtual bool isMarked() const = 0;
   virtual void setMarked(bool on) = 0;
 };
-LayerHistory* layerHistory();  // null without a drawing
+LayerHistory* layerHistory();  // for the current drawing; null if there is none
 
-bool isLayerPreviousWanted();  // for drawings to come
+bool isLayerPreviousWanted();  // default for drawings opened later
 void wantLayerPrevious(bool on);

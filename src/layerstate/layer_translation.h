@@ -1,4 +1,4 @@
-// Layers of the drawing become those of a standard: their names, their properties, and the objects on them.
+// Translates layers of the drawing to a standard: changes their names and properties, and moves their objects.
 #pragma once
 #include <functional>
 #include <memory>
@@ -9,7 +9,7 @@
 
 class OdDbLayerTableRecord;
 
-// What a layer is to become. The linetype is one of the current drawing.
+// Target layer of a translation. The linetype id belongs to the current drawing.
 struct StandardLayer {
   OdString name;
   OdCmColor color = OdCmEntityColor::fromIndex(7);
@@ -19,7 +19,7 @@ struct StandardLayer {
   OdString plotStyle;
   bool isInUse = false;
 };
-// A linetype that the drawing lacks is copied into it.
+// Copies the linetype into the current drawing if it's missing.
 StandardLayer standardLayerFrom(const OdDbLayerTableRecord& layer);
 
 struct LayerMapping {
@@ -28,24 +28,26 @@ struct LayerMapping {
 };
 
 struct TranslationSettings {
-  bool colorByLayer = false, linetypeByLayer = false, transparencyByLayer = false;  // of the objects
+  // Resets these properties of the objects to ByLayer.
+  bool colorByLayer = false, linetypeByLayer = false, transparencyByLayer = false;
   bool inBlocks = false, writesLog = false, showsChosenLayers = false;
 };
 
 void translateLayers(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings);
-// They only look like their targets from now on: names and states stay.
+// Only changes the properties of the source layers, not their names and states.
 void restyleLayers(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings);
 
-// Appended to the log beside the drawing: what became what, and what stayed.
+// Appends translated layers and the others to the log file next to the drawing.
 void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& translated,
                          const std::vector<OdString>& others);
 
-// Mappings in a drawing file: one layer for each target, which names its sources.
+// A standard is a drawing file with one layer for each target, which stores the names of its sources.
 struct StandardEntry {
   StandardLayer layer;
   std::vector<OdString> sources;
 };
-// Only wanted layers are read: their linetypes come into the current drawing. False: no drawing that can be read.
+// Reads the layers that `isWanted` accepts, and copies their linetypes into the current drawing. Returns false if the
+// file can't be read.
 using WantedLayer = std::function<bool(const OdString& layer, const std::vector<OdString>& sources)>;
 bool readStandard(const OdString& path, const WantedLayer& isWanted, std::vector<StandardEntry>& entries);
 bool writeStandard(const OdString& path, const std::vector<LayerMapping>& mappings);

@@ -1,4 +1,4 @@
-// LAYERP takes back what the last commands did to layers; LAYERPMODE switches that. Two functions do the same for LISP.
+// LAYERP: undoes the last change of layers; LAYERPMODE: switches their recording. Also two LISP functions for this.
 #include "app/command.h"
 #include "app/lisp_functions.h"
 #include "core/translation.h"
@@ -55,7 +55,7 @@ class CKvLayerpmodeCmd final : public RxCommand {
 ANNOUNCE_COMMAND(CKvLayerpCmd);
 ANNOUNCE_COMMAND(CKvLayerpmodeCmd);
 
-// (acet-layerp-mode [T or nil]) and (acet-layerp-mark [T or nil]): the state when there is no argument.
+// (acet-layerp-mode [T or nil]) and (acet-layerp-mark [T or nil]) return the state if called without an argument.
 HostStatus answer(bool yes) {
   yes ? kvedRetT() : kvedRetNil();
   return RTNORM;

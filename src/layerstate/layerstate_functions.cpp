@@ -1,4 +1,4 @@
-// Layer states for LISP.
+// LISP functions for layer states.
 #include "app/announce.h"
 #include "app/lisp_functions.h"
 #include "core/translation.h"
@@ -34,7 +34,7 @@ HostStatus answer(bool yes) {
 
 bool isText(const OdResBuf& value) { return value.type == RTSTR && !value.text().empty(); }
 
-// (layerstate-getlastrestored): its name.
+// (layerstate-getlastrestored) returns the name of the layer state.
 HostStatus lispLayerStateGetLastRestored(const OdResBufList&) {
   OdString name;
   OdDbObjectId viewport;
@@ -70,7 +70,7 @@ class LayerArguments {
  public:
   explicit LayerArguments(const OdResBufList& values) : values_(values) {}
 
-  // False at the end of the arguments, and when a list can't be read.
+  // Returns false at the end of the arguments, or if a list is invalid.
   bool next(LayerInState& layer) {
     while (at_ < values_.size() && values_[at_].type != RTLB) ++at_;
     if (at_ == values_.size()) return false;
@@ -83,7 +83,7 @@ class LayerArguments {
  private:
   const OdResBuf* take() { return at_ < values_.size() && values_[at_].type != RTLE ? &values_[at_++] : nullptr; }
 
-  // The number of a colour, or a pair like (420 . 16711680). Null: neither.
+  // Reads a colour index, or a pair such as (420 . 16711680) for a true colour. Returns nullopt if it is neither.
   std::optional<OdResBuf> takeColor() {
     const OdResBuf* first = take();
     if (!first || first->type != RTLB) return first ? std::optional(*first) : std::nullopt;

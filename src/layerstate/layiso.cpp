@@ -1,5 +1,5 @@
-// LAYISO shows only the layers of some objects; LAYUNISO brings the others back as they were. In between, a layer state
-// keeps them, and extended data of the states tells the sheet and the viewport.
+// LAYISO hides or locks all layers except those of the selected objects; LAYUNISO restores them. Meanwhile the previous
+// state is stored as a hidden layer state; extended data records its layout and viewport.
 #include "app/command.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -76,7 +76,8 @@ OdDbObjectId wireframeStyle() {
   return {};
 }
 
-// Layers only fade in the 2D view. False: the user closed the question.
+// Fading locked layers only works in the 2D wireframe style: offers to switch to it. Returns false if the user
+// cancelled.
 bool offerTo2dView() {
   OdDbObjectId shown;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { shown = viewport.view().visualStyle; });
@@ -182,7 +183,7 @@ int CKvLayisoCmd::execute() {
   std::unordered_set<OdDbObjectId> isShown;
   for (const SelectedObject& object : selection) {
     const OdDbObjectId layer = layerOf(object.id);
-    if (isHiddenLayer(nameOfObject(layer))) continue;  // lights are seen on any account
+    if (isHiddenLayer(nameOfObject(layer))) continue;  // lights are visible on any layer
     if (layer && isShown.insert(layer).second) shown.append(layer);
   }
   if (OdString name; shown.isEmpty() && !takeLayerName(selection[0].id, name)) return RTERROR;
@@ -207,7 +208,7 @@ int CKvLayisoCmd::execute() {
   return RTNORM;
 }
 
-// ---- Back again
+// ---- Restoring
 
 class CKvLayunisoCmd final : public RxCommand {
   int execute() override;

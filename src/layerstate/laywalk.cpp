@@ -1,4 +1,4 @@
-// LAYWALK shows what lies on which layer: only the layers chosen in its list are seen.
+// LAYWALK: browses the layers of the drawing; only those selected in its list are shown.
 #include "app/command.h"
 #include "blocks/attribute.h"
 #include "controls/message_dialog.h"
@@ -83,7 +83,7 @@ class LayerWalkDialog final : public CKvUiDialog {
   };
   struct MenuRow {
     int command;
-    const wchar_t* caption;  // null: a line
+    const wchar_t* caption;  // null for a separator
     void (LayerWalkDialog::*run)();
   };
   static const MenuRow menuRows[12];
@@ -140,7 +140,7 @@ class LayerWalkDialog final : public CKvUiDialog {
   void clearSelection() {
     selectRows([](int) { return false; });
   }
-  void invertSelection() {  // of all the one with the focus stays, or nothing would be seen
+  void invertSelection() {  // if all are selected, keeps the focused one: otherwise nothing would be visible
     const int kept = list().GetSelCount() == rowCount() ? std::max(list().GetCaretIndex(), 0) : -1;
     selectRows([&](int row) { return row == kept || !list().GetSel(row); });
   }
@@ -151,9 +151,9 @@ class LayerWalkDialog final : public CKvUiDialog {
   void saveAsState(), inspect(), copyName(), addFilter(), removeFilter();
 
   WalkedLayers walked_;
-  std::vector<int> rows_;                          // places in walked_.layers
-  bool showsOthers_ = false;                       // than at the start
-  bool isRestored_ = false, hasDoneMore_ = false;  // than to show and hide layers
+  std::vector<int> rows_;                          // indices in walked_.layers
+  bool showsOthers_ = false;                       // whether the visible layers differ from those at the start
+  bool isRestored_ = false, hasDoneMore_ = false;  // whether it did more than show and hide layers
   OdArray<OdString> references_;
 };
 
@@ -185,7 +185,7 @@ BOOL LayerWalkDialog::OnInitDialog() {
   return FALSE;
 }
 
-// The rows are the layers that pass the filter, if it is on.
+// Lists the layers that match the filter, or all if it's off.
 void LayerWalkDialog::fill(const std::function<bool(const WalkedLayer&)>& isSelected) {
   const OdString pattern = GetDlgItemText(kFilter).trim();
   list().ResetContent();
@@ -223,7 +223,7 @@ void LayerWalkDialog::selectionChanged() {
   updateButtons();
 }
 
-// Of the layers of a reference, the one that the reference itself lies on.
+// For a layer of an external reference, makes the layer current that the reference is on.
 void LayerWalkDialog::makeLastCurrent() {
   const std::vector<int> selected = list().GetSelItems();
   if (selected.empty()) return;
@@ -245,14 +245,14 @@ void LayerWalkDialog::toggleAlwaysShown() {
   showSelected();
 }
 
-// ---- The filter
+// ---- Filter
 
 void LayerWalkDialog::applyFilter() {
   if (!isFilterOn()) return fill([](const WalkedLayer& layer) { return !layer.now.isHidden(); });
   fill([](const WalkedLayer&) { return true; });
   selectionChanged();
   filter().SetFocus();
-  filter().SetEditSel(0, -1);  // the next pattern replaces this one
+  filter().SetEditSel(0, -1);  // typing replaces the pattern
 }
 
 void LayerWalkDialog::filterTyped() {
@@ -279,7 +279,7 @@ void LayerWalkDialog::filterChosen() {
 // ---- Buttons
 
 void LayerWalkDialog::selectObjects() {
-  hasDoneMore_ = true;  // commands may run inside the selection
+  hasDoneMore_ = true;  // the user can run transparent commands during the selection
   BeginEditorCommand();
   SelectionSet selection;
   const HostStatus status = kvedSSGet({}, selection);
@@ -317,7 +317,7 @@ void LayerWalkDialog::purge() {
   GotoDlgCtrl(&list());
 }
 
-// ---- The menu
+// ---- Context menu
 
 void LayerWalkDialog::OnContextMenu(CWnd* over, CPoint onScreen) {
   if (over->m_hWnd != list().m_hWnd) return;

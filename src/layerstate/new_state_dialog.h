@@ -1,13 +1,13 @@
-// The name and the description of a layer state to be saved. One that exists is replaced after a question.
+// Dialog for the name and description of a new layer state. Asks before it replaces an existing one.
 #pragma once
 #include "windows/host_dialog.h"
 
 class NewStateDialog final : public CKvUiDialog {
  public:
-  // The numbers of its controls differ with the command that opens it.
+  // The control ids differ between the two dialog templates.
   enum Kind { kSaveAll = 271, kSaveListed = 302 };
   explicit NewStateDialog(Kind kind = kSaveAll, CWnd* parent = nullptr);
-  CString name, description;  // after OK
+  CString name, description;  // result after OK
 
  private:
   BOOL OnInitDialog() override;

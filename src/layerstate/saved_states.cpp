@@ -54,12 +54,12 @@ bool restoreState(const OdString& name, int flags) {
   return result == eOk || result == eLinetypesMissing || result == ePlotStylesMissing;
 }
 
-// ---- The old form: extended data of each layer, one record for each state
+// ---- Old format: extended data of each layer, with one record per state
 
 namespace {
 constexpr wchar_t oldApplication[] = L"RAK";
 
-// A record goes from "{NAME" to "NAME}"; values that are missing in between are the layer's present ones.
+// A record is enclosed in "{NAME" and "NAME}". Missing values default to the current ones of the layer.
 class OldRecords {
  public:
   OldRecords(const OdDbLayerTableRecord& layer, const OdResBufList& data) : layer_(layer), data_(data) {}
@@ -135,7 +135,7 @@ void convertOldStates() {
     open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setXData({{1001, oldApplication}});
   }
   for (const auto& [name, layers] : converted) {
-    if (hasState(name)) continue;  // it was saved later
+    if (hasState(name)) continue;  // a newer state has the same name
     layerStates().saveLayerState(name, OdDbLayerStateManager::kAll);
     layerStates().setContents(name, layers, nameOfObject(curDatabase()->clayer()));
   }

@@ -1,4 +1,4 @@
-// The layer states of the drawing: saved sets of layer properties.
+// Saved layer states of the drawing: named sets of layer properties.
 #pragma once
 #include <map>
 #include <set>
@@ -9,21 +9,21 @@
 
 class OdDbLayerStateManager;
 
-// As lists show one.
+// Layer state as shown in lists.
 struct SavedState {
-  OdString name, space, description;  // the space that it was saved in
+  OdString name, space, description;  // `space` is the layout in which it was saved
   bool isFromReference, equalsDrawing, isHidden;
 };
 OdArray<SavedState> savedStates(const OdDbLayerStateManager& states, bool withReferences);
 OdArray<SavedState> savedStates(bool withReferences = true);
 
 OdDbLayerStateManager& layerStates();  // of the current drawing
-OdDbObjectId viewportOfStates();       // the one at work on a sheet; null on the Model tab
+OdDbObjectId viewportOfStates();       // current viewport of a layout; null on the Model tab
 bool hasState(const OdString& name);
 bool isFromReference(const OdString& state);
-// Replaces one of that name. The mask tells what a restore brings back.
+// Replaces an existing state of that name. `mask` selects the properties to restore.
 bool saveState(const OdString& name, const OdString& description, int mask);
 bool restoreState(const OdString& name, int flags = 0);
 
-// States that old drawings keep with their layers become real ones.
+// Converts layer states that old drawings store as extended data of their layers.
 void convertOldStates();

@@ -42,7 +42,7 @@ BOOL ImportStatesDialog::OnInitDialog() {
   return TRUE;
 }
 
-// They come in the order of their names: the first click turns it.
+// The list is initially sorted by name, so the first click reverses it.
 void ImportStatesDialog::sort(Notification& click) {
   if (click.subItem != 0) return;
   ascending_ = !ascending_;

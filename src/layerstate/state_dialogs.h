@@ -1,15 +1,15 @@
-// Questions of the Layer States Manager.
+// Small dialogs of the Layer States Manager.
 #pragma once
 #include "layerstate/saved_states.h"
 #include "windows/host_dialog.h"
 
 struct Notification;
 
-// Which states of a file are to be imported.
+// Lets the user choose which layer states to import from a file.
 class ImportStatesDialog final : public CKvUiDialog {
  public:
   ImportStatesDialog(OdArray<SavedState> states, CWnd* parent);
-  OdArray<OdString> chosen;  // after OK
+  OdArray<OdString> chosen;  // result after OK
 
  private:
   BOOL OnInitDialog() override;
@@ -20,7 +20,7 @@ class ImportStatesDialog final : public CKvUiDialog {
   bool ascending_ = true;
 };
 
-// One of several states that are to be deleted.
+// Asks for confirmation to delete one of several selected layer states.
 class DeleteStateDialog final : public CKvUiDialog {
  public:
   enum Answer { kYes, kYesToAll, kNo };
@@ -32,10 +32,10 @@ class DeleteStateDialog final : public CKvUiDialog {
   const OdString state_;
 };
 
-// A heading and perhaps more, with one or two buttons. True for the first of two.
+// Message box with one or two buttons. Returns true if the user chose the first of two.
 bool showMessage(CWnd* parent, const OdString& title, const OdString& heading, const OdString& ok,
                  const OdString& cancel, const OdString& text = {});
 
-bool editState(const OdString& name, CWnd* parent);  // false: nothing changed
-// Asks for states of another drawing and takes them over. False: none.
+bool editState(const OdString& name, CWnd* parent);  // returns false if nothing changed
+// Asks which layer states of a drawing to import, and imports them. Returns false if it has none or the user cancelled.
 bool importStatesOfDrawing(const OdString& path, CWnd* parent);

@@ -1,5 +1,4 @@
-// The layers of one layer state, each with the properties that the state holds. A click on a property changes it for
-// all selected layers.
+// Edits the layers in a layer state. Clicking a property changes it for all selected layers.
 #include "controls/delete_key.h"
 #include "core/translation.h"
 #include "database/database.h"
@@ -84,7 +83,7 @@ void StateEditor::makeCurrent(Notification& click) {
   if (click.subItem == LayerTable::kName && click.item >= 0) list_.MakeCurrent(click.item);
 }
 
-// ---- Which layers
+// ---- Adding and removing layers
 
 void StateEditor::addLayers() {
   OdDbObjectIdArray others;

@@ -1,4 +1,4 @@
-// LAYERSTATE: layer states saved, changed, restored, imported and exported.
+// LAYERSTATE: saves, edits, restores, imports and exports layer states in the Layer States Manager.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "controls/command_file_dialog.h"
@@ -72,7 +72,7 @@ constexpr PropertyRow properties[] = {
     {States::kOn, 182},        {States::kFrozen, 183},      {States::kCurrentViewport, 184}, {States::kLocked, 281},
     {States::kPlot, 282},      {States::kColor, 283},       {States::kLineType, 284},        {States::kLineWeight, 285},
     {States::kPlotStyle, 286}, {States::kNewViewport, 287}, {States::kTransparency, 1550}};
-// What can differ in one viewport.
+// Properties that viewports can override.
 constexpr int overridable =
     States::kColor | States::kLineType | States::kLineWeight | States::kPlotStyle | States::kTransparency;
 
@@ -118,7 +118,7 @@ class LayerStatesManager final : public CKvUiDialog {
   void selectAll() { checkAll(true); }
   void clearAll() { checkAll(false); }
   void renamed(Notification& notification);
-  OdString description() const;  // of the selected state
+  OdString description() const;  // description of the selected state
   bool isDescribing() const { return GetDlgItemText(kDescription) != description(); }
   void showDescription() { SetDlgItemText(kDescription, description()); }
   void takeDescription();
@@ -127,7 +127,7 @@ class LayerStatesManager final : public CKvUiDialog {
   void restore(const OdString& name);
 
   EditedList list_;
-  std::vector<OdString> names_;  // the rows lead here
+  std::vector<OdString> names_;  // by the item data of the rows
   bool showsOptions_ = true;
 };
 
@@ -174,7 +174,7 @@ BOOL LayerStatesManager::OnInitDialog() {
   return TRUE;
 }
 
-// F2 renames wherever the focus is. Enter and Esc end the description before they end the dialog.
+// F2 renames regardless of the focus. Enter and Esc in the description edit don't close the dialog.
 BOOL LayerStatesManager::PreTranslateMessage(MSG* message) {
   const WPARAM key = message->wParam;
   const bool isDown = message->message == WM_KEYDOWN;
@@ -209,7 +209,7 @@ void LayerStatesManager::fill(const OdString& selected) {
   selectionChanged();
 }
 
-// ---- What a restore brings back
+// ---- Properties to restore
 
 int LayerStatesManager::checkedMask() const {
   int mask = 0;
@@ -217,7 +217,7 @@ int LayerStatesManager::checkedMask() const {
   return mask;
 }
 
-// A viewport of a sheet has no layers that are on or frozen by themselves; the Model tab has no such viewport.
+// In a layout viewport, On and Frozen can't be restored; on the Model tab, there is no "frozen in current viewport".
 bool LayerStatesManager::appliesHere(int bit) const {
   return curDatabase()->tilemode() ? bit != States::kCurrentViewport : bit != States::kOn && bit != States::kFrozen;
 }

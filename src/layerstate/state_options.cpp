@@ -1,4 +1,4 @@
-// The option stAte of -LAYER.
+// The stAte option of -LAYER: saves, restores and edits layer states at the command line.
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -43,7 +43,7 @@ constexpr Text cantImport{24984, L"\nCannot import layer states from the specifi
 constexpr Keywords options{L"? Save Restore Edit Name Delete Import EXport"};
 constexpr Keywords properties{L"On Frozen Lock Plot Newvpfreeze Color lineType lineWeight TRansparency plotStyle"};
 
-// In the order of the keywords.
+// Same order as the keywords.
 struct Property {
   Text name;
   int bit;
@@ -66,7 +66,7 @@ void listStates() {
   for (const SavedState& state : savedStates()) kvutPrintf(L"\n%s", state.name);
 }
 
-// Each property typed is switched; Enter ends it. False: the user gave up.
+// Typing a property toggles it; Enter accepts. Returns false if the user cancelled.
 bool askMask(int& mask) {
   for (;;) {
     kvutPrintf(propertyHeading);
@@ -97,7 +97,8 @@ void save() {
   if (askMask(mask)) saveState(name, {}, mask);
 }
 
-// A state that exists. Those of references are refused with a message, if there is one.
+// Asks for an existing layer state. If `refusal` is given, states from external references are refused with that
+// message.
 bool askState(const Text& prompt, OdString& name, const Text* refusal = nullptr) {
   while (askNames(prompt, name) == RTNORM && !name.empty()) {
     if (name == L"?" || name == L"_?") {

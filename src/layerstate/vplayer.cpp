@@ -1,4 +1,4 @@
-// VPLAYER: which layers the viewports of a sheet show, and what they look like there.
+// VPLAYER: sets visibility and properties of layers in the viewports of a layout.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -67,7 +67,7 @@ OdDbObjectIdArray viewportsOfSheet() {
   return sheet ? sheet->viewports() : OdDbObjectIdArray();
 }
 
-// The viewports among the objects, also those that an object clips.
+// Returns the selected viewports, also if their clipping boundary was selected instead.
 OdDbObjectIdArray pickedViewports(const SelectionSet& selection) {
   OdDbObjectIdArray viewports;
   for (const SelectedObject& object : selection) {
@@ -174,7 +174,7 @@ bool CKvVPLayerCmd::change(const Change& change) const {
   return true;
 }
 
-// ---- What is shown
+// ---- Visibility
 
 bool CKvVPLayerCmd::listFrozen() const {
   const OnTheSheet onTheSheet(toPaperSpace, toModelSpace, true);
@@ -202,7 +202,7 @@ bool CKvVPLayerCmd::freeze(const OdString& prompt, bool thaw) const {
   return true;
 }
 
-// Back to what new viewports show. Where a layer looks different, it stays as it is.
+// Resets visibility to the default of new viewports. Skips layers with property overrides in the viewport.
 bool CKvVPLayerCmd::reset() const {
   OdDbObjectIdArray layers, viewports;
   if (!askLayers(askToReset, layers) || !askForViewports(viewports)) return false;
@@ -248,7 +248,7 @@ bool CKvVPLayerCmd::setDefault() const {
   return true;
 }
 
-// ---- What it looks like
+// ---- Properties
 
 bool CKvVPLayerCmd::colorOption() const {
   OdCmColor color;
