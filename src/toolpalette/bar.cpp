@@ -1,4 +1,4 @@
-// The Tool Palettes window, and the commands that show it and run its tools.
+// The Tool Palettes window, and the commands that open it and run its tools.
 #include "app/command.h"
 #include "core/shown_path.h"
 #include "database/database.h"
@@ -71,7 +71,7 @@ enum {
   kMostListed = 100
 };
 
-OdString& currentToolId() {  // of the tool that was clicked last
+OdString& currentToolId() {  // id of the tool that was clicked last
   static OdString id;
   return id;
 }
@@ -107,7 +107,7 @@ class CXToolPaletteBar final : public CKvRxPaletteSet {
   static YbTcTool* toolAt(int index);
   void refresh();
   void changedElsewhere();
-  void keep();  // shows what has changed, and saves it
+  void keep();  // updates the window and saves the catalog file
 
   void openPaneMenu(int tool, CPoint at);
   void openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoint at);
@@ -130,7 +130,7 @@ class CXToolPaletteBar final : public CKvRxPaletteSet {
   static bool isRefused();
 
   CWnd pane_, tabs_;
-  int menuItem_ = -1;  // the tool or tab that a menu was opened on
+  int menuItem_ = -1;  // index of the tool or tab for which the context menu was opened
   std::vector<YbTcCatalog*> groups_;
   bool isStale_ = true;
 };
@@ -350,7 +350,7 @@ void CXToolPaletteBar::actOnTool(int command, YbTcTool& tool) {
                    MB_ICONEXCLAMATION);
 }
 
-// ---- What they do ----
+// ---- Actions ----
 
 void CXToolPaletteBar::run(YbTcTool* tool) {
   if (!tool) return;
@@ -386,7 +386,7 @@ void CXToolPaletteBar::place(const OdString& id, int index) {
 
 void CXToolPaletteBar::draggedOut(const OdString& id, CPoint at) {
   if (tabAt(at) >= 0) return place(id, getScheme().shownPalette() ? getScheme().shownPalette()->itemCount() : 0);
-  // Into the drawing; what lies beside it in the main window takes no tools.
+  // Run the tool if it was dropped on the drawing, but not on other parts of the main window.
   const bool isBeside = mainFrame()->GetWindowRect().PtInRect(at) && !drawingView()->GetWindowRect().PtInRect(at);
   if (!isBeside && !GetWindowRect().PtInRect(at)) run(dynamic_cast<YbTcTool*>(getScheme().findById(id)));
 }
@@ -435,7 +435,7 @@ void CXToolPaletteBar::addTool(std::unique_ptr<YbTcTool> tool, int index) {
   if (YbTcPalette* palette = getScheme().shownPalette()) palette->insertItem(index, std::move(tool));
 }
 
-// Each drawing becomes a tool that inserts all of it.
+// Creates a tool for each drawing file, which inserts the whole drawing.
 void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
   getScheme().follow();
   if (isRefused()) return;
@@ -451,7 +451,7 @@ void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
   keep();
 }
 
-// Selected objects that are dragged out of the drawing become tools where they are dropped.
+// Detects selected objects being dragged out of the drawing: dropping them on a palette creates tools.
 void CXToolPaletteBar::watchDrawing(const MSG* m) {
   if (!toolPalettes || !toolPalettes->pane_.m_hWnd) return;  // never opened
   static std::optional<CPoint> pressed;
@@ -513,9 +513,10 @@ class CKvExecutetoolCmd final : public RxCommand {
     if (currentToolId().empty()) return RTNORM;
     const auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(currentToolId()));
     const bool isTyped = session().input.isInMacro() || session().evaluating;
-    if (isTyped && dynamic_cast<const YbTcCommandTool*>(tool))  // its own, for one: without end
+    // Prevents endless recursion, for example if it runs itself.
+    if (isTyped && dynamic_cast<const YbTcCommandTool*>(tool))
       return kvedRefuse(Text{0, L"\nA macro cannot run a tool that types commands."}), RTERROR;
-    // A copy: the user may delete the tool while the command waits for him.
+    // Run a copy: the user may delete the tool while its command is active.
     const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;
     if (dynamic_cast<const YbTcBlockTool*>(copy.get())) clearPickfirst();  // as INSERT does
     if (copy) static_cast<YbTcTool&>(*copy).execute();

@@ -1,12 +1,13 @@
-// Tools made of the blocks of drawings.
+// Creates tools from blocks and selected objects.
 #pragma once
 #include "database/id.h"
 #include "toolpalette/scheme.h"
 
-// With the layer of its reference in the current drawing, when there is just one. False: none can be made.
+// Uses the layer of the block's reference in the current drawing if there is exactly one. Returns false if no tool
+// could be created.
 bool addBlockTool(YbTcPalette& palette, OdDbObjectId block, int index);
-// Of every object that is selected now: references give their blocks, each once, others the command that draws them.
-// False when no tool can be made.
+// Creates a block tool for each block with selected references, and a command tool for each other selected object.
+// Returns false if no tool could be created.
 bool addSelectedObjects(YbTcPalette& palette);
-// Those that a user can insert.
+// Blocks that the user can insert.
 std::vector<OdDbObjectId> blocksOf(const OdDbDatabase& drawing);

@@ -1,20 +1,20 @@
-// A tool that types a macro, with settings of its own while its command runs.
+// A tool that runs a macro, with its own settings while its command is active.
 #pragma once
 #include "editor/imported_tool.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/tool.h"
 
-// What is current in the drawing.
+// Current settings that a tool can override.
 struct YbTcToolSettings {
-  OdString color{}, layer{}, linetype{};  // an empty one changes nothing
-  double linetypeScale = 0;               // nor does 0
-  int lineweight = -4;                    // -4 changes nothing
+  OdString color{}, layer{}, linetype{};  // empty: unchanged
+  double linetypeScale = 0;               // 0: unchanged
+  int lineweight = -4;                    // -4: unchanged
   OdString transparency{}, textStyle{};
-  std::shared_ptr<const YbTcLineType> ownLinetype{};  // for drawings that lack it
+  std::shared_ptr<const YbTcLineType> ownLinetype{};  // definition for drawings without this linetype
 
   static YbTcToolSettings current();
   void apply() const;
-  OdString text() const;  // for whoever decides about them
+  OdString text() const;  // shown when the user is asked to permit the tool
 };
 
 class YbTcCommandTool final : public YbTcTool {
@@ -27,7 +27,7 @@ class YbTcCommandTool final : public YbTcTool {
   void setCommand(const OdString& name, const OdString& description, const OdString& macro);
   void setCommand(const OdString& name, const OdString& description, const OdString& macro, int picture);
   HBITMAP picture(int width, int height) const override;
-  // Draws another object like this one. False for a class without a command of its own.
+  // Sets up the command that draws an object like this one. Returns false if there is none for its class.
   bool initFromObject(const class OdDbEntity& object);
   void execute() override;
   void setupProperties(ToolRows& rows) override;
@@ -44,5 +44,5 @@ class YbTcCommandTool final : public YbTcTool {
   OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
   YbTcToolSettings settings_;
   bool isImported_ = false;
-  std::set<OdString> agreed_;  // what the user lets it start then
+  std::set<OdString> agreed_;  // commands that the user permitted for an imported tool
 };

@@ -1,4 +1,4 @@
-// Customize: all palettes on the left, the groups that show them on the right.
+// Customize dialog: lists all palettes on the left, and the groups that contain them on the right.
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/shown_path.h"
@@ -60,7 +60,7 @@ class YbTcCustomPage final : public CPropertyPage {
     YbTcCategory* in = nullptr;
     int index = 0;
   };
-  // What letting go would do with the dragged item.
+  // Result of dropping the dragged item at the current position.
   struct Drop {
     enum Kind { kNothing, kMove, kTakeOut, kJoin } kind = kNothing;
     int tree = 0;
@@ -83,11 +83,11 @@ class YbTcCustomPage final : public CPropertyPage {
   struct Chosen {
     const YbTcObject* object = nullptr;
     int tree = kPalettes;
-    const YbTcCategory* in = nullptr;  // several groups may show the same palette
+    const YbTcCategory* in = nullptr;  // group of the entry, as several groups can contain the same palette
   };
   void refill(const Chosen& chosen);
   void showCurrent();
-  // An entry by what it shows and in which group: the object may be gone by now.
+  // Identifies a tree entry by its object and group. The object may have been deleted, so the values are only compared.
   struct Entry {
     LPARAM object = 0, in = 0;
     bool operator==(const Entry&) const = default;
@@ -117,15 +117,15 @@ class YbTcCustomPage final : public CPropertyPage {
   Drop dropOnGroups(HTREEITEM target, int y) const;
   void showMarks(const Drop& drop) const;
   void drop(const Drop& drop);
-  HTREEITEM lastShown(int id) const;  // at any depth
+  HTREEITEM lastShown(int id) const;  // last visible entry, including nested ones
 
   YbTcScheme& scheme_ = getScheme();
-  std::set<OdString> closed_;  // groups
-  int dragsFrom_ = 0;          // the number of a tree
+  std::set<OdString> closed_;  // ids of collapsed groups
+  int dragsFrom_ = 0;          // control id of the tree
   HTREEITEM dragged_ = nullptr, restsOn_ = nullptr;
-  CPoint draggedTo_;  // on the screen
+  CPoint draggedTo_;  // in screen coordinates
   CPwUiTextTip draggedName_;
-  int rested_ = 0;  // ticks of the timer
+  int rested_ = 0;  // timer ticks over the same entry
 };
 
 YbTcCustomPage::YbTcCustomPage() : CPropertyPage(9007) {
@@ -161,7 +161,7 @@ BOOL YbTcCustomPage::OnInitDialog() {
   images.Add(palette.picture());
   images.Add(buttonPicture(L"folder", 16));
   for (int id : {kPalettes, kGroups}) tree(id).SetImageList(images);
-  // Everything happens at once: there is nothing to cancel.
+  // Changes are applied immediately, so there is only a Close button.
   sheet()->SetDlgItemText(IDOK, closeCaption);
   sheet()->ShowItems({IDCANCEL}, false);
   sheet()->GetDlgItem(IDOK)->MoveWindow(Window::of(sheet()->GetDlgItem(IDCANCEL)->m_hWnd)->frame);
@@ -169,7 +169,7 @@ BOOL YbTcCustomPage::OnInitDialog() {
   return result;
 }
 
-// A name that is being typed is given up first.
+// Esc cancels a label edit before it closes the dialog.
 bool YbTcCustomPage::OnQueryCancel() {
   Window* typing = focusWindow();
   for (int id : {kPalettes, kGroups}) {
@@ -181,7 +181,7 @@ bool YbTcCustomPage::OnQueryCancel() {
   return true;
 }
 
-// ---- The trees ----
+// ---- Trees ----
 
 HTREEITEM YbTcCustomPage::addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent,
                                    const Chosen& chosen) const {
@@ -202,7 +202,7 @@ HTREEITEM YbTcCustomPage::addItems(const CTreeCtrl& tree, const YbTcCategory& fr
   return found;
 }
 
-// What takes the place of an item that goes.
+// The item to select when `item` is removed.
 YbTcObject* YbTcCustomPage::besides(const YbTcCategory& list, const YbTcObject* item) {
   const int index = list.indexOf(item);
   YbTcObject* next = list.itemAt(index + 1);
@@ -233,7 +233,7 @@ void YbTcCustomPage::refill(const Chosen& chosen) {
     const HTREEITEM item = addItems(tree(id), from, nullptr, id == chosen.tree ? chosen : Chosen());
     const HTREEITEM root = tree(id).GetRootItem(), selected = item ? item : find(tree(id), root, before);
     if (selected) tree(id).SelectItem(selected);
-    if (const HTREEITEM top = find(tree(id), root, first)) {  // the tree doesn't jump
+    if (const HTREEITEM top = find(tree(id), root, first)) {  // keep the scroll position
       tree(id).EnsureVisible(lastShown(id));
       tree(id).EnsureVisible(top);
     }
@@ -270,7 +270,7 @@ void YbTcCustomPage::renamed(Notification& edit) {
   showCurrent();
 }
 
-// The last palette that the window shows stays.
+// The last palette in the window can't be removed.
 bool YbTcCustomPage::canRemove(const YbTcObject* palette) const {
   const auto shown = scheme_.shownList().itemsOf<YbTcPalette>();
   return shown.size() != 1 || shown.front() != palette;
@@ -421,7 +421,7 @@ void YbTcCustomPage::loadGroups() {
   KvUiMessageBox(nullptr, formatText(notImported, shownPath(dialog.GetData(0))).c_str(), MB_ICONEXCLAMATION);
 }
 
-// ---- Dragged ----
+// ---- Drag and drop ----
 
 void YbTcCustomPage::beginDrag(const Notification& drag, int from) {
   dragsFrom_ = from, dragged_ = drag.treeItem;
@@ -452,7 +452,7 @@ void YbTcCustomPage::OnMouseMove(UINT flags, CPoint point) {
   draggedName_.showBelow(*this, point, tree(dragsFrom_).GetItemText(dragged_));
 }
 
-// Trees scroll near their edges, and a closed group opens below a mouse that rests on it.
+// Scrolls a tree near its edges, and expands a collapsed group when the cursor rests on it.
 void YbTcCustomPage::OnTimer(uintptr_t) {
   constexpr int untilOpen = 5;
   if (!dragged_) return;
@@ -517,7 +517,7 @@ YbTcCustomPage::Drop YbTcCustomPage::dropAt(CPoint onScreen) const {
 YbTcCustomPage::Drop YbTcCustomPage::dropOnPalettes(HTREEITEM target, bool isLower) const {
   const auto* palette = dynamic_cast<YbTcPalette*>(objectOf(tree(dragsFrom_), dragged_));
   if (!palette) return {};
-  if (dragsFrom_ == kGroups) {  // out of its group
+  if (dragsFrom_ == kGroups) {  // removes it from its group
     const bool isNeeded = containerOf(dragged_) == scheme_.activeCatalog() && !canRemove(palette);
     return {isNeeded ? Drop::kNothing : Drop::kTakeOut};
   }
@@ -530,7 +530,7 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnPalettes(HTREEITEM target, bool isLow
 }
 
 YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, int y) const {
-  // Below all groups a palette joins the last one, and a group comes out of the others.
+  // Below all groups, a palette is added to the last group, and a group is moved to the top level.
   if (!target && dynamic_cast<YbTcPalette*>(objectOf(tree(dragsFrom_), dragged_))) target = lastShown(kGroups);
   const CRect row = target ? tree(kGroups).GetItemRect(target) : CRect();
   const bool isLower = !target || y > row.CenterPoint().y;
@@ -541,7 +541,8 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, int y) const
   Drop drop{Drop::kJoin, kGroups, {target ? containerOf(target) : &scheme_.rootCatalog(), 0}, {}};
   drop.place.index = at ? drop.place.in->indexOf(at) + isLower : drop.place.in->itemCount();
   drop.mark = {target ? target : lastShown(kGroups), isLower ? InsertMark::kAfter : InsertMark::kBefore};
-  // A palette goes into the group below it, or at its upper edge before it; a group into one that has contents.
+  // Dropped on a group, a palette goes into it, but before it near the upper edge. A group goes into another one that
+  // isn't empty.
   const bool isBefore = y < row.top + row.Height() / 4 && drop.place.in != &scheme_.rootCatalog();
   if (into && (group ? isLower && into->itemCount() : !isBefore))
     drop.place = {into, 0}, drop.mark.where = InsertMark::kInto;
@@ -554,7 +555,7 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, int y) const
   return isPossible ? drop : Drop();
 }
 
-// An index as it is before the object has left its place.
+// `index` is counted before the object is removed from its old position.
 static void moveWithin(YbTcCategory& list, const YbTcObject* object, int index) {
   const int from = list.indexOf(object);
   list.moveTo(object, std::clamp(index > from ? index - 1 : index, 0, list.itemCount() - 1));
@@ -571,7 +572,8 @@ void YbTcCustomPage::drop(const Drop& drop) {
   } else if (dynamic_cast<YbTcCatalog*>(object)) {
     YbTcCatalog* current = scheme_.activeCatalog();
     std::unique_ptr<YbTcObject> taken = from->takeItem(object);
-    if (!place.in->insertItem(place.index, std::move(taken))) from->insertItem(-1, std::move(taken));  // too deep there
+    // Nested too deeply.
+    if (!place.in->insertItem(place.index, std::move(taken))) from->insertItem(-1, std::move(taken));
     scheme_.setActiveCatalog(current);
   } else {
     if (!place.in->insertReference(place.index, *object)) return;

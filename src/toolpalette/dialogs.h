@@ -1,4 +1,4 @@
-// What the tool palettes ask in dialogs.
+// Dialogs of the tool palettes.
 #pragma once
 #include "core/translation.h"
 #include "toolpalette/scheme.h"
@@ -6,13 +6,13 @@
 
 constexpr Text nameTooLong{27575, L"The name must be shorter than 256 characters."};
 
-// How a palette shows its tools.
+// View Options dialog: how a palette displays its tools.
 class CXViewOptionDlg final : public CKvUiDialog {
  public:
   explicit CXViewOptionDlg(const YbTcPalette& palette);
   YbTcPalette::ViewMode mode;
   int imageSize;
-  int scope = 0;  // 1: all palettes
+  int scope = 0;  // 1 applies the options to all palettes
 
  private:
   BOOL OnInitDialog() override;
@@ -22,8 +22,8 @@ class CXViewOptionDlg final : public CKvUiDialog {
   const YbTcTool* tool_ = nullptr;
 };
 
-// True after OK: the tool has its new properties.
+// Returns true if the user accepted; the tool then has its new properties.
 bool editToolProperties(YbTcTool& tool);
-// A tool for a command that the user describes; null when he gave up.
+// Creates a tool for a command that the user describes. Returns null if they cancelled.
 std::unique_ptr<YbTcTool> askForCommandTool();
 void customizePalettes();

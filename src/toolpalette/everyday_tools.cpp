@@ -13,7 +13,7 @@ constexpr size_t shownFirst = 1;
 struct Tool {
   size_t palette;
   const wchar_t* command;
-  Text name, tip;  // resources/pictures.txt has a picture with the number of the name
+  Text name, tip;  // `name` is also the number of its picture in resources/pictures.txt
 };
 constexpr Tool tools[] = {
     {0, L"NEW", {9720183, L"New"}, {9720383, L"Another drawing, from the same template as the last one"}},

@@ -1,4 +1,4 @@
-// What the window shows before anybody has made palettes of his own: the everyday commands, by task.
+// Default palettes for new users: frequently used commands, grouped by task.
 #pragma once
 
 class YbTcScheme;

@@ -1,12 +1,13 @@
-// Palettes and groups of palettes as files for others.
+// Exports and imports palettes and groups of palettes.
 #pragma once
 #include "toolpalette/scheme.h"
 
-// A folder of its own in this one, with all that the tools need. Empty, or why it can't be written.
+// Creates a subfolder with the palette and all files that its tools need. Returns the path that couldn't be written, or
+// an empty string.
 OdString exportPalette(const YbTcPalette& palette, const OdString& folder);
 OdString exportedFolder(const YbTcPalette& palette, const OdString& folder);
-bool importPalettes(const OdString& folder, YbTcScheme& into);  // false when there are none
+bool importPalettes(const OdString& folder, YbTcScheme& into);  // returns false if the folder contains no palette
 
-// Groups name their palettes only by their identities. What the scheme lacks is left out.
+// Group files only contain the ids of palettes. Importing skips palettes that `into` doesn't have.
 bool exportGroups(const std::vector<YbTcCatalog*>& groups, const OdString& file);
 bool importGroups(const OdString& file, YbTcScheme& into);

@@ -5,7 +5,7 @@
 #include "core/guid.h"
 #include "toolpalette/scheme.h"
 
-static constexpr int deepestNesting = 50;  // of categories: what is saved has to be readable
+static constexpr int deepestNesting = 50;  // limit for nested categories, so that a saved file can be read again
 
 static int levelOf(const YbTcCategory& category) {
   int level = 0;
@@ -66,7 +66,7 @@ void addValue(XmlElement& element, const wchar_t* name, double value) {
   addValue(element, name, formatText(L"%.17g", value));
 }
 
-// ---- One object ----
+// ---- YbTcObject ----
 
 void YbTcObject::changed() const { scheme_.noteChange(); }
 
@@ -108,7 +108,7 @@ bool YbTcObject::readXml(ElementReader& element) {
   return true;
 }
 
-// ---- A list of them ----
+// ---- YbTcCategory ----
 
 YbTcObject* YbTcCategory::itemAt(int index) const {
   return index < 0 || index >= itemCount() ? nullptr : items_[size_t(index)].object;
@@ -226,7 +226,7 @@ void YbTcCategory::takeNew(const YbTcCategory& other, const std::set<OdString>& 
   for (const Item& item : other.items_) {
     const auto present = own.find(item.object->id());
     if (present == own.end()) {
-      if (known.contains(item.object->id())) continue;  // it has left this list since
+      if (known.contains(item.object->id())) continue;  // it was deleted here
       if (canOwn(*item.object))
         insertNew(-1, clone(*item.object, scheme(), true));
       else if (YbTcObject* shown = importReference(*item.object))

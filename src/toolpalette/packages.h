@@ -1,4 +1,4 @@
-// Layers and linetypes as tools carry them along, to be made in drawings that lack them.
+// Definitions of layers and linetypes that are stored with tools, to create them in drawings that don't have them.
 #pragma once
 #include "core/color.h"
 #include "database/id.h"
@@ -6,11 +6,11 @@
 
 class OdDbDatabase;
 
-// The forms of files: "RGB:255,0,0", "Red", "Color 12", "ByLayer", "ByBlock", a number, or "BOOK$COLOUR". An empty text
-// is no colour.
+// Parses a colour in a catalog file: "RGB:255,0,0", "Red", "Color 12", "ByLayer", "ByBlock", an index, or
+// "BOOK$COLOUR". Returns false for an empty text.
 bool toolColorFromText(OdString text, OdCmColor& color);
-OdString toolColorText(const OdCmColor& color);  // the same in any language, for files
-OdString shownToolColor(const OdString& text);   // as users read it
+OdString toolColorText(const OdCmColor& color);  // for files, independent of the language
+OdString shownToolColor(const OdString& text);   // for display
 
 inline bool isByName(const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); }
 
@@ -31,7 +31,7 @@ class YbTcLineType final : public YbTcPackage {
   std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcLineType>(s); }
 
   bool readFromDrawing(OdDbDatabase& drawing, const OdString& name);
-  bool writeToDrawing(OdDbDatabase& drawing) const;  // one of that name stays as it is
+  bool writeToDrawing(OdDbDatabase& drawing) const;  // keeps an existing linetype of that name
 
   bool copyFrom(const YbTcObject& other) override;
   void writeXml(XmlElement& element) const override;
@@ -40,7 +40,7 @@ class YbTcLineType final : public YbTcPackage {
  private:
   enum Flag { kUpright = 1, kText = 2, kShape = 4, kReadable = 8 };
   struct Dash {
-    OdString text{}, style = L"Standard";  // or the shape file
+    OdString text{}, style = L"Standard";  // text style, or shape file for shapes
     double xOffset = 0, yOffset = 0, scale = 1, length = 0, rotation = 0;
     int type = 0, shape = 0;
   };
@@ -56,7 +56,7 @@ class YbTcLayer final : public YbTcPackage {
   std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcLayer>(s); }
 
   bool readFromDrawing(OdDbDatabase& drawing, const OdString& name);
-  bool writeToDrawing(OdDbDatabase& drawing) const;  // one of that name stays as it is
+  bool writeToDrawing(OdDbDatabase& drawing) const;  // keeps an existing layer of that name
 
   bool copyFrom(const YbTcObject& other) override;
   void writeXml(XmlElement& element) const override;
@@ -74,5 +74,5 @@ class YbTcPackageTab final : public YbTcCategory {
   const wchar_t* classId() const override { return L"AC4B6D7C-7328-4155-A973-0148D8ABAB24"; }
   const wchar_t* xmlElementName() const override { return L"Packages"; }
   std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcPackageTab>(s); }
-  bool canOwn(const YbTcObject& item) const override;  // one layer and one linetype of each name
+  bool canOwn(const YbTcObject& item) const override;  // names are unique per kind
 };

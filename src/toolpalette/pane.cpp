@@ -11,14 +11,14 @@ static const WindowKind<CXToolPane> paneKind(L"ToolPane");
 namespace {
 
 constexpr int margin = 10, frameWidth = 6, cellWidth = 70, barWidth = 12, barGap = 2, mostLines = 2;
-constexpr int arrow = 6;                     // at the ends of the mark between two tools
-enum { kScrollsOn = 1, kPicturesCome = 2 };  // timers
+constexpr int arrow = 6;                     // size of the arrow heads of the insertion mark
+enum { kScrollsOn = 1, kPicturesCome = 2 };  // timers: keep scrolling while pressed, poll for loaded pictures
 constexpr int leastWidth = 107, leastHeight = 150;
 
 int gapOf(CSize icon) { return std::clamp(icon.cy / 8 - 1, 1, 7); }
 int gapBelow(CSize icon) { return std::clamp(icon.cy / 16, 1, 4); }
 
-// In its own proportions.
+// Centres a picture in a rectangle, scaled down or up to fit while keeping its aspect ratio.
 CRect fitted(const Pixels& picture, const CRect& room) {
   const double factor = std::min(double(room.Width()) / picture.width, double(room.Height()) / picture.height);
   const int width = std::max(int(picture.width * factor), 1), height = std::max(int(picture.height * factor), 1);
@@ -26,7 +26,7 @@ CRect fitted(const Pixels& picture, const CRect& room) {
   return {from.x, from.y, from.x + width, from.y + height};
 }
 
-// The last line that is shown takes the rest, to be cut off at its end.
+// Limits a caption to mostLines lines. The last one contains the remaining text, which is clipped when drawn.
 std::vector<OdString> shownLines(const std::vector<OdString>& all) {
   std::vector<OdString> shown(all.begin(), all.begin() + std::min<ptrdiff_t>(mostLines, ptrdiff_t(all.size())));
   for (size_t i = mostLines; i < all.size(); ++i) shown.back() += L" " + all[i];
@@ -50,13 +50,13 @@ void CXToolPane::show(const YbTcPalette* palette) {
   layOut();
 }
 
-// Their files may take long to be read: each shows when it is there.
+// Pictures are loaded in the background; each is displayed as soon as it is available.
 void CXToolPane::takePictures() {
   bool areComing = false;
   const YbTcPalette* palette = getScheme().shownPalette();
   const auto tools = palette ? palette->itemsOf<YbTcTool>() : std::vector<YbTcTool*>();
   for (size_t i = 0; i < std::min(tools.size(), items_.size()); ++i) {
-    if (tools[i]->id() != items_[i].id) break;  // the palette is about to show anew
+    if (tools[i]->id() != items_[i].id) break;  // out of date: the palette will be refreshed soon
     const HBITMAP picture = tools[i]->picture(icon_.cx, icon_.cy);
     if (std::exchange(items_[i].picture, picture) != picture) invalidate();
     areComing |= tools[i]->isPictureComing();
@@ -66,7 +66,7 @@ void CXToolPane::takePictures() {
   startTimer(handle, kPicturesCome, 20);
 }
 
-// ---- Where everything stands ----
+// ---- Layout ----
 
 CRect CXToolPane::viewport() const {
   const int width = std::max(frame.Width(), leastWidth), height = std::max(frame.Height(), leastHeight);
@@ -101,7 +101,7 @@ void CXToolPane::layOut() {
 
 void CXToolPane::scrollTo(int position) {
   scrolled_ = std::clamp(position, 0, std::max(0, height_ - viewport().Height()));
-  if (hot_ >= 0 && down_ < 0) hot_ = hit(at_);  // another one has come below the mouse
+  if (hot_ >= 0 && down_ < 0) hot_ = hit(at_);  // another tool may be under the cursor now
   invalidate();
 }
 
@@ -147,7 +147,7 @@ int CXToolPane::gapAt(CPoint p, CRect* marker) const {
   return itemCount();
 }
 
-// ---- What scripts and people reach ----
+// ---- Access for scripts and tests ----
 
 OdString CXToolPane::itemText(int item, int) const {
   return item >= 0 && item < itemCount() ? items_[size_t(item)].text : OdString();
@@ -188,7 +188,6 @@ void CXToolPane::rename(int index) {
   fitLabel();
 }
 
-// As high as what is typed.
 void CXToolPane::fitLabel() {
   auto* edit = dynamic_cast<EditWindow*>(Window::of(label_.window()));
   if (!edit || !edit->isMultiline()) return;
@@ -199,7 +198,7 @@ void CXToolPane::fitLabel() {
   if (place != edit->frame) edit->move(place);
 }
 
-// ---- Mouse and keys ----
+// ---- Mouse and keyboard ----
 
 int CXToolPane::Bar::stepAt(CPoint p, int line, int page) const {
   if (!all.PtInRect(p) || thumb.PtInRect(p)) return 0;
@@ -323,7 +322,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       return scrollTo(scrolled_ + (short(HIWORD(w)) > 0 ? -step_ : step_)), 0;
     case WM_GETDLGCODE:
       if (selected_ >= 0 && (w == VK_DELETE || w == 'X' || w == 'C'))
-        return true;  // not for what is selected in the drawing
+        return true;  // the key applies to the tool, not to objects selected in the drawing
       return w == 'V' && toolClipboard::canPaste();
     case WM_KEYDOWN:
       if (w == 'V' && GetKeyState(VK_CONTROL) < 0 && paste) paste();
@@ -342,7 +341,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
   return Window::respond(message, w, l);
 }
 
-// ---- Drawn ----
+// ---- Drawing ----
 
 void CXToolPane::drawItem(CDC& dc, int index) const {
   const Item& item = items_[size_t(index)];
@@ -371,7 +370,8 @@ void CXToolPane::drawTool(CDC& dc, const Item& item, CPoint by, bool isWhole) co
     dc.Ellipse({cell.left + 4, cell.top + 4, cell.right - 4, cell.bottom - 4});
   }
   if (item.caption.IsRectEmpty()) return;
-  const bool isBeside = item.caption.left >= item.cell.right;  // also in a palette that shows its tools otherwise
+  // A list item can also be dragged over a palette with another view.
+  const bool isBeside = item.caption.left >= item.cell.right;
   const int width = std::max(item.caption.Width(), 1);
   const std::vector<OdString> lines = isWhole ? wrapText(font, item.text, width) : shownLines(item.lines);
   CRect text = item.caption;
@@ -389,7 +389,7 @@ void CXToolPane::drawTool(CDC& dc, const Item& item, CPoint by, bool isWhole) co
   }
 }
 
-// Where it would go, and the tool itself below the mouse.
+// Draws the insertion mark and the dragged tool under the cursor.
 void CXToolPane::drawDragged(CDC& dc) const {
   if ((dragged_.id.empty() && !isOffered_) || !client().PtInRect(at_)) return;
   CRect m;
@@ -441,7 +441,8 @@ void CXToolPane::paint(CDC& dc) {
     const CRect& place = items_[size_t(i)].place;
     if (place.bottom > scrolled_ && place.top < scrolled_ + viewport().Height() && i != selected_) drawItem(dc, i);
   }
-  if (selected_ >= 0 && selected_ < itemCount()) drawItem(dc, selected_);  // its whole name covers others
+  // Drawn last, as its full name can overlap other tools.
+  if (selected_ >= 0 && selected_ < itemCount()) drawItem(dc, selected_);
   dc.RestoreDC(saved);
   drawDragged(dc);
   const Bar bar = this->bar();

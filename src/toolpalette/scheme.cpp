@@ -29,7 +29,7 @@ OdString folderSetting() {
   return OdString(expandEnvironment(folder)).trimRight(L"\\/");
 }
 
-// Programs that share a folder read and write the file one after another.
+// Lock file that prevents programs with a shared catalog folder from reading and writing it at the same time.
 class YbTcFileLock {
  public:
   explicit YbTcFileLock(const OdString& file) {
@@ -46,7 +46,7 @@ class YbTcFileLock {
     if (handle_ >= 0) ::close(handle_);
   }
   YbTcFileLock(const YbTcFileLock&) = delete;
-  bool isBusy() const { return handle_ >= 0 && !isHeld_; }  // without a lock file there is nothing to wait for
+  bool isBusy() const { return handle_ >= 0 && !isHeld_; }  // if the lock file can't be created, goes on without a lock
 
  private:
   int handle_ = -1;
@@ -96,17 +96,17 @@ YbTcObject* YbTcCatalog::importReference(const YbTcObject& item) {
   return scheme().paletteTab().insertItem(-1, clone(item, scheme(), true));
 }
 
-// ---- All of them ----
+// ---- Scheme ----
 
 YbTcScheme::YbTcScheme(const OdString& folder, bool isImported)
     : folder_(folder), packages_(std::make_unique<YbTcPackageTab>(*this)), isImported_(isImported) {}
 YbTcScheme::~YbTcScheme() = default;
 
-// The one of the program, and what was copied from it.
+// The program's scheme and the tool clipboard.
 struct OpenScheme {
   std::unique_ptr<YbTcScheme> scheme;
   std::unique_ptr<YbTcObject> copied;
-  OdString cutId;  // of the tool that leaves its palette when it is pasted
+  OdString cutId;  // id of a cut tool, which is removed when it is pasted
 };
 static OpenScheme& current() {
   static OpenScheme one;
@@ -190,7 +190,7 @@ void YbTcScheme::removePalette(YbTcPalette* palette) {
   if (wasShown) list.setActiveChild(next);
 }
 
-// ---- The file ----
+// ---- Catalog file ----
 
 static constexpr const wchar_t* lacksEverydayKey = L"WithoutEveryday";
 
@@ -240,13 +240,14 @@ void YbTcScheme::noteSaved(const OdString& file) {
   collectIds(palettes_, known_), collectIds(groups_, known_);
 }
 
-// The everyday ones come with the first window. Who types commands needs none, but may save palettes before.
+// Ensures that there is at least one palette. The default palettes are only added once there is a window: sessions
+// without one may save palettes earlier.
 void YbTcScheme::keepOnePalette() {
   if (screen() && std::exchange(lacksEveryday_, false)) return addEverydayPalettes(*this);
   if (palettes_.itemsOf<YbTcPalette>().empty()) palettes_.setActiveChild(insertPalette(-1, {}));
 }
 
-// Beside it; one that was made at an earlier start will do.
+// Copies a damaged file to a new name next to it. Reuses a copy from an earlier start with the same contents.
 static OdString keptCopy(const OdString& file) {
   const OdString folder = folderOf(file);
   const auto nameOf = [&](int i) {
@@ -275,7 +276,7 @@ void YbTcScheme::loadCatalogFile() {
       if (readFile(file, bytes)) writeFile(backup, bytes);
     } else {
       isRead = readScheme(backup);
-      // What can't be read may still be of use to somebody: the next save would be the end of it.
+      // Keep a copy of the damaged file: the next save would overwrite it.
       if (fileExists(file)) {
         const OdString kept = keptCopy(file);
         if (!kept.empty())
@@ -301,7 +302,7 @@ bool YbTcScheme::saveCatalogFile() {
     struct stat before {};
     const bool wasReadOnly = ::stat(path.c_str(), &before) == 0 && !(before.st_mode & S_IWUSR);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode | S_IWUSR);
-    // What other programs have added since then stays.
+    // Merge palettes that other programs have saved in the meantime.
     if (YbTcScheme saved(folder_); !lock.isBusy() && fileVersion(file) != version_ && saved.readScheme(file))
       palettes_.takeNew(saved.palettes_, known_), groups_.takeNew(saved.groups_, known_);
     isWritten = !lock.isBusy() && writeScheme(file);
@@ -326,7 +327,8 @@ void YbTcScheme::follow() {
   if (fileVersion(file) == version_) return;
   const YbTcFileLock lock(file);
   version_ = fileVersion(file);
-  if (YbTcScheme saved(folder_); !saved.readScheme(file)) return;  // what is known here stays, and is saved again
+  // Unreadable: keep the current state, which will be saved again.
+  if (YbTcScheme saved(folder_); !saved.readScheme(file)) return;
   const OdString group = active_ ? active_->id() : OdString(), shown = shownPalette() ? shownPalette()->id() : group;
   readScheme(file);
   noteSaved(file);
@@ -335,7 +337,7 @@ void YbTcScheme::follow() {
   if (YbTcObject* palette = findById(shown)) shownList().setActiveChild(palette);
 }
 
-// ---- Copied tools ----
+// ---- Tool clipboard ----
 
 void toolClipboard::copy(const YbTcTool& tool, bool cut) {
   current().copied = YbTcObject::clone(tool, getScheme());

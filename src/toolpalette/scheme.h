@@ -1,9 +1,9 @@
-// All palettes and groups of palettes, and the file that keeps them: KvTpCatalog.hnx in the folder of the setting
-// ToolPalettePath.
+// All tool palettes and palette groups, and the catalog file that stores them: KvTpCatalog.hnx in the folder of the
+// setting ToolPalettePath.
 #pragma once
 #include "toolpalette/tool.h"
 
-// The tools of one tab.
+// A palette: the tools of one tab.
 class YbTcPalette final : public YbTcCategory {
  public:
   enum ViewMode { kIcons, kList, kIconsWithText };
@@ -17,18 +17,18 @@ class YbTcPalette final : public YbTcCategory {
   ViewMode viewMode() const { return viewStyle_ == 1 ? kIcons : viewStyle_ == 2 ? kIconsWithText : kList; }
   void setViewMode(ViewMode mode);
   CSize imageSize() const { return size_; }
-  bool setImageSize(int width, int height);  // each from 8 to 64
+  bool setImageSize(int width, int height);  // both from 8 to 64
 
   bool copyFrom(const YbTcObject& other) override;
   void writeXml(XmlElement& element) const override;
   bool readXml(ElementReader& element) override;
 
  private:
-  int viewStyle_ = 3;  // 1 pictures, 2 with the names below them, 3 with the names beside them
+  int viewStyle_ = 3;  // 1: icons; 2: names below icons; 3: names next to icons
   CSize size_{32, 32};
 };
 
-// Every palette there is.
+// Owns all palettes.
 class YbTcPaletteTab final : public YbTcCategory {
  public:
   using YbTcCategory::YbTcCategory;
@@ -38,7 +38,7 @@ class YbTcPaletteTab final : public YbTcCategory {
   bool canOwn(const YbTcObject& item) const override { return dynamic_cast<const YbTcPalette*>(&item); }
 };
 
-// A group: it shows palettes and holds further groups.
+// A palette group: references palettes and owns nested groups.
 class YbTcCatalog final : public YbTcCategory {
  public:
   using YbTcCategory::YbTcCategory;
@@ -52,31 +52,32 @@ class YbTcCatalog final : public YbTcCategory {
 
 class YbTcScheme {
  public:
-  // An imported one may come from anybody: its tools get only files that came along, and ask before they type.
+  // An imported scheme is untrusted: its command tools ask for permission before they run.
   explicit YbTcScheme(const OdString& folder, bool isImported = false);
   ~YbTcScheme();
 
   const OdString& folder() const { return folder_; }
-  const OdString& file() const { return file_; }  // that it was read from
+  const OdString& file() const { return file_; }  // the file that it was read from
   YbTcPaletteTab& paletteTab() { return palettes_; }
   YbTcCatalog& rootCatalog() { return groups_; }
   YbTcCatalog* activeCatalog() const { return active_; }
-  bool setActiveCatalog(YbTcCatalog* group);  // one that shows a palette; null: all palettes
-  YbTcCategory& shownList();                  // the palettes that the window has tabs for
-  YbTcPalette* shownPalette();                // null when there is none
+  bool setActiveCatalog(YbTcCatalog* group);  // must contain a palette; null selects all palettes
+  YbTcCategory& shownList();                  // the palettes that have tabs in the window
+  YbTcPalette* shownPalette();                // null if there is none
   YbTcObject* findById(const OdString& id);
   std::unique_ptr<YbTcObject> createByClassId(const OdString& id);
 
-  YbTcPalette* insertPalette(int index, const OdString& name);  // into the shown list; an empty name: the usual one
-  void removePalette(YbTcPalette* palette);                     // out of the shown group, or for good
+  // Into the shown list; an empty name means the default name.
+  YbTcPalette* insertPalette(int index, const OdString& name);
+  void removePalette(YbTcPalette* palette);  // from the active group, or permanently if none is active
 
   bool readScheme(const OdString& file);
   bool writeScheme(const OdString& file) const;
   void loadCatalogFile();
-  bool saveCatalogFile();  // false after the user was told
+  bool saveCatalogFile();  // returns false after reporting the error
   bool isReadOnly() const { return readOnly_; }
   bool isImported() const { return isImported_; }
-  void follow();  // the setting may name another folder by now, and other programs may have saved there
+  void follow();  // reloads the catalog if the folder setting changed or another program saved it
 
   std::function<void()> onChange;
   void noteChange() {
@@ -86,11 +87,11 @@ class YbTcScheme {
 
  private:
   void keepOnePalette();
-  void noteSaved(const OdString& file);  // the file and this are the same now
+  void noteSaved(const OdString& file);  // records the state of the file, which is now identical to this scheme
 
   OdString folder_, file_;
-  std::string version_;       // of the file, when it was the same as this
-  std::set<OdString> known_;  // the identities that there were then
+  std::string version_;       // of the file when it was last identical to this scheme
+  std::set<OdString> known_;  // ids that it contained then
   std::unique_ptr<YbTcCategory> packages_;
   YbTcPaletteTab palettes_{*this};
   YbTcCatalog groups_{*this};
@@ -99,13 +100,13 @@ class YbTcScheme {
   bool readOnly_ = false, hasTold_ = false, lacksEveryday_ = false;
 };
 
-YbTcScheme& getScheme();  // that of the program; read from its file when it is first asked for
+YbTcScheme& getScheme();  // the program's scheme, loaded on first use
 void closeScheme();
 inline constexpr const wchar_t* catalogFileName = L"KvTpCatalog.hnx";
 
-// What was copied or cut from a palette last.
+// The tool that was last copied or cut.
 namespace toolClipboard {
 void copy(const YbTcTool& tool, bool cut);
 bool canPaste();
-std::unique_ptr<YbTcTool> paste();  // a cut tool leaves its palette now
+std::unique_ptr<YbTcTool> paste();  // removes a cut tool from its palette
 }  // namespace toolClipboard

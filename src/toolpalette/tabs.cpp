@@ -9,7 +9,7 @@ namespace {
 
 constexpr int leastLength = 60, usualLength = 120, moreLength = 16, buttonSize = 14, sideMargin = 6, corner = 3;
 
-// As a horizontal strip is drawn, turned so that it reads upwards.
+// Rotates a horizontally drawn strip, so that it reads upwards.
 HBITMAP turned(const Pixels& from) {
   auto to = std::make_shared<Pixels>(from.height, from.width);
   to->scale = from.scale;

@@ -1,19 +1,19 @@
-// The tabs of the palettes, one above the other at the left edge of their window.
+// Vertical tabs of the palettes at the left edge of their window.
 #pragma once
 #include "windows/window.h"
 
 class CXToolTabCtrl final : public Window {
  public:
   std::function<void(int tab)> chosen;
-  std::function<void()> reached;  // by the mouse
+  std::function<void()> reached;  // the cursor entered the tabs
   enum MenuKind { kTabMenu, kListMenu, kStripMenu };
   std::function<void(MenuKind kind, int tab, CPoint onScreen)> openMenu;
 
-  void show(const std::vector<OdString>& names, int current);  // -1: none of them
+  void show(const std::vector<OdString>& names, int current);  // current: -1 if none
   int current() const { return current_; }
-  int hit(CPoint p) const;  // -1 off the tabs
+  int hit(CPoint p) const;  // -1 if there is no tab
   int thickness() const;
-  CRect placeOf(int tab) const;  // empty while it is hidden
+  CRect placeOf(int tab) const;  // empty if scrolled out of view
   int firstShown() const { return first_; }
   int countShown() const;
 
@@ -29,7 +29,7 @@ class CXToolTabCtrl final : public Window {
 
  private:
   void reveal(int tab);
-  int length() const;  // of one tab
+  int length() const;  // length of one tab
   CRect moreButton() const;
   CRect menuButton() const;
   void press(CPoint p, bool isRight);

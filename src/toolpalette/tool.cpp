@@ -69,7 +69,7 @@ void YbTcTool::addImage(const HBITMAP& picture) {
 
 bool YbTcTool::setCustomImage(const HBITMAP& picture) {
   Image made;
-  constexpr int largestShown = 128;  // on a fine screen
+  constexpr int largestShown = 128;  // for high-resolution screens
   if (!keep(fittedPicture(picture, largestShown, largestShown), made)) return false;
   images_.resize(kGenerated);
   images_.push_back(made);
@@ -103,14 +103,14 @@ HBITMAP YbTcTool::picture(int width, int height) const {
   return image ? load(*image) : nullptr;
 }
 
-// ---- Copied, written and read ----
+// ---- Copying, writing and reading ----
 
 bool YbTcTool::copyFrom(const YbTcObject& other) {
   const auto* tool = dynamic_cast<const YbTcTool*>(&other);
   if (!tool || !YbTcObject::copyFrom(other)) return false;
   images_ = tool->images_;
   if (isSamePath(imageFolder(*this), imageFolder(*tool))) return true;
-  for (Image& image : images_)  // what else the files of others hold stays there
+  for (Image& image : images_)  // copies only the pictures from another scheme's folder
     if (!keep(std::const_pointer_cast<Pixels>(readPicture(image.path).pixels), image)) image = {};
   return true;
 }

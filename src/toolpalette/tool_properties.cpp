@@ -60,7 +60,7 @@ class CommandToolDialog final : public CKvUiDialog {
 
 }  // namespace
 
-// The dialog works on a copy: Cancel leaves the tool alone.
+// Edits a copy, so that Cancel discards all changes.
 bool editToolProperties(YbTcTool& tool) {
   const std::unique_ptr<YbTcObject> copy = YbTcObject::clone(tool, tool.scheme(), true);
   if (!copy || YbTcToolPropertyDlg(static_cast<YbTcTool&>(*copy)).DoModal() != IDOK) return false;

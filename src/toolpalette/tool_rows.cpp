@@ -18,7 +18,7 @@ static OdString current() { return OdString(useCurrent).trim(); }
 
 namespace {
 
-// Each text with a picture of what it stands for.
+// List with a sample next to each text.
 class SampledList final : public CKvUiMRUComboBox {
  public:
   using Sample = void (*)(CDC& dc, const CRect& place, const OdString& text);
@@ -99,7 +99,7 @@ void ToolRows::choice(const OdString& name, int& value, const std::vector<OdStri
       {.choices = choices});
 }
 
-// Chosen in the dialog of colours: all lists offer them from then on.
+// Colours that were chosen in the colour dialog; all lists offer them afterwards.
 static std::vector<OdString>& chosenColors() {
   static std::vector<OdString> colors;
   return colors;
@@ -173,7 +173,8 @@ void ToolRows::named(const OdString& name, NamedKind kind, const std::function<O
                                    drawing->getTextStyleTableId(), drawing->getDimStyleTableId()};
     for (OdDbObjectId id : drawing->getSymbolTable(tables[kind])->newIterator())
       if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName();
-          !found.empty() && !found.starts_with(L'*') && !isReserved(found))  // hidden layers have a star
+          // Names of hidden layers start with an asterisk.
+          !found.empty() && !found.starts_with(L'*') && !isReserved(found))
         choices.push_back(found);
   }
   const auto isValue = [now = value()](const OdString& choice) { return equalNoCase(choice, now); };
