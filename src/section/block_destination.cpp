@@ -68,7 +68,8 @@ HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray ent
   }
   if (destination.kind == BlockDestination::kNewBlock) {
     const auto status = HostStatus(CKvInsertBlockRefJig().dragInsert(id));
-    if (status != RTNORM) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();  // nothing refers to it
+    // The user cancelled: remove the unused block.
+    if (status != RTNORM) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();
     return status;
   }
   const std::unique_ptr<OdDbDatabase> drawing = drawingOfBlock(id);
@@ -78,7 +79,7 @@ HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray ent
   return RTERROR;
 }
 
-// Tables, sheets and drawings from elsewhere keep what they show.
+// Only ordinary blocks with references can be replaced, not layouts, table contents or external references.
 static bool mayBeReplaced(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   const auto isInsertion = [](OdDbObjectId shower) {

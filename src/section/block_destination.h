@@ -1,5 +1,5 @@
-// Where drawings made of solids go: into a new block, which the user then places, instead of what a block holds, or
-// into a file.
+// Stores generated geometry in a new block, which the user then inserts, in an existing block, whose contents are
+// replaced, or in a drawing file.
 #pragma once
 #include "core/text.h"
 #include "entities/entity.h"
@@ -7,14 +7,15 @@
 struct BlockDestination {
   enum Kind { kNewBlock = 0, kReplaceBlock, kFile };
   Kind kind = kNewBlock;
-  OdDbObjectId block;  // to be replaced
+  OdDbObjectId block;  // the block to replace
   OdString file;
 };
 
-// Takes the entities. `base` becomes the block's base point, and the origin of a file.
+// Takes ownership of the entities. `base` becomes the base point of the block, or the origin of the file.
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base);
 
-// A block that the user picks; null: none. The dialog steps aside meanwhile by itself.
+// Lets the user pick a block reference; returns its block, or null if they cancelled. Hides open dialogs during the
+// pick.
 struct BlockQuestion {
   OdString ask, wrongObject;
 };

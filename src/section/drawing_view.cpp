@@ -16,7 +16,7 @@
 
 constexpr wchar_t recordName[] = L"DrawingView";
 
-// Its name stands before the "-VIS" of the layer.
+// Creates a view from its stored data. The layer is named after the view, for example "Front-VIS".
 static std::optional<DrawingView> viewOn(const OdString& layer, const OdResBufList& points, const OdResBufList& texts,
                                          const OdResBufList& numbers) {
   if (layer.size() < 5) return std::nullopt;
@@ -43,7 +43,7 @@ static std::optional<DrawingView> viewByMarker(OdDbObjectId viewport) {
     const OdResBufList data = marker->xData(viewApplication);
     const OdResBufList handles = allOf(data, 1005);
     if (std::ranges::none_of(handles, [&](const OdResBuf& item) { return equalNoCase(item.text(), handle); })) continue;
-    // Before the pattern stands the kind of view; before its scale and angle, a version.
+    // Skip the kind of view before the pattern name, and the version before its scale and angle.
     OdResBufList texts = allOf(data, 1000), numbers = allOf(data, 1040);
     if (texts.size() > 1) texts = {texts[1]};
     if (numbers.size() > 2) numbers = {numbers[1], numbers[2]};

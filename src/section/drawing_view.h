@@ -1,6 +1,6 @@
-// What SOLVIEW leaves in a drawing for SOLDRAW: each view has a viewport, layers of its own ("Front-VIS" …), and
-// references of an empty block whose extended data tell what belongs together. The viewport keeps a record of the same
-// (who erases all that the model holds erases the references, too) and of what SOLDRAW drew.
+// Data that SOLVIEW stores for SOLDRAW. Each view has a viewport and layers named after it ("Front-VIS" …). Marker
+// references of an empty block connect them by extended data. The viewport also stores a copy of this data, because the
+// user can erase the markers with the model, and a list of the lines that SOLDRAW created.
 #pragma once
 #include <optional>
 
@@ -16,21 +16,21 @@ constexpr Text leftUndrawn{0, L"\nSolids left out, since their edges cannot be f
 constexpr wchar_t viewApplication[] = L"AME_SOLVIEW", viewBlock[] = L"AME_VW", viewportLayer[] = L"VPORTS";
 
 struct DrawingView {
-  OdString name;  // "Front"
+  OdString name;  // for example "Front"
   struct Section {
-    OdGePoint3d points[3];  // of the cutting plane
+    OdGePoint3d points[3];  // on the cutting plane
     OdString pattern;
     double scale = 1, angle = 0;
   };
   std::optional<Section> section;
-  OdDbObjectIdArray drawn;  // by SOLDRAW, the last time
+  OdDbObjectIdArray drawn;  // entities created by the last SOLDRAW
 };
-// Nothing for a viewport that SOLVIEW didn't make.
+// Returns nullopt if the viewport wasn't created by SOLVIEW.
 std::optional<DrawingView> drawingViewOf(OdDbObjectId viewport);
 void keepRecord(OdDbObjectId viewport, const DrawingView& view);
-OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix);  // null when it is missing
-// Of the layers for what is drawn for one viewport, those that others shall not show, nor later ones. Where something
-// lies on a layer already, it goes on showing wherever it did, and a line names the layer.
+OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix);  // null if it doesn't exist
+// Returns the layers of a new view that other viewports have to freeze, and freezes them in new viewports. Skips layers
+// that already contain objects.
 OdDbObjectIdArray layersToHideElsewhere(const OdDbObjectIdArray& layers);
 
-std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport);  // right and up, WCS
+std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport);  // right and up on the screen, in WCS

@@ -21,10 +21,11 @@ class FlatPieces final : public OdGiBaseVectorizer {
  public:
   FlatPieces(const OdGsView& view, const OdGePlane& plane)
       : OdGiBaseVectorizer(view), plane_(plane), toPlane_(OdGeMatrix3d::worldToPlane(plane.normal())) {}
-  OdGiRegenType regenType() const override { return kOdGiForExplode; }  // the whole, whatever a section cuts away
+  // Ignores live sections, so that the whole object is drawn.
+  OdGiRegenType regenType() const override { return kOdGiForExplode; }
   bool regenAbort() const override { return isEscTyped() || OdGiBaseVectorizer::regenAbort(); }
 
-  // What is clipped is taken in pieces.
+  // Clipped curves are tessellated by the base class.
   void circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) override {
     if (!clips().empty()) return OdGiBaseVectorizer::circle(center, radius, normal);
     add(OdGeCircArc3d(center, normal, radius));
@@ -40,7 +41,7 @@ class FlatPieces final : public OdGiBaseVectorizer {
   }
   void nurbs(const OdGeNurbCurve3d& curve) override {
     if (!clips().empty()) return OdGiBaseVectorizer::nurbs(curve);
-    const OdGeCurve3dPtr plain = asPlainCurve(curve);  // round edges of a body that was stretched
+    const OdGeCurve3dPtr plain = asPlainCurve(curve);  // round edges of stretched bodies
     plain ? add(*plain) : add(curve);
   }
 
@@ -84,7 +85,7 @@ class FlatPieces final : public OdGiBaseVectorizer {
     auto entity = OdDbCurve::fromGeCurve(*curve, plane_.normal());
     if (entity && known_.add(*entity)) pieces.append(std::move(entity));
   }
-  // Within all clips, as far as these keep what lies inside them.
+  // Clips a filled loop to all clip boundaries. Inverted boundaries are ignored.
   OdGePoint3dArray clipped(OdGePoint3dArray loop) const {
     for (const Clip& clip : clips()) {
       OdGePoint2dArray corners, left;

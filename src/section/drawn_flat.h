@@ -1,7 +1,8 @@
-// What an object draws, laid flat.
+// Projects the graphics of an object onto a plane.
 #pragma once
 #include "entities/entity.h"
 #include "geometry/plane.h"
 
-// Its lines as curves of the plane, each once, and its filled areas as hatches. As wires: nothing hides anything.
+// Returns lines as curves in the plane, without duplicates, and filled areas as hatches. There is no hidden line
+// removal.
 OdDbEntityArray drawnFlat(const OdDbEntity& entity, const OdGePlane& plane);

@@ -1,4 +1,4 @@
-// FLATSHOT: a flat picture of all bodies as the current view shows them.
+// FLATSHOT: creates a 2D drawing of all solids and surfaces as seen in the current view.
 #include <array>
 
 #include "app/command.h"
@@ -210,7 +210,7 @@ int CKvFlatShotCmd::execute() {
   if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   if (partly) kvutPrintf(drawnInPart, partly);
-  // What the viewer has before him lies in the XY plane of the block.
+  // Transform the lines from the view plane to the XY plane of the block.
   const OdGeMatrix3d toFlat =
       OdGeMatrix3d::coordSystem(center, axes.column(0), axes.column(1), axes.column(2)).inverse();
   for (OdDbEntityArray* entities : {&lines.visible, &lines.hidden}) {
@@ -220,7 +220,7 @@ int CKvFlatShotCmd::execute() {
     }
   }
 
-  // In a block the hidden lines come first, so that the others lie over them; in a file they come last.
+  // Draw hidden lines first, so that visible ones cover them. Files have the opposite order.
   OdDbEntityArray all;
   std::array groups{std::pair{&lines.hidden, &settings.hidden}, std::pair{&lines.visible, &settings.visible}};
   if (settings.destination.kind == BlockDestination::kFile) std::swap(groups[0], groups[1]);
@@ -233,7 +233,7 @@ int CKvFlatShotCmd::execute() {
       all.append(std::move(entity));
     }
   }
-  // What lies in the middle of the view comes to the point shown. What replaces a picture lies as that did.
+  // For a new block, the base point is the centre of the view. A replaced block keeps its base point.
   OdGePoint3d middle;
   if (settings.destination.kind == BlockDestination::kReplaceBlock) {
     if (const auto block = open<OdDbBlockTableRecord>(settings.destination.block)) middle = block->origin();

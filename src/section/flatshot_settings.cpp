@@ -26,7 +26,7 @@ void append(std::vector<uint8_t>& bytes, const OdString& text) {
   }
 }
 
-// Its length, the value, and the names that it has. The length always has the bit of 4.
+// Serializes a colour: total length, value, and the names of colour and book. Bit 2 of the length is always set.
 std::vector<uint8_t> chunkOf(const OdCmColor& color) {
   OdString first = color.colorName(), second = color.bookName();
   const bool isNamed = !first.empty() && !second.empty(), isRgb = color.colorMethod() == OdCmEntityColor::kByColor;

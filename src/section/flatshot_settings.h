@@ -2,10 +2,10 @@
 #include "core/color.h"
 #include "section/block_destination.h"
 
-// How FLATSHOT works in a drawing. They are kept in it where they aren't as usual. The block to
-// replace is picked each time: what a file names may hold what the user has drawn since.
+// Settings of FLATSHOT, stored in the drawing unless they are the defaults. The block to replace isn't restored: the
+// user has to pick it each time, because it may have been changed since.
 struct FlatShotSettings {
-  FlatShotSettings();  // those of the current drawing
+  FlatShotSettings();  // loads the settings of the current drawing
   void save() const;
 
   BlockDestination destination;

@@ -1,4 +1,4 @@
-// FLATTEN: objects become flat, in the plane of the view.
+// FLATTEN: projects objects onto the XY plane of the UCS, along the view direction.
 #include <map>
 #include <set>
 
@@ -62,9 +62,10 @@ class CKvFlattenCmd final : public RxCommand {
   OdDbObjectId flatBlock(const OdDbBlockReference& reference, const OdGePoint3d& position);
 
   OdGePlane plane_;
-  std::vector<FieldText> fields_;            // of the attributes that a selected array shows again and again
-  int stayed_ = 0;                           // parts of the selected insertion that can't be flat
-  std::map<OdDbObjectId, int> lastNumbers_;  // of the flat blocks that a block became
+  // Fields in the attributes of a selected array, one entry per attribute and array item.
+  std::vector<FieldText> fields_;
+  int stayed_ = 0;  // number of nested objects in the selected reference that couldn't be flattened
+  std::map<OdDbObjectId, int> lastNumbers_;  // highest number used for flattened copies of a block
 };
 
 bool isWide(const OdDb2dPolyline& polyline) {
@@ -78,8 +79,9 @@ void faceViewer(OdDbEntity& entity, const OdGeVector3d& toward) {
   if ((point && point->thickness() == 0) || (line && line->thickness() == 0)) entity.setNormal(toward);
 }
 
-// True: the object itself is flat now. Flat ones that face the viewer only move; curves are projected. Else others take
-// its place: bodies leave their edges, others their pieces or what they draw; none where it can't be flattened.
+// Flattens the entity in place and returns true, if possible. Planar objects parallel to the plane are moved, curves
+// are projected. Otherwise returns false and adds replacements to `others`: edges of bodies, parts of exploded objects,
+// or their graphics. Adds nothing if the entity can't be flattened.
 bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   const OdGeVector3d toward = plane_.normal();
   const auto leave = [&](OdDbEntityArray made) {
@@ -100,7 +102,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   std::unique_ptr<OdDbEntity> other;
   if (const auto* inSpace = castTo<OdDb3dPolyline>(&entity); inSpace && (other = flatPolyline(*inSpace)))
     return others.append(std::move(other)), false;
-  // What has points at heights of their own, or a thickness, doesn't lie in one plane.
+  // Curves, dimensions and points can have different elevations or a thickness, so moving them isn't enough.
   const bool hasHeights = castTo<OdDbCurve>(&entity) || castTo<OdDbDimension>(&entity) || castTo<OdDbPoint>(&entity);
   if (OdGePlane own; !isSeenAslant && !hasHeights) {
     OdDb::Planarity planarity = OdDb::kNonPlanar;
@@ -108,8 +110,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
     const OdGeVector3d way = toward * -plane_.signedDistanceTo(own.pointOnPlane());
     if (isFlat && entity.transformBy(OdGeMatrix3d::translation(way)) == eOk) return true;
   }
-  // A dimension seen at a slant would measure its picture, and a text of several lines can't lean: their pieces keep
-  // what they say.
+  // Projected dimensions would show wrong values, and multiline text can't be skewed. Explode both instead.
   const bool isSlanted = isSeenAslant && (castTo<OdDbDimension>(&entity) || castTo<OdDbMText>(&entity));
   if (!isSlanted) {
     OdDbEntityArray underline;
@@ -120,7 +121,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
       leave(std::move(underline));
       return true;
     }
-    entity.getTransformedCopy(projection, other);  // of another class
+    entity.getTransformedCopy(projection, other);  // projection changes the class, for example from circle to ellipse
   }
   if (const auto* curve = castTo<OdDbCurve>(&entity); curve && !other) {
     std::unique_ptr<OdDbCurve> projected;
@@ -131,18 +132,19 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
     return others.append(std::move(other)), false;
   }
   if (castTo<OdDbUnderlayReference>(&entity)) return false;
-  OdDbEntityArray pieces;  // they can be flat where the whole can't
+  OdDbEntityArray pieces;  // the parts can often be flattened even if the whole can't
   const bool isInPieces = entity.explode(pieces) == eOk;
-  if (!isInPieces && castTo<OdDbMText>(&entity)) return false;  // lines would lack what a long one doesn't show
+  if (!isInPieces && castTo<OdDbMText>(&entity)) return false;  // line graphics would be incomplete for long text
   if (!isInPieces) return leave(drawnFlat(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
-  if (isOwnPiece) return false;  // a filled area seen from its edge
+  if (isOwnPiece) return false;  // for example a filled area seen edge-on
   for (auto& piece : pieces)
     if (layFlat(*piece, others)) others.append(std::move(piece));
   return false;
 }
 
-// The text of several lines that it runs on below becomes single ones, which have no such line.
+// The leader's line below its multiline text depends on that text, which is about to be exploded: adds it as a separate
+// line.
 void CKvFlattenCmd::addUnderline(const OdDbLeader& leader, OdDbEntityArray& made) const {
   OdGePoint3d end;
   if (leader.getEndPoint(end) != eOk || end.isEqualTo(leader.lastVertex())) return;
@@ -152,19 +154,19 @@ void CKvFlattenCmd::addUnderline(const OdDbLeader& leader, OdDbEntityArray& made
   made.append(std::move(line));
 }
 
-// One that lies in a plane, but not on a line, becomes an ordinary polyline.
+// Converts a planar 3D polyline to a 2D one. Returns null if it isn't planar, or if it's seen edge-on.
 std::unique_ptr<OdDbEntity> CKvFlattenCmd::flatPolyline(const OdDb3dPolyline& inSpace) const {
   OdGePlane own;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (inSpace.getPlane(own, planarity) != eOk || planarity != OdDb::kPlanar) return nullptr;
-  if (std::abs(own.normal().dotProduct(plane_.normal())) < 1e-9) return nullptr;  // seen from its edge
+  if (std::abs(own.normal().dotProduct(plane_.normal())) < 1e-9) return nullptr;  // seen edge-on
   const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane_.normal());
   auto flat = std::make_unique<OdDbPolyline>();
   flat->setNormal(plane_.normal());
   flat->setElevation((toPlane * plane_.pointOnPlane()).z);
   for (const OdDb3dPolylineVertex* vertex : inSpace.vertices()) {
     const bool isDrawn = inSpace.polyType() == OdDb::k3dSimplePoly || vertex->vertexType() == OdDb::k3dSplineVertex;
-    if (!isDrawn) continue;  // the curve runs beside it
+    if (!isDrawn) continue;  // control point of a spline
     flat->addVertexAt(flat->numVerts(), (toPlane * vertex->position()).convert2d());
   }
   const int last = flat->numVerts() - 1;
@@ -177,7 +179,8 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flatPolyline(const OdDb3dPolyline& in
   return flat;
 }
 
-// A block of its own with everything inside flat. Null: there is none, or it holds too much.
+// Creates a copy of the block with flattened contents. Returns null if it can't be exploded or has too many nested
+// objects.
 OdDbObjectId CKvFlattenCmd::flatBlock(const OdDbBlockReference& reference, const OdGePoint3d& position) {
   const auto source = open<OdDbBlockTableRecord>(reference.blockTableRecord());
   OdDbEntityArray contents, parts;
@@ -199,7 +202,7 @@ OdDbObjectId CKvFlattenCmd::flatBlock(const OdDbBlockReference& reference, const
   OdString name;
   int& number = lastNumbers_[reference.blockTableRecord()];
   OdString plain = OdString(source->getName()).trimLeft(L"*");
-  plain.replace(L"|", L"$0$");  // it is the drawing's own
+  plain.replace(L"|", L"$0$");  // the copy doesn't belong to the external reference
   do {
     name = plain + formatText(L"-flatten-%d", ++number);
   } while (table->getAt(name, taken) == eOk);
@@ -225,7 +228,7 @@ bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityAr
   if (!castTo<OdDbMInsertBlock>(&reference)) {
     place(reference);
     if (auto more = open<OdDbObject>(reference.extensionDictionary(), OdDb::kForWrite))
-      more->erase();  // it was an array, or had scales
+      more->erase();  // removes data of associative arrays and annotation scales
     OdDbEntityArray pieces;
     for (OdDbAttribute* attribute : attributes) {
       const auto stored = reference.openAttribute(attribute->objectId(), OdDb::kForWrite);
@@ -236,7 +239,7 @@ bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityAr
   auto flat = std::make_unique<OdDbBlockReference>();
   flat->setPropertiesFrom(&reference);
   place(*flat);
-  const BlockPlaces places = reference.instances();  // each place of an array shows the attributes
+  const BlockPlaces places = reference.instances();  // an MINSERT array shows the attributes at each position
   for (size_t i = 0; i < places.size() && !attributes.isEmpty(); ++i) {
     const OdGeMatrix3d shift = OdGeMatrix3d::translation(places.shift(i));
     for (const OdDbAttribute* attribute : attributes) {
@@ -251,12 +254,13 @@ bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityAr
   return false;
 }
 
-// One object for one stays itself, with all that hangs on it.
+// Replaces an entity with a single flat one that keeps its id, so that references to it remain valid.
 void replace(OdDbEntity& entity, std::unique_ptr<OdDbEntity> flat) {
   OdDbObjectIdArray parts = vertexIdsOf(entity);
   if (const auto* reference = castTo<OdDbBlockReference>(&entity))
     for (const OdDbAttribute* attribute : reference->attributes()) parts.append(attribute->objectId());
-  const bool staysCurve = castTo<OdDbCurve>(&entity);  // others keep there what they are: fields, scales, arrays
+  // Other objects would keep outdated data there: fields, annotation scales, array parameters.
+  const bool staysCurve = castTo<OdDbCurve>(&entity);
   entity.handOverTo(std::move(flat), staysCurve, staysCurve);
   for (OdDbObjectId part : parts) open<OdDbObject>(part, OdDb::kForWrite)->erase();
 }
@@ -291,7 +295,8 @@ int CKvFlattenCmd::execute() {
       ++others;
       continue;
     }
-    for (auto& one : made) one->OdDbEntity::setDatabaseDefaults();  // the layer and its like; the style stays
+    // Base class version: sets layer and colour, but keeps the text or dimension style.
+    for (auto& one : made) one->OdDbEntity::setDatabaseDefaults();
     layers.insert(entity->layerId());
     entity->OdDbEntity::setDatabaseDefaults();
     if (!isFlat && made.size() == 1) {
@@ -308,7 +313,8 @@ int CKvFlattenCmd::execute() {
     if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), stayInGroups({id}, ids);
     if (!isFlat) entity->erase();
   }
-  for (OdDbObjectId id : selection.ids()) {  // what was measured in a block is in another one now
+  // References now show a different block: update fields and dimensions that depend on it.
+  for (OdDbObjectId id : selection.ids()) {
     const auto reference = open<OdDbBlockReference>(id);
     if (reference && !reference->persistentReactors().empty()) contentsChanged(reference->blockTableRecord());
   }

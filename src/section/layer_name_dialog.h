@@ -1,8 +1,8 @@
-// A layer name made from that of the source object: as it is, or with text before or after it.
+// Asks for a layer name that is derived from the layer of the source object: identical, or with a prefix or suffix.
 #pragma once
 #include "core/text.h"
 
 class CWnd;
 
-// The marker stands for the name of the source's layer.
+// `marker` is the placeholder for the source layer's name in the dialog.
 bool chooseLayerName(CWnd* parent, const OdString& marker, OdString& name);

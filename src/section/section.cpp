@@ -1,4 +1,4 @@
-// SECTION: regions where a plane cuts solids.
+// SECTION: creates regions where a plane cuts solids.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
@@ -68,7 +68,7 @@ int CKvSectionCmd::execute() {
   }
   if (bodies.isEmpty()) return kvedRefuse(nothingToCut), RTERROR;
   const Highlighted highlighted(bodies);
-  OdGePoint3d picked;  // relative points start there
+  OdGePoint3d picked;  // base point for relative coordinates
   const bool isPicked = selection.pickPointAt(selection.length() - 1, picked) == RTNORM;
   lmutads::setVar(L"LASTPOINT", isPicked ? kvdbWcs2Ucs(picked) : OdGePoint3d());
   if (const HostStatus status = askCuttingPlane(planeTexts, plane_); status != RTNORM) return status;
@@ -84,7 +84,7 @@ int CKvSectionCmd::execute() {
   return RTNORM;
 }
 
-// A region for a solid, the curves where a surface is cut.
+// Adds a region for a solid, or curves for a surface.
 bool CKvSectionCmd::addSection(const BodyShape& section) const {
   const BodyParts& parts = modeller().parts(section);
   std::unique_ptr<OdDbRegion> region;

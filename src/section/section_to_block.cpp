@@ -1,4 +1,4 @@
-// SECTIONPLANETOBLOCK: what a section makes of solids, as a block or a drawing.
+// SECTIONPLANETOBLOCK: generates a 2D or 3D section of solids as a block or a drawing file.
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
@@ -89,7 +89,7 @@ class CKvSectionPlaneToBlockDlg final : public CKvUiDialog {
 
  public:
   explicit CKvSectionPlaneToBlockDlg(OdDbObjectId section);
-  void generate() const;  // after OK
+  void generate() const;  // creates the section after the dialog was closed with OK
   OdDbObjectId section() const { return section_; }
 
  private:
@@ -112,7 +112,7 @@ class CKvSectionPlaneToBlockDlg final : public CKvUiDialog {
   OdDbObjectIdArray& sources() { return sources_[is3d_]; }
 
   OdDbObjectId section_;
-  OdDbObjectIdArray sources_[2];  // of the 2D and the 3D section
+  OdDbObjectIdArray sources_[2];  // selected objects for the 2D and the 3D section
   bool is3d_ = false, isAll_ = true, isOpen_ = true;
   BlockDestination destination_;
 };
@@ -161,7 +161,7 @@ BOOL CKvSectionPlaneToBlockDlg::OnInitDialog() {
   return first;
 }
 
-// ---- The section ----
+// ---- Section ----
 
 void CKvSectionPlaneToBlockDlg::loadFromSection() {
   const auto section = open<OdDbSection>(section_);
@@ -193,7 +193,8 @@ void CKvSectionPlaneToBlockDlg::loadFromSection() {
   }
   updateSourceControls();
   updateDestinationControls();
-  if (!isAll_ || destination_.kind != BlockDestination::kNewBlock) fold(true);  // what somebody has chosen shows
+  // Expand the details if they differ from the defaults.
+  if (!isAll_ || destination_.kind != BlockDestination::kNewBlock) fold(true);
 }
 
 void CKvSectionPlaneToBlockDlg::onPickSection() {
@@ -204,7 +205,7 @@ void CKvSectionPlaneToBlockDlg::onPickSection() {
   });
   if (!section_) return;
   loadFromSection();
-  GotoDlgCtrl(GetDlgItem(IDOK));  // it was disabled before
+  GotoDlgCtrl(GetDlgItem(IDOK));  // OK was disabled before, so it couldn't have the focus
 }
 
 // ---- Sources and destinations ----
@@ -312,7 +313,8 @@ void CKvSectionPlaneToBlockDlg::storeSettings(Settings& settings) const {
       type(), (isAll_ ? Settings::kSourceAllObjects : Settings::kSourceSelectedObjects) | places[destination_.kind]);
 }
 
-// Copies in no drawing; those inside blocks at their place. What lies on layer 0 there has that of the reference.
+// Collects copies of all solids and surfaces, recursing into block references. Nested objects on layer 0 get the layer
+// of the reference.
 void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbObjectId outerLayer, OdDbEntityArray& copies) {
   if (!canBeCut(&source)) return;
   const bool isOuter = outerLayer && source.layerId() == source.database()->getLayerZeroId();
@@ -337,7 +339,8 @@ void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbObjectId
   if (toWorld.isEqualTo(OdGeMatrix3d::kIdentity) || copy->transformBy(toWorld) == eOk) copies.append(std::move(copy));
 }
 
-// "*" in the setting is the source's layer, with text before or after it. A missing layer is made like the source's.
+// In the setting, "*" is a placeholder for the source layer's name. Creates a missing layer with the source layer's
+// properties.
 OdDbObjectId layerFor(const OdString& setting, OdDbObjectId source) {
   const OdString own = open<OdDbLayerTableRecord>(source)->getName();
   const size_t star = setting.find(L'*');
@@ -389,7 +392,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
   if (sources.isEmpty()) return void(kvedRefuse(nothingToShow));
   if (made.isEmpty()) return void(KvUiMessageBox(nullptr, nothingMade, MB_ICONEXCLAMATION));
   const OdGePoint3d first = section->getVertex(0);
-  // A 3D section in a file stays where it is.
+  // A 3D section in a file keeps its coordinates.
   const OdGePoint3d base = !is3d_                                         ? toFlat * first
                            : destination_.kind == BlockDestination::kFile ? OdGePoint3d()
                                                                           : first;
@@ -400,7 +403,8 @@ class CKvSectionPlaneToBlockCmd final : public RxCommand {
   int execute() override {
     CKvSectionPlaneToBlockDlg dialog(selectedSection());
     if (dialog.DoModal() == IDOK) dialog.generate();
-    if (dialog.section()) kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{dialog.section()}));  // for the next time
+    // Preselects it for the next run.
+    if (dialog.section()) kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{dialog.section()}));
     return RTNORM;
   }
 };

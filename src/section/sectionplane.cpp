@@ -1,4 +1,4 @@
-// SECTIONPLANE: on a face, through two points, along a drawn line, or square to the model's axes.
+// SECTIONPLANE: creates a section plane on a face, through two points, along a drawn line, or orthogonal to the axes.
 #include <cmath>
 #include <map>
 
@@ -72,11 +72,11 @@ int CKvSectionPlaneCmd::execute() {
   return createSectionOnFace(point) ? RTNORM : throughPoint(point);
 }
 
-// Of all solid things on layers that are on, inside blocks too. A block is measured once for each way it is turned, and
-// for each layer that what lies on layer 0 there has.
+// Computes extents of all solids and surfaces on visible layers, including nested ones. Results are cached by block,
+// rotation and the layer that applies to nested objects on layer 0.
 class SolidExtents {
  public:
-  // In the place where the block's axes lie; the matrix moves nothing.
+  // Extents relative to the block's origin. `turn` must not contain a translation.
   const OdGeExtents3d& ofBlock(OdDbObjectId id, const OdGeMatrix3d& turn, OdDbObjectId outerLayer = {}) {
     std::array<double, 9> axes;
     for (int i = 0; i < 3; ++i) {
@@ -84,7 +84,8 @@ class SolidExtents {
       axes[size_t(3 * i)] = axis.x, axes[size_t(3 * i + 1)] = axis.y, axes[size_t(3 * i + 2)] = axis.z;
     }
     const auto [place, isNew] = blocks_.try_emplace({id, outerLayer, axes});
-    if (!isNew || isEscTyped()) return place->second;  // blocks in blocks may be turned in too many ways
+    // Esc aborts: nested blocks can have a huge number of different rotations.
+    if (!isNew || isEscTyped()) return place->second;
     OdGeExtents3d all;
     if (const auto block = open<OdDbBlockTableRecord>(id)) {
       for (OdDbObjectId one : block->newIterator())
@@ -129,7 +130,7 @@ bool CKvSectionPlaneCmd::getModelExtents() {
   return true;
 }
 
-// Closer than the box of the world turned.
+// Computes the extents in the UCS. They are tighter than the transformed extents in the WCS.
 OdGeExtents3d CKvSectionPlaneCmd::extentsInUcs() const {
   const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
   OdGeMatrix3d turn = toUcs;
@@ -169,7 +170,7 @@ bool CKvSectionPlaneCmd::createSectionOnFace(const OdGePoint3d& picked) {
       const auto* region = castTo<OdDbRegion>(face.get());
       OdGeExtents3d box;
       if (!region || region->getGeomExtents(box) != eOk) continue;
-      // The line runs level in the face, and the view goes into the solid.
+      // Place the section line horizontally in the face; the view direction points into the solid.
       const OdGeVector3d normal = region->normal();
       OdGeVector3d along = OdGeVector3d::kZAxis.crossProduct(normal);
       along = along.isZeroLength() ? normal.perpVector() : along.normal();
@@ -188,7 +189,7 @@ bool CKvSectionPlaneCmd::createSectionOnFace(const OdGePoint3d& picked) {
 
 // ---- Through points ----
 
-// As far up and down along the Z axis of the UCS as the model reaches.
+// Extends the section along the Z axis of the UCS to the top and bottom of the model.
 void CKvSectionPlaneCmd::setHeights(OdDbSection& section) const {
   if (!hasModel_) return;
   OdGeExtents3d model = extents_;
@@ -221,7 +222,7 @@ HostStatus CKvSectionPlaneCmd::throughPoint(const OdGePoint3d& first) {
   return RTNORM;
 }
 
-// The last side never runs against the first one: at worst it stands square to it.
+// Prevents the last segment from running back towards the first one: limits it to a right angle.
 OdGePoint3d unfolded(const OdGePoint3dArray& points, const OdGePoint3d& next) {
   if (points.size() < 2) return next;
   const OdGeVector3d first = points[1] - points[0], last = next - points.back();
@@ -256,7 +257,7 @@ HostStatus CKvSectionPlaneCmd::drawn() {
       continue;
     }
     kvedRefuse(mustStayOpen);
-    if (earlier != points.end()) points.erase(earlier + 1, points.end());  // it goes on from there
+    if (earlier != points.end()) points.erase(earlier + 1, points.end());  // continue from the earlier point
   }
   if (points.size() < 2) return RTNONE;
   section->setVertices(points);
@@ -267,7 +268,8 @@ HostStatus CKvSectionPlaneCmd::drawn() {
   return RTNORM;
 }
 
-// The view goes to the side of the point, as seen from the nearest part of the line. Steps between parts don't count.
+// Sets the view direction towards the picked side of the nearest section segment. Ignores the short connecting segments
+// of jogs.
 void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   OdGePoint3d side;
   if (askPoint(askSide, side) != RTNORM) return;
@@ -290,7 +292,7 @@ void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   if (isOther) section->setViewingDirection(-section->viewingDirection());
 }
 
-// ---- Square to the axes ----
+// ---- Orthographic ----
 
 HostStatus CKvSectionPlaneCmd::orthographic() {
   int orientation = std::clamp(lastOrientation.get(), int(kFront), int(kRight));
@@ -300,7 +302,7 @@ HostStatus CKvSectionPlaneCmd::orthographic() {
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNORM) lastOrientation.set(orientation = chosenKeyword(orientationOptions));
 
-  const OdGeExtents3d box = extentsInUcs();  // as the section will stand
+  const OdGeExtents3d box = extentsInUcs();  // in the section's orientation
   const OdGePoint3d &low = box.minPoint, &high = box.maxPoint, middle = box.center();
   const bool isSide = orientation == kLeft || orientation == kRight;
   const bool isLevel = orientation == kTop || orientation == kBottom;

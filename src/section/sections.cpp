@@ -1,4 +1,4 @@
-// LIVESECTION, SECTIONPLANEJOG.
+// LIVESECTION: switches live sectioning. SECTIONPLANEJOG: adds a jog to a section line.
 #include "section/sections.h"
 
 #include <cmath>
@@ -44,9 +44,10 @@ OdDbObjectId askSection(const SectionQuestion& question) {
 }
 
 void fitHatches(OdDbSectionSettings& settings, int type, const OdDbSection& section) {
-  const double onSheet = shortVariable(L"MEASUREMENT") ? 250 : 10;  // as long as the line may be drawn
+  // Assumed length of the section line on paper, in millimetres or inches.
+  const double onSheet = shortVariable(L"MEASUREMENT") ? 250 : 10;
   const double scale = section.getVertex(0).distanceTo(section.getVertex(section.numVertices() - 1)) / onSheet;
-  constexpr double least = 0.04, most = 4;  // between these, the pattern can be told as it is
+  constexpr double least = 0.04, most = 4;  // default pattern scale is readable in this range
   if (!(scale > 0) || (scale >= least && scale <= most)) return;
   const double power = std::pow(10, std::floor(std::log10(scale))), first = scale / power;
   OdDbSectionSettings::Look look = settings.look(type, OdDbSectionSettings::kIntersectionFill);
@@ -77,7 +78,7 @@ class CKvLiveSectionCmd final : public RxCommand {
   }
 };
 
-// Whether a point that gave no jog lies on the section all the same: at an end, or at the top or bottom of a volume.
+// Whether a point that created no jog is at least on the section line or on the top or bottom line of a volume.
 bool isOnLines(const OdDbSection& section, const OdGePoint3d& point) {
   const OdGeVector3d up = section.verticalDirection();
   std::vector<OdGeVector3d> levels{{}};
@@ -91,7 +92,7 @@ bool isOnLines(const OdDbSection& section, const OdGePoint3d& point) {
   return false;
 }
 
-// What the hand points at: the place on the line that lies in the pick box, as the view shows it.
+// Returns the point on the section line that is under the pick box in the view, or `picked` if there is none.
 OdGePoint3d onLineNear(const OdDbSection& section, const OdGePoint3d& picked) {
   const OdGeVector3d toward = currentView().direction.normal();
   const auto across = [&](const OdGeVector3d& v) { return v - toward * v.dotProduct(toward); };

@@ -1,17 +1,19 @@
-// What the commands on section planes share.
+// Shared functions of the section plane commands.
 #pragma once
 #include "core/translation.h"
 #include "solids/section_plane.h"
 
-// False, after the message, on a sheet.
+// Prints `refusal` and returns false in paper space.
 bool isInModelSpace(const Text& refusal);
 
 struct SectionQuestion {
   Text ask, wrongObject;
 };
-OdDbObjectId selectedSection();                             // the only object that is selected already; or null
-OdDbObjectId pickSection(const SectionQuestion& question);  // null: Enter or Esc
-OdDbObjectId askSection(const SectionQuestion& question);   // the selected one, or the one that the user picks
+OdDbObjectId selectedSection();  // the section plane if it is the only selected object, otherwise null
+OdDbObjectId pickSection(const SectionQuestion& question);  // returns null on Enter or Esc
+// Returns the preselected section plane or lets the user pick one.
+OdDbObjectId askSection(const SectionQuestion& question);
 
-// New settings: patterns are made for paper, so that those of houses need larger ones and those in metres smaller ones.
+// Adjusts the hatch scale of new settings to the size of the section: patterns are designed for paper, so they are too
+// dense for buildings and too coarse for drawings in metres.
 void fitHatches(OdDbSectionSettings& settings, int type, const OdDbSection& section);

@@ -1,4 +1,4 @@
-// SECTIONPLANESETTINGS.
+// SECTIONPLANESETTINGS: edits the display settings of section planes.
 #include "section/settings_dialog.h"
 
 #include <map>
@@ -25,7 +25,7 @@ constexpr Text selected{55397, L"(Section plane selected)"}, noneSelected{55396,
 using Settings = OdDbSectionSettings;
 constexpr int allTypes[] = {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection};
 
-// Works on copies of the settings, one for each section that was picked: only OK gives them to the sections.
+// Edits copies of the settings of all sections that were selected, and applies them on OK.
 class CKvSPSettingsDlg final : public CKvUiDialog {
   enum Control { k2d = 55351, k3d, kLive, kIsLive, kReset, kApplyToAll, kSelect = 55358, kNoneSign, kState, kRows };
 

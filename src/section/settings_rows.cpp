@@ -119,7 +119,7 @@ void SectionRows::number(const OdString& name, const Place& at, double Look::*pa
       isEditable ? put : Put());
 }
 
-// 0 to 100; what is no number is passed over.
+// Percentage from 0 to 100. Ignores input that isn't a number.
 void SectionRows::share(const OdString& name, const Place& at, int Look::*part) {
   add(
       name, [=] { return formatText(L"%d", at.look().*part); },
@@ -213,7 +213,7 @@ void SectionRows::hatch(const Place& at) {
   number(hatchSpacing, at, &Look::hatchSpacing, look.isHatched && look.patternType == 0);
 }
 
-// "*" is the source object's layer, with text before or after it.
+// "*" is a placeholder for the source object's layer; it can have a prefix or suffix.
 void SectionRows::layer(const Place& at) {
   const OdString stored = at.look().layer;
   size_t kind = 0;

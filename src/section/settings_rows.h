@@ -1,4 +1,4 @@
-// How the pieces of a section look, as rows of a property list.
+// Property rows for the geometry that a section generates.
 #pragma once
 #include "controls/live_rows.h"
 #include "solids/section_settings.h"

@@ -1,4 +1,4 @@
-// SOLPROF: the outlines of solids as a viewport of the sheet shows them, in blocks on layers of its own.
+// SOLPROF: creates profiles of solids as seen in the current layout viewport, as blocks on separate layers.
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
