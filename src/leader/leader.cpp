@@ -1,4 +1,4 @@
-// LEADER, DIMLEADER, and the leader of the dimensioning mode, which is plain lines and a text.
+// LEADER, DIMLEADER: create a leader with an annotation. In DIM mode, the leader consists of plain lines and a text.
 #include "annotation/annotative.h"
 #include "annotation/leader.h"
 #include "app/command_services.h"
@@ -82,7 +82,7 @@ void CKvLeaderCmd::undoPoint(OdDbLeader& leader) {
   }
 }
 
-// RTNORM when the points are complete.
+// Returns RTNORM when the user has specified all points.
 int CKvLeaderCmd::askPoints(OdDbLeader& leader) {
   const PointPrompts& prompts = isDimMode() ? dimModePrompts : leaderPrompts;
   for (;;) {

@@ -50,7 +50,7 @@ LeaderAnnotation::LeaderAnnotation(OdDbObjectId id, bool isQuick) : leader_(id),
   auto leader = open<OdDbLeader>(id);
   end_ = leader->lastVertex(), normal_ = leader->normal(), direction_ = ucsXDir();
   const OdGePoint3d before = leader->vertexAt(leader->numVertices() - 2);
-  isOnRight_ = kvdbWcs2Ucs(before - end_).x <= slackAt(end_);  // the leader comes from the left, or from above or below
+  isOnRight_ = kvdbWcs2Ucs(before - end_).x <= slackAt(end_);  // leader comes from the left or vertically
   isAnnotative_ = getObjectAnnotative(leader.get());
   const double scale = std::abs(leader->dimscale()) < 1e-5 ? 1 : leader->dimscale();
   gap_ = std::abs(leader->dimgap()) * scale, textHeight_ = std::abs(leader->dimtxt()) * scale;
@@ -112,7 +112,7 @@ std::unique_ptr<OdDbMText> LeaderAnnotation::newText(const LeaderAttachment& att
     text->setUseBackgroundColor(leader->dimtfill() == 1);
     if (leader->dimtfill() == 2) text->setBackgroundFillColor(leader->dimtfillclr());
   }
-  if (leader->dimgap() < 0) {  // the frame stands one gap around it, where the leader ends
+  if (leader->dimgap() < 0) {  // negative DIMGAP: framed text, and the leader ends at the frame
     text->setShowBorders(true);
     text->setBackgroundScaleFactor(1 + gap_ / text->textHeight());
   }
@@ -176,13 +176,13 @@ HostStatus LeaderAnnotation::askOption() {
   }
 }
 
-// In place, or line by line where a program answers.
+// Opens the in-place editor, or asks for each line at the command line if called by a program.
 HostStatus LeaderAnnotation::writeText() {
   const bool byProgram = lmutads::isCalledLispOrArx();
   if (shortVariable(L"CMDDIA") != 0 && (!byProgram || isAddSelectedRunning())) {
     auto text = newText(usualAttachment());
     if (!kvedEditMTextInteractive(*text)) return RTCAN;
-    if (text->text().trim().empty()) return RTNORM;  // a leader without annotation, rather than with an unseen one
+    if (text->text().trim().empty()) return RTNORM;  // leave the leader without annotation
     place(*text, usualAttachment());
     add(std::move(text));
     return RTNORM;
@@ -207,7 +207,7 @@ HostStatus LeaderAnnotation::askDimText(const OdString& defaultText) {
 
 // ---- Tolerances ----
 
-// Its place is its left end.
+// Places the tolerance frame, whose insertion point is at its left end.
 void LeaderAnnotation::moveToSide(OdDbFcf& tolerance) const {
   tolerance.setLocation(isOnRight_ ? end_ : end_ - direction_ * tolerance.width());
 }
@@ -241,7 +241,7 @@ HostStatus LeaderAnnotation::selectToCopy(const OdString& prompt, const OdString
   return answer == Picked::kObject ? copy(id, attachment) : statusOf(answer);
 }
 
-// What isn't annotative yet has its size on paper.
+// Scales objects that weren't annotative: their size was on paper, now it is in model units.
 static void fitToScale(OdDbEntity& copy, const OdDbEntity& original, bool isAnnotative) {
   if (isAnnotative && !getObjectAnnotative(&original)) copy.resizeAnnotation(modelPerPaper(*curDatabase()));
 }
@@ -275,7 +275,7 @@ HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachmen
     add(std::move(copied));
   } else if (const auto* text = castTo<OdDbMText>(original.get())) {
     auto copied = std::make_unique<OdDbMText>(*text);
-    copied->setXData({{1001, L"AcadAnnotative"}});  // it has no scales of its own any more
+    copied->setXData({{1001, L"AcadAnnotative"}});  // the copy only has the current annotation scale
     fitToScale(*copied, *text, isAnnotative_);
     place(*copied, attachment);
     add(std::move(copied));
@@ -296,7 +296,7 @@ HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachmen
 
 // ---- Blocks ----
 
-// A block that was not inserted leaves the leader without annotation.
+// If the user cancels the insertion, the leader has no annotation.
 HostStatus LeaderAnnotation::insertBlock() {
   const OdDbObjectId before = kvdbEntLast();
   HostStatus status;
@@ -316,7 +316,7 @@ void LeaderAnnotation::attach() const {
   if (isAnnotative_ && extension && !extension->annotative(annotation.get())) {
     extension->setAnnotative(annotation.get(), true);
   }
-  // A text that stands half a line off its point is met there all the same.
+  // The text can be vertically offset from the end of the leader: keep that offset when it moves.
   OdGeVector3d offset;
   if (const auto* text = castTo<OdDbMText>(annotation.get())) {
     const OdGeVector3d upwards = text->normal().crossProduct(text->direction());

@@ -1,4 +1,4 @@
-// What stands at the end of a new leader: a text, a tolerance, a copy of something, a block.
+// Creates the annotation at the end of a new leader: text, a tolerance, a copy of an object, or a block.
 #pragma once
 #include "core/resbuf.h"
 #include "database/id.h"
@@ -7,7 +7,7 @@
 class OdDbFcf;
 class OdDbLeader;
 
-// Where a leader meets its text; the side that the text is on has its own.
+// At which height the leader meets multiline text, depending on the side of the text.
 struct LeaderAttachment {
   enum Mode { kTopOfTopLine, kMiddleOfTopLine, kMiddleOfText, kMiddleOfBottomLine, kBottomOfBottomLine };
   int onLeft = kMiddleOfText, onRight = kMiddleOfText;
@@ -15,24 +15,24 @@ struct LeaderAttachment {
 
 class LeaderAnnotation {
  public:
-  // The leader is in the drawing and has at least two vertices. Each text, tolerance or copy goes there too.
+  // The leader must be in the drawing and have at least two vertices. Annotations are added to the drawing, too.
   explicit LeaderAnnotation(OdDbObjectId leader, bool isQuick = false);
 
-  // All answer RTNORM with or without an annotation, and add nothing otherwise.
-  HostStatus ask();                                    // text line by line, or one of the options
-  HostStatus askDimText(const OdString& defaultText);  // of the dimensioning mode
+  // These return RTNORM even if the user chose no annotation. Otherwise they add nothing.
+  HostStatus ask();                                    // asks for text line by line, or for an option
+  HostStatus askDimText(const OdString& defaultText);  // in DIM mode
   HostStatus makeTolerance();
   HostStatus insertBlock();
   HostStatus selectToCopy(const OdString& prompt, const OdString& wrongObject, const LeaderAttachment& attachment = {});
   HostStatus copy(OdDbObjectId original, const LeaderAttachment& attachment = {});
 
-  // For texts that the caller completes: at its place, without contents.
+  // Creates an empty text in the right place, which the caller completes.
   std::unique_ptr<OdDbMText> newText(const LeaderAttachment& attachment) const;
   void place(OdDbMText& text, const LeaderAttachment& attachment) const;
   void add(std::unique_ptr<OdDbEntity> annotation);
 
   OdDbObjectId id() const { return id_; }
-  void attach() const;  // the leader follows it from now on
+  void attach() const;  // links the annotation, so that the leader follows it
   const OdGePoint3d& end() const { return end_; }
 
  private:
@@ -48,7 +48,7 @@ class LeaderAnnotation {
   void moveToSide(OdDbFcf& tolerance) const;
 
   const OdDbObjectId leader_;
-  const bool isQuick_;  // the settings say how it meets its text, not the dimension style
+  const bool isQuick_;  // QLEADER: its settings determine the text attachment, not the style
   OdDbObjectId id_;
   OdGePoint3d end_;
   OdGeVector3d normal_, direction_;
@@ -56,6 +56,6 @@ class LeaderAnnotation {
   double gap_ = 0, textHeight_ = 0;
 };
 
-HostStatus askMoreLines(const OdString& prompt, OdString& contents);  // until an empty one
+HostStatus askMoreLines(const OdString& prompt, OdString& contents);  // ends with an empty line
 bool isCopyableAnnotation(OdDbObjectId id);
-bool editToleranceInteractive(OdDbFcf* tolerance);  // in its dialog; false: cancelled
+bool editToleranceInteractive(OdDbFcf* tolerance);  // opens its dialog; returns false if cancelled

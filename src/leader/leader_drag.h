@@ -1,11 +1,12 @@
-// The next point of a leader follows the cursor.
+// Drags the next vertex of a leader.
 #pragma once
 #include "editor/jig.h"
 #include "prompts/point_references.h"
 
 class OdDbLeader;
 
-// To the nearest multiple of the step seen from the anchor, of two equally near ones the lower; 0: any angle. WCS.
+// Rotates the point around `anchor` to the nearest multiple of `step` in radians; 0 doesn't constrain it. Ties are
+// rounded down. WCS.
 OdGePoint3d atAngleStep(const OdGePoint3d& anchor, const OdGePoint3d& point, double step);
 
 class CKvLeaderJig final : public KvEdJig {
@@ -16,11 +17,12 @@ class CKvLeaderJig final : public KvEdJig {
   explicit CKvLeaderJig(OdDbLeader& leader, int angleConstraint = kAnyAngle)
       : leader_(leader), constraint_(angleConstraint) {}
 
-  // kNormal: the leader has the point, unless it lies on the one before. Otherwise the leader is as it was. Enter after
-  // a single point is kCancel. `offersSettings`: the first point of a quick leader.
+  // Returns kNormal if the leader has a new vertex, or if the point coincided with the previous vertex. Otherwise the
+  // leader is unchanged. Enter after a single point returns kCancel. `offersSettings` adds the Settings option for the
+  // first point of QLEADER.
   int dragVertex(bool offersSettings = false);
   void setUndoOnly(bool on) { undoOnly_ = on; }
-  const DimAssocPointRefs& picks() const { return picks_; }  // what the first point was snapped to
+  const DimAssocPointRefs& picks() const { return picks_; }  // snapped objects of the first point
 
  private:
   int sampler() override;
@@ -31,7 +33,7 @@ class CKvLeaderJig final : public KvEdJig {
   OdDbLeader& leader_;
   const int constraint_;
   bool undoOnly_ = false, hasTemporary_ = false;
-  int given_ = 0;  // vertices before this one
+  int given_ = 0;  // number of vertices before this drag
   OdGePoint3d point_, anchor_;
   DimAssocPointRefs picks_;
 };

@@ -1,4 +1,4 @@
-// MLEADER: the content, the arrowhead or the landing first, then the rest of the leader.
+// MLEADER: creates a multileader, starting with its content, arrowhead or landing.
 #include <span>
 
 #include "annotation/annotative.h"
@@ -109,8 +109,8 @@ class CKvMLeaderCmd final : public RxCommand {
   void fit(std::vector<OdGePoint3d> points);
   void changeOrder(Order order);
 
-  HostStatus placeContent();   // at the first point
-  HostStatus finishContent();  // at the end of the leader
+  HostStatus placeContent();   // after the first point, if the content comes first
+  HostStatus finishContent();  // after the last point
   HostStatus typeText(OdDbMText& text);
   HostStatus askBlockValues();
   HostStatus askLanding();
@@ -133,17 +133,17 @@ class CKvMLeaderCmd final : public RxCommand {
 
   Order order_ = kContentFirst;
   OdDbMLeader shown_;
-  OdDbObjectId id_;                  // once it is in the drawing
-  std::vector<OdGePoint3d> points_;  // as they were given
+  OdDbObjectId id_;                  // null until it is in the drawing
+  std::vector<OdGePoint3d> points_;  // in the order in which the user specified them
   OdString defaultText_;
   bool overwrites_ = true, isAnnotative_ = false;
   int maxPoints_ = 2;
   double firstAngle_ = 0, secondAngle_ = 0, landingLength_ = 0;
 };
 
-// ---- The points ----
+// ---- Points ----
 
-// Nothing would be seen of it while the leader is drawn.
+// Such a block would be invisible while the leader is dragged.
 bool isBlockWithoutObjects(OdDbObjectId id) {
   auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return true;
@@ -179,7 +179,7 @@ OdGePoint3d CKvMLeaderCmd::constrained(const OdGePoint3d& cursor) {
   const bool isFirst = order_ == kArrowheadFirst ? vertex == 2 : vertex == maxPoints_;
   const bool isSecond = vertex > 2 && (order_ == kArrowheadFirst ? vertex == 3 : vertex == maxPoints_ - 1);
   OdGePoint3d from = points_.back();
-  if (order_ == kContentFirst && points_.size() == 1) {  // the first segment begins at the landing
+  if (order_ == kContentFirst && points_.size() == 1) {  // the first segment starts at the landing
     fit({from, cursor});
     if (!shown_.leaders().empty()) from = shown_.leaders()[0].landing;
   }
@@ -232,7 +232,7 @@ HostStatus CKvMLeaderCmd::askPoints() {
       if (order_ == kContentFirst) order_ = kArrowheadFirst;
     }
     if (given == 0 && order_ == kContentFirst && look().content == MLeaderLook::kText)
-      shown_.setContents(overwrites_ ? OdString(L"abc") : defaultText_);  // shows where it will stand
+      shown_.setContents(overwrites_ ? OdString(L"abc") : defaultText_);  // placeholder text
     if (given == 0 && look().content == MLeaderLook::kBlock && !contentBlock() && chooseContentType() == RTCAN)
       return RTCAN;
 
@@ -248,7 +248,7 @@ HostStatus CKvMLeaderCmd::askPoints() {
     drag.setKeywordList(now.keywords);
     constexpr int controls = KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kAcceptOtherText;
     drag.setUserInputControls(given ? controls | KvEdJig::kFollowOrtho : controls);
-    // The leader itself shows where it leads from the content.
+    // No rubber band for the first segment from the content: the leader itself is displayed.
     const bool isFromContent = given == 1 && order_ == kContentFirst;
     int answer = given && !isFromContent ? drag.from(points_.back()) : drag.drag();
     if (answer > 0 && answer <= int(now.answers.size())) {
@@ -299,7 +299,7 @@ HostStatus CKvMLeaderCmd::askPoints() {
   }
 }
 
-// ---- The content ----
+// ---- Content ----
 
 bool CKvMLeaderCmd::store() {
   if (auto stored = open<OdDbMLeader>(id_, OdDb::kForWrite, kOpenOnLockedLayer))
@@ -357,13 +357,13 @@ HostStatus CKvMLeaderCmd::placeContent() {
   if (getCornerByJig(kvdbWcs2Ucs(points_[0]), askOppositeCorner, corner, &text) != RTNORM) return RTCAN;
   if (typeText(text) != RTNORM) {
     if (look().lineType == MLeaderLook::kNoLeader) return RTCAN;
-    text.setContents({});  // the leader goes on without a text
+    text.setContents({});  // continue with a leader without text
   }
   shown_.setText(text);
   return RTNORM;
 }
 
-// With no fixed length it is asked for each time.
+// Asks for the landing length, unless it is fixed.
 HostStatus CKvMLeaderCmd::askLanding() {
   if (landingLength_ > 1e-9 || !look().hasDogleg || look().lineType != MLeaderLook::kStraight) return RTNORM;
   const OdGePoint3d from = kvdbWcs2Ucs(shown_.leaders().empty() ? shown_.contentPoint() : shown_.leaders()[0].landing);
@@ -376,7 +376,7 @@ HostStatus CKvMLeaderCmd::askLanding() {
 HostStatus CKvMLeaderCmd::finishContent() {
   const std::vector<OdDbMLeader::Leader> leaders = shown_.leaders();
   if (askLanding() == RTCAN) return RTCAN;
-  const auto hang = [&] {  // the user has placed the landing, the content goes to it
+  const auto hang = [&] {  // moves the content to the landing that the user specified
     shown_.setLeaders(leaders);
     shown_.hangContent();
   };
@@ -384,7 +384,7 @@ HostStatus CKvMLeaderCmd::finishContent() {
   store();
   if (look().content == MLeaderLook::kBlock) {
     const HostStatus status = askBlockValues();
-    hang();  // the values make it wider or narrower
+    hang();  // attribute values can change the width of the block
     return status;
   }
   if (look().content != MLeaderLook::kText) return RTNORM;
@@ -392,7 +392,7 @@ HostStatus CKvMLeaderCmd::finishContent() {
   if (!defaultText_.empty() && askYesNo(askOverwrite, false, isNew) == RTCAN) return RTCAN;
   OdDbMText text(shown_.text());
   text.setContents(defaultText_);
-  if (isNew && typeText(text) != RTNORM) text.setContents({});  // the leader stays, without a text
+  if (isNew && typeText(text) != RTNORM) text.setContents({});  // keep the leader without text
   shown_.setText(text);
   hang();
   return RTNORM;
@@ -433,7 +433,7 @@ int CKvMLeaderCmd::execute() {
   return status;
 }
 
-// ---- The options ----
+// ---- Options ----
 
 HostStatus CKvMLeaderCmd::askOptions() {
   for (;;) {
@@ -471,7 +471,7 @@ HostStatus CKvMLeaderCmd::askOptions() {
   }
 }
 
-// The place of the answer, or of the last one on Enter; 0 on Esc.
+// Returns the 1-based index of the chosen keyword, or of the last choice on Enter. Returns 0 on Esc.
 int chooseWord(const Text& prompt, Keywords words, std::span<const Text> names, const Remembered<int>& last) {
   OdString word;
   int choice = last.get();
@@ -561,7 +561,7 @@ HostStatus CKvMLeaderCmd::chooseAngle(const Text& prompt, const Remembered<doubl
     if (status == RTCAN) return RTCAN;
     const bool isAllowed =
         std::ranges::any_of(allowed, [&](int degrees) { return std::abs(chosen - degrees * OdaPI / 180) < 0.001; });
-    if (isAllowed || status == RTNONE) {  // Enter keeps what there is
+    if (isAllowed || status == RTNONE) {  // Enter keeps the current value
       last.set(chosen);
       angle = chosen;
       return RTNORM;

@@ -1,4 +1,4 @@
-// The texts of multileaders are found, replaced and converted like all others.
+// Registers multileaders as objects with text, for commands such as FIND.
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// What the attributes of its block say, as other attributes are read.
+// Returns the multiline text, or the attribute values of the block.
 std::vector<OdString> read(const OdDbEntity& entity) {
   const auto& leader = static_cast<const OdDbMLeader&>(entity);
   if (leader.look().content == MLeaderLook::kText) return {leader.contents()};

@@ -1,4 +1,4 @@
-// MLEADERALIGN: the contents of multileaders along a line, or their leaders parallel.
+// MLEADERALIGN: aligns the contents of multileaders along a line, or makes their leaders parallel.
 #include "app/remembered.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
@@ -32,7 +32,7 @@ enum Mode { kDistribute = 1, kParallel, kSpacing, kUseCurrent };
 constexpr Remembered lastMode{L"MLeaderAlignDefaultKwd", int(kUseCurrent)};
 constexpr Remembered<double> lastSpacing{L"SpaceDistance"};
 
-// At the left end of the content, as high as its leaders meet it.
+// Left end of the content, at the height of the landing.
 OdGePoint3d referencePoint(const OdDbMLeader& object) {
   const OdGePoint3d left = object.contentFrame().topLeft;
   if (object.leaders().empty()) return left;
@@ -53,7 +53,7 @@ class CKvMLeaderAlignCmd final : public RxCommand {
 
   HostStatus run(int mode, bool asksSpacing);
   HostStatus askOptions();
-  HostStatus pickTarget(OdDbObjectId& target);  // null after the options
+  HostStatus pickTarget(OdDbObjectId& target);  // null if the user changed the options instead
   HostStatus distribute();
   HostStatus makeParallel();
   HostStatus alignTo(int mode);
@@ -85,7 +85,7 @@ HostStatus CKvMLeaderAlignCmd::pickTarget(OdDbObjectId& target) {
   return answer == Picked::kKeyword ? askOptions() : statusOf(answer);
 }
 
-// In the order of their height, as the line goes; along a level line as they were selected.
+// Sorts multileaders by their position along the line. If the line is horizontal, keeps the order of selection.
 void sortAlong(std::vector<std::unique_ptr<SeveralMLeaders::Member>>& members, const OdGePoint3d& base,
                const OdGeVector3d& way) {
   const double rise = kvdbWcs2Ucs(way).y;
@@ -135,7 +135,7 @@ HostStatus CKvMLeaderAlignCmd::distribute() {
   return status == RTNORM ? drag(kDistribute, base, {}, askSecond) : status;
 }
 
-// The arrowheads stay, and the lengths of the first segments.
+// Keeps the arrowheads and the lengths of the first segments.
 HostStatus CKvMLeaderAlignCmd::makeParallel() {
   OdDbObjectId target;
   if (const HostStatus status = pickTarget(target); status != RTNORM || !target) return status;
@@ -160,7 +160,7 @@ HostStatus CKvMLeaderAlignCmd::makeParallel() {
       points[1] = turned;
       object->setLeaders(leaders);
       object->attachLeaders();
-    } else {  // the segment ends at the landing, and the content goes along
+    } else {  // the segment ends at the landing: move the landing together with the content
       object->setContentPoint(object->contentPoint() + (turned - leaders[0].landing));
       object->attachLeaders();
     }

@@ -1,4 +1,4 @@
-// MLEADERCOLLECT: the blocks of several multileaders side by side, with the leaders of one.
+// MLEADERCOLLECT: combines the blocks of several multileaders in rows or columns, with the leaders of one of them.
 #include "app/remembered.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
@@ -56,7 +56,7 @@ HostStatus CKvMLeaderCollectCmd::askWrap() {
   return kvedGetInt(formatText(askNumber, number_), number_);
 }
 
-// From the corner to the right and downwards, each content in a frame of its own size.
+// Arranges the contents to the right and downwards from the corner.
 void CKvMLeaderCollectCmd::layOut(SeveralMLeaders& shown, const OdGePoint3d& corner) const {
   shown.restart();
   const OdGeVector3d right = ucsXDir(), down = -ucsYDir();
@@ -79,7 +79,8 @@ void CKvMLeaderCollectCmd::layOut(SeveralMLeaders& shown, const OdGePoint3d& cor
   gatherLeaders(shown, firstRow ? firstRow : shown.members.size());
 }
 
-// Those of the last one: from the left to the first of the row, from the right to its end; to the lowest of a column.
+// Attaches the leaders of the last multileader: those from the left to the first block of the row, those from the right
+// to its last block. In a column, all are attached to the lowest block.
 void CKvMLeaderCollectCmd::gatherLeaders(SeveralMLeaders& shown, size_t rowEnd) const {
   const bool isColumn = layout_ == kVertical;
   OdDbMLeader& first = isColumn ? shown.members.back()->shown : shown.members.front()->shown;

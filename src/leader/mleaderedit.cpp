@@ -1,4 +1,4 @@
-// MLEADEREDIT: more leader lines for a multileader, or fewer.
+// MLEADEREDIT: adds leader lines to a multileader or removes them.
 #include "annotation/multileader.h"
 #include "app/command.h"
 #include "core/translation.h"
@@ -38,8 +38,8 @@ class CKvMLeaderEditCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"MLeaderEditCmd"; }
   int execute() override;
   HostStatus select();
-  HostStatus addLine();      // RTKWORD: Remove was chosen
-  HostStatus removeLines();  // RTKWORD: Add
+  HostStatus addLine();      // returns RTKWORD if the user chose Remove
+  HostStatus removeLines();  // returns RTKWORD if the user chose Add
 
   OdDbObjectId id_;
 };
@@ -60,7 +60,7 @@ HostStatus CKvMLeaderEditCmd::select() {
   return RTNORM;
 }
 
-// Where the plane of the multileader is seen at the cursor.
+// Projects the cursor onto the plane of the multileader along the view direction.
 OdGePoint3d inPlaneOf(const OdDbMLeader& multileader, const OdGePoint3d& cursor) {
   const OdGePlane plane(multileader.contentPoint(), multileader.normal());
   const OdGeVector3d view = sightOf(cursor);
@@ -68,7 +68,7 @@ OdGePoint3d inPlaneOf(const OdDbMLeader& multileader, const OdGePoint3d& cursor)
   return cursor.project(plane, isSeenFromEdge ? plane.normal() : view);
 }
 
-// From the content toward the arrowhead.
+// The user specifies points from the content to the arrowhead.
 HostStatus CKvMLeaderEditCmd::addLine() {
   auto style = open<OdDbMLeaderStyle>(curDatabase()->mleaderstyle());
   const int count = std::max(style ? style->maxLeaderSegmentsPoints() - 1 : 1, 1);
@@ -124,7 +124,7 @@ std::vector<OdGePoint3d> pointsOf(const OdDbMLeader& multileader, const LinePlac
   return points;
 }
 
-// Of those that the pick box touches.
+// Returns the nearest line that touches the pick box.
 std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGePoint3d& point) {
   std::optional<LinePlace> nearest;
   double least = (shortVariable(L"PICKBOX") + 1) / pixelsPerUnit();
@@ -141,7 +141,7 @@ std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGeP
   return nearest;
 }
 
-// They go together, when Enter ends the selection.
+// Collects the picked lines, and removes them when the user ends the selection with Enter.
 HostStatus CKvMLeaderEditCmd::removeLines() {
   const PreferredObjects multileaders(OdDbMLeader::desc());
   std::set<LinePlace> chosen;
@@ -183,7 +183,7 @@ int CKvMLeaderEditCmd::execute() {
     HostStatus status = addLine();
     if (status == RTKWORD) {
       status = removeLines();
-      kvedRedraw();  // without the marks of the chosen lines
+      kvedRedraw();  // erases the marks of the selected lines
       if (status != RTKWORD) return status;
     } else if (status != RTNORM) {
       return status;

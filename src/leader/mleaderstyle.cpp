@@ -1,4 +1,4 @@
-// MLEADERSTYLE: the multileader styles of the drawing, made, changed and chosen.
+// MLEADERSTYLE: creates, edits, deletes and selects multileader styles.
 #include "app/command.h"
 #include "block/standard_blocks.h"
 #include "controls/delete_key.h"
@@ -50,7 +50,7 @@ bool isUsed(OdDbObjectId style) {
   return used;
 }
 
-// ---- A new style ----
+// ---- New style ----
 
 class CKvMleaderStyleNew final : public CKvUiDialog {
   enum Control { kName = 2552, kBase = 1022, kAnnotative = 2524 };
@@ -76,7 +76,7 @@ class CKvMleaderStyleNew final : public CKvUiDialog {
     if (auto style = open<OdDbMLeaderStyle>(styleNamed(base))) CheckDlgButton(kAnnotative, style->annotative());
     return TRUE;
   }
-  // A name that could be used follows the base.
+  // Updates the proposed name, unless the user has typed an invalid one.
   void baseChosen() {
     const auto& list = item<CComboBox>(kBase);
     base = list.GetLBText(list.GetCurSel());
@@ -104,7 +104,7 @@ class CKvMleaderStyleNew final : public CKvUiDialog {
   }
 };
 
-// ---- The manager ----
+// ---- Manager ----
 
 class CKvMleaderStyleMainDlg final : public CKvUiDialog {
   enum Control {
@@ -222,9 +222,9 @@ void CKvMleaderStyleMainDlg::create() {
   fill(question.name);
 }
 
-// Multileaders follow their style, except for what they have of their own.
+// Updates all multileaders with this style, except for properties that they override.
 void CKvMleaderStyleMainDlg::modify() {
-  GotoDlgCtrl(GetDlgItem(kStyles));  // where Enter closes the manager
+  GotoDlgCtrl(GetDlgItem(kStyles));  // there, Enter closes the manager
   const OdString name = selected();
   const OdDbObjectId id = styleNamed(name);
   auto stored = open<OdDbMLeaderStyle>(id);

@@ -1,4 +1,4 @@
-// New leaders: in the current dimension style, annotative as it is.
+// Creates leaders in the current dimension style. They are annotative if the style is.
 #pragma once
 #include <memory>
 
@@ -6,5 +6,5 @@
 
 class OdDbLeader;
 
-std::unique_ptr<OdDbLeader> newLeader();  // null without a drawing
+std::unique_ptr<OdDbLeader> newLeader();  // returns null if there is no drawing
 OdDbObjectId addLeader(std::unique_ptr<OdDbLeader> leader);

@@ -1,4 +1,4 @@
-// QLEADER: a leader as the settings of the drawing say.
+// QLEADER: creates a leader according to the settings stored in the drawing.
 #include "annotation/leader.h"
 #include "app/command.h"
 #include "app/current_layer.h"
@@ -51,7 +51,7 @@ int CKvQleaderCmd::nextAngle(const OdDbLeader& leader) const {
   return vertices == 1 ? settings_.firstAngle : vertices == 2 ? settings_.secondAngle : 0;
 }
 
-// False: given up.
+// Returns false if cancelled.
 bool CKvQleaderCmd::askPoints(OdDbLeader& leader) {
   while (settings_.hasNoPointLimit || leader.numVertices() < settings_.pointLimit) {
     const int given = leader.numVertices();
@@ -72,7 +72,7 @@ bool CKvQleaderCmd::askPoints(OdDbLeader& leader) {
   return true;
 }
 
-// ---- The annotation ----
+// ---- Annotation ----
 
 HostStatus CKvQleaderCmd::askTextWidth(const LeaderAnnotation& annotation) {
   const OdGePoint3d base = kvdbWcs2Ucs(annotation.end());
@@ -104,14 +104,14 @@ HostStatus CKvQleaderCmd::writeText(LeaderAnnotation& annotation) {
   OdString contents;
   if (const HostStatus status = kvedGetDrawingText(askFirstLine, contents); status != RTNORM) return status;
   if (!contents.empty()) {
-    askMoreLines(askNextLine, contents);  // Esc keeps the lines typed so far
+    askMoreLines(askNextLine, contents);  // Esc keeps the lines entered so far
     text->setContents(contents);
   } else {
     if (shortVariable(L"CMDDIA") == 0 || !kvedEditMTextInteractive(*text)) return RTCAN;
     if (text->text().trim().empty()) return RTNORM;
   }
   annotation.place(*text, settings_.attachment());
-  if (settings_.isLeftJustified) {  // the text stays where it is
+  if (settings_.isLeftJustified) {  // changes the attachment without moving the text
     OdGePoint3dArray corners;
     text->getBoundingPoints(corners);
     const int column = (text->attachment() - OdDbMText::kTopLeft) % 3;
@@ -159,7 +159,7 @@ int CKvQleaderCmd::execute() {
     if (settings_.reuse == QleaderSettings::kReuseNext) settings_.reuse = QleaderSettings::kReuseCurrent;
   } else if (status == RTNORM && settings_.annotation >= QleaderSettings::kBlock && settings_.reused &&
              settings_.reuse == QleaderSettings::kReuseNext) {
-    settings_.reuse = QleaderSettings::kReuseCurrent;  // the one before stays the one to use
+    settings_.reuse = QleaderSettings::kReuseCurrent;  // no new annotation: continue to reuse the previous one
   }
   writeQleaderSettings(settings_);
   return status;

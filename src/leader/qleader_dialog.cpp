@@ -41,7 +41,7 @@ class CKvNoteDlg final : public CKvUiCmdTabChildDialog {
        &CKvNoteDlg::enableAll);
   }
   std::function<void(bool)> showAttachments;
-  CWnd* first() const {  // gets the focus
+  CWnd* first() const {  // control with the initial focus
     const bool isReused = settings_.reuse == QleaderSettings::kReuseCurrent;
     return GetDlgItem(isReused ? int(kReuseCurrent) : kMText + settings_.annotation);
   }
@@ -194,7 +194,7 @@ void CKvQLeaderDlg::showAttachments(bool on) {
   if (!on && isShown) tabs_.RemoveTab(kAttachmentPage);
 }
 
-// The pages keep the dialog open while a value is wrong.
+// Not called while a page contains invalid values.
 void CKvQLeaderDlg::OnOK() {
   settings_.lastPage = std::max(tabs_.GetActiveTab(), 0);
   CKvUiCmdTabMainDialog::OnOK();
@@ -203,7 +203,8 @@ void CKvQLeaderDlg::OnOK() {
 }  // namespace
 
 bool runQleaderDialog() {
-  Transaction changes(curDatabase());  // a chosen arrowhead becomes a block at once
+  // Rolled back on Cancel, because choosing an arrowhead creates its block immediately.
+  Transaction changes(curDatabase());
   CKvQLeaderDlg dialog;
   if (dialog.DoModal() != IDOK) return false;
   changes.end();

@@ -1,3 +1,3 @@
-// The settings of QLEADER on three pages; OK stores them in the drawing, and the arrowhead as DIMLDRBLK.
+// Settings dialog of QLEADER with three pages. OK stores the settings in the drawing, and the arrowhead in DIMLDRBLK.
 #pragma once
-bool runQleaderDialog();  // false: cancelled
+bool runQleaderDialog();  // returns false if cancelled

@@ -8,7 +8,7 @@ static constexpr wchar_t entryName[] = L"AcadDim";
 
 namespace {
 
-// The whole numbers by their group, with what they may be.
+// Integer settings by DXF group code, with their valid range.
 struct Number {
   int group, least, most;
   int (*get)(const QleaderSettings&);

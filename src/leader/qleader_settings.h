@@ -1,4 +1,4 @@
-// How QLEADER draws: kept in each drawing, as other programs keep it too.
+// Settings of QLEADER, stored in each drawing in a format that other programs understand.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
@@ -12,7 +12,7 @@ struct QleaderSettings {
   int annotation = kMText, reuse = kNoReuse;
   int attachmentOnRight = LeaderAttachment::kMiddleOfTopLine, attachmentOnLeft = LeaderAttachment::kMiddleOfBottomLine;
   bool underlinesBottomLine = false;
-  int lineType = 0;  // 1: a spline
+  int lineType = 0;  // 0: straight, 1: spline
   bool hasNoPointLimit = false;
   int pointLimit = 3;
   bool asksWidth = true, isLeftJustified = false;
@@ -21,10 +21,10 @@ struct QleaderSettings {
   int lastPage = 0;
   double textWidth = 0;
   OdDbObjectId reused;  // the annotation that is copied
-  OdString arrowhead;   // a block; empty: closed and filled
+  OdString arrowhead;   // block name; empty for the closed filled arrowhead
 
   LeaderAttachment attachment() const { return {attachmentOnLeft, attachmentOnRight}; }
 };
 
-void readQleaderSettings(QleaderSettings& settings);  // what the drawing doesn't hold stays
+void readQleaderSettings(QleaderSettings& settings);  // keeps the value of settings that the drawing doesn't contain
 void writeQleaderSettings(const QleaderSettings& settings);

@@ -23,7 +23,7 @@ bool SeveralMLeaders::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-// The largest group of one plane stays; of equal ones that whose first member was selected first.
+// Returns the largest group of coplanar multileaders; among equal groups, the one that was selected first.
 static OdDbObjectIdArray largestGroup(const OdDbObjectIdArray& ids) {
   std::vector<std::pair<OdGePlane, OdDbObjectIdArray>> groups;
   for (OdDbObjectId id : ids) {
@@ -79,7 +79,7 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
   return ids.isEmpty() ? RTNONE : RTNORM;
 }
 
-// A UCS that lies level with them already stays, so that typed coordinates mean what they did before.
+// Keeps the current UCS if it is parallel to the multileaders, so that coordinates keep their meaning for the user.
 MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent) : highlighted_(SelectionSet(ids)) {
   auto first = open<OdDbMLeader>(ids[0]);
   if (!first || isUcsNormal(first->normal())) return;

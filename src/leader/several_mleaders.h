@@ -1,4 +1,5 @@
-// Multileaders of one plane that are laid out together: shown as they would lie, and changed when the user agrees.
+// Arranges several coplanar multileaders: a temporary entity that displays the preview until the changes are written
+// back.
 #pragma once
 #include <optional>
 
@@ -17,20 +18,20 @@ class SeveralMLeaders final : public OdDbEntity {
   std::vector<std::unique_ptr<Member>> members;
 
   void add(OdDbObjectId id);
-  void restart();  // all lie as they do in the drawing
+  void restart();  // restores the original positions in the preview
   void writeBack() const;
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
 };
 
-// The command asks for them; it is told which of the selected objects count by its rejectSelectedObject.
+// Asks for multileaders, filtered by the command's rejectSelectedObject(), and keeps only the largest coplanar group.
 HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& notCoplanar, OdDbObjectIdArray& ids);
 
-// While it lives they are highlighted, and the UCS lies in their plane.
+// While it exists, highlights the multileaders and sets the UCS to their plane.
 class MLeadersAtWork {
  public:
-  // Typed coordinates count from the origin of that plane, or from the first content.
+  // The UCS origin is that of the WCS projected onto the plane, or the first content point.
   explicit MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent = false);
   MLeadersAtWork(const MLeadersAtWork&) = delete;
 

@@ -1,4 +1,4 @@
-// TOLERANCE: a frame filled in by the dialog, then placed.
+// TOLERANCE: defines a feature control frame in a dialog and inserts it.
 #include "annotation/annotative.h"
 #include "annotation/feature_control_frame.h"
 #include "app/command.h"

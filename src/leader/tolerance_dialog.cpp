@@ -1,4 +1,4 @@
-// The boxes of a geometric tolerance, and the small dialogs to choose its signs.
+// Geometric Tolerance dialog, and the small dialogs to choose its symbols.
 #include <span>
 
 #include "annotation/feature_control_frame.h"
@@ -24,7 +24,7 @@ constexpr const wchar_t* characteristicNames[] = {
     L"Profile of a surface", L"Profile of a line", L"Circular runout", L"Total runout"};
 constexpr const wchar_t* conditionNames[] = {L"Maximum material", L"Least material", L"Regardless of feature size"};
 
-// The last cell stands for no sign.
+// Grid of symbols; the last cell means no symbol.
 class SignPicker final : public CKvUiCmdDialog {
   static constexpr int kFirstCell = 4100, size = 35;
 
@@ -58,7 +58,7 @@ class SignPicker final : public CKvUiCmdDialog {
     return FALSE;
   }
 
-  // Enter takes a sign, too, and arrows lead from one to the next.
+  // Enter selects the focused symbol, arrow keys move between symbols.
   BOOL PreTranslateMessage(MSG* message) override {
     const int at = GetFocus() ? GetFocus()->GetDlgCtrlID() : 0, key = int(message->wParam);
     if (message->message != WM_KEYDOWN || at < kFirstCell) return CKvUiCmdDialog::PreTranslateMessage(message);
@@ -80,7 +80,7 @@ class CToleranceDlg final : public CKvUiCmdDialog {
  public:
   explicit CToleranceDlg(const OdString& text) : CKvUiCmdDialog(284), tolerance_(ToleranceText::read(text)) {
     SetDialogName(L"tolerance_dialog");
-    for (int i = 0; i < 2; ++i) {  // the second row has the odd numbers
+    for (int i = 0; i < 2; ++i) {  // controls of the second row have the odd ids
       ToleranceText::Row& row = tolerance_.rows[i];
       characteristic(4000 + i, row.characteristic);
       for (int j = 0; j < 2; ++j) {

@@ -3,7 +3,7 @@
 static constexpr std::wstring_view characteristics = L"jrifbagceudkht", conditions = L"mls", separator = L"%%v";
 static constexpr size_t codeLength = 9;
 
-// A letter of the font that draws the signs.
+// Format code for a symbol in the font for geometric tolerances.
 static OdString code(wchar_t letter) { return formatText(L"{\\Fgdt;%c}", letter); }
 static OdString code(std::wstring_view letters, int position) {
   return position >= 0 && size_t(position) < letters.size() ? code(letters[size_t(position)]) : OdString();
@@ -49,7 +49,7 @@ OdString ToleranceText::text() const {
 
 // ---- Reading ----
 
-// The value ends where its condition begins.
+// Removes the material condition from the end of a value and returns its index.
 static int takeCondition(OdString& value) {
   for (size_t i = 0; i < conditions.size(); ++i) {
     const size_t at = value.find(code(conditions[i]));
@@ -91,7 +91,8 @@ ToleranceText ToleranceText::read(const OdString& text) {
     else if (projected != line.npos)
       read.isProjected = true, read.height = line.substr(0, projected);
     else {
-      // A height without its sign looks like an identifier, unless that one follows.
+      // Text after the rows can be a height without its symbol or an identifier: if another line follows, the first was
+      // the height.
       if (!read.identifier.empty() && !line.empty() && !read.isProjected) read.height = read.identifier;
       read.identifier = line;
     }

@@ -1,10 +1,11 @@
-// The text of a tolerance as the boxes of its dialog: up to two rows, a projected zone, a name for a datum.
+// Converts between the text of a feature control frame and the fields of its dialog: up to two rows, a projected
+// tolerance zone, and a datum identifier.
 #pragma once
 #include "core/text.h"
 
 struct ToleranceText {
   static constexpr int kNone = -1;
-  // "mls": most material, least material, any size.
+  // `condition` is an index into "mls": maximum material, least material, regardless of feature size.
   struct Limit {
     bool isDiameter = false;
     OdString value;
@@ -26,6 +27,6 @@ struct ToleranceText {
   bool isProjected = false;
   OdString identifier;
 
-  OdString text() const;  // what is empty is left out
+  OdString text() const;  // omits empty parts
   static ToleranceText read(const OdString& text);
 };
