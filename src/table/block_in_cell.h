@@ -1,16 +1,17 @@
-// The dialog that puts a block into cells: which one, how large, how turned, where in the cell.
+// Dialog to insert a block into table cells or to edit an inserted one: block, scale, rotation and alignment.
 #pragma once
 #include "block/block_source_dialog.h"
 #include "tables/table.h"
 
 class CKvTableInsert final : public BlockSourceDialog {
  public:
-  explicit CKvTableInsert(const TableContent* present = nullptr, int alignment = 1);  // a block that is there already
+  // `present` is the block content to edit, or null.
+  explicit CKvTableInsert(const TableContent* present = nullptr, int alignment = 1);
 
-  // After OK. Null: there is no such block.
+  // Results after OK. block() is null if the block doesn't exist.
   OdDbObjectId block() const { return blockOfSource(false); }
   const OdString& file() const { return file_; }
-  TableContent content;  // without its attributes
+  TableContent content;  // attributes aren't set
   int alignment = 1;
 
  private:

@@ -1,4 +1,4 @@
-// The borders of cells. Each button changes the table at once; Cancel takes all of it back.
+// Dialog for cell borders. Each button changes the table immediately; Cancel reverts all changes.
 #pragma once
 #include "tables/table.h"
 

@@ -1,4 +1,4 @@
-// The cells of tables: picked, and their texts edited in place.
+// Picks table cells and edits their texts in place.
 #pragma once
 #include "core/resbuf.h"
 #include "database/id.h"
@@ -10,19 +10,21 @@ struct PickedCell {
   int row = 0, column = 0;
   bool operator==(const PickedCell&) const = default;
 };
-// In the current space, WCS; of several tables the one on top.
+// Finds the cell at a WCS point in the current space. If tables overlap, returns the top one.
 bool cellUnder(const OdGePoint3d& point, PickedCell& cell);
-HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits = 0);  // asks until there is one
+// Repeats until the user picks a cell or cancels.
+HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits = 0);
 
 struct CellTextEdit {
-  int content = 0;           // a block, or one that isn't there: a new one behind the others
-  bool startsEmpty = false;  // the text that is there doesn't show
-  OdString startsWith{};     // shows instead of it: "=Sum(A1:A3)"
+  int content = 0;           // content index; appends a new one if it doesn't exist or is a block
+  bool startsEmpty = false;  // whether to start with an empty text instead of the current one
+  OdString startsWith{};     // initial text instead of the current one, for example "=Sum(A1:A3)"
 };
-// RTCAN: it stays as it was. Texts that begin with "=" are formulas.
+// Returns RTCAN if the text wasn't changed. Texts that start with "=" are formulas.
 HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how = {});
 
-// Rows of texts, from this cell on; the table grows for them.
+// Writes rows of texts, starting with this cell. Adds rows and columns if necessary.
 HostStatus fillCells(OdDbObjectId table, int row, int column, const std::vector<std::vector<OdString>>& texts);
 
-int firstNonBlockContent(const OdDbTable& table, int row, int column);  // how many there are when all are blocks
+// Returns the number of contents if all are blocks.
+int firstNonBlockContent(const OdDbTable& table, int row, int column);

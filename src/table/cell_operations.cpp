@@ -35,7 +35,8 @@ void forEachCell(const OdDbTable& table, const CellRange& range, F what) {
   }
 }
 
-// A field keeps its type, and a block has none: then only the format is asked for. False: these cells share none.
+// Edits the data format of the cells. Fields keep their data type and blocks have none. Returns false if the cells have
+// no common format.
 bool editDataFormat(OdDbObjectId id, const CellRange& range) {
   CellDataFormat format;
   OdValue example;
@@ -46,7 +47,7 @@ bool editDataFormat(OdDbObjectId id, const CellRange& range) {
       const CellFormat look = table->format(row, column);
       const OdValue value = table->value(row, column);
       if (!cells++) {
-        // What the value says counts before what the cell would make of others.
+        // The format of an existing value has priority over the cell's format.
         const bool isSaid = !value.isEmpty() && value.dataType() != OdValue::kString;
         format = isSaid ? CellDataFormat{value.dataType(), value.unitType(), value.getFormat()}
                         : CellDataFormat{look.dataType, look.unitType, look.format};
@@ -70,7 +71,7 @@ bool editDataFormat(OdDbObjectId id, const CellRange& range) {
   return true;
 }
 
-// On the style of the table, beginning with that of the first cell.
+// Opens the cell style dialogs for the table's style, with the style of the first cell selected.
 void editStyles(OdDbObjectId id, const CellRange& range, bool isNew) {
   OdDbObjectId styleId;
   OdString name;
@@ -108,7 +109,7 @@ std::vector<LinkedRange> linksOf(OdDbObjectId id, const CellRange& range) {
   return links;
 }
 
-// The palettes go on with these cells.
+// Keeps the cells selected, so that palettes show them.
 void select(OdDbObjectId id, const CellRange& range) {
   selectCells(id, range);
   kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));
@@ -140,7 +141,7 @@ void updateLinks(OdDbObjectId id) {
   }
 }
 
-// False: the cells have several.
+// Returns false if the cells have different data links.
 bool editLink(OdDbObjectId id, const CellRange& range) {
   const std::vector<LinkedRange> links = linksOf(id, range);
   if (links.empty()) return attachLink(id, range), true;
@@ -166,7 +167,7 @@ bool openSource(OdDbObjectId id, const CellRange& range) {
   return true;
 }
 
-// The cells were locked because the next update would have undone what is typed there.
+// Also unlocks the cells: they were only locked because an update would have overwritten changes.
 bool detachLinks(OdDbObjectId id, const CellRange& range) {
   const std::vector<LinkedRange> links = linksOf(id, range);
   if (links.empty()) return false;
@@ -187,7 +188,7 @@ bool detachLinks(OdDbObjectId id, const CellRange& range) {
 }
 
 bool editExtraction(OdDbObjectId id, const CellRange& range) {
-  // The title isn't part of what was extracted, but of the same table.
+  // The title has no link itself: search the whole table.
   OdDbObjectId link = open<OdDbTable>(id)->getDataLink(range.top, range.left);
   if (link.isNull()) {
     for (const LinkedRange& one : collectTableDataLinkRanges(*open<OdDbTable>(id)))

@@ -1,4 +1,4 @@
-// Work on the selected cells of a table that menus and palettes know by number.
+// Operations on selected table cells, which menus and palettes identify by number.
 #pragma once
 #include "tables/table.h"
 
@@ -23,4 +23,5 @@ enum class CellOperation {
   kNothing,
   kEditExtraction
 };
-bool runCellOperation(OdDbObjectId table, const CellRange& range, int code);  // false: there is no such work
+// Returns false if there is no such operation.
+bool runCellOperation(OdDbObjectId table, const CellRange& range, int code);

@@ -1,5 +1,5 @@
-// Work on cells that palettes and menus ask for while no command runs: kept until the command that does it has started,
-// which then asks nothing.
+// Lets palettes and menus start a command for certain cells. The request is stored until the command starts, which then
+// processes it without asking for a cell.
 #pragma once
 #include <optional>
 
@@ -9,12 +9,12 @@ struct CellRequest {
   enum Kind { kInsertBlock, kEditText, kMatch, kFormula };
   OdDbObjectId table;
   CellRange range{};
-  int content = -1;                                 // -1: a new one
-  bool startsEmpty = false, startsFormula = false;  // of a text
-  OdString function{};                              // of a formula: "Sum", "Average", "Count", "Cel", "Formula"
-  std::vector<std::vector<OdString>> texts{};       // copied: rows of them, from this cell on
+  int content = -1;                                 // content index; -1 adds a new one
+  bool startsEmpty = false, startsFormula = false;  // for kEditText
+  OdString function{};                              // for kFormula: "Sum", "Average", "Count", "Cel" or "Formula"
+  std::vector<std::vector<OdString>> texts{};       // for kEditText: rows of copied texts to paste
 };
 
 void requestCell(CellRequest::Kind kind,
-                 const CellRequest& request);                        // starts the command; one that waits is cancelled
-std::optional<CellRequest> takeCellRequest(CellRequest::Kind kind);  // of the command that runs now
+                 const CellRequest& request);  // cancels an active command and starts the one for this request
+std::optional<CellRequest> takeCellRequest(CellRequest::Kind kind);  // called by the command; removes the request

@@ -1,5 +1,6 @@
-// The things in a cell: their order, how they are laid out, what is between them.
+// Dialog for the contents of cells: order, layout and spacing.
 #pragma once
 #include "tables/table.h"
 
-void editCellContents(OdDbObjectId table, const CellRange& range);  // deleted from all cells, the rest of the first
+// Deleting a content applies to all cells, other changes of the contents only to the first one.
+void editCellContents(OdDbObjectId table, const CellRange& range);

@@ -1,5 +1,5 @@
-// EDITTABLECELLL: the cells of a table, its rows and columns, from the command line. It also does what menus and
-// palettes ask of cells.
+// EDITTABLECELLL: edits cells, rows and columns of a table at the command line. Also runs requests of menus and
+// palettes.
 #include "app/command.h"
 #include "controls/field_dialog.h"
 #include "database/filer.h"
@@ -110,7 +110,7 @@ int CKvEditTableCellCmd::execute() {
   }
 }
 
-// "B2" or "A1:C4", in any order of the corners; "A" is a column and "1" a row.
+// Parses "B2", "A1:C4" with corners in any order, "A" for a column, or "1" for a row.
 bool CKvEditTableCellCmd::readCells(const OdString& text) {
   const auto table = open<OdDbTable>(table_);
   const size_t colon = std::min(text.find(L':'), text.size());
@@ -177,7 +177,7 @@ HostStatus CKvEditTableCellCmd::operation() {
     if (HostStatus status = ask(askOperation, operationWords, choice); status != RTNORM) return status;
     const int rows = bottom_ - top_ + 1, columns = right_ - left_ + 1;
     switch (choice) {
-      case kAbove:  // the same cells stay chosen
+      case kAbove:  // keep the same cells selected
         change([&](OdDbTable& table) {
           const OdResult result = table.insertRows(top_, rows, top_);
           if (result == eOk) top_ += rows, bottom_ += rows;
@@ -289,7 +289,7 @@ HostStatus CKvEditTableCellCmd::content() {
   }
 }
 
-// Of the first cell, as its values allow.
+// Only changes the first cell of the selection.
 HostStatus CKvEditTableCellCmd::dataType() {
   static constexpr CellData types[] = {
       CellData::kGeneral,  CellData::kText,    CellData::kAngle,      CellData::kPoint, CellData::kDate,
@@ -303,7 +303,7 @@ HostStatus CKvEditTableCellCmd::dataType() {
   return RTNORM;
 }
 
-// All cells get the state of the first one.
+// Sets or clears a lock flag. All cells get the resulting state of the first one.
 void CKvEditTableCellCmd::lock(int state, bool on) {
   change([&](OdDbTable& table) {
     const int first = table.cellState(top_, left_);
@@ -335,7 +335,7 @@ HostStatus CKvEditTableCellCmd::align() {
   change([&](OdDbTable& table) {
     CellFormat own;
     own.own = CellFormat::kAlignment;
-    own.alignment = choice - 1;  // behind the way back
+    own.alignment = choice - 1;  // the first keyword returns to the previous prompt
     for (int row = top_; row <= bottom_; ++row) {
       for (int column = left_; column <= right_; ++column) table.setFormat(row, column, own);
     }

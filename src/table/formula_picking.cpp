@@ -22,7 +22,8 @@ CellRange rangeOf(const PickedCell& cell) { return open<OdDbTable>(cell.table)->
 
 bool pickCell(PickedCell& cell) { return pickCell(askCell, cell) == RTNORM; }
 
-// Of merged cells that lie before the other corner only the first one counts.
+// Range between two picked cells. If a corner is a merged range, only its first cell is included, unless it's the last
+// corner.
 CellRange between(CellRange a, CellRange b) {
   if (a == b) return a;
   if (a.left < b.left || a.top < b.top) {
@@ -53,7 +54,7 @@ bool pickRange(OdDbObjectId& table, CellRange& range) {
   return true;
 }
 
-// Cells of another table come with its name.
+// Creates the formula text. Cells of another table are prefixed with its id.
 bool pickReference(OdDbObjectId own, const OdString& function, OdString& text) {
   OdDbObjectId table;
   if (equalNoCase(function, L"Cel")) {

@@ -6,7 +6,7 @@ namespace {
 
 constexpr std::wstring_view begin = L"%<\\AcExpr (", usualFont = L"\\fSimSun|b0|i0|c134|p34;";
 
-// "Table(123)" names the object as fields do.
+// Converts "Table(123)" to the object reference of field codes.
 OdString bound(OdString expression) {
   constexpr std::wstring_view word = L"TABLE(";
   for (size_t at = 0; (at = expression.upper().find(word, at)) != expression.npos;) {
@@ -22,9 +22,9 @@ OdString bound(OdString expression) {
   return expression;
 }
 
-// Designations of devices begin as formulas do: "=A1-K1", "=MB01.X2:13". No formula has a word that is neither a number
-// nor in a column of the table, or a single number behind a colon. Brackets, products and rows that are missing come
-// from formulas; what is wrong with them is told.
+// Device designations such as "=A1-K1" or "=MB01.X2:13" look like formulas. Returns true if a word is neither a number
+// nor a cell in an existing column, or if a number follows a colon. Texts with brackets, products or missing rows count
+// as formulas, so that the user sees an error.
 bool isDesignation(const OdString& expression, const OdDbTable& table) {
   if (expression.find_first_of(L"()*^,<") != expression.npos) return false;
   for (size_t from = 0; from <= expression.size();) {
@@ -53,7 +53,7 @@ bool formulaFromText(const OdString& contents, const OdDbTable& table, FieldText
   if (expression.empty() || isDesignation(expression, table)) return false;
   const size_t sign = contents.find(L'=');
   OdString codes(contents.substr(0, std::min(sign, contents.size())));
-  // Codes in brackets that end before the formula don't count for it.
+  // Ignore format codes in braces that are closed before the formula.
   const bool isAround = codes.starts_with(L'{') && codes.find(L'}') == codes.npos;
   codes = isAround ? OdString(codes.substr(1)) : OdString();
   codes.replace(usualFont, L"");
@@ -74,7 +74,7 @@ OdString textOfFormula(const FieldText& field, OdDbObjectId table) {
   const OdString number = std::to_wstring(table.asOldId());
   expression.replace(L"%<\\_ObjId ", L"");
   expression.replace(L">%", L"");
-  // Its own cells: Table(1).B7 is B7, Table(1).Evaluate(Sum(A1:A3)) is Sum(A1:A3).
+  // Omit the table's own id: Table(1).B7 becomes B7, Table(1).Evaluate(Sum(A1:A3)) becomes Sum(A1:A3).
   const OdString own = L"Table(" + number + L").", evaluated = own + L"Evaluate(";
   for (size_t from = 0; table && (from = expression.find(evaluated, from)) != expression.npos;) {
     const size_t inner = from + evaluated.size();

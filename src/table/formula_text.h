@@ -1,8 +1,8 @@
-// Formulas as users type them, "=Sum(A1:A3)*2", and as cells keep them.
+// Converts between formulas as typed by the user, such as "=Sum(A1:A3)*2", and the fields in cells.
 #pragma once
 #include "tables/table.h"
 
-// False when the text is none. Format codes before the formula stay around it.
+// Returns false if the text isn't a formula. Keeps format codes that precede it.
 bool formulaFromText(const OdString& contents, const OdDbTable& table, FieldText& field);
-// As it was typed; cells of the table itself without its name. Other fields show their codes.
+// Formula as typed, without the id for cells of `table` itself. For other fields, returns their code.
 OdString textOfFormula(const FieldText& field, OdDbObjectId table);

@@ -57,7 +57,7 @@ enum Control {
 };
 constexpr std::pair<int, int> spins[] = {{3063, kColumns}, {3062, kRows}, {3075, kHeight}};
 
-// What a copy of the starting table keeps, and where that is remembered.
+// Check boxes for the parts to copy from the starting table, and the names of their saved settings.
 constexpr struct {
   int id, bit;
   const wchar_t* name;
@@ -180,7 +180,7 @@ void CKvTableCmdDlg::showSample() {
   sample_.setEntity(std::make_unique<OdDbTable>(*startingTableOf(table_.style, leftOut())));
 }
 
-// What the window decides isn't asked for; a starting table has sizes of its own.
+// Disables sizes that the insertion window determines, and adapts labels for a style with a starting table.
 void CKvTableCmdDlg::showSizes() {
   const bool isEmpty = source_ == kEmpty, inWindow = byWindow_ && !hasStart_ && isEmpty;
   SetDlgItemText(kEmptyTable, hasStart_ ? fromStyle : fromEmpty);
@@ -214,7 +214,7 @@ void CKvTableCmdDlg::showSizes() {
   EnableItems({kWidthSpin}, GetDlgItem(kWidth)->IsWindowEnabled());
 }
 
-// ---- From a data link ----
+// ---- Data links ----
 
 void CKvTableCmdDlg::fillLinks() {
   const auto& list = item<CComboBox>(kLinks);
@@ -242,11 +242,11 @@ void CKvTableCmdDlg::linkChosen() {
   showSample();
 }
 
-// Enter in the list of links takes the entry.
+// Enter in the list of data links selects the entry.
 BOOL CKvTableCmdDlg::PreTranslateMessage(MSG* message) {
   const CComboBox& list = item<CComboBox>(kLinks);
   if (isEnterIn(list, *message)) {
-    if (list.GetCount() > int(links_.size())) linkChosen();  // not while it only invites to choose one
+    if (list.GetCount() > int(links_.size())) linkChosen();  // ignores the placeholder "select a link"
     return TRUE;
   }
   return CKvUiDialog::PreTranslateMessage(message);
@@ -292,7 +292,8 @@ bool CKvTableCmdDlg::takeWidth() {
   double width = 0;
   const OdString text = fieldText(*this, kWidth);
   constexpr double least = 1e-6, most = 1e33;
-  if (text == kvdbRToS(table_.columnWidth) && table_.columnWidth >= least) return true;  // what shows is rounded
+  // The text is rounded: keep the exact value.
+  if (text == kvdbRToS(table_.columnWidth) && table_.columnWidth >= least) return true;
   if (kvdbDisToF(text, -1, width) != RTNORM || !(width >= least && width <= most)) return refuse(kWidth);
   table_.columnWidth = width;
   return true;

@@ -1,4 +1,4 @@
-// The dialog of TABLE: the style, what the table begins with, its size, and whether a point or a window places it.
+// Insert Table dialog: table style, data source, size, and whether to specify an insertion point or a window.
 #pragma once
 #include "controls/entity_preview.h"
 #include "datalink/link_record.h"
@@ -10,7 +10,7 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   enum Source { kEmpty, kDataLink, kExtraction };
 
   CKvTableCmdDlg();
-  // After OK.
+  // Results after OK.
   Source source() const { return source_; }
   const NewTable& table() const { return table_; }
   bool byWindow() const { return byWindow_ && !table_.start; }
@@ -26,7 +26,7 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   void showSizes();
   void showSample();
   void fillLinks();
-  void invite();  // to choose a link
+  void invite();  // shows the placeholder "select a link"
   void linkChosen();
   void manageLinks();
   OdString kindAt(int row) const;
@@ -39,11 +39,12 @@ class CKvTableCmdDlg final : public CKvUiDialog {
 
   NewTable table_;
   Source source_ = kEmpty;
-  bool byWindow_ = false, columnsFollow_ = false, rowsFollow_ = true;  // the last two count in a window
-  bool hasStart_ = false;                                              // the style has a table to begin with
-  int moreColumns_ = 0, moreRows_ = 0;                                 // beside it
+  // For a window: whether it determines the number of columns and rows.
+  bool byWindow_ = false, columnsFollow_ = false, rowsFollow_ = true;
+  bool hasStart_ = false;               // whether the style has a starting table
+  int moreColumns_ = 0, moreRows_ = 0;  // rows and columns to add to the starting table
   CKvUiPreviewStatic sample_;
   std::vector<DataLinkRecord> links_ = loadDataLinkRecords();
-  DataLinkRecord link_;  // the chosen one
+  DataLinkRecord link_;  // the selected link
   std::unique_ptr<OdDbTable> linked_;
 };

@@ -1,4 +1,4 @@
-// MATCHCELL: other cells look like the one picked first. What they hold stays.
+// MATCHCELL: copies the format of a cell to other cells, without their contents.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -16,14 +16,15 @@ class CKvMatchCellCmd final : public RxCommand {
   int execute() override;
 };
 
-// What a cell looks like beyond its own table: taken out, because both may lie in one.
+// Format of the source cell: a copy, as source and target can be in the same table.
 struct Look {
   OdString style;
   CellFormat all, own;
   std::vector<TableContent> contents;
   int state = 0;
 
-  // What the cell, or one of its contents, says beyond its cell style. A cell of a certain type says everything.
+  // Format overrides of the cell or one of its contents. If the cell has its own data type, all properties count as
+  // overrides.
   CellFormat said(size_t k) const {
     CellFormat said = all;
     said.own = own.own;
@@ -35,7 +36,7 @@ struct Look {
   }
 };
 
-// A lock that the target has already stays; one of the source joins it.
+// Adds the locks of the source to those of the target.
 int mergedLocks(int target, int source) {
   constexpr int content = OdDbTable::kContentLocked | OdDbTable::kContentReadOnly;
   constexpr int format = OdDbTable::kFormatLocked | OdDbTable::kFormatReadOnly;
@@ -63,7 +64,7 @@ void matchCell(const Look& look, OdDbTable& table, int row, int column) {
         contents[k].fitsCell |= hasSource && look.contents[k].type == TableContent::kBlock && look.contents[k].fitsCell;
         continue;
       }
-      // Texts keep their height, colour and turn where the source says nothing of its own.
+      // Texts keep their height, colour and rotation unless the source overrides them.
       CellFormat text = before[k];
       if (hasSource && look.contents[k].type != TableContent::kBlock) text.take(look.said(k));
       text.own = (text.textHeight != now.textHeight ? CellFormat::kTextHeight : 0) |

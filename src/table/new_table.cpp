@@ -17,7 +17,7 @@ std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId styleId, int leftO
   std::shared_ptr<OdDbTable> table = style ? style->startingTable() : nullptr;
   if (!table) return nullptr;
   table->setTableStyle(styleId);
-  const auto mergesWell = [&](int row) {  // nothing gets lost by it
+  const auto mergesWell = [&](int row) {  // whether merging would lose no content
     for (int column = 0; column < table->numColumns(); ++column) {
       const CellRange merged = table->mergedRange(row, column);
       if (merged.top != merged.bottom || (column && merged.left == column && !table->isEmpty(row, column)))
@@ -137,8 +137,9 @@ HostStatus NewTable::insert(const OdGePoint3d& place, const OdGePoint3d* corner)
   const OdDbObjectId id = table ? appendEntityToCurrentSpace(std::move(table)) : OdDbObjectId();
   if (!id) return RTERROR;
   const OdDbObjectId layerId = open<OdDbTable>(id)->layerId();
-  if (const auto layer = open<OdDbLayerTableRecord>(layerId); layer && layer->isOff()) return RTNORM;  // nobody sees it
+  // Invisible: there is nothing to edit.
+  if (const auto layer = open<OdDbLayerTableRecord>(layerId); layer && layer->isOff()) return RTNORM;
   const int content = firstNonBlockContent(*open<OdDbTable>(id), 0, 0);
-  editCellText(id, 0, 0, {content});  // Esc leaves it as it is
+  editCellText(id, 0, 0, {content});  // Esc leaves the cell unchanged
   return RTNORM;
 }

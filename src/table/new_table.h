@@ -1,31 +1,33 @@
-// Tables as commands make them: so many columns and rows, as many as a window holds, or a copy of the one that its
-// style begins with.
+// Parameters to create a table: with a given number of rows and columns, fitted to a window, or as a copy of the
+// starting table of its style.
 #pragma once
 #include "core/resbuf.h"
 #include "core/translation.h"
 #include "tables/table.h"
 
 struct NewTable {
-  enum Sizing { kColumnsFollow = 1, kRowsFollow = 2 };  // the window
+  enum Sizing { kColumnsFollow = 1, kRowsFollow = 2 };  // number of columns or rows is determined by the window
   int sizing = 0;
-  int columns = 2, rows = 3;  // of data; a title and heads come above them. Beside a starting table: added to it
-  double columnWidth = 63.5;  // beside a starting table 0: as its last one
-  int lines = 1;              // as many fit into a row
+  // Data rows, in addition to title and header; for a starting table, the rows and columns to add.
+  int columns = 2, rows = 3;
+  double columnWidth = 63.5;  // for a starting table, 0 means the width of its last column
+  int lines = 1;              // row height as a number of text lines
   OdDbObjectId style;
   OdString kinds[3] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader, OdDbTableStyle::kData};
-  std::shared_ptr<const OdDbTable> start{};  // null: an empty one
+  std::shared_ptr<const OdDbTable> start{};  // starting table, or null
 
-  // At the first point, WCS, or filling the window to the corner. A free one.
+  // Creates a table that isn't in the drawing yet. `place` is the first corner in WCS; with `corner`, the table fills
+  // the window.
   std::unique_ptr<OdDbTable> make(const OdGePoint3d& place, const OdGePoint3d* corner) const;
-  // It follows the cursor meanwhile, before a window is known a small one. The place of a keyword in the list, or a
-  // KvEdJig::DragStatus.
+  // Drags a preview of the table, which is small for the first corner of a window. Returns a KvEdJig::DragStatus or the
+  // 1-based index of the chosen keyword.
   int askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place, bool beginsWindow) const;
   int askCorner(const OdString& prompt, const OdGePoint3d& place, OdGePoint3d& corner) const;
-  // Puts it into the drawing and lets the user write its first cell.
+  // Adds the table to the drawing and opens the editor for its first cell.
   HostStatus insert(const OdGePoint3d& place, const OdGePoint3d* corner) const;
 };
 
-// What a copy of a starting table leaves out.
+// Parts of the starting table that aren't copied.
 enum LeftOut {
   kNoFields = 8,
   kNoFormulas = 0x10,
@@ -35,10 +37,10 @@ enum LeftOut {
   kNoDataTexts = 0x100,
   kNoOwnFormats = 0x400
 };
-std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId style, int leftOut);  // null when the style has none
+std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId style, int leftOut);  // null if the style has none
 
-constexpr int kManyCells = 2000;       // more only if the user wants them
-constexpr int kMostCells = 1'000'000;  // what there is room for
+constexpr int kManyCells = 2000;       // larger tables need confirmation
+constexpr int kMostCells = 1'000'000;  // upper limit
 inline bool reaches(int rows, int columns, int count) {
   return rows >= count || columns >= count || int64_t(rows) * columns >= count;
 }

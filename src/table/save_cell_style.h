@@ -1,4 +1,4 @@
-// The cell style of a cell under another name, a new one or one that is there.
+// Saves the format of a cell as a new cell style, or replaces an existing one.
 #pragma once
 #include "tables/table.h"
 

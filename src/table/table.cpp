@@ -1,4 +1,4 @@
-// TABLE: a table as its dialog describes it.
+// TABLE: inserts a table according to its dialog.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"

@@ -1,4 +1,4 @@
-// The questions of -TABLE, for programs that call TABLE.
+// The prompts of -TABLE, also used when a program calls TABLE.
 #pragma once
 #include "core/resbuf.h"
 

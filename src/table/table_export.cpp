@@ -1,4 +1,4 @@
-// TABLEEXPROT: the texts of a table as a file of values separated by commas.
+// TABLEEXPROT: exports the texts of a table as a CSV file.
 #include "app/command.h"
 #include "core/text_file.h"
 #include "core/translation.h"
@@ -43,7 +43,7 @@ int CKvTableExportCmd::execute() {
   while (true) {
     const OdDbObjectIdArray ids = selected.ids();
     if (status == RTCAN) return RTCAN;
-    // Of several tables chosen beforehand none is meant; a program means the last one.
+    // If several tables were preselected, ask again; programs get the last one.
     if (status == RTNORM && (ids.size() == 1 || (!ids.isEmpty() && lmutads::isCalledLispOrArx()))) {
       auto table = open<OdDbTable>(ids.last());
       if (table) {

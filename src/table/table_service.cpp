@@ -1,4 +1,4 @@
-// What menus and palettes ask of the cells of tables.
+// Service through which menus and palettes edit table cells.
 #include "app/announce.h"
 #include "services/module_interfaces.h"
 #include "table/cell_operations.h"

@@ -1,4 +1,4 @@
-// TABLEDIT: the text of the cell under a point, or of one that something else asks for.
+// TABLEDIT: edits the text of a picked cell, or of the cell in a request.
 #include "app/command.h"
 #include "core/translation.h"
 #include "prompts/prompts.h"
