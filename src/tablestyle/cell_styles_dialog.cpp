@@ -1,4 +1,4 @@
-// The dialogs for the cell styles of one table style: made, renamed, deleted.
+// Dialogs to create, rename and delete the cell styles of a table style.
 #include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "tablestyle/style_editor.h"
@@ -59,7 +59,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
   bool canDelete() const {
     return !OdDbTableStyle::isBuiltIn(selected()) && !(stored_ && isCellStyleUsed(stored_, nameInStored(selected())));
   }
-  // It may have got another name here.
+  // Name in the stored style, as the cell style may have been renamed in this dialog.
   OdString nameInStored(const OdString& name) const {
     const TableCellStyle* now = style_.cellStyle(name);
     auto stored = open<OdDbTableStyle>(stored_);

@@ -1,4 +1,4 @@
-// The dialog that chooses what cells hold and how it shows.
+// Dialog for the data type and format of table cells.
 #pragma once
 #include "tables/cell_format.h"
 #include "tablestyle/table_words.h"
@@ -10,6 +10,6 @@ struct CellDataFormat {
   OdValue::UnitType unit = OdValue::kUnitless;
   OdString format;
 };
-OdString usualCellFormat(CellData data);  // how it shows before anybody chooses
-// A value of the cell serves as the example; without one there are examples of its own.
+OdString usualCellFormat(CellData data);  // default format of a data type
+// `example` is a value of the cell for the preview; if empty, uses a default one.
 bool editCellDataFormat(CWnd* parent, CellDataFormat& format, const OdValue& example = {}, bool canChangeType = true);

@@ -1,4 +1,4 @@
-// Lists of precisions, units and signs, by what they show.
+// Fills combo boxes for precisions, units and separators.
 #pragma once
 #include <span>
 
@@ -6,8 +6,7 @@
 #include "core/value_format.h"
 #include "windows/controls.h"
 
-// Which zero an entry of the precisions shows: 0 with so many decimals in a unit. Item data: the precision, -1 the
-// current one.
+// Each precision is displayed as a zero in this format. Item data: the precision, or -1 for the current one.
 enum class PrecisionOf {
   kDecimal,
   kArchitectural,
@@ -20,10 +19,10 @@ enum class PrecisionOf {
   kSurveyor
 };
 void fillPrecisions(const CComboBox& list, PrecisionOf kind);
-void selectPrecision(const CComboBox& list, int precision);  // -1: the current one
+void selectPrecision(const CComboBox& list, int precision);  // -1 selects the current precision
 int selectedPrecision(const CComboBox& list);
 
-// Signs as users choose them: some entries, or anything that is typed. The first entry stands for the empty sign.
+// Separators can be selected or typed. The first entry means an empty separator.
 struct SignEntry {
   Text text;
   const wchar_t* sign;

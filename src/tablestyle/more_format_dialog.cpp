@@ -108,7 +108,7 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
     showExample();
   }
 
-  // The two signs are never the same: the other one gives way.
+  // Decimal and thousands separator must differ: changes the other one if necessary.
   void signTyped(bool isDecimal) {
     if (isShowing_) return;
     OdString& mine = isDecimal ? format_.decimalSign : format_.thousandsSign;

@@ -1,4 +1,4 @@
-// What few formats have: a factor, signs of their own, zeros left out.
+// Dialog for additional format settings: a factor, custom separators, suppressed zeros.
 #pragma once
 #include "core/value_format.h"
 #include "tablestyle/table_words.h"
@@ -6,5 +6,5 @@
 class CWnd;
 
 OdValue exampleOf(CellData data);
-// False, and nothing changed, after Cancel.
+// Returns false and changes nothing if cancelled.
 bool editMoreFormat(CWnd* parent, CellData data, ValueFormat& format, const OdValue& example);

@@ -44,7 +44,7 @@ double fixedHeight(OdDbObjectId textStyle) {
   return font ? font->textSize() : 0;
 }
 
-// A text style may say how high its texts are.
+// Text styles with a fixed height determine the text height.
 void takeFixedHeights(OdDbTableStyle& style) {
   for (TableCellStyle cellStyle : std::vector(style.cellStyles())) {
     const double fixed = fixedHeight(cellStyle.format.textStyle);
@@ -54,7 +54,7 @@ void takeFixedHeights(OdDbTableStyle& style) {
   }
 }
 
-// What the pages work on.
+// The style being edited, which all pages share.
 struct Edited {
   OdDbTableStyle& style;
   OdString cellStyle;
@@ -191,10 +191,10 @@ class CKvTableStyleUpdateTabText final : public CellStylePage {
     EnableItems({kHeight}, fixedHeight(edited_.look().textStyle) <= 0);
   }
 
-  std::vector<OdDbObjectId> styles_;  // by entry
+  std::vector<OdDbObjectId> styles_;  // indexed by list entry
 };
 
-// ---- Borders: what is set here counts for those whose button is pressed ----
+// ---- Borders: the properties are applied to the edges whose button is clicked ----
 
 class CKvTableStyleUpdateTabFrame final : public CellStylePage {
   enum Control {
@@ -242,7 +242,7 @@ class CKvTableStyleUpdateTabFrame final : public CellStylePage {
     const auto allHave = [&](auto value) {
       return std::ranges::all_of(look.lines, [&](const GridLine& line) { return line.*value == line_.*value; });
     };
-    // Where they differ the usual serves.
+    // Use defaults for properties that differ between the edges.
     constexpr double usualSpacing = 1.125;
     const GridLine usual;
     if (!allHave(&GridLine::color)) line_.color = usual.color;
@@ -276,7 +276,7 @@ class CKvTableStyleUpdateTabFrame final : public CellStylePage {
   GridLine line_;
 };
 
-// ---- The dialog ----
+// ---- Dialog ----
 
 class CKvTableStyleXSJX final : public CKvUiCmdTabMainDialog {
   enum Control {
@@ -415,12 +415,12 @@ void CKvTableStyleXSJX::manage() {
   OdString current = edited_.cellStyle;
   const int id = style_.cellStyle(current)->id;
   if (manageCellStyles(this, copy, stored_, current)) style_.takeFrom(copy);
-  const auto now = std::ranges::find(style_.cellStyles(), id, &TableCellStyle::id);  // it may have got another name
+  const auto now = std::ranges::find(style_.cellStyles(), id, &TableCellStyle::id);  // may have been renamed
   edited_.cellStyle = now != style_.cellStyles().end() ? now->name : OdString(OdDbTableStyle::kData);
   showAll();
 }
 
-// Those that its cells use and this style lacks.
+// Copies cell styles that the table uses and this style doesn't have.
 void CKvTableStyleXSJX::takeCellStylesOf(const OdDbTable& table) {
   const auto source = open<OdDbTableStyle>(table.tableStyle());
   for (int row = 0; source && row < table.numRows(); ++row) {
@@ -458,7 +458,7 @@ void CKvTableStyleXSJX::removeTable() {
   showAll();
 }
 
-// Enter in the list of cell styles takes the entry.
+// Enter in the list of cell styles selects the entry.
 BOOL CKvTableStyleXSJX::PreTranslateMessage(MSG* message) {
   if (isEnterIn(item<CComboBox>(kCellStyle), *message)) return cellStyleChosen(), TRUE;
   return CKvUiCmdTabMainDialog::PreTranslateMessage(message);

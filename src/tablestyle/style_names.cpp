@@ -73,7 +73,7 @@ BOOL CKvTableStyleInsert::OnInitDialog() {
 
 void CKvTableStyleInsert::propose() {
   OdString plain = base;
-  // "Standard copy (2)" is one of Standard, too.
+  // A copy of "Standard copy (2)" is also named after "Standard".
   const size_t mark = plain.find(OdString(copyMark));
   const size_t number = mark == plain.npos ? plain.npos : mark + OdString(copyMark).size();
   if (number < plain.size() && plain.find_first_not_of(L" (0123456789)", number) == plain.npos) plain.erase(number);

@@ -6,10 +6,10 @@
 
 enum class StyleKind { kTableStyle, kCellStyle };
 
-// False after a message.
+// Shows a message and returns false if the name can't be used.
 bool isGoodStyleName(StyleKind kind, const OdString& name, const std::function<bool()>& isTaken);
 
-// Asks for a name and for what the new one begins as. A name is proposed until the user types one.
+// Asks for the name of a new style and the style to copy. Proposes a name until the user types one.
 class CKvTableStyleInsert final : public CKvUiDialog {
  public:
   CKvTableStyleInsert(CWnd* parent, StyleKind kind, OdString title, std::vector<OdString> bases, OdString base,

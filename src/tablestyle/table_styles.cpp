@@ -76,7 +76,8 @@ std::unique_ptr<OdDbTable> sampleOfCellStyle(const OdDbTableStyle& style, const 
   return sample(style, {name, name}, 2, size, size);
 }
 
-using Renamed = std::vector<std::pair<OdString, OdString>>;  // to an empty name: it is gone
+// Old and new names; the new name is empty if the style was deleted.
+using Renamed = std::vector<std::pair<OdString, OdString>>;
 
 static void renameCellStyles(OdDbTable& table, const Renamed& renamed) {
   for (int row = -1; row < table.numRows(); ++row) {

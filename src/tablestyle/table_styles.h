@@ -1,14 +1,15 @@
-// What commands of tables and their styles share: samples of styles, their users, and writing changed ones back.
+// Shared functions for table styles: previews, usage, and storing changes.
 #pragma once
 #include "tables/table.h"
 
 OdDbObjectIdArray tablesOfStyle(OdDbObjectId style);
 bool isCellStyleUsed(OdDbObjectId style, const OdString& name);
 
-// A table that shows the names of its cell styles in their looks; the starting table of a style that has one.
+// Creates a preview table in which each row shows the name and format of its cell style. For styles with a starting
+// table, returns a copy of that.
 std::unique_ptr<OdDbTable> sampleOfStyle(const OdDbTableStyle& style, const OdString (&rows)[3]);
 std::unique_ptr<OdDbTable> sampleOfStyle(const OdDbTableStyle& style);
 std::unique_ptr<OdDbTable> sampleOfCellStyle(const OdDbTableStyle& style, const OdString& name);
 
-// The stored style becomes like the edited copy; tables follow it, also to new names of cell styles.
+// Replaces the stored style with the edited copy, and updates its tables, including renamed cell styles.
 void storeTableStyle(OdDbObjectId style, const OdDbTableStyle& edited);

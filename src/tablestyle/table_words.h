@@ -1,4 +1,4 @@
-// What dialogs of tables and their styles call things.
+// Names in the dialogs for tables and table styles.
 #pragma once
 #include <span>
 
@@ -6,13 +6,13 @@
 #include "tables/cell_format.h"
 #include "tables/cell_style_names.h"
 
-// The types of data as users choose them.
+// Data types as shown to the user.
 enum class CellData { kPercentage, kGeneral, kPoint, kCurrency, kAngle, kDate, kText, kDecimal, kWhole, kCount };
 CellData cellDataOf(OdValue::DataType type, OdValue::UnitType unit);
 std::pair<OdValue::DataType, OdValue::UnitType> typesOf(CellData data);
 
 extern const Text cellDataNames[int(CellData::kCount)];
-extern const Text cellAlignmentNames[9];  // alignment 1 first
+extern const Text cellAlignmentNames[9];  // starts with alignment 1
 extern const Text cellClassNames[2];      // data, label
 extern const Text linearUnitNames[7], angularUnitNames[7], letterCaseNames[5];
 std::span<const wchar_t* const> cellDateFormats();

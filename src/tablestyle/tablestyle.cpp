@@ -1,4 +1,4 @@
-// TABLESTYLE: the table styles of the drawing, made, changed and chosen.
+// TABLESTYLE: creates, edits and selects table styles.
 #include "tablestyle/tablestyle.h"
 
 #include "app/command.h"
@@ -136,7 +136,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
 };
 
 void CKvTableStyleXS::create() {
-  GotoDlgCtrl(GetDlgItem(kStyles));  // where Enter closes the manager
+  GotoDlgCtrl(GetDlgItem(kStyles));  // there, Enter closes the manager
   std::vector<OdString> bases;
   for (const auto& entry : styles()->entries()) bases.push_back(entry.name);
   CKvTableStyleInsert question(this, StyleKind::kTableStyle, createTitle, bases,
@@ -145,7 +145,7 @@ void CKvTableStyleXS::create() {
   if (question.DoModal() != IDOK) return;
   std::unique_ptr<OdDbTableStyle> style;
   if (auto base = open<OdDbTableStyle>(styleNamed(question.base))) style = std::make_unique<OdDbTableStyle>(*base);
-  if (style) style->setStartingTable(nullptr);  // that one is its own
+  if (style) style->setStartingTable(nullptr);  // the starting table isn't copied
   if (!style || !editTableStyle(this, *style, formatText(newTitle, question.name))) return;
   const OdDbObjectId id = styles(OdDb::kForWrite)->setAt(question.name, std::move(style))->objectId();
   curDatabase()->setTablestyle(id);
@@ -153,7 +153,7 @@ void CKvTableStyleXS::create() {
 }
 
 void CKvTableStyleXS::modify() {
-  GotoDlgCtrl(GetDlgItem(kStyles));  // where Enter closes the manager
+  GotoDlgCtrl(GetDlgItem(kStyles));  // there, Enter closes the manager
   const OdString name = selected();
   const OdDbObjectId id = styleNamed(name);
   std::unique_ptr<OdDbTableStyle> edited;

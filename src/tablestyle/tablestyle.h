@@ -1,4 +1,4 @@
-// The Table Style dialog, for the commands that insert tables as well. Every change counts at once.
+// Table Style dialog, which is also used by commands that insert tables. Changes are applied immediately.
 #pragma once
 class CWnd;
 void chooseTableStyle(CWnd* parent = nullptr);
