@@ -1,4 +1,4 @@
-// Settings of the drawing as rows of the Properties palette, shown while nothing is selected.
+// Declares rows of the Properties palette for settings of the drawing, which are shown while nothing is selected.
 //
 //   const DrawingProperties rows{{.name = {40104, L"Linetype scale"}, .category = -12, .kind = PropertyKind::kNumber,
 //                                 .get = …, .set = …}};
@@ -10,14 +10,14 @@
 
 struct DrawingProperty {
   Text name{};
-  int category = 0;  // negative ones have their names
+  int category = 0;  // negative values are built-in categories with a name
   Text categoryName{};
   PropertyKind kind = PropertyKind::kText;
-  Text choices{};                                                     // "First;Second"
-  std::function<std::vector<OdString>(const OdDbDatabase&)> names{};  // of a kName
-  std::function<bool()> isThere{}, isEditable{};                      // none: always
+  Text choices{};                                                     // separated by semicolons: "First;Second"
+  std::function<std::vector<OdString>(const OdDbDatabase&)> names{};  // choices for the kind kName
+  std::function<bool()> isThere{}, isEditable{};                      // if empty, always true
   std::function<bool(PropertyValue&)> get{};
-  std::function<bool(const PropertyValue&)> set{};  // none: read-only
+  std::function<bool(const PropertyValue&)> set{};  // if empty, the row is read-only
 };
 
 class DrawingProperties {

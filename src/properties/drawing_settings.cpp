@@ -1,5 +1,5 @@
-// What the Properties palette shows while nothing is selected: how new objects will be, the layout and its plot style
-// table, the view, the coordinate system, and the block that is being edited.
+// Rows of the Properties palette while nothing is selected: defaults for new objects, the current layout and its plot
+// style table, the view, the UCS, and the block being edited.
 #include "annotation/annotative.h"
 #include "annotation/hyperlink.h"
 #include "block/unit_names.h"
@@ -57,7 +57,7 @@ DrawingProperty setting(const wchar_t* name, Text shown, int category, PropertyK
           .set = setVariableTo<T>(name)};
 }
 
-// One bit of a variable as yes or no.
+// Row for a single bit of a system variable.
 DrawingProperty switchOf(const wchar_t* name, Text shown, int bit) {
   return {.name = shown,
           .category = inMisc,
@@ -87,9 +87,9 @@ bool viewWidth(PropertyValue& value) { return value = realVariable(L"VIEWSIZE") 
 bool outsideBlockEditor() { return shortVariable(L"BLOCKEDITOR") != 1; }
 bool inViewport() { return shortVariable(L"CVPORT") != 1; }
 
-// ---- The current layout
+// ---- Current layout
 
-// The sheet also while a viewport of it is at work.
+// Returns the layout even while one of its viewports is active.
 OdDbObjectId currentLayoutId() { return curDatabase() ? curDatabase()->currentLayoutId() : OdDbObjectId(); }
 bool isOnSheet() { return shortVariable(L"TILEMODE") == 0; }
 
@@ -110,7 +110,7 @@ bool pageSetupName(PropertyValue& value) {
   return value = name.empty() ? OdString(noPageSetup) : name, true;
 }
 
-// Kept in extended data; only layouts that have it can be changed.
+// Stored in extended data. Layouts without it can't be changed.
 constexpr wchar_t resolutionData[] = L"ACAD_PSEXT";
 bool resolution(PropertyValue& value) {
   const auto layout = open<OdDbLayout>(currentLayoutId());
@@ -137,7 +137,7 @@ bool setResolution(const PropertyValue& value) {
   return found && layout->setXData(data) == eOk;
 }
 
-// ---- Its plot style table
+// ---- Plot style table of the layout
 
 bool isTableName(const OdString& name) {
   const size_t dot = name.find(L'.');
@@ -172,7 +172,7 @@ bool setStyleTable(const PropertyValue& value) {
   if (takesNone && !curDatabase()->plotStyleMode()) lmutads::setVar(L"CPLOTSTYLE", L"ByLayer");
   return true;
 }
-Values styleTables(const OdDbDatabase&) {  // those of the other kind are of no use to the drawing
+Values styleTables(const OdDbDatabase&) {  // only tables that match the drawing's plot style mode
   Values names = foundTables();
   std::erase_if(names, [](const OdString& name) { return !isTableName(name); });
   names.insert(names.begin(), noTable);
@@ -204,7 +204,7 @@ Values namesOfUnits(const OdDbDatabase&) {
   return names;
 }
 
-// ---- The visual style of the view at work
+// ---- Visual style of the current viewport
 
 Values namesOfVisualStyles(const OdDbDatabase&) {
   Values names{OdString(currentStyle)};
@@ -226,7 +226,7 @@ bool setVisualStyle(const PropertyValue& value) {
   return id && kvdbSetViewportVisualStyle(id) == eOk;
 }
 
-// ---- The block that is being edited
+// ---- Block being edited
 
 Opened<OdDbBlockTableRecord> editedBlock(OdDb::OpenMode mode = OdDb::kForRead) {
   const OdDbObjectId id = outsideBlockEditor() ? OdDbObjectId() : kvdbGetBeditBlockTableRecord();

@@ -1,5 +1,5 @@
-// opm.cfg: the number of records, then for each the kind of object, the category and 1 for a folded one. Numbers have
-// four bytes, the lowest first; a text begins with FF FE FF and its length.
+// Format of opm.cfg: the number of records, then for each record the object type, the category, and 1 if it is
+// collapsed. Numbers are 32-bit little-endian; strings start with FF FE FF and their length.
 #include "properties/folded_categories.h"
 
 #include <map>

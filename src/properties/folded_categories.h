@@ -1,4 +1,4 @@
-// Which categories of the Properties palette the user has folded away, for each kind of object; kept between runs.
+// Remembers which categories of the Properties palette are collapsed, per object type. Saved between sessions.
 #pragma once
 #include "core/text.h"
 

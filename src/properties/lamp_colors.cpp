@@ -15,7 +15,7 @@ OdCmEntityColor lampSwatch(int preset) {
   return colorOf(rgb >> 16, rgb >> 8 & 255, rgb & 255);
 }
 
-// Red, green and blue from 1000 kelvin on, in steps of 500.
+// RGB colours for colour temperatures from 1000 K, in steps of 500 K.
 static constexpr int lowest = 1000, step = 500;
 static constexpr std::array<double, 3> glow[] = {
     {1, 0.75, 0.75},         {1, 0.76386, 0.730263},  {1, 0.787474, 0.710899}, {1, 0.812225, 0.709929},
@@ -29,7 +29,7 @@ static constexpr std::array<double, 3> glow[] = {
     {0.838217, 0.867255, 1}, {0.840393, 0.868945, 1}, {0.842748, 0.870788, 1}, {0.845262, 0.872768, 1},
     {0.847921, 0.874872, 1}, {0.850708, 0.877088, 1}, {0.853613, 0.879406, 1}};
 
-// A smooth curve along the table.
+// Interpolates with a uniform cubic B-spline.
 OdCmEntityColor colorOfTemperature(double kelvin) {
   constexpr int last = int(std::size(glow)) - 1;
   const double place = (std::clamp(kelvin, double(lowest), double(lowest + last * step)) - lowest) / step;

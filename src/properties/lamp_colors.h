@@ -1,6 +1,6 @@
-// How the light of lamps looks in lists: by their names, or by the temperature.
+// Display colours of lamps in lists, by preset or colour temperature.
 #pragma once
 #include "core/color.h"
 
-OdCmEntityColor lampSwatch(int preset);             // in the order of lampNames
-OdCmEntityColor colorOfTemperature(double kelvin);  // from 1000 to 20000; what lies beyond looks the same
+OdCmEntityColor lampSwatch(int preset);             // index in lampNames
+OdCmEntityColor colorOfTemperature(double kelvin);  // clamped to 1000–20000 K

@@ -105,7 +105,8 @@ void CKvMatchpropcmddlg::OnOK() {
 }  // namespace
 
 uint32_t matchGroups() {
-  const uint32_t unused = curDatabase()->plotStyleMode() ? uint32_t(Match::kPlotStyle) : 0;  // the colour decides there
+  // Plot styles are determined by colour.
+  const uint32_t unused = curDatabase()->plotStyleMode() ? uint32_t(Match::kPlotStyle) : 0;
   return uint32_t(chosenGroups.get()) & ~unused;
 }
 

@@ -1,5 +1,6 @@
-// The Properties palette: what the selected objects are like, or the drawing while nothing is selected. It follows the
-// selection and every change; what is typed there changes all selected objects at once.
+// Properties palette: shows and edits the properties of the selected objects, or settings of the drawing if nothing is
+// selected. It refreshes when the selection or an object changes. Typed values apply to all selected objects
+// immediately.
 #pragma once
 #include <unordered_set>
 
@@ -9,26 +10,27 @@
 #include "windows/controls.h"
 #include "windows/property_tree.h"
 
-// The attribute of a row: tags may repeat.
+// Identifies an attribute by its tag and, as tags can repeat, by the number of earlier attributes with the same tag.
 struct AttributeOfRow {
   OdString tag;
   int repeat = 0;
-  const class OdDbAttribute* of(const class OdDbBlockReference& reference) const;  // null: it has none
+  // Null if the reference doesn't have it.
+  const class OdDbAttribute* of(const class OdDbBlockReference& reference) const;
 };
 
 class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
  public:
   CKvPropertiesPaletteSet();
   ~CKvPropertiesPaletteSet() override;
-  static CKvPropertiesPaletteSet* instancePtr();  // null while there is none
+  static CKvPropertiesPaletteSet* instancePtr();  // null if the palette doesn't exist
 
   CSize GetMinimumSize() const override { return {240, 200}; }
   const OdDbObjectIdArray& shownObjects() const { return ids_; }
-  // The multiline attribute whose text is to be edited; without a tag: none.
+  // The multiline attribute to edit with PEDITMTEXT; has an empty tag if there is none.
   const AttributeOfRow& editedAttribute() const { return editedAttribute_; }
-  // While the user picks the point for a property nothing else can be pressed. False: none is wanted.
+  // Disables the palette while the user picks a point for a property. Returns false if no point was requested.
   bool beginPointRequest(OdGePoint3d& now);
-  void endPointRequest(const OdGePoint3d* point);  // null: the user gave up
+  void endPointRequest(const OdGePoint3d* point);  // null if the user cancelled
 
   void pickfirstModified() override { selectionChanged_ = true; }
 
@@ -79,36 +81,36 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   CComboBox kinds_;
   CButton pickAdd_, selectObjects_, quickSelect_;
   struct Rows final : CPropTree {
-    void OnRButtonDown(UINT flags, CPoint point) override;  // the menu is that of the palette
+    void OnRButtonDown(UINT flags, CPoint point) override;  // opens the palette's context menu
   } tree_;
-  OdDbObjectIdArray selected_, ids_;  // all of them, and those of the chosen kind
-  OdDbObjectIdArray layers_;          // that these lie on; the current one while nothing is selected
-  OdDbObjectIdArray selectAgain_;     // after U, which drops the selection
-  std::optional<std::unordered_set<OdDbObjectId>> shown_;  // ids_, once somebody asks: isShown
+  OdDbObjectIdArray selected_, ids_;  // ids_: those of the chosen object type
+  OdDbObjectIdArray layers_;          // layers of the objects in ids_, or the current layer if nothing is selected
+  OdDbObjectIdArray selectAgain_;     // U clears the selection: objects to select again afterwards
+  std::optional<std::unordered_set<OdDbObjectId>> shown_;  // ids_ for fast lookup; created on first use by isShown()
   struct Group {
     ObjectKind kind;
     OdString name;
     OdDbObjectIdArray ids;
   };
-  std::vector<Group> groups_;                    // by kind, the largest first
-  Steps reading_;                                // of these, after the selection has changed
-  std::vector<std::pair<int, int>> categories_;  // the number of each heading, and its place in the tree
+  std::vector<Group> groups_;                    // by object type, largest group first
+  Steps reading_;                                // coroutine that reads the selection into groups_
+  std::vector<std::pair<int, int>> categories_;  // category and row of each heading
   struct Row {
     int id = 0;
     OdString name;
     std::vector<OdString> choices;
     bool readOnly = false, onlyPicked = false, hasButton = false, hasList = false;
-    const ObjectProperty* vertices = nullptr;  // the list that it shows a part of
+    const ObjectProperty* vertices = nullptr;  // the vertex list that the row belongs to
     bool looksLike(const Row& other) const;
   };
   static Row rowOf(const PropertyLine& line, const PropertyRecord& record);
-  std::vector<Row> rows_;               // as they stand in the list
-  OdString kindName_;                   // when all are of one kind
-  std::map<OdString, int> scrolledTo_;  // where the user left the rows of each kind
+  std::vector<Row> rows_;               // in display order
+  OdString kindName_;                   // empty if several types are shown
+  std::map<OdString, int> scrolledTo_;  // scroll position for each object type
   const ObjectProperty* pointRequest_ = nullptr;
   AttributeOfRow editedAttribute_;
   ChosenVertices vertices_;
-  std::optional<OdGePoint3d> marked_;  // the vertex of the active row, in the drawing
-  bool keepsKind_ = false;             // when the selection is taken again
+  std::optional<OdGePoint3d> marked_;  // vertex that is marked in the drawing
+  bool keepsKind_ = false;             // whether the next refresh keeps the chosen object type
   bool selectionChanged_ = true, refreshNeeded_ = false, busy_ = false;
 };

@@ -1,4 +1,5 @@
-// PROPERTIES and PROPERTIESCLOSE; PGETPOINT and PEDITMTEXT do the palette's work in the drawing.
+// PROPERTIES and PROPERTIESCLOSE: open and close the palette. PGETPOINT and PEDITMTEXT: pick points and edit texts for
+// it.
 #include "annotation/multileader.h"
 #include "app/command.h"
 #include "blocks/attribute.h"
@@ -47,7 +48,8 @@ class CKvPGetPointCmd final : public RxCommand {
   }
 };
 
-// The texts of several lines that the palette shows, one after the other; of block references the attribute of its row.
+// Opens the text editor for each multiline text that the palette shows. For block references, edits the attribute of
+// the active row.
 class CKvPEditMtextCmd final : public RxCommand {
   int execute() override {
     auto* palette = CKvPropertiesPaletteSet::instancePtr();
@@ -59,7 +61,7 @@ class CKvPEditMtextCmd final : public RxCommand {
     return RTNORM;
   }
 
-  // False: the user gave up.
+  // Returns false if the user cancelled.
   bool edit(OdDbObjectId id, const AttributeOfRow& edited) {
     if (const auto reference = open<OdDbBlockReference>(id)) {
       const OdDbAttribute* one = edited.of(*reference);

@@ -15,7 +15,7 @@
 
 namespace {
 
-// What all the layers have, as the viewport at work shows them; nothing where they differ.
+// Returns a property of the layers in the current viewport, or nullopt if they differ.
 template <class V>
 std::optional<V> ofLayers(const OdDbObjectIdArray& layers, V (OdDbLayerTableRecord::*get)(OdDbObjectId, bool&) const) {
   std::optional<V> common;
@@ -33,8 +33,8 @@ std::optional<V> ofLayers(const OdDbObjectIdArray& layers, V (OdDbLayerTableReco
 
 class ColorList final : public CKvUiTrueColorComboBox {
  public:
-  // The first entries are `texts`. Some colours don't follow layers and blocks, and what lies behind a pattern may have
-  // none.
+  // `texts` are additional first entries. `followsOthers` adds ByLayer and ByBlock; `canBeNone` adds None, for the
+  // background of hatch patterns.
   ColorList(const OdDbObjectIdArray& layers, const std::vector<OdString>& texts, bool followsOthers, bool canBeNone)
       : layers_(layers), texts_(texts), canBeNone_(canBeNone) {
     byLayer_ = byBlock_ = followsOthers;
@@ -141,7 +141,7 @@ MakeList pictureListFor(const PropertyLine& line, const OdDbObjectIdArray& layer
         return std::make_unique<ColorList>(layers, texts, followsOthers, canBeNone);
       };
     }
-    case PropertyKind::kLayer:  // objects go to frozen layers too
+    case PropertyKind::kLayer:  // objects can be moved to frozen layers
       return [takesFrozen = line.own != nullptr] { return std::make_unique<CKvUiLayerComboBox>(takesFrozen); };
     case PropertyKind::kChoice:
       if (!line.own || line.own->name() != L"GradientName") return {};

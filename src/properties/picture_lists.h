@@ -1,13 +1,13 @@
-// Lists of the Properties palette that show what their entries look like: colours, layers, linetypes, lineweights,
-// arrowheads, gradients, lamps.
+// Lists with graphical entries for the Properties palette: colours, layers, linetypes, lineweights, arrowheads,
+// gradients and lamps.
 #pragma once
 #include "objects/property_line.h"
 
 class CKvUiMRUComboBox;
 
 using MakeList = std::function<std::unique_ptr<CKvUiMRUComboBox>()>;
-// Empty where the entries are texts only. ByLayer shows what `layers` have in common. An arrowhead that is a block of
-// the user's own goes to `useBlock`.
+// Returns an empty function if the entries are plain text. `layers` determine how ByLayer is displayed. `useBlock` is
+// called with the name of a custom arrowhead block.
 MakeList pictureListFor(const PropertyLine& line, const OdDbObjectIdArray& layers,
                         const std::function<void(const OdString& block)>& useBlock = {});
 MakeList lampList();

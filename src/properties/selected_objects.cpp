@@ -22,7 +22,7 @@ constexpr Text lockedTitle{23797, L"Properties - Objects are on a locked layer"}
 
 }  // namespace
 
-// Lines of different kinds are one where they stand at the same place and can all be changed, or none.
+// Rows of different object types are only merged if they have the same position, and are all editable or all read-only.
 static bool isOneLine(const CommonProperty& property, const OdDbObjectIdArray& examples) {
   const PropertyLine& first = property.line();
   std::optional<bool> isEditable;
@@ -47,7 +47,8 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const Chosen
   }
   for (CommonProperty& property : commonProperties(examples, vertices)) {
     const ObjectProperty* own = property.line().own;
-    if (ids.length() > 1 && own && own->kind() == PropertyKind::kVertices) continue;  // each has its own list
+    // Each object has a separate vertex list.
+    if (ids.length() > 1 && own && own->kind() == PropertyKind::kVertices) continue;
     if (!isOneLine(property, examples)) continue;
     shared.push_back({std::move(property)});
   }
@@ -76,7 +77,7 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const Chosen
 
 // ---- Changes
 
-// A text takes over whether its new style is annotative, and the height that the style fixes.
+// Applies properties of the new text style to a text: annotative, paper orientation and fixed height.
 static void followTextStyle(OdDbObject& object) {
   auto* text = castTo<OdDbText>(&object);
   const auto style = open<OdDbTextStyleTableRecord>(text ? text->textStyle() : OdDbObjectId());

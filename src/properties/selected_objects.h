@@ -1,4 +1,4 @@
-// What the Properties palette knows of the selected objects, and how it changes them.
+// Reads and changes properties of all selected objects for the Properties palette.
 #pragma once
 #include "editor/command_stack.h"
 #include "objects/property_line.h"
@@ -9,15 +9,15 @@ struct SharedValue {
   bool varies = false, editable = true;
 };
 constexpr int mostObjects = 30000;
-// The properties that all of them have, with the value where they agree; none of more objects than that.
+// Returns the properties that all objects have in common. Returns none if there are more than `mostObjects`.
 std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const ChosenVertices& vertices = {});
 
-// One undo step. What lies on locked layers stays as it is and is no longer selected; the user is told, as of objects
-// that went to a hidden layer. False when no object took the values.
+// Changes the objects in one undo step. Skips objects on locked layers and deselects them, as well as objects that were
+// moved to a hidden layer, and shows a message. Returns false if nothing changed.
 using PropertyChanges = std::vector<std::pair<CommonProperty, PropertyValue>>;
 void tellRefused(bool bySome = false);
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes);
 
-// For dialogs that change the objects themselves: true when some lie on locked layers. They are no longer selected, and
-// the user is told.
+// For dialogs that change the objects themselves. If some objects are on locked layers, deselects them, shows a message
+// and returns true.
 bool refuseLocked(const OdDbObjectIdArray& ids);

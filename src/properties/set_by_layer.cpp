@@ -1,4 +1,4 @@
-// SETBYLAYER gives the colour, linetype … of objects back to their layers.
+// SETBYLAYER: resets colour, linetype and other properties of objects to ByLayer.
 #include <unordered_set>
 
 #include "app/command.h"
@@ -118,12 +118,12 @@ class CKvSetByLayerCmd final : public RxCommand {
   void count(bool changed) { ++(changed ? changed_ : unchanged_); }
 
   int mode_ = 0, changed_ = 0, unchanged_ = 0;
-  std::unordered_set<OdDbObjectId> blocks_;  // done already
+  std::unordered_set<OdDbObjectId> blocks_;  // blocks whose contents are done
 };
 
 void CKvSetByLayerCmd::readSettings() {
   mode_ = shortVariable(modeVariable);
-  if (curDatabase()->plotStyleMode()) mode_ &= ~kPlotStyle;  // plot styles go by colour there
+  if (curDatabase()->plotStyleMode()) mode_ &= ~kPlotStyle;  // plot styles are determined by colour
   OdString names;
   for (const Property& property : properties) {
     if (mode_ & property.bit) names += (names.empty() ? L"" : L", ") + OdString(property.name).trim();
@@ -131,7 +131,7 @@ void CKvSetByLayerCmd::readSettings() {
   kvutPrintf(L"\n%s%s", OdString(currentSettings), names);
 }
 
-// Enter keeps the bit.
+// Enter keeps the current value.
 HostStatus CKvSetByLayerCmd::askBit(const Text (&prompts)[2], int bit) {
   bool on = mode_ & bit;
   const HostStatus status = askYesNo(OdString(L"\n") + OdString(prompts[on]), on, on);
@@ -188,7 +188,8 @@ bool CKvSetByLayerCmd::giveBack(OdDbEntity& entity) const {
   return changed;
 }
 
-// What a block holds changes in all its references. Only attributes are counted; the rest counts as the reference.
+// Changes the contents of a block, which affects all its references. Attributes are counted as objects, other contents
+// aren't.
 bool CKvSetByLayerCmd::changeContents(const OdDbBlockReference& reference) {
   for (const OdDbAttribute* attribute : reference.attributes()) {
     if (auto own = open<OdDbEntity>(attribute->objectId(), OdDb::kForWrite)) count(giveBack(*own));

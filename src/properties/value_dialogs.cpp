@@ -81,7 +81,7 @@ bool composeTolerance(const OdDbObjectIdArray& ids, CWnd*, OdString& text) {
   return editToleranceInteractive(&copy) && !(text = copy.text()).empty();
 }
 
-// The mask behind texts of several lines.
+// Background mask of multiline texts.
 struct Mask {
   bool isOn = false, usesBackground = false;
   double factor = 1.5;
@@ -91,7 +91,7 @@ struct Mask {
     isOn = text.backgroundFillOn(), usesBackground = text.useBackgroundColorOn();
     OdCmColor own;
     text.getBackgroundFillColor(own), text.getBackgroundScaleFactor(factor);
-    if (!own.isByLayer()) color = own;  // a text without a mask yet has no colour for it
+    if (!own.isByLayer()) color = own;  // texts that never had a mask have no valid colour
   }
   void applyTo(OdDbMText& text) const {
     text.setBackgroundScaleFactor(factor);
@@ -178,7 +178,7 @@ bool editLampIntensity(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
 
 struct ValueDialog {
   const wchar_t* property;
-  OdRxClass* (*type)();  // null: of any class
+  OdRxClass* (*type)();  // null applies to all classes
   bool (*ask)(const OdDbObjectIdArray&, CWnd*, OdString&);
   bool isOnlyWay = true;
 };
@@ -213,7 +213,7 @@ bool hasValueDialog(const PropertyLine& line, const OdDbObjectIdArray& ids) {
   if (!dialog) return false;
   if (dialog->ask == editLampIntensity) return ids.length() == 1;
   if (dialog->ask != choosePatternOf) return true;
-  // Only predefined patterns are chosen from a list; the names of others are typed.
+  // Only predefined patterns have a list. The names of others are typed.
   const auto hatch = open<OdDbHatch>(ids[0]);
   return hatch && hatch->patternType() == OdDbHatch::kPreDefined;
 }

@@ -1,11 +1,11 @@
-// Properties of selected objects that have a dialog of their own: links, hatch patterns, tolerances, masks.
+// Properties that are edited in a separate dialog: hyperlinks, hatch patterns, tolerances, background masks.
 #pragma once
 #include "objects/property_line.h"
 
 class CWnd;
 
 bool hasValueDialog(const PropertyLine& line, const OdDbObjectIdArray& ids);
-bool isChangedByDialogOnly(const PropertyLine& line);  // nothing can be typed
-void editLinkOfBlock();                                // of the one that is being edited
-// True when the dialog gave a value to be stored; some change the objects themselves.
+bool isChangedByDialogOnly(const PropertyLine& line);  // the value can't be typed
+void editLinkOfBlock();                                // of the block being edited
+// Returns true if the caller has to store `value`. Some dialogs change the objects themselves.
 bool askInValueDialog(const PropertyLine& line, const OdDbObjectIdArray& ids, CWnd* parent, OdString& value);
