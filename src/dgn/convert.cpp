@@ -29,11 +29,12 @@ namespace {
 
 constexpr double degree = OdaPI / 180;
 
-// Lengths in hundredths of the pattern: drawn, left out …; 0 a dot.
+// Dash patterns of the eight line styles, in hundredths of the pattern length: positive dashes, negative gaps, 0 for a
+// dot.
 const std::vector<double> stylePatterns[8] = {
     {}, {0, -1}, {3, -1}, {6, -2}, {5, -1, 0, -1}, {1.5, -1}, {5, -1, 0, -1, 0, -1}, {5, -1, 2, -1}};
 
-// Of files without a table of their own.
+// Default colours for files without a colour table.
 OdCmColor usualColor(int number) {
   constexpr int first[] = {7, 5, 3, 1, 2, 6, 30, 4};  // white, blue, green, red, yellow, magenta, orange, cyan
   if (number < 8) return OdCmEntityColor::fromIndex(first[std::max(number, 0)]);
@@ -43,7 +44,7 @@ OdCmColor usualColor(int number) {
   if (number < 16) {
     const auto& [red, green, blue] = next[number - 8];
     color.setRGB(red, green, blue);
-  } else {  // the first eight again and again, darker each time
+  } else {  // repeats the first eight colours, darker each time
     const uint8_t full = uint8_t(255 - 15 * std::min(number / 16, 16)), half = uint8_t(full / 2);
     const uint8_t reds[] = {full, 0, 0, full, full, full, full, 0}, greens[] = {full, 0, full, 0, full, 0, half, full},
                   blues[] = {full, full, 0, 0, 0, full, 0, full};
@@ -59,7 +60,7 @@ class Converter {
   DgnLeftOut leftOut;
 
  private:
-  size_t convertElement(size_t at, size_t end, OdDbObjectId block);  // the end is that of the parts around it
+  size_t convertElement(size_t at, size_t end, OdDbObjectId block);  // `end` is the end of the enclosing group
   size_t convertCell(size_t at, size_t end, OdDbObjectId block);
   size_t convertTextNode(size_t at, size_t end, OdDbObjectId block);
   size_t convertChain(size_t at, size_t end, OdDbObjectId block);
@@ -73,7 +74,7 @@ class Converter {
   std::unique_ptr<OdDbEntity> smoothCurve(const OdGePoint3dArray& points) const;
   std::unique_ptr<OdDbEntity> ellipseOf(const DgnElement& element) const;
   std::unique_ptr<OdDbText> textOf(const DgnElement& element) const;
-  // The turn of an element: about Z in flat files, else by a quaternion.
+  // Rotation of an element: an angle around Z in 2D files, a quaternion in 3D files.
   OdGeMatrix3d turned(const DgnElement& element, size_t offset) const;
 
   void append(std::unique_ptr<OdDbEntity> entity, const DgnElement& element, OdDbObjectId block);
@@ -87,7 +88,7 @@ class Converter {
   const DgnImportOptions& options_;
   const MappingSetup* mapping_;
   const double scale_;
-  std::map<OdString, int> copies_;  // of cells with the same name
+  std::map<OdString, int> copies_;  // number of further cells with the same name
   LongWork work_;
   std::unique_ptr<OdDbDatabase> drawing_ = std::make_unique<OdDbDatabase>(true, true);
 };
@@ -108,8 +109,8 @@ std::unique_ptr<OdDbDatabase> Converter::convert() {
   return std::move(drawing_);
 }
 
-// The header tells how many words of parts follow; where it doesn't, all that are marked as parts belong to it, or to
-// what it is a part of.
+// Returns the end of an element group. The header stores the size of its parts in words. If that is 0, all following
+// elements that are marked as parts belong to the group, or to the enclosing group if the header is a part itself.
 size_t Converter::endOfParts(size_t at, size_t end) const {
   const DgnElement& header = file_.elements[at];
   const size_t words = uint16_t(file_.shortAt(header, 36)), behind = header.start + 38 + 2 * words;
@@ -150,9 +151,9 @@ size_t Converter::convertElement(size_t at, size_t end, OdDbObjectId block) {
   return at + 1;
 }
 
-// ---- Groups of elements ----
+// ---- Element groups ----
 
-// Its name in letters of 40 kinds, three to a number.
+// Cell names are stored in Radix-50: three characters per 16-bit word.
 OdString cellName(const DesignFile& file, const DgnElement& cell) {
   OdString name;
   for (size_t i = 0; i < 2; ++i) {
@@ -215,7 +216,8 @@ size_t Converter::convertTextNode(size_t at, size_t around, OdDbObjectId block) 
   return end;
 }
 
-// Lines and strings that follow one another become one path; whatever else there is stays in pieces.
+// Joins chains that only consist of lines and line strings into one polyline. Other chains are converted element by
+// element.
 size_t Converter::convertChain(size_t at, size_t around, OdDbObjectId block) {
   const DgnElement& chain = file_.elements[at];
   const size_t end = endOfParts(at, around);
@@ -236,7 +238,7 @@ size_t Converter::convertChain(size_t at, size_t around, OdDbObjectId block) {
   return end;
 }
 
-// Its knots, poles and weights follow it. Closed and weighted ones are left out.
+// The elements after the header contain poles, knots and weights. Skips closed and rational splines.
 size_t Converter::convertSpline(size_t at, OdDbObjectId block) {
   const DgnElement& spline = file_.elements[at];
   const int flags = file_.shortAt(spline, 40);
@@ -256,7 +258,7 @@ size_t Converter::convertSpline(size_t at, OdDbObjectId block) {
   }
   if ((flags & (weighted | closed)) || poles.size() < order) return ++leftOut.elements, at;
   const size_t count = poles.size() - order;
-  inner.resize(std::min(inner.size(), count));  // what follows them is no knot
+  inner.resize(std::min(inner.size(), count));  // ignore extra values
   const bool isGood = inner.size() == count && std::ranges::is_sorted(inner) &&
                       (inner.empty() || (inner.front() > 0 && inner.back() < 1));
   OdGeDoubleArray knots(order, 0.0);
@@ -312,7 +314,7 @@ std::unique_ptr<OdDbEntity> Converter::pathThrough(const OdGePoint3dArray& given
   return path;
 }
 
-// The first two and the last two points only shape the ends.
+// The first and last two points only define the tangents at the ends.
 std::unique_ptr<OdDbEntity> Converter::smoothCurve(const OdGePoint3dArray& p) const {
   const size_t n = p.size();
   if (n < 6) return pathThrough(p, false);
@@ -349,7 +351,7 @@ OdGeMatrix3d Converter::turned(const DgnElement& element, size_t offset) const {
   if (!file_.is3d)
     return OdGeMatrix3d::rotation(double(file_.longAt(element, offset)) / 360000 * degree, OdGeVector3d::kZAxis);
   double q[4];
-  for (size_t i = 0; i < 4; ++i)  // the real part comes first in the file
+  for (size_t i = 0; i < 4; ++i)  // the file stores the scalar part first
     q[(i + 3) % 4] = double(file_.longAt(element, offset + 4 * i)) / 2147483648.0;
   const OdGeVector3d x(q[0] * q[0] - q[1] * q[1] - q[2] * q[2] + q[3] * q[3], 2 * (q[0] * q[1] - q[2] * q[3]),
                        2 * (q[0] * q[2] + q[1] * q[3]));
@@ -387,7 +389,7 @@ std::unique_ptr<OdDbEntity> Converter::ellipseOf(const DgnElement& element) cons
   }
   OdGeVector3d axis = x * major;
   double ratio = minor / major;
-  if (ratio > 1) {  // the longer one leads
+  if (ratio > 1) {  // the major axis must be the longer one
     axis = (turning * OdGeVector3d::kYAxis) * minor, ratio = 1 / ratio, start -= OdaPI / 2;
   }
   auto ellipse = std::make_unique<OdDbEllipse>();
@@ -412,7 +414,7 @@ std::unique_ptr<OdDbText> Converter::textOf(const DgnElement& element) const {
   return text;
 }
 
-// ---- Layers, colours, lines ----
+// ---- Layers, colours, linetypes ----
 
 void Converter::append(std::unique_ptr<OdDbEntity> entity, const DgnElement& element, OdDbObjectId block) {
   if (!entity) return;
@@ -439,7 +441,7 @@ OdDbObjectId Converter::linetypeOf(int style) {
   const OdString number = formatText(L"%d", style);
   const MappingSetup::Entry* mapped = mapping_ ? mapping_->find(MappingSetup::kLinetypes, number) : nullptr;
   OdString name = mapped && !mapped->dwg.empty() ? mapped->dwg : defaultLinetypeForLineStyle(number);
-  // A name that a linetype file knows has its dashes, whatever the style looked like.
+  // Linetypes from a linetype file have priority over the dashes of the line style.
   if (const OdDbObjectId known = linetypeNamed(*drawing_, name)) return known;
   const auto linetypes = drawing_->getSymbolTable(drawing_->getLinetypeTableId(), OdDb::kForWrite);
   auto linetype = std::make_unique<OdDbLinetypeTableRecord>();
@@ -462,7 +464,7 @@ OdCmColor Converter::colorOf(int number) const {
     constexpr std::array<uint8_t, 3> black{}, white{255, 255, 255};
     const auto& own = file_.colors[size_t(number)];
     if (own == (file_.colors[DesignFile::kGround] == white ? black : white))
-      return usualColor(0);  // shows on any ground
+      return usualColor(0);  // colour 7 adapts to the background
     color.setRGB(own[0], own[1], own[2]);
     return color;
   }

@@ -20,8 +20,8 @@ constexpr Text notSupported{8800119, L"%s isn't a DGN file of version 7: other v
 uint8_t byteOf(const std::string& bytes, size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0; }
 int wordOf(const std::string& bytes, size_t at) { return byteOf(bytes, at) | byteOf(bytes, at + 1) << 8; }
 
-// Splines, and what no drawing has: surfaces, dimensions, shared cells, tags …: kept, so that it can be told how many
-// were left out.
+// Splines, and elements that can't be converted: surfaces, dimensions, shared cells, tags and others. The latter are
+// only kept to report their number.
 bool isDrawnOtherwise(int type) {
   constexpr int kinds[] = {18, 19, 21, 22, 23, 24, 26, 27, 28, 33, 34, 35, 36, 37};
   return std::ranges::find(kinds, type) != std::end(kinds);
@@ -54,13 +54,13 @@ int DesignFile::shortAt(const DgnElement& element, size_t offset) const {
   return int16_t(byteAt(element, offset) | byteAt(element, offset + 1) << 8);
 }
 
-// The higher half comes first.
+// 32-bit integers are stored with the high word first.
 int64_t DesignFile::longAt(const DgnElement& element, size_t offset) const {
   const auto half = [&](size_t at) { return uint32_t(byteAt(element, at) | byteAt(element, at + 1) << 8); };
   return int32_t(half(offset) << 16 | half(offset + 2));
 }
 
-// Sign, exponent of 8 bits, fraction of 55 bits behind a leading 1.
+// Floating-point format: sign, 8-bit exponent, and 55-bit fraction with an implicit leading 1.
 double DesignFile::doubleAt(const DgnElement& element, size_t offset) const {
   uint64_t bits = 0;
   for (size_t i = 0; i < 4; ++i) bits = bits << 16 | uint16_t(shortAt(element, offset + 2 * i));
@@ -70,7 +70,7 @@ double DesignFile::doubleAt(const DgnElement& element, size_t offset) const {
   return std::ldexp(fraction, exponent - 128 - 56) * (bits >> 63 ? -1 : 1);
 }
 
-// Behind the mark FF FD each letter has two bytes, the first of its code page last.
+// Text that starts with FF FD uses two bytes per character, in swapped byte order.
 OdString DesignFile::textAt(const DgnElement& element, size_t offset, size_t length) const {
   const bool isWide = byteAt(element, offset) == 0xFF && byteAt(element, offset + 1) == 0xFD;
   std::string letters;

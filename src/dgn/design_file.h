@@ -1,4 +1,4 @@
-// Design files (.dgn) of version 7, as they lie on disk: elements one after the other. What is damaged ends the file.
+// Reads design files (.dgn) of version 7, which are a sequence of elements. Stops at the first damaged element.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -27,9 +27,9 @@ struct DgnElement {
     kSpline = 27,
     kSplineWeights = 28
   };
-  static constexpr int kReferenceLevel = 9;  // of settings: another file to be seen with this one
+  static constexpr int kReferenceLevel = 9;  // level of kSettings elements that are references to another file
   int type = 0, level = 0, lineStyle = 0, weight = 0, color = 0;
-  bool isPart = false;  // of the cell, chain … before it
+  bool isPart = false;  // belongs to the preceding group, for example a cell or chain
   size_t start = 0, size = 0;
 };
 
@@ -39,21 +39,21 @@ class DesignFile {
   Result read(const OdString& path);
   Result readBytes(std::string bytes);
 
-  bool is3d = false, isCutOff = false;  // the mark of its end is missing
+  bool is3d = false, isCutOff = false;  // isCutOff: the end mark is missing
   OdString masterUnit, subUnit;
-  double unitsPerSub = 1, subsPerMaster = 1;  // of resolution
+  double unitsPerSub = 1, subsPerMaster = 1;  // one sub-unit in units of resolution; one master unit in sub-units
   OdGePoint3d origin;
   std::vector<DgnElement> elements;
   static constexpr size_t kGround = 255;
-  std::vector<std::array<uint8_t, 3>> colors;  // by colour number; empty without a table
+  std::vector<std::array<uint8_t, 3>> colors;  // RGB by colour number; empty if the file has no colour table
 
-  // Numbers of an element, by their offset in flat files. Beyond its end they are 0.
+  // Read a value of an element. The offset is in bytes from the start of the element. Return 0 beyond its end.
   int shortAt(const DgnElement& element, size_t offset) const;
   int64_t longAt(const DgnElement& element, size_t offset) const;
   double doubleAt(const DgnElement& element, size_t offset) const;
   uint8_t byteAt(const DgnElement& element, size_t offset) const;
   OdString textAt(const DgnElement& element, size_t offset, size_t length) const;
-  OdGePoint3d pointAt(const DgnElement& element, size_t offset) const;  // of longs, in units of resolution
+  OdGePoint3d pointAt(const DgnElement& element, size_t offset) const;  // integer coordinates in units of resolution
   size_t pointSize() const { return is3d ? 12 : 8; }
 
  private:
@@ -61,7 +61,7 @@ class DesignFile {
   std::string bytes_;
 };
 
-// What there is to choose from and to map before a file is converted.
+// Summary of a file for the import dialog: models, and the names to map.
 struct DgnFileInfo {
   struct Model {
     OdString name, masterUnit, subUnit;
@@ -74,5 +74,5 @@ struct DgnFileInfo {
 };
 void reportUnsupportedDgnFile(const OdString& file, bool inMessageBox);
 OdString dgnLevelName(int level);
-int dgnUnit(const OdString& label);  // as INSUNITS has it; 0: none of ours
+int dgnUnit(const OdString& label);  // value for INSUNITS, or 0 if there is no equivalent
 OdString dgnUnitName(const OdString& label);

@@ -33,7 +33,6 @@ void tellLeftOut(const OdString& path, const DesignFile& file) {
   if (const auto made = drawingFromDgn(file, {}, nullptr, leftOut)) tellLeftOut(path, leftOut, *made);
 }
 
-// The block shows what the underlay showed.
 static void clipLike(const OdDbUnderlayReference& underlay, OdDbBlockReference& reference) {
   OdGePoint2dArray outline = underlay.clipBoundary();
   if (outline.isEmpty()) return;
@@ -54,7 +53,8 @@ static void clipLike(const OdDbUnderlayReference& underlay, OdDbBlockReference& 
   setSpatialFilter(reference, std::move(filter));
 }
 
-// Nor what it hid. A block's dashes don't grow with it, as those of the underlay did.
+// Erases objects on layers that are off in the underlay. Scales linetypes, because those of an underlay were scaled
+// with it, while those in a block aren't.
 static void showLike(OdDbObjectId underlay, const std::set<OdString>& layersOff, OdDbDatabase& design) {
   const double factor = std::abs(open<OdDbUnderlayReference>(underlay)->scaleFactors().sx);
   for (OdDbObjectId owner : design.getBlockTable()->newIterator())
@@ -86,7 +86,7 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   OdString path;
   if (const auto definition = open<OdDbUnderlayDefinition>(id)) path = definition->foundFile();
   if (drawing.getBlockTable()->has(name)) return eDuplicateKey;
-  std::map<std::set<OdString>, OdDbObjectIdArray> underlays;  // by the layers that are off there
+  std::map<std::set<OdString>, OdDbObjectIdArray> underlays;  // by the set of layers that are off
   for (OdDbObjectId owner : drawing.getBlockTable()->newIterator()) {
     for (OdDbObjectId entity : open<OdDbBlockTableRecord>(owner)->newIterator()) {
       const auto underlay = open<OdDbUnderlayReference>(entity);

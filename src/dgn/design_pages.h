@@ -1,4 +1,4 @@
-// Design files (.dgn) below a drawing, turned into blocks of it.
+// Converts design files (.dgn) that are attached as underlays to blocks.
 #pragma once
 #include "database/id.h"
 
@@ -6,12 +6,12 @@ class DesignFile;
 class OdDbDatabase;
 struct DgnLeftOut;
 
-// How large what the file counts in is here: one of its master units, or a sub unit that counts as much.
+// Size of a master unit in drawing units, calculated from the file's master unit or its sub-unit.
 double designUnitsHere(const DesignFile& file, bool masterUnits);
-// What the drawing made of the file, or a view of it, lacks.
+// Reports the parts of a design file that are missing in the drawing or the underlay.
 void tellLeftOut(const OdString& path, const DgnLeftOut& leftOut, const OdDbDatabase& made);
 void tellLeftOut(const OdString& path, const DesignFile& file);
-// As a block of this name. Each cell stays a block of its own, whatever the drawing calls the same.
+// Inserts the converted design file as a block. Renames its nested blocks if their names exist already.
 OdResult insertDesign(OdDbDatabase& drawing, OdDbObjectId& block, const OdString& name, OdDbDatabase& design);
-// A block of this name holds what the underlays of the definition show, and references take their place.
+// Converts an underlay definition to a block with this name, and replaces its references with block references.
 OdResult bindDesignUnderlay(OdDbObjectId definition, const OdString& name);

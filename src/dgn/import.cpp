@@ -1,4 +1,4 @@
-// DGNIMPORT and -DGNIMPORT.
+// DGNIMPORT and -DGNIMPORT: import design files.
 #include "dgn/import.h"
 
 #include "app/command.h"
@@ -38,9 +38,9 @@ constexpr Text allFiles{21204, L"All DGN files"}, fileTitle{21205, L"Import File
 constexpr Text nothingRead{8800120, L"\n%s cannot be imported."};
 constexpr Keywords unitOptions{L"Master Sub"};
 
-// ---- Where the result goes ----
+// ---- Placing the result ----
 
-// As after binding a reference: what the file defines can't be taken for what the drawing has.
+// Adds a prefix to all names in the imported drawing, as when binding an external reference, to avoid conflicts.
 void prefixNames(OdDbDatabase& drawing) {
   const OdDbObjectId tables[] = {drawing.getLayerTableId(), drawing.getLinetypeTableId(), drawing.getBlockTableId()};
   const OdDbObjectId usual[] = {drawing.getLayerZeroId(), drawing.getLinetypeContinuousId(),
@@ -83,9 +83,9 @@ void openAsNewDrawing(std::unique_ptr<OdDbDatabase> drawing) {
   kvDocManagerPtr()->executeInApplicationContext([held] { openNewDrawing(std::move(*held)); });
 }
 
-// ---- Questions at the command line ----
+// ---- Command line prompts ----
 
-// False: the user gave up.
+// Returns false if the user cancelled.
 bool listNames(const std::vector<OdString>& names, const Text& question, const OdString& container) {
   OdString pattern;
   const HostStatus status = kvedGetString(true, question, pattern);
@@ -102,7 +102,7 @@ bool listNames(const std::vector<OdString>& names, const Text& question, const O
   return true;
 }
 
-// One of the names; Enter takes the first.
+// Asks for one of the names; Enter selects the first one.
 bool askName(const Text& question, const Text& listQuestion, const std::vector<OdString>& names,
              const OdString& container, OdString& chosen) {
   const OdString first = names.empty() ? OdString() : names[0];

@@ -6,7 +6,7 @@ struct DgnImportRequest {
   DgnImportOptions options;
 };
 
-// Into a new drawing, or into the model space of the current one. False, after a message, when nothing came of it.
+// Imports into a new drawing or into model space of the current one. Returns false if it failed.
 bool importDgnAndPlace(const DgnImportRequest& request);
-// With its dialog. RTERROR: the file can't be read, which was told.
+// Asks for the options in a dialog. Returns RTERROR after a message if the file can't be read.
 HostStatus importDgnWithDialog(const OdString& path);

@@ -3,7 +3,8 @@
 #include "dgn/mapping.h"
 #include "windows/host_dialog.h"
 
-// What to import and how, with what the chosen setup makes of the file's levels, styles, weights and colours.
+// Import dialog for design files: options, and a preview of the selected mapping for levels, line styles, weights and
+// colours.
 class CDgnImportDlg final : public CKvUiDialog {
  public:
   explicit CDgnImportDlg(DgnImportRequest& request);

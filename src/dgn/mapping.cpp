@@ -86,7 +86,7 @@ void writeSetup(IniFile& file, const OdString& section, const MappingSetup& setu
 
 }  // namespace
 
-// ---- One setup ----
+// ---- MappingSetup ----
 
 bool MappingSetup::add(Kind kind, const Entry& entry) { return tables[kind].emplace(keyOf(entry), entry).second; }
 
@@ -104,7 +104,7 @@ void MappingSetup::setImport(bool import) {
   tables[kColors].clear();
 }
 
-// ---- All of them ----
+// ---- MappingSetups ----
 
 void MappingSetups::load() {
   setups.clear(), sections_.clear();
@@ -153,7 +153,7 @@ std::vector<OdString> MappingSetups::names(bool importOnly) const {
   return names;
 }
 
-// ---- Values as text ----
+// ---- Text values ----
 
 bool isDgnColorText(const OdString& text) {
   return equalNoCase(text, L"ByCell") || equalNoCase(text, L"ByLevel") || isPlainNumber(text, 255);
@@ -170,7 +170,7 @@ std::optional<OdCmColor> mappedColor(const OdString& given) {
   OdString text = given;
   if (text.starts_with(L"DIC ") && isPlainNumber(text.substr(4), INT32_MAX)) text = L"DIC COLOR GUIDE(R)|:" + text;
   if (colorFromText(text, true, color)) return color;
-  const size_t bar = text.find(L"|:");  // of a colour book: its names are kept
+  const size_t bar = text.find(L"|:");  // the colour book isn't installed: keep both names
   if (bar == OdString::npos) return std::nullopt;
   color.setNames(text.substr(bar + 2), text.substr(0, bar));
   return color;

@@ -1,4 +1,4 @@
-// DGNMAPPING: the setups, a new one, and what one of them maps to what.
+// Dialogs of DGNMAPPING: list of mappings, creating a mapping, and editing one.
 #pragma once
 #include "controls/tip_combo_box.h"
 #include "dgn/mapping.h"
@@ -9,7 +9,7 @@
 class CDGNMappingDlg final : public CKvUiDialog {
  public:
   explicit CDGNMappingDlg(CWnd* parent = nullptr);
-  OdString selectedName;  // in and out
+  OdString selectedName;  // initial selection and result
   bool mayImport = true, mayExport = true;
 
  private:
@@ -76,5 +76,5 @@ class CDGNMapSettingDlg final : public CKvUiDialog {
   EditedList lists_[4];
   std::vector<OdString> keys_[4];
   LabelEdit newColor_;
-  int column_ = 0;  // of the last click
+  int column_ = 0;  // last clicked column
 };
