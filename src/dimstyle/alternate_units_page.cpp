@@ -1,4 +1,4 @@
-// The value in a second unit.
+// Alternate Units page: shows measurements in a second unit.
 #include "core/translation.h"
 #include "core/units.h"
 #include "dimstyle/style_page.h"
@@ -62,7 +62,7 @@ CKvDimaltDlg::CKvDimaltDlg(EditedStyle& style) : StylePage(style) {
   unused({DimStyleUse::kAngular, DimStyleUse::kLeader}, {kShown});
 }
 
-// What follows this mark stands below the dimension line.
+// The code "\X" at the end of the suffix places alternate units below the dimension line.
 void CKvDimaltDlg::place(bool below) const {
   OdString text = values().dimpost();
   for (int at = 0; (at = text.indexOf(L"\\X")) >= 0;) text.erase(size_t(at), 2);

@@ -1,4 +1,4 @@
-// Arrowheads, centre marks, the arc sign, breaks and jogs.
+// Symbols and Arrows page: arrowheads, centre marks, arc length symbol, dimension breaks and jogs.
 #include "block/block_combo_boxes.h"
 #include "dimstyle/style_page.h"
 
@@ -38,7 +38,8 @@ class CKvDimarrowsDlg final : public StylePage {
   }
   void markCenters(int kind, double size);
 
-  // The kind stays while a size is typed that begins with 0, the size also while there is no mark.
+  // Stored separately, so that the kind is kept while the user types a size that starts with 0, and the size while
+  // there is no mark.
   enum MarkKind { kNone, kMarks, kLines };
   int markKind_;
   double markSize_;
@@ -51,7 +52,7 @@ CKvDimarrowsDlg::CKvDimarrowsDlg(EditedStyle& style)
                                         : kLines),
       markSize_(std::abs(values().dimcen())) {
   constexpr Numbers length{kDistance, 0};
-  // The second arrowhead goes along until it is chosen by itself.
+  // The second arrowhead follows the first one until it is chosen separately.
   arrow(kFirst, {[this] { return arrowAt(0); },
                  [this](OdDbObjectId id) { setArrows(id, arrowAt(0) == arrowAt(1) ? id : arrowAt(1)); }});
   arrow(kSecond, {[this] { return arrowAt(1); }, [this](OdDbObjectId id) { setArrows(arrowAt(0), id); }});
@@ -90,11 +91,11 @@ void CKvDimarrowsDlg::arrow(int box, const Access<OdDbObjectId>& value) {
 
 void CKvDimarrowsDlg::enableControls() {
   enable({kMarkSize, kMarkSizeSpin}, markKind_ != kNone);
-  // Only styles have a place for these.
+  // Overrides can't contain these settings.
   enable({kBreakSize, kBreakSizeSpin, kJogHeight, kJogHeightSpin}, !style_.isOverride);
 }
 
-// Ticks would hide the arrowheads: these take over their size.
+// Ticks would replace the arrowheads, so removes them and uses their size for the arrowheads.
 void CKvDimarrowsDlg::setArrows(OdDbObjectId first, OdDbObjectId second) const {
   OdDbDimStyleTableRecord& style = style_.values;
   const bool isSame = first == second;

@@ -31,7 +31,7 @@ class CKvCompareDimstyleDlg final : public CKvUiDialog {
 
  private:
   BOOL OnInitDialog() override;
-  BOOL PreTranslateMessage(MSG* message) override {  // Enter in a list doesn't close it
+  BOOL PreTranslateMessage(MSG* message) override {  // Enter in a list shouldn't close the dialog
     const CWnd* const focus = GetFocus();
     if (isEnter(*message) && focus && focus->GetDlgCtrlID() != IDOK && focus->GetDlgCtrlID() != kCopy) return TRUE;
     return CKvUiDialog::PreTranslateMessage(message);
@@ -42,7 +42,7 @@ class CKvCompareDimstyleDlg final : public CKvUiDialog {
 
   const std::vector<ListedStyle>& styles_;
   const ListedStyle& first_;
-  int columns_ = 3;  // that have a title
+  int columns_ = 3;  // number of columns with a title
 };
 
 BOOL CKvCompareDimstyleDlg::OnInitDialog() {
@@ -72,7 +72,7 @@ void CKvCompareDimstyleDlg::compare() {
   columns_ = isPair ? 4 : 3;
   table.SetColumnText(2, labelOf(one)), table.SetColumnText(3, isPair ? labelOf(other) : OdString());
   table.DeleteAllItems();
-  if (!isPair) table.InsertItem(0, {});  // sets the list of one style apart
+  if (!isPair) table.InsertItem(0, {});  // empty first row
   for (const DimVarRow& row : rows) {
     const int line = table.InsertItem(table.GetItemCount(), textsOf(row.which).compared);
     table.SetItemText(line, 1, dimensionVariable(row.which).name);
@@ -85,7 +85,7 @@ void CKvCompareDimstyleDlg::compare() {
                                           : formatText(found, productName(), int(rows.size())));
 }
 
-// Cells apart by tabs, as tables of other programs take them.
+// Copies the table as tab-separated text for spreadsheets.
 void CKvCompareDimstyleDlg::copy() {
   const auto& table = item<CListCtrl>(kTable);
   OdString text;

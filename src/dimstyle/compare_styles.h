@@ -1,4 +1,4 @@
-// Shows how two dimension styles differ, or all that one says.
+// Dialog that shows the differences between two dimension styles, or all values of one.
 #pragma once
 #include "dimstyle/listed_styles.h"
 

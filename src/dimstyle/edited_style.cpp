@@ -8,7 +8,7 @@
 
 namespace {
 
-// What files have no place for in the style itself.
+// Settings that are stored in extended data, as the style record has no field for them.
 struct Setting {
   const wchar_t* application;
   int variable, group;

@@ -1,4 +1,4 @@
-// What gives way where there is no room, and how large everything is.
+// Fit page: what is moved if there isn't enough space, and the overall scale.
 #include "dimstyle/style_page.h"
 
 namespace {
@@ -22,7 +22,7 @@ class CKvDimadjustDlg final : public StylePage {
     kByHand = 2686,
     kLineInside = 2687,
   };
-  // DIMATFIT by button.
+  // DIMATFIT value for each radio button.
   static constexpr int fits[] = {3, 1, 2, 0};
   static constexpr int textStays = 4;
 
@@ -40,8 +40,8 @@ class CKvDimadjustDlg final : public StylePage {
     if (isByLayout && std::exchange(hasOwnScale_, false)) showAll();
   }
 
-  bool hasOwnScale_;  // also while one is typed that begins with 0
-  double scale_;      // also while the layout gives it
+  bool hasOwnScale_;  // separate flag, because the user can type a scale that starts with 0
+  double scale_;      // remembered while the layout determines the scale
 };
 
 CKvDimadjustDlg::CKvDimadjustDlg(EditedStyle& style)

@@ -1,4 +1,4 @@
-// Dimension lines and extension lines.
+// Lines page: dimension lines and extension lines.
 #include "dimstyle/style_page.h"
 
 namespace {
@@ -66,7 +66,7 @@ CKvDimlinesDLg::CKvDimlinesDLg(EditedStyle& style) : StylePage(style) {
           kExtensionWeight, kExtensionLinetype1, kExtensionLinetype2});
 }
 
-// An ordinate dimension has one line for both.
+// Ordinate dimensions have a single extension line, so both settings change together.
 LivePage::Access<bool> CKvDimlinesDLg::extensionHidden(Dim which) {
   const auto write = [this, which](bool hidden) {
     flag(which).set(hidden);
@@ -75,7 +75,7 @@ LivePage::Access<bool> CKvDimlinesDLg::extensionHidden(Dim which) {
   return {flag(which).get, write};
 }
 
-// Only these let the dimension line go on beyond the extension lines.
+// The dimension line can only extend beyond the extension lines with these arrowheads.
 bool CKvDimlinesDLg::hasTicks() const {
   const OdString names[] = {values().getDimblk(), values().getDimblk1(), values().getDimblk2()};
   constexpr const wchar_t* ticks[] = {L"ArchTick", L"Oblique", L"Integral", L"None"};

@@ -1,18 +1,17 @@
-// The dimension styles that dialogs offer: those of the drawing, and the current settings where they differ from their
-// style.
+// Dimension styles for lists in dialogs: the styles of the drawing, and the current overrides if there are any.
 #pragma once
 #include "dimstyle/edited_style.h"
 
 struct ListedStyle {
-  OdString name;    // of the style; the current settings have that of theirs
-  OdDbObjectId id;  // null: the current settings
+  OdString name;    // for overrides, the name of the current style
+  OdDbObjectId id;  // null for overrides
   bool isOverride() const { return id.isNull(); }
-  bool isReferenced() const;  // comes from an external reference
+  bool isReferenced() const;  // belongs to an external reference
   bool operator==(const ListedStyle&) const = default;
 };
 
-// By name, a parent before its children and the current settings after their style.
+// Sorted by name. Child styles follow their parent, overrides follow the current style.
 std::vector<ListedStyle> listDimStyles(bool withReferences);
 OdString labelOf(const ListedStyle& style);
 EditedStyle read(const ListedStyle& style);
-bool isInUse(const ListedStyle& style);  // current, or the style of some dimension, or such a child has it
+bool isInUse(const ListedStyle& style);  // whether it, or one of its child styles, is current or used by a dimension

@@ -77,7 +77,7 @@ void CKvNewDimstyleDlg::startChosen() {
   showStart();
 }
 
-// A child gets its name from its parent, and starts with that.
+// A child style has the name of its parent, so the parent is also the style to start with.
 void CKvNewDimstyleDlg::useChosen() {
   const int use = item<CComboBox>(kUse).GetCurSel();
   const auto parent = std::ranges::find(styles_, parentStyleName(from_.name), &ListedStyle::name);
@@ -122,7 +122,7 @@ OdDbObjectId addDimStyle(const EditedStyle& style) {
   record->setName(style.name);
   const OdDbObjectId id = addDimStyle(std::move(record));
   if (!id) return id;
-  // Arrowheads and fonts of an external reference become the drawing's own.
+  // Bind arrowheads and text styles that belong to an external reference.
   OdDbObjectIdArray foreign;
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     const DimensionValue value = style.values.value(Dim(i));
@@ -135,7 +135,7 @@ OdDbObjectId addDimStyle(const EditedStyle& style) {
   return id;
 }
 
-// The dimensions of its kind that had the parent take the child.
+// Assigns the new child style to existing dimensions of its type that use the parent.
 static void moveDimensions(OdDbObjectId parent, OdDbObjectId child) {
   const OdDbDatabase* drawing = curDatabase();
   const std::vector<OdDbObjectId> followers = open<OdDbDimStyleTableRecord>(parent)->persistentReactors();

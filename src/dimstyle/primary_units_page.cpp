@@ -1,4 +1,4 @@
-// How the measured value is written.
+// Primary Units page: format of the measured value.
 #include "core/translation.h"
 #include "core/units.h"
 #include "dimstyle/style_page.h"
@@ -46,7 +46,7 @@ class CKvDimunitsDlg final : public StylePage {
 
 CKvDimunitsDlg::CKvDimunitsDlg(EditedStyle& style) : StylePage(style) {
   list(kUnit, named({scientific, decimal, engineering, architectural, fractional, desktop}, 1), whole(Dim::DIMLUNIT));
-  // Tolerances are as precise as the value until their own page says otherwise.
+  // Also sets the precision of tolerances, which can then be changed on their page.
   list(kPrecision, [this] { return precisions(values().dimlunit()); }, {whole(Dim::DIMDEC).get, [this](int places) {
                                                                           style_.values.setDimdec(places),
                                                                               style_.values.setDimtdec(places);
@@ -61,7 +61,7 @@ CKvDimunitsDlg::CKvDimunitsDlg(EditedStyle& style) : StylePage(style) {
   number(kRound, kRoundSpin, {kDistance, 0}, real(Dim::DIMRND));
   affixes(Dim::DIMPOST, L"<>", kPrefix, kSuffix);
 
-  // A negative factor counts for dimensions on sheets only.
+  // A negative factor only applies to dimensions in layouts.
   number(kLengthFactor, kLengthFactorSpin, {kFactor, aboveZero},
          {[this] { return std::abs(values().dimlfac()); },
           [this](double factor) { style_.values.setDimlfac(std::copysign(factor, values().dimlfac())); }});

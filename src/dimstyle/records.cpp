@@ -96,11 +96,12 @@ std::vector<DimVarRow> compareDimStyleVars(const DimensionSettings& first, const
     DimVarRow row{which, textOf(first), textOf(second)};
     const bool isNumber = dimensionVariable(which).kind == DimensionVariable::kReal;
     const bool isEqual = which == Dim::DIMJOGANG ? std::abs(first.dimjogang() - second.dimjogang()) < 1e-9
-                         : isNumber              ? row.value1 == row.value2  // files of others hold fewer digits
-                                                 : first.value(which) == second.value(which);
+                         // Files of other programs can have fewer digits.
+                         : isNumber ? row.value1 == row.value2
+                                    : first.value(which) == second.value(which);
     if (!differencesOnly || !isEqual) rows.push_back(std::move(row));
   }
-  // Fixed extension lines come last.
+  // Show fixed extension lines last.
   std::ranges::stable_sort(rows, {}, [](const DimVarRow& row) {
     return row.which == Dim::DIMFXLON ? 1 : row.which == Dim::DIMFXL ? 2 : 0;
   });
@@ -111,7 +112,7 @@ std::vector<DimVarRow> currentDimOverrides() {
   auto style = open<OdDbDimStyleTableRecord>(curDatabase()->dimstyle());
   if (!style) return {};
   std::vector<DimVarRow> rows = compareDimStyleVars(*currentDimSettings(), *style, true);
-  // The annotation scale sets it where the style is annotative.
+  // For annotative styles, DIMSCALE is determined by the annotation scale.
   if (getObjectAnnotative(style.get())) {
     std::erase_if(rows, [](const DimVarRow& row) { return row.which == Dim::DIMSCALE; });
   }

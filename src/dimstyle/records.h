@@ -1,26 +1,26 @@
-// Dimension styles of the current drawing, made from and compared with its current settings.
+// Creates dimension styles from the current settings of the drawing, and compares them.
 #pragma once
 #include "database/styles/dimension_style.h"
 
-OdDbObjectId dimStyleNamed(const OdString& name);  // null: there is none
-// Null when the name is taken or can't be one.
+OdDbObjectId dimStyleNamed(const OdString& name);  // null if it doesn't exist
+// Returns null if the name exists or is invalid.
 OdDbObjectId addDimStyle(std::unique_ptr<OdDbDimStyleTableRecord> record);
-// The settings as they are now, also those that differ from the current style.
+// The current settings, including overrides of the current style.
 std::unique_ptr<OdDbDimStyleTableRecord> currentDimSettings();
-void createDimStyleFromCurrent(const OdString& name, bool isAnnotative);  // and makes it the current one
+void createDimStyleFromCurrent(const OdString& name, bool isAnnotative);  // also makes it the current style
 void redefineDimStyleFromCurrent(OdDbObjectId style, bool isAnnotative);
 void setDimStyleAnnotative(OdDbDimStyleTableRecord& record, bool isAnnotative);
-void makeDimStyleCurrent(OdDbObjectId style);  // with its values
+void makeDimStyleCurrent(OdDbObjectId style);  // discards current overrides
 
-// The value as lists show it.
+// Value of a variable for display in lists.
 OdString dimVarText(const DimensionSettings& settings, Dim which);
 
 struct DimVarRow {
   Dim which;
   OdString value1, value2;
 };
-// Numbers that read the same are no difference.
+// Values with the same text are considered equal.
 std::vector<DimVarRow> compareDimStyleVars(const DimensionSettings& first, const DimensionSettings& second,
                                            bool differencesOnly);
-// What the current settings have beside the current style.
+// Variables that override the current style.
 std::vector<DimVarRow> currentDimOverrides();

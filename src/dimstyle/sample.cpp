@@ -41,7 +41,7 @@ class Sample {
     entities_.push_back(std::move(entity));
     return added;
   }
-  // A style has children for some kinds of dimensions; they are drawn as those say.
+  // Uses the child style for this type of dimension, if there is one.
   template <class T>
   T& addDimension(DimStyleUse use) {
     T& dimension = add<T>();
@@ -56,7 +56,7 @@ class Sample {
   OdDbEntityArray entities_;
 };
 
-// Instead of smaller texts the part becomes larger, so that the style is drawn as it is.
+// Scales the part instead of the dimensions, so that the style is drawn with its real values.
 double Sample::scale() const {
   double height = style_.values.dimtxt();
   if (auto font = open<OdDbTextStyleTableRecord>(style_.values.dimtxsty()); font && font->textSize() > 0)

@@ -1,9 +1,9 @@
-// A dimensioned part that shows what a style looks like.
+// Preview of a dimension style: a part with dimensions.
 #pragma once
 #include <memory>
 
 class OdDbEntity;
 struct EditedStyle;
 
-// As large as the texts of the style need it.
+// The size of the part is adapted to the text height of the style.
 std::unique_ptr<OdDbEntity> dimStyleSample(const EditedStyle& style);

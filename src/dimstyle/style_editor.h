@@ -1,8 +1,8 @@
-// Changes a dimension style on seven pages.
+// Dialog with seven pages to edit a dimension style.
 #pragma once
 #include "dimstyle/edited_style.h"
 
 class CWnd;
 
-// False when the user gave up; the style has changed all the same. The name of the dialog keeps its place.
+// Returns false if cancelled, but may have changed `style`. The position of the dialog is saved under `dialogName`.
 bool editDimStyle(CWnd* parent, EditedStyle& style, const OdString& title, const wchar_t* dialogName);

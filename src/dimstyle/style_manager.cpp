@@ -1,4 +1,4 @@
-// DIMSTYLE: the dimension styles of the drawing, made, changed, compared and chosen.
+// DIMSTYLE: creates, edits, compares and selects dimension styles in the Dimension Style Manager.
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "block/standard_blocks.h"
@@ -79,7 +79,7 @@ class CKvDimstyleMainDlg final : public CKvUiDialog {
   void OnOK() override;
 
   const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
-  const ListedStyle* styleAt(HTREEITEM treeItem) const;  // null on a heading
+  const ListedStyle* styleAt(HTREEITEM treeItem) const;  // null for a heading
   const ListedStyle* selected() const { return styleAt(tree().GetSelectedItem()); }
   bool isListedChild(const ListedStyle& style) const;
   void fill(const ListedStyle& toSelect);
@@ -96,7 +96,8 @@ class CKvDimstyleMainDlg final : public CKvUiDialog {
   void compare();
   void beginRename(Notification& edit);
   void rename(Notification& edit);
-  const wchar_t* renameTo(const ListedStyle& style, const OdString& name);  // what is wrong with the name, or null
+  // Returns an error message, or null on success.
+  const wchar_t* renameTo(const ListedStyle& style, const OdString& name);
   ListedStyle besideSelected() const;
   void remove();
   void saveOverrides();
@@ -146,14 +147,14 @@ BOOL CKvDimstyleMainDlg::OnInitDialog() {
 }
 
 void CKvDimstyleMainDlg::OnOK() {
-  if (std::exchange(isNameRefused_, false)) return;  // it is still being edited
+  if (std::exchange(isNameRefused_, false)) return;  // the name is still being edited
   SetDialogData(L"ShowXref", !IsDlgButtonChecked(kNoReferences));
   CKvUiDialog::OnOK();
 }
 
-// ---- The list ----
+// ---- List ----
 
-// The current settings where they differ from their style.
+// The current style, or its overrides if there are any.
 ListedStyle CKvDimstyleMainDlg::current() const {
   const OdDbObjectId id = curDatabase()->dimstyle();
   return {nameOfObject(id), currentDimOverrides().empty() ? id : OdDbObjectId()};
@@ -164,7 +165,7 @@ const ListedStyle* CKvDimstyleMainDlg::styleAt(HTREEITEM treeItem) const {
   return place < 0 ? nullptr : &styles_.at(size_t(place));
 }
 
-// It is the current one through its parent only.
+// Child styles can't be made current on their own.
 bool CKvDimstyleMainDlg::isListedChild(const ListedStyle& style) const {
   return !style.isOverride() && dimStyleUse(style.name) != DimStyleUse::kAll &&
          dimStyleNamed(parentStyleName(style.name));
@@ -177,7 +178,7 @@ void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
   Held filling(isFilling_, true);
   tree().SetRedraw(false);
   tree().DeleteAllItems();
-  std::map<OdString, HTREEITEM> parents;  // by the name of the style or reference
+  std::map<OdString, HTREEITEM> parents;  // by the name of the parent style or external reference
   HTREEITEM selection = nullptr;
   for (size_t i = 0; i < styles_.size(); ++i) {
     const ListedStyle& style = styles_[i];
@@ -220,7 +221,7 @@ void CKvDimstyleMainDlg::showSelected() {
   preview_.setEntity(dimStyleSample(read(*style)));
 }
 
-// As the current style and what is different.
+// Describes overrides as the current style plus the differences.
 OdString CKvDimstyleMainDlg::describe(const ListedStyle& style) const {
   const auto base = open<OdDbDimStyleTableRecord>(curDatabase()->dimstyle());
   OdString text = dimStyleLabel(base->getName()), separator = L" + ";
@@ -231,7 +232,7 @@ OdString CKvDimstyleMainDlg::describe(const ListedStyle& style) const {
   return text;
 }
 
-// ---- What can be done with a style ----
+// ---- Actions ----
 
 void CKvDimstyleMainDlg::setCurrent() {
   const ListedStyle* style = selected();
@@ -285,7 +286,7 @@ void CKvDimstyleMainDlg::override() {
   fill(current());
 }
 
-// Among the styles that are listed.
+// Offers the listed styles for comparison.
 void CKvDimstyleMainDlg::compare() {
   const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
   std::vector<ListedStyle> offered;
@@ -301,7 +302,7 @@ void CKvDimstyleMainDlg::saveOverrides() {
   fill(current());
 }
 
-// The style below the selected one, or above the last.
+// The style to select after the selected one was deleted: the next one, or the previous one at the end.
 ListedStyle CKvDimstyleMainDlg::besideSelected() const {
   const HTREEITEM treeItem = tree().GetSelectedItem(), parent = tree().GetParentItem(treeItem);
   HTREEITEM beside = tree().GetNextSiblingItem(treeItem);
@@ -336,7 +337,7 @@ void CKvDimstyleMainDlg::remove() {
   const ListedStyle next = besideSelected();
   if (style->isOverride()) {
     curDatabase()->setDimstyleData(curDatabase()->dimstyle());
-  } else {  // with what is different for one kind of dimensions
+  } else {  // also deletes child styles
     for (OdDbObjectId child : childrenOfDimensionStyle(*curDatabase(), style->name))
       open<OdDbDimStyleTableRecord>(child, OdDb::kForWrite)->erase();
     open<OdDbDimStyleTableRecord>(style->id, OdDb::kForWrite)->erase();
@@ -344,7 +345,7 @@ void CKvDimstyleMainDlg::remove() {
   fill(next);
 }
 
-// ---- Names ----
+// ---- Renaming ----
 
 void CKvDimstyleMainDlg::beginRename(Notification& edit) {
   const ListedStyle* style = styleAt(edit.treeItem);
@@ -352,7 +353,7 @@ void CKvDimstyleMainDlg::beginRename(Notification& edit) {
 }
 
 void CKvDimstyleMainDlg::rename(Notification& edit) {
-  edit.result = 0;  // the list is made anew with the name
+  edit.result = 0;  // the list is refilled with the new name
   isNameRefused_ = false;
   const ListedStyle* style = styleAt(edit.treeItem);
   if (!edit.text || !style) return;
@@ -360,7 +361,7 @@ void CKvDimstyleMainDlg::rename(Notification& edit) {
   if (name == tree().GetItemText(edit.treeItem)) return;
   if (const wchar_t* fault = renameTo(*style, name)) {
     SetDlgItemText(kDescription, fault);
-    CEdit* const field = tree().EditLabel(edit.treeItem);  // until it is a good one
+    CEdit* const field = tree().EditLabel(edit.treeItem);  // keeps editing until the name is valid
     if (field) field->SetWindowText(name), isNameRefused_ = true;
   }
 }
@@ -371,7 +372,7 @@ const wchar_t* CKvDimstyleMainDlg::renameTo(const ListedStyle& style, const OdSt
   const bool isOwn = !style.isOverride() && equalNoCase(name, style.name);
   if (dimStyleExists(name, curDatabase()) && !isOwn) return nameTaken;
   OdDbObjectId id = style.id;
-  if (style.isOverride()) {  // they become a style of their own
+  if (style.isOverride()) {  // renaming overrides creates a new style
     EditedStyle own = read(style);
     own.name = name;
     id = addDimStyle(own);

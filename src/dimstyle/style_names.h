@@ -1,4 +1,4 @@
-// Names for new styles.
+// Names of dimension and multileader styles.
 #pragma once
 #include <vector>
 
@@ -7,16 +7,17 @@
 class OdDbDatabase;
 
 enum class StyleKind { kDimension = 0, kMultileader = 1 };
-// "Standard" → "Copy of Standard" → "Copy of (2) Standard", the first that the drawing doesn't have.
+// Returns the name if it's unused, otherwise "Copy of Standard", "Copy of (2) Standard" and so on.
 OdString makeUniqueStyleName(const OdString& name, StyleKind kind);
-bool dimStyleExists(const OdString& name, const OdDbDatabase* database);  // also where it has but children
-// In order; without the children, which hold what differs for one kind of dimension ("Standard$0").
+bool dimStyleExists(const OdString& name, const OdDbDatabase* database);  // also true if only its child styles exist
+// Sorted. Doesn't include child styles such as "Standard$0".
 std::vector<OdString> dimStyleNames(const OdDbDatabase* database);
 
-// What a style is for. All but the first are children of another style, with what differs for one kind of dimension.
+// Type of dimension that a style applies to. All but kAll are child styles, which contain different settings for one
+// type.
 enum class DimStyleUse { kAll, kLinear, kAngular, kRadius, kDiameter, kOrdinate, kLeader };
 DimStyleUse dimStyleUse(std::wstring_view name);
 OdString childStyleName(const OdString& parent, DimStyleUse use);  // "Standard$0"
-OdString parentStyleName(const OdString& name);                    // its own for one that is no child
+OdString parentStyleName(const OdString& name);                    // returns the name itself if it isn't a child style
 OdString dimStyleUseName(DimStyleUse use);                         // "Linear"
 OdString dimStyleLabel(const OdString& name);                      // "Standard: Linear"

@@ -43,7 +43,7 @@ std::vector<LivePage::Entry> StylePage::angularPrecisions(int unit) {
 }
 
 void StylePage::affixes(Dim which, const OdString& mark, int prefixEdit, int suffixEdit) {
-  static const OdString newLine = L"\\X";  // what follows stands below the dimension line
+  static const OdString newLine = L"\\X";  // separates the text above and below the dimension line
   struct Parts {
     OdString before, after, end;
   };
@@ -52,7 +52,8 @@ void StylePage::affixes(Dim which, const OdString& mark, int prefixEdit, int suf
     Parts parts;
   };
   const Access<OdString> variable = words(which);
-  const auto written = std::make_shared<Written>();  // a suffix that is being typed may end like the mark
+  // Remembers the parts, as they can't always be parsed back while a suffix is being typed.
+  const auto written = std::make_shared<Written>();
   const auto parts = [=] {
     if (variable.get() == written->value) return written->parts;
     Parts parts{{}, variable.get(), {}};
@@ -81,7 +82,7 @@ void StylePage::affixes(Dim which, const OdString& mark, int prefixEdit, int suf
           write({parts().before, after, parts().end});
         }},
        mark);
-  on(EN_KILLFOCUS, suffixEdit, [=, this] {  // where alternate units stand is chosen on their own page
+  on(EN_KILLFOCUS, suffixEdit, [=, this] {  // the position of alternate units is set on their page
     const OdString typed = GetDlgItemText(suffixEdit);
     if (equalNoCase(typed.right(2), newLine)) SetDlgItemText(suffixEdit, typed.left(typed.getLength() - 2));
   });
@@ -95,7 +96,7 @@ void StylePage::zeros(Dim which, const ZeroBoxes& boxes) {
                 [=](bool on) { variable.set(on ? variable.get() | flag : variable.get() & ~flag); }});
   };
   flagBox(boxes.leading, kLeading), flagBox(boxes.trailing, kTrailing);
-  // The low bits: 0 leaves out both, 1 none, 2 zero inches, 3 zero feet.
+  // The lowest two bits: 0 suppresses zero feet and inches, 1 neither, 2 zero inches, 3 zero feet.
   const auto hidesFeet = [=] { return (variable.get() & 3) == 0 || (variable.get() & 3) == 3; };
   const auto hidesInches = [=] { return (variable.get() & 3) == 0 || (variable.get() & 3) == 2; };
   const auto write = [=](bool feet, bool inches) {

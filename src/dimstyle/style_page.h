@@ -1,4 +1,4 @@
-// The pages of the dimension style editor. They work on one style and show what becomes of it.
+// Base class for the pages of the dimension style editor. All pages edit the same style and update a preview.
 #pragma once
 #include "controls/entity_preview.h"
 #include "controls/live_page.h"
@@ -11,7 +11,7 @@ class StylePage : public LivePage {
       : style_(style), use_(dimStyleUse(style.name)), preview_(object<CKvUiPreviewStatic>(3041)) {}
 
  protected:
-  // How a row of the page reads and writes one variable of the style.
+  // Connect a control to a variable of the style.
   Access<double> real(Dim which) { return variable<double>(which); }
   Access<int> whole(Dim which) { return variable<int>(which); }
   Access<bool> flag(Dim which) { return variable<bool, int>(which); }
@@ -19,22 +19,22 @@ class StylePage : public LivePage {
   Access<OdCmColor> colorOf(Dim which) { return variable<OdCmColor>(which); }
   Access<OdDbObjectId> idOf(Dim which) { return variable<OdDbObjectId>(which); }
 
-  // The entries stand for 0, 1, …
+  // Assigns consecutive values to the entries, starting with `first`.
   static std::function<std::vector<Entry>()> named(std::initializer_list<Text> texts, int first = 0);
-  enum { kWindowsDesktop = 6 };                    // DIMLUNIT goes on from LUNITS
-  static std::vector<Entry> precisions(int unit);  // of DIMLUNIT
-  static int linearUnit(int alternateUnit);        // DIMALTU tells stacked fractions apart
+  enum { kWindowsDesktop = 6 };                    // DIMLUNIT has one more value than LUNITS
+  static std::vector<Entry> precisions(int unit);  // `unit` is a value of DIMLUNIT
+  static int linearUnit(int alternateUnit);        // converts DIMALTU, which has separate values for stacked fractions
   static std::vector<Entry> angularPrecisions(int unit);
-  // What stands before and after the value, for which there is a mark: "about <> mm".
+  // Edits for the prefix and suffix in one variable, where `mark` stands for the value: "about <> mm".
   void affixes(Dim which, const OdString& mark, int prefixEdit, int suffixEdit);
-  // Boxes for leading and trailing zeros, zero feet and zero inches.
+  // Check boxes to suppress leading and trailing zeros, zero feet and zero inches.
   struct ZeroBoxes {
     int leading, trailing, feet, inches;
   };
   void zeros(Dim which, const ZeroBoxes& boxes);
   void enableZeros(const ZeroBoxes& boxes, int unit, bool on) const;
 
-  // Controls without a meaning for some kinds of dimensions stay grey.
+  // Disables controls that don't apply to these types of dimensions.
   void unused(std::initializer_list<DimStyleUse> uses, std::initializer_list<int> ids);
   void enable(std::initializer_list<int> ids, bool on) const;
   virtual void enableControls() {}

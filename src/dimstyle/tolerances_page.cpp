@@ -1,4 +1,4 @@
-// How far the size may be off.
+// Tolerances page.
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/styles/tolerance_method.h"
@@ -40,7 +40,7 @@ CKvDimtolDlg::CKvDimtolDlg(EditedStyle& style) : StylePage(style) {
                                {symmetrical, kSymmetricalTolerance},
                                {deviation, kDeviationTolerance},
                                {limits, kLimitsTolerance}};
-    if (values().dimgap() != 0) entries.push_back({basic, kBasicTolerance});  // a frame needs some room
+    if (values().dimgap() != 0) entries.push_back({basic, kBasicTolerance});  // a frame needs a gap
     return entries;
   };
   list(kMethod, methods,
@@ -74,7 +74,7 @@ void CKvDimtolDlg::enableControls() {
   enable({kHeight, kHeightSpin},
          hasOne || (method == kBasicTolerance && (unit == kArchitectural || unit == kFractional)));
   enable({kLower, kLowerSpin}, hasTwo);
-  enable({kAtDecimals, kAtSigns}, hasTwo && !style_.isOverride);  // only styles have a place for it
+  enable({kAtDecimals, kAtSigns}, hasTwo && !style_.isOverride);  // overrides can't contain this setting
   enableZeros(zeroBoxes, unit, hasOne);
 
   const bool hasAlternate = hasOne && values().dimalt() && use_ != DimStyleUse::kAngular;
