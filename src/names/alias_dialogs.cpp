@@ -121,7 +121,8 @@ void CSCEditDlg::OnOK() {
   }
   entry_.name.makeUpper();
   const auto& flags = item<CComboBox>(kFlags);
-  if (flags.GetCurSel() >= 0) entry_.flags = flags.GetLBText(flags.GetCurSel());  // larger ones stay
+  // Keeps values that aren't in the list.
+  if (flags.GetCurSel() >= 0) entry_.flags = flags.GetLBText(flags.GetCurSel());
   size_t index = 0;
   const bool isThere = data_.findShellCommand(entry_.name, index);
   if (isThere && data_.confirmSave) {

@@ -1,4 +1,4 @@
-// One short name: of a command, or of a program that the operating system runs.
+// Dialogs to edit an alias of a command or of an operating system command.
 #pragma once
 #include "names/alias_editor_data.h"
 #include "windows/controls.h"
@@ -6,7 +6,7 @@
 
 class CCAEditDlg final : public CKvUiDialog {
  public:
-  // Without an entry a new one is made.
+  // If `edited` is null, creates a new alias.
   CCAEditDlg(CAECmdObj& data, const CAECmdObj::CommandAliases* edited, CWnd* parent);
 
  private:

@@ -19,7 +19,7 @@ constexpr Text ownPrograms{0, L"Shell commands of other files aren't taken over.
 
 void tell(const Text& what) { KvUiMessageBox(caption, what); }
 
-// Between the commas; blanks before a comma belong to the field.
+// Splits a line at its commas. Blanks before a comma belong to the field.
 std::vector<OdString> fieldsOf(OdString line) {
   std::vector<OdString> fields;
   for (size_t comma; (comma = line.trim().find(L',')) != line.npos; line.erase(0, comma + 1)) {
@@ -31,7 +31,7 @@ std::vector<OdString> fieldsOf(OdString line) {
 
 OdString withoutStar(const OdString& text) { return text.starts_with(L'*') ? text.mid(1) : text; }
 
-// The first entry of each name.
+// Index of the first entry with each name.
 using Places = std::map<OdString, size_t, LessNoCase>;
 template <class T>
 Places placesOf(const std::vector<T>& entries) {
@@ -50,7 +50,7 @@ void put(std::vector<T>& entries, Places& places, T entry, bool merge) {
   }
 }
 
-// What comes with the program stays as it is: the user gets a file of his own.
+// Files in the installation folder aren't modified: changes are saved in the user's profile folder.
 OdString writablePath(const OdString& path) {
   return isShipped(path) ? joinPath(profileFolder(), fileName(path)) : path;
 }
@@ -80,7 +80,7 @@ bool CAECmdObj::findShellCommand(const OdString& name, size_t& index) const {
   return at != shellCommands.end();
 }
 
-// ---- The alias file ----
+// ---- Alias file ----
 
 bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   OdString text;
@@ -129,7 +129,7 @@ bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
   for (const ShellCommand& one : shellCommands)
     text += formatText(L"%s,%s,%s,*%s,\n", one.name, one.command, one.flags, one.prompt);
   OdString heading;
-  for (const CommandAliases& alias : aliases) {  // one without a heading belongs to those above it
+  for (const CommandAliases& alias : aliases) {  // aliases without a heading belong to the section above
     const OdString usual = heading.empty() ? formatText(L"; [%s Command Aliases]", productName()) : heading;
     const OdString& own = alias.section.empty() ? usual : alias.section;
     if (!equalNoCase(own, heading)) text += own + L"\n";
@@ -151,7 +151,7 @@ bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
   return true;
 }
 
-// ---- The list of commands ----
+// ---- Command list ----
 
 static OdString quoted(const OdString& line) {
   const size_t first = line.find(L'"'), last = line.rfind(L'"');
@@ -162,7 +162,7 @@ void CAECmdObj::loadCommandList() {
   commandNames_.clear();
   OdString path = findSettingsFile(L"alias.pgc");
   if (path.empty()) return;
-  while (!readCommandListFile(path, true)) {  // another one will do
+  while (!readCommandListFile(path, true)) {  // lets the user select another file if it can't be read
     CKvUiNavDialog dialog(CNavFilterArray{{L"pgc", L"*.pgc"}});
     dialog.SetInitialFileName(L"alias.pgc");
     if (dialog.DoModal() != IDOK) return;
@@ -171,7 +171,7 @@ void CAECmdObj::loadCommandList() {
   commandListPath_ = path;
 }
 
-// Names of commands, one in each line, in quotation marks. The first file may include others.
+// Reads a file with one quoted command name per line. The first file can include others.
 bool CAECmdObj::readCommandListFile(const OdString& path, bool followsIncludes) {
   OdString text;
   if (!readSupportFile(path, text)) return tell(cantOpen), false;
@@ -197,7 +197,7 @@ bool CAECmdObj::isKnownCommand(const OdString& name) const {
 
 bool CAECmdObj::addCommandName(const OdString& name) {
   commandNames_.push_back(name);
-  if (commandListPath_.empty()) return true;  // known until the editor closes
+  if (commandListPath_.empty()) return true;  // known until the editor is closed
   const OdString path = writablePath(commandListPath_);
   OdString text;
   if (!readSupportFile(commandListPath_, text) || !writeSupportFile(path, text + formatText(L"\n\"%s\"", name)))

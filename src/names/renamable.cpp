@@ -146,7 +146,7 @@ bool isOneOf(const OdString& name, std::initializer_list<const wchar_t*> names) 
   return std::any_of(names.begin(), names.end(), [&](const wchar_t* other) { return equalNoCase(name, other); });
 }
 
-// Dynamic blocks keep their name a second time.
+// Dynamic blocks store their name in extended data, too.
 void renameInExtendedData(OdDbSymbolTableRecord& record, const OdString& name) {
   constexpr wchar_t application[] = L"AcDbDynamicBlockTrueName";
   OdResBufList data = record.xData(application);
@@ -194,7 +194,7 @@ bool RenamableKind::isValidName(const OdString& which) const {
 
 OdArray<OdString> RenamableKind::names() const {
   OdArray<OdString> names;
-  std::set<OdString, LessNoCase> known;  // viewports share theirs
+  std::set<OdString, LessNoCase> known;  // the viewports of a configuration have the same name
   const OdDbDatabase& drawing = *curDatabase();
   auto add = [&](const OdString& which) {
     if (mayRename(which) && known.insert(which).second) names.append(which);
@@ -220,14 +220,14 @@ OdResult RenamableKind::rename(const OdString& from, const OdString& to, OdDbObj
   const auto records = open<OdDbSymbolTable>((drawing.*table)());
   OdDbObjectIdArray ids{records->getAt(from)};
   if (ids.first().isNull()) return eKeyNotFound;
-  const OdString own = open<OdDbSymbolTableRecord>(ids.first())->getName();  // typed ones may differ
-  if (table == &OdDbDatabase::getViewportTableId) {                          // those of a configuration share its name
+  const OdString own = open<OdDbSymbolTableRecord>(ids.first())->getName();  // `from` can differ in case
+  if (table == &OdDbDatabase::getViewportTableId) {                          // rename all viewports of a configuration
     ids.clear();
     for (OdDbObjectId id : records->newIterator()) {
       if (equalNoCase(open<OdDbSymbolTableRecord>(id)->getName(), own)) ids.append(id);
     }
   }
-  if (table == &D::getDimStyleTableId)  // "Standard$0" goes with "Standard"
+  if (table == &D::getDimStyleTableId)  // also rename child styles such as "Standard$0"
     for (OdDbObjectId child : childrenOfDimensionStyle(drawing, from)) ids.append(child);
   if (renamed) *renamed = ids.first();
   for (OdDbObjectId id : ids) {
