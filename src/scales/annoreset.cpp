@@ -1,4 +1,4 @@
-// ANNORESET: annotative objects lie at all their scales where they lie now.
+// ANNORESET: resets the positions of annotative objects at all scales to the current one.
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "core/translation.h"

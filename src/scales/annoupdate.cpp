@@ -1,4 +1,4 @@
-// ANNOUPDATE: texts, dimensions and leaders are annotative as their styles are.
+// ANNOUPDATE: updates texts, dimensions and leaders after their style was made annotative or non-annotative.
 #include "annotation/annotative.h"
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
@@ -21,7 +21,7 @@ constexpr Text foundUpdated{52242, L"%d found, %d updated"};
 
 struct StyleInfo {
   bool hasStyle = false, annotative = false;
-  double height = 0;  // 0: each text has its own
+  double height = 0;  // 0 if the height isn't fixed
 };
 
 StyleInfo infoOf(const OdDbEntity& entity) {
@@ -43,7 +43,7 @@ StyleInfo infoOf(const OdDbEntity& entity) {
   return {!id.isNull(), getObjectIdAnnotative(id), 0};
 }
 
-double currentAnnotationScaleFactor() {  // paper units for one in the drawing
+double currentAnnotationScaleFactor() {  // paper units per drawing unit
   const auto scale = curDatabase()->cannoscale();
   double factor = 0;
   if (scale) scale->getScale(factor);

@@ -1,4 +1,4 @@
-// AIOBJECTSCALEADD and AIOBJECTSCALEREMOVE: selected objects get the current annotation scale, or lose it.
+// AIOBJECTSCALEADD and AIOBJECTSCALEREMOVE: add the current annotation scale to selected objects, or remove it.
 #include "core/translation.h"
 #include "editor/selection.h"
 #include "scales/drawing_scales.h"

@@ -1,4 +1,5 @@
-// The user's default scale lists, one for metric and one for imperial drawings, from which drawings are reset.
+// Dialog for the user's default scale lists, one for metric and one for imperial drawings. Also fills the scale list of
+// new drawings.
 #include "app/module_part.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -63,7 +64,7 @@ class DefaultScaleLists final : public ModulePart {
     OdDbObjectContextCollection scales(&drawing);
     for (const auto& scale :
          buildDefaultScales(drawing.measurement() ? DefaultUnits::kMetric : DefaultUnits::kImperial))
-      scales.addContext({scale.name, scale.paperUnits, scale.drawingUnits});  // but 1:1, which is there
+      scales.addContext({scale.name, scale.paperUnits, scale.drawingUnits});  // fails for 1:1, which exists already
   }
 };
 

@@ -13,7 +13,7 @@
 #include "entities/curve.h"
 #include "entities/viewport.h"
 
-// ---- What is in use ----
+// ---- Scales in use ----
 
 namespace {
 
@@ -32,7 +32,7 @@ class UsedScales {
       const auto block = open<OdDbBlockTableRecord>(id);
       if (block && block->isLayout()) look(*block, &ofViewports);
     }
-    for (OdDbObjectId id : blocks->newIterator()) {  // what isn't inserted today may be tomorrow
+    for (OdDbObjectId id : blocks->newIterator()) {  // blocks without references can still be inserted later
       const auto block = open<OdDbBlockTableRecord>(id);
       if (block && !block->isLayout() && visited_.insert(id).second) look(*block, nullptr);
     }
@@ -44,7 +44,7 @@ class UsedScales {
     for (OdDbObjectId id : block.newIterator()) {
       const OdRxClass* type = id.objectClass();
       if (!type || type->isDerivedFrom(OdDbCurve::desc())) {
-        if (!type || !type->getX(OdDbAnnotativeObjectPE::desc())) continue;  // leaders are curves too
+        if (!type || !type->getX(OdDbAnnotativeObjectPE::desc())) continue;  // leaders are curves and can be annotative
       }
       const auto entity = open<OdDbEntity>(id);
       const auto* reference = castTo<OdDbBlockReference>(entity.get());
@@ -86,7 +86,7 @@ OdDbObjectContextCollection& drawingScales() {
   return *curDatabase()->objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
 }
 
-// What has it without counting as a use, like attribute definitions, goes on without it.
+// Also removes the scale from objects that don't count as using it, such as attribute definitions.
 bool removeScale(const OdString& name) {
   const auto scale = drawingScales().getContext(name);
   if (!scale) return false;
@@ -97,7 +97,7 @@ bool removeScale(const OdString& name) {
 void store(OdDbObjectId id, const ScaleListEntry& scale) {
   const auto stored = open<OdDbScale>(id, OdDb::kForWrite);
   if (!stored) return;
-  const bool isCurrent = id == modelAnnotationScale(*curDatabase());  // which goes by its name
+  const bool isCurrent = id == modelAnnotationScale(*curDatabase());  // CANNOSCALE refers to the scale by name
   stored->setScaleName(scale.name);
   stored->setPaperUnits(scale.paperUnits), stored->setDrawingUnits(scale.drawingUnits);
   if (isCurrent) curDatabase()->setHeaderVar(L"CANNOSCALE", {RTSTR, scale.name});
@@ -124,7 +124,7 @@ std::vector<OdString> collectScalesInUse() {
   return std::move(used.names);
 }
 
-// ---- The list ----
+// ---- DrawingScaleList ----
 
 DrawingScaleList::DrawingScaleList() : hidesReferenceScales_(shortVariable(L"HIDEXREFSCALES") != 0) {
   UsedScales used;
@@ -133,7 +133,7 @@ DrawingScaleList::DrawingScaleList() : hidesReferenceScales_(shortVariable(L"HID
   loadDrawingScales();
 }
 
-// Scales that came with external references only clutter the list.
+// Hides scales that were imported with external references, unless they are in use.
 bool DrawingScaleList::isHidden(const OdString& name) const {
   return hidesReferenceScales_ && equalNoCase(name.right(4), L"XREF") && !has(usedScaleNames, name);
 }
@@ -177,7 +177,7 @@ void DrawingScaleList::redefineScaleByName(const ScaleListEntry& scale) {
 
 bool DrawingScaleList::deleteDrawingScale(const ScaleListEntry& scale) {
   if (scale.inUse || !removeScale(scale.name)) return false;
-  drawingScales().setOrder({});  // the keys close up
+  drawingScales().setOrder({});  // renumbers the dictionary keys
   return true;
 }
 
@@ -187,7 +187,7 @@ void DrawingScaleList::applyScaleList(const ScaleList& edited) {
   const auto entryOf = [&](const OdDbAnnotationScale& scale) {
     return std::ranges::find(ordered, scale.uniqueIdentifier(), &ScaleListEntry::scaleId);
   };
-  // Those that leave go first: others may take their names, and the new ones come last.
+  // Delete scales first, as others can take over their names. Add new ones last.
   for (const OdDbAnnotationScale& scale : stored)
     if (entryOf(scale) == ordered.end() && !isHidden(scale.getName())) removeScale(scale.getName());
   for (const OdDbAnnotationScale& scale : stored) {

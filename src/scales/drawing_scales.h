@@ -1,4 +1,4 @@
-// The annotation scales of the current drawing, read to be edited and written back.
+// Edits the annotation scales of the current drawing.
 #pragma once
 #include "scales/scale_list.h"
 
@@ -6,19 +6,19 @@ class DrawingScaleList {
  public:
   DrawingScaleList();
 
-  ScaleList scales;                      // in the order of the list
-  std::vector<OdString> usedScaleNames;  // by annotative objects and viewports
+  ScaleList scales;                      // in display order
+  std::vector<OdString> usedScaleNames;  // used by annotative objects and viewports
 
   void loadDrawingScales();
-  // Used by something, the current one, or 1:1.
+  // True for scales that are in use, the current one, and 1:1.
   bool isProtected(const ScaleListEntry& scale) const;
 
-  // These change the drawing at once.
-  bool addDrawingScale(ScaleListEntry& scale);  // false when the name is taken by a scale that isn't listed
+  // These change the drawing immediately.
+  bool addDrawingScale(ScaleListEntry& scale);  // returns false if a hidden scale has the same name
   void redefineScaleByName(const ScaleListEntry& scale);
-  bool deleteDrawingScale(const ScaleListEntry& scale);  // false for one in use
-  void applyScaleList(const ScaleList& edited);          // the drawing's list becomes equal to it
-  void resetDrawingScales(const ScaleList& defaults);    // keeps what is in use
+  bool deleteDrawingScale(const ScaleListEntry& scale);  // returns false if it is in use
+  void applyScaleList(const ScaleList& edited);          // replaces the drawing's list
+  void resetDrawingScales(const ScaleList& defaults);    // keeps scales that are in use
 
  private:
   bool isHidden(const OdString& name) const;
@@ -27,5 +27,5 @@ class DrawingScaleList {
 };
 
 OdString currentScaleName();  // CANNOSCALE
-// That, then the scales of annotative objects, then those of viewports; each once.
+// The current scale, followed by the scales of annotative objects and of viewports, without duplicates.
 std::vector<OdString> collectScalesInUse();

@@ -17,7 +17,7 @@ static bool has(const List& names, const OdString& name) {
   return std::ranges::find(names, name) != names.end();
 }
 
-// A reference that isn't annotative stands for its attributes that are.
+// Removes objects that aren't annotative. Block references are replaced with their annotative attributes, if any.
 void filterAnnotativeSelection(SelectionSet& selection) {
   SelectionSet annotative;
   for (const SelectedObject& object : selection) {

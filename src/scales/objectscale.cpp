@@ -1,4 +1,4 @@
-// OBJECTSCALE: the annotation scales of selected objects in a dialog.
+// OBJECTSCALE: edits the annotation scales of selected objects in a dialog.
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
@@ -21,7 +21,7 @@ void addNew(Names& names, const OdString& name) {
   if (!has(names, name)) names.push_back(name);
 }
 
-// Scales of the drawing to choose from.
+// Selects scales from the drawing's list.
 class CKvObjectScaleAddDlg final : public CKvUiDialog {
  public:
   CKvObjectScaleAddDlg(Names offered, CWnd* parent) : CKvUiDialog(52145, parent), offered_(std::move(offered)) {
@@ -88,7 +88,7 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
     SetDlgItemText(kDescription, formatScaleDescription(scale.paperUnits, scale.drawingUnits));
   }
 
-  // What some of the objects lack is offered too: then all of them get it.
+  // Also offers scales that only some of the objects have, to add them to all.
   void add() {
     Names offered;
     for (const ScaleListEntry& scale : drawing_.scales) {
@@ -132,7 +132,7 @@ class CKvObjectScaleCmd final : public ObjectScaleCommand {
     beginUndoGroup();
     SelectionSet selection;
     HostStatus status;
-    do {  // only Esc ends it without any
+    do {  // repeat until annotative objects are selected or the user presses Esc
       status = selectObjects(selection);
     } while (status != RTNORM && status != RTCAN);
     if (status == RTNORM && selection.isEmpty()) {

@@ -1,4 +1,4 @@
-// -OBJECTSCALE: the annotation scales of objects at the command line.
+// -OBJECTSCALE: edits the annotation scales of selected objects at the command line.
 #include "core/translation.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -25,7 +25,7 @@ class CKvSubObjectScaleCmd final : public ObjectScaleCommand {
   void deleteScales();
 
   const DrawingScaleList drawing_;
-  ScaleList listed_ = drawing_.scales;  // by "?"
+  ScaleList listed_ = drawing_.scales;  // scales that "?" prints
   ObjectScales scales_;
   SelectionSet selection_;
   const OdString current_ = currentScaleName();
@@ -52,7 +52,7 @@ int CKvSubObjectScaleCmd::execute() {
   return status;
 }
 
-// Enter gives the current scale, later it ends. RTNORM with a name to look for.
+// Returns RTNORM with a scale name. Enter selects the current scale the first time, and ends the command afterwards.
 HostStatus CKvSubObjectScaleCmd::askScale(const Text& prompt, OdString& name, bool& isFirst) {
   for (;;) {
     const HostStatus status = kvedGetString(true, formatText(prompt, current_), name);

@@ -49,7 +49,7 @@ void CScaleAddOrDeleteDlg::offeredChosen() {
   SetDlgItemText(kPaperUnits, {}), SetDlgItemText(kDrawingUnits, {});
 }
 
-// The answer is wrong: false, with the focus where it can be mended.
+// Returns false after moving the focus to the invalid value.
 bool CScaleAddOrDeleteDlg::stay(CWnd& control) const {
   GotoDlgCtrl(&control);
   if (&control == GetDlgItem(kOffered)) {

@@ -1,4 +1,4 @@
-// One annotation scale: its name, and how many paper units are how many in the drawing.
+// Dialog for an annotation scale: its name, and the ratio of paper units to drawing units.
 #pragma once
 #include "scales/scale_list.h"
 #include "windows/controls.h"
@@ -6,15 +6,15 @@
 
 class CScaleAddOrDeleteDlg final : public CKvUiDialog {
  public:
-  // What the list that it belongs to knows of names.
+  // Checks names against the scale list.
   struct Names {
     std::function<bool(const OdString&)> exists, isReferenced;
   };
-  CScaleAddOrDeleteDlg(Names names, ScaleList offered, CWnd* parent);                              // a new one
-  CScaleAddOrDeleteDlg(Names names, const ScaleListEntry& scale, bool isProtected, CWnd* parent);  // one that is there
+  CScaleAddOrDeleteDlg(Names names, ScaleList offered, CWnd* parent);                              // creates a scale
+  CScaleAddOrDeleteDlg(Names names, const ScaleListEntry& scale, bool isProtected, CWnd* parent);  // edits a scale
 
-  ScaleListEntry scale;          // after OK
-  bool replaceExisting = false;  // of the same name, which the user agreed to
+  ScaleListEntry scale;          // result after OK
+  bool replaceExisting = false;  // whether the user agreed to replace a scale of the same name
 
  private:
   enum { kOffered = 175, kPaperUnits = 181, kDrawingUnits = 185, kName = 560 };

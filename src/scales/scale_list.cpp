@@ -18,7 +18,7 @@ int findScale(const ScaleList& scales, const OdString& name) {
   return -1;
 }
 
-// ---- The built-in tables ----
+// ---- Built-in scale lists ----
 
 const ScaleList& builtInMetricScales() {
   static const ScaleList scales = [] {
@@ -57,7 +57,7 @@ const ScaleList& builtInImperialScales() {
   return scales;
 }
 
-// ---- The lists of the user ----
+// ---- Default scale lists of the user ----
 
 namespace {
 enum StoredType { kImperial = 2, kMetric = 4, kProtected = 1 };

@@ -131,7 +131,7 @@ void ScaleListDialog::removeScales() {
     if (!isKept(*row)) scales().erase(scales().begin() + *row);
   }
   fill(rows[0]);
-  list().SetFocus();  // Enter doesn't go on deleting
+  list().SetFocus();  // otherwise Enter would delete the next scale
 }
 
 void ScaleListDialog::labelEdited(Notification& notification) {

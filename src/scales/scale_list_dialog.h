@@ -1,5 +1,4 @@
-// A list of annotation scales that the user puts together: what the scales of a drawing and the default scales have in
-// common.
+// Base class for dialogs that edit a list of annotation scales: those of the drawing or the default ones.
 #pragma once
 #include "scales/scale_dialog.h"
 #include "windows/list_view.h"
@@ -17,18 +16,18 @@ class ScaleListDialog : public CKvUiDialog {
   ScaleListDialog(int templateNumber, const Controls& controls);
 
   virtual ScaleList& scales() = 0;
-  virtual bool isProtected(const ScaleListEntry& scale) const = 0;    // it can't be deleted
-  virtual bool isReferenced(const OdString&) const { return false; }  // by name: it can't be redefined
+  virtual bool isProtected(const ScaleListEntry& scale) const = 0;    // can't be deleted
+  virtual bool isReferenced(const OdString&) const { return false; }  // can't be redefined
   virtual bool isMetric() const = 0;
   virtual void renamed(const OdString& /*before*/, const OdString& /*now*/) {}
   virtual void reset() = 0;
 
   BOOL OnInitDialog() override;
-  void fill(int selected);  // -1: the first
+  void fill(int selected);  // -1 selects the first row
   CListCtrl& list() const { return item<CListCtrl>(controls_.list); }
 
  private:
-  int current() const;  // the row with the caret; -1 = none
+  int current() const;  // focused row, or -1
   CScaleAddOrDeleteDlg::Names names();
   void selectionChanged(), addScale(), editScale(), move(int by), removeScales(), pressReset();
   void labelEdited(Notification& notification);

@@ -1,4 +1,4 @@
-// -SCALELISTEDIT: the annotation scales of the drawing at the command line.
+// -SCALELISTEDIT: edits the annotation scales of the drawing at the command line.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -26,7 +26,7 @@ enum Option { kAdd = 1, kDelete, kReset, kList, kExit };
 
 constexpr int longestName = 64;
 
-// "1:100": paper units, then drawing units.
+// Parses "paper units:drawing units", for example "1:100".
 bool parseScaleRatio(const OdString& text, ScaleListEntry& scale) {
   if (text.find_first_of(L"\\<>/?\";*|,=`+-") != text.npos || text.find(L':') == text.npos || text[0] == L':') {
     return false;
@@ -116,7 +116,7 @@ void CKvScaleListEditSubCmd::addScaleOption() {
     if (!list_.addDrawingScale(scale)) kvedRefuse(L"%s\n", formatText(exists, scale.name));
     return list_.loadDrawingScales();
   }
-  // The size of what is drawn at these two hangs on them.
+  // Changing these two would resize existing objects.
   if (equalNoCase(scale.name, L"1:1") || equalNoCase(scale.name, currentScaleName())) {
     kvedRefuse(L"%s\n", formatText(exists, scale.name));
   } else {
