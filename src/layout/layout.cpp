@@ -58,7 +58,7 @@ bool isUsableName(const OdString& name, const Text& otherwise = badCharacter) {
   return false;
 }
 
-// "Layout1 (2)": the next free number.
+// Returns the name with the next unused number, for example "Layout1 (2)".
 OdString makeLayoutCopyName(const OdString& name) {
   OdString base = name + L" ";
   int number = 2;
@@ -83,7 +83,7 @@ class CKvLayoutCmd final : public RxCommand {
   static HostStatus remove();
   static HostStatus rename();
   static HostStatus list();
-  // An existing sheet, the default on Enter. RTREJ after a message.
+  // Asks for an existing layout; Enter selects the default. Returns RTREJ after an error message.
   static HostStatus askForSheet(const Text& prompt, const Text& modelRefused, const Text& unknown, OdString& name);
 };
 

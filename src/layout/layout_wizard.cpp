@@ -64,7 +64,7 @@ ANNOUNCE_COMMAND(CKvLayoutWizCmd);
 
 }  // namespace
 
-// The sheet ----------------------------------------------------------------------------------------------------------
+// ---- Layout ----
 
 CKvLayoutWizData::CKvLayoutWizData() {
   if (const auto tile = open<OdDbViewportTableRecord>(kvedActiveViewportId())) modelView_ = tile->view();
@@ -107,7 +107,7 @@ void CKvLayoutWizData::applyOrientation(bool landscape) {
   if (layout) plotSettingsValidator()->setRotation(*layout, isWide(*layout) != landscape);
 }
 
-// The printable area becomes the limits, and the whole paper shows.
+// Makes the layout current, sets its limits to the printable area and zooms to the paper.
 void CKvLayoutWizData::makeCurrent() {
   layoutManager()->setMakesViewports(false);
   const SheetArea area = printableAreaOf(*openLayout());
@@ -123,7 +123,8 @@ void CKvLayoutWizData::makeCurrent() {
   zoomToBox({OdGePoint3d(paper.minPoint), OdGePoint3d(paper.maxPoint)});
 }
 
-// Other blocks of its name stay as they are; one that came from this file before is used again.
+// Inserts the file as a block without redefining existing blocks of that name. If one of them has the same contents,
+// uses that.
 static OdString blockFromFile(const OdString& path) {
   const OdString name = validSymbolName(withExtension(fileName(path), L""));
   OdString own = name;
@@ -144,8 +145,8 @@ static OdString blockFromFile(const OdString& path) {
 
 void CKvLayoutWizData::insertTitleBlock() {
   if (std::exchange(hasTitleBlock_, true) || titleBlock == kNoTitleBlock) return;
-  // Its attributes come with their usual texts: nobody is there to answer for them. It is drawn for the paper, whatever
-  // the units of the model are.
+  // Attributes get their default values, as the wizard can't ask for them. The title block is designed for paper, so
+  // insert it in paper units instead of those of the model.
   const int units = shortVariable(L"INSUNITS"), paperUnits = openLayout()->plotPaperUnits();
   const TemporaryVariable quiet(L"CMDECHO", 0), unasked(L"ATTREQ", 0);
   const TemporaryVariable ofPaper(L"INSUNITS", int(!units            ? OdDb::kUnitsUndefined
@@ -197,17 +198,18 @@ void CKvLayoutWizData::finishLayout() {
   createViewports();
 }
 
-// Viewports ----------------------------------------------------------------------------------------------------------
+// ---- Viewports ----
 
 static constexpr uint32_t white = 0xFFFFFFFF;
 
-// The largest place in a picture where nothing shows.
+// Finds the largest empty rectangle in an image of the layout.
 static PixelBox largestGap(const Pixels& picture) {
   PixelBox best;
   const auto area = [](const PixelBox& box) { return (box.right - box.left) * (box.bottom - box.top); };
-  std::vector<int> free(size_t(picture.width) + 1);  // how many lie above one another, down to the row at hand
+  // Number of consecutive empty pixels above each column, including the current row.
+  std::vector<int> free(size_t(picture.width) + 1);
   for (int y = 0; y < picture.height; ++y) {
-    std::vector<int> rising;  // columns with ever more of them
+    std::vector<int> rising;  // columns with increasing heights
     for (int x = 0; x <= picture.width; ++x) {
       free[x] = x < picture.width && picture.at(x, y) == white ? free[x] + 1 : 0;
       while (!rising.empty() && free[rising.back()] >= free[x]) {
@@ -234,7 +236,7 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   const OdDbObjectId id = lmutads::postToDb(newEntity<OdDbViewport>());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return;
-  if (titleBlock != kNoTitleBlock) viewport->setLayer(unprintedLayer());  // its frame is there already
+  if (titleBlock != kNoTitleBlock) viewport->setLayer(unprintedLayer());  // the title block already has a frame
   viewport->setWidth(high.x - low.x);
   viewport->setHeight(high.y - low.y);
   viewport->setCenterPoint(lerp(low, high, 0.5));
@@ -253,7 +255,7 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   viewport->setOn();
 }
 
-// To the millimetre.
+// Limits the viewport area to the largest rectangle that the title block leaves empty, with a precision of 1 mm.
 void CKvLayoutWizData::keepClearOfTitleBlock() {
   const auto layout = openLayout();
   const double unit = layout->unitsPerMillimetre();
@@ -289,7 +291,7 @@ void CKvLayoutWizData::createViewports() {
                                                                        {{1, 0, 0}, OdDb::kRightView},
                                                                        {{0, 0, 1}, OdDb::kTopView},
                                                                        {{1, -1, 1}, OdDb::kTopView}};
-  for (int i = 0; i < rows * columns; ++i) {  // from the lower left one
+  for (int i = 0; i < rows * columns; ++i) {  // starts at the lower left
     const OdGePoint3d low(low_.x + i % columns * (width + columnSpacing), low_.y + i / columns * (height + rowSpacing),
                           0);
     const OdGePoint3d high = low + OdGeVector3d(width, height, 0);

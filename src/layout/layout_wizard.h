@@ -1,4 +1,5 @@
-// What the pages of the layout wizard share: the sheet, made when it is first needed, and what is to come onto it.
+// State that the pages of the layout wizard share: the layout, which is created on first use, and the settings for its
+// contents.
 #pragma once
 #include "database/layout.h"
 #include "database/open.h"
@@ -11,10 +12,10 @@ class CKvLayoutWizData {
  public:
   CKvLayoutWizData();
 
-  const OdString& layoutName();  // at first the next free one
+  const OdString& layoutName();  // default: the next unused name
   void setLayoutName(const OdString& name);
   bool isLayoutNameTaken(const OdString& name) const;
-  Opened<OdDbLayout> openLayout(OdDb::OpenMode mode = OdDb::kForRead);  // makes it where there is none
+  Opened<OdDbLayout> openLayout(OdDb::OpenMode mode = OdDb::kForRead);  // creates the layout on first use
   bool isLandscape();
   void applyOrientation(bool landscape);
 
@@ -25,10 +26,10 @@ class CKvLayoutWizData {
   int arrangement = kSingle;
   int rows = 0, columns = 0;
   double rowSpacing = 0, columnSpacing = 0;
-  double scale = 0;  // paper units for a drawing unit; 0: as it fits
-  std::vector<OdDbAnnotationScale> newScales;  // that the drawing's list gets
+  double scale = 0;  // paper units per drawing unit; 0 scales to fit
+  std::vector<OdDbAnnotationScale> newScales;  // to add to the drawing's scale list
 
-  HostStatus pickViewportLocation();  // RTREJ: no such area
+  HostStatus pickViewportLocation();  // returns RTREJ if the area is invalid
   bool isLocationPicked() const { return isPicked_; }
   void finishLayout();
 
@@ -48,5 +49,6 @@ class CKvLayoutWizData {
 };
 
 using WizardPages = std::vector<std::unique_ptr<CPropertyPage>>;
-void addSetupPages(WizardPages& pages, CKvLayoutWizData& data);      // name, device, paper, orientation
-void addFinishingPages(WizardPages& pages, CKvLayoutWizData& data);  // title block, viewports, their place, the end
+void addSetupPages(WizardPages& pages, CKvLayoutWizData& data);      // name, device, paper size, orientation
+// Title block, viewports, viewport location, finish.
+void addFinishingPages(WizardPages& pages, CKvLayoutWizData& data);

@@ -1,4 +1,4 @@
-// LAYOUT Template: sheets of another drawing.
+// LAYOUT Template: imports layouts from another drawing.
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/variables.h"

@@ -1,4 +1,4 @@
-// LAYOUT SAveas: one sheet in a drawing of its own.
+// LAYOUT SAveas: saves a layout as a new drawing.
 #include <set>
 
 #include "block/dxf_options.h"

@@ -1,4 +1,4 @@
-// The last pages of the layout wizard: title block, viewports, their place, the end.
+// The last pages of the layout wizard: title block, viewports, viewport location, finish.
 #include "annotation/annotative.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -129,14 +129,15 @@ class CKvLayoutWizStepSix final : public WizardPage {
   }
   bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), tellSize(), true; }
 
-  // Those of the list, and those in the drawing's unit for this paper. Many draw in metres without having said so.
+  // Combines the drawing's scale list with scales for its unit. Defaults to metres, as drawings in metres often don't
+  // specify a unit.
   void collectScales() {
     const OdDbDatabase& drawing = *curDatabase();
     scales_ = getDatabaseScaleList(&drawing);
     std::erase_if(scales_, [&](const auto& scale) { return !(factorOf(scale) > 0); });
     auto inUnit = scalesInUnit(drawing, drawing.insunits(), paper_);
     if (inUnit.empty()) inUnit = scalesInUnit(drawing, OdDb::kUnitsMeters, paper_);
-    std::erase_if(scales_, [&](const auto& other) {  // for a sheet in the other unit
+    std::erase_if(scales_, [&](const auto& other) {  // scales for the other paper unit
       return std::ranges::any_of(inUnit,
                                  [&](const auto& own) { return own.getName().starts_with(other.getName() + L" ("); });
     });
@@ -148,12 +149,12 @@ class CKvLayoutWizStepSix final : public WizardPage {
     return scale.getScale(factor) ? 0 : factor;
   }
 
-  static OdString unitOf(const OdDbAnnotationScale& scale) {  // "m" of "1:50 m"
+  static OdString unitOf(const OdDbAnnotationScale& scale) {  // returns "m" for "1:50 m"
     const size_t blank = scale.getName().rfind(L' ');
     return blank == OdString::npos ? OdString() : OdString(scale.getName().substr(blank + 1));
   }
 
-  // Otherwise a wrong scale shows only by an empty sheet.
+  // Displays the size of the model on paper and warns if it is too large or too small for the viewport.
   void tellSize() {
     constexpr double hardlyAny = 0.03;
     const int chosen = item<CComboBox>(kScale).GetCurSel();
@@ -165,7 +166,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
     SheetArea room = printableAreaOf(*layout);
     if (arrangement_ == CKvLayoutWizData::kArray)
       room.width /= std::max(numberIn(kColumns), 1), room.height /= std::max(numberIn(kRows), 1);
-    const auto share = [&](const OdDbAnnotationScale& one) {  // of the viewport
+    const auto share = [&](const OdDbAnnotationScale& one) {  // fraction of the viewport that the model fills
       return factorOf(one) * std::max(size.x / room.width, size.y / room.height);
     };
     const auto number = [](double length) { return kvdbRToS(length, kDecimal, length < 10 ? 1 : 0); };
@@ -173,7 +174,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
                                number(size.y * factorOf(scale)), layout->plotPaperUnits() == 0 ? L"in" : L"mm");
     const bool isTooLarge = share(scale) > 1, isTooSmall = share(scale) < hardlyAny;
     if (isTooLarge || isTooSmall) {
-      // What is hardly seen though it should be made smaller was drawn in another unit.
+      // If the model is too small although the scale reduces it, the drawing was probably made in another unit.
       const bool needsUnit = isTooSmall && factorOf(scale) < 1 && unitOf(scale).empty();
       const OdDbAnnotationScale* better = nullptr;
       for (const OdDbAnnotationScale& other : scales_) {
@@ -230,8 +231,8 @@ class CKvLayoutWizStepSix final : public WizardPage {
       rows_ = numberIn(kRows), columns_ = numberIn(kColumns);
     }
     if (!readSpacing(kRowSpacing, rowSpacing_) || !readSpacing(kColumnSpacing, columnSpacing_)) return false;
-    if (rows_ < 1 || columns_ < 1) return true;  // none, then
-    // What is left for the gaps, in the units of the paper.
+    if (rows_ < 1 || columns_ < 1) return true;  // creates no viewports
+    // Check that the spacing leaves room for the viewports, in paper units.
     const auto layout = data_.openLayout();
     if (!layout) return false;
     const auto& s = layout->settings();
@@ -249,7 +250,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
     data_.arrangement = arrangement_;
     data_.scale = chosen > 0 ? factorOf(scales_[size_t(chosen - 1)]) : 0;
     data_.newScales.clear();
-    // With the one that was chosen come the others of its unit: it may be changed later.
+    // Also adds the other scales for the same unit, as the user may want to change it later.
     if (chosen > 0 && isNew(scales_[size_t(chosen - 1)]))
       std::ranges::copy_if(scales_, std::back_inserter(data_.newScales), isNew);
     data_.rows = rows_, data_.columns = columns_;

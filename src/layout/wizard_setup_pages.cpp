@@ -1,4 +1,4 @@
-// The first pages of the layout wizard: name, device, paper, orientation.
+// The first pages of the layout wizard: name, device, paper size, orientation.
 #include "controls/notice.h"
 #include "core/translation.h"
 #include "database/symbol_names.h"
@@ -132,7 +132,7 @@ class CKvLayoutWizStepThree final : public WizardPage {
     const auto layout = data_.openLayout();
     if (!layout) return;
     layout->getPlotPaperSize(width, height);
-    if (layout->plotRotation() % 2) std::swap(width, height);  // as the sheet lies
+    if (layout->plotRotation() % 2) std::swap(width, height);  // for landscape orientation
     const double inch = units_ == 0 ? 25.4 : 1, more = units_ == 2 ? 1 : 0;
     const OdString unit = unitNames[std::clamp(units_, 0, 2)];
     SetDlgItemText(kWidth, formatText(L"%.02f %s", width / inch + more, unit));
