@@ -1,4 +1,4 @@
-// The pages of a file as small pictures, of which one or several are selected with mouse and keyboard.
+// Shows the pages of a file as thumbnails. The user can select one or several pages by mouse or keyboard.
 #pragma once
 #include <functional>
 #include <set>
@@ -8,7 +8,7 @@
 
 class PageList final : public CWnd {
  public:
-  // A picture is made when its page comes into sight. The first page is selected.
+  // Creates thumbnails when they become visible. Initially selects the first page.
   void show(std::vector<OdString> names, std::function<HBITMAP(int page, CSize room)> picture);
   const std::set<int>& selection() const { return selected_; }
   OdString GetToolTip(CPoint at) const override;
@@ -24,7 +24,7 @@ class PageList final : public CWnd {
   int columns() const;
   int rows() const { return (int(names_.size()) + columns() - 1) / columns(); }
   CRect cell(int page) const;
-  int pageAt(CPoint at) const;  // -1: none
+  int pageAt(CPoint at) const;  // -1 if there is none
   void scrollTo(int position);
   void select(int page);
 

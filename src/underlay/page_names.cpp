@@ -25,7 +25,7 @@ std::vector<PageDefinition> pageDefinitions(const UnderlayKind& kind) {
   return found;
 }
 
-// What stands before the page.
+// The part of the key before the page.
 static OdString fileNameIn(const OdString& key) {
   const size_t at = key.rfind(separator);
   return at == OdString::npos ? key : OdString(key.substr(0, at));
@@ -46,7 +46,7 @@ OdString freeUnderlayName(const UnderlayKind& kind, const OdString& name, const 
 
 OdString underlayNameFor(const UnderlayKind& kind, const OdString& path, bool* isTaken) {
   OdString name = withoutExtension(fileName(path));
-  std::ranges::replace(name, L'|', L'_');  // stands in names of references only
+  std::ranges::replace(name, L'|', L'_');  // only allowed in names from external references
   for (size_t at; (at = name.find(separator)) != OdString::npos;) name.erase(at, std::wcslen(separator));
   for (size_t end = name.find_last_not_of(L' ') + 1; end < name.size(); ++end) name[end] = L'_';
   for (const PageDefinition& known : pageDefinitions(kind)) {
@@ -61,7 +61,7 @@ OdString underlayNameFor(const UnderlayKind& kind, const OdString& path, bool* i
 static OdDbObjectId loaded(OdDbObjectId id) {
   if (open<OdDbUnderlayDefinition>(id)->isLoaded()) return id;
   open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)->load();
-  kvedPostRegen(kRegenEverything);  // the underlays that are there show it too
+  kvedPostRegen(kRegenEverything);  // updates existing underlays
   return id;
 }
 
@@ -70,7 +70,7 @@ OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const Od
   const auto definitions =
       open<OdDbDictionary>(curDatabase()->getDictionaryId(kind.definitions, true), OdDb::kForWrite);
   OdString key = name + separator + page;
-  // The name may belong to a file that is missing now: its pages stay as they are.
+  // The name can belong to a missing file, whose pages must not be replaced.
   for (int i = 1; definitions->has(key); ++i) {
     const auto isIt = [&](const OdDbUnderlayDefinition* known) {
       return known && known->itemName() == page && isSamePath(known->foundFile(), path);

@@ -1,20 +1,21 @@
-// How underlays are called in the drawing: "plan - 2" is page 2 of the file that has the name "plan" there.
+// Names of underlay definitions: "plan - 2" is page 2 of the file with the name "plan".
 #pragma once
 #include "database/id.h"
 #include "underlay/underlay_kinds.h"
 
-// The name for a file. One that the drawing knows keeps the name that it has there; the name of another file leads to
-// one with a number, and isTaken says so.
+// Returns the existing name if the drawing refers to this file already. If another file has that name, appends a number
+// and sets `isTaken`.
 OdString underlayNameFor(const UnderlayKind& kind, const OdString& path, bool* isTaken = nullptr);
-bool isUnderlayNameFree(const UnderlayKind& kind, const OdString& name, const OdString& path);  // no other file has it
+// Whether no other file uses this name.
+bool isUnderlayNameFree(const UnderlayKind& kind, const OdString& name, const OdString& path);
 OdString freeUnderlayName(const UnderlayKind& kind, const OdString& name, const OdString& path);
 
 struct PageDefinition {
-  OdString key, path;  // of its file
+  OdString key, path;  // path of the file
   OdDbObjectId id;
 };
-std::vector<PageDefinition> pageDefinitions(const UnderlayKind& kind);  // those whose files are there
+std::vector<PageDefinition> pageDefinitions(const UnderlayKind& kind);  // only those whose file exists
 
-// The definition of a page; one that the drawing has already is used again.
+// Returns the existing definition of a page or creates one.
 OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const OdString& path, const OdString& savedPath,
                         const OdString& page);

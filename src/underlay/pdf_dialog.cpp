@@ -1,4 +1,4 @@
-// The dialog that attaches pages of PDF files and models of design files.
+// Dialog to attach pages of PDF files and models of design files.
 #include "app/announce.h"
 #include "app/remembered.h"
 #include "controls/attach_dialog.h"
@@ -73,7 +73,7 @@ const KindOfDialog dgn{
     L"DGNATTACHCMD_DLG",
     {L"DGNATTACHPATHTYPE", kWholePath, RememberedFor::kProgram}};
 
-// The file gets a name that no other has.
+// Confirms the new name for a file whose name is already used by another one.
 class SubstituteNameDialog final : public CKvUiCmdDialog {
  public:
   SubstituteNameDialog(const KindOfDialog& of, OdString path, const OdString& name)
@@ -114,7 +114,7 @@ class UnderlayAttachDialog final : public AttachDialog {
     on(CBN_SELCHANGE, kName, &UnderlayAttachDialog::nameChosen);
     on(BN_CLICKED, kBrowse, &UnderlayAttachDialog::browse);
   }
-  void attachPages() const;  // after OK
+  void attachPages() const;  // called after OK
 
  private:
   BOOL OnInitDialog() override;
@@ -126,10 +126,10 @@ class UnderlayAttachDialog final : public AttachDialog {
 
   const KindOfDialog& of_;
   OdString chosen_, name_;
-  std::vector<std::pair<OdString, OdString>> sources_;  // names, and the files behind them
+  std::vector<std::pair<OdString, OdString>> sources_;  // names and their files
   std::shared_ptr<const PageFile> file_;
   PageList pages_;
-  int countsInSubUnits_ = 0;  // of a design file
+  int countsInSubUnits_ = 0;  // for design files
 };
 
 BOOL UnderlayAttachDialog::OnInitDialog() {
@@ -213,7 +213,7 @@ void UnderlayAttachDialog::attachPages() const {
   DesignFile design;
   if (&of_ == &dgn) design.read(path_);
   for (int page : pages) {
-    Transaction transaction(curDatabase());  // nothing stays of a page that isn't placed
+    Transaction transaction(curDatabase());  // discards the definition if the user cancels
     const OdDbObjectId id = definePage(of_.kind, name_, path_, savedPath(), file_->pages()[size_t(page)].name);
     UnderlayPlacement placement(id, pages.size() > 1 ? L"\n" + formatText(pagePrefix, page + 1) : OdString());
     if (&of_ == &dgn) placement.setUnit([&] { return designUnitsHere(design, !countsInSubUnits_); });
@@ -226,7 +226,7 @@ void UnderlayAttachDialog::attachPages() const {
 
 static bool attachPages(const KindOfDialog& of, const OdString& path) {
   const PasswordQuestions questions;
-  const auto file = of.kind.open(path);  // held: read once for all that follows
+  const auto file = of.kind.open(path);  // keeps the file open, so that it's only read once
   if (!file) return false;
   UnderlayAttachDialog dialog(of, path);
   if (dialog.DoModal() == IDOK) dialog.attachPages();

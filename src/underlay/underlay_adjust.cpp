@@ -1,4 +1,4 @@
-// PDFADJUST and DGNADJUST: how strongly underlays show, and whether in colour.
+// PDFADJUST and DGNADJUST: change contrast, fade and colour of underlays.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/translation.h"

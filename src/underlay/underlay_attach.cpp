@@ -1,4 +1,4 @@
-// PDFATTACH, DWFATTACH and DGNATTACH.
+// PDFATTACH, DWFATTACH and DGNATTACH: attach files as underlays.
 #include "underlay/underlay_attach.h"
 #include "app/command.h"
 #include "core/variables.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// The External References palette may have chosen the file already.
+// If the External References palette started the command, the file may already be selected.
 int attach(AttachKind kind) {
   const OdString path = pendingAttachPathSet ? pendingAttachPath : OdString();
   const bool isWanted = isDialogWanted();

@@ -1,12 +1,12 @@
-// Files shown below the drawing: PDF pages can be attached here, the other kinds are refused.
+// Attaches PDF and design files as underlays.
 #pragma once
 #include "core/text.h"
 
-// Through the dialog. False when nothing could be attached from this file.
+// Opens the dialog. Returns false if the file can't be read.
 bool attachPdfUnderlay(const OdString& path);
 bool attachDgnUnderlay(const OdString& path);
 
-// Protected files ask for their password as long as this lives.
+// While it exists, the user is asked for the passwords of protected files.
 class PasswordQuestions {
  public:
   PasswordQuestions();

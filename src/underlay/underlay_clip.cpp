@@ -56,7 +56,7 @@ class UnderlayClip {
   bool hidesInside_ = false;
   OdGePoint2dArray points_;
   OdGeMatrix3d toWorld_;
-  OdGePoint2d least_{-1e10, -1e10}, most_{1e10, 1e10};  // pages that can't be read have no edge
+  OdGePoint2d least_{-1e10, -1e10}, most_{1e10, 1e10};  // defaults for pages that can't be read
 };
 
 HostStatus UnderlayClip::askWhat() {
@@ -81,7 +81,7 @@ HostStatus UnderlayClip::askWhat() {
   return status;
 }
 
-// The old clip stays until there is a new one.
+// Keeps the old clipping boundary if the user cancels.
 void UnderlayClip::askNew() {
   bool hasClip = false;
   if (const auto underlay = open<OdDbUnderlayReference>(id_)) {
@@ -143,7 +143,7 @@ bool UnderlayClip::selectPolyline() {
     if (!open<PlanarPolyline>(id)) return kvedRefuse(isNoPolyline), false;
     if (lmutads::isObjLocked(id)) return kvutPrintf(polylineIsLocked), false;
     const auto underlay = open<OdDbUnderlayReference>(id_);
-    const auto shape = cloneOf(*underlay);  // it finds the points without being changed itself
+    const auto shape = cloneOf(*underlay);  // a temporary copy converts the polyline
     if (shape->generateClipBoundaryFromPline(id) != eOk) return kvedRefuse(isInvalid), false;
     points_ = shape->clipBoundary();
     const bool isBeside = std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x <= least_.x; }) ||
@@ -165,7 +165,7 @@ class CKvDgnClipCmd final : public RxCommand {
   int execute() override;
 };
 
-// CLIP asks for it by name.
+// Service for CLIP, which calls it by name.
 HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
   if (lmutads::isObjLocked(underlay)) return kvedRefuse(isOnLockedLayer), RTERROR;
   return UnderlayClip(underlay).askWhat();

@@ -1,4 +1,4 @@
-// -PDFATTACH, -DWFATTACH and -DGNATTACH: underlays without dialogs.
+// -PDFATTACH, -DWFATTACH and -DGNATTACH: attach underlays at the command line.
 #include "app/command.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -53,7 +53,7 @@ constexpr Text askUnits{21285, L"Specify conversion units [Master units/Sub unit
 constexpr Keywords unitOptions{L"Master Sub"};
 constexpr Text noDwf{0, L"\nDWF files are not supported."};
 
-// RTNORM with a file that exists, RTNONE when the dialog did it all.
+// Returns RTNORM with an existing file, or RTNONE if the dialog has done the rest.
 HostStatus askFile(const FileTexts& texts, OdString& path) {
   for (;;) {
     OdString typed;
@@ -102,10 +102,10 @@ HostStatus askPageOf(const PageFile& file, const PageTexts& texts, const OdStrin
 
 struct ChosenPage {
   OdString path, page;
-  std::shared_ptr<const PageFile> file;  // held: read once for all that follows
+  std::shared_ptr<const PageFile> file;  // keeps the file open, so that it's only read once
 };
 
-// RTNORM with a page of a file that can be read, RTNONE when the dialog did it all.
+// Returns RTNORM with a page of a readable file, or RTNONE if the dialog has done the rest.
 HostStatus askFileAndPage(const UnderlayKind& kind, const FileTexts& texts, const PageTexts& pageTexts,
                           ChosenPage& chosen) {
   for (;;) {
@@ -125,7 +125,7 @@ int CKvSubPdfattachCmd::execute() {
   ChosenPage chosen;
   const HostStatus status = askFileAndPage(pdfUnderlays(), pdf, pages, chosen);
   if (status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
-  Transaction transaction(curDatabase());  // nothing stays of a page that isn't placed
+  Transaction transaction(curDatabase());  // discards the definition if the user cancels
   const OdString name = underlayNameFor(pdfUnderlays(), chosen.path);
   if (UnderlayPlacement(definePage(pdfUnderlays(), name, chosen.path, chosen.path, chosen.page)).run())
     transaction.end();
@@ -134,7 +134,7 @@ int CKvSubPdfattachCmd::execute() {
 ANNOUNCE_COMMAND(CKvSubPdfattachCmd);
 
 class CKvSubDwfattachCmd final : public RxCommand {
-  int execute() override {  // nothing reads them
+  int execute() override {  // DWF files can't be read
     for (OdString path;;) {
       if (const HostStatus status = askFile(dwf, path); status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
       printfTerminalLsp(noDwf);

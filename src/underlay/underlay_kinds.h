@@ -1,4 +1,4 @@
-// The three kinds of underlays, as commands name them and filters find them.
+// Properties of the three underlay types, for commands and selection filters.
 #pragma once
 #include "graphics/page_file.h"
 
@@ -6,11 +6,11 @@ class OdRxClass;
 
 struct UnderlayKind {
   const wchar_t* name;      // "PDF"
-  const wchar_t* typeName;  // of its objects in files
+  const wchar_t* typeName;  // DXF name of the references
   OdRxClass *reference, *definition;
-  const wchar_t* definitions;                                         // their dictionary
-  const char* reader;                                                 // of their files; null: nothing reads them
-  std::shared_ptr<const PageFile> open(const OdString& path) const {  // null when the file can't be read
+  const wchar_t* definitions;                                         // name of the dictionary
+  const char* reader;                                                 // name of the file reader; null if there is none
+  std::shared_ptr<const PageFile> open(const OdString& path) const {  // returns null if the file can't be read
     return reader ? openPages(reader, path) : nullptr;
   }
 };

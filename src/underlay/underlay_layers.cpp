@@ -1,4 +1,4 @@
-// PDFLAYERS, DWFLAYERS and DGNLAYERS: the layers of an underlay, switched for this one alone.
+// PDFLAYERS, DWFLAYERS and DGNLAYERS: switch the layers of a single underlay on and off.
 #include "app/command.h"
 #include "core/held.h"
 #include "core/wildcards.h"
@@ -79,9 +79,9 @@ class CKvDgnLayersDlg final : public CKvUiCmdDialog {
   void openMenu(Notification& click);
 
   OdDbObjectId reference_;
-  std::vector<OdDbObjectId> references_;  // as they are listed
+  std::vector<OdDbObjectId> references_;  // in display order
   bool isFilling_ = false, ascending_ = true;
-  int sortColumn_ = -1;  // as in the file
+  int sortColumn_ = -1;  // -1 for the order in the file
 };
 
 BOOL CKvDgnLayersDlg::OnInitDialog() {
@@ -95,7 +95,7 @@ BOOL CKvDgnLayersDlg::OnInitDialog() {
   return TRUE;
 }
 
-// DWF, DGN, PDF, each by name.
+// Lists DWF, DGN and PDF underlays, each sorted by name.
 void CKvDgnLayersDlg::collectReferences() {
   const CComboBox& list = item<CComboBox>(kReferences);
   for (const auto& [kind, mark] :
@@ -141,7 +141,7 @@ void CKvDgnLayersDlg::showLayers() {
 void CKvDgnLayersDlg::sort() {
   const CListCtrl& rows = item<CListCtrl>(kLayers);
   if (sortColumn_ < 0) return;
-  const auto isBefore = [&](int a, int b) {  // off before on
+  const auto isBefore = [&](int a, int b) {  // layers that are off come first
     return sortColumn_ ? compareForSorting(rows.GetItemText(a, 1), rows.GetItemText(b, 1)) < 0
                        : rows.GetCheck(a) < rows.GetCheck(b);
   };
@@ -170,7 +170,8 @@ void CKvDgnLayersDlg::takeChecks() {
   if (auto underlay = open<OdDbUnderlayReference>(reference_, OdDb::kForWrite)) {
     for (const auto& [layer, isOn] : changed) underlay->setUnderlayLayer(layer, {{}, isOn});
   }
-  // Others of that name are switched along; on a locked layer none is.
+  // Update all check boxes: layers with the same name change together, and nothing changes if the underlay is on a
+  // locked layer.
   const std::vector<OdUnderlayLayer> now = open<OdDbUnderlayReference>(reference_)->layers();
   const Held filling(isFilling_, true);
   for (int row = 0; row < rows.GetItemCount(); ++row)
@@ -190,7 +191,7 @@ HostStatus editLayers(const UnderlayKind& kind, const KindTexts& texts) {
   OdDbObjectId id;
   const UnderlayPickTexts pick{texts.ask, texts.otherKind, nothingPicked, severalObjects};
   if (const HostStatus status = pickUnderlay(kind, pick, id); status != RTNORM) return status;
-  Transaction transaction(curDatabase());  // Cancel takes all changes back
+  Transaction transaction(curDatabase());  // Cancel reverts all changes
   if (CKvDgnLayersDlg(id).DoModal() == IDOK) transaction.end();
   return RTNORM;
 }

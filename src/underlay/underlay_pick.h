@@ -1,11 +1,11 @@
-// One underlay of a kind: the one that is selected already, or one that the user picks.
+// Returns the preselected underlay of a type, or lets the user pick one.
 #pragma once
 #include "database/id.h"
 #include "underlay/underlay_kinds.h"
 
 struct UnderlayPickTexts {
   OdString ask, otherKind, nothing, several;
-  OdString isLocked{};  // for one on a locked layer; nothing: it is taken
+  OdString isLocked{};  // message for underlays on locked layers; if empty, these are accepted
 };
-// RTNORM, RTCAN on Esc, RTNONE on Enter. Afterwards nothing is selected.
+// Returns RTNORM, RTCAN on Esc, or RTNONE on Enter. Clears the selection.
 HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts, OdDbObjectId& id);

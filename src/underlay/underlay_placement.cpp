@@ -74,7 +74,7 @@ bool UnderlayPlacement::askScale() {
   }
 }
 
-// The page keeps its real size.
+// Changes the drawing unit and adapts the scale, so that the page keeps its real size.
 void UnderlayPlacement::askUnits() {
   const int now = shortVariable(L"INSUNITS");
   const auto known = std::ranges::find(units, now, &std::remove_reference_t<decltype(units[0])>::code);
@@ -82,7 +82,7 @@ void UnderlayPlacement::askUnits() {
 }
 
 bool UnderlayPlacement::askRotation() {
-  const bool isRemembered = !open<OdDbDgnDefinition>(definition_);  // design files lie upright unless told otherwise
+  const bool isRemembered = !open<OdDbDgnDefinition>(definition_);  // for design files, the default is always 0
   const double usual = isRemembered ? lastRotation.get() : 0;
   const OdString shown = kvdbAngToS(usual + realVariable(L"ANGBASE"));
   const int status = ask(kRotation, prefixed(formatText(askTurn, shown)), kAcceptEnter | kAccept3dPoints);

@@ -1,15 +1,15 @@
-// The user places a page as an underlay: its point, size and turn.
+// Lets the user place a page as an underlay: insertion point, scale and rotation.
 #pragma once
 #include "database/id.h"
 #include "image/picture_drag.h"
 
 class UnderlayPlacement final : public PictureDrag {
  public:
-  // The prefix stands before each question: which page is asked about.
+  // `promptPrefix` identifies the page in prompts if several pages are attached.
   explicit UnderlayPlacement(OdDbObjectId definition, OdString promptPrefix = {});
-  // Drawing units of a unit of the page, where its file doesn't settle that.
+  // Sets a function that returns the size of a page unit in drawing units, for files that don't define it.
   void setUnit(std::function<double()> unit) { unitHere_ = std::move(unit), measure(); }
-  bool run(const TypedPlacement& typed = {});  // adds the underlay; false, with nothing added, on Esc
+  bool run(const TypedPlacement& typed = {});  // adds the underlay; returns false without adding it on Esc
 
  private:
   void measure();
@@ -23,5 +23,5 @@ class UnderlayPlacement final : public PictureDrag {
   const OdDbObjectId definition_;
   const OdString promptPrefix_;
   std::function<double()> unitHere_;
-  double unit_ = 1;  // drawing units of a unit of the page
+  double unit_ = 1;  // size of a page unit in drawing units
 };
