@@ -95,7 +95,7 @@ class CKvImageAttachReName final : public CKvUiDialog {
   const OdString newName_, path_;
 };
 
-// Two decimals, more where it needs them.
+// Plain decimals for numbers of normal size, otherwise scientific notation.
 OdString shortNumber(double value, int precision) {
   const bool isPlain = value == 0 || (value >= 0.0001 && value <= 10000);
   return isPlain ? kvdbRToS(value, kDecimal, precision) : kvdbRToS(value, kScientific, 5).lower();
@@ -138,7 +138,8 @@ BOOL CKvImageAttachDlg::OnInitDialog() {
   return TRUE;
 }
 
-// The file that was chosen last comes at the end, unless the drawing has it already. The user may refuse its new name.
+// Adds the chosen file to the end of the list, unless the drawing has it already. If its name is taken, the user can
+// reject the proposed one.
 void CKvImageAttachDlg::takeFile(const OdString& path) {
   OdString name = imageNameFor(path);
   if (!askImageName(name, path)) name.clear();

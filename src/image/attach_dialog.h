@@ -1,4 +1,4 @@
-// The Attach Image dialog: a picture file or an image of the drawing, under which name and path, and where.
+// Attach Image dialog: selects an image file or an existing image definition, its name, path type and placement.
 #pragma once
 #include "image/attach_image.h"
 #include "images/raster_definition.h"
@@ -6,7 +6,7 @@
 class CKvImageAttachDlg final : public AttachDialog {
  public:
   explicit CKvImageAttachDlg(const OdString& path);
-  ImageAttachRequest request() const;  // after OK
+  ImageAttachRequest request() const;  // result after OK
 
  private:
   struct Source {
@@ -24,7 +24,7 @@ class CKvImageAttachDlg final : public AttachDialog {
   void useWorldFile();
   void readWorldFile();
 
-  std::vector<Source> sources_;  // those that the drawing has, and the file
+  std::vector<Source> sources_;  // image definitions of the drawing, and the chosen file
   OdString name_;
   OdDbRasterImageDef file_;
   OdGeVector3d worldSide_, worldUpper_;

@@ -52,7 +52,7 @@ CNavFilterArray filtersOf(AttachKind kind) {
   }
 }
 
-// What a file is, by its extension: what stands before "ATTACH" in the names of the commands.
+// Returns the file type by extension, which is also the prefix of the ATTACH command for it.
 OdString kindOf(const OdString& path) {
   const OdString extension = fileExtension(path).lower();
   if (extension == L".dxf") return L"DWG";
@@ -64,10 +64,10 @@ OdString kindOf(const OdString& path) {
   return isPicture ? L"IMAGE" : L"";
 }
 
-// DWF files are refused: nothing reads them.
+// Returns false for DWF files, which can't be read.
 bool attachFile(const OdString& path) {
   const OdString kind = kindOf(path);
-  using Attach = bool(const OdString&);  // above this folder
+  using Attach = bool(const OdString&);  // these functions are in folders that depend on this one
   return kind == L"PDF"     ? announced<Attach>("attachPdfUnderlay")(path)
          : kind == L"DGN"   ? announced<Attach>("attachDgnUnderlay")(path)
          : kind == L"DWG"   ? attachDwgReferenceFile(path) != RTERROR
@@ -94,7 +94,7 @@ void refuse(const OdString& prefix, bool isKindUnknown) {
   noteRefusal();
 }
 
-// RTNORM: a path. RTCAN: given up, or all is done already.
+// Returns RTNORM with a path. Returns RTCAN if the user cancelled, or if the file was already attached in the dialog.
 HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
   for (;;) {
     const HostStatus status = kvedGetString(true, askPath, path);

@@ -1,17 +1,18 @@
-// Files of all kinds that a drawing can refer to: chosen in a dialog or typed, and attached as their kind needs.
+// Selects files of all types that a drawing can refer to, and attaches them.
 #pragma once
 #include "windows/file_dialog.h"
 
 enum class AttachKind { kDwf, kPdf, kDgn, kAny, kImage };
 
-// Asks until a file is attached or the user gives up. A typed answer that can't be used may lead on to the dialog.
-// False when he gave up.
+// Repeats until a file was attached or the user cancels; returns false in that case. With `fallsBackToDialog`, the
+// dialog opens after an invalid path was typed.
 bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog = true);
-void attachGivenFile(const OdString& path);  // refused with a message
-// In the dialog, which begins with this kind of files and gives back the one that was chosen last.
+void attachGivenFile(const OdString& path);  // shows a message on failure
+// Opens the file dialog for this type. `filter` is the selected file filter, in and out.
 bool chooseFileToAttach(AttachKind kind, OdString& path, int* filter = nullptr);
 
 constexpr const wchar_t* picturePatterns = L"*.jpg;*.bmp;*.gif;*.jpeg;*.tif;*.tiff;*.tga;*.png;*.pcx";
-CNavFilterArray pictureFilters();              // all of them, then each kind
-bool isPictureFile(const OdString& path);      // one that can be read
-void tellInvalidFile(const OdString& prefix);  // "IMAGE", "PDF" …; nothing: ATTACH itself
+CNavFilterArray pictureFilters();          // the first filter contains all formats
+bool isPictureFile(const OdString& path);  // whether it can be read
+// `prefix` is the file type such as "IMAGE" or "PDF", or empty for ATTACH.
+void tellInvalidFile(const OdString& prefix);

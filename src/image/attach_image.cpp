@@ -26,7 +26,7 @@ OdDbObjectId imageDefinitionNamed(const OdString& name) {
 
 OdString imageNameFor(const OdString& path) {
   OdString plain = withoutExtension(fileName(path));
-  std::ranges::replace(plain, L'|', L'_');  // stands in names of references only
+  std::ranges::replace(plain, L'|', L'_');  // only allowed in names from external references
   OdString name = plain;
   if (const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()))) {
     for (const auto& [known, id] : dictionary->entries()) {
@@ -41,7 +41,7 @@ OdString imageNameFor(const OdString& path) {
 
 static void loadAgain(OdDbObjectId id) {
   open<OdDbRasterImageDef>(id, OdDb::kForWrite)->load(true);
-  kvedPostRegen(kRegenEverything);  // the images that are there show it too
+  kvedPostRegen(kRegenEverything);  // updates existing images
 }
 
 HostStatus createAttachedImage(const ImageAttachRequest& request) {

@@ -1,24 +1,26 @@
-// Picture files become images of the drawing, for the commands and dialogs that attach them.
+// Attaches image files to the drawing; used by commands and dialogs.
 #pragma once
 #include "app/remembered.h"
 #include "controls/attach_dialog.h"
 #include "database/id.h"
 
 struct ImageAttachRequest {
-  OdString name, path, savedPath;      // of the definition, of the file, and as the drawing keeps it
-  TypedPlacement placement;            // the rest is asked for
-  OdGeVector3d worldSide, worldUpper;  // of a world file, UCS: the whole width and height
+  OdString name, path, savedPath;      // name of the definition, path of the file, and path to store in the drawing
+  TypedPlacement placement;            // the user is asked for missing values
+  OdGeVector3d worldSide, worldUpper;  // width and height vectors from a world file, in UCS; zero if there is none
 };
-// The definition joins the drawing with its first image, not before. A definition of that name is used as it is.
+// Adds the definition together with the first image, so that nothing remains if the user cancels. Reuses an existing
+// definition of that name.
 HostStatus createAttachedImage(const ImageAttachRequest& request);
 
 constexpr Remembered<OdString> lastImagePath{L"Image_LastPath"}, lastImageName{L"Image_LastName"};
 
 OdDbObjectId imageDefinitionNamed(const OdString& name);
-// The name of the file, with a number after it when another file has that name already. A file that the drawing knows
-// keeps the name that it has there.
+// Returns the existing name if the drawing refers to this file already. Otherwise returns the file name, with a number
+// if another image has that name.
 OdString imageNameFor(const OdString& path);
-bool askImageName(const OdString& name, const OdString& path);  // whether that other name will do; silent for its own
+// Asks the user to accept a name that differs from the file name.
+bool askImageName(const OdString& name, const OdString& path);
 
-// Through the dialog. False when the file is no picture.
+// Opens the Attach Image dialog. Returns false if the file isn't an image.
 bool attachImageFile(const OdString& path);

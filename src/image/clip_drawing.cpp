@@ -23,7 +23,8 @@ bool ClipDrawing::hasArea(const OdGePoint2d& first, const OdGePoint2d& opposite)
 int ClipDrawing::ask(const OdGePoint2dArray& before, bool isRectangle, const OdString& prompt, const OdString& keywords,
                      OdGePoint2d& corner) const {
   auto outline = newEntity<OdDbPolyline>();
-  if (const auto picture = open<OdDbEntity>(picture_)) outline->setPropertiesFrom(picture.get());  // as its frame
+  // Same layer and colour as the frame.
+  if (const auto picture = open<OdDbEntity>(picture_)) outline->setPropertiesFrom(picture.get());
   outline->setNormal((toWorld_ * OdGeVector3d(1, 0, 0)).crossProduct(toWorld_ * OdGeVector3d(0, 1, 0)).normal());
   const auto show = [&](const OdGePoint3d& cursor) {
     corner = onPicture(cursor);
@@ -40,7 +41,7 @@ int ClipDrawing::ask(const OdGePoint2dArray& before, bool isRectangle, const OdS
   };
   FollowingDrag drag(*outline, show);
   drag.setDispPrompt(prompt), drag.setKeywordList(keywords);
-  drag.setSpecialCursorType(KvEdJig::kNoBaseCursor);  // the outline shows where it leads
+  drag.setSpecialCursorType(KvEdJig::kNoBaseCursor);  // no rubber band is needed, as the outline shows the next segment
   drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints |
                             (isRectangle || before.isEmpty() ? 0 : KvEdJig::kFollowOrtho));
   const int status = before.isEmpty() ? drag.drag() : drag.from(toWorld_ * OdGePoint3d(before.last()));

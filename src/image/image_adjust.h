@@ -1,9 +1,9 @@
-// Brightness, contrast and fade of images: the dialog, also for the Properties palette, and the questions.
+// Brightness, contrast and fade of images: dialog, which the Properties palette also uses, and command line version.
 #pragma once
 #include "images/raster_image.h"
 #include "windows/host_dialog.h"
 
-// For at least one image. OK changes them all, without those on locked layers.
+// `images` must not be empty. OK changes all images except those on locked layers.
 class CKvImageadjustCmdDlg final : public CKvUiCmdDialog {
  public:
   explicit CKvImageadjustCmdDlg(const OdDbObjectIdArray& images);
@@ -18,7 +18,7 @@ class CKvImageadjustCmdDlg final : public CKvUiCmdDialog {
   void showValues();
 
   const OdDbObjectIdArray images_;
-  OdDbRasterImage shown_;  // the first one, whole
+  OdDbRasterImage shown_;  // copy of the first image for the preview, unclipped
   int values_[3] = {0, 0, 0};
   bool hasFile_ = false, isLoadedForThis_ = false;
 };

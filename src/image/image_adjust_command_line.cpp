@@ -17,7 +17,7 @@ constexpr wchar_t options[] = L"Brightness Contrast Fade";
 
 struct Adjustment {
   Text name;
-  int usual;  // offered for several images
+  int usual;  // default if several images are selected
   int (OdDbRasterImage::*get)() const;
   OdResult (OdDbRasterImage::*set)(int);
 };

@@ -82,7 +82,7 @@ void CKvImageadjustCmdDlg::showValues() {
 
 void CKvImageadjustCmdDlg::fieldLeft(int) { showValues(); }
 
-// A wrong value gives way to the one before.
+// Restores the last valid value when the focus leaves an edit with an invalid one.
 BOOL CKvImageadjustCmdDlg::PreTranslateMessage(MSG* message) {
   const bool leaves = message->message == WM_LBUTTONDOWN || message->message == WM_RBUTTONDOWN ||
                       (message->message == WM_KEYDOWN && message->wParam == VK_TAB);
@@ -99,7 +99,7 @@ void CKvImageadjustCmdDlg::OnHScroll(int, int, CWnd* slider) {
 void CKvImageadjustCmdDlg::OnOK() {
   if (!UpdateData(true)) return showValues();
   for (OdDbObjectId id : images_) {
-    auto image = open<OdDbRasterImage>(id, OdDb::kForWrite);  // none on a locked layer
+    auto image = open<OdDbRasterImage>(id, OdDb::kForWrite);  // null if the layer is locked
     if (image && !image->isKindOf(OdDbWipeout::desc())) apply(values_, *image);
   }
   CKvUiCmdDialog::OnOK();

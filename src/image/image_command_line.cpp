@@ -1,4 +1,4 @@
-// -IMAGE: the picture files of the drawing, attached, listed, detached, loaded.
+// -IMAGE: attaches, lists, detaches, reloads and unloads images at the command line.
 #include "app/command.h"
 #include "controls/command_file_dialog.h"
 #include "core/shown_path.h"
@@ -260,7 +260,8 @@ bool CKvSubImageCmd::chooseFileToAttach() {
   return askImageName(name_, path_);
 }
 
-// "logo", a path, or "name=file", unless a file is called so. False: asked again.
+// Accepts the name of an existing image, a path, or "name=file" unless a file has exactly this name. Returns false if
+// the prompt has to be repeated.
 bool CKvSubImageCmd::takeTyped(const OdString& answer) {
   const size_t equals = fileExists(answer) ? OdString::npos : answer.find(L'=');
   const bool isNamed = equals < answer.find_first_of(L"/\\");
@@ -285,7 +286,7 @@ bool CKvSubImageCmd::askFileToAttach() {
     return false;
   }
   for (;;) {
-    const bool isThere = !imageDefinitionNamed(lastImageName.get()).isNull();  // it may be detached meanwhile
+    const bool isThere = !imageDefinitionNamed(lastImageName.get()).isNull();  // it can have been detached
     const OdString usual = isThere ? lastImagePath.get() : OdString();
     OdString answer, prompt = askFile;
     if (!usual.empty()) prompt = formatText(L"%s <%s>: ", prompt.substr(0, prompt.size() - 2), lastImageName.get());

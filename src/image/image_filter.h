@@ -1,4 +1,4 @@
-// Which objects count as images to be changed: none that constraints put there.
+// Selection filter for images, except those on the internal layer for constraints.
 #pragma once
 #include "core/resbuf.h"
 

@@ -22,7 +22,7 @@ ImagePlacement::ImagePlacement(const OdGePoint2d& pixels, const OdGePoint2d& pix
   measure();
 }
 
-// Without units on either side it is one wide.
+// Without a resolution or drawing unit, the image is one unit wide at scale 1.
 void ImagePlacement::measure() {
   constexpr int millimeters = 4;
   size_ = {1, pixels_.y / pixels_.x};

@@ -1,10 +1,10 @@
-// The user places an image: its point, size and turn.
+// Lets the user place an image: insertion point, scale and rotation.
 #pragma once
 #include "image/picture_drag.h"
 
 class ImagePlacement final : public PictureDrag {
  public:
-  // In pixels, and in millimetres for one pixel; 0 when the file doesn't say.
+  // `pixelSize` is in millimetres, or 0 if the file doesn't contain a resolution.
   ImagePlacement(const OdGePoint2d& pixels, const OdGePoint2d& pixelSize);
   OdGePoint2d size() const { return size_; }  // in drawing units at scale 1
 

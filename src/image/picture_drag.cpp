@@ -32,7 +32,7 @@ bool PictureDrag::run(const TypedPlacement& typed) {
 
 bool PictureDrag::askUnit(const OdString& now) {
   constexpr wchar_t names[] = L"MM Centimeter Meter Kilometer Inch Foot Yard MILe Unitless";
-  constexpr int codes[] = {4, 5, 6, 7, 1, 2, 10, 3, 0};  // of those names
+  constexpr int codes[] = {4, 5, 6, 7, 1, 2, 10, 3, 0};  // INSUNITS value for each name
   kvedInitGet(0, names);
   OdString word;
   if (kvedGetKword(formatText(askForUnit, now), word) != RTNORM) return false;
@@ -52,7 +52,7 @@ int PictureDrag::sampler() {
   OdGePoint3d at;
   bool isPicked = false;
   const int status = acquireDistEx(value, point_, at, isPicked);
-  if (status == kNormal) scale_ = isPicked ? value / size_.x : value;  // picked: so wide
+  if (status == kNormal) scale_ = isPicked ? value / size_.x : value;  // a picked distance is the picture's width
   return status;
 }
 

@@ -1,4 +1,4 @@
-// The outline of a picture follows the cursor while the user gives its point, its size and its turn.
+// Drags the outline of an image or underlay while the user specifies insertion point, scale and rotation.
 #pragma once
 #include "controls/attach_dialog.h"
 #include "editor/jig.h"
@@ -6,23 +6,23 @@
 
 class PictureDrag : public KvEdJig {
  public:
-  bool run(const TypedPlacement& typed = {});    // false on Esc
-  OdGePoint3d origin() const { return point_; }  // WCS, as the sides
+  bool run(const TypedPlacement& typed = {});    // returns false on Esc
+  OdGePoint3d origin() const { return point_; }  // in WCS, like side()
   OdGeVector3d side(bool upper) const;
   double scale() const { return scale_; }
-  double rotation() const { return rotation_; }  // from the X axis of the UCS
+  double rotation() const { return rotation_; }  // relative to the X axis of the UCS
 
  protected:
   enum Stage { kPoint, kScale, kRotation };
   PictureDrag();
   int ask(Stage stage, const OdString& prompt, int controls, const OdString& keywords = {});
-  virtual bool askPoint() = 0;  // false on Esc, as the others
+  virtual bool askPoint() = 0;  // these return false on Esc
   virtual bool askScale() = 0;
   virtual bool askRotation() = 0;
-  bool askUnit(const OdString& now);  // of the drawing; false: it keeps its own
+  bool askUnit(const OdString& now);  // asks for INSUNITS; returns false if it wasn't changed
 
-  OdGePoint2d size_{1, 1};  // at scale 1
-  OdGePoint2d least_;       // its lower left corner, seen from the point that is given
+  OdGePoint2d size_{1, 1};  // size at scale 1
+  OdGePoint2d least_;       // lower left corner relative to the insertion point
   OdGePoint3d point_;
   double scale_ = 1, rotation_ = 0;
 

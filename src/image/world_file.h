@@ -1,4 +1,4 @@
-// Where a picture lies in the world: six numbers beside the picture file (.tfw, .jgw).
+// World file with the georeference of an image: six numbers in a text file next to the image (.tfw, .jgw).
 #pragma once
 #include <string_view>
 
@@ -6,13 +6,13 @@
 
 class WorldFile {
  public:
-  bool read(std::string_view text);  // false for anything but six numbers that span an area
-  // The whole picture of so many pixels.
+  bool read(std::string_view text);  // returns false unless it contains six numbers that span an area
+  // These take the size of the image in pixels and return vectors for the whole image.
   OdGeVector3d side(const OdGePoint2d& pixels) const { return right_ * pixels.x; }
   OdGeVector3d upper(const OdGePoint2d& pixels) const { return down_ * -pixels.y; }
   OdGePoint3d lowerLeft(const OdGePoint2d& pixels) const { return upperLeft_ - (right_ + down_) * 0.5 - upper(pixels); }
 
  private:
-  OdGeVector3d right_, down_;  // one pixel on
-  OdGePoint3d upperLeft_;      // the centre of that pixel
+  OdGeVector3d right_, down_;  // vectors from one pixel to the next
+  OdGePoint3d upperLeft_;      // centre of the upper left pixel
 };
