@@ -70,7 +70,7 @@ int CKvCopyToLayerCmd::execute() {
   return RTNORM;
 }
 
-// ---- The layer
+// ---- Destination layer
 
 Picked pickLayer(const ObjectQuestion& question, OdString& name) {
   OdDbObjectId object;
@@ -112,7 +112,7 @@ bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {
   }
 }
 
-// ---- Where the copies go. False: they go away again.
+// ---- Placing the copies. These functions return false if the user cancelled, and the copies have to be removed.
 
 bool drag(const RxSelectSet& copies, const OdGePoint3d& base, const OdString& prompt, const OdGeVector3d& whenEnter) {
   PakEntity preview(copies);

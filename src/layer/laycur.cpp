@@ -1,4 +1,4 @@
-// LAYCUR moves objects to the current layer, LAYMCUR makes the layer of an object the current one.
+// LAYCUR: moves objects to the current layer. LAYMCUR: makes the layer of an object current.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"

@@ -1,5 +1,5 @@
-// LAYDEL and -LAYDEL erase whole layers with all that lies on them, also inside blocks. What will go is hidden while
-// the user chooses.
+// LAYDEL and -LAYDEL: erase layers with all their objects, including those in blocks. While the user selects layers,
+// these objects are hidden.
 #include <map>
 
 #include "app/command.h"
@@ -66,7 +66,7 @@ constexpr Text askDeleteMany{
 constexpr Keywords firstOptions{L"N T _Name Type-it"};
 constexpr Keywords nextOptions{L"Name Type-it Undo"};
 
-// Why a layer has to stay; empty when it may go.
+// Returns why a layer can't be deleted, or an empty string if it can.
 OdString reasonToKeep(OdDbObjectId id) {
   const auto layer = open<OdDbLayerTableRecord>(id);
   const OdString name = layer ? layer->getName() : OdString();
@@ -78,10 +78,10 @@ OdString reasonToKeep(OdDbObjectId id) {
   return {};
 }
 
-// The objects on the layers, and the block definitions that lose some.
+// Objects on the layers, and the blocks that contain some of them.
 struct Contents {
   OdDbObjectIdArray objects, blocks;
-  bool mayGo = true;  // objects of other applications can forbid it
+  bool mayGo = true;  // false if an object of another application doesn't allow erasing
 };
 void take(Contents& contents, const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
   contents.objects.append(entity.objectId());
@@ -89,7 +89,7 @@ void take(Contents& contents, const OdDbBlockTableRecord& block, const OdDbEntit
   const auto* proxy = castTo<const OdDbProxyEntity>(&entity);
   if (proxy && !(proxy->proxyFlags() & canBeErased)) contents.mayGo = false;
   if (block.isLayout() || block.isFromExternalReference()) return;
-  // Objects come block by block.
+  // Objects are visited block by block.
   if (contents.blocks.isEmpty() || contents.blocks.last() != block.objectId()) contents.blocks.append(block.objectId());
 }
 Contents contentsOf(const OdDbObjectIdArray& layers) {
@@ -108,7 +108,7 @@ ContentsOfLayers contentsOfAll() {
   return all;
 }
 
-// There may be more on a layer than its name says, and most of it out of sight.
+// Lists the number of objects per type, as the user can't see most of them.
 OdString objectsToldBy(const Contents& contents) {
   std::map<OdString, int> counts;
   for (OdDbObjectId id : contents.objects) ++counts[translatedCaption(kindNameOf(id.objectClass()))];
@@ -117,7 +117,7 @@ OdString objectsToldBy(const Contents& contents) {
   return all.empty() ? all : formatText(objectsWillGo, all);
 }
 
-// The first layer with such objects.
+// Returns an error message with the first layer that contains such objects.
 OdString reasonForbidden(const OdDbObjectIdArray& layers) {
   const auto isForbidden = [](OdDbObjectId id) { return !contentsOf({id}).mayGo; };
   const auto found = std::find_if(layers.begin(), layers.end(), isForbidden);
@@ -134,14 +134,14 @@ class CKvSubLaydelCmd : public RxCommand {
  protected:
   enum Next { kAskOn, kDelete, kStop };
   virtual Next nameLayers();
-  Next choose(OdDbObjectId layer);  // or tells why it has to stay
+  Next choose(OdDbObjectId layer);  // reports the reason if the layer can't be deleted
   void tellChosen() const;
   OdDbObjectIdArray chosen_;
   bool offersUndo_ = false;
 
  private:
   std::unordered_map<OdDbObjectId, OdDbObjectIdArray> hidden_;  // by layer
-  std::optional<ContentsOfLayers> contents_;                    // once a layer has been chosen
+  std::optional<ContentsOfLayers> contents_;                    // computed when the first layer is selected
 };
 
 void CKvSubLaydelCmd::tellChosen() const {
@@ -213,7 +213,7 @@ int CKvSubLaydelCmd::execute() {
   if (next == kDelete) {
     deleteLayers();
   } else {
-    undoBack();  // shows again what was hidden
+    undoBack();  // restores the visibility of hidden objects
   }
   kvedPostRegen(kRegenEverything);
   return next == kDelete ? RTNORM : RTCAN;
@@ -237,7 +237,7 @@ bool CKvSubLaydelCmd::confirm() const {
 }
 
 void CKvSubLaydelCmd::deleteLayers() {
-  for (OdDbObjectId id : chosen_) showHiddenAgain(id);  // what the drawing needs comes back
+  for (OdDbObjectId id : chosen_) showHiddenAgain(id);  // objects that can't be erased become visible again
   const Contents contents = contentsOf(chosen_);
   kvutPrintf(L"\n");
   for (OdDbObjectId id : contents.objects) {
@@ -249,7 +249,7 @@ void CKvSubLaydelCmd::deleteLayers() {
   kvutPrintf(countDeleted, names.length());
 }
 
-// ---- With a list to choose from
+// ---- Selection from a list
 
 class LayersToDeleteDialog final : public CKvUiDialog {
  public:
@@ -257,7 +257,7 @@ class LayersToDeleteDialog final : public CKvUiDialog {
       : CKvUiDialog(243), layers(chosenBefore), candidates_(std::move(candidates)) {
     on(LBN_DBLCLK, 192, &LayersToDeleteDialog::OnOK);
   }
-  OdDbObjectIdArray layers;  // after OK all that will go
+  OdDbObjectIdArray layers;  // after OK, all layers to delete
 
  private:
   BOOL OnInitDialog() override {

@@ -1,4 +1,4 @@
-// -LAYER: everything about layers at the command line.
+// -LAYER: edits layers at the command line.
 #include "layer/layer_command.h"
 
 #include "app/command.h"
@@ -43,7 +43,7 @@ class CKvSubLayerCmd final : public RxCommand {
   int execute() override;
 };
 
-// Options without parameters, and those that may ask for objects instead of names.
+// Options without parameters. The others can ask for objects instead of names.
 const std::map<OdString, void (*)()> plainOptions = {
     {L"?", layerOptionList},
     {L"ON", layerOptionOn},
@@ -105,7 +105,8 @@ ListedLayers allLayers() {
 
 OdArray<OdString> splitNames(const OdString& typed) {
   OdArray<OdString> names;
-  if (lmutads::layerName2Id(typed)) return names.append(typed), names;  // another program's "Walls, outer"
+  // Names from other programs can contain commas: "Walls, outer".
+  if (lmutads::layerName2Id(typed)) return names.append(typed), names;
   OdString text = typed;
   text.replace(L"\t", L",");
   for (OdString& name : splitString(text, L",")) {
@@ -119,7 +120,7 @@ ListedLayers layersMatching(const OdArray<OdString>& patterns) {
   const ListedLayers all = allLayers();
   std::unordered_set<OdDbObjectId> taken;
   for (const OdString& pattern : patterns) {
-    // A name may hold signs that patterns use, such as P#1: typed in full, it means this layer only.
+    // Layer names can contain wildcard characters, for example P#1. A full name only matches that layer.
     const OdDbObjectId named = lmutads::layerName2Id(pattern);
     for (const ListedLayer& layer : all) {
       if (named ? layer.id != named : !kvutWcMatchEx(layer.name, pattern)) continue;
@@ -147,7 +148,7 @@ HostStatus askNames(const OdString& prompt, OdString& answer) {
   return status == RTNORM ? RTNORM : RTCAN;
 }
 
-// Patterns may fit none of this drawing's layers, names that are typed in full may not.
+// Only counts as an error if a full name was typed: a pattern may match nothing.
 void tellNoMatch(const OdString& typed) {
   kvedPrompt(noMatch);
   if (typed.find_first_of(L"*?#@[~") == typed.npos) noteRefusal();

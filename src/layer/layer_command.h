@@ -1,4 +1,4 @@
-// What the options of -LAYER share.
+// Functions that the options of -LAYER share.
 #pragma once
 #include <functional>
 
@@ -10,31 +10,31 @@
 class OdDbLayerTableRecord;
 class OdLyLayerFilter;
 
-// From other modules; the result is a HostStatus.
+// Service for other modules. Returns a HostStatus.
 extern "C" int kvStartSubLayerCmd();
 
 struct LayerOptions {
-  bool interactive = true;  // Enter may start a selection; not while an expression runs the command
+  bool interactive = true;  // whether Enter starts an object selection; false if a LISP expression runs the command
 };
 
-// One layer, as patterns find it.
+// A layer for matching by name.
 struct ListedLayer {
   OdDbObjectId id;
   OdString name;
 };
 using ListedLayers = OdArray<ListedLayer>;
-ListedLayers allLayers();                                        // hidden ones too
-ListedLayers layersMatching(const OdArray<OdString>& patterns);  // each once, in the order of the patterns
-OdArray<OdString> splitNames(const OdString& typed);             // at commas and tabs, without empty ones
-HostStatus layersOfSelection(OdArray<OdString>& names);          // asks for objects; RTCAN when the user gave up
+ListedLayers allLayers();                                        // includes hidden layers
+ListedLayers layersMatching(const OdArray<OdString>& patterns);  // without duplicates, in the order of the patterns
+OdArray<OdString> splitNames(const OdString& typed);             // splits at commas and tabs, and removes empty names
+HostStatus layersOfSelection(OdArray<OdString>& names);          // asks for objects; returns RTCAN if cancelled
 
-// RTCAN or the trimmed answer, with blanks inside.
+// Asks for a trimmed text that can contain blanks. Returns RTNORM or RTCAN.
 HostStatus askNames(const OdString& prompt, OdString& answer);
-// The layers of a list; the current one on Enter. Says so when a list names none.
+// Asks for layer names and changes these layers; Enter means the current layer. Shows a message if no layer matches.
 HostStatus changeLayers(const OdString& prompt, const std::function<void(OdDbLayerTableRecord&)>& change);
 void tellNoMatch(const OdString& typed);
 
-// The options. A result other than RTCAN leads back to the prompt, and so does that, but for filters.
+// The options of -LAYER. Afterwards, the command returns to its prompt, unless a filter option returns RTCAN.
 void layerOptionList();
 void layerOptionOn(), layerOptionOff(const LayerOptions&), layerOptionFreeze(const LayerOptions&), layerOptionThaw(),
     layerOptionLock(const LayerOptions&), layerOptionUnlock(const LayerOptions&);
@@ -43,5 +43,5 @@ void layerOptionMake(), layerOptionSet(const LayerOptions&), layerOptionNew(), l
 void layerOptionColor(), layerOptionLtype(), layerOptionLWeight(), layerOptionTransparency(), layerOptionPlot(),
     layerOptionMaterial(), layerOptionPStyle(), layerOptionDescription();
 HostStatus layerOptionFilter();                     // RTCAN ends the command
-OdString shownName(const OdLyLayerFilter& filter);  // the built-in ones in the user's words
+OdString shownName(const OdLyLayerFilter& filter);  // translates the names of built-in filters
 void layerOptionState();

@@ -1,4 +1,4 @@
-// LAYER: all layers in a table. What is changed there shows in the drawing at once; Cancel takes it back.
+// LAYER: edits the layers of the drawing in a table. Changes are visible immediately; Cancel reverts them.
 #include "app/command.h"
 #include "controls/delete_key.h"
 #include "core/translation.h"
@@ -63,14 +63,14 @@ class LayersDialog final : public CKvUiDialog {
 
   LayerTable list_;
   std::unique_ptr<OdLyLayerFilter> allFilters_;
-  OdLyLayerFilter* filter_ = nullptr;           // the one at work
-  std::vector<OdLyLayerFilter*> shownFilters_;  // in the order of their list
+  OdLyLayerFilter* filter_ = nullptr;           // the current filter
+  std::vector<OdLyLayerFilter*> shownFilters_;  // in display order
   const OdDbObjectId viewport_ = worksInViewport() ? kvedGetCurViewportObjectId() : OdDbObjectId();
-  OdDbObjectId new_;  // the layer made last
+  OdDbObjectId new_;  // the layer that was created last
   bool isChanged_ = false;
 };
 
-// A filter by properties narrows down what the one above it shows; a group shows the groups below it, too.
+// A property filter also applies the filter that contains it. A group also shows the layers of its nested groups.
 bool isShownBy(const OdLyLayerFilter& filter, OdDbObjectId layer) {
   const auto shows = [&](const auto& inner) { return isShownBy(*inner, layer); };
   if (filter.isIdFilter()) return filter.filter(layer) || std::ranges::any_of(filter.getNestedFilters(), shows);
@@ -152,7 +152,7 @@ void LayersDialog::select(int row) {
   list_.EnsureVisible(row);
 }
 
-// Any part of a name, or a pattern for all of it.
+// Matches any part of the name, or the whole name if the text contains wildcards.
 bool LayersDialog::isSearched(const OdString& name) const {
   const OdString wanted = GetDlgItemText(kSearch).trim();
   if (wanted.find_first_of(L"*?#@~[") != wanted.npos) return kvutWcMatchEx(name, wanted);
@@ -161,10 +161,11 @@ bool LayersDialog::isSearched(const OdString& name) const {
 
 void LayersDialog::search() { fill(selected() < 0 ? OdString() : list_.LayerOf(selected()).layerName); }
 
-// Enter behind what is searched leads to the layers found.
+// Enter and Down in the search edit move to the list.
 BOOL LayersDialog::PreTranslateMessage(MSG* message) {
   const bool isEscape = message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE;
-  if (isEscape && !GetFocus()->SendMessage(WM_GETDLGCODE, VK_ESCAPE)) return OnClose(), TRUE;  // a name keeps it
+  // A label edit handles Esc itself.
+  if (isEscape && !GetFocus()->SendMessage(WM_GETDLGCODE, VK_ESCAPE)) return OnClose(), TRUE;
   const bool isSearching = message->message == WM_KEYDOWN && item<CEdit>(kSearch).HasFocus();
   if (!isSearching || (message->wParam != VK_RETURN && message->wParam != VK_DOWN))
     return CKvUiDialog::PreTranslateMessage(message);
@@ -173,7 +174,7 @@ BOOL LayersDialog::PreTranslateMessage(MSG* message) {
   return TRUE;
 }
 
-// By Esc or the desktop, which doesn't tell whether the layers are wanted.
+// Called for Esc or the close button: asks whether to keep the changes.
 void LayersDialog::OnClose() {
   const int answer = isChanged_ ? KvUiMessageBox(nullptr, askKeep, MB_YESNOCANCEL, {L"Keep", L"Discard"}) : int(IDNO);
   if (answer == IDYES) OnOK();
@@ -195,7 +196,7 @@ bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
   return true;
 }
 
-// As -LAYER takes them: the first is for the layer that is there, the others get one each.
+// If several names were typed, as in -LAYER, renames the layer to the first one and creates layers for the others.
 bool LayersDialog::nameNew(LayerInState& layer, const OdArray<OdString>& names) {
   const OdDbObjectId first = layer.layer;
   if (!rename(layer, names[0])) return false;
@@ -208,7 +209,7 @@ bool LayersDialog::nameNew(LayerInState& layer, const OdArray<OdString>& names) 
   return true;
 }
 
-// Like the selected one. Its name can be typed at once.
+// Copies the properties of the selected layer and opens the label edit.
 void LayersDialog::makeNew() {
   const int row = selected();
   const OdDbObjectId model = row < 0 ? curDatabase()->clayer() : list_.LayerOf(row).layer;
@@ -230,7 +231,7 @@ void LayersDialog::deleteSelected() {
   OdDbObjectIdArray layers;
   for (int row : list_.GetSelectedItems()) layers.append(list_.LayerOf(row).layer);
   const int wanted = layers.length();
-  curDatabase()->purge(layers);  // leaves those that nothing needs
+  curDatabase()->purge(layers);  // removes layers that are in use from `layers`
   layers.remove(curDatabase()->clayer());
   layers.remove(curDatabase()->getLayerZeroId());
   isChanged_ |= !eraseLayers(layers).empty();
@@ -242,7 +243,7 @@ void LayersDialog::deleteSelected() {
 void LayersDialog::makeCurrent(int row) {
   if (row < 0 || !list_.MakeCurrent(row)) return;
   LayerInState& layer = list_.LayerOf(row);
-  layer.flags &= ~LayerInState::kOff;  // it comes on
+  layer.flags &= ~LayerInState::kOff;  // the current layer is always on
   list_.onChange(layer);
   curDatabase()->setClayer(layer.layer);
   list_.Show(row);
@@ -253,7 +254,7 @@ class LayerCmd final : public RxCommand {
   int execute() override;
 };
 
-// What is typed behind it, or by a program, is for the command line.
+// Uses the command line version if called by a program or if more input is waiting.
 int LayerCmd::execute() {
   if (lmutads::isCalledLispOrArx() || !kvDocManagerPtr()->curDocument()->input().empty()) return kvStartSubLayerCmd();
   Transaction transaction(curDatabase());

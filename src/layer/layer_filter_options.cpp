@@ -1,4 +1,4 @@
-// The option FILter of -LAYER: the tree of layer filters by names.
+// The FILter option of -LAYER: edits the tree of layer filters by name.
 #include "core/text.h"
 #include "core/translation.h"
 #include "database/database.h"
@@ -43,8 +43,8 @@ constexpr Keywords kinds{L"Group Property"};
 constexpr Keywords groupEdits{L"Add Delete List eXit"};
 constexpr Keywords propertyEdits{L"Definition Convert"};
 
-// The filters of the drawing by name, read anew for each option. The built-in ones are known by the user's words for
-// them.
+// Finds the layer filters of the drawing by name, including the translated names of built-in filters. Each option loads
+// them again.
 class FilterTree {
  public:
   FilterTree() : manager_(odlyGetLayerFilterManager(curDatabase())) { manager_.getFilters(root, current); }
@@ -54,7 +54,7 @@ class FilterTree {
     return find(*root, equalNoCase(name, allUsed) ? OdString(L"All Used Layers") : name);
   }
   void store() { manager_.setFilters(*root, current); }
-  // The parent is current then, if the filter was.
+  // If the filter or one of its parents is current, makes the parent of the removed filter current.
   bool remove(OdLyLayerFilter* filter) {
     OdLyLayerFilter* parent = filter->parent();
     if (!parent || !filter->allowDelete()) return false;
@@ -87,7 +87,7 @@ void listFilters(const OdLyLayerFilter& filter) {
   for (const auto& nested : filter.getNestedFilters()) listFilters(*nested);
 }
 
-// Asks until a filter has that name. Null when the user gave up.
+// Repeats until an existing filter is specified. Returns null if cancelled.
 OdLyLayerFilter* askFilter(const FilterTree& tree, const Text& prompt) {
   OdString name;
   while (kvmdGetStringSpecial(true, prompt, name) == RTNORM) {
@@ -147,7 +147,7 @@ HostStatus newFilter() {
     if (kind == L"Property") return kvedRefuse(exists, name), RTCAN;
     bool yes = false;
     getYesNoByString(askReplace, false, yes);
-    bool isAbove = false;  // it can't go with the parent inside it
+    bool isAbove = false;  // it can't be removed, as it contains the parent
     for (const OdLyLayerFilter* at = parent; at; at = at->parent()) isAbove |= at == old;
     if (!yes) return RTCAN;
     if (isAbove || !tree.remove(old)) return kvedRefuse(isFixed, shownName(*old)), RTCAN;
@@ -230,7 +230,7 @@ HostStatus editFilter() {
   if (kvedGetKword(askPropertyEdit, word) != RTNORM) return RTCAN;
   if (word == L"Definition") {
     if (!takeDefinition(askNewDefinition, *filter)) return RTCAN;
-  } else {  // into a group with the current layer
+  } else {  // converts it to a group with the current layer
     OdLyLayerFilter* parent = filter->parent();
     auto group = std::make_unique<OdLyLayerGroup>();
     group->setName(filter->name());

@@ -1,4 +1,4 @@
-// Choosing a layer from a list, or by typing the beginning of its name. A name that no layer has can become a new one.
+// Selects a layer from a list or by typing its name. Can create a layer if the name doesn't exist.
 #pragma once
 #include "windows/host_dialog.h"
 
@@ -6,13 +6,13 @@ class LayerNameDialog : public CKvUiDialog {
  public:
   enum Kind { kDestination = 106, kChangeTo = 240, kMergeInto = 245 };
   explicit LayerNameDialog(Kind kind, CWnd* parent = nullptr);
-  OdString layerName;  // after OK
+  OdString layerName;  // result after OK
 
  protected:
   BOOL OnInitDialog() override;
   void OnOK() override;
-  virtual bool mayTake(const OdString&) { return true; }  // a layer that exists
-  virtual bool makeMissing(const OdString& name);         // asks; true when there is such a layer now
+  virtual bool mayTake(const OdString&) { return true; }  // whether an existing layer can be selected
+  virtual bool makeMissing(const OdString& name);         // asks the user; returns true if the layer was created
   enum { kList = 192 };
 
  private:
@@ -21,5 +21,5 @@ class LayerNameDialog : public CKvUiDialog {
   int nameField() const { return templateNumber() == kDestination ? 191 : 204; }
 };
 
-// Says which characters a name can't have.
+// Shows a message with the characters that aren't allowed in names.
 void refuseLayerName(const OdString& title);

@@ -1,5 +1,4 @@
-// The options of -LAYER that give layers a property: Color, Ltype, LWeight, TRansparency, Plot, PStyle, MATerial and
-// Description.
+// Options of -LAYER that set a property: Color, Ltype, LWeight, TRansparency, Plot, PStyle, MATerial and Description.
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -28,7 +27,7 @@ static constexpr Text askCurrentOff{
 
 // A negative colour also turns the layers off.
 void layerOptionColor() {
-  OdCmColor color = OdCmEntityColor::fromIndex(256);  // stays so on Enter: nothing was chosen
+  OdCmColor color = OdCmEntityColor::fromIndex(256);  // unchanged if the user presses Enter
   bool negative = false;
   if (!kvedSetColorPromptEx({}, color, false, negative) || color.colorIndex() >= 256) return;
   const OdString current = currentLayerName(), colorName = colorInWords(color);

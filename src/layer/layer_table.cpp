@@ -28,9 +28,9 @@ constexpr Text isFrozen{25416, L"The current layer cannot be frozen."},
 constexpr struct {
   Text heading;
   int width;
-  int flag;  // that the column switches; 0: it holds a value
+  int flag;  // flag that the column switches, or 0 if it contains a value
   bool isYesWhenSet;
-  int yes, no;  // pictures
+  int yes, no;  // ids of icons
   Text tip{0, L""};
 } columns[] = {
     {{25331, L"Name"}, 190, 0, false, 0, 0},
@@ -63,14 +63,14 @@ void LayerTable::AddColumns(Editor name, bool hasViewport) {
   SetImageList(images);
   SetSample(kColor, colorSample), SetSample(kWeight, lineWeightSample);
   if (!curDatabase()->plotStyleMode()) return;
-  reflect(NM_CUSTOMDRAW, [](Notification& cell) {  // the color decides on the plot style
+  reflect(NM_CUSTOMDRAW, [](Notification& cell) {  // plot styles are determined by colour
     const bool isGrey = cell.stage == CDDS_SUBITEMPREPAINT && cell.subItem == kPlotStyle;
     cell.textColor = GetSysColor(isGrey ? COLOR_GRAYTEXT : COLOR_WINDOWTEXT), cell.result = CDRF_NOTIFYSUBITEMDRAW;
     return true;
   });
 }
 
-// Names take the room that the other columns leave.
+// The Name column fills the remaining width.
 void LayerTable::OnSize(UINT type, int width, int height) {
   EditedList::OnSize(type, width, height);
   constexpr int edge = 2;
@@ -101,7 +101,8 @@ void LayerTable::ShowAll() {
   for (int row = 0; row < GetItemCount(); ++row) Show(row);
 }
 
-// Also in the viewport of a state alone, but for the current layer.
+// Without a viewport column, this also includes layers that are only frozen in the viewport of a layer state,
+// except the current layer.
 bool LayerTable::isShownFrozen(const LayerInState& layer) const {
   const bool isApart = hasViewportColumn() || equalNoCase(layer.layerName, current);
   return layer.flags & (LayerInState::kFrozen | (isApart ? 0 : LayerInState::kThisViewport));
@@ -128,7 +129,7 @@ OdString LayerTable::textOf(const LayerInState& layer, int column) const {
   }
 }
 
-// Red is color 1. Those without a number come last.
+// Sorts by colour index, followed by true colours.
 OdString LayerTable::SortedText(int row, int column) const {
   if (column != kColor) return EditedList::SortedText(row, column);
   const OdCmColor& color = layers[size_t(GetItemData(row))].color;
@@ -169,7 +170,7 @@ LayerTable::Editor LayerTable::editorOf(int column) {
         return [transparency](LayerInState& layer) { layer.transparency = transparency; };
       });
     case kPlotStyle:
-      if (curDatabase()->plotStyleMode()) return {};  // the colour decides
+      if (curDatabase()->plotStyleMode()) return {};  // plot styles are determined by colour
       return asked(column, [](const LayerInState& clicked) -> Change {
         OdString name;
         if (!kvedPlotstyleDialog(clicked.plotStyleName, collectPlotStyleNames(), name) || name.empty()) return {};

@@ -1,4 +1,4 @@
-// A table of layers with their switches. A click on a property changes it for all selected layers.
+// Table of layers with their properties. Clicking a property changes it for all selected layers.
 #pragma once
 #include "database/styles/layer_states.h"
 #include "windows/edited_list.h"
@@ -20,17 +20,19 @@ class LayerTable final : public EditedList {
     kThisViewport
   };
 
-  // How names are changed, and whether the layers are seen through a viewport that may hide some.
+  // `name` is the editor for layer names. `hasViewport` adds a column for layers that are frozen in the current
+  // viewport.
   void AddColumns(Editor name = {}, bool hasViewport = false);
-  void Fill();  // by name, or as its heading was clicked
+  void Fill();  // sorted by name, or by the last clicked heading
   void Show(int row);
   void ShowAll();
-  bool MakeCurrent(int row);  // false: it can't be, and the user has been told why
+  bool MakeCurrent(int row);  // shows a message and returns false on failure
   LayerInState& LayerOf(int row) { return layers[size_t(GetItemData(row))]; }
 
-  std::vector<LayerInState> layers;                   // the data of a row is its place here
-  OdString current;                                   // the name of the marked one
-  std::function<void(const LayerInState&)> onChange;  // for those who take each change to the drawing at once
+  std::vector<LayerInState> layers;  // indexed by the item data of the rows
+  OdString current;                  // name of the layer that is marked as current
+  // Called after each change, for dialogs that apply changes immediately.
+  std::function<void(const LayerInState&)> onChange;
 
  private:
   void OnSize(UINT type, int width, int height) override;
@@ -43,5 +45,5 @@ class LayerTable final : public EditedList {
   OdString textOf(const LayerInState& layer, int column) const;
   OdString SortedText(int row, int column) const override;
 
-  Change change_;  // what the user has chosen last
+  Change change_;  // the last value that the user chose
 };

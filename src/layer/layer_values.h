@@ -1,12 +1,12 @@
-// Questions for a property that layers are to get, everywhere or in some viewports. Without an answer there is nothing
-// to change.
+// Prompts for layer properties, which -LAYER and VPLAYER share. They return null, nullopt or an empty string if
+// cancelled.
 #pragma once
 #include <optional>
 
 #include "core/color.h"
 #include "database/id.h"
 
-OdDbObjectId askLayerLinetype();  // loaded when the drawing lacks it; "?" lists them
+OdDbObjectId askLayerLinetype();  // loads missing linetypes; "?" lists them
 std::optional<OdDb::LineWeight> askLayerLineweight();
 std::optional<int> askLayerTransparency();  // percent
 OdString askLayerPlotStyle();

@@ -173,7 +173,7 @@ static bool isAnyOn(const std::unordered_set<OdDbObjectId>& layers, const Parts&
   return std::any_of(parts.begin(), parts.end(), [&](const auto* part) { return layers.count(part->layerId()); });
 }
 
-// Vertices have layers of their own, which other programs don't always keep in step: they come to that of their owner.
+// Vertices have separate layers, which other programs don't always update. Moves them to the layer of their owner.
 static void takeVerticesOff(const OdDbObjectIdArray& gone) {
   const std::unordered_set<OdDbObjectId> layers(gone.begin(), gone.end());
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> owners;

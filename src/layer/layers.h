@@ -1,4 +1,4 @@
-// Layers by name, and what lies on them.
+// Finds and creates layers, and moves or visits their objects.
 #pragma once
 #include <functional>
 #include <unordered_set>
@@ -10,36 +10,35 @@ class OdDbBlockTableRecord;
 class OdDbEntity;
 
 OdString currentLayerName();
-OdDbObjectId layerOf(OdDbObjectId entity);  // null when it can't be opened
-OdArray<OdString> ownLayerNames();          // in the order of the table, without those of external references
+OdDbObjectId layerOf(OdDbObjectId entity);  // null if the entity can't be opened
+OdArray<OdString> ownLayerNames();          // in table order, without layers of external references
 inline bool isHiddenLayer(std::wstring_view name) { return name.starts_with(L'*'); }
-// One of those that editing a reference in place makes: "Wall-refedit1".
+// Temporary layers of in-place reference editing, for example "Wall-refedit1".
 bool isRefeditLayer(std::wstring_view name);
 
-// White and continuous, or like another one. Null when the name is taken or none that a layer can have.
+// Create a white continuous layer, or a copy of another one. Return null if the name exists or is invalid.
 OdDbObjectId makeLayer(const OdString& name);
 OdDbObjectId makeLayerLike(OdDbObjectId model, const OdString& name);
 OdDbObjectId makeWhiteLayerLikeCurrent(const OdString& name);
 
-// Every object of the drawing, in its spaces and in its block definitions, and the attributes of block references: they
-// have layers of their own.
+// Visits all objects in layouts and blocks, and the attributes of block references, as these can be on other layers.
 void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const OdDbEntity&)>& visit);
-// One of them alone, without the attributes of a reference.
+// Moves a single object. The attributes of a block reference stay on their layers.
 void putOnLayer(OdDbObjectId object, OdDbObjectId layer);
 void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
 
 OdDbObjectIdArray viewportsOfSheets();
 
-// Where the objects of a layer come to another one, viewports of the sheets go on hiding them and showing them in
-// colours of their own, unless that one holds others too: then it stays as it is, and what is hidden elsewhere now is
-// said.
+// Call this after moving all objects from one layer to another. Copies viewport overrides and frozen state, so that the
+// objects look the same in all viewports. If the target layer contained other objects, it isn't changed; instead,
+// reports that objects were hidden in other viewports.
 enum class LayerBefore { kHeldOthers, kWasEmpty, kGaveItsObjectsAway };
 void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
 
-// Erases layers that nothing lies on any more, and takes them out of layer states, filters and viewports; a group
-// filter gets the replacement instead. Returns the names of those that went.
+// Erases unused layers and removes them from layer states, group filters and viewports. Group filters get `replacement`
+// instead. Returns the names of the erased layers.
 OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement = {});
-void replaceLayers(const std::vector<std::pair<OdDbObjectId, OdDbObjectId>>& replacements);  // each has one of its own
+void replaceLayers(const std::vector<std::pair<OdDbObjectId, OdDbObjectId>>& replacements);
 
-// The user works through a viewport of a sheet.
+// Whether a layout viewport is active.
 bool worksInViewport();

@@ -42,7 +42,7 @@ class CKvLayfrzCmd final : public RxCommand {
   int frozen_ = 0;
 };
 
-// Everywhere if no viewport is given.
+// Freezes the layer in the viewport, or globally if `viewport` is null.
 bool freeze(OdDbObjectId layer, OdDbObjectId viewport) {
   if (viewport) return kvedVPLayer(viewport, {layer}, false) == RTNORM;
   auto record = open<OdDbLayerTableRecord>(layer, OdDb::kForWrite);
@@ -65,7 +65,7 @@ int CKvLayfrzCmd::execute() {
   return RTCAN;
 }
 
-// False: the command ends.
+// Returns false if the command has to end.
 bool CKvLayfrzCmd::takeOption() {
   enum Option { kSettings = 1, kOptions, kUndo };
   switch (chosenKeyword(options)) {

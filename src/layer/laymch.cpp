@@ -29,8 +29,8 @@ class CKvLaymchCmd : public RxCommand {
   bool askTargetLayer(OdString& name);
 
  protected:
-  bool calledBack_ = false;                      // from an expression
-  virtual bool nameTargetLayer(OdString& name);  // false: nothing changes
+  bool calledBack_ = false;                      // called by a LISP expression
+  virtual bool nameTargetLayer(OdString& name);  // returns false if cancelled
 };
 
 int CKvLaymchCmd::execute() {

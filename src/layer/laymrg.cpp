@@ -1,4 +1,5 @@
-// LAYMRG and -LAYMRG move everything from some layers to another one, also inside blocks, and erase the empty layers.
+// LAYMRG and -LAYMRG: move all objects from some layers to another one, including those in blocks, and delete the empty
+// layers.
 #include "layer/laymrg.h"
 
 #include "app/command.h"
@@ -146,7 +147,7 @@ class MergeIntoDialog final : public LayerNameDialog {
   const bool blocksChange_;
 };
 
-// ---- The command
+// ---- Command
 
 class CKvLaymrgCmd : public RxCommand {
   int execute() override;
@@ -159,9 +160,9 @@ class CKvLaymrgCmd : public RxCommand {
   void merge(OdDbObjectId target);
 
   OdDbObjectIdArray layers_;
-  std::vector<int> steps_;  // how many layers each one added
+  std::vector<int> steps_;  // number of layers that each step added
   bool offersUndo_ = false;
-  bool confirmed_ = false;  // the dialog has asked
+  bool confirmed_ = false;  // the user has confirmed in the dialog
 
  protected:
   virtual bool atCommandLine() const { return lmutads::isCalledLispOrArx(); }
@@ -209,7 +210,7 @@ void CKvLaymrgCmd::undoStep() {
   if (!offersUndo_) kvutPrintf(allUndone);
 }
 
-// False: the user gave up, or there is nothing to choose from.
+// Returns false if cancelled or if there are no layers to select.
 bool CKvLaymrgCmd::nameLayers() {
   if (atCommandLine()) {
     OdString name;
@@ -231,7 +232,7 @@ bool CKvLaymrgCmd::nameLayers() {
   return true;
 }
 
-// False: the user gave up.
+// Returns false if cancelled.
 bool CKvLaymrgCmd::chooseLayers() {
   for (;;) {
     OdString list;

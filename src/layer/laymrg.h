@@ -1,4 +1,4 @@
-// For other modules: lets the user choose the layer that these are to be merged into. False when none was chosen.
+// Service for other modules: asks for the layer to merge others into. Returns false if cancelled.
 #pragma once
 #include "core/array.h"
 #include "core/text.h"

@@ -48,8 +48,8 @@ class CKvLayoffCmd final : public RxCommand {
   int changed_ = 0;
 };
 
-// The object whose layer counts. Inside blocks the level is counted from outside: the reference that was inserted, or
-// one that stands in it.
+// Returns the object whose layer is turned off, according to the nesting setting: the picked block reference, a
+// reference nested in it, or the innermost object.
 OdDbObjectId atNesting(const SelectedObject& picked) {
   if (nesting.get() == kOutermost) return picked.id;
   const OdGePoint3d point = picked.by == SelectedBy::kPick ? kvdbWcs2Ucs(picked.point) : pointOn(picked.id);

@@ -48,7 +48,6 @@ class CKvLayvpiCmd final : public RxCommand {
   int isolations_ = 0;
 };
 
-// The viewports into the model, of one sheet or of all.
 OdDbObjectIdArray viewportsOf(bool allLayouts) {
   OdDbObjectIdArray viewports;
   const OdDbDatabase* database = curDatabase();
@@ -56,7 +55,7 @@ OdDbObjectIdArray viewportsOf(bool allLayouts) {
     const auto layout = open<OdDbLayout>(id);
     if (!layout || layout->modelType() || (!allLayouts && id != database->currentLayoutId())) continue;
     OdDbObjectIdArray ofLayout = layout->getViewportArray();
-    if (!ofLayout.isEmpty()) ofLayout.removeAt(0);  // the sheet itself
+    if (!ofLayout.isEmpty()) ofLayout.removeAt(0);  // the first viewport is the layout itself
     viewports.append(ofLayout);
   }
   return viewports;

@@ -21,7 +21,7 @@ bool isInsertedBlock(OdDbObjectId entity) {
   return reference && !castTo<const OdDbTable>(reference.get());
 }
 
-// What lies on layer 0 in a block is seen on the layer of the reference.
+// Objects on layer 0 in a block appear on the layer of the block reference.
 static bool showsWithItsBlock(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);
   return entity && equalNoCase(entity->layer(), L"0");
@@ -29,7 +29,7 @@ static bool showsWithItsBlock(OdDbObjectId id) {
 
 static OdDbObjectId atNesting(const NestedPick& picked, int nesting) {
   OdDbObjectId id = picked.id;
-  OdDbObjectIdArray containers;  // the innermost first
+  OdDbObjectIdArray containers;  // innermost first
   for (OdDbObjectId container : picked.containers) {
     if (isInsertedBlock(container)) {
       containers.append(container);

@@ -1,5 +1,5 @@
-// What the layer tools share: an object picked for its layer, at the level of blocks that the user wants, and their
-// settings.
+// Shared by the layer tools: picks objects to use their layer, at the chosen nesting level in blocks, and stores the
+// settings of the tools.
 #pragma once
 #include <functional>
 #include <initializer_list>
@@ -7,17 +7,17 @@
 #include "core/translation.h"
 #include "editor/pick_object.h"
 
-// What counts of an object inside blocks: the reference in the current space, the one that holds it, or itself.
+// Which object determines the layer if it is in a block: the reference in the current space, the reference that
+// contains the object, or the object itself.
 enum BlockNesting { kOutermost = 0, kInBlock = 1, kInnermost = 2 };
 bool isExternalReference(OdDbObjectId entity);
-// Dimensions and tables are drawn by blocks, too, but count as single objects.
+// False for dimensions and tables: they are drawn as blocks, but are single objects for the user.
 bool isInsertedBlock(OdDbObjectId entity);
 
-// The name of the layer that a picked object stands for. Where the system hides that layer, as it does for lights, the
-// user is told and it is false.
+// Returns the layer name of an object. If it is a hidden layer, as for lights, shows a message and returns false.
 bool takeLayerName(OdDbObjectId object, OdString& name);
 
-// A choice that a tool keeps in the user's settings: 0 to `last`.
+// Integer setting of a layer tool from 0 to `last`, stored in the user profile.
 struct LayerToolSetting {
   const wchar_t* name;
   int last, whenMissing, whenInvalid;
@@ -27,12 +27,12 @@ struct LayerToolSetting {
   void set(int value) const;
 };
 
-// Asks for a new value; the prompt shows the present one, and Enter keeps it. The values stand in the order of the
-// keywords, the labels in the order of the values.
+// Asks for a new value; Enter keeps the current one. `values` are in the order of the keywords, `labels` are indexed by
+// value.
 HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, Keywords words,
                       std::initializer_list<int> values, std::initializer_list<Text> labels);
 
-// Picks one object after another until Enter, Esc, or a function that gives back false.
+// Repeats picking objects until Enter, Esc, or a callback returns false.
 struct LayerPicks {
   const Text& prompt;
   Keywords options;

@@ -1,10 +1,10 @@
-// Layers given by their names at the command line.
+// Asks for layer names at the command line.
 #pragma once
 #include "core/result.h"
 #include "core/text.h"
 
-// One layer that exists and isn't from an external reference; "?" lists them. RTNONE on Enter.
+// Asks for an existing layer that doesn't belong to an external reference; "?" lists them. Returns RTNONE on Enter.
 HostStatus askExistingLayer(OdString& name);
 void listLayers(const OdString& pattern);
-// Any name; one that no layer has becomes a new one after a question. False when the user gave up.
+// Offers to create the layer if it doesn't exist. Returns false if cancelled.
 bool askOrMakeLayer(OdString& name);

@@ -10,7 +10,7 @@
 #include "entities/viewport.h"
 #include "layer/layers.h"
 
-// Names that begin with a sign come first.
+// Sorts names that start with "!" or "_" first.
 static bool comesBefore(const WalkedLayer& a, const WalkedLayer& b) {
   const auto isSign = [](const OdString& name) { return name.starts_with(L'!') || name.starts_with(L'_'); };
   return isSign(a.name) != isSign(b.name) ? isSign(a.name) : compareForSorting(a.name, b.name) < 0;
@@ -38,7 +38,8 @@ WalkedLayers::WalkedLayers() : current_(curDatabase()->clayer()) {
 }
 
 void WalkedLayers::put(bool isWalking) {
-  if (!isWalking) curDatabase()->setClayer(currentBefore_);  // first, as some may be frozen again
+  // Before any layer is frozen again, as the current one can't be.
+  if (!isWalking) curDatabase()->setClayer(currentBefore_);
   OdDbObjectIdArray frozen, thawed;
   for (const WalkedLayer& walked : layers) {
     const WalkedLayer::Look& look = isWalking ? walked.now : walked.before;

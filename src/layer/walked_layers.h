@@ -1,4 +1,4 @@
-// The layers of a walk through the drawing: what they were when it began, and which of them show now.
+// Layer states during LAYWALK: the original ones, and which layers are currently shown.
 #pragma once
 #include <optional>
 
@@ -15,25 +15,25 @@ struct WalkedLayer {
   OdDbObjectId id;
   OdString name;
   Look before = {}, now = {};
-  bool alwaysShows = false;  // whatever is chosen
-  bool isInUse = false;      // can't be purged
+  bool alwaysShows = false;  // regardless of the selection
+  bool isInUse = false;      // if set, can't be purged
   bool isDependent = false;
 };
 
-// All is as before when this ends, and in files that are written meanwhile.
+// Restores the original layer states when destroyed, and temporarily while the drawing is saved.
 class WalkedLayers {
  public:
-  WalkedLayers();               // frozen layers are thawed and off from here on
-  OdArray<WalkedLayer> layers;  // in order of name
+  WalkedLayers();               // thaws frozen layers and turns them off instead
+  OdArray<WalkedLayer> layers;  // sorted by name
 
-  void show(const std::vector<bool>& shown);  // one for each layer
+  void show(const std::vector<bool>& shown);  // `shown` corresponds to `layers`
   void makeCurrent(OdDbObjectId layer);
   void purge(const OdDbObjectIdArray& unused);
-  void keep();  // what shows now goes on doing so
+  void keep();  // makes the current states permanent
 
  private:
   void put(bool isWalking);
-  OdDbObjectId viewport_;  // its layers are frozen; null: layers are switched off
+  OdDbObjectId viewport_;  // viewport in which layers are frozen; if null, layers are turned off
   OdDbObjectId currentBefore_, current_;
   std::optional<WhileAsking> walking_;
 };
