@@ -1,4 +1,5 @@
-// BTRIM and BEXTEND: the edges may lie in blocks, and locked layers don't stand in the way.
+// BTRIM and BEXTEND: like TRIM and EXTEND, but objects in blocks can be edges, and objects on locked layers can be
+// changed.
 #include "app/command_services.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -34,7 +35,7 @@ class CKvBExtendCmd : public CKvTrimCmd {
   OdDbObjectId copyOf(OdDbObjectId part, const OdGeMatrix3d& toWorld);
 
   const OdDbObjectIdArray locked_ = lockedLayersInUse();
-  OdDbObjectIdArray copies_;  // parts of blocks, where they show
+  OdDbObjectIdArray copies_;  // temporary copies of edges that are in blocks
   const WhileAsking helped_{workingDatabase(), [this](bool isOn) {
                               for (OdDbObjectId id : locked_)
                                 if (auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite))

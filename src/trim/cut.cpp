@@ -35,7 +35,7 @@ constexpr Text crossClosedTwice{27578, L"\nThe curve must intersect the cutting 
 
 bool isPolyline(const OdDbEntity& entity) { return dynamic_cast<const SegmentedCurve*>(&entity) != nullptr; }
 
-// Where a curve runs through itself it is cut as well, if it is an edge.
+// If a curve is an edge itself, it can also be trimmed where it intersects itself.
 void addOwnCrossings(const OdDbCurve& curve, OdGeDoubleArray& params) {
   const OdGeCurve3dPtr shape = curve.getGeCurve();
   if (!shape) return;
@@ -43,18 +43,18 @@ void addOwnCrossings(const OdDbCurve& curve, OdGeDoubleArray& params) {
   for (int i = 0; i < crossings.numIntPoints(); ++i) {
     double param, other;
     crossings.getIntParams(i, param, other);
-    const bool isSeam = std::abs(param - other) >= shape->getInterval().length();  // of a closed one
+    const bool isSeam = std::abs(param - other) >= shape->getInterval().length();  // start and end of a closed curve
     if (!isSeam) params.append(param);
   }
 }
 
-// A stretch of a curve. Whole segments of a polyline are crossed for themselves, their parameters begin anew.
+// Part of a curve. For polylines, a separate curve of whole segments, whose parameters are relative to `start`.
 struct Stretch {
   std::unique_ptr<OdDbCurve> curve;
   std::optional<double> start;
 };
 
-// With the edges near one stretch of it, if one is given.
+// Returns the parameters of all intersections with edges. If `stretch` is given, only searches edges near that part.
 OdGeDoubleArray crossingsOf(const OdDbCurve& curve, OdDbObjectId id, const TrimEdges& edges, const EdgeRules& rules,
                             const Stretch& stretch = {}) {
   const OdDbCurve& part = stretch.curve ? *stretch.curve : curve;
@@ -92,8 +92,8 @@ Stretch stretchOf(const OdDbCurve& curve, double from, double to) {
   return {std::make_unique<OdDbLine>(low, high), {}};
 }
 
-// Thousands of edges may cross a line or an open polyline, and only those next to the pick count: they are looked for
-// from there outwards.
+// A line or an open polyline can have thousands of intersections, but only those next to the picked point matter.
+// Searches an increasing part of the curve around it.
 OdGeDoubleArray crossingsAround(const OdDbCurve& curve, double pick, OdDbObjectId id, const TrimEdges& edges,
                                 const EdgeRules& rules) {
   double start = 0, end = 0;
@@ -113,21 +113,22 @@ OdGeDoubleArray crossingsAround(const OdDbCurve& curve, double pick, OdDbObjectI
   }
 }
 
-// Apart by more than the tolerance, in order.
+// Sorts parameters and removes duplicates.
 void sortDistinct(OdGeDoubleArray& params, double tolerance) {
   std::sort(params.begin(), params.end());
   const auto last = std::unique(params.begin(), params.end(), [&](double a, double b) { return b - a < tolerance; });
   params.erase(last, params.end());
 }
 
-// The pieces run from one bound to the next; of a closed curve the last one returns to the first bound.
+// Parts of a curve between consecutive bounds. In a closed curve, the last part returns to the first bound.
 struct Pieces {
   OdGeDoubleArray bounds;
   bool isClosed;
 
   int count() const { return bounds.length() - (isClosed ? 0 : 1); }
   int at(double param) const {
-    const int next = int(std::ranges::lower_bound(bounds, param) - bounds.begin());  // the first that isn't before it
+    // The first bound that isn't before `param`.
+    const int next = int(std::ranges::lower_bound(bounds, param) - bounds.begin());
     const bool isBehindLast = next == bounds.length() || (isClosed && param < bounds[0]);
     return isBehindLast ? count() - 1 : std::max(next - 1, 0);
   }
@@ -139,7 +140,7 @@ Pieces piecesOf(const OdDbCurve& curve, OdGeDoubleArray crossings, double tolera
   const bool hasEnd = curve.getEndParam(end) == eOk && std::isfinite(end);
   if (curve.isClosed()) {
     for (double& param : crossings) {
-      if (std::abs(param - end) < tolerance) param = start;  // one and the same point
+      if (std::abs(param - end) < tolerance) param = start;  // start and end of a closed curve are the same point
     }
     sortDistinct(crossings, tolerance);
     return {crossings, true};
@@ -152,7 +153,7 @@ Pieces piecesOf(const OdDbCurve& curve, OdGeDoubleArray crossings, double tolera
   return {crossings, false};
 }
 
-// Which way a picked hatch is reached: a window's diagonal or a fence may run over several of its parts.
+// Returns a point in each area of the hatch that is crossed by the fence, or by the diagonal of the selection window.
 OdGePoint3dArray seedsIn(const OdDbHatch& hatch, const SelectedObject& picked, OdGePoint3dArray points) {
   if (picked.by == SelectedBy::kFence || points.length() < 2) return points;
   OdGePoint2dArray starts, ends;
@@ -287,7 +288,7 @@ bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeD
   for (double param : picks) {
     const size_t piece = size_t(pieces.at(param));
     if (goes[piece]) continue;
-    if (picked + 1 == pieces.count()) {  // something has to stay
+    if (picked + 1 == pieces.count()) {  // at least one piece has to remain
       if (castTo<OdDbXline>(&curve)) return false;
       break;
     }
@@ -295,11 +296,11 @@ bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeD
   }
   if (!picked) return false;
 
-  // Cut only where something that goes meets something that stays.
+  // Only split the curve between removed and remaining parts.
   const bool returns = pieces.isClosed;
   const bool cutsAtSeam =
       returns && !castTo<OdDbCircle>(&curve) && !castTo<OdDbEllipse>(&curve) && !castTo<OdDbPolyline>(&curve);
-  std::vector<bool> goesAfter;  // each cut
+  std::vector<bool> goesAfter;  // whether the part after each split point is removed
   for (int i = returns ? 0 : 1; i < pieces.count(); ++i) {
     const bool before = i ? goes[size_t(i) - 1] : bool(goes.back());
     if (before == goes[size_t(i)]) continue;

@@ -1,4 +1,5 @@
-// What a pick does to one object, worked out before anything changes: previews show it, the command carries it out.
+// Determines how picked objects are trimmed, without changing them. The preview displays the result, the command
+// applies it.
 #pragma once
 #include <memory>
 
@@ -10,46 +11,48 @@
 
 class OdDbCurve;
 
-// Curves are split and lose pieces, hatches get other loops, dimensions another end.
+// Result for one object. Curves are split and some pieces removed, hatches get new loops, dimensions new end points.
 struct TrimRecord {
   OdDbObjectId objectId;
-  OdGeDoubleArray splitParams;     // as getSplitCurves takes them
-  std::vector<int> removeIndices;  // of the pieces that it gives
+  OdGeDoubleArray splitParams;     // parameters for getSplitCurves()
+  std::vector<int> removeIndices;  // indices of the resulting pieces to remove
   std::unique_ptr<CKvHatchLoops> hatchLoops;
-  std::optional<OdGePoint3d> start, end;  // of what a dimension measures
+  std::optional<OdGePoint3d> start, end;  // new end points of the measured distance
 };
 
-// Why an object stays as it is. Previews are silent.
+// Reports why an object can't be trimmed or extended. Does nothing in previews.
 using TellReason = std::function<void(const Text&)>;
 
-// Nothing when no piece can go.
+// Returns nullopt if the object can't be trimmed.
 std::optional<TrimRecord> planTrim(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,
                                    const TellReason& tell);
-// The pieces of a curve between its crossings that the picks lie on. False when there is none, or no other would stay.
+// Selects the pieces that contain the picked points, to remove them. Returns false if there are none, or if nothing
+// would remain.
 bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeDoubleArray& picks, double tolerance,
                   TrimRecord& record);
 
-// The ids of what is left, first that of the object; none when nothing changed.
+// Returns the ids of the remaining pieces, starting with the original object. Returns none if nothing changed.
 OdDbObjectIdArray applyTrim(const TrimRecord& record);
-// What would go, and what else would look different.
+// Preview: the parts to remove, and copies of objects that change their appearance.
 struct TrimPicture {
   OdDbEntityArray removed, changed;
 };
 void showTrim(const TrimRecord& record, TrimPicture& picture);
 
-// Shared with extending ---------------------------------------------------------------------------------------------
+// ---- Shared with EXTEND ----
 
-// Where an object was picked: the point, the corners of the window, or where a fence crosses it. WCS.
+// Where the object was picked, in WCS: the point, the corners of the window, or the intersections with a fence.
 OdGePoint3dArray pickPoints(const SelectedObject& picked);
-// The points on the curve that are seen there.
+// Projects these points to the curve along the view direction.
 OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& points);
 
-// What linear and ordinate dimensions measure, as a line. Null for all others.
+// Returns the measured distance of a linear or ordinate dimension as a line, or null for other objects.
 std::unique_ptr<OdDbCurve> measuredLine(const OdDbEntity& dimension);
-// What is cut or led on leaves the geometry that it followed there.
+// Removes the associativity of trimmed or extended ends.
 void detachMeasuredEnds(OdDbObjectId dimension, bool start, bool end);
 void moveMeasuredEnds(OdDbEntity& dimension, const std::optional<OdGePoint3d>& start,
                       const std::optional<OdGePoint3d>& end);
 
-// Replaces a stored object by pieces of it. The first keeps its id and place, the others come right above it.
+// Replaces an object with pieces of it. The first piece keeps its id; the others are placed directly above it in draw
+// order.
 OdDbObjectIdArray replaceByPieces(OdDbObjectId id, OdArray<std::unique_ptr<OdDbCurve>> pieces);

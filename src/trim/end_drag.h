@@ -1,4 +1,4 @@
-// The end of a line, an arc or a part of an ellipse follows the cursor along its curve.
+// Drags an end of a line, arc or elliptical arc along its curve.
 #pragma once
 #include "core/resbuf.h"
 #include "database/id.h"
@@ -6,7 +6,7 @@
 
 class OdDbCurve;
 
-// The end nearer to the point, along the curve; of lightweight polylines straight across.
+// Returns which end is nearer to the point, measured along the curve, or directly for lightweight polylines.
 bool pickedEndIsStart(const OdDbCurve& curve, const OdGePoint3d& point);
-// RTNORM, RTNONE when nothing changed, RTCAN.
+// Returns RTNORM, RTNONE if nothing changed, or RTCAN.
 HostStatus dragEnd(OdDbObjectId id, const OdGePoint3d& picked);

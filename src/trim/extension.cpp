@@ -33,7 +33,7 @@ void removeFirstEqual(OdGePoint3dArray& points, const OdGePoint3d& point) {
   if (at != points.end()) points.erase(at);
 }
 
-// How a spline goes on: straight, as its first or last control points show.
+// Splines are extended by a straight line that is tangent to their end.
 OdDbRay continuation(const OdDbSpline& spline, bool atStart) {
   const int last = spline.numControlPoints() - 1;
   OdGePoint3d end, before;
@@ -42,7 +42,7 @@ OdDbRay continuation(const OdDbSpline& spline, bool atStart) {
   return OdDbRay(end, end - before);
 }
 
-// Where the object, once it is longer, would meet an edge that it doesn't meet now.
+// Returns intersections with edges that the object would only have after it was extended.
 OdGePoint3dArray candidatesFor(const OdDbCurve& curve, OdDbObjectId id, const TrimEdges& edges,
                                const EdgeRules& rules) {
   OdGePoint3dArray points;
@@ -79,15 +79,15 @@ OdGePoint3dArray candidatesFor(const OdDbCurve& curve, OdDbObjectId id, const Tr
   return points;
 }
 
-// A pick in the first half means the start. Several picks may mean both.
+// Picks in the first half select the start, others the end.
 void chooseEnds(const OdDbCurve& curve, const OdGeDoubleArray& picks, bool& atStart, bool& atEnd) {
   const auto* polyline = castTo<OdDbPolyline>(&curve);
-  double middle = 1;  // where a polyline has two segments, each has its own end
+  double middle = 1;  // a polyline with two segments is divided at its middle vertex
   if (!polyline || polyline->numVerts() != 3) curve.getParamAtDist(lengthOf(curve) / 2, middle);
   for (double pick : picks) (pick > middle ? atEnd : atStart) = true;
 }
 
-// How far the object reaches once its end lies there; nothing when it can't.
+// Returns the length of the object after extending it to the point, or nullopt if that isn't possible.
 std::optional<double> reachTo(const OdDbCurve& curve, bool atStart, const OdGePoint3d& point) {
   if (const auto* spline = castTo<OdDbSpline>(&curve)) {
     const OdDbRay ray = continuation(*spline, atStart);
@@ -139,7 +139,7 @@ std::optional<ExtendRecord> planCurve(const OdDbCurve& curve, const SelectedObje
   return {};
 }
 
-// Each pick leads the nearer end on by one edge.
+// Each pick extends the nearer end to the next edge.
 std::optional<ExtendRecord> planDimension(const OdDbCurve& line, const SelectedObject& picked, const TrimEdges& edges,
                                           EdgeRules rules, const TellReason& tell) {
   if (!rules.plane) rules.plane.emplace();
@@ -200,7 +200,7 @@ std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const Tr
   if (!isExtendable(picked.id)) return tell(cantExtend), std::nullopt;
   auto entity = open<OdDbEntity>(picked.id);
   if (!entity || pickPoints(picked).isEmpty()) return {};
-  // What leads from the measured point to its text is no line that could go on.
+  // The leader line of an ordinate dimension can't be extended.
   if (castTo<OdDbOrdinateDimension>(entity.get())) return tell(notCrossed), std::nullopt;
   if (const auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, tell);
   if (auto* curve = castTo<OdDbCurve>(entity.get())) return planCurve(*curve, picked, edges, rules, tell);

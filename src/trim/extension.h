@@ -1,10 +1,11 @@
-// Open ends led on to the nearest edge in their direction. Worked out before anything changes, like a cut.
+// Extends open ends to the nearest edge in their direction. Like cut.h, first determines the result without changing
+// anything.
 #pragma once
 #include "trim/cut.h"
 
 struct ExtendRecord {
   OdDbObjectId objectId;
-  std::optional<OdGePoint3d> start, end;  // where they go
+  std::optional<OdGePoint3d> start, end;  // new end points
 };
 
 std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,

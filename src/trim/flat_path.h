@@ -1,4 +1,4 @@
-// Lines, arcs and polylines of one plane, put together end to end.
+// Joins coplanar lines, arcs and polylines at their ends.
 #pragma once
 #include <optional>
 
@@ -8,15 +8,16 @@
 class FlatPath {
  public:
   explicit FlatPath(OdGiPolyline shape) : shape_(std::move(shape)) {}
-  // Seen against the normal, in its plane coordinates. Nothing for other objects.
+  // Uses the coordinate system of the plane with this normal. Returns nullopt for other objects.
   static std::optional<FlatPath> of(const OdDbEntity& entity, const OdGeVector3d& normal);
 
   const OdGiPolyline& shape() const { return shape_; }
   void reverse();
-  // Lines and arcs have none of their own: they take those of their neighbour unless they are given some.
+  // False for lines and arcs, which take over the width of their neighbours unless it is set.
   bool hasWidths() const { return hasWidths_; }
   void setWidths(double start, double end);
-  // At whichever end it fits, turned if need be. False when none does. The path closes when its ends meet.
+  // Appends the piece at either end, reversed if necessary. Returns false if it doesn't fit. Closes the path if its
+  // ends meet.
   bool join(FlatPath piece);
 
  private:

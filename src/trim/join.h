@@ -1,4 +1,5 @@
-// JOIN: several objects become one. The first answer decides what is asked next; each kind of source has its own file.
+// JOIN: combines several objects into one. The type of the source object determines the prompts; each type has its own
+// file.
 #pragma once
 #include "core/translation.h"
 #include "editor/selection.h"
@@ -8,16 +9,17 @@ class RxCommand;
 
 namespace joining {
 
-// Several objects, or one source and then what is to be joined to it. RTNORM when something was asked and done.
-HostStatus joinLines(OdDbObjectId base, OdDbObjectIdArray others);  // no others: they are asked for
-HostStatus joinArcs(OdDbObjectId base, OdDbObjectIdArray others);   // circular ones
+// These join several objects, or a source object with others that the user selects. They return RTNORM if the command
+// has done its work.
+HostStatus joinLines(OdDbObjectId base, OdDbObjectIdArray others);  // asks for other lines if `others` is empty
+HostStatus joinArcs(OdDbObjectId base, OdDbObjectIdArray others);   // circular arcs
 HostStatus joinEllipticalArcs(OdDbObjectId base, OdDbObjectIdArray others);
 HostStatus joinToPolyline(OdDbObjectId source);
 HostStatus joinTo3dPolyline(OdDbObjectId source);
 HostStatus joinToSpline(OdDbObjectId source);
-HostStatus joinChain(const OdDbObjectIdArray& objects);  // open curves that meet at their ends
+HostStatus joinChain(const OdDbObjectIdArray& objects);  // open curves with common end points
 
-// One selection without the pick-first set. The filter holds entity types: "LINE", "SPLINE,HELIX".
+// Asks for one selection and ignores preselected objects. `types` contains DXF names, for example "SPLINE,HELIX".
 OdDbObjectIdArray askForObjects(const OdString& mode, const Text& prompt, const wchar_t* types);
 
 }  // namespace joining

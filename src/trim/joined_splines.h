@@ -2,6 +2,6 @@
 
 class OdDbSpline;
 
-// The first spline goes on along the second, which it has to meet at one of their ends; it keeps its direction. The
-// second comes out turned the way it was needed, and stays the caller's.
+// Appends the second spline to the first one, which keeps its direction. They must have a common end point. Reverses
+// `further` if necessary; the caller keeps ownership.
 bool joinSplinePair(OdDbSpline& spline, OdDbSpline& further);

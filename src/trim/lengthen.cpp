@@ -52,14 +52,14 @@ constexpr Remembered<double> lastTotal{L"TOTAL_DIST", 1.0}, lastTotalAngle{L"TOT
 constexpr double least = 1e-6;
 
 enum class Way { kLength, kAngle, kDrag };
-// RTNONE: nothing changed. RTCAN ends the command.
+// Returns RTNONE if nothing changed, and RTCAN to end the command.
 using Change = std::function<HostStatus(OdDbObjectId id, const OdGePoint3d& at)>;
 
 bool hasLength(const OdDbEntity& entity) {
   return castTo<OdDbCurve>(&entity) && !castTo<OdDbLeader>(&entity) && !dynamic_cast<const UnboundedLine*>(&entity);
 }
 
-// How far the end would come round before it meets the start.
+// Circumference of a circular or elliptical arc.
 std::optional<double> fullLength(const OdDbCurve& curve) {
   if (const auto* arc = castTo<OdDbArc>(&curve)) return Oda2PI * arc->radius();
   if (const auto* ellipse = castTo<OdDbEllipse>(&curve)) {
@@ -76,7 +76,7 @@ double includedAngle(const OdDbCurve& curve) {
                    : 0;
 }
 
-// A full turn is shown as none.
+// Displays a full turn as zero.
 OdString angleText(double angle) {
   int units = 0;
   lmutads::getVar(L"AUNITS", units);
@@ -89,7 +89,7 @@ OdString percentText(double value) {
   return value >= 1e16 ? kvdbRToS(value, 1, -1) : formatText(formatText(L"%%0.%df", shortVariable(L"LUPREC")), value);
 }
 
-// Dimensions hold on to the vertices of an old polyline: those that are left stay the same objects.
+// Removes vertices instead of replacing the polyline, as dimensions refer to the remaining ones.
 template <class Polyline>
 bool removeVertices(Polyline& polyline, size_t left, bool atStart) {
   if (polyline.vertices().size() < left) return false;
@@ -139,7 +139,7 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   const auto* chain = castTo<OdDb3dPolyline>(&curve);
   if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) return kvedRefuse(cantLengthen), RTNONE;
   auto* fitted = castTo<OdDb2dPolyline>(&curve);
-  if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // as when it is cut
+  if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // same as in TRIM
   double param = 0;
   const bool isDone = curve.getParamAtDist(atStart ? -by : length + by, param) == eOk && curve.extend(param) == eOk;
   return isDone ? RTNORM : (kvedRefuse(badLength), RTNONE);
@@ -318,7 +318,7 @@ bool canLengthen(const OdDbEntity& entity, Way way) {
   return true;
 }
 
-// False when the command ends.
+// Returns false if the command has to end.
 bool CKvLengthenCmd::changeOne(const SelectedObject& picked, Way way, const Change& change) {
   if (!mayChange(picked.id)) return true;
   OdGePoint3d at;
@@ -329,7 +329,7 @@ bool CKvLengthenCmd::changeOne(const SelectedObject& picked, Way way, const Chan
   }
   undoMark();
   const HostStatus status = change(picked.id, at);
-  if (status != RTNORM) RxCommand::undoBack();  // there is nothing to take back later
+  if (status != RTNORM) RxCommand::undoBack();  // nothing changed, so there is nothing to undo
   return status != RTCAN;
 }
 

@@ -13,8 +13,8 @@ int64_t indexOf(double value, int size) { return int64_t(std::floor(std::ldexp(v
 
 }  // namespace
 
-// Cells are powers of two, several times as large as the distance at which points count as one. That grows with the
-// coordinates.
+// Size of a grid cell as a power of two. It is several times larger than the tolerance for equal points, which
+// increases with the coordinates.
 int PieceEnds::sizeAt(double coordinate) const {
   return std::max(std::ilogb(8 * reach_) + 1, coordinate > 0 ? std::ilogb(coordinate) - 46 : INT_MIN);
 }

@@ -1,4 +1,4 @@
-// Finds the pieces that end at a point without a look at all others, and hands them out one by one.
+// Spatial hash of end points: finds the pieces that end at a point, and returns each piece only once.
 #pragma once
 #include <array>
 #include <map>
@@ -8,13 +8,13 @@
 
 class PieceEnds {
  public:
-  explicit PieceEnds(double reach) : reach_(reach) {}  // ends that lie closer together are one
+  explicit PieceEnds(double reach) : reach_(reach) {}  // `reach` is the tolerance for equal points
 
-  void add(const OdGePoint3d& start, const OdGePoint3d& end);  // the next piece, counted from 0
-  std::vector<int> at(const OdGePoint3d& point) const;         // in their order; twice what begins and ends there
+  void add(const OdGePoint3d& start, const OdGePoint3d& end);  // pieces are numbered from 0
+  std::vector<int> at(const OdGePoint3d& point) const;         // in ascending order; contains closed pieces twice
 
-  // Which piece a path with these ends takes next: all are gone through in their order, again and again until none
-  // fits any more. Each comes once; -1 at the end.
+  // Returns the next unused piece that continues a path with these ends, or -1. Goes through the pieces cyclically,
+  // starting after the last one.
   int take(const OdGePoint3d& start, const OdGePoint3d& end);
 
  private:
@@ -22,7 +22,7 @@ class PieceEnds {
     OdGePoint3d point;
     int piece;
   };
-  using Cell = std::array<int64_t, 4>;  // its size, and its place
+  using Cell = std::array<int64_t, 4>;  // size and position
   int sizeAt(double coordinate) const;
 
   double reach_;

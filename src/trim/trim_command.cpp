@@ -47,7 +47,7 @@ constexpr Keywords extendOptions{L"Fence Project Edge Undo Crossing"};
 constexpr Keywords projections{L"None Ucs View"};
 constexpr Keywords edgeModes{L"Extend Noextend"};
 
-// The same reason once, however many objects it holds for. None when Esc ended the search.
+// Prints each reason only once for a selection, and nothing after Esc.
 TellReason sayOnce() {
   return [said = std::set<int>()](const Text& text) mutable {
     if (!isEscTyped() && said.insert(text.number).second) kvutPrintf(text);
@@ -69,7 +69,7 @@ bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules&
   for (const TrimRecord& record : records) {
     const OdDbObjectIdArray pieces = applyTrim(record);
     if (pieces.isEmpty()) continue;
-    if (edges.contains(record.objectId)) edges.add(pieces);  // what is left of an edge cuts on
+    if (edges.contains(record.objectId)) edges.add(pieces);  // the remaining pieces of an edge are edges, too
   }
   return true;
 }
@@ -102,7 +102,7 @@ int CKvTrimCmd::run(bool trims) {
   chosen.setRejectNonCurrentSpace(true), chosen.setRejectPaperSpaceViewport(true);
   chosen.setSubentity(true), chosen.SetViewportEntity(true);
   installSelectionFilter();
-  SelectResult result = chosen.impliedSelect();  // what was selected before
+  SelectResult result = chosen.impliedSelect();  // preselected objects
   if (result != kSelected) result = chosen.userSelect(askEdges);
   removeSelectionFilter();
   if (result == kSelectCancelled || result == kSelectFailed) return RTCAN;
@@ -118,7 +118,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
                            [this](const OdString& keyword) { return option(keyword); },
                            {}};
   const TemporaryVariable pickadd(L"PICKADD", 0), windowColor(L"WINDOWAREACOLOR");
-  if (trims && withHelp) {  // every window is a crossing one here
+  if (trims && withHelp) {  // all windows are crossing windows here
     lmutads::setVar(L"WINDOWAREACOLOR", shortVariable(L"CROSSINGAREACOLOR"));
   }
   kvedRedraw(SelectionSet(edges_.chosen()), kHighlightEntity);
@@ -135,7 +135,8 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
           kvedSSGet(withHelp ? L"_:C:L:S:$:K:?:X:R-I-L-P-A-G-M-#" : L"_:C:L:S:$:K:?:R-I-L-P-A-G-M-#", prompts, objects);
     }
     if (const Picked picked = meaningOf(status); picked == Picked::kNothing || picked == Picked::kEnter) break;
-    if (status == RTERROR && (drawsFence_ || shortVariable(L"ERRNO"))) continue;  // 0: a window without any object
+    // ERRNO 0: the window contained no objects.
+    if (status == RTERROR && (drawsFence_ || shortVariable(L"ERRNO"))) continue;
     const bool isWindow = status == RTERROR || (!objects.isEmpty() && objects[0].by == SelectedBy::kWindow);
     if (isWindow && (!withHelp || kvedSSGet(L"C:C:L", {corners.first(), corners.second()}, objects) != RTNORM)) {
       if (status == RTERROR && !(trims && withHelp)) kvutPrintf(nothingInWindow);
@@ -171,7 +172,7 @@ void CKvTrimCmd::mark(Step::Kind kind, int old) {
   undoMark();
 }
 
-// The last thing done, with the options changed since then and between it and the one before.
+// Undoes the last operation, and changes of options before and after it.
 void CKvTrimCmd::undoLastStep() {
   bool isTakenBack = false;
   while (!steps_.empty()) {
@@ -192,7 +193,7 @@ SelectionReply CKvTrimCmd::option(const OdString& keyword) {
   if (keyword == L"eRase") return eraseObjects();
   if (keyword == L"Undo") return undoLastStep(), SelectionReply{};
   drawsFence_ = keyword == L"Fence";
-  return {SelectionReply::kText, keyword, {}, {}};  // a fence or a crossing window
+  return {SelectionReply::kText, keyword, {}, {}};  // starts a fence or crossing window
 }
 
 SelectionReply CKvTrimCmd::askProjection() {

@@ -1,4 +1,5 @@
-// TRIM, EXTEND and their kin: edges first, then one pick after another; with Shift the pick does the other.
+// Base class of TRIM, EXTEND, BTRIM and BEXTEND: selects edges, then repeatedly changes the picked objects. Shift
+// switches between trimming and extending.
 #pragma once
 #include "app/command.h"
 #include "core/translation.h"
@@ -20,7 +21,8 @@ class CKvTrimCmd : public RxCommand {
                              const OdDbObjectIdArray& rejected) override;
 
   int run(bool trims);
-  // Until Enter or Esc. Without help a window that catches nothing is not tried again, and nothing is previewed.
+  // Repeats until Enter or Esc. `withHelp` enables the preview, and tries a crossing window if a window contained no
+  // objects.
   void changeObjects(bool trims, bool withHelp);
 
   TrimEdges edges_;
@@ -41,17 +43,17 @@ class CKvTrimCmd : public RxCommand {
   SelectionReply askEdgeMode();
   SelectionReply eraseObjects();
 
-  int projection_;    // PROJMODE
-  bool edgesExtend_;  // EDGEMODE
+  int projection_;    // value of PROJMODE
+  bool edgesExtend_;  // value of EDGEMODE
   bool isOver_ = false, drawsFence_ = false;
   std::vector<Step> steps_;
 };
 
-// Trims objects that were selected with a fence or picked, without any question. True when something changed.
+// Trims selected objects without prompts. Returns true if something changed.
 bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules& rules,
                  const std::function<void()>& beforeChange = {});
 
 extern "C" {
-// For other modules, which find it in the module's library by name.
+// Service for other modules, which look it up by its symbol name.
 void extrimEx(OdDbObjectId edge, const SelectionSet& objects);
 }

@@ -19,10 +19,10 @@
 
 namespace {
 
-constexpr int most = 1000;  // edges, or objects in blocks that are edges: beyond that it would be too slow
+constexpr int most = 1000;  // maximum number of edges, including objects in blocks, to keep the preview fast
 constexpr auto silent = [](const Text&) {};
 
-// Stops counting where it is too many.
+// Counts nested objects, but stops at the maximum.
 int objectsIn(OdDbObjectId block, int counted) {
   auto record = open<OdDbBlockTableRecord>(block);
   if (!record) return counted;
@@ -44,7 +44,7 @@ bool isTooMuch(const OdDbObjectIdArray& edges) {
   return false;
 }
 
-// Seen along the projection it is a line: crossings there say nothing.
+// If the object is perpendicular to the projection plane, it appears as a line, which has no useful intersections.
 bool standsUpright(const OdDbEntity& entity, const OdGeVector3d& normal) {
   OdGePlane plane;
   OdDb::Planarity planarity;

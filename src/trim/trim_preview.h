@@ -1,4 +1,4 @@
-// While TRIM and EXTEND wait for a pick, they show what it would do to the object under the cursor.
+// Shows the result for the object under the cursor while TRIM and EXTEND wait for a pick.
 #pragma once
 #include "editor/monitors.h"
 #include "editor/selection_preview.h"
@@ -7,7 +7,7 @@
 
 class CKvTrimCmd;
 
-// The last two points that were given, UCS: the corners of a window.
+// Records the last two points in UCS, which are the corners of a selection window.
 class WindowCorners final : public KvEdInputContextReactor {
  public:
   WindowCorners();
@@ -15,7 +15,7 @@ class WindowCorners final : public KvEdInputContextReactor {
   WindowCorners(const WindowCorners&) = delete;
   const OdGePoint3d& first() const { return points_[0]; }
   const OdGePoint3d& second() const { return points_[1]; }
-  bool isHalfOpen() const { return isHalfOpen_; }  // the other corner is still to come
+  bool isHalfOpen() const { return isHalfOpen_; }  // only the first corner is specified
 
  private:
   void endGetPoint(HostStatus status, const OdGePoint3d& point, const OdString& text) override;
@@ -23,10 +23,10 @@ class WindowCorners final : public KvEdInputContextReactor {
   bool isHalfOpen_ = false;
 };
 
-// Beside the cursor: a cross where something goes, a lock, or a barred circle where nothing would happen.
+// Icon at the cursor: a cross for trimming, a lock for locked layers, or a "no" sign if nothing would happen.
 class COperationMarker final : public OdGiDrawable {
  public:
-  enum Kind { kNothing = 0, kTrim = 1, kExtend = 2, kLocked = 3, kUnknown = 4 };  // unknown: no mark
+  enum Kind { kNothing = 0, kTrim = 1, kExtend = 2, kLocked = 3, kUnknown = 4 };  // kUnknown has no icon
   COperationMarker(Kind kind, const OdGePoint3d& position) : kind_(kind), position_(position) {}
 
  private:
