@@ -1,4 +1,4 @@
-// While it lives it is as if the machine had only so much memory left.
+// RAII guard that limits the memory the process can still allocate.
 #pragma once
 #include <sys/resource.h>
 #include <unistd.h>

@@ -28,7 +28,7 @@ static void type(const wchar_t* text) {
   while (!input.empty()) runNextCommand();
 }
 
-// What the module listens to, and what its commands leave in a drawing.
+// Makes the module register its reactors, and leaves data of its commands in a drawing.
 static void work() {
   newDrawing(true);
   type(L"LINE 0,0 1,1\n\nCIRCLE 5,5 1\nARRAYRECT all\n\n\nMOVE all\n\n1,1 2,2\n(cal \"1+1\")\nU\n");
@@ -51,7 +51,7 @@ bool moduleLeavesNothingBehind() {
   if (isOffered()) return printf("  What was offered to others stayed behind.\n"), false;
   if (odedRegCmds()->commands().size() != commands) return printf("  Commands stayed behind.\n"), false;
   if (isMapped("/tolvex.vmx")) return printf("  The module is still in memory.\n"), false;
-  // Whatever stayed behind would be called now.
+  // Reactors that are still registered would be called now and crash.
   work();
   type(L"UNDO 99\nMREDO All\n");
   const OdString problem = saveDrawing(kvDocManagerPtr()->curDocument(), temporaryFolder() + L"kept.dxf");

@@ -1,5 +1,5 @@
-// The command module loaded and unloaded many times: each time it leaves the process with all that it registered.
+// Loads and unloads the command module many times, to check that it unregisters everything.
 #pragma once
 
-// False after printing what stayed behind.
+// Prints what is still registered and returns false on failure.
 bool moduleLeavesNothingBehind();

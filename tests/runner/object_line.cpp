@@ -19,16 +19,16 @@ namespace {
 struct GroupName {
   const wchar_t* subclass;
   int group;
-  // Stands before the value. "" = the value alone, "!" = left out. "1 closed|8 fitted" names the bits of a number,
-  // "=0 left|1 center" its values.
+  // Printed before the value. "" prints only the value, "!" omits the group. "1 closed|8 fitted" names the bits of a
+  // number, "=0 left|1 center" its values.
   const char* name;
-  const char* usual = nullptr;  // a value that is not shown
+  const char* usual = nullptr;  // default value, which isn't printed
 };
 
-// A hatch writes its elevation and the points of its boundary with the same number.
+// A hatch uses the same group code for its elevation and its boundary points.
 constexpr int hatchElevation = -10;
 
-// Groups that are not listed show as NUMBER=VALUE. Add what a test reads better with.
+// Groups that aren't listed are printed as NUMBER=VALUE. Add entries if they make tests easier to read.
 const GroupName groupNames[] = {
     {L"AcDbEntity", 67, "!"},
     {L"AcDbEntity", 410, "in", "\"Model\""},
@@ -150,7 +150,7 @@ const GroupName groupNames[] = {
     {L"AcDbFace", 13, ""},
     {L"AcDbFace", 70, "hidden", "0"},
 
-    {L"AcDbModelerGeometry", 1, "!"},  // a body is told by its size
+    {L"AcDbModelerGeometry", 1, "!"},  // bodies are described by their size
     {L"AcDbModelerGeometry", 3, "!"},
     {L"AcDbModelerGeometry", 70, "!"},
 
@@ -213,7 +213,7 @@ const GroupName groupNames[] = {
     {L"AcDbHatch", 41, "scale", "1"},
     {L"AcDbHatch", 77, "1 double"},
     {L"AcDbHatch", 47, "!"},
-    {L"AcDbHatch", 78, "!"},  // the lines of the pattern follow from its name
+    {L"AcDbHatch", 78, "!"},  // the pattern lines follow from the pattern name
     {L"AcDbHatch", 53, "!"},
     {L"AcDbHatch", 43, "!"},
     {L"AcDbHatch", 44, "!"},
@@ -238,7 +238,7 @@ const GroupName groupNames[] = {
     {L"AcDbLeader", 211, "!"},
     {L"AcDbLeader", 212, "!"},
     {L"AcDbLeader", 213, "!"},
-    // Its text, the landing of each leader, then the points of its lines.
+    // Prints the text, the landing of each leader, and the points of its lines.
     {L"AcDbMLeader", 304, ""},
     {L"AcDbMLeader", 10, ""},
     {L"AcDbMLeader", 12, "text"},
@@ -346,7 +346,7 @@ const GroupName groupNames[] = {
     {L"AcDbMline", 11, ""},
     {L"AcDbMline", 12, "!"},
     {L"AcDbMline", 13, "!"},
-    {L"AcDbMline", 74, "element"},  // then its offset, and where its parts begin and end
+    {L"AcDbMline", 74, "element"},  // followed by its offset, and start and end of its segments
     {L"AcDbMline", 41, ""},
     {L"AcDbMline", 75, "!"},
 
@@ -384,7 +384,7 @@ const GroupName groupNames[] = {
     {L"AcDbUCSTableRecord", 12, "y"},
 };
 
-// Dimension styles by their variables; the value of a new drawing is not shown.
+// Names the groups of dimension styles after their variables. Omits values that equal those of a new drawing.
 std::vector<GroupName> dimensionVariables() {
   static std::vector<std::string> usual;
   std::vector<GroupName> names;
@@ -394,7 +394,7 @@ std::vector<GroupName> dimensionVariables() {
   for (const GroupName& name : names) {
     const SystemVariable* variable = findVariable(fromUtf8(name.name));
     OdResBuf initial = variable ? variable->initialValue() : OdResBuf();
-    if (name.group == 50) initial.type = RTANG;  // the one angle among them
+    if (name.group == 50) initial.type = RTANG;  // the only angle
     usual.push_back(variableValue(initial));
   }
   for (size_t i = 0; i < names.size(); ++i) names[i].usual = usual[i].c_str();
@@ -434,7 +434,8 @@ std::string nameText(std::wstring_view name) {
   return plain ? utf8(name) : "\"" + utf8(name) + "\"";
 }
 
-// "1 closed|8 fitted": the words of the bits that are set; bits without a name add their number.
+// For names such as "1 closed|8 fitted", returns the names of all set bits. The sum of unnamed bits is added as a
+// number.
 std::string bitWords(std::string_view names, int64_t value) {
   std::string words;
   while (!names.empty()) {
@@ -449,7 +450,7 @@ std::string bitWords(std::string_view names, int64_t value) {
   return value ? words + " flags " + std::to_string(value) : words;
 }
 
-// "=1 center|2 right": the word of the value.
+// For names such as "=1 center|2 right", returns the name of the value.
 std::string valueWord(std::string_view names, int64_t value) {
   names.remove_prefix(1);
   while (!names.empty()) {
@@ -549,7 +550,7 @@ class LineWriter final : public OdDbDxfFiler {
     if (!name) {
       line() += " " + std::to_string(group) + "=" + value;
     } else if (name->name[0] != '!' && !isUsual(*name, value)) {
-      const bool isNamed = name->name[0] && name != last_;  // a row of values has its name once
+      const bool isNamed = name->name[0] && name != last_;  // consecutive values with the same name only print it once
       line() += (isNamed ? " " + std::string(name->name) : "") + " " + value;
     }
     last_ = name;
@@ -588,7 +589,7 @@ static std::string bodyText(const OdDbObject& object) {
          pointText(box.maxPoint);
 }
 
-// The scales of an annotative entity: the one that its values are for, then the others.
+// Annotation scales of an entity, starting with the one that its values refer to.
 static std::string scalesText(const OdDbObject& object) {
   const auto shown = getObjectCurrentAnnotataiveScale(&object);
   if (!shown) return "";
@@ -611,8 +612,8 @@ std::string valuesLine(OdDbObjectId id) {
     const bool isStart = item.type == 1001;
     if (isStart) isMark = !scales.empty() && item.text() == L"AcadAnnotative";
     if (isStart)
-      isMark |= item.text() == L"TARN_SOLIDHIST" ||  // every drawn solid has it
-                item.text() == L"TARN_LAYER_CAME";   // and this each layer of a reference
+      isMark |= item.text() == L"TARN_SOLIDHIST" ||  // all solids created by the program have this data
+                item.text() == L"TARN_LAYER_CAME";   // all layers of external references have this data
     if (!isMark) line += " " + dataText(item);
   }
   line += scales;
@@ -634,7 +635,7 @@ std::vector<std::string> entityLines(OdDbObjectId blockId) {
     bool sheetSeen = !block.isLayout() || block.objectId() == block.database()->getModelSpaceId();
     for (OdDbObjectId id : inDrawOrder(block)) {
       const bool isSheet =
-          !sheetSeen && className(id.objectClass()) == L"viewport";  // the first one is the sheet itself
+          !sheetSeen && className(id.objectClass()) == L"viewport";  // the first viewport is the layout itself
       sheetSeen |= isSheet;
       if (!isSheet) lines.push_back(objectLine(id));
     }
@@ -653,7 +654,7 @@ std::vector<std::string> entityLines(OdDbObjectId blockId) {
   return lines;
 }
 
-// Length of the number that a text starts with, and how many decimals it has.
+// Returns the length of a number at the start of the text, and the number of its decimals.
 static size_t numberLength(std::string_view text, int& decimals) {
   size_t i = text.starts_with('-') ? 1 : 0;
   const size_t digits = i;
@@ -668,7 +669,7 @@ static size_t numberLength(std::string_view text, int& decimals) {
 static bool matches(std::string_view expected, std::string_view got) {
   while (!expected.empty()) {
     if (expected.starts_with("...")) {
-      const bool mayBeStop = expected.starts_with("....") && got.starts_with('.');  // of a sentence, before any words
+      const bool mayBeStop = expected.starts_with("....") && got.starts_with('.');  // "..." followed by a full stop
       if (mayBeStop && matches(expected.substr(1), got.substr(1))) return true;
       expected.remove_prefix(3);
       for (size_t i = 0; i <= got.size(); ++i) {

@@ -1,4 +1,4 @@
-// Failing tests show texts as they are read, not letter by letter.
+// Lets GoogleTest print OdString as text instead of a list of characters.
 #pragma once
 #include <ostream>
 

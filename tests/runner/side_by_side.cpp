@@ -12,9 +12,9 @@
 #include <map>
 #include <thread>
 
-constexpr unsigned longestSeconds = 300;  // much for a test, but others may need the machine, too
+constexpr unsigned longestSeconds = 300;  // a generous limit, as the machine may be busy
 
-// There when the program is built with the sanitizers; prints what it finds.
+// Only available in sanitizer builds. Prints the leaks.
 extern "C" int __lsan_do_recoverable_leak_check() __attribute__((weak));
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig\n"; }
 static bool leaksMemory() { return __lsan_do_recoverable_leak_check && __lsan_do_recoverable_leak_check(); }
@@ -24,7 +24,7 @@ namespace {
 struct Running {
   const Test* test;
   int output;
-  std::string folder;  // for the files it makes
+  std::string folder;  // temporary working folder
 };
 
 std::string lowerCase(std::string text) {
@@ -65,7 +65,7 @@ std::string textOf(int file) {
   return text;
 }
 
-// True when it passed.
+// Returns whether the test passed.
 bool finish(const Running& running, int status) {
   const bool passed = WIFEXITED(status) && !WEXITSTATUS(status);
   if (!passed) {

@@ -1,4 +1,4 @@
-// Runs tests in processes of their own, as many at once as the machine has cores: a crash or a hang fails one test.
+// Runs tests in parallel in separate processes, so that a crash or hang only fails one test.
 #pragma once
 #include <functional>
 #include <string>
@@ -6,15 +6,15 @@
 
 struct Test {
   std::string name, path;
-  std::function<bool()> run;  // false: it failed, and has printed why
+  std::function<bool()> run;  // prints the reason and returns false on failure
 };
 
 struct TestOptions {
-  std::vector<std::string> names;  // only tests with one of these in their name or path
-  bool quick = false;              // leaves out those with "slow" in it
-  std::string countsFile;          // gets "PASSED FAILED" as another line
+  std::vector<std::string> names;  // only run tests whose name or path contains one of these
+  bool quick = false;              // skip tests with "slow" in their name
+  std::string countsFile;          // file to which "PASSED FAILED" is appended
 };
 TestOptions testOptions(int count, char** arguments);
 
-// Prints the output of the failed ones. The result is the exit status of the program.
+// Prints the output of failed tests. Returns the exit status for the program.
 int runSideBySide(const std::vector<Test>& tests, const TestOptions& options);

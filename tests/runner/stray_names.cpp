@@ -13,7 +13,7 @@ class Names final : public OdDbDwgFiler {
 
   std::string stray;
   void look(OdDbObjectId id, const std::string& holder) {
-    const bool isSlot = Slots::isSlot(uint64_t(id.asOldId()));  // tells without touching what may be gone
+    const bool isSlot = Slots::isSlot(uint64_t(id.asOldId()));  // checks the address without accessing a deleted object
     if (!id || !stray.empty() || (isSlot && id.database() == &drawing_)) return;
     stray = holder + " of " + utf8(drawing_.getFilename()) +
             (isSlot ? " names an object of " + utf8(id.database()->getFilename()) : " names what is gone");

@@ -1,6 +1,6 @@
-// Names of objects that aren't in the drawing that holds them: they lead nowhere once the other drawing is closed.
+// Finds object ids that refer to an object in another drawing: they would dangle after that drawing is closed.
 #pragma once
 #include <string>
 
-// The first one in any open drawing; empty when there is none.
+// Searches all open drawings and describes the first such id. Returns an empty string if there is none.
 std::string strayName();

@@ -52,7 +52,7 @@ std::string readText(const fs::path& path) {
 
 void leaveToOthers(const fs::path& drawing) { fs::resize_file(drawing, sizeWithoutOwnCopy(readText(drawing))); }
 
-// What both have stands as it is, what is missing after "-", what is too much after "+".
+// Returns a diff: missing lines start with "-", additional ones with "+".
 std::string difference(const Lines& expected, const Lines& got) {
   const size_t n = expected.size(), m = got.size();
   std::vector<std::vector<int>> common(n + 1, std::vector<int>(m + 1));
@@ -76,7 +76,7 @@ std::string difference(const Lines& expected, const Lines& got) {
   return text;
 }
 
-// The first check that fails.
+// The first failed check.
 struct Difference {
   size_t line;
   std::string text;
@@ -112,14 +112,14 @@ std::vector<std::pair<OdString, OdDbObjectId>> contents(OdDbObjectId container) 
     for (OdDbObjectId id : table->newIterator()) all.emplace_back(open<OdDbSymbolTableRecord>(id)->getName(), id);
   } else if (auto dictionary = open<OdDbDictionary>(container)) {
     for (auto& [name, id] : dictionary->entries()) {
-      const auto scale = open<OdDbScale>(id);  // its key only tells its place
+      const auto scale = open<OdDbScale>(id);  // the dictionary key of a scale is only its position
       all.emplace_back(scale ? scale->scaleName() : name, id);
     }
   }
   return all;
 }
 
-// The first word, with quotes around blanks; the rest loses it.
+// Removes the first word from the text and returns it. Words with blanks are in quotation marks.
 std::string takeWord(std::string& text) {
   const bool quoted = text.starts_with('"');
   const size_t end = text.find(quoted ? '"' : ' ', quoted);
@@ -128,20 +128,19 @@ std::string takeWord(std::string& text) {
   return word;
 }
 
-// Nothing of a drawing may be kept in memory alone.
+// Saves the drawing, closes and reopens it, to find data that is only kept in memory.
 OdString saveAndOpen() {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   if (!document || !isChanged(document)) return {};
   const OdString name = document->fileName(), path = name.empty() ? joinPath(currentFolder(), L"reopened.dwg") : name;
-  if (!saveDrawing(document, path).empty()) return {};  // a second one without a name
+  if (!saveDrawing(document, path).empty()) return {};  // fails if another unnamed drawing was saved there
   kvDocManagerPtr()->close(document);
   OdString warning;
   const OdString problem = openDrawing(path, warning);
   return problem + warning;
 }
 
-// A file of the user's that a command has written over or removed without a question; empty when there is none. Backups
-// and what the program keeps for itself are its own.
+// Path of a user file that a command has replaced or deleted without asking. Ignores backups and files of the program.
 std::string replacedFile;
 void noteReplaced(const std::string& path) {
   const auto names = [&](std::string_view own) { return path.find(own) != path.npos; };
@@ -157,7 +156,7 @@ class Transcript {
     while (runNextCommand()) {
       if (failed_) continue;
       const std::string replaced = replacedFile, lost = reopens_ ? utf8(saveAndOpen()) : "", stray = strayName();
-      replacedFile.clear();  // by that
+      replacedFile.clear();  // ignores files that saveAndOpen() has replaced
       if (!(lost + stray).empty()) failed_ = Difference{at_ - 1, "  " + lost + stray + ".\n"};
       if (!replaced.empty()) failed_ = Difference{at_ - 1, "  Replaced or removed unasked: " + replaced + ".\n"};
     }
@@ -168,7 +167,7 @@ class Transcript {
     return failed_;
   }
 
-  // The next line to type. After a check that fails there is none: all that waits is cancelled.
+  // Returns the next line to type. Returns false after a failed check, which cancels all pending prompts.
   bool next(std::string& typed) {
     try {
       if (failedActions()) throw Difference{at_ - 1, "  This can't be done:\n"};
@@ -193,7 +192,8 @@ class Transcript {
   }
 
  private:
-  // A click at an option chooses it, and neither a click nor the capitals of another one do.
+  // Checks that each option of the prompt can be chosen by clicking, and that no other option is chosen by a click or
+  // by its capital letters.
   void checkOptions() {
     const KeywordList* words = session().words;
     if (!words || words->empty() || failed_) return;
@@ -214,7 +214,7 @@ class Transcript {
     }
   }
 
-  // Goes through the checks on the way there.
+  // Runs the checks before the next line to type.
   bool findTyped(std::string& typed) {
     while (at_ < lines_.size()) {
       const std::string& line = lines_[at_];
@@ -257,13 +257,13 @@ class Transcript {
     checkValue();
   }
 
-  // The following lines that begin with the mark, without it.
+  // Takes all following lines that start with the mark, and removes it.
   Lines take(const char* mark) {
     Lines lines;
     for (; at_ < lines_.size() && lines_[at_].starts_with(mark); ++at_) lines.push_back(lines_[at_].substr(2));
     return lines;
   }
-  // The text behind a line that names a file: all lines after "| ".
+  // Returns the contents of a file: the following lines that start with "| ".
   std::string takeContent() {
     ++at_;
     std::string text;
@@ -281,7 +281,7 @@ class Transcript {
     if (!isSame(expected, got)) throw Difference{first, difference(expected, got)};
   }
 
-  // A line "..." stands for any objects.
+  // An expected line "..." matches any number of objects.
   static bool isSame(std::span<const std::string> expected, std::span<const std::string> got) {
     while (!expected.empty() && expected[0] != "...") {
       if (got.empty() || !isSameLine(expected[0], got[0])) return false;
@@ -316,7 +316,7 @@ class Transcript {
     if (!isSameLine(expected, got)) throw Difference{line, "  - " + expected + "\n  + " + got + "\n"};
   }
 
-  // What is asked for; the expected text loses what names it.
+  // Returns the actual value. Removes the name of the object from the start of `expected`.
   std::string value(const std::string& what, std::string& expected) {
     OdResBuf variable;
     const OdDbDatabase* drawing = curDatabase();
@@ -326,7 +326,7 @@ class Transcript {
       const std::string name = takeWord(expected);
       expected = takeContent();
       std::string text = fs::exists(name) ? readText(name) : "no file";
-      std::erase(text, '\r');  // ends of lines are alike
+      std::erase(text, '\r');  // ignore different line endings
       return text;
     }
     if (what == "unsaid") return (justChecked_ + said_).find(expected) == said_.npos ? expected : "it was";
@@ -365,16 +365,17 @@ class Transcript {
 
   Lines lines_;
   size_t at_ = 0;
-  std::string said_;         // since the last check of it
-  std::string justChecked_;  // what these have looked at since a line was typed
-  OdString question_;        // the last line of all
-  OdDbObjectId block_;       // whose entities the next "=" lines tell
+  std::string said_;         // output since the last check
+  std::string justChecked_;  // output that the last checks have examined, until the next line is typed
+  OdString question_;        // the last line of the output
+  OdDbObjectId block_;       // block whose entities the next "=" lines describe
   bool checked_ = false;
   bool reopens_ = false;
   std::optional<Difference> failed_;
 };
 
-// A folder of its own, gone at the end. Files that the test needs lie in a folder named like it.
+// Temporary working folder of a test, deleted afterwards. Contains copies of the files in the folder that is named like
+// the test.
 class ScratchFolder {
  public:
   explicit ScratchFolder(const fs::path& transcript) {
@@ -382,7 +383,7 @@ class ScratchFolder {
     if (!mkdtemp(name.data())) throw std::runtime_error("No temporary folder can be made");
     path_ = name;
     const fs::path files = fs::path(transcript).replace_extension(), work = path_ / "work";
-    fs::create_directory(work);  // right among the temporary files there is no project
+    fs::create_directory(work);  // a subfolder, as files in the temporary folder itself don't count as a project
     if (fs::is_directory(files)) fs::copy(files, work, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
     fs::current_path(work);
   }
@@ -404,7 +405,7 @@ bool runTranscript(const std::string& path) {
   ScratchFolder folder(file);
   showCommandLine([&](const OdString& text) { transcript.hear(text); });
   takeLinesFrom([&](std::string& line) { return transcript.next(line); });
-  kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // the other tests have theirs
+  kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // separate palettes for each test
   kvedSetEnv(L"TemplatePath", currentFolder());
   computeVariable(L"DGNMAPPINGPATH", [own = currentFolder()] { return OdResBuf(RTSTR, own); });
   replacedUnasked = noteReplaced;

@@ -1,7 +1,7 @@
-// A test told as a session at the command line: what is typed, and what comes of it. tests/README.md tells the
-// notation.
+// Runs a test that is written as a command line session: the input, and the expected output and objects.
+// tests/README.md describes the format.
 #pragma once
 #include <string>
 
-// False after printing what differs, with the line of the file.
+// Prints the difference with its line number and returns false on failure.
 bool runTranscript(const std::string& path);

@@ -1,4 +1,4 @@
-// Runs all transcripts below tests/. The platform and the command module are loaded once; each test is a fork of that.
+// Runs all transcripts in tests/. Loads the platform and the command module once, and forks a process for each test.
 #include <cstdio>
 #include <filesystem>
 #include <stdexcept>
