@@ -1,5 +1,5 @@
-// What finding the boundary around a picked point costs in a drawing of many objects: bench-boundaries [COUNT [block]]
-// With "block" they lie in one block that is inserted once.
+// Measures boundary detection around a picked point in a large drawing: bench-boundaries [COUNT [block]]
+// With "block", the objects are in a block that is inserted once.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -14,7 +14,7 @@
 #include "entities/circle.h"
 #include "entities/line.h"
 
-// Rooms in rows, each with four walls, a column and a table of five lines.
+// Draws rows of rooms, each with four walls, a column and a table of five lines.
 static void drawRooms(OdDbBlockTableRecord& block, int objects, int columns) {
   auto line = [&](double x1, double y1, double x2, double y2) {
     block.appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(x1, y1, 0), OdGePoint3d(x2, y2, 0)));

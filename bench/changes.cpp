@@ -1,4 +1,4 @@
-// What changing, undoing and redoing many objects costs, and what a drawing takes in memory.
+// Measures changing, undoing and redoing many objects, and the memory that a drawing uses.
 #include <chrono>
 #include <cstdio>
 #include <fstream>

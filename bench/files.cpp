@@ -1,4 +1,4 @@
-// Saves and opens a drawing of many lines in each format:  bench-files [lines]
+// Measures saving and opening a drawing with many lines in each format: bench-files [lines]
 #include <malloc.h>
 
 #include <chrono>

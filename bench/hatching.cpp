@@ -1,4 +1,4 @@
-// What finding the cell around a point costs in a drawing of many edges: once for the drawing, then for each pick.
+// Measures finding the region around a point in a drawing with many edges: the preparation, and each pick.
 #include <chrono>
 #include <cstdio>
 #include <random>
@@ -6,7 +6,7 @@
 
 #include "geometry/hatch_builder.h"
 
-// Rooms in rows, each with a door gap closed by an arc, a column and a table.
+// Adds rows of rooms, each with a door opening closed by an arc, a column and a table.
 static void addRooms(OdGeHatchBuilder& builder, int edges) {
   int rooms = edges / 10, columns = std::max(1, int(std::sqrt(rooms)));
   for (int i = 0; i < rooms; ++i) {

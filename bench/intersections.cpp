@@ -1,4 +1,4 @@
-// What finding the common points of two curves of the plane costs, by kind.
+// Measures intersecting two planar curves, by type.
 #include <chrono>
 #include <cstdio>
 #include <random>

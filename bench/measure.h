@@ -1,4 +1,4 @@
-// Prints how long something takes.
+// Prints the duration of a function call.
 #pragma once
 #include <chrono>
 #include <cstdio>

@@ -1,5 +1,5 @@
-// What finding, picking and drawing cost in a drawing of many lines: bench-picking [COUNT [block]]
-// With "block" they lie in one block that is inserted once.
+// Measures finding, picking and drawing objects in a drawing with many lines: bench-picking [COUNT [block]]
+// With "block", the objects are in a block that is inserted once.
 #include <cstdlib>
 
 #include "bench/measure.h"

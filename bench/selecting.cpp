@@ -1,4 +1,4 @@
-// What selecting costs in a drawing of many lines: bench-selecting [COUNT]
+// Measures selections in a drawing with many lines: bench-selecting [COUNT]
 #include <cstdlib>
 
 #include "bench/measure.h"

@@ -1,4 +1,4 @@
-// What a hand waits for that turns shaded and hidden views: bench-turning FILE.dxf
+// Measures the delay while the user orbits shaded and hidden views: bench-turning FILE.dxf
 #include <malloc.h>
 #include <time.h>
 
@@ -17,7 +17,7 @@ static size_t hashOf(size_t hash, const Pixels& picture) {
 int main(int count, char** arguments) {
   constexpr int width = 1600, height = 900;
   const int turns = count > 3 ? std::atoi(arguments[3]) : 12;
-  constexpr int megabyte = 1 << 20;  // as the program does
+  constexpr int megabyte = 1 << 20;  // same allocator settings as in the program
   mallopt(M_TOP_PAD, 64 * megabyte), mallopt(M_TRIM_THRESHOLD, 256 * megabyte);
   mallopt(M_MMAP_THRESHOLD, 32 * megabyte);
   OdDbDatabase drawing(false, true);
