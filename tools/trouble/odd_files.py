@@ -1,4 +1,4 @@
-"""Drawings whose files hold odd values, as partners may send them."""
+"""Creates drawings whose files contain unusual values, as they may come from other people."""
 import collections
 import re
 
@@ -10,14 +10,14 @@ ODD = {
 
 
 def odd(choose, code, text):
-    """Another value of the kind of the old one, none or two."""
+    """Returns another value of the same type, no value, or two values."""
     kind = int if re.fullmatch(r" *-?\d+", text) else float if re.fullmatch(r"-?[\d.]+(e[-+]\d+)?", text) else str
     value = choose.choice([None, text, *ODD[kind]])
     return [] if value is None else [(code, value)] * (1 + (value == text))
 
 
 def places(groups):
-    """All groups by the object's kind, its class and the code; in the header by the variable."""
+    """Returns all groups by object type, class and code, or by variable for the header."""
     found, kind, marker, section = collections.defaultdict(list), "", "", ""
     for i, (code, text) in enumerate(groups):
         if code == 0:
@@ -32,7 +32,7 @@ def places(groups):
 
 
 def write(path, groups, changes=()):
-    """Changes tell for places which groups are to stand there."""
+    """`changes` are pairs of a position and the groups to write there."""
     instead = dict(changes)
     with open(path, "w", encoding="utf-8", errors="surrogateescape", newline="") as file:
         for place, group in enumerate(groups):

@@ -1,4 +1,5 @@
-"""Takes the parts out of a .dwg file of version 2004 and checks the sums of its pages; for dwg_objects.py."""
+"""Extracts the sections of a .dwg file of version 2004 and verifies the checksums of its pages; used by
+dwg_objects.py."""
 import struct
 import zlib
 

@@ -1,4 +1,4 @@
-"""The program as the tools of this folder start it: build/tarn, or what the variable TARN names."""
+"""Starts the program for the tools in this folder: build/tarn, or the path in the variable TARN."""
 import os
 import struct
 import subprocess
@@ -6,11 +6,11 @@ import time
 from pathlib import Path
 
 TARN = os.path.abspath(os.environ.get("TARN", Path(__file__).resolve().parents[2] / "build/tarn"))
-MEMORY = "glibc.malloc.hugetlb=1:glibc.malloc.top_pad=67108864"  # GLIBC_TUNABLES, as ./run sets it
+MEMORY = "glibc.malloc.hugetlb=1:glibc.malloc.top_pad=67108864"  # value for GLIBC_TUNABLES, same as in ./run
 
 
 def command(folder, script, *arguments):
-    """Answers from the script; the settings stay in the folder."""
+    """Returns the command line to run a script. Settings are stored in the folder."""
     Path(folder, "script").write_text(script)
     return [TARN, "--profile", f"{folder}/settings", "--script", f"{folder}/script", *map(str, arguments)]
 
@@ -25,21 +25,21 @@ def save(folder, old, new):
 
 
 def processor_time(pid):
-    """Seconds that a process and those it has started and ended took, of all threads."""
+    """Returns the processor time in seconds of a process, including all threads and its finished child processes."""
     own = time.clock_gettime((~pid << 3) | 2)
     children = Path(f"/proc/{pid}/stat").read_text().rsplit(")", 1)[1].split()[13:15]
     return own + sum(map(int, children)) / os.sysconf("SC_CLK_TCK")
 
 
 def leave_to_others(path):
-    """Cuts from a .dwg file the copy that only this program reads."""
+    """Removes the copy of the drawing that only this program reads from a .dwg file."""
     with open(path, "r+b") as file:
         file.seek(-32, os.SEEK_END)
         file.truncate(struct.unpack("<Q", file.read(8))[0])
 
 
 def save_through_others(folder, old, new):
-    """The same by way of a .dwg file as other programs read it."""
+    """Same as save(), but through a .dwg file as other programs read it."""
     save(folder, old, f"{folder}/others.dwg")
     leave_to_others(f"{folder}/others.dwg")
     run(folder, "", "--save", new, f"{folder}/others.dwg")

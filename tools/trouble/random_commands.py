@@ -1,4 +1,4 @@
-"""Commands of all kinds with random answers, and the files that they name. Add each new command to the table."""
+"""Commands of all types with random answers, and the files that they refer to. Add each new command to the table."""
 import os
 import shutil
 import struct
@@ -8,8 +8,8 @@ import ezdxf
 
 import program
 
-# The answers that a command may get: options as their words, P a point, N a number, E Enter, S a selection, W one by a
-# window, L the last object. "press~Create" is "press Create".
+# Possible answers for a command: options by keyword, P a point, N a number, E Enter, S a selection, W a window
+# selection, L the last object. "press~Create" is "press Create".
 COMMANDS = {
     "LINE": ["P P P", "P P Clos", "P Angle N N", "P P Undo P", "P Length N N"],
     "CIRCLE": ["P N", "P Diameter N", "3P P P P", "2P P P", "P N", "Arc"],
@@ -291,7 +291,7 @@ COMMANDS = {
                   "Apply S", "Restore E P"],
 }
 
-# Objects of many kinds, each alone at a known place for those who click on it.
+# Objects of many types, each at a known position for commands that pick them.
 PLACES = """RECTANG 200,0 210,10
 -HATCH 205,5
 
@@ -330,7 +330,7 @@ def point(choose):
 
 
 def selection(choose, name):
-    if "ARRAY" in name or name in ("COPY", "FREESCALE"):  # copies of copies would fill the memory
+    if "ARRAY" in name or name in ("COPY", "FREESCALE"):  # repeated copies would exhaust the memory
         return choose.choice([["L", ""], [point(choose), ""]])
     a, b = point(choose), point(choose)
     return choose.choice([["ALL", ""], ["L", ""], ["L", ""], ["P", ""], ["C", a, b, ""], ["W", "-30,-30", a, ""], [a, ""],
@@ -349,13 +349,13 @@ def answer(choose, name, word):
 
 
 def done_meanwhile(choose):
-    """Inside the prompt of a command, which may take back its own afterwards."""
+    """Returns transparent commands, sometimes followed by U, to run during the prompt of another command."""
     layer = choose.choice(["0", "A1", "Walls"])
     return [f"'-LAYER {choose.choice(['M', 'N', 'C 1', 'LT DASHED', 'OFF'])} {layer}", "", "", *choose.choice([["U"], []])]
 
 
 def command(choose, names=None):
-    """The lines that are typed, now and then with a wrong answer or another command among them."""
+    """Returns the lines to type, occasionally with an invalid answer or a transparent command."""
     name, lines = choose.choice(names or list(COMMANDS)), []
     for word in choose.choice(COMMANDS[name]).split():
         lines += answer(choose, name, choose.choice("PNE") if choose.random() < .02 else word)
@@ -365,7 +365,7 @@ def command(choose, names=None):
 
 
 def add_files(folder):
-    """What references, images and underlays show."""
+    """Creates the files for external references, images and underlays."""
     part, room = ezdxf.new("R2010", setup=True), ezdxf.new("R2010", setup=True)
     part.layers.add("Wall", color=3)
     block = part.blocks.new("A1")

@@ -1,6 +1,6 @@
 #!/usr/bin/python3
-"""A drawing with every entity and object that an independent library can make, few of them with usual values. Whoever
-builds a new class adds one of it to the function of its kind, or to other_classes.py.
+"""Creates a drawing with all types of entities and objects that an independent library supports, mostly with unusual
+values. When you implement a new class, add an object of it to the corresponding function, or to other_classes.py.
 
   tools/trouble/sample_drawing.py OUT.dxf [R12 | R2000 | ... | R2018]
 """
