@@ -1,5 +1,5 @@
-// While it lives the drawing is as the Model tab shows it, wherever one works: for files and copies. Afterwards it is
-// as it was, and nobody has heard of it.
+// RAII guard: gives model space the annotation scale of the Model tab, even if a layout is current, while a file or
+// copy is written. The destructor reverts all changes without notifications.
 #pragma once
 #include <optional>
 

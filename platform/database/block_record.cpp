@@ -63,7 +63,7 @@ int OdDbBlockTableRecord::placeOfViewport(OdDbObjectId id) const {
 
 OpenedObject OdDbBlockTableRecord::appendObject(std::unique_ptr<OdDbObject>& entity, OdDbHandle handle) {
   if (!objectId() || !isWriteEnabled()) return ObjectAccess::refused(eInvalidInput);
-  // What was undone for good leaves no gap.
+  // Entities whose undone creation was discarded leave no gap at the end of the list.
   while (!entities_.empty() && !entities_.back().stub()->object) entities_.pop_back();
   OdResult result;
   OdDbStub* slot = database()->state().place(entity, objectId(), handle, result);
@@ -75,7 +75,7 @@ OpenedObject OdDbBlockTableRecord::appendObject(std::unique_ptr<OdDbObject>& ent
 }
 
 namespace {
-// An entity that leaves its block, or comes back to its place.
+// Undo entry for an entity that is removed from its block, or returned to its position.
 class Removal final : public LoggedChange {
  public:
   Removal(std::vector<OdDbObjectId>& entities, OdDbStub* block, size_t place)
@@ -145,7 +145,7 @@ void OdDbBlockTableRecord::setReference(bool external, bool overlay) {
   change(properties_.reference, external ? overlay ? 2 : 1 : 0);
 }
 
-// ---- Groups. Origin, comments and path stand where files begin the block's entities. ----
+// ---- Serialisation. Files store the origin, comments and path at the beginning of the block's entities. ----
 
 template <class Properties, class Row>
 static void storedValues(Properties& properties, const Row& row) {
@@ -159,7 +159,7 @@ OdResult OdDbBlockTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrString(2, getName());
   storedValues(properties_, WriteRow{filer});
   if (properties_.unloaded && filer.filerType() == OdDb::kFileFiler)
-    filer.wrBool(290, true);  // DXF has no place for it but extended data
+    filer.wrBool(290, true);  // DXF stores this as extended data
   return eOk;
 }
 

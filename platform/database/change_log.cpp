@@ -39,7 +39,8 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
-// What it changes is recorded: whatever else the step changes in these objects, U brings them back as they were.
+// The log entries of a WhileAsking change. It is recorded like any other, so that undo restores the right state if the
+// command also changes the same objects; when it is reverted, its entries are dropped unless others follow.
 struct Recorded {
   uint64_t from, to;  // places in the log
 };
@@ -75,7 +76,7 @@ WithoutAsking::~WithoutAsking() {
 }
 
 void beginMeanwhile(OdDbDatabase& drawing) {
-  followUpNow(&drawing);  // what follows the command isn't the user's doing
+  followUpNow(&drawing);  // automatic updates caused by the command aren't changes of the user
   drawing.state().log.meanwhile(true);
 }
 void endMeanwhile(OdDbDatabase& drawing) { drawing.state().log.meanwhile(false); }
@@ -106,7 +107,8 @@ void ChangeLog::push(Entry entry) {
   entries_.push_back(std::move(entry));
 }
 
-// Where there is no memory for it nothing has happened yet. Saving changes much for a moment, and comes first.
+// Throws if memory runs out, before anything has changed. There is no such check within transactions: saving a file
+// uses them for temporary changes and must not fail.
 void ChangeLog::keepState(OdDbStub* slot) {
   if (isRecording()) {
     if (depth_ && !transactions_) wanted_.goOn();
@@ -137,7 +139,8 @@ const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
     if (const auto* other = std::get_if<Entry::Other>(&entry.change)) {
       if (const auto* replaced = dynamic_cast<const HandOver*>(other->get())) old = replaced->other();
     }
-    if (old || entry.isAppended()) before_.try_emplace(entry.slot, old);  // what is new wasn't there
+    // Null for a new object, which had no state before.
+    if (old || entry.isAppended()) before_.try_emplace(entry.slot, old);
   }
   const auto found = before_.find(slot);
   return found == before_.end() ? nullptr : found->second;
@@ -165,10 +168,10 @@ void ChangeLog::freeRetired() {
   std::erase_if(retired_, [](auto& old) { return !(old.first->readers + old.first->writers); });
 }
 
-// ---- Going back and forth ----
+// ---- Undo and redo ----
 
 void ChangeLog::touch(OdDbStub* slot, bool changed) {
-  if (!slot) return;  // a header value
+  if (!slot) return;  // a header value has no slot
   if (!slot->is(OdDbStub::kInUndo)) {
     touched_.push_back({slot, !slot->is(OdDbStub::kUnappended), slot->is(OdDbStub::kErased)});
   }
@@ -199,7 +202,7 @@ void ChangeLog::swap(Entry& entry) {
 void ChangeLog::tellTouched() {
   const Unrecorded passing(database_);
   auto touched = std::exchange(touched_, {});
-  for (const Touched& t : touched) t.slot->set(OdDbStub::kInUndo, false);  // a handler may undo on its own
+  for (const Touched& t : touched) t.slot->set(OdDbStub::kInUndo, false);  // a reactor may call undo itself
   DrawingState& state = database_->state();
   for (const Touched& t : touched) state.noteChange(t.slot);
   for (const wchar_t* name : std::exchange(state.undoneVariables, {})) state.tellVariable(name, false);
@@ -220,7 +223,7 @@ void ChangeLog::tellTouched() {
   }
 }
 
-// Objects whose making was undone never come back.
+// Objects whose creation was undone and can't be redone any more.
 void ChangeLog::forget(std::vector<Entry> undone) {
   for (const Entry& entry : undone) {
     if (entry.isAppended()) retire(entry.slot, std::unique_ptr<OdDbObject>(std::exchange(entry.slot->object, nullptr)));
@@ -231,7 +234,7 @@ void ChangeLog::dropUndone() {
   for (auto& step : std::exchange(undone_, {})) forget(std::move(step.entries));
 }
 
-// Back to a place in the log. The entries are handed out, last change first.
+// Reverts all changes after a position in the log. `undone` receives the entries, last change first.
 void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
   const Unrecorded passing(database_);
   std::vector<Entry> gone;
@@ -240,7 +243,8 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
   while (entries_.size() > to) {
     swap(entries_.back());
     const bool isState = std::holds_alternative<Entry::State>(entries_.back().change);
-    if (undone || !isState) entries.push_back(std::move(entries_.back()));  // there may be no memory for more
+    // Avoids allocations if possible, since memory may be exhausted.
+    if (undone || !isState) entries.push_back(std::move(entries_.back()));
     entries_.pop_back();
   }
   takesBackTo_.reset();
@@ -252,7 +256,7 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
   }
 }
 
-// What is changed: an object, or a value of the drawing.
+// Identifies what was changed: an object, or a value of the drawing.
 const void* ChangeLog::Entry::place() const {
   if (slot) return slot;
   const LoggedChange& other = *std::get<Other>(change);
@@ -260,7 +264,8 @@ const void* ChangeLog::Entry::place() const {
   return value ? value->place() : &typeid(other);
 }
 
-// Whether the user's doing since then has touched what the command has changed, or needs what it has made.
+// Whether changes that the user has made since then affect objects changed by the command, or depend on
+// objects that it has created.
 bool ChangeLog::hangsTogether(size_t from) const {
   struct Uses final : OdDbDwgFiler {
     std::unordered_set<const void*> made;
@@ -282,14 +287,15 @@ bool ChangeLog::hangsTogether(size_t from) const {
     if (entry.usersSteps <= usersSteps_) continue;
     if (changed.contains(entry.place())) return true;
     if (!entry.slot) continue;
-    if (entry.slot->isErased()) return true;  // what comes back may need it
+    if (entry.slot->isErased()) return true;  // a restored object may depend on them
     uses.look(OdDbObjectId(entry.slot->owner()));
     if (entry.slot->object) entry.slot->object->dxfOutFields(uses);
   }
   return uses.any;
 }
 
-// What the user did while the command waited for him stays: it goes ahead in the log, as if he had done it before.
+// Reverts a command's own changes but keeps those that the user made while it was waiting for input. The latter are
+// moved to an earlier position in the log.
 void ChangeLog::takeBackOwn(size_t to) {
   to = std::min(to, entries_.size());
   const auto begin = entries_.begin() + ptrdiff_t(to);
@@ -324,7 +330,7 @@ void ChangeLog::takeBackUnfinished(uint64_t from) {
 
 // ---- Steps ----
 
-// Snap, say, is off while a command runs.
+// Ignores temporary differences: commands switch snap off while they run, for instance.
 bool ChangeLog::isSameView(const Entry& entry) const {
   const auto* state = std::get_if<Entry::State>(&entry.change);
   const auto* before = state ? castTo<OdDbViewportTableRecord>(state->get()) : nullptr;
@@ -332,13 +338,14 @@ bool ChangeLog::isSameView(const Entry& entry) const {
   return now && before->settings() == now->settings() && before->view() == now->view();
 }
 
-// What was made and erased within one step leaves no trace of it, nor does a value that got back what it was.
+// Removes entries for objects that were created and erased within the step, and for values that have
+// their former value again.
 void ChangeLog::forgetPassingChanges() {
   const size_t begin = steps_.empty() ? entries_.size() : steps_.back().begin;
   std::unordered_set<const OdDbStub*> made;
   std::unordered_set<const void*> values;
   std::unordered_set<const OdDbStub*> views;
-  const auto isGone = [&](const OdDbStub* slot) {  // by itself or with its owner
+  const auto isGone = [&](const OdDbStub* slot) {  // erased itself, or with its owner
     while (slot && made.contains(slot) && !slot->is(OdDbStub::kErased))
       slot = slot->object ? slot->object->ownerId().stub() : nullptr;
     return slot && made.contains(slot);
@@ -362,7 +369,8 @@ void ChangeLog::dropEmptySteps() {
   while (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
 }
 
-// A long day with large drawings would fill the memory: the copies of all objects may take about half of it.
+// Limits the size of the log, as a long session with large drawings would exhaust memory. Saved states
+// may take about half of it.
 static size_t mostEntries() {
   constexpr size_t usualSize = 500;
   static const size_t most = size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGESIZE)) / 2 / usualSize;
@@ -392,7 +400,7 @@ int ChangeLog::stepCount() const {
 void ChangeLog::joinSteps(int from, const wchar_t* name) {
   const int count = stepCount();
   if (from < 0 || from + 1 >= count) return;
-  // A command that runs goes on in its own step, unless it has changed something already.
+  // A running command continues in its own step, unless it has changed something already.
   steps_.erase(steps_.begin() + from + 1, steps_.begin() + count);
   steps_[size_t(from)].name = name;
 }
@@ -411,7 +419,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
   firstHandles_.push_back(database_->state().slots.nextHandle());
   if (depth_++) {
     outerMarks_.push_back(marks_.size());
-    // Where the outer step goes on with the one before it, a named part of it is a step of its own.
+    // If the outer step is merged into the previous one, a named inner step still becomes a step of its own.
     if (name && std::exchange(joins_, false)) steps_.push_back({name, entries_.size()});
     return;
   }
@@ -427,7 +435,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
 void ChangeLog::endStep() {
   if (!depth_) return;
   boundary();
-  stepBegin_ = entries_.size();  // all that follows has done so
+  stepBegin_ = entries_.size();  // dependent objects have been updated for everything before this point
   firstHandles_.pop_back();
   if (--depth_) {
     marks_.resize(std::min(marks_.size(), outerMarks_.back()));
@@ -441,18 +449,20 @@ void ChangeLog::endStep() {
   dropOldSteps();
   if (!canRedo()) dropUndone();
   if (!isRecording() && !disabled_) clear();
-  if (!userBreak) noteWhole();  // who has ended it halfway looks at it first
+  // Not after Esc: first the user has to see the state in which the command was interrupted.
+  if (!userBreak) noteWhole();
   tellStepEnded();
 }
 
-// Nothing was done since: changes that have left no trace, and looks at other sheets, don't count.
+// Redo is possible if nothing has changed since the undo, apart from switching layouts or viewports.
 bool ChangeLog::canRedo() const {
   const auto isLook = [&](const Entry& entry) { return entry.isLook && entry.number > undoneTo_; };
   const auto done = std::find_if_not(entries_.rbegin(), entries_.rend(), isLook);
   return !undone_.empty() && (done == entries_.rend() ? dropped_ : done->number) == undoneTo_;
 }
 
-// A command that undoes inside a step goes on recording there afterwards. What the step holds already is undone first.
+// For commands that call undo within their own step: its changes so far are undone first, and recording continues in
+// the same step afterwards.
 std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
   if (!depth_ || steps_.empty()) return {};
   const Step own = steps_.back();
@@ -460,7 +470,7 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
   return own;
 }
 
-// What was undone stands on the drawing as undo left it.
+// Redo needs the drawing exactly as undo left it, so later changes of the view are reverted first.
 int ChangeLog::takeBackLooks() {
   size_t place = entries_.size();
   while (place && entries_[place - 1].number > undoneTo_) --place;
@@ -519,7 +529,7 @@ void ChangeLog::mark(const wchar_t* name) {
   boundary();
   marks_.push_back(entries_.size());
   if (depth_) return;
-  if (groupOpen_) {  // the first mark names the group
+  if (groupOpen_) {  // the first mark determines the name of the group
     if (name && !steps_.empty() && steps_.back().name.empty()) steps_.back().name = name;
     return;
   }

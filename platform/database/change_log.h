@@ -1,5 +1,5 @@
-// Everything that happened to a drawing, in order, with the way back. Undo, transactions and their notifications all
-// run on it. For the sources of this folder.
+// The undo log of a drawing: a list of all changes, each of which can be reverted. Undo, redo, transactions and their
+// notifications are built on it. Internal to this folder.
 #pragma once
 #include <climits>
 #include <deque>
@@ -15,23 +15,23 @@ class ChangeLog {
   ~ChangeLog() { clear(); }
   ChangeLog(const ChangeLog&) = delete;
 
-  // ---- What happens ----
+  // ---- Recording ----
   bool isRecording() const { return (enabled_ || transactions_ || depth_) && !disabled_; }
   bool isKept(const OdDbStub* slot) const { return slot->keptAt == time_; }
-  void keepState(OdDbStub* slot);                         // before the first change after a boundary
-  void keptNow(OdDbStub* slot) { slot->keptAt = time_; }  // no copy needed: another entry takes it all back
+  void keepState(OdDbStub* slot);                         // called before the first change after a boundary
+  void keptNow(OdDbStub* slot) { slot->keptAt = time_; }  // no copy needed: another entry restores the object
   void appended(OdDbStub* slot);
-  void erasing(OdDbStub* slot);  // before the flag changes, either way
+  void erasing(OdDbStub* slot);  // called before the erased flag is set or cleared
   void changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change);
-  // An object that left its slot. It lives as long as undo may want it and somebody has it open.
+  // Takes an object that was replaced in its slot. It is deleted once neither undo nor an open handle refers to it.
   void retire(OdDbStub* slot, std::unique_ptr<OdDbObject> object);
 
-  // ---- Steps ----
+  // ---- Undo steps ----
   void beginStep(const wchar_t* name);
   void endStep();
   int undoSteps(int count);
   int redoSteps(int count);
-  // The step that goes on is none while it has changed nothing.
+  // The current step doesn't count until it has changed something.
   OdString undoName() const { return stepCount() ? steps_[size_t(stepCount()) - 1].name : OdString(); }
   OdString redoName() const { return canRedo() ? undone_.back().step.name : OdString(); }
   int stepCount() const;
@@ -44,60 +44,61 @@ class ChangeLog {
   bool isGroupOpen() const { return groupOpen_; }
   void undoToMark();
   int marks() const { return int(marks_.size()); }
-  // What the slot held when this step began, or the last one within it ended; null when that is not known, or nothing
-  // has changed it since.
+  // State of the object before the current step, or before its last nested step ended. Null if it is unknown or the
+  // object is unchanged since.
   const OdDbObject* beforeStep(const OdDbStub* slot);
-  std::vector<OdDbStub*> changedInStep() const;  // since then, or made; some several times
-  // Handles only grow: whatever has a higher one came into being in the step that is going on.
+  std::vector<OdDbStub*> changedInStep() const;  // since that point, including new objects; may contain duplicates
+  // Handles only increase, so every object with a higher one was created in the current step.
   bool isOfThisStep(const OdDbStub* slot) const {
     return !firstHandles_.empty() && slot->handle >= firstHandles_.back();
   }
 
   // ---- Transactions ----
-  size_t startTransaction();  // gives its place in the log
+  size_t startTransaction();  // returns its start position in the log
   void endTransaction();
   void abortTransaction(size_t start);
 
-  void disable(bool disable) {  // Unrecorded does it for a scope
+  void disable(bool disable) {  // use the RAII guard Unrecorded
     disabled_ += disable ? 1 : -1;
-    boundary();  // what changed unrecorded is not kept
+    boundary();  // states saved before are outdated once unrecorded changes follow
   }
-  void look(bool begin) { looks_ += begin ? 1 : -1; }            // LookElsewhere does it for a scope
+  void look(bool begin) { looks_ += begin ? 1 : -1; }            // use the RAII guard LookElsewhere
   void meanwhile(bool begin) { usersSteps_ += begin ? 1 : -1; }  // see beginMeanwhile
   void clear();
-  void beginAnew() { clear(), enabled_ = true; }  // it comes to a window, whatever it was made for
-  // The drawing is the same whenever this is: undo and redo lead back to it.
+  // Clears the log and enables undo: the drawing is about to be shown in a window.
+  void beginAnew() { clear(), enabled_ = true; }
+  // Identifies a state of the drawing: equal values mean equal contents, also after undo and redo.
   uint64_t place() {
     boundary();
     return lastEntry();
   }
-  void dropIfLast(uint64_t from, uint64_t to) {  // what was recorded between two places, unless more has been since
+  void dropIfLast(uint64_t from, uint64_t to) {  // discards the entries between two places, unless others followed
     if (lastEntry() != to) return;
     while (!entries_.empty() && entries_.back().number > from) entries_.pop_back();
   }
   void noteWhole();
   void backToWhole();
   void takeBackUnfinished(uint64_t from);
-  // Objects that undo and redo have brought back since the last call, with the number of their folder.
+  // Objects that undo and redo restored since the last call, with the index of the folder for their relative paths.
   using BroughtBack = std::unordered_map<const OdDbStub*, int>;
   BroughtBack takeBroughtBack() { return std::exchange(broughtBack_, {}); }
 
  private:
   struct Entry {
-    using State = std::unique_ptr<OdDbObject>;  // as the object was
+    using State = std::unique_ptr<OdDbObject>;  // copy of the object's former state
     using Other = std::unique_ptr<LoggedChange>;
     OdDbStub* slot;
-    std::variant<OdDbStub::Flags, State, Other> change;  // kUnappended and kErased are flags that turned over
+    std::variant<OdDbStub::Flags, State, Other> change;  // for Flags: kUnappended or kErased, which was toggled
     uint64_t number = 0;
-    bool isLook = false;  // at another sheet or viewport, or something that follows by itself
-    int usersSteps = 0;   // that went on
-    int folder = 0;       // of those where the drawing lay: from there the paths lead that the object holds
+    bool isLook = false;  // only switches the layout, view or viewport, or is an automatic update; doesn't prevent redo
+    int usersSteps = 0;   // nesting depth of beginMeanwhile()
+    int folder = 0;       // index of the drawing's folder at that time: relative paths in the object start there
     const void* place() const;
     bool isAppended() const;
   };
   struct Step {
     OdString name;
-    size_t begin;  // in entries_
+    size_t begin;  // index into entries_
   };
   struct UndoneStep {
     Step step;
@@ -112,7 +113,7 @@ class ChangeLog {
   size_t countTo(uint64_t place) const;
   uint64_t lastEntry() const { return entries_.empty() ? dropped_ : entries_.back().number; }
   bool canRedo() const;
-  int takeBackLooks();  // gives how many steps these were
+  int takeBackLooks();  // returns the number of steps
   void push(Entry entry);
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
@@ -136,22 +137,25 @@ class ChangeLog {
   bool enabled_;
   int keptSteps_ = INT_MAX;
   int disabled_ = 0, transactions_ = 0, depth_ = 0, looks_ = 0, usersSteps_ = 0;
-  bool joins_ = false;  // the outermost step goes on with the one before it
+  bool joins_ = false;  // the outermost step is merged into the previous one
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;
-  uint64_t last_ = 0, dropped_ = 0;    // numbers of the entry made last, and of the last one too old to be kept
-  uint64_t whole_ = 0;                 // that of the last one when the program waited for its user
-  std::optional<size_t> takesBackTo_;  // as long as it does
-  WantedMemory wanted_{0.25};          // since then, for kept states; what follows a change takes some, too
-  std::unordered_map<const OdDbStub*, const OdDbObject*> before_;  // see beforeStep; made from the first entries
-  size_t beforeRead_ = 0, stepBegin_ = 0;                          // so many, from there on
+  uint64_t last_ = 0, dropped_ = 0;    // numbers of the newest entry and of the newest discarded one
+  uint64_t whole_ = 0;                 // newest entry when the program last waited for user input
+  std::optional<size_t> takesBackTo_;  // position that takeBack() is reverting to, while it runs
+  // Limits the memory for saved states since then; updating dependent objects needs some, too.
+  WantedMemory wanted_{0.25};
+  // Cache of beforeStep(), filled from the first entries of the step.
+  std::unordered_map<const OdDbStub*, const OdDbObject*> before_;
+  // Number of entries that before_ covers, and index of the first one.
+  size_t beforeRead_ = 0, stepBegin_ = 0;
   std::vector<Step> steps_;
   std::vector<size_t> marks_;
-  std::vector<uint64_t> firstHandles_;  // that were free when each step began that goes on
-  std::vector<size_t> outerMarks_;      // how many marks there were when each inner step began
+  std::vector<uint64_t> firstHandles_;  // next free handle at the beginning of each open step
+  std::vector<size_t> outerMarks_;      // number of marks at the beginning of each nested step
   std::vector<UndoneStep> undone_;
-  uint64_t undoneTo_ = 0;  // the last entry that was left
+  uint64_t undoneTo_ = 0;  // number of the last entry that wasn't undone
   std::vector<Touched> touched_;
   BroughtBack broughtBack_;
   std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;

@@ -1,4 +1,4 @@
-// Copies objects with everything they own, within a drawing or into another one. For the sources of this folder.
+// Copies objects with everything that they own or need, within a drawing or into another one. Internal to this folder.
 #pragma once
 #include <deque>
 #include <optional>
@@ -19,44 +19,46 @@ class OdDbTextStyleTableRecord;
 class Cloner {
  public:
   Cloner(OdDbDatabase& destination, OdDbIdMapping& mapping, OdDb::DuplicateRecordCloning duplicates);
-  // All or nothing is left to whoever runs it inside a transaction.
+  // Not atomic: run it inside a transaction to revert a partial copy.
   OdResult clone(const OdDbObjectIdArray& ids, OdDbObjectId owner);
-  // The copies are what a reference shows. Records that come along are named after it: "reference|" goes before the
-  // name. Styles and the like hang on its block. Those that are there become as the reference has them now, but for
-  // layers: users adjust these.
+  // The copies become the contents of this external reference. Symbols get its name as a prefix ("reference|name");
+  // styles and similar objects are stored in a dictionary of its block. Existing symbols are updated, except for
+  // layers, which the user may have changed.
   void setReference(const OdDbBlockTableRecord& block);
-  // Of the references of the other drawing only these come along. Where others aren't here either, what they have
-  // called "plan|Walls" becomes the drawing's own: "plan$0$Walls".
+  // Only these external references of the source drawing are copied. Symbols of the others become ordinary ones, unless
+  // the reference exists in the destination: "plan|Walls" becomes "plan$0$Walls".
   void setComing(IdSet references) { coming_ = std::move(references); }
-  // The copies become what this block shows. What shows it is nothing that they may show: that comes by another name.
+  // The copies become the contents of this block. They can't refer to blocks that contain it, so such blocks
+  // are copied under new names.
   void setFilled(OdDbObjectId block) { filled_ = block; }
   using Names = std::unordered_map<OdDbObjectId, OdString>;
-  void nameReferences(Names names);               // as those of the other drawing are called here
-  OdString nameHere(const OdString& name) const;  // of "wall|Doors" where "wall" is called "deck": "deck|Doors"
-  // What stands for an object of the other drawing in this one: an equal one that is there, or a copy.
+  void nameReferences(Names names);  // names in the destination for external references of the source
+  // "wall|Doors" becomes "deck|Doors" if the reference "wall" is named "deck" here.
+  OdString nameHere(const OdString& name) const;
+  // The object in the destination that replaces one of the source: an existing equivalent or a copy.
   OdDbObjectId counterpart(OdDbObjectId source);
-  OdResult run();  // makes the copies that were planned
+  OdResult run();  // creates the planned copies
 
  private:
   enum class Home : uint8_t { kBlock, kTable, kDictionary, kOther };
   struct Job {
     OdDbObjectId source, place, owner;
     Home home;
-    bool refersToEntities;  // perhaps to copied ones
-    bool replaces;          // the contents of an equal object that is there
-    OdString name;          // in the table or dictionary
+    bool refersToEntities;
+    bool replaces;  // overwrites the contents of an existing equivalent object
+    OdString name;  // key in the table or dictionary
   };
 
   using Parts = std::unordered_map<OdDbObjectId, OdDbObjectId>;
 
   void finish(Steps first);
-  Steps::Pause before(Steps other);  // whoever yields this goes on when the other one is done
+  Steps::Pause before(Steps other);  // a coroutine that yields this resumes after `other` has finished
   Steps plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
   Steps bring(OdDbObjectId source);
   bool comesByPointer(OdDbObjectId source) const;
   OdDbObjectId usualMaterial(OdDbObjectId source) const;
   std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
-  OdDbObjectId standIn(OdDbObjectId source) const;  // that is there or planned
+  OdDbObjectId standIn(OdDbObjectId source) const;  // existing or planned equivalent, if any
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
   void leadToPartsOf(OdDbObjectId equal, OdDbObjectId source);
   Parts partsOfEqual(const OdDbBlockTableRecord& block) const;
@@ -67,7 +69,7 @@ class Cloner {
   void link(const Job& job);
   void keepDrawOrder(const Job& job);
   void planFrozenLayers();
-  struct KnownScales {  // there may be thousands
+  struct KnownScales {  // index by name, as a drawing may have thousands of scales
     OdDbObjectId owner;
     std::unordered_multimap<std::wstring, OdDbObjectId> byName;
     void add(const OdDbScale& scale);
@@ -91,15 +93,18 @@ class Cloner {
   OdString prefix_;
   OdDbObjectId reference_, filled_;
   std::optional<IdSet> coming_;
-  mutable WantedMemory wanted_{1};  // as much for undo, what follows a command and the screen
+  mutable WantedMemory wanted_{1};  // limits memory: undo, dependent objects and rendering need about as much again
   mutable Names references_;
   mutable KnownScales scales_;
-  std::deque<Steps> underway_;  // the last one first
+  std::deque<Steps> underway_;  // coroutines in progress, used as a stack with the newest first
   std::vector<Job> jobs_;
-  mutable std::map<std::shared_ptr<const ForeignGroups>, std::shared_ptr<const ForeignGroups>> foreign_;  // led here
-  OdDbObjectIdArray frozenLayers_;                        // of references, in viewports that are copied
-  std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by the source's blocks
-  std::vector<OdString> otherBlocks_;                     // that are defined differently here
-  std::unordered_map<OdDbObjectId, bool> isLike_;         // what is here, and the source's of that name
+  // Translated unknown groups, by those of the source.
+  mutable std::map<std::shared_ptr<const ForeignGroups>, std::shared_ptr<const ForeignGroups>> foreign_;
+  // Layers of external references that are frozen in copied viewports.
+  OdDbObjectIdArray frozenLayers_;
+  std::unordered_map<OdDbObjectId, Parts> partsOfEqual_;  // by block of the source drawing
+  std::vector<OdString> otherBlocks_;                     // source blocks whose definition in the destination differs
+  // Cached results of comparing a block here with the source's block of the same name.
+  std::unordered_map<OdDbObjectId, bool> isLike_;
   OdResult failure_ = eOk;
 };

@@ -17,7 +17,7 @@ std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
   std::unique_ptr<OdRxObject> made = source.isA()->create();
   auto copy = castOwned<OdDbObject>(made);
   if (!copy || copy->dxfInFields(*this)) return nullptr;
-  if (const ProxyHolder* proxy = ProxyHolder::of(source)) {  // its groups don't tell its class
+  if (const ProxyHolder* proxy = ProxyHolder::of(source)) {  // the groups of a proxy don't contain its class
     const ProxyContent& from = proxy->proxyContent();
     ProxyContent& to = dynamic_cast<ProxyHolder&>(*copy).proxyContent();
     to.dxfName = from.dxfName, to.className = from.className, to.application = from.application;

@@ -1,4 +1,4 @@
-// Which space and which viewport is at work.
+// The current space, layout and viewport of a drawing.
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
@@ -17,7 +17,7 @@ OdDbObjectId OdDbDatabase::getPaperSpaceId() const {
   if (paper.isResident()) return paper;
   auto blocks = getBlockTable();
   const OdDbObjectId found = blocks ? blocks->getAt(L"*Paper_Space") : OdDbObjectId();
-  if (!paper) paper = found;  // an erased one may come back by undo
+  if (!paper) paper = found;  // keeps an erased one, as undo may restore it
   return found;
 }
 
@@ -26,7 +26,7 @@ static OdDbObjectIdArray viewportsOf(OdDbObjectId id) {
   return layout ? layout->getViewportArray() : OdDbObjectIdArray();
 }
 
-// On a sheet, null stands for the sheet itself: that keeps the question for the current space short.
+// In a layout, null stands for the layout itself, which makes the test for the current space fast.
 OdDbObjectId OdDbDatabase::activeViewportId() const {
   if (state_->activeViewport.isResident()) return state_->activeViewport;
   if (tilemode()) {
@@ -41,12 +41,12 @@ OdDbObjectId OdDbDatabase::currentSpaceId() const {
   return tilemode() || state_->activeViewport.isResident() ? getModelSpaceId() : getPaperSpaceId();
 }
 
-// Null for the sheet itself, which files name like any other.
+// Null for the layout's own viewport, which files store like any other.
 static OdDbObjectId innerViewport(OdDbObjectId layout, OdDbObjectId id) {
   return viewportsOf(layout).find(id) > 0 ? id : OdDbObjectId();
 }
 
-// What the viewport that is left showed while it was at work may not be what the sheet is to show.
+// The viewport may have shown something else while it was current, so it has to be updated for the layout.
 static void leave(OdDbObjectId viewport) {
   if (viewport.isResident()) followUpLater(viewport);
 }
@@ -93,14 +93,14 @@ OdResult OdDbDatabase::setActiveViewportNumber(int number) {
   return eOk;
 }
 
-// The block of the sheet on the screen is "*Paper_Space"; the one that leaves takes the other's name.
+// The block of the current layout is "*Paper_Space", so the names of the old and new one are swapped.
 static OdResult exchangeNames(OdDbObjectId leaving, OdDbObjectId coming) {
   auto old = open<OdDbBlockTableRecord>(leaving, OdDb::kForWrite);
   auto now = open<OdDbBlockTableRecord>(coming, OdDb::kForWrite);
   if (!now) return now.status();
   if (!old) return now->setName(L"*Paper_Space");
   const OdString name = now->getName();
-  if (OdResult result = now->setName(L"?")) return result;  // no file brings this name
+  if (OdResult result = now->setName(L"?")) return result;  // temporary name, which can't occur in files
   old->setName(name);
   return now->setName(L"*Paper_Space");
 }

@@ -8,7 +8,7 @@
 #include "database/styles/view_records.h"
 
 namespace {
-// The variables of a space: "UCSORG" or "PUCSORG".
+// Header variables of a space, such as "UCSORG" or "PUCSORG".
 struct Names {
   OdString prefix;
   OdString operator()(const wchar_t* name) const { return prefix + name; }
@@ -34,7 +34,7 @@ bool isOrthographic(const OdDbDatabase& drawing, const Names& names, OdDb::Ortho
   OdResBuf value;
   drawing.headerVar(names(L"ORTHOVIEW"), value);
   view = OdDb::OrthographicView(value.integer());
-  if (!originName(view)) view = OdDb::kNonOrthoView;  // files may say anything
+  if (!originName(view)) view = OdDb::kNonOrthoView;  // files may contain invalid values
   return view != OdDb::kNonOrthoView;
 }
 
@@ -83,7 +83,8 @@ OdResult OdDbDatabase::setCurrentUCS(OdDb::OrthographicView view) {
   const Names& names = current(*this);
   OdGeMatrix3d base;
   OdGePoint3d origin = baseOrigin(*this, names, view);
-  if (auto ucs = open<OdDbUCSTableRecord>(headerId(names(L"BASE")))) {  // orthographic to that one, not to the world
+  // Relative to this coordinate system instead of the world's.
+  if (auto ucs = open<OdDbUCSTableRecord>(headerId(names(L"BASE")))) {
     base =
         OdGeMatrix3d::coordSystem(ucs->origin(), ucs->xAxis(), ucs->yAxis(), ucs->xAxis().crossProduct(ucs->yAxis()));
     origin = base * ucs->ucsBaseOrigin(view);
@@ -102,12 +103,12 @@ OdResult OdDbDatabase::setCurrentUCS(const OdGePoint3d& origin, const OdGeVector
 }
 
 bool hasRoomAt(const OdGePoint3d& origin) {
-  constexpr double finest = 0.001;  // lengths are typed as fine as that
+  constexpr double finest = 0.001;  // smallest length that has to remain distinguishable
   const auto hasRoom = [](double coordinate) { return coordinate + finest > coordinate; };
   return hasRoom(origin.x) && hasRoom(origin.y) && hasRoom(origin.z);
 }
 
-// Asked for each point that is shown: the variables are found by their numbers.
+// Called for every displayed point, so the variables are accessed by index.
 OdGeMatrix3d currentUcs(const OdDbDatabase& drawing) {
   struct Places {
     explicit Places(const Names& names)

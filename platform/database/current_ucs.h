@@ -2,8 +2,9 @@
 #include "database/database.h"
 #include "geometry/matrix.h"
 
-// The coordinate system at work in the current space, to the world. Sheets have one of their own.
+// Matrix from the current coordinate system to world coordinates. Each layout has a coordinate system of its own.
 OdGeMatrix3d currentUcs(const OdDbDatabase& drawing);
 
-// What a program forgot to fill in may read -6e66: whatever is drawn there has no size.
+// False for implausibly large coordinates, at which geometry would lose its precision. Some programs write values like
+// -6e66 for origins that were never set.
 bool hasRoomAt(const OdGePoint3d& origin);

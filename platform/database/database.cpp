@@ -19,7 +19,8 @@ ODRX_DEFINE_ABSTRACT(OdDbDatabase, OdRxObject)
 
 static OdDbDatabase* working = nullptr;
 OdDbDatabase* workingDatabase() { return working; }
-// Limits, elevation, base point and coordinate system of the sheets are kept beside those of the model.
+// Paper space has its own variables for limits, elevation, base point and coordinate system.
+// Their names start with "P".
 static const wchar_t* nameInCurrentSpace(const wchar_t* name) {
   if (working->currentSpaceId() == working->getModelSpaceId()) return name;
   const int onSheet = findHeaderVariable(OdString(L"P") + name);
@@ -30,7 +31,7 @@ void setWorkingDatabase(OdDbDatabase* database) {
   working = database;
   beginSearchRound();
   readHeaderVariable = nullptr, writeHeaderVariable = nullptr;
-  if (!database) return;  // variables that live in drawings are the session's then
+  if (!database) return;  // without a drawing, these variables belong to the session
   readHeaderVariable = [](const wchar_t* name, OdResBuf& value) {
     return working->headerVar(nameInCurrentSpace(name), value);
   };
@@ -78,7 +79,7 @@ OdDbStub* DrawingState::place(std::unique_ptr<OdDbObject>& object, OdDbObjectId 
   return slot;
 }
 
-// The tables and the root dictionary of a drawing have no owner.
+// Remembers the tables and the root dictionary, which have no owner.
 void DrawingState::takeContainer(OdDbStub* slot) {
   static const OdRxClass* const classes[kTables] = {
       OdDbBlockTable::desc(),     OdDbLayerTable::desc(),    OdDbLinetypeTable::desc(),
@@ -114,7 +115,7 @@ OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool createIfMissi
 
 OdDbHandle OdDbDatabase::handseed() const { return state_->slots.nextHandle(); }
 void OdDbDatabase::setHandseed(OdDbHandle seed) {
-  // The last one that was given out counts, whether it is still in use or not.
+  // Reserves the last handle before the seed, so that none up to it is assigned again.
   if (seed > handseed()) getOdDbObjectId(uint64_t(seed) - 1, true);
 }
 
@@ -187,7 +188,7 @@ Opened<OdDbDictionary> OdDbDatabase::getNamedObjectsDictionary(OdDb::OpenMode mo
 OdDbObjectId OdDbDatabase::getDictionaryId(std::wstring_view key, bool createIfMissing) const {
   auto root = getNamedObjectsDictionary();
   if (!root) return {};
-  // In a damaged file something else may bear the name, or the dictionary went with a wrong owner.
+  // In a damaged file the key may belong to another object, or the dictionary may have a wrong owner.
   const OdDbObjectId id = root->getAt(key);
   if (id && !id.isErased() && id.objectClass()->isDerivedFrom(OdDbDictionary::desc())) return id;
   if (!createIfMissing) return {};
@@ -219,7 +220,7 @@ OPEN_DICTIONARY(ScaleList)
 OPEN_DICTIONARY(Group)
 OPEN_DICTIONARY(Layout)
 
-// ---- What is asked for all the time ----
+// ---- Cached ids ----
 
 static OdDbObjectId found(OdDbObjectId& known, OdDbObjectId table, const wchar_t* name) {
   if (!known) {
@@ -255,7 +256,7 @@ OdDbLayerStateManager* OdDbDatabase::getLayerStateManager() const { return &stat
 
 void OdDbDatabase::beginStep(const wchar_t* name) { state_->log.beginStep(name); }
 void OdDbDatabase::endStep() { state_->log.endStep(); }
-// What undo and redo bring back was there before files moved.
+// Undo and redo may restore paths from before the drawing was saved elsewhere.
 static int followed(int steps, OdDbDatabase& drawing) {
   followMoves(drawing);
   return steps;

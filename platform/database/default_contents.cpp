@@ -1,4 +1,4 @@
-// What every drawing holds.
+// The default contents of a drawing.
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -37,7 +37,7 @@ void OdDbDatabase::addMissingContainers() {
   if (!getNamedObjectsDictionaryId()) addOdDbObject(std::make_unique<OdDbDictionary>());
 }
 
-// The record of that name, new if need be.
+// Returns the record of that name and creates it if necessary.
 template <class Record>
 static Opened<Record> record(OdDbObjectId table, const wchar_t* name) {
   auto records = open<OdDbSymbolTable>(table, OdDb::kForWrite);
@@ -47,7 +47,7 @@ static Opened<Record> record(OdDbObjectId table, const wchar_t* name) {
   return records->add(std::move(made));
 }
 
-// The one called Standard, or where it was given another name any other; new if there is none.
+// The style "Standard", otherwise any existing one. Creates it if there is none.
 template <class Record>
 static OdDbObjectId usualStyle(OdDbObjectId table) {
   const auto records = open<OdDbSymbolTable>(table);
@@ -67,7 +67,7 @@ static Opened<T> entry(OdDbObjectId dictionary, const wchar_t* name) {
   return entries->setAt(name, std::make_unique<T>());
 }
 
-// All of a sheet from the origin, with a margin.
+// Shows the whole sheet, starting at the origin, with a margin.
 static void showSheet(OdDbViewportTableRecord& viewport, double width, double height) {
   constexpr double margin = 1.1;
   auto view = viewport.view();
@@ -85,7 +85,7 @@ static void addLayout(OdDbDatabase& drawing, OdString name, OdDbObjectId block, 
   auto layout = layouts->setAt(name, std::make_unique<OdDbLayout>());
   layout->setBlockTableRecordId(block);
   layout->setTabOrder(order);
-  layout->setShown(order == 0 || record->entityCount() > record->viewports().length());  // drawn on
+  layout->setShown(order == 0 || record->entityCount() > record->viewports().length());  // it contains entities
   record->setLayoutId(layout->objectId());
 }
 
@@ -132,7 +132,7 @@ void OdDbDatabase::addMissingContents() {
   addLayout(*this, L"Model", model, 0);
   addLayout(*this, L"Layout1", paper, 1);
   int order = getLayoutDictionary()->numEntries();
-  for (OdDbObjectId id : getBlockTable()->newIterator()) {  // sheets that no list names
+  for (OdDbObjectId id : getBlockTable()->newIterator()) {  // layouts that are missing in the layout dictionary
     const auto block = open<OdDbBlockTableRecord>(id);
     const bool isSheet = symbol::isLayoutBlockName(block->getName()) && block->getBlockReferenceIds().isEmpty();
     if (isSheet && block->entityCount()) addLayout(*this, L"Layout1", id, order++);
@@ -149,7 +149,7 @@ void OdDbDatabase::addMissingContents() {
     if (auto material = entry<OdDbMaterial>(getMaterialDictionaryId(), name)) material->setName(name);
   }
   addVisualStyles(*this);
-  resolveHeader(textStyle, dimStyle);  // what is added looks as it says
+  resolveHeader(textStyle, dimStyle);  // the following functions depend on these values
   for (auto add : additions()) add(this);
   resolveHeader(textStyle, dimStyle);
 }
@@ -178,7 +178,7 @@ std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
   }
   drawing->setDimstyleData(*style);
   style.close();
-  // Styles of other libraries are made anew, in sizes for inches.
+  // Recreates the default styles of other libraries with sizes in inches.
   for (const wchar_t* styles : {L"ACAD_MLEADERSTYLE", L"ACAD_TABLESTYLE"}) {
     const auto dictionary = open<OdDbDictionary>(drawing->getDictionaryId(styles));
     const OdDbObjectId standard = dictionary ? dictionary->getAt(L"Standard") : OdDbObjectId();

@@ -18,7 +18,8 @@ ODRX_DEFINE(OdDbXrecord, OdDbObject, L"XRECORD")
 static OdDbObjectId live(OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); }
 
 struct DictionaryEntries {
-  // What is seen of a name; then the name itself where that is more. Files may hold several that look alike.
+  // First the name as displayed, then the exact name if they differ, since files may contain
+  // several names that look alike.
   using Key = std::pair<OdString, OdString>;
   struct Less {
     bool operator()(const Key& a, const Key& b) const {
@@ -38,7 +39,7 @@ struct DictionaryEntries {
     auto at = byName.find(keyOf(name));
     return at == byName.end() ? OdDbObjectId() : at->second;
   }
-  // The name that an entry has which looks like this one; this one where there is none.
+  // Spelling of the existing entry that looks like this name; the name itself if there is none.
   OdString known(std::wstring_view name, const OdDbDictionary& dictionary) const {
     if (keepsSpellings || live(get(name)) || !isLikeTable(dictionary)) return OdString(name);
     const OdString seen = seenOf(name);
@@ -46,7 +47,7 @@ struct DictionaryEntries {
       if (live(at->second)) return nameOf(at->first);
     return OdString(name);
   }
-  // Null takes the entry out.
+  // A null id removes the entry.
   void set(const OdString& name, OdDbObjectId id) {
     if (OdDbObjectId old = get(name)) names.erase(old), byName.erase(keyOf(name));
     if (id) names[id] = name, byName[keyOf(name)] = id;
@@ -58,7 +59,7 @@ class EntryChange final : public LoggedChange {
  public:
   EntryChange(DictionaryEntries& entries, const OdString& name)
       : entries_(entries), name_(name), other_(entries.get(name)) {
-    if (other_) name_ = entries.names[other_];  // as it was spelled
+    if (other_) name_ = entries.names[other_];  // original spelling
   }
   void swap() override {
     OdDbObjectId now = entries_.get(name_);
@@ -210,7 +211,7 @@ OdResult OdDbDictionary::takeOver(OdDbObjectId id, const OdString& name) {
 
 void OdDbDictionary::setTreatElementsAsHard(bool hard) { change(hard_, hard); }
 
-// ---- With a default ----
+// ---- Dictionary with a default entry ----
 
 OdResult OdDbDictionaryWithDefault::getAt(std::wstring_view name, OdDbObjectId& id) const {
   if (!OdDbDictionary::getAt(name, id)) return eOk;
@@ -222,14 +223,14 @@ void OdDbDictionaryWithDefault::setDefaultId(OdDbObjectId id) { change(default_,
 void OdDbDictionaryVar::setValue(const OdString& value) { change(value_, value); }
 void OdDbXrecord::setFromRbChain(OdResBufList data) { change(data_, std::move(data)); }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 OdResult OdDbDictionary::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbDictionary");
   if (hard_) filer.wrInt8(280, 1);
   filer.wrInt8(281, int8_t(mergeStyle_));
-  if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy gets copies of the entries, one by one
+  if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // the entries of a copy are added one by one
   for (const auto& [name, id] : entries()) {
     if (isFileDefinition(id.objectClass()) && referenceBehind(*id.database(), name)) continue;
     filer.wrString(3, name);
@@ -249,7 +250,7 @@ OdResult OdDbDictionary::dxfInFields(OdDbDxfFiler& filer) {
     if (group == 3) name = filer.rdString();
     if (group != 350 && group != 360) continue;
     const OdDbObjectId id = filer.rdObjectId();
-    if (!id || entries_->names.contains(id)) continue;  // one list can't stand for two
+    if (!id || entries_->names.contains(id)) continue;  // an object can't have two entries
     name.empty() ? unnamed.append(id) : setEntry(name, id);
   }
   for (OdDbObjectId id : unnamed) {
@@ -281,7 +282,8 @@ OdResult OdDbXrecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (filer.filerType() == OdDb::kCopyFiler || std::ranges::none_of(data_, isGone)) return filer.wrResBufs(data_), eOk;
   OdResBufList data = data_;
   for (OdResBuf& item : data)
-    if (isGone(item)) item = idGroup(item.type, {});  // it may come back with undo, but nobody finds it in a file
+    // Undo may restore the object, but in a file the reference would be invalid.
+    if (isGone(item)) item = idGroup(item.type, {});
   filer.wrResBufs(data);
   return eOk;
 }

@@ -1,22 +1,22 @@
-// Named objects without a table of their own. Keys ignore case; where users give them (`isLikeTable`), those that look
-// alike are one, and each stays as it was written.
-// Entries come in the order of their keys.
+// Dictionaries map names to objects that have no symbol table of their own. Keys are case-insensitive. In dictionaries
+// with names from users (`isLikeTable`), keys that only look alike count as equal, and the original spelling is
+// preserved. Entries are sorted by key.
 #pragma once
 #include "database/object.h"
 
 struct DictionaryEntries;
 
-// The dictionary is owner and persistent reactor of each entry.
+// The dictionary is the owner and a persistent reactor of its entries.
 class OdDbDictionary : public OdDbObject {
   ODRX_CLASS(OdDbDictionary, OdDbObject)
  public:
   OdDbDictionary();
-  OdDbDictionary(const OdDbDictionary&);             // a copy has no entries
-  OdDbDictionary& operator=(const OdDbDictionary&);  // the entries stay
+  OdDbDictionary(const OdDbDictionary&);             // doesn't copy the entries
+  OdDbDictionary& operator=(const OdDbDictionary&);  // keeps its own entries
   ~OdDbDictionary() override;
 
-  OdDbObjectId getAt(std::wstring_view name) const;                        // null when there is none
-  virtual OdResult getAt(std::wstring_view name, OdDbObjectId& id) const;  // eKeyNotFound
+  OdDbObjectId getAt(std::wstring_view name) const;                        // null if there is none
+  virtual OdResult getAt(std::wstring_view name, OdDbObjectId& id) const;  // eKeyNotFound if there is none
   template <class T>
   Opened<T> getAt(std::wstring_view name, OdDb::OpenMode mode) const {
     OdDbObjectId id;
@@ -25,11 +25,11 @@ class OdDbDictionary : public OdDbObject {
   }
   bool has(std::wstring_view name) const { return !getAt(name).isNull(); }
   bool has(OdDbObjectId id) const { return !nameAt(id).empty(); }
-  OdString nameAt(OdDbObjectId id) const;  // empty when absent
+  OdString nameAt(OdDbObjectId id) const;  // empty if it isn't an entry
   int numEntries() const;
 
-  // Takes an object in; it stays open for write until the result goes. An entry of that name is replaced and erased.
-  // "*" and "*A" make a unique name "*A1" … On failure the object stays the caller's.
+  // Adds an object. It stays open for write as long as the result exists. An existing entry of that name is replaced
+  // and erased. For "*" and "*A" a unique name like "*A1" is generated. On failure the caller keeps the object.
   template <class T>
   Opened<T> setAt(const OdString& name, std::unique_ptr<T>&& object, OdDbHandle handle = {}) {
     std::unique_ptr<OdDbObject> plain = std::move(object);
@@ -37,23 +37,26 @@ class OdDbDictionary : public OdDbObject {
     object.reset(static_cast<T*>(plain.release()));
     return opened;
   }
-  // The entry leaves; the object is not erased.
+  // Removes the entry without erasing the object.
   OdResult remove(std::wstring_view name);
   OdResult remove(OdDbObjectId id);
-  // The entry leaves, and its object is erased unless it belongs elsewhere: files may name a text or a block here.
+  // Removes the entry and erases its object, unless that has another owner: damaged files may
+  // list texts or blocks here.
   OdResult eraseAt(std::wstring_view name);
-  OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey when taken
-  void tellApart();  // of several that look alike in a file all but one get other names
-  OdResult takeOver(OdDbObjectId entry, const OdString& name);  // from the dictionary that has it; the same
+  OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey if it is taken
+  void tellApart();  // renames entries that a file stored under names that look alike, so that all are unique
+  // Moves an entry here from the dictionary that owns it; the id stays the same.
+  OdResult takeOver(OdDbObjectId entry, const OdString& name);
 
-  // for (auto& [name, id] : dictionary->entries()): a copy, the dictionary may change on the way.
+  // Returns a copy, so that the dictionary may be changed while iterating:
+  //   for (auto& [name, id] : dictionary->entries())
   struct Entry {
     OdString name;
     OdDbObjectId id;
   };
   std::vector<Entry> entries() const;
 
-  // Hard: the entries are cloned with their owner.
+  // As hard owner, the dictionary is cloned with its entries.
   void setTreatElementsAsHard(bool hard);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -70,7 +73,7 @@ class OdDbDictionary : public OdDbObject {
   int mergeStyle_ = 1;
 };
 
-// A missing name gives the default entry.
+// Returns the default entry for unknown names.
 class OdDbDictionaryWithDefault : public OdDbDictionary {
   ODRX_CLASS(OdDbDictionaryWithDefault, OdDbDictionary)
  public:
@@ -86,12 +89,12 @@ class OdDbDictionaryWithDefault : public OdDbDictionary {
   OdDbObjectId default_;
 };
 
-// An object without data: its name in the dictionary is all (plot styles).
+// An object without data, where only the dictionary entry matters (plot styles).
 class OdDbPlaceHolder : public OdDbObject {
   ODRX_CLASS(OdDbPlaceHolder, OdDbObject)
 };
 
-// One value of a setting that has no place in the header.
+// A drawing setting that DXF headers have no variable for, stored as text.
 class OdDbDictionaryVar : public OdDbObject {
   ODRX_CLASS(OdDbDictionaryVar, OdDbObject)
  public:
@@ -106,7 +109,7 @@ class OdDbDictionaryVar : public OdDbObject {
   OdString value_;
 };
 
-// A list of typed values.
+// A list of typed values, for application data.
 class OdDbXrecord : public OdDbObject {
   ODRX_CLASS(OdDbXrecord, OdDbObject)
  public:

@@ -1,5 +1,6 @@
-// Blocks as they are seen.
+// Draw order of a block's entities.
 #pragma once
 #include "database/id.h"
 
-OdDbObjectIdArray entitiesInDrawOrder(OdDbObjectId block);  // back to front; else in the order of being added
+// Back to front; the order of insertion if no other is stored.
+OdDbObjectIdArray entitiesInDrawOrder(OdDbObjectId block);

@@ -34,7 +34,7 @@ class ListWriter final : public OdDbDxfFiler {
   bool hasParts_ = false;
 };
 
-// Attributes and vertices are objects of their own; the list tells that there are some.
+// Attributes and vertices are separate objects; group 66 only states that there are some.
 void ListWriter::writePart(const OdDbObject& part) {
   if (hasParts_ || (part.isErased() && part.database())) return;
   hasParts_ = true;
@@ -108,7 +108,7 @@ OdString typeIn(const OdResBufList& groups) {
   return type ? type->text().upper() : OdString();
 }
 
-// The groups of the object itself go to the reader, the extended data comes back.
+// Passes the object's own groups to the reader and returns the extended data.
 OdResBufList split(const OdResBufList& groups, ListReader& reader) {
   auto extended = std::find_if(groups.begin(), groups.end(),
                                [](const OdResBuf& item) { return item.type == -3 || item.type >= 1000; });
@@ -129,7 +129,7 @@ std::unique_ptr<OdDbObject> read(const OdRxClass* type, ListReader& reader) {
   return object;
 }
 
-// Adds the drawing's current properties where the list has none of its own.
+// Adds the current colour, layer and so on for groups that the list doesn't contain.
 void addCurrentProperties(const OdDbDatabase& database, ListReader& reader) {
   std::vector<DxfItem>& items = reader.items();
   const auto has = [&](int group) {
@@ -145,7 +145,7 @@ void addCurrentProperties(const OdDbDatabase& database, ListReader& reader) {
     usual.emplace_back(62, color.colorIndex());
     if (color.isByColor()) usual.emplace_back(420, int(color.rgb()));
   }
-  // Behind the marker of the common groups; a list without markers may have them anywhere.
+  // Inserts them after the marker of the common groups. Without markers, their position doesn't matter.
   const size_t own = items.size();
   for (const OdResBuf& item : usual) reader.add(item);
   auto marker = std::find_if(items.begin(), items.begin() + own, [](const DxfItem& item) {
@@ -218,7 +218,7 @@ OdResBufList kvdbEntGetX(OdDbObjectId id, const std::vector<OdString>& applicati
   return groups;
 }
 
-// ---- Making ----
+// ---- Creating ----
 
 HostStatus kvdbEntMake(const OdResBufList& groups, OdDbObjectId* made) {
   OdDbDatabase* database = workingDatabase();
@@ -254,7 +254,7 @@ HostStatus kvdbEntMake(const OdResBufList& groups, OdDbObjectId* made) {
   return RTNORM;
 }
 
-// ---- Walking ----
+// ---- Iterating ----
 
 OdDbObjectId kvdbEntLast() {
   const OdDbDatabase* database = workingDatabase();
@@ -267,7 +267,7 @@ OdDbObjectId kvdbEntNext(OdDbObjectId after) {
   const auto space = open<OdDbBlockTableRecord>(database ? database->currentSpaceId() : OdDbObjectId());
   if (!space) return {};
   if (after.isNull()) return space->newIterator().objectId();
-  // From the end: it is what came last that callers look for.
+  // Searches backwards, since callers mostly iterate over the newest entities.
   OdDbObjectId next;
   for (auto entities = space->newIterator(false, false); !entities.done(); entities.step(false)) {
     if (entities.objectId() == after) return next;
@@ -284,7 +284,7 @@ static Opened<OdDbSymbolTable> openTable(std::wstring_view name) {
   return table ? database->getSymbolTable((database->*table->id)()) : Opened<OdDbSymbolTable>();
 }
 
-static std::map<OdDbObjectId, OdDbObjectId>& lastRecords() {  // by table
+static std::map<OdDbObjectId, OdDbObjectId>& lastRecords() {  // position of kvdbTblNext() in each table
   static std::map<OdDbObjectId, OdDbObjectId> last;
   return last;
 }

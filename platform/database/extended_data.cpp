@@ -1,4 +1,4 @@
-// What hangs on an object: data of applications, and a dictionary of its own.
+// Extended data (XDATA), extension dictionaries and fields of objects.
 #include "database/extended_data.h"
 
 #include <map>
@@ -10,7 +10,7 @@
 #include "database/symbol_tables.h"
 
 void registerApplication(OdDbDatabase* database, const OdString& name) {
-  const bool hasTable = !database->getRegAppTableId().isNull();  // in a file it comes behind the layers
+  const bool hasTable = !database->getRegAppTableId().isNull();  // in files it comes after the layers
   namedObject(*database, NameOf::kRegApp, name, hasTable);
 }
 
@@ -59,7 +59,8 @@ OdResult OdDbObject::setXData(const OdResBufList& data) {
   if (!startsApplication(data.front())) return eInvalidInput;
   auto applications =
       database() ? database()->getSymbolTable(database()->getRegAppTableId()) : Opened<OdDbSymbolTable>();
-  std::map<OdString, const OdResBuf*, LessNoCase> given;  // what counts of each application begins here
+  // Start of each application's data; the last occurrence counts.
+  std::map<OdString, const OdResBuf*, LessNoCase> given;
   for (const OdResBuf& item : data) {
     if (!startsApplication(item)) continue;
     if (applications && !applications->has(item.text())) return eKeyNotFound;
@@ -70,7 +71,8 @@ OdResult OdDbObject::setXData(const OdResBufList& data) {
   const auto add = [&](const OdResBufList& from, const auto& counts) {
     for (auto part = from.begin(); part != from.end();) {
       const auto end = std::find_if(part + 1, from.end(), startsApplication);
-      if (counts(*part) && end - part > 1) all.insert(all.end(), part, end);  // a bare name only removes
+      // A name without data only removes the old data.
+      if (counts(*part) && end - part > 1) all.insert(all.end(), part, end);
       part = end;
     }
   };
@@ -80,7 +82,7 @@ OdResult OdDbObject::setXData(const OdResBufList& data) {
   return eOk;
 }
 
-// ---- The dictionary ----
+// ---- Extension dictionary ----
 
 namespace {
 class DictionaryChange final : public LoggedChange {
@@ -95,7 +97,7 @@ class DictionaryChange final : public LoggedChange {
  private:
   OdDbStub* slot_;
   OdDbObjectId other_, taken_;
-  OdDbStub* owner_;  // of the one that was taken over
+  OdDbStub* owner_;  // previous owner of an existing dictionary
 };
 }  // namespace
 
@@ -127,7 +129,7 @@ OdResult OdDbObject::releaseExtensionDictionary() {
   return dictionary->erase();
 }
 
-// ---- Fields: "ACAD_FIELD" in the dictionary holds them by name ----
+// ---- Fields: stored by name in the dictionary "ACAD_FIELD" of the extension dictionary ----
 
 static Opened<OdDbDictionary> fields(const OdDbObject& object, OdDb::OpenMode mode) {
   auto dictionary = open<OdDbDictionary>(object.extensionDictionary());

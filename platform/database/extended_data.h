@@ -1,12 +1,13 @@
-// Extended data that objects keep as values of their own.
+// Extracts parts of extended data (XDATA) that objects store as ordinary members.
 #pragma once
 #include "database/object.h"
 
-// Take all of a kind out of the list: what stayed would count when the file is read again. Empty: there is nothing.
-// The name of an application and the items behind it. The last ones count.
+// Removes the data of an application from the list and returns its last occurrence, starting with the name; empty if
+// there is none. All occurrences are removed, since remaining ones would be read again from the next file.
 OdResBufList takeApplication(OdResBufList& data, const OdString& application);
-// What stands between two marks. The first ones count.
+// Removes what is between two markers and returns the first occurrence.
 OdResBufList takeBetween(OdResBufList& data, const OdResBuf& begin, const OdResBuf& end);
 
-// What goes on to an object of another class: below "ACAD" each class finds its own values.
+// The data that stays valid when an object is replaced by one of another class. Data of the application
+// "ACAD" depends on the class.
 OdResBufList dataForOtherClass(OdResBufList data);

@@ -1,13 +1,14 @@
-// What a picture, a page, a link to data or a text says of its file, for those who look after paths.
+// Common interface of objects that refer to an external file: images, underlays, data links and remote texts. Used by
+// code that lists or changes paths.
 #pragma once
 #include "core/rxobject.h"
 #include "core/text.h"
 
 class FileDefinition {
  public:
-  virtual OdString sourceFileName() const = 0;  // as the drawing keeps it
+  virtual OdString sourceFileName() const = 0;  // as stored in the drawing
   virtual OdResult setSourceFileName(const OdString& path) = 0;
-  virtual OdString part() const { return {}; }  // what it takes from the file: cells, a page
+  virtual OdString part() const { return {}; }  // the used part of the file, such as a cell range or a page
   virtual bool isLoaded() const { return true; }
 
  protected:

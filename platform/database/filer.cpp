@@ -34,7 +34,7 @@ void OdDbDxfFiler::wrResBuf(const OdResBuf& item) {
     void operator()(const OdString& v) const { filer.writeString(group, v); }
     void operator()(const ads_name& v) const {
       const OdDbObjectId id(reinterpret_cast<OdDbStub*>(intptr_t(v.word[0])));
-      group == 2 ? filer.writeName(group, id) : filer.writeObjectId(group, id);  // a block
+      group == 2 ? filer.writeName(group, id) : filer.writeObjectId(group, id);  // a block name
     }
     void operator()(const std::vector<uint8_t>& v) const { filer.writeBytes(group, v); }
   } write{*this, item.type};
@@ -46,13 +46,14 @@ void OdDbDxfFiler::wrResBufs(const OdResBufList& items) {
 }
 
 size_t memoryFor(std::span<const DxfItem> items) {
-  constexpr size_t object = 1000, copies = 5;  // groups are, on the way
+  constexpr size_t object = 1000, copies = 5;  // temporary copies of the groups during processing
   size_t size = items.size() * sizeof(OdResBuf);
   for (const DxfItem& item : items) size += item.length * (item.kind == DxfItem::kText ? sizeof(wchar_t) : 1);
   return object + copies * size;
 }
 
-// A polynomial, modulo a prime, at a place that nobody knows: others can't make two parts that have the same.
+// Collision-resistant hash: a polynomial modulo a prime, evaluated at a random point. Files can't contain different
+// groups with the same hash on purpose.
 void SumOfItems::add(std::span<const DxfItem> items) {
   constexpr uint64_t prime = (uint64_t(1) << 61) - 1;
   static const uint64_t place = uint64_t(std::random_device()()) << 28 ^ std::random_device()();
@@ -87,7 +88,8 @@ static bool isMarker(const DxfItem& item, std::wstring_view name) {
 
 bool OdDbDxfFiler::atSubclassData(std::wstring_view name) {
   if (!hasMarkers_) {
-    // A class that may come again gets all groups at once; the depth ends loops over several classes.
+    // Without markers each class reads all groups, but only once if it is called repeatedly. The limit ends loops that
+    // read one class after another.
     constexpr int deepest = 20;
     if (lastWithoutMarker_ == name || ++classesWithoutMarker_ > deepest) return false;
     lastWithoutMarker_ = name;
@@ -95,7 +97,7 @@ bool OdDbDxfFiler::atSubclassData(std::wstring_view name) {
     return true;
   }
   for (DxfItem* item = next_; item != end_ && item->group < 1000; ++item) {
-    if (!isMarker(*item, name)) continue;  // of a class that nobody here knows, or left over by the one before
+    if (!isMarker(*item, name)) continue;  // skips unknown classes and groups that the previous class has left
     item->wasRead = true;
     next_ = item + 1;
     return true;
@@ -108,7 +110,7 @@ void OdDbDxfFiler::forEachMisplaced(std::span<const int> groups, const std::func
   DxfItem *const next = next_, *own = next;
   while (own != begin_ && own[-1].group != 100) --own;
   const auto isGiven = [&](int group) { return std::ranges::find(groups, group) != groups.end(); };
-  // Behind the markers of other programs the same numbers mean something else.
+  // After markers of other programs, these group numbers have other meanings.
   const auto isOurs = [](const DxfItem& marker) {
     return marker.kind == DxfItem::kText && OdRxClass::find(fromUtf8({marker.text, marker.length}));
   };
@@ -117,7 +119,7 @@ void OdDbDxfFiler::forEachMisplaced(std::span<const int> groups, const std::func
   };
   if (!isMissing(groups.front()) && next != end_ && !isOurs(*next)) return;
   const auto takeHere = [&](DxfItem& item) {
-    item.wasRead = true;  // else it would be kept beside the value that counts
+    item.wasRead = true;  // otherwise the outdated value would be preserved as well
     if (isMissing(item.group)) item_ = &item, take(item.group);
   };
   for (DxfItem* item = begin_; item != end_ && item->group != 100; ++item) {
@@ -150,7 +152,7 @@ OdString OdDbDxfFiler::rdString() const {
     case DxfItem::kText: {
       const std::string_view text(item_->text, item_->length);
       if (item_->group != 100 && item_->group != 102) return decodeText(text);
-      // Markers and braces count as they stand in the file: codes for letters would make them mean more.
+      // Markers and braces are taken literally. Decoding escape sequences in them could produce another marker.
       OdString word;
       size_t done = 0;
       for (size_t at = 0; (at = text.find('\\', at)) != text.npos;) {
@@ -190,7 +192,7 @@ int64_t OdDbDxfFiler::rdInt64() const {
   return value;
 }
 
-// Lengths beyond would soon be infinite. Files hold 2e50 where a place means nothing.
+// Limits values, since larger ones would soon overflow to infinity. Files contain 2e50 for meaningless points.
 static double withinReach(double value) {
   constexpr double farthest = 1e100;
   return std::clamp(value, -farthest, farthest);
@@ -211,7 +213,7 @@ OdGePoint3d OdDbDxfFiler::rdPoint3d() const {
   return {withinReach(item_->real[0]), withinReach(item_->real[1]), withinReach(item_->real[2])};
 }
 
-// Appends the bytes of one group and tells how many they are.
+// Appends the bytes of one group and returns their number.
 static size_t appendBytes(const DxfItem& item, std::vector<uint8_t>& bytes) {
   const char *text = item.text, *end = text + item.length;
   const size_t before = bytes.size();
@@ -267,7 +269,7 @@ void OdDbDxfFiler::rdColor(OdCmColor& color) const {
   }
 }
 
-// Numbers as they are: they may mean something to another program.
+// Values aren't limited here, as they may be data of other programs.
 OdResBuf OdDbDxfFiler::rdResBuf() {
   OdResBuf result(item_->group);
   item_->wasRead = true;

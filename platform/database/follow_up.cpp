@@ -16,7 +16,7 @@ namespace {
 class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
  public:
   static Waiting& instance() {
-    static Waiting& waiting = *new Waiting;  // as long as the editor
+    static Waiting& waiting = *new Waiting;  // never destroyed, as it is used as long as the editor
     return waiting;
   }
   void add(OdDbObjectId follower) {
@@ -30,7 +30,8 @@ class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
     return before;
   }
   void followUp(const OdDbDatabase* database) {
-    for (int round = 0; round < 4 && !followers_[database].isEmpty(); ++round) {  // some follow others that follow
+    // Several rounds, since followers may depend on others.
+    for (int round = 0; round < 4 && !followers_[database].isEmpty(); ++round) {
       const IdSet followers = std::exchange(followers_[database], {});
       for (OdDbObjectId id : followers.all()) {
         auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -49,7 +50,7 @@ class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
   }
   void followUpAll() {
     while (!followers_.empty()) followUp(followers_.begin()->first);
-    act();  // also where nothing follows
+    act();  // also if there were no followers
   }
   void commandEnded(const OdString&) override { followUpAll(); }
   void commandCancelled(const OdString&) override { followUpAll(); }

@@ -1,4 +1,4 @@
-// Objects that depend on others note in modified() that something changed. They are brought up to date once, when the
+// Updates objects that depend on others. They call followUpLater() from modified(), and are updated once, when the
 // command ends and still within its undo step.
 #pragma once
 #include "database/id_set.h"
@@ -9,23 +9,23 @@ class OdDbObject;
 class Follower {
  public:
   virtual ~Follower() = default;
-  virtual void followUp() = 0;  // open for write
+  virtual void followUp() = 0;  // called while open for write
 };
 
-// Objects that share something with the one they were copied from, and have to tell it so.
+// Implemented by objects that share data with the object they were copied from and have to register with it.
 class SharingCopy {
  public:
   virtual ~SharingCopy() = default;
-  // Open for write, complete with everything that came along.
+  // Called after cloning, while open for write and with all dependencies copied.
   virtual void copiedFrom(const OdDbObject& source) = 0;
 };
 
 void followUpLater(OdDbObjectId follower);
 void followUpNow(const OdDbDatabase* database);
-IdSet exchangeFollowers(const OdDbDatabase& database, IdSet followers);  // returns those that wait now
-void whenFollowed(void (*action)());                                     // once, when all are up to date
-void tellWhenFollowed(std::wstring_view text, const OdString& name);     // all names in one line
-// For followers: the object as it was before the command. Null when it hasn't changed, or nothing is kept for undo.
+IdSet exchangeFollowers(const OdDbDatabase& database, IdSet followers);  // returns those that were waiting
+void whenFollowed(void (*action)());                                     // called once, when all are updated
+void tellWhenFollowed(std::wstring_view text, const OdString& name);     // prints one message with all names
+// For followers: the object before the command. Null if it is unchanged or undo isn't recorded.
 const OdDbObject* objectBeforeCommand(OdDbObjectId id);
 bool isNewInCommand(OdDbObjectId id);
-OdDbObjectIdArray changedInCommand(const OdDbDatabase& drawing);  // or made, not erased
+OdDbObjectIdArray changedInCommand(const OdDbDatabase& drawing);  // or created; without erased objects

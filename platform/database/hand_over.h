@@ -1,9 +1,10 @@
-// The change that puts another object in the place of one. For the sources of this folder.
+// The undo entry for OdDbObject::handOverTo. Internal to this folder.
 #pragma once
 #include "database/drawing_state.h"
 #include "database/object_access.h"
 
-// Two objects that take turns in one slot. What belongs to the id goes along.
+// Swaps two objects in one slot. Reactors and the extension dictionary belong to the id and are
+// moved to the new object.
 class HandOver final : public LoggedChange {
  public:
   HandOver(OdDbStub* slot, std::unique_ptr<OdDbObject> other) : slot_(slot), other_(std::move(other)) {}

@@ -1,4 +1,4 @@
-// The header of a drawing: values by name and by accessor, one store.
+// Header variables of a drawing, accessible by name and through functions. Both use the same storage.
 #include "core/by_name.h"
 #include "core/code_page.h"
 #include "core/variables.h"
@@ -13,7 +13,7 @@
 #include "database/passing_change.h"
 #include "database/styles/layer_record.h"
 
-// ---- Kept values ----
+// ---- Stored values ----
 
 static HeaderValue initialValue(const HeaderVariable& variable) {
   const OdString text = variable.initial;
@@ -37,7 +37,7 @@ static HeaderValue initialValue(const HeaderVariable& variable) {
   }
 }
 
-// Of the machine: how long one works doesn't depend on a clock that is set or goes over to summer time.
+// Uptime of the computer. Editing time is measured with it, so that it doesn't depend on changes of the clock.
 static OdDbDate sinceStart() {
   timespec passed{};
   clock_gettime(CLOCK_BOOTTIME, &passed);
@@ -137,7 +137,8 @@ static OdDbObjectId container(const OdDbDatabase& drawing, HeaderKind kind) {
   }
 }
 
-// Nothing of a reference can be current: what is drawn with it would change with that file.
+// Ignores symbols of external references. They can't be current, since new objects would change
+// with the reference's file.
 static OdDbObjectId findByName(const OdDbDatabase& drawing, HeaderKind kind, const OdString& name) {
   const OdDbObjectId in = container(drawing, kind);
   if (auto table = open<OdDbSymbolTable>(in)) {
@@ -163,7 +164,7 @@ void OdDbDatabase::resolveHeader(OdDbObjectId usualTextStyle, OdDbObjectId usual
   if (!currentLayoutId()) state_->currentLayout = getLayoutDictionary()->getAt(L"Model");
 }
 
-// ---- By name ----
+// ---- Access by name ----
 
 static OdString colorText(const OdCmColor& color) {
   if (color.isByLayer()) return L"BYLAYER";
@@ -182,13 +183,13 @@ static bool colorOf(const OdString& text, OdCmColor& color) {
   if (std::swscanf(numbers, L"%d,%d,%d", &red, &green, &blue) == 3) {
     if ((red | green | blue) & ~0xFF) return false;
     color = OdCmEntityColor(uint8_t(red), uint8_t(green), uint8_t(blue));
-    // Files hold the names from a colour book behind the values.
+    // Files append colour book names to the values.
     if (const int names = text.indexOf(L" "); names > 0 && text.indexOf(L"$") > names)
       color.setNamesFromDictionaryKey(text.mid(names + 1));
     return true;
   }
   const long index = std::wcstol(text.c_str(), &end, 10);
-  if (end == text.c_str()) return ::colorFromText(text, true, color);  // "red"
+  if (end == text.c_str()) return ::colorFromText(text, true, color);  // a name like "red"
   if (*end || index < 0 || index > 256) return false;
   return color = OdCmEntityColor::fromIndex(int(index)), true;
 }
@@ -197,11 +198,11 @@ static bool isNumber(const OdResBuf& value) {
   return std::holds_alternative<int64_t>(value.value) || std::holds_alternative<double>(value.value);
 }
 
-// What is computed, or kept elsewhere than in the list.
+// Variables that are computed, or stored outside the list.
 static const ByName<OdResBuf (*)(const OdDbDatabase&)>& computedVariables() {
   using Drawing = const OdDbDatabase&;
   static constexpr auto universal = [](const OdDbDate& local) {
-    constexpr double quarterHours = 96;  // of a day: zones differ by whole ones
+    constexpr double quarterHours = 96;  // rounds to quarter hours, as all time zones differ by multiples of them
     const double zone = (OdDbDate::nowUniversal() - OdDbDate::now()).days;
     return OdResBuf(RTREAL, (local + OdDbDate{std::round(zone * quarterHours) / quarterHours}).days);
   };
@@ -225,7 +226,7 @@ static const ByName<OdResBuf (*)(const OdDbDatabase&)>& computedVariables() {
   return all;
 }
 
-// Where a variable is kept. Numbers are shown by what some of them say: one search has to do.
+// Where a variable is stored. Cached, so that reading one takes a single lookup.
 struct ValuePlace {
   OdResBuf (*computed)(const OdDbDatabase&) = nullptr;
   const DimensionVariable* dimension = nullptr;
@@ -275,7 +276,7 @@ bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
     OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOfObject(v)}; }
   } asValue;
   value = std::visit(asValue, state_->header[i]);
-  // Where plot styles have names, none is made of colors.
+  // Drawings with named plot styles don't know "ByColor".
   static const int plotStyle = findHeaderVariable(L"CPLOTSTYLE");
   if (i == plotStyle && !plotStyleMode() && value.text() == L"ByColor") value.value = OdString(L"ByLayer");
   return true;
@@ -287,7 +288,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
   if (equalNoCase(name, L"CVPORT")) return setActiveViewportNumber(int(value.integer()));
   if (equalNoCase(name, L"TILEMODE") && isNumber(value)) return setTilemode(value.integer() != 0);
   if (equalNoCase(name, L"CPLOTSTYLE") && plotStyleMode() && !equalNoCase(value.text(), L"ByColor"))
-    return eInvalidInput;  // the colour decides
+    return eInvalidInput;  // determined by the colour
   if (equalNoCase(name, L"CLAYER")) return setClayer(findByName(*this, HeaderKind::kLayer, value.text()));
   if (equalNoCase(name, L"CANNOSCALE")) {
     const auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());
@@ -340,7 +341,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
   const int i = findHeaderVariable(name);
   if (i < 0) return eKeyNotFound;
   const HeaderVariable& variable = headerVariables()[i];
-  // Files may hold what no user could set.
+  // Rejects invalid values from files, using the rules of the system variable.
   if (const SystemVariable* known = findVariable(name); known && variable.kind <= HeaderKind::kPoint) {
     OdResBuf given(known->type, value.value);
     if (!known->convert(given)) return eInvalidInput;
@@ -380,9 +381,9 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
   return eOk;
 }
 
-// ---- Accessors ----
+// ---- Access through functions ----
 
-// The place of a variable in the list, looked up once for each use.
+// Index of a variable, looked up only once at each place of use.
 #define PLACE_OF(variable)                                 \
   ([] {                                                    \
     static const int place = findHeaderVariable(variable); \
@@ -400,7 +401,7 @@ OdResult OdDbDatabase::setHeaderId(std::wstring_view name, OdDbObjectId id) {
   if (i < 0 || !headerVariables()[i].isReference()) return eKeyNotFound;
   if (!id) return eNullObjectId;
   if (id.database() != this) return eInvalidInput;
-  // What is drawn from now on would change with the next version of a reference.
+  // Symbols of external references can't be current, since new objects would change with the reference.
   if (const auto record = open<OdDbSymbolTableRecord>(id); record && record->isDependent()) return eInvalidInput;
   state_->setHeader(i, id);
   return eOk;
@@ -490,7 +491,7 @@ OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing) {
   return scale ? scale->uniqueIdentifier() : OdDbObjectId();
 }
 
-// A sheet is drawn as large as it is.
+// In a layout outside any viewport, the scale is 1:1.
 std::unique_ptr<OdDbAnnotationScale> OdDbDatabase::cannoscale() const {
   OdDbObjectId id;
   if (!tilemode()) {

@@ -5,17 +5,17 @@
 
 namespace {
 
-// What isn't told of a kept value is that of the system variable.
+// A header variable. Omitted properties are those of the system variable with the same name.
 struct Row {
   const wchar_t* name;
-  int group = 0;  // in DXF files; 0: their header has no place for it
+  int group = 0;  // in DXF headers; 0 if they lack it
   OdDb::DwgVersion since = OdDb::kR12;
   std::optional<HeaderKind> kind = {};
   const wchar_t* initial = nullptr;
   OdDb::DwgVersion last = OdDb::k2018;
 };
 
-// Kept by others: dimension variables in database/styles/dimension_settings.h, times, and settings of the user.
+// Not stored in the header: dimension variables (database/styles/dimension_settings.h), times and user settings.
 constexpr auto kElsewhere = HeaderKind(0xFF);
 
 std::span<const Row> allRows() {

@@ -1,4 +1,4 @@
-// What a drawing keeps beside its objects: settings by name, with the values of a new drawing.
+// The header variables of drawings, with their types and defaults.
 #pragma once
 #include "core/resbuf.h"
 #include "database/filer.h"
@@ -9,7 +9,7 @@ enum class HeaderKind : uint8_t {
   kText,
   kPoint,  // two or three coordinates
   kColor,  // BYLAYER, BYBLOCK, an index, or "r,g,b"
-  kLayer,  // and what follows: a reference, given by the name of the object
+  kLayer,  // this and the following: references, given by object name
   kLinetype,
   kTextStyle,
   kDimStyle,
@@ -29,9 +29,10 @@ struct HeaderVariable {
 };
 
 const std::vector<HeaderVariable>& headerVariables();  // in the order of files
-int findHeaderVariable(std::wstring_view name);        // its place in the list, or -1; case ignored
+int findHeaderVariable(std::wstring_view name);        // index in the list, or -1; case-insensitive
 
-// Where the header of DXF files holds a value, in their order. Other values stand there, too.
+// DXF header variables in the order of the file, with their group and versions. Also includes some that aren't header
+// variables of the drawing.
 struct DxfHeaderRow {
   std::wstring_view name;
   int group;

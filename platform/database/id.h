@@ -1,4 +1,5 @@
-// Names an object of a drawing. Stays valid as long as the drawing lives, also while the object is erased or undone.
+// The id of a database object. It remains valid as long as the drawing exists, also while the object is erased
+// or its creation is undone.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -7,7 +8,7 @@
 
 class OdDbDatabase;
 class OdDbObject;
-class OdDbStub;  // the slot that the id points to
+class OdDbStub;  // the slot that an id points to
 class OdRxClass;
 class OdString;
 
@@ -32,14 +33,14 @@ class OdDbObjectId {
 
   bool isNull() const { return !stub_; }
   explicit operator bool() const { return stub_; }
-  bool isValid() const;            // names a slot that holds or held an object
-  bool isErased() const;           // also when the owner is erased or the making was undone
+  bool isValid() const;            // refers to a slot that contains or has contained an object
+  bool isErased() const;           // also if its owner is erased or its creation was undone
   bool isResident() const;         // not null and not erased
-  OdRxClass* objectClass() const;  // without opening, also for erased objects
+  OdRxClass* objectClass() const;  // works without opening, also for erased objects
   OdDbHandle handle() const;
   OdDbDatabase* database() const;
   int64_t asOldId() const { return int64_t(reinterpret_cast<intptr_t>(stub_)); }
-  OdDbObjectId& setFromOldId(int64_t id);  // null when the number names no object
+  OdDbObjectId& setFromOldId(int64_t id);  // null if the number doesn't identify an object
   OdDbStub* stub() const { return stub_; }
   bool operator==(const OdDbObjectId&) const = default;
   auto operator<=>(const OdDbObjectId&) const = default;

@@ -4,7 +4,7 @@
 #include "database/styles/layer_record.h"
 
 void IdIterator::start(bool atBeginning) {
-  at_ = atBeginning ? 0 : ids_->size() - 1;  // of an empty list: beyond its end
+  at_ = atBeginning ? 0 : ids_->size() - 1;  // for an empty list this is past the end
   settle(atBeginning);
 }
 

@@ -1,4 +1,4 @@
-// A walk over the ids of a container that may change on the way: what is appended meanwhile may be visited.
+// Iterates over the ids of a container, which may change meanwhile: ids added during the iteration may be visited.
 //
 //   for (OdDbObjectId id : block->newIterator()) …
 //   for (auto it = table->newIterator(); !it.done(); it.step()) …
@@ -17,7 +17,7 @@ class IdIterator {
   bool done() const { return at_ >= ids_->size(); }
   void step(bool forward = true) { at_ += forward ? 1 : -1, settle(forward); }
   OdDbObjectId objectId() const { return done() ? OdDbObjectId() : (*ids_)[at_]; }
-  bool seek(OdDbObjectId id);  // false, and done, when it is not there
+  bool seek(OdDbObjectId id);  // false if it isn't found; then the iteration is done
 
   IdIterator& begin() { return *this; }
   std::default_sentinel_t end() const { return {}; }

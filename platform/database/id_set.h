@@ -1,4 +1,4 @@
-// Ids, each once. Adding, removing and asking stay fast with many thousands of them.
+// A set of ids with fast access for large sets.
 #pragma once
 #include <unordered_map>
 
@@ -7,8 +7,8 @@
 class IdSet {
  public:
   bool has(OdDbObjectId id) const { return placeOf(id) != kNone; }
-  bool add(OdDbObjectId id);     // false when it was there
-  bool remove(OdDbObjectId id);  // false when it was not; the last one takes its place
+  bool add(OdDbObjectId id);     // false if it is in the set already
+  bool remove(OdDbObjectId id);  // false if it isn't in the set; the last element takes its position
   const std::vector<OdDbObjectId>& all() const { return ids_; }
   bool isEmpty() const { return ids_.empty(); }
 
@@ -17,5 +17,5 @@ class IdSet {
   size_t placeOf(OdDbObjectId id) const;
 
   std::vector<OdDbObjectId> ids_;
-  std::unordered_map<OdDbObjectId, size_t> places_;  // only when there are many
+  std::unordered_map<OdDbObjectId, size_t> places_;  // index, only used for large sets
 };

@@ -1,4 +1,4 @@
-// What a drawing's or block's unit of length stands for.
+// Units of length of drawings and blocks.
 #pragma once
 
 namespace OdDb {
@@ -23,9 +23,9 @@ enum UnitsValue : int {
   kUnitsGigameters,
   kUnitsAstronomical,
   kUnitsLightYears,
-  kUnitsParsecs  // drawings of others also have the American survey units, 21 to 24
+  kUnitsParsecs  // drawings of other programs may also use US survey units, 21 to 24
 };
 }
 
-// The factor between two units; 1 when either is undefined.
+// Conversion factor between two units; 1 if either is undefined.
 double oddbGetUnitsConversion(OdDb::UnitsValue from, OdDb::UnitsValue to);

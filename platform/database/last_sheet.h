@@ -3,8 +3,9 @@
 
 class OdDbDatabase;
 
-// The sheet that comes when the Model tab is left: its block is "*Paper_Space".
+// Sets the layout that is shown next when the user leaves the Model tab. Its block gets the name "*Paper_Space".
 OdResult setLastSheet(OdDbDatabase& drawing, OdDbObjectId layout);
 
-// The user goes to a tab. Whoever manages the sheets sets this: a new one gets its first viewport then.
+// Switches to a tab on behalf of the user, which creates the first viewport of a new layout. Set by the
+// code that manages layouts.
 extern OdResult (*showLayout)(OdDbObjectId layout);

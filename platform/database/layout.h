@@ -1,4 +1,4 @@
-// Sheets and their plot settings.
+// Layouts and their plot settings.
 #pragma once
 #include "database/insertion_units.h"
 #include "database/object.h"
@@ -19,7 +19,8 @@ class OdDbPlotSettings : public OdDbObject {
     kModelType = 1024,
     kNeverShown = 8192
   };
-  // Lengths in millimetres whatever the units. The plot validator keeps them in order; commands set them there.
+  // Lengths are in millimetres, whatever the units. Commands change the settings through the plot validator,
+  // which keeps them consistent.
   struct Settings {
     OdString name, device = L"none_device", media, plotViewName, styleSheet;
     double marginLeft = 0, marginBottom = 0, marginRight = 0, marginTop = 0;
@@ -28,28 +29,28 @@ class OdDbPlotSettings : public OdDbObject {
     double scaleNumerator = 1, scaleDenominator = 1, standardScaleFactor = 1;
     int flags = kShowPlotStyles | kUseStandardScale | kPlotPlotStyles | kPrintLineweights | kDrawViewportsFirst;
     int paperUnits = 1;  // 0 inches, 1 millimetres, 2 pixels
-    int rotation = 0;    // quarter turns
+    int rotation = 0;    // in quarter turns
     int plotType = 5;    // 0 display, 1 extents, 2 limits, 3 view, 4 window, 5 layout
     int standardScale = 16;
     int shadePlotMode = 0, shadePlotResolution = 2, shadePlotDpi = 300;
     OdDbObjectId shadePlotId;
   };
   const Settings& settings() const { return settings_; }
-  void setSettings(const Settings& settings);  // all but whether it was shown
+  void setSettings(const Settings& settings);  // all except the kNeverShown flag
 
   const OdString& getPlotSettingsName() const { return settings_.name; }
   const OdString& getPlotCfgName() const { return settings_.device; }
   const OdString& getCanonicalMediaName() const { return settings_.media; }
-  const OdString& getCurrentStyleSheet() const { return settings_.styleSheet; }  // empty = none
+  const OdString& getCurrentStyleSheet() const { return settings_.styleSheet; }  // empty if there is none
   void getPlotPaperSize(double& width, double& height) const;
   void getPlotPaperMargins(double& left, double& bottom, double& right, double& top) const;
   void getPlotOrigin(double& x, double& y) const;
   int plotPaperUnits() const { return settings_.paperUnits; }
-  OdDb::UnitsValue unitOfSheet() const;  // that it is drawn in
-  double unitsPerMillimetre() const;     // on the paper
+  OdDb::UnitsValue unitOfSheet() const;  // the unit that the layout is drawn in
+  double unitsPerMillimetre() const;     // drawing units per millimetre of paper
   int plotRotation() const { return settings_.rotation; }
   bool modelType() const { return settings_.flags & kModelType; }
-  // A sheet gets its first viewport when it is shown for the first time.
+  // A layout gets its first viewport when it is shown for the first time.
   bool wasShown() const { return !(settings_.flags & kNeverShown); }
   void setShown(bool shown);
 
@@ -68,18 +69,20 @@ class OdDbPlotSettings : public OdDbObject {
 class OdDbLayout : public OdDbPlotSettings {
   ODRX_CLASS(OdDbLayout, OdDbPlotSettings)
  public:
-  OdString getLayoutName() const;                             // that the drawing's list of sheets gives it
-  OdResult setLayoutName(const OdString& name);               // eDuplicateKey when taken
-  const OdString& nameInFile() const { return nameInFile_; }  // of its own record: some lists lack it
+  OdString getLayoutName() const;                // its key in the layout dictionary
+  OdResult setLayoutName(const OdString& name);  // eDuplicateKey if it is taken
+  // As stored in its own record; some files lack the dictionary entry.
+  const OdString& nameInFile() const { return nameInFile_; }
   OdDbObjectId getBlockTableRecordId() const { return block_; }
-  void setBlockTableRecordId(OdDbObjectId id);  // which makes it the model's or a sheet
+  void setBlockTableRecordId(OdDbObjectId id);  // also determines whether it is the Model tab or a layout
   int getTabOrder() const { return tabOrder_; }
   void setTabOrder(int order);
-  OdDbObjectIdArray getViewportArray() const;  // the sheet's own first, number 1; then in the order of being made
-  OdDbObjectId activeViewportId() const { return activeViewport_; }  // last active one
+  // The layout's own viewport first (number 1), then in the order of creation.
+  OdDbObjectIdArray getViewportArray() const;
+  OdDbObjectId activeViewportId() const { return activeViewport_; }  // last active viewport
   void setActiveViewportId(OdDbObjectId id);
 
-  // What belongs to the space of the layout.
+  // Settings of the layout's space.
   struct Space {
     OdGePoint2d limitsMin, limitsMax{420, 297};
     OdGePoint3d insertionBase, extentsMin{1e20, 1e20, 1e20}, extentsMax{-1e20, -1e20, -1e20};
@@ -92,8 +95,8 @@ class OdDbLayout : public OdDbPlotSettings {
   };
   Space space() const;
   void setSpace(const Space& space);
-  // The drawing's header has the limits, elevation and base point of the model and of the sheet at work. A sheet takes
-  // them with it when another takes its place, and brings its own.
+  // The drawing header contains the limits, elevation and base point of model space and of the current layout. When
+  // another layout becomes current, these functions save and load them.
   void takeFromHeader();
   void giveToHeader() const;
 
@@ -112,7 +115,8 @@ class OdDbLayout : public OdDbPlotSettings {
   Space space_;
 };
 
-// That of the model or a sheet, given by its block; for any other block the one that shows now.
+// The layout of a model space or layout block; for any other block, the current layout.
 OdDbObjectId layoutOf(const OdDbDatabase& drawing, OdDbObjectId block);
-OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing);  // of the one at work
-OdString countBySheet(const OdDbObjectIdArray& entities);   // "Plan (2), Details (1)"; those in blocks by the block
+OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing);  // unit of the current layout
+// "Plan (2), Details (1)"; entities in blocks are counted by block name.
+OdString countBySheet(const OdDbObjectIdArray& entities);

@@ -1,9 +1,10 @@
-// Copies from another drawing use a block that is here already instead of their own. What they keep for a part of it,
-// as a balloon does for the attribute that shows its number, then goes to the part of the same name.
+// Finds the part of a block with the same name as a part of another block. When objects are copied from another
+// drawing and use an existing block there, data for a part has to refer to the equivalent part, such as the attribute
+// with a balloon's number.
 #pragma once
 #include "core/text.h"
 
 class OdDbObject;
 
-// The tag of an attribute definition; empty for other objects.
+// The tag of an attribute definition; empty for other objects. Set by the blocks library.
 extern OdString (*nameInBlock)(const OdDbObject& part);

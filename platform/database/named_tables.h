@@ -1,4 +1,4 @@
-// The symbol tables by the names that files and lists have for them, and their records by name.
+// The symbol tables by their DXF names, and lookup of their records.
 #pragma once
 #include <span>
 
@@ -12,14 +12,15 @@ struct NamedTable {
   OdRxClass* (*type)();
   OdDbObjectId (OdDbDatabase::*id)() const;
 };
-std::span<const NamedTable> namedTables();  // in the order of files: a table comes behind those that its records name
+std::span<const NamedTable> namedTables();  // in the order of files: each table follows those that its records refer to
 
 void addMissingTables(OdDbDatabase& database);
-// Dictionaries like tables: of styles, sheets, groups and whatever else users name. Others hold keys of programs.
+// Whether the dictionary's keys are names chosen by users, as for styles, layouts and groups, and therefore follow the
+// rules of symbol tables. Other dictionaries have keys chosen by programs.
 bool isLikeTable(const OdDbDictionary& dictionary);
 
-// Null when there is none and none is to be made. It is made whatever letters the name has: files have any, and who
-// asks a person looks at them first.
+// Finds a record by name. Null if it doesn't exist and createIfMissing is false. The name isn't validated, since files
+// may contain any characters; validate user input before.
 OdDbObjectId namedObject(OdDbDatabase& database, NameOf what, const OdString& name, bool createIfMissing);
-// Every drawing has it: made when it is missing. Null without a drawing.
+// The text style "Standard", which is created if it is missing. Null without a drawing.
 OdDbObjectId standardTextStyle(OdDbDatabase* drawing);

@@ -1,9 +1,9 @@
-// Unnamed blocks, pictures and links to data belong to the entities that show them. They neither go along with a line
-// nor stay when those are erased because a layer points at them; nor do named blocks go along because of that.
+// Anonymous blocks, images and data links belong to the entities that show them. A mere reference from a layer neither
+// copies them with an entity on it nor keeps them when their entities are erased.
 #pragma once
 #include "database/id.h"
 
 class OdDbObject;
 
-// Whether the object needs the other one, which it refers to.
+// Whether `object` depends on `other`, which it refers to.
 bool needs(const OdDbObject& object, OdDbObjectId other);

@@ -1,9 +1,10 @@
-// How many blocks may lie in one another. Files are read level by level: of more than these the middle would be gone
-// the next day, and that may be the user's own.
+// Limits the nesting of blocks. Files are read level by level, so deeper contents would be lost when the
+// drawing is opened again.
 #pragma once
 #include "database/id.h"
 
 class OdDbIdMapping;
 
 constexpr int mostLevels = 128;
-bool isTooDeep(const OdDbIdMapping& came, OdDbObjectId owner);  // what has come in there; that is told
+// Whether the copied objects exceed the limit; reports it to the user.
+bool isTooDeep(const OdDbIdMapping& came, OdDbObjectId owner);

@@ -49,7 +49,7 @@ std::unique_ptr<OdDbObject> OdDbObject::keptState() const { return cloneOf(*this
 void OdDbObject::restoreState(const OdDbObject& kept) { copyFrom(&kept); }
 
 void ObjectAccess::restoreState(OdDbObject& object, const OdDbObject& kept) {
-  // As if it were open, and without telling anybody: that comes when everything is back in place.
+  // Simulates an open object, without notifications. They follow once all objects are restored.
   OdDbStub* slot = object.stub_;
   const bool wasAnnounced = slot->is(OdDbStub::kAnnounced);
   ++slot->writers;
@@ -60,9 +60,9 @@ void ObjectAccess::restoreState(OdDbObject& object, const OdDbObject& kept) {
   --slot->writers;
 }
 
-// ---- Changing ----
+// ---- Changes ----
 
-// Tells once per open that a change is coming.
+// Notifies the reactors of the first change while the object is open.
 static void announce(OdDbObject& object, OdDbStub* slot) {
   if (!slot->writers) throw OdError(eInvalidInput);
   if (slot->is(OdDbStub::kAnnounced)) return;
@@ -101,7 +101,7 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
   if (!changed || slot->isErased()) return;
 
   slot->database->state().noteChange(slot);
-  const OpenedObject held(OdDbObjectId(slot), OdDb::kForRead);  // a handler may take the object away
+  const OpenedObject held(OdDbObjectId(slot), OdDb::kForRead);  // keeps the object alive if a reactor replaces it
   if (const ObjectExtras* extras = object->extras_.get()) {
     extras->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.modified(object); });
     tellPersistent(*object, [&](OdDbObject& reactor) { reactor.modified(object); });
@@ -110,7 +110,7 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
   database->state().reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.objectModified(database, object); });
 }
 
-// What hangs in an object hears of it also when that has just been erased.
+// A reactor owned by the notifier is also notified if the notifier has just been erased.
 static bool isThereFor(const OdDbStub* reactor, const OdDbStub* notifier) {
   for (const OdDbStub* slot = reactor; slot && slot != notifier; slot = slot->owner()) {
     if (!slot->object || slot->is(OdDbStub::kErased | OdDbStub::kUnappended)) return false;
@@ -118,7 +118,7 @@ static bool isThereFor(const OdDbStub* reactor, const OdDbStub* notifier) {
   return true;
 }
 
-// A reactor that is being called is not called again: its own changes would shorten lists that it walks.
+// Doesn't call a reactor that is already being notified: its own changes might modify lists that it is iterating over.
 template <class Call>
 void ObjectAccess::tellPersistent(const OdDbObject& notifier, Call&& call) {
   if (!notifier.extras_) return;
@@ -200,7 +200,7 @@ class ReactorChange final : public LoggedChange {
 };
 }  // namespace
 
-// Undone like any change, but nobody is told: each new dimension would make all others of its style recompute.
+// Recorded for undo, but without notifications. Otherwise each new dimension would update all others of its style.
 static void logReactorChange(OdDbStub* slot, OdDbObjectId reactor) {
   if (!slot) return;
   if (!slot->writers) throw OdError(eInvalidInput);
@@ -228,17 +228,18 @@ bool OdDbObject::hasPersistentReactor(OdDbObjectId id) const {
   return extras_ && extras_->links.persistentReactors.has(id);
 }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 OdResult OdDbObject::dwgOut(OdDbDwgFiler& filer) const { return dxfOutFields(filer); }
 
 OdResult OdDbObject::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy finds its place and its reactors anew
+  if (filer.filerType() == OdDb::kCopyFiler) return eOk;  // a copy gets its own owner and reactors
   bool hasReactors = false;
   for (OdDbObjectId id : persistentReactors()) {
     if (id.isErased()) continue;
     const OpenedObject reactor(id, OdDb::kForRead);
-    const bool isOwner = id == ownerId();  // stored in the same place: dictionaries may lie in one another without end
+    // Stored with this object, and isStoredElsewhere() might not end if dictionaries contain each other.
+    const bool isOwner = id == ownerId();
     if (!isOwner && reactor.object() && isStoredElsewhere(*reactor.object())) continue;
     if (!std::exchange(hasReactors, true)) filer.wrString(102, L"{ACAD_REACTORS");
     filer.wrObjectId(330, id);
@@ -256,7 +257,7 @@ OdResult OdDbObject::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbObject::dxfInFields(OdDbDxfFiler& filer) {
   assertWriteEnabled();
   const bool isFile = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
-  enum { kNone, kReactors, kDictionary } list = kNone;  // the one between braces that we are in
+  enum { kNone, kReactors, kDictionary } list = kNone;  // the current list in braces
   while (int group = filer.nextItem()) {
     if (group == 102) {
       const OdString name = filer.rdString();
@@ -266,7 +267,7 @@ OdResult OdDbObject::dxfInFields(OdDbDxfFiler& filer) {
     } else if (list == kDictionary && (group == 360 || group == 350) && isFile) {
       extras().links.dictionary = filer.rdObjectId();
     } else if (group == 5 || group == 105 || group == 330) {
-      filer.rdHandle();  // known to whoever reads
+      filer.rdHandle();  // handled by the caller
     }
   }
   return eOk;

@@ -1,5 +1,5 @@
-// The base of everything that a drawing stores. A free object belongs to its std::unique_ptr (or the stack) and works
-// without a drawing; a stored one belongs to its drawing and is reached through open<T>(id).
+// Base class of everything that a drawing stores. An object outside a drawing is owned by a std::unique_ptr or the
+// stack and needs no drawing. A stored object is owned by its drawing and accessed with open<T>(id).
 #pragma once
 #include <memory>
 
@@ -14,7 +14,8 @@ class OdDbDxfFiler;
 class OdDbObjectReactor;
 struct ObjectExtras;
 
-// A change with its own way back, for what would be too large to copy. swap() undoes it and, called again, redoes it.
+// An undo entry with its own implementation, for objects that are too large to copy. swap() undoes the change and, when
+// called again, redoes it.
 class LoggedChange {
  public:
   virtual ~LoggedChange() = default;
@@ -25,27 +26,28 @@ class OdDbObject : public OdGiDrawable {
   ODRX_DECLARE(OdDbObject)
  public:
   OdDbObject();
-  OdDbObject(const OdDbObject& source);             // data and extended data; no id, owner, reactors
-  OdDbObject& operator=(const OdDbObject& source);  // the same, into this object: id, owner and reactors stay
+  OdDbObject(const OdDbObject& source);             // copies data and extended data, but not id, owner and reactors
+  OdDbObject& operator=(const OdDbObject& source);  // the same; keeps its own id, owner and reactors
   ~OdDbObject() override;
 
   OdDbObjectId objectId() const { return OdDbObjectId(stub_); }
   OdDbObjectId ownerId() const;
   OdDbHandle handle() const { return objectId().handle(); }
   OdDbDatabase* database() const;
-  virtual OdDbObjectId layerId() const { return {}; }           // of an entity; null for everything else
-  virtual OdDbObjectId blockTableRecord() const { return {}; }  // of a block reference; null for everything else
-  virtual bool isClonedAlong(bool /*toOtherDrawing*/) const { return true; }  // false: a copy of its owner lacks it
+  virtual OdDbObjectId layerId() const { return {}; }           // only for entities; otherwise null
+  virtual OdDbObjectId blockTableRecord() const { return {}; }  // only for block references; otherwise null
+  virtual bool isClonedAlong(bool /*toOtherDrawing*/) const { return true; }  // false: not copied with its owner
   bool isErased() const { return objectId().isErased(); }
-  bool isWriteEnabled() const;  // always true for a free object
+  bool isWriteEnabled() const;  // always true for an object outside a drawing
 
-  // Every setter calls this first: it keeps the state for undo and tells the reactors. Throws when open for read only.
+  // Every setter calls this first: it saves the state for undo and notifies the reactors. Throws if the
+  // object is only open for read.
   void assertWriteEnabled();
 
-  OdResult erase(bool erasing = true);  // false brings the object back; harmless without an id
-  // The new object takes over id, handle, owner, place in the draw order and reactors. The result is then
-  // eObjectToBeDeleted: this object is free from now on, and there as long as somebody has it open; erasing it is
-  // harmless. With any other result nothing happened and the replacement stays the caller's.
+  OdResult erase(bool erasing = true);  // false restores the object; no effect outside a drawing
+  // Replaces this object by another one, which takes over id, handle, owner, draw order and reactors. On success the
+  // result is eObjectToBeDeleted: this object no longer belongs to the drawing, and exists as long as it is open;
+  // erasing it has no effect. With any other result nothing has changed, and the caller keeps the replacement.
   OdResult handOverTo(std::unique_ptr<OdDbObject>&& replacement, bool keepXData = true, bool keepExtDict = true);
   template <class T>
   OdResult handOverTo(std::unique_ptr<T>&& replacement, bool keepXData = true, bool keepExtDict = true) {
@@ -55,7 +57,7 @@ class OdDbObject : public OdGiDrawable {
     return result;
   }
 
-  void addReactor(OdDbObjectReactor* reactor) const;  // transient: no modification, no undo
+  void addReactor(OdDbObjectReactor* reactor) const;  // for observers in memory: not stored, not recorded for undo
   void removeReactor(OdDbObjectReactor* reactor) const;
   std::vector<OdDbObjectReactor*> reactors() const;
   void addPersistentReactor(OdDbObjectId id);
@@ -64,11 +66,11 @@ class OdDbObject : public OdGiDrawable {
   bool hasPersistentReactor(OdDbObjectId id) const;
 
   OdDbObjectId extensionDictionary() const;
-  OdResult createExtensionDictionary();          // eAlreadyInDb when it exists
-  OdResult releaseExtensionDictionary();         // removes an empty one
-  void setExtensionDictionary(OdDbObjectId id);  // one that is there already; this object becomes its owner
+  OdResult createExtensionDictionary();          // eAlreadyInDb if it exists
+  OdResult releaseExtensionDictionary();         // removes it if it is empty
+  void setExtensionDictionary(OdDbObjectId id);  // sets an existing one; this object becomes its owner
 
-  virtual OdResBufList xData(const OdString& application = {}) const;  // starts with 1001; empty = none
+  virtual OdResBufList xData(const OdString& application = {}) const;  // starts with 1001; empty if there is none
   virtual OdResult setXData(const OdResBufList& data);                 // 1001 alone removes the application's data
 
   bool hasFields() const;
@@ -76,39 +78,40 @@ class OdDbObject : public OdGiDrawable {
   OdResult setField(const OdString& name, std::unique_ptr<OdDbObject>&& field, OdDbObjectId& id);
   OdResult removeField(const OdString& name = L"TEXT");
 
-  // The one stored form: data groups. Files, entity lists, filters and copies between drawings all come from it.
-  // A class writes its base's fields, its subclass marker, then its own groups.
+  // Write and read the object as DXF groups. This is the only serialisation: files, entity lists, filters and copies
+  // between drawings are based on it. A class calls its base class, writes its subclass marker, then its own groups.
   virtual OdResult dxfOutFields(OdDbDxfFiler& filer) const;
   virtual OdResult dxfInFields(OdDbDxfFiler& filer);
 
-  // The same groups, for those who collect what an object refers to.
+  // Writes the same groups to a filer that collects the object's references.
   OdResult dwgOut(OdDbDwgFiler& filer) const;
 
  protected:
-  friend struct ObjectAccess;  // the machinery behind open objects, undo and notifications
+  friend struct ObjectAccess;  // access for the implementation of opening, undo and notifications
 
   void aboutToChange() final { assertWriteEnabled(); }
-  // The body of most setters.
+  // Implements most setters.
   template <class T, class V>
   void change(T& field, V&& value) {
     assertWriteEnabled();
     field = std::forward<V>(value);
   }
-  // Announces a change like assertWriteEnabled(), with a way back of its own instead of a copy of the object.
+  // Like assertWriteEnabled(), but with an undo entry of its own instead of a copy of the object.
   void assertWriteEnabled(std::unique_ptr<LoggedChange> change);
 
-  // The object just got its id: parts that are stored on their own get theirs now.
+  // Called when the object was added to a drawing, to add the parts that are stored separately.
   virtual void subAppended() {}
   virtual void subErase(bool /*erasing*/) {}
-  // The last write of a changed object ends: derived data is settled here, before anybody is told.
+  // Called when a changed object is closed, before the reactors are notified: update derived data here.
   virtual void subClose() {}
-  // Undo or redo put another state in place.
+  // Called after undo or redo has restored another state.
   virtual void restored() {}
-  // What undo keeps and puts back: a copy, unless a class has parts that are stored on their own.
+  // The state that undo saves and restores. By default a copy; overridden by classes with parts
+  // that are stored separately.
   virtual std::unique_ptr<OdDbObject> keptState() const;
   virtual void restoreState(const OdDbObject& kept);
 
-  // Called on the objects whose ids stand in the notifier's persistent reactors. They may change the drawing.
+  // Called on the persistent reactors of `notifier`. They may change the drawing.
   virtual void modified(const OdDbObject* /*notifier*/) {}
   virtual void erased(const OdDbObject* /*notifier*/, bool /*erasing*/) {}
 
@@ -117,6 +120,6 @@ class OdDbObject : public OdGiDrawable {
   void copyData(const OdDbObject& source);
 
   OdDbStub* stub_ = nullptr;
-  // Reactors, extended data, extension dictionary: most objects have none.
+  // Reactors, extended data and extension dictionary, allocated only if there are any.
   mutable std::unique_ptr<ObjectExtras> extras_;
 };

@@ -1,4 +1,4 @@
-// What the machinery of a drawing does with its objects. For the sources of this folder.
+// Access to the internals of database objects. Internal to this folder.
 #pragma once
 #include "database/id_set.h"
 #include "database/reactors.h"
@@ -6,16 +6,16 @@
 
 struct ForeignGroups;
 
-// What only some objects have.
+// Data that only some objects have.
 struct ObjectExtras {
-  struct Links {  // belong to the id: they stay when another object takes its place
+  struct Links {  // belong to the id: kept when another object replaces this one
     ReactorList<OdDbObjectReactor> reactors;
     IdSet persistentReactors;
     OdDbObjectId dictionary;
   };
   Links links;
   OdResBufList xData;
-  std::shared_ptr<const ForeignGroups> foreign;  // from a file: kept for the next one
+  std::shared_ptr<const ForeignGroups> foreign;  // unknown groups from a file, written back when saving
 };
 
 struct ObjectAccess {
@@ -28,10 +28,10 @@ struct ObjectAccess {
   static void restoreState(OdDbObject& object, const OdDbObject& kept);
   static void subAppended(OdDbObject& object) { object.subAppended(); }
 
-  // An open of an object that just got its place, and one that failed.
+  // The result of opening a newly added object, and of a failed open.
   static OpenedObject openFresh(OdDbStub* slot);
   static OpenedObject refused(OdResult status);
-  // The last write of a slot ends: first the object settles what it derives, then everybody who listens hears of it.
+  // Called when the last writer closes an object: updates its derived data, then notifies the reactors.
   static void settle(OdDbStub* slot);
   static void tellModified(OdDbStub* slot);
 

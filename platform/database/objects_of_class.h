@@ -1,9 +1,10 @@
 #pragma once
 #include "database/database.h"
 
-// Every live object of a class and of those derived from it, in no certain order. Quick, however large the drawing is.
+// Objects of a class and its subclasses, without erased ones, in no particular order. Uses an index, so it
+// is fast in large drawings.
 OdDbObjectIdArray objectsOfClass(const OdDbDatabase& drawing, const OdRxClass* type);
 
-// Live ones that have an extension dictionary, in the order of their handles: whoever keeps something there finds it
-// without a walk through the drawing.
+// Objects with an extension dictionary, ordered by handle, without erased ones. Finds application data without
+// iterating over the whole drawing.
 OdDbObjectIdArray objectsWithDictionary(const OdDbDatabase& drawing);

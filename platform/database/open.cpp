@@ -7,14 +7,15 @@
 #include "database/object_access.h"
 #include "database/styles/layer_record.h"
 
-// Asked anew at each open: commands unlock a layer and go on with what they have open. What a command draws on a locked
-// layer it may change until it ends.
+// Checked each time an object is opened, as commands may unlock the layer. Objects created by the current command
+// remain editable on locked layers.
 static bool isLocked(const OdDbStub& slot) {
   const OdDbObjectId layer = slot.object->layerId();
   if (!layer) return false;
   const auto* record = castTo<OdDbLayerTableRecord>(static_cast<const OdRxObject*>(layer.stub()->object));
   if (record && record->isLocked() && !slot.database->state().log.isOfThisStep(&slot)) return true;
-  const OdDbStub* const whole = slot.object->ownerId().stub();  // an attribute is locked with its block reference
+  // Attributes are locked together with their block reference.
+  const OdDbStub* const whole = slot.object->ownerId().stub();
   return whole && whole->object && isLocked(*whole);
 }
 
@@ -46,7 +47,7 @@ OpenedObject& OpenedObject::operator=(OpenedObject&& other) noexcept {
   return *this;
 }
 
-// A close happens at the end of a scope, where nothing may be thrown: what a class or a reactor fails to do is told.
+// Reports exceptions instead of propagating them, since close() is called by destructors.
 template <class Work>
 static void guarded(Work&& work) {
   try {

@@ -1,23 +1,23 @@
-// For what is kept beside a drawing but has to go back and forth with it.
+// Undo for data that is kept outside the drawing's objects, and restore points of the undo log.
 #pragma once
 #include "database/object.h"
 
-// Undo, redo and given up transactions call swap() in their turn.
+// Adds an undo entry. Undo, redo and aborted transactions call its swap().
 void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change);
 
-// The drawing is the same whenever this is: undo and redo lead back to it.
+// Identifies a state of the drawing: equal values mean equal contents, also after undo and redo.
 uint64_t undoPlace(const OdDbDatabase& drawing);
-bool isUndoable(const OdDbDatabase& drawing);  // what changes now
+bool isUndoable(const OdDbDatabase& drawing);  // whether changes are being recorded
 
-// The program waits for its user: what he sees is whole. Back to there it goes in a process that is to save the work of
-// one that is stuck in the middle of something; what was being undone is undone to its end.
+// noteWhole() marks a consistent state, when the program waits for user input. backToWhole() reverts to it, in a
+// process that saves the user's work when the program hangs. An undo that was in progress is completed.
 void noteWhole(OdDbDatabase& drawing);
 void backToWhole(OdDbDatabase& drawing);
-// In the program itself, where memory ran out: half of a change is neither what there was nor what was wanted. Not
-// further than to an undoPlace.
+// Reverts an incomplete change in the running program, when memory is exhausted. Goes back no further than
+// `from`, a value of undoPlace().
 void takeBackUnfinished(OdDbDatabase& drawing, uint64_t from);
 
-// What happens in between is the user's doing while a command waits for him: another command inside its prompt, a
-// change in a palette. It stays when the command takes back its own.
+// Encloses changes that the user makes while a command waits for input, by a transparent command or in a palette. They
+// are kept if the command reverts its own changes.
 void beginMeanwhile(OdDbDatabase& drawing);
 void endMeanwhile(OdDbDatabase& drawing);

@@ -1,8 +1,9 @@
-// For the sources of this folder, which know no entities.
+// Hook for code of this folder that needs to know about entities.
 #pragma once
 #include "database/id_mapping.h"
 
 class OdDbDatabase;
 
-// What is the drawing's own, not what its references show, goes from these layers to others. Set by the services.
+// Moves the drawing's own objects to other layers, but not those of its external references. Set
+// by the services library.
 extern void (*moveOwnToLayers)(const OdDbDatabase& drawing, const OdDbIdMapping& layers);

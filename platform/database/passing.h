@@ -1,5 +1,5 @@
 #pragma once
 #include "database/id.h"
 
-// What stands in the drawing only while a command shows it, or isn't whole yet: a file saved meanwhile leaves it out.
+// Marks a temporary or incomplete object, such as a command's preview, so that it isn't saved.
 void setPassing(OdDbObjectId id, bool isPassing = true);

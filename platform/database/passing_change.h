@@ -1,9 +1,10 @@
-// A change of a value that may get back in the end what it was. For the sources of this folder.
+// An undo entry for a single value, which can be discarded if the value is restored in the end.
+// Internal to this folder.
 #pragma once
 
 class PassingChange {
  public:
   virtual ~PassingChange() = default;
-  virtual const void* place() const = 0;  // of the value
-  virtual bool isBack() const = 0;        // it holds again what it held before this change
+  virtual const void* place() const = 0;  // address of the value
+  virtual bool isBack() const = 0;        // the value is the same as before this change
 };

@@ -20,7 +20,7 @@ const OdString& dxfNameOf(const OdDbObject& object) {
   return proxy ? proxy->proxyContent().dxfName : object.isA()->dxfName();
 }
 
-// Since 2010 the sizes of its data stand in other groups.
+// Since 2010 the size of binary data is stored in other groups.
 static int sizeGroup(int group, OdDb::DwgVersion version) {
   constexpr std::pair<int, int> groups[] = {{92, 160}, {93, 161}, {96, 162}};
   for (auto [old, now] : groups) {
@@ -40,8 +40,8 @@ void ProxyContent::write(OdDbDxfFiler& filer) const {
   }
 }
 
-// What it looks like lies in a block, as with tables and dimensions: that may come along elsewhere, or get another
-// name. The name itself where that is a sheet or another drawing: these aren't its own.
+// The anonymous block with the graphics of a proxy is stored as an id, so that it is copied along and may be renamed.
+// Layouts and external references aren't owned by the proxy and are stored by name.
 static OdResBuf ownBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   const bool isOwn = block && !symbol::isLayoutBlockName(block->getName()) && !belongsToReference(*block);
@@ -50,7 +50,7 @@ static OdResBuf ownBlock(OdDbObjectId id) {
 
 void ProxyContent::read(OdDbDxfFiler& filer) {
   groups.clear(), parts.clear();
-  filer.atSubclassData(L"proxy");  // goes back to the start of groups without markers
+  filer.atSubclassData(L"proxy");  // without markers, restarts at the first group
   OdString marker;
   while (int group = filer.nextItemOfAnyClass()) {
     if (group == OdDbDxfFiler::kPart) {

@@ -1,33 +1,33 @@
-// What stands for an object whose class is not there: its data as it was read, to be written back unharmed.
+// Proxies represent objects of unknown classes. They store the data as it was read and write it back unchanged.
 #pragma once
 #include "database/object.h"
 
 struct ProxyContent {
   OdString dxfName, className, application;
-  OdString standsFor;  // the type of its class, where the file itself holds a proxy
-  int flags = 0;       // what may be done with it; 1 erase
+  OdString standsFor;  // type of the represented class, if the file itself contains a proxy
+  int flags = 0;       // permitted operations; 1 erase
   OdResBufList groups;
-  std::vector<OdDbObjectId> parts;  // entities that belong to it
-  bool isDerived = false;           // made from what others hold, for a file
+  std::vector<OdDbObjectId> parts;  // its subentities
+  bool isDerived = false;           // created from another program's data for writing a file
 
   void write(OdDbDxfFiler& filer) const;
-  void read(OdDbDxfFiler& filer);  // all groups that no base class took
+  void read(OdDbDxfFiler& filer);  // reads all groups that the base classes have left
 };
 
-// Both proxies, of entities and of other objects; also classes that stand for several kinds of one family.
+// Base of proxies for entities and other objects, and of classes that represent several related types.
 class ProxyHolder {
  public:
   virtual ~ProxyHolder() = default;
   ProxyContent& proxyContent() { return proxy_; }
   const ProxyContent& proxyContent() const { return proxy_; }
-  static const ProxyHolder* of(const OdDbObject& object);  // null for any other object
+  static const ProxyHolder* of(const OdDbObject& object);  // null if it isn't a proxy
   static bool isHolder(const OdRxClass& type);
 
  private:
   ProxyContent proxy_;
 };
 
-const OdString& dxfNameOf(const OdDbObject& object);  // of a proxy: that of the class it stands for
+const OdString& dxfNameOf(const OdDbObject& object);  // for a proxy: that of the represented class
 
 class OdDbProxyObject final : public OdDbObject, public ProxyHolder {
   ODRX_CLASS(OdDbProxyObject, OdDbObject)

@@ -1,6 +1,6 @@
 #include "database/reactors.h"
 
 OdEditor* odedEditor() {
-  static auto* editor = new OdEditor;  // reactors may leave it until the very end
+  static auto* editor = new OdEditor;  // never destroyed, since reactors may be removed at program exit
   return editor;
 }

@@ -4,7 +4,7 @@
 #include <map>
 
 namespace {
-// Start and end of every block of slots in memory.
+// Address ranges of all allocated blocks of slots.
 std::map<uintptr_t, uintptr_t>& blocksInUse() {
   static auto* blocks = new std::map<uintptr_t, uintptr_t>;
   return *blocks;
@@ -13,7 +13,7 @@ std::map<uintptr_t, uintptr_t>& blocksInUse() {
 
 uint64_t OdDbStub::changes_ = 1;
 
-// Thousands may lie within each other: each of them is asked once.
+// Caches the result along the chain of owners, as thousands of objects may be nested in each other.
 bool OdDbStub::isErased() const {
   const auto isGone = [](const OdDbStub* slot) { return !slot->object || slot->is(kErased | kUnappended); };
   const OdDbStub* last = this;
@@ -27,7 +27,7 @@ bool OdDbStub::isErased() const {
 
 Slots::~Slots() {
   forEach([](OdDbStub& slot) {
-    slot.set(OdDbStub::kErased);  // for those that go after it
+    slot.set(OdDbStub::kErased);  // for slots that are deleted later
     delete std::exchange(slot.object, nullptr);
   });
   for (auto& block : blocks_) blocksInUse().erase(uintptr_t(block.get()));
@@ -67,7 +67,7 @@ std::unordered_map<uint64_t, uint64_t> Slots::closeGap() {
   std::vector<OdDbStub*> all;
   forEach([&](OdDbStub& slot) { all.push_back(&slot); });
   std::ranges::sort(all, {}, &OdDbStub::handle);
-  const auto gapBefore = [&](size_t i) {  // the last one lies before what comes next
+  const auto gapBefore = [&](size_t i) {  // the last gap is the one before the next free handle
     return (i < all.size() ? all[i]->handle : next_) - (i ? all[i - 1]->handle : 0);
   };
   uint64_t widest = 0;
@@ -110,5 +110,5 @@ bool Slots::isSlot(uint64_t number) {
   if (after == blocksInUse().begin()) return false;
   auto block = std::prev(after);
   if (number >= block->second || (number - block->first) % sizeof(OdDbStub)) return false;
-  return reinterpret_cast<const OdDbStub*>(number)->database != nullptr;  // a slot of the block, perhaps not in use yet
+  return reinterpret_cast<const OdDbStub*>(number)->database != nullptr;  // in an allocated block, but perhaps unused
 }

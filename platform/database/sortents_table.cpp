@@ -1,4 +1,4 @@
-// The draw order of a block.
+// The draw order of a block's entities.
 #include <unordered_set>
 
 #include "database/block_record.h"
@@ -31,8 +31,8 @@ static bool hasOddPlaces(const OdDbBlockTableRecord& block, const OdDbSortentsTa
   return false;
 }
 
-// Some files don't tell whose order it is, or name something else: nothing would show. Others give several objects one
-// place, and then it would depend on who looks, or one beyond all handles, and then new objects would lie behind.
+// Repairs tables from files: a missing or wrong block would disable the draw order. Equal sort keys make the order
+// undefined, and a key above all handles would place new objects behind existing ones.
 static void complete(OdDbDatabase* drawing) {
   for (OdDbObjectId id : drawing->getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
@@ -58,7 +58,7 @@ OdDbObjectIdArray OdDbSortentsTable::drawOrderBetween(uint64_t low, uint64_t hig
   auto block = open<OdDbBlockTableRecord>(block_);
   if (!block) return ids;
   std::vector<std::pair<uint64_t, OdDbObjectId>> order;
-  bool followsKeys = true;  // while nothing is kept here, the order of appending counts
+  bool followsKeys = true;  // while the table is empty, the order of insertion applies
   uint64_t last = 0;
   for (OdDbObjectId id : block->newIterator()) {
     const uint64_t key = keyOf(id);
@@ -81,7 +81,7 @@ void OdDbSortentsTable::dealHandles(const OdDbObjectIdArray& order) {
   setDrawOrder({order.begin(), order.end()});
 }
 
-// The keys that are there are dealt out anew, so that what is drawn later still comes on top.
+// Redistributes the existing sort keys, so that entities created later are still drawn on top.
 void OdDbSortentsTable::setDrawOrder(const std::vector<OdDbObjectId>& order) {
   std::vector<uint64_t> keys;
   keys.reserve(order.size());
@@ -95,7 +95,8 @@ void OdDbSortentsTable::setDrawOrder(const std::vector<OdDbObjectId>& order) {
       keys_[order[i]] = keys[i];
     }
   }
-  // The order of the handles need not be that of appending, so it has to be kept, too.
+  // An empty table means order of insertion, which may differ from the order of handles. One
+  // entry makes the keys apply.
   if (isEmpty() && !order.empty()) keys_[order[0]] = keys[0];
 }
 
@@ -107,7 +108,7 @@ OdResult OdDbSortentsTable::place(const OdDbObjectIdArray& ids, Place where, OdD
   }();
   const bool relative = where == kAbove || where == kBelow;
   if (relative && moved.count(reference)) return eInvalidInput;
-  // What is drawn before all of them, or behind, keeps its key.
+  // Only entities between the moved ones and their target need new keys.
   uint64_t low = UINT64_MAX, high = 0;
   const auto include = [&](OdDbObjectId id) { low = std::min(low, keyOf(id)), high = std::max(high, keyOf(id)); };
   for (OdDbObjectId id : ids) include(id);
@@ -132,7 +133,8 @@ OdResult OdDbSortentsTable::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbSortentsTable");
   filer.wrObjectId(330, block_);
-  std::map<std::pair<uint64_t, uint64_t>, OdDbObjectId> ordered;  // files may give several the same key
+  // The handle makes keys unique, since files may contain duplicates.
+  std::map<std::pair<uint64_t, uint64_t>, OdDbObjectId> ordered;
   for (const auto& [id, key] : keys_) {
     if (id.isResident()) ordered[{key, uint64_t(id.handle())}] = id;
   }

@@ -3,7 +3,8 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 
-// Kept as one xrecord of the root dictionary: a group per text, then the user's own as name and value.
+// Stored as an xrecord in the root dictionary: a group for each text, then the custom properties as
+// pairs of name and value.
 static constexpr const wchar_t* key = L"DWGPROPS";
 
 static constexpr struct {

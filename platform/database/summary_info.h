@@ -1,4 +1,4 @@
-// Title, author and the user's own properties of a drawing.
+// Drawing properties: title, author and custom properties of the user.
 #pragma once
 #include <vector>
 
@@ -15,7 +15,7 @@ struct OdDbDatabaseSummaryInfo {
 OdResult oddbGetSummaryInfo(const OdDbDatabase* database, OdDbDatabaseSummaryInfo& info);
 OdResult oddbPutSummaryInfo(const OdDbDatabaseSummaryInfo& info, OdDbDatabase* database);
 
-// The same as the header of DXF files holds it for other programs: names without "$", and values.
+// The same information as header variables of DXF files, with names without "$".
 using HeaderTexts = std::vector<std::pair<OdString, OdResBuf>>;
 HeaderTexts summaryHeader(const OdDbDatabase& database);
 void readSummaryHeader(OdDbDatabase& database, const HeaderTexts& header);

@@ -50,12 +50,14 @@ static bool isReference(OdDbObjectId id) {
   return block && block->isFromExternalReference();
 }
 void nameAsSeen(const OdDbDatabase& drawing) {
-  for (const NamedTable& table : std::views::reverse(namedTables())) {  // references before what is called like them
-    std::map<OdString, int> last;                                       // numbers: a file may have thousands alike
+  // References first, as their symbols are renamed with them.
+  for (const NamedTable& table : std::views::reverse(namedTables())) {
+    // Last number used for each name: a file may contain thousands that look alike.
+    std::map<OdString, int> last;
     const auto records = open<OdDbSymbolTable>((drawing.*table.id)());
     for (OdDbObjectId id : records->newIterator()) {
       const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = seenName(name);
-      // Hebrew and Arabic ones keep signs that nobody sees.
+      // Hebrew and Arabic names may contain invisible characters that have a meaning.
       const bool isAlike = seen == name && asSeen(name) != name && records->getAt(asSeen(name)) != id;
       if (seen == name && !isAlike) continue;
       const auto rename = [id](const OdString& free) {
@@ -75,8 +77,8 @@ OdString storedName(OdString name) {
     if (c == L'?' || c < L' ') c = L'_';
   name = seenName(name);
   writeOutEnds(name, true);
-  // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it
-  // anew.
+  // "*" alone would match all names as a wildcard. Other asterisks are kept: "*D1" is an anonymous block, and "a*b"
+  // must not become equal to "a_b". AUDIT renames such records.
   if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';
   return shortName(name);
 }
@@ -99,7 +101,7 @@ bool isLayoutBlockName(std::wstring_view name) {
 }
 }  // namespace symbol
 
-// The texts of the system are English, so both forms are the same.
+// Reserved names aren't translated, so both forms are equal.
 OdString kvdbGetReservedString(int i, bool /*localized*/) {
   constexpr const wchar_t* names[] = {L"ByLayer", L"ByBlock",    L"Normal",  L"Standard", L"Model",
                                       L"Global",  L"Continuous", L"Default", L"None",     L"ByColor"};

@@ -1,18 +1,21 @@
-// Which names symbols may have, and the names that mean something.
+// Validation and normalisation of symbol names, and reserved names.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
-// \ < > / ? " : ; * | , = ` stand in no name; some kinds of names refuse more letters.
+// Whether the name contains one of \ < > / ? " : ; * | , = ` or of `more`, which are forbidden in some kinds of names.
 bool hasBadLetters(std::wstring_view name, std::wstring_view more = {});
-bool isValidSymbolName(std::wstring_view name);  // not empty, at most 255 characters, none of them bad
-OdString validSymbolName(OdString text);         // with _ for each letter that names can't have
-OdString seenName(OdString name);                // one for all that look alike; what nobody sees is written out
-extern bool keepsSpellings;                      // while a file is read: it may have several that do
-void nameAsSeen(const OdDbDatabase& drawing);    // those get different names then
-// A name as a file holds it. Programs write question marks for letters that they can't, which no name may have.
+bool isValidSymbolName(std::wstring_view name);  // not empty, at most 255 characters, all of them valid
+OdString validSymbolName(OdString text);         // replaces each invalid character by _
+// Normalises a name, so that names that look alike become equal; writes invisible characters as codes.
+OdString seenName(OdString name);
+// Disables this normalisation while a file is read, which may contain several such names.
+extern bool keepsSpellings;
+void nameAsSeen(const OdDbDatabase& drawing);  // then renames records whose names look alike
+// Makes a name from a file valid. Many programs write question marks for characters that they can't encode.
 OdString storedName(OdString name);
-HostStatus kvdbSNValid(const wchar_t* name, int flags = 0);  // RTNORM when valid; EXTNAMES 0 allows 31 characters
+// RTNORM if it is valid; EXTNAMES = 0 limits names to 31 characters.
+HostStatus kvdbSNValid(const wchar_t* name, int flags = 0);
 
 namespace symbol {
 bool isByLayerName(std::wstring_view name);
@@ -20,12 +23,12 @@ bool isByBlockName(std::wstring_view name);
 bool isContinuousName(std::wstring_view name);
 bool isLayerZeroName(std::wstring_view name);
 bool isModelSpaceName(std::wstring_view name);
-bool isLayoutBlockName(std::wstring_view name);  // model space and every sheet
+bool isLayoutBlockName(std::wstring_view name);  // model space or the block of a layout
 }  // namespace symbol
 
-// Names that the system itself gives, with their form in the user's language; 0 is "ByLayer".
-OdString kvdbGetReservedString(int i, bool localized);     // empty beyond the last one
-bool kvdbIsReservedString(std::wstring_view text, int i);  // either form, case ignored
+// Names assigned by the program, such as "ByLayer" (index 0), optionally in the user's language.
+OdString kvdbGetReservedString(int i, bool localized);     // empty for an index past the end
+bool kvdbIsReservedString(std::wstring_view text, int i);  // compares with both forms, case-insensitive
 
-// Extended data belongs to an application that is registered in the working drawing. RTNORM also when it was.
+// Registers an application for extended data in the working drawing. Also RTNORM if it is registered already.
 HostStatus kvdbRegApp(const OdString& name);

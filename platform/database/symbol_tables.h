@@ -1,4 +1,4 @@
-// The tables of named things, and what all their records have in common. Names ignore case.
+// Symbol tables (layers, linetypes, text styles …) and the base class of their records. Names are case-insensitive.
 #pragma once
 #include <map>
 
@@ -11,9 +11,10 @@ class OdDbSymbolTableRecord : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTableRecord)
  public:
   const OdString& getName() const { return name_; }
-  // eDuplicateKey when taken. Files bring names of all kinds: what users type is checked by isValidSymbolName before.
+  // eDuplicateKey if it is taken. Accepts any characters, since files may contain them; validate user input with
+  // isValidSymbolName first.
   OdResult setName(const OdString& name);
-  bool isDependent() const;  // comes from an external reference
+  bool isDependent() const;  // belongs to an external reference
   bool isResolved() const;   // that reference is loaded
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -21,7 +22,7 @@ class OdDbSymbolTableRecord : public OdDbObject {
  protected:
   OdDbSymbolTableRecord() = default;
   void restored() override;
-  // The beginning of each record's own class: marker, name 2, flags 70.
+  // The common beginning of a record's data: subclass marker, name 2, flags 70.
   void wrHead(OdDbDxfFiler& filer, std::wstring_view marker, int flags) const;
   void rdName(const OdDbDxfFiler& filer);
 
@@ -33,17 +34,18 @@ class OdDbSymbolTable : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTable)
  public:
   OdDbSymbolTable();
-  OdDbSymbolTable(const OdDbSymbolTable&);             // a copy has no records
-  OdDbSymbolTable& operator=(const OdDbSymbolTable&);  // the records stay
+  OdDbSymbolTable(const OdDbSymbolTable&);             // doesn't copy the records
+  OdDbSymbolTable& operator=(const OdDbSymbolTable&);  // keeps its own records
   ~OdDbSymbolTable() override;
 
-  OdDbObjectId getAt(std::wstring_view name, bool openErased = false) const;                // null when there is none
-  OdResult getAt(std::wstring_view name, OdDbObjectId& id, bool openErased = false) const;  // eKeyNotFound, null
+  OdDbObjectId getAt(std::wstring_view name, bool openErased = false) const;  // null if there is none
+  // eKeyNotFound and a null id if there is none.
+  OdResult getAt(std::wstring_view name, OdDbObjectId& id, bool openErased = false) const;
   bool has(std::wstring_view name) const { return !getAt(name).isNull(); }
-  bool has(OdDbObjectId id) const;  // a live record
+  bool has(OdDbObjectId id) const;  // false for erased records
 
-  // Takes a record in; it stays open for write until the result goes. eDuplicateKey when the name is taken; then and
-  // at any failure the record stays the caller's. Records without a name may be many. A file gives the handles.
+  // Adds a record. It stays open for write as long as the result exists. Returns eDuplicateKey if the name is taken;
+  // empty names are exempt. On failure the caller keeps the record. File readers pass the stored handle.
   template <class T>
   Opened<T> add(std::unique_ptr<T>&& record, OdDbHandle handle = {}) {
     std::unique_ptr<OdDbSymbolTableRecord> plain = std::move(record);
@@ -51,7 +53,7 @@ class OdDbSymbolTable : public OdDbObject {
     record.reset(static_cast<T*>(plain.release()));
     return opened;
   }
-  // In the order of being added.
+  // Iterates in the order of insertion.
   IdIterator newIterator(bool atBeginning = true, bool skipErased = true) const;
   virtual const OdRxClass* recordClass() const = 0;
 
@@ -59,7 +61,7 @@ class OdDbSymbolTable : public OdDbObject {
   friend class OdDbSymbolTableRecord;
   virtual OpenedObject addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle);
   virtual bool allowsSameNames() const { return false; }
-  void forgetNames();  // a name changed behind the table's back
+  void forgetNames();  // call it when a record's name was changed without setName()
 
   std::vector<OdDbObjectId> records_;
 
@@ -72,21 +74,21 @@ class OdDbBlockTable : public OdDbSymbolTable {
   const OdRxClass* recordClass() const override;
 
  protected:
-  // "*U" gets the next free number: "*U1" …
+  // Replaces "*U" by the next unused name: "*U1" …
   OpenedObject addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) override;
 
  private:
-  std::map<wchar_t, int> lastNumbers_;  // of unnamed blocks, by their letter
+  std::map<wchar_t, int> lastNumbers_;  // last number of anonymous blocks, by letter
 };
 
-// Hidden layers ("*ADSK_SYSTEM_LIGHTS") are left out of walks unless the iterator is told otherwise.
+// By default, iteration skips hidden layers like "*ADSK_SYSTEM_LIGHTS".
 class OdDbLayerTable : public OdDbSymbolTable {
   ODRX_CLASS(OdDbLayerTable, OdDbSymbolTable)
   const OdRxClass* recordClass() const override;
   IdIterator newIterator(bool atBeginning = true, bool skipErased = true, bool skipHidden = true) const;
 
  protected:
-  // Layer "0" always comes first.
+  // Inserts layer "0" at the beginning.
   OpenedObject addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) override;
 };
 
@@ -103,7 +105,7 @@ SYMBOL_TABLE(OdDbViewTable)
 SYMBOL_TABLE(OdDbRegAppTable)
 #undef SYMBOL_TABLE
 
-// A configuration of tiled viewports is all records of one name; "*Active" is what is on the screen.
+// A configuration of tiled viewports consists of all records with the same name; "*Active" is the current one.
 class OdDbViewportTable : public OdDbSymbolTable {
   ODRX_CLASS(OdDbViewportTable, OdDbSymbolTable)
   const OdRxClass* recordClass() const override;
@@ -119,5 +121,5 @@ class OdDbRegAppTableRecord : public OdDbSymbolTableRecord {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 };
 
-// Extended data belongs to a registered application.
+// Registers an application, so that objects can have extended data for it.
 void registerApplication(OdDbDatabase* database, const OdString& name);

@@ -3,7 +3,7 @@
 #include "database/symbol_tables.h"
 
 void Telling::tellData(const OdResBufList& extendedData) {
-  bool isNote = false;  // of this program
+  bool isNote = false;  // within notes of this program
   for (const OdResBuf& item : extendedData) {
     if (item.type == 1001) isNote = item.text().starts_with(L"TARN_");
     if (!isNote) wrResBufs({item});

@@ -1,5 +1,6 @@
-// What objects tell of themselves, wherever they are stored: names stand for what has one. Handles are others after
-// each saving, and reactors and notes of this program say nothing of what an object is.
+// Base class of filers that describe an object independently of its drawing, for instance to compare objects.
+// Refers to other objects by name if possible. Omits what may differ between equal objects: handles, reactors and
+// this program's own notes.
 #pragma once
 #include "database/filer.h"
 
@@ -7,11 +8,11 @@ class OdDbObject;
 
 class Telling : public OdDbDxfFiler {
  public:
-  OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // whatever form a file gave it
+  OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // ignore the original file format
   bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes); }
 
  protected:
-  virtual void need(OdDbObjectId id) = 0;  // what has no name, or none that says enough
+  virtual void need(OdDbObjectId id) = 0;  // called for references to objects that have no name or only a generated one
   void tellData(const OdResBufList& extendedData);
   void writeHandle(int, OdDbHandle) override {}
   void writeName(int group, OdDbObjectId id) override;

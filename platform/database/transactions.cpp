@@ -11,7 +11,7 @@ OdResult OdDbTransactionManager::endTransaction() {
   if (!open_.empty()) {
     for (OpenedObject& object : ended.objects) open_.back().objects.push_back(std::move(object));
   }
-  ended.objects.clear();  // closed inside the transaction: what the reactors change belongs to it
+  ended.objects.clear();  // closed here, so that changes by reactors belong to the transaction
   database_->state().log.endTransaction();
   return eOk;
 }

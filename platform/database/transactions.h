@@ -1,9 +1,9 @@
-// Changes that can be taken back as a whole.
+// Transactions: groups of changes that are either all kept or all reverted.
 //
 //   Transaction transaction(database);
 //   auto* style = transaction.open<OdDbMlineStyle>(id, OdDb::kForWrite);
 //   …
-//   transaction.end();      // without it everything since the start is taken back, by whatever route it was changed
+//   transaction.end();      // otherwise the destructor reverts all changes to the drawing since the start
 #pragma once
 #include "database/open.h"
 #include "database/reactors.h"
@@ -12,12 +12,13 @@ class OdDbTransactionManager {
  public:
   explicit OdDbTransactionManager(OdDbDatabase* database) : database_(database) {}
 
-  // They nest: an inner abort takes back the inner part only, an inner end hands it to the outer one.
+  // Transactions can be nested: aborting an inner one only reverts its own changes, ending it merges
+  // them into the outer one.
   void startTransaction();
   OdResult endTransaction();
   OdResult abortTransaction();
 
-  // Open until the outermost transaction ends; the reactors hear of the changes then.
+  // Opens an object until the outermost transaction ends. Reactors are notified then.
   OdResult getObject(OdDbObject*& object, OdDbObjectId id, OdDb::OpenMode mode, int options = kPlainOpen);
 
   void addReactor(OdTransactionReactor* reactor) { reactors_.add(reactor); }
@@ -25,7 +26,7 @@ class OdDbTransactionManager {
 
  private:
   struct Running {
-    size_t start;  // in the change log
+    size_t start;  // position in the change log
     std::vector<OpenedObject> objects;
   };
 
@@ -46,7 +47,7 @@ class Transaction {
     return manager_ && !manager_->getObject(object, id, mode) ? T::cast(object) : nullptr;
   }
   void end();
-  void abort();  // harmless after the end
+  void abort();  // no effect after end()
 
  private:
   OdDbTransactionManager* manager_;

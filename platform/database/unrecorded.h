@@ -1,3 +1,4 @@
+// RAII guards that control how the undo log records changes in their scope.
 #pragma once
 #include <cstddef>
 #include <functional>
@@ -6,10 +7,10 @@
 
 class OdDbDatabase;
 
-// What changes in the drawing while it lives is nothing that U could take back, and leaves REDO alone.
+// RAII guard: changes to the drawing aren't recorded for undo and don't prevent REDO.
 class Unrecorded {
  public:
-  explicit Unrecorded(OdDbDatabase* drawing);  // null: nothing happens
+  explicit Unrecorded(OdDbDatabase* drawing);  // null: no effect
   ~Unrecorded();
   Unrecorded(const Unrecorded&) = delete;
 
@@ -17,8 +18,8 @@ class Unrecorded {
   OdDbDatabase* drawing_;
 };
 
-// What a command changes in the drawing for as long as it asks: U doesn't see it, and a file that is written meanwhile
-// doesn't hold it.
+// Applies a temporary change while a command prompts the user, such as a preview. Undo doesn't record it, and files
+// saved meanwhile don't contain it.
 class WhileAsking {
  public:
   WhileAsking(OdDbDatabase* drawing, std::function<void(bool isOn)> change);
@@ -31,15 +32,14 @@ class WhileAsking {
   OdDbDatabase* drawing_;
   std::function<void(bool isOn)> change_;
 };
-class WithoutAsking {  // lives while a file is written
+class WithoutAsking {  // RAII guard that reverts these changes while a file is written
  public:
   WithoutAsking();
   ~WithoutAsking();
   WithoutAsking(const WithoutAsking&) = delete;
 };
 
-// What changes in the drawing while it lives follows by itself, as the date of saving does, and leaves REDO alone: U
-// and REDO take it back first.
+// RAII guard for automatic changes, such as the date of saving. They don't prevent REDO; U and REDO revert them first.
 class ChangedByItself {
  public:
   explicit ChangedByItself(OdDbDatabase& drawing);
@@ -50,7 +50,7 @@ class ChangedByItself {
   OdDbDatabase& drawing_;
 };
 
-// What changes in the drawing while it lives is taken back exactly: afterwards there is nothing to undo or to save.
+// RAII guard that reverts all changes to the drawing at the end of the scope, without a trace in the undo log.
 class TakenBack {
  public:
   explicit TakenBack(OdDbDatabase& drawing);
@@ -60,11 +60,11 @@ class TakenBack {
  private:
   OdDbDatabase& drawing_;
   size_t start_;
-  IdSet waiting_;  // to follow what had changed before
+  IdSet waiting_;  // followers that were already waiting before
 };
 
-// Another sheet or viewport comes to the front: what changes between the two messages about the variable is no work
-// that has to be saved, and leaves REDO alone.
+// RAII guard for switching to another layout or viewport. Changes in its scope don't count as unsaved work and don't
+// prevent REDO. Sends the notifications for `variable` before and after.
 class LookElsewhere {
  public:
   LookElsewhere(OdDbDatabase& drawing, const wchar_t* variable);

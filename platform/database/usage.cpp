@@ -1,4 +1,4 @@
-// Who uses what: layers, blocks, and anything that might be purged.
+// Finds out which objects use others: for purging, layers in use and block insertions.
 #include "database/block_record.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
@@ -15,7 +15,7 @@ void DrawingState::noteChange(OdDbStub* slot) {
   ++changes_;
   if (!slot || !changed_) return;
   changed_->push_back(slot);
-  if (changed_->size() > slots.count()) changed_.reset();  // to look through all is quicker
+  if (changed_->size() > slots.count()) changed_.reset();  // iterating over all objects is faster then
 }
 
 const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {
@@ -86,7 +86,7 @@ OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) co
   return ids;
 }
 
-// Besides insertions.
+// Classes that may refer to blocks, apart from block references.
 static bool mayShowBlocks(const OdRxClass* type) {
   static const OdRxClass* const showing[] = {OdRxClass::find(L"AcDbDimension"), OdRxClass::find(L"AcDbLeader"),
                                              OdRxClass::find(L"AcDbFcf"),       OdRxClass::find(L"AcDbMLeader"),
@@ -103,21 +103,22 @@ bool needs(const OdDbObject& object, OdDbObjectId other) {
     while (owner && !is(*owner->object, type)) owner = owner->owner();
     return owner != nullptr;
   };
-  // These go along with each object that uses them, and show no block. Nor do most entities, whatever files make them
-  // point to.
+  // These are copied with every object that uses them, and don't show blocks. Neither do most entities, even if a file
+  // makes them refer to one.
   const wchar_t* const looks[] = {L"AcDbLayerTableRecord", L"AcDbLinetypeTableRecord", L"AcDbTextStyleTableRecord",
                                   L"AcDbMaterial"};
   const bool showsBlocks = mayShowBlocks(object.isA());
   if (block && !block->isAnonymous())
     return (showsBlocks || !is(object, L"AcDbEntity")) && std::ranges::none_of(looks, belongsTo);
-  // An array needs its own objects though others may show in all items; the drawing notes those that are being edited.
+  // An array needs its source block, even if all its items show other blocks. Entries of the root dictionary refer to
+  // blocks that are being edited.
   if (block && !is(object, L"TarnAssocArrayActionBody"))
     return showsBlocks ? !other.database()->state().isPictureOfTable(other)
                        : object.ownerId() == object.database()->getNamedObjectsDictionaryId();
   return belongsTo(L"AcDbEntity");
 }
 
-// Takes out of a set what is referred to from outside of it, also by way of others of the set.
+// Removes objects from a set that are referred to from outside it, directly or through other members of the set.
 namespace {
 class Referred final : public OdDbDwgFiler {
  public:
@@ -144,7 +145,7 @@ class Referred final : public OdDbDwgFiler {
   }
 
  private:
-  // Layer states, filters and viewports only name layers.
+  // Layer states, filters and viewports don't count as users of a layer.
   void wrSoftPointerId(OdDbObjectId id) override {
     if (id.objectClass() != OdDbLayerTableRecord::desc()) refers(id);
   }
@@ -155,7 +156,8 @@ class Referred final : public OdDbDwgFiler {
   OdDbObjectId object_;
 };
 
-// Most of a drawing consists of entities that show no block, and of these, which have no styles of texts and no files.
+// Skips classes that can't refer to the wanted objects. Most entities don't show blocks, and simple ones have
+// no text styles or files.
 bool mayReferTo(const OdRxClass* kind, const OdRxClass* type) {
   static const OdRxClass *const entity = OdRxClass::find(L"AcDbEntity"), *const insertion =
                                                                              OdRxClass::find(L"AcDbBlockReference");
@@ -209,7 +211,7 @@ OdDbObjectIdArray blocksOfErased(const OdDbDatabase& drawing) {
     });
   };
   look([](const OdDbStub& slot) { return slot.is(OdDbStub::kErased); });
-  if (others.size() < all.size())  // what shows in them
+  if (others.size() < all.size())  // the anonymous blocks may contain entities that are still in use
     look([&](const OdDbStub& slot) { return !slot.isErased() && all.contains(OdDbObjectId(slot.owner())); });
   std::erase_if(blocks, [&](OdDbObjectId id) { return others.contains(id); });
   if (!blocks.isEmpty()) drawing.purge(blocks);

@@ -1,8 +1,9 @@
-// While it lives variables are those of this drawing, also when another one is current: texts of it may show them.
+// RAII guard: system variables have the values of this drawing, even if another one is current. Needed when fields in
+// its texts are evaluated.
 #pragma once
 #include "database/database.h"
 
-// The file that they name while a copy of it is written for others, who get it from a folder that is gone by then.
+// Replaces the drawing's path in such fields while a copy is written to a temporary folder for other recipients.
 extern OdString fileToName;
 
 class VariablesOf {

@@ -63,13 +63,13 @@ int64_t integerOf(std::span<const DxfItem> items, int group) {
   return item && item->kind == DxfItem::kInteger ? item->integer : 0;
 }
 
-// These mean the same in any capitals.
+// Reserved names that are case-insensitive.
 bool isNameOfSystem(const OdString& name) {
   return symbol::isLayoutBlockName(name) || symbol::isByLayerName(name) || symbol::isByBlockName(name) ||
          symbol::isContinuousName(name);
 }
 
-// Between two objects: who asked for the drawing throws away what there is of it.
+// Called between objects. The caller discards the incomplete drawing.
 void letEscEnd() {
   if (isGivenUp()) throw std::runtime_error(utf8(Text{0, L"Esc was pressed"}));
 }
@@ -83,7 +83,7 @@ class DrawingReader {
   }
   OdResult read();
   const OdString& problem() const { return problem_; }
-  // To save it in: a file that names none is read by the rules of the oldest.
+  // Version to save the drawing in. A file without one is read as the oldest version but saved in the newest.
   OdDb::DwgVersion version() const { return namesVersion_ ? form_.version : OdDb::k2018; }
 
  private:
@@ -100,13 +100,13 @@ class DrawingReader {
     wanted_.add(memoryFor(items_));
     return true;
   }
-  void hold() { held_ = true; }  // advance() gives the object at hand once more
+  void hold() { held_ = true; }  // makes advance() return the current object again
   bool isAt(std::string_view type) const { return type_ == type; }
-  // Calls for each object of the section.
+  // Calls `take` for each object of the section.
   template <class Take>
   void forEachUntil(std::string_view end, Take&& take) {
     while (advance() && !isAt(end)) {
-      if (isAt("SECTION") || isAt("EOF")) return hold();  // the end is missing
+      if (isAt("SECTION") || isAt("EOF")) return hold();  // the end marker is missing
       take();
     }
   }
@@ -146,7 +146,7 @@ class DrawingReader {
   void tellProblem();
 
   Head head() const;
-  std::vector<DxfItem> ownItems(std::span<DxfItem> items);  // without what other programs keep among and beside them
+  std::vector<DxfItem> ownItems(std::span<DxfItem> items);  // the object's groups without data of other programs
   OdString nameIn(std::span<DxfItem> record);
   Object readObject(bool isEntity);
   void addBody();
@@ -165,40 +165,42 @@ class DrawingReader {
   FileReader filer_;
   WantedMemory wanted_{memoryToShow};
   OdString problem_;
-  std::string_view type_;  // the object at hand
+  std::string_view type_;  // the current object
   std::span<DxfItem> items_;
   bool hasSeed_ = false, hasCodePage_ = false, hasNames_ = false, namesVersion_ = false;
-  bool held_ = false;  // the last object that was read is still to be taken
+  bool held_ = false;  // the last object read hasn't been processed yet
 
   std::vector<std::pair<OdString, OdResBuf>> header_;
-  struct Arrow {  // of a dimension style: old files name blocks that come later
+  struct Arrow {  // arrowhead of a dimension style, resolved later, since old files define the blocks afterwards
     OdDbObjectId style;
     int group;
     OdString name;
   };
   std::vector<Arrow> arrows_;
-  std::set<OdDbObjectId> wholeStyles_;                     // of dimensions, with all that is newer than the file
-  std::vector<std::pair<OdString, OdString>> settings_{};  // the same of the drawing
-  std::set<OdString> applications_;                        // that extended data names
+  // Dimension styles whose extended data contained all values that the file version lacks.
+  std::set<OdDbObjectId> wholeStyles_;
+  std::vector<std::pair<OdString, OdString>> settings_{};  // the same for drawing settings
+  std::set<OdString> applications_;                        // applications used in extended data
   std::map<OdString, ClassRecord, LessNoCase> classes_;
-  std::vector<OdString> classOrder_;  // proxies name theirs by its place
+  std::vector<OdString> classOrder_;  // proxies refer to their class by index
   ClassFinder classFinder_;
   ForeignGroupFinder foreign_;
   UsualGroups usual_;
-  std::optional<ReadAhead> ahead_;                                    // while blocks and entities are read
-  std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
+  std::optional<ReadAhead> ahead_;                                    // only while blocks and entities are being read
+  std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // solid modelling data, by owner
   std::vector<DxfItem> itemsWithMore_, itemsWithoutMarkers_;
-  Opened<OdDbBlockTableRecord> block_;        // that entities go to
-  std::set<OdDbObjectId> sheets_;             // blocks whose first viewport was read
-  std::unordered_set<OdDbObjectId> defined_;  // records and blocks that the file holds
-  bool hasModel_ = false;                     // a block of that name
+  Opened<OdDbBlockTableRecord> block_;        // the block that entities are added to
+  std::set<OdDbObjectId> sheets_;             // layouts whose first viewport was read
+  std::unordered_set<OdDbObjectId> defined_;  // table records and blocks that the file defines
+  bool hasModel_ = false;                     // the file contains a model space block
   struct Unowned {
-    OdDbStub* named;  // as its owner
-    size_t size;      // in memory, about
+    OdDbStub* named;  // the owner according to the file
+    size_t size;      // approximate size in memory
   };
-  std::unordered_map<OdDbStub*, Unowned> unowned_;  // what stands in no table or block
+  // Objects whose owner isn't determined yet, without table records and entities.
+  std::unordered_map<OdDbStub*, Unowned> unowned_;
   bool isEmpty_ = true;
-  int lost_ = 0;  // objects that can't be kept in any form
+  int lost_ = 0;  // number of objects that can't be preserved in any form
   std::vector<OdString> leftOut_;
 };
 
@@ -226,7 +228,7 @@ OdResult DrawingReader::read() {
   findNamesInHandles();
   findHeaderStyles();
   findDimensionUnits();
-  database_.addMissingContents();  // from now on dimensions follow their styles
+  database_.addMissingContents();  // from here on, changes of dimension styles update dimensions
   findOwnContents(database_);
   breakRings();
   findUndefined();
@@ -256,14 +258,14 @@ void DrawingReader::tellProblem() {
   for (const OdString& what : leftOut_) problem_ += (problem_.empty() ? L"" : L"; ") + what;
 }
 
-// What stands outside of any section, since the beginning of its own is lost.
+// Handles objects outside any section, whose beginning was lost.
 void DrawingReader::stray() {
   if (isAt("SECTION") || isAt("ENDSEC") || isAt("ENDTAB") || isAt("ENDBLK")) return;
   if (isAt("CLASS")) return classRecord();
   if (isAt("TABLE")) return table();
   if (isAt("BLOCK")) return beginBlock();
   for (const NamedTable& table : namedTables()) {
-    if (!isAt(table.name)) continue;  // one of its records is called as it is itself
+    if (!isAt(table.name)) continue;  // table records have the same type name as their table
     if (auto opened = open<OdDbSymbolTable>((database_.*table.id)(), OdDb::kForWrite)) record(table.what, *opened);
     return;
   }
@@ -276,11 +278,11 @@ void DrawingReader::section(std::string_view name) {
   if (name == "HEADER") {
     header();
     forEachUntil("ENDSEC", [] {});
-    if (isAt("ENDSEC") && itemOf(items_, 9)) header();  // it ended too early
+    if (isAt("ENDSEC") && itemOf(items_, 9)) header();  // the section ended before the last variables
   }
   if (!hasCodePage_) findCodePage({}), filer_.setForm(form_);
   if (!std::exchange(hasNames_, true) && form_.isDxf) findNames();
-  // What gets a new handle on the way must not take one that comes later in the file.
+  // Objects that get a new handle while reading must not take one that occurs later in the file.
   if (!std::exchange(hasSeed_, true)) database_.setHandseed(in_.handleSeed());
   if (name == "THUMBNAILIMAGE") thumbnail();
   if (name == "CLASSES") return forEachUntil("ENDSEC", [&] { classRecord(); });
@@ -315,7 +317,7 @@ void DrawingReader::header() {
     }
     return nullptr;
   };
-  // These tell how to read the others.
+  // First the variables that determine how to decode the others.
   const DxfItem* version = valueOf("$ACADVER");
   if (version) form_.version = versionOfMark(textOf(*version)), namesVersion_ = true;
   if (!version && header_.empty()) form_.version = OdDb::kR12;
@@ -338,7 +340,7 @@ void DrawingReader::header() {
       if (group == 10) value = filer_.rdPoint3d();
       if (group == 40) value = filer_.rdDouble();
       if (group == 50) value = filer_.rdAngle();
-      // They tell the sizes of styles and texts that are missing, or don't name them.
+      // These determine the sizes of default styles and texts, which may be created before the header is applied.
       for (const wchar_t* size : {L"MEASUREMENT", L"TEXTSIZE"})
         if (header_.back().first == size) database_.setHeaderVar(size, header_.back().second);
       name.clear();
@@ -350,14 +352,14 @@ void DrawingReader::findCodePage(OdString named) {
   hasCodePage_ = true;
   const bool isNamed = isCodePage(named);
   const std::string_view remark = in_.lastRemark();
-  const OdString written = fromUtf8(remark.substr(0, remark.find(' ')));  // here
+  const OdString written = fromUtf8(remark.substr(0, remark.find(' ')));  // in files written by this program
   if (!isNamed) named = isCodePage(written) ? written : OdString();
   const bool isSure = !named.empty() && CodePage(named).decode(remark) == remarkOn(named);
   if (!form_.isDxf) return;
   const OdString usual = codePageOfLanguage();
   form_.codePage = !named.empty() ? named : in_.isIn(usual) ? usual : OdString(L"ANSI_1252");
-  // Many programs write Unicode whatever the version. In pages of two bytes for a letter it could be chance, but for
-  // the three bytes that such letters have there.
+  // Many programs write UTF-8 in any version. Text in a double-byte code page may be valid UTF-8 by chance, so
+  // three-byte characters are required there.
   const bool isPlain = equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125");
   if (form_.version < OdDb::k2007 && !isSure && (named.empty() || isPlain) && in_.isUtf8(isPlain ? 2 : 3))
     form_.codePage = L"UTF-8";
@@ -367,7 +369,7 @@ void DrawingReader::findCodePage(OdString named) {
   }
 }
 
-// In old files blocks come behind what inserts them.
+// Collects the names that the file defines, since old files contain block references before the blocks.
 void DrawingReader::findNames() {
   std::map<NameOf, std::vector<OdString>> names;
   for (const auto all = in_.another(); all && all->next();) {
@@ -423,7 +425,7 @@ DrawingReader::Head DrawingReader::head() const {
 std::vector<DxfItem> DrawingReader::ownItems(std::span<DxfItem> items) {
   std::vector<ForeignList> lists;
   std::vector<DxfItem> own;
-  bool isOurs = true;  // also in front of all markers
+  bool isOurs = true;  // also before the first marker
   for (const DxfItem& item : foreign_.withoutLists(items, false, filer_, lists)) {
     if (item.group == 100) isOurs = equalNoCase(fromUtf8(textOf(item).substr(0, 4)), L"AcDb");
     if (isOurs || item.group >= 1000) own.push_back(item);
@@ -433,7 +435,8 @@ std::vector<DxfItem> DrawingReader::ownItems(std::span<DxfItem> items) {
 
 OdString DrawingReader::nameIn(std::span<DxfItem> record) {
   const std::vector<DxfItem> own = ownItems(record);
-  return filer_.decoded(textIn(itemOf(own, 2) ? std::span<const DxfItem>(own) : record, 2));  // markers may be misspelt
+  // Subclass markers may be misspelt.
+  return filer_.decoded(textIn(itemOf(own, 2) ? std::span<const DxfItem>(own) : record, 2));
 }
 
 DrawingReader::Object DrawingReader::make(bool isEntity) {
@@ -463,7 +466,7 @@ DrawingReader::Object DrawingReader::proxy(bool isEntity) {
   return object;
 }
 
-// Since 2013 DXF files keep the bodies of solids in a section behind all objects. They join their owners as group 310.
+// Since 2013 DXF files store solid modelling data in a section after all objects. Adds it to its owner as groups 310.
 void DrawingReader::addBody() {
   const auto place = std::find_if(items_.begin(), items_.end(), [](const DxfItem& item) {
     return item.group == 100 && textOf(item) == "AcDbModelerGeometry";
@@ -492,7 +495,8 @@ void DrawingReader::addBody() {
   items_ = itemsWithMore_;
 }
 
-// What the version of the file has no place for in a layer or style.
+// Restores groups that the file version lacks and that this program has stored as extended data of a
+// layer, style or other record.
 void DrawingReader::addNewerGroups() {
   const auto isExtended = [](const DxfItem& item) { return item.group >= 1000; };
   auto begin = std::ranges::find_if(
@@ -502,7 +506,7 @@ void DrawingReader::addNewerGroups() {
   if (end == items_.end()) return;
   const auto data = std::ranges::find_if(items_, isExtended);
   itemsWithMore_.assign(items_.begin(), data);
-  bool isSameColor = true;  // another program may have chosen another one since: it knows the nearest index alone
+  bool isSameColor = true;  // false if another program has changed the colour: it only updates the index
   for (auto at = begin + 2; at + 1 < end; at += 2) {
     const int group = at->kind == DxfItem::kInteger ? int(at->integer) : 0;
     if (group == 420) {
@@ -514,14 +518,14 @@ void DrawingReader::addNewerGroups() {
     itemsWithMore_.push_back(at[1]);
     itemsWithMore_.back().group = group;
   }
-  if (begin[-1].group == 1001) --begin;  // the application has nothing else
+  if (begin[-1].group == 1001) --begin;  // removes the application's name as well if it has no other data
   itemsWithMore_.insert(itemsWithMore_.end(), data, begin);
   itemsWithMore_.insert(itemsWithMore_.end(), end + 1, items_.end());
   items_ = itemsWithMore_;
 }
 
-// Some programs leave out or misspell the markers of classes: then each class sees all groups, as in the oldest files.
-// An object that its class can't read stays as a proxy, so that nothing is lost.
+// Some programs omit or misspell subclass markers. Then the object is read without markers, as in the oldest files. If
+// its class can't read it, it is preserved as a proxy.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
   if (!isEntity) addNewerGroups();
@@ -532,7 +536,8 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && object) completePoints(items_);
   filer_.take(items_);
   OdResult result = object ? object->dxfInFields(filer_) : eNotThatKindOfClass;
-  const bool isOfItsClass = object && utf8(object->isA()->dxfName()) == type_;  // not a kind that nobody knows here
+  // False for the fallback class of unknown types.
+  const bool isOfItsClass = object && utf8(object->isA()->dxfName()) == type_;
   if (result == eBadDxfSequence && form_.isDxf && isOfItsClass) {
     std::vector<DxfItem> unmarked;
     std::ranges::copy_if(items_, std::back_inserter(unmarked), [](const DxfItem& item) { return item.group != 100; });
@@ -547,7 +552,8 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
     object = proxy(isEntity);
     lists.clear();
     items_ = foreign_.withoutLists(all, true, filer_, lists);
-    for (DxfItem& item : items_) item.wasRead = item.isJoined;  // what the class took is the proxy's now
+    // The proxy preserves everything, including groups that the class has read.
+    for (DxfItem& item : items_) item.wasRead = item.isJoined;
     filer_.take(items_);
     if (!object || object->dxfInFields(filer_) != eOk) return ++lost_, nullptr;
   }
@@ -555,7 +561,7 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   const bool isAllRead =
       std::all_of(items_.begin(), items_.end(), [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
   if (!lists.empty() || (!isAllRead && !usual_.has(object->isA(), items_))) {
-    const std::vector<DxfItem> unread(items_.begin(), items_.end());  // the search reads them
+    const std::vector<DxfItem> unread(items_.begin(), items_.end());  // copied, as find() marks groups as read
     if (auto foreign = foreign_.find(*object, filer_, items_, lists)) {
       ObjectAccess::extras(*object).foreign = std::move(foreign);
     } else {
@@ -574,7 +580,7 @@ void DrawingReader::noteApplications(const OdResBufList& data) {
 
 void DrawingReader::setXData(OdDbObject& object, OdResBufList data) {
   if (data.empty()) return;
-  for (OdResBuf& item : data)  // what is named has its place from now on: nothing that is drawn later gets that handle
+  for (OdResBuf& item : data)  // resolving a handle reserves it, so that no new object gets it
     if (item.type == 1005) item = {1005, filer_.idOf(OdDbHandle(item.text())).handle().ascii()};
   const OdResBufList settings = form_.isOldest() ? takeNewerGroups(data, drawingSettings) : OdResBufList();
   for (size_t i = 0; i + 1 < settings.size(); i += 2)
@@ -619,13 +625,14 @@ void DrawingReader::record(NameOf what, OdDbSymbolTable& table) {
   const OdDbHandle handle = freeHandle(head.handle);
   const bool isBlock = what == NameOf::kBlock && !symbol::isLayoutBlockName(name);
   name = filer_.nameOf(what, nameIn(items_));
-  // Objects in DXF files name their style. Only shape files need no name.
+  // Entities in DXF files refer to text styles by name, so only shape files can do without one.
   const auto* style = castTo<OdDbTextStyleTableRecord>(record.get());
   if (name.empty() && !(style && style->isShapeFile())) name = L"Unnamed " + handle.ascii();
   record->setName(name);
   auto added = table.add(std::move(record), handle);
   if (!added && record) {
-    // Something named it before: the record is there already. A block that was begun keeps what its beginning tells.
+    // The record exists already, because an earlier object referred to it. A block that has been read in
+    // part keeps its properties.
     added = open<OdDbSymbolTableRecord>(table.getAt(name), OdDb::kForWrite);
     if (added && isBlock)
       filer_.take(items_), added->dxfInFields(filer_), added->setName(name), setXData(*added, filer_.rdXData());
@@ -642,7 +649,8 @@ void DrawingReader::record(NameOf what, OdDbSymbolTable& table) {
     }
   }
   if (!added || added->handle() == head.handle || head.handle.isNull()) return;
-  filer_.redirect(head.handle, handle.isNull() ? OdDbObjectId() : added->objectId());  // names tell two of one handle
+  // Several records may have the same handle, but not the same name.
+  filer_.redirect(head.handle, handle.isNull() ? OdDbObjectId() : added->objectId());
 }
 
 // ---- Blocks and entities ----
@@ -673,7 +681,7 @@ void DrawingReader::beginBlock() {
   if (!block_) block_ = open<OdDbBlockTableRecord>(namedObject(database_, NameOf::kBlock, name, true), OdDb::kForWrite);
   const bool isFilled = block_ && !block_->newIterator().done();
   if (!block_ || (isFilled && !name.empty() && !symbol::isLayoutBlockName(name))) {
-    const bool isSame = block_ && name == block_->getName();  // some programs write a block each time they insert it
+    const bool isSame = block_ && name == block_->getName();  // some programs repeat a block for each of its insertions
     const OdDbObjectId another = namedObject(database_, NameOf::kBlock, filer_.freeName(NameOf::kBlock, name), true);
     if (!isSame) filer_.redirect(NameOf::kBlock, textIn(own, 2), another);
     block_ = open<OdDbBlockTableRecord>(another, OdDb::kForWrite);
@@ -682,13 +690,13 @@ void DrawingReader::beginBlock() {
     block_->setOrigin(origin);
     if (!comments.empty()) block_->setComments(comments);
     if (!path.empty()) block_->setPathName(path);
-    // All that belongs to it bears its name: with a star in that it would count as blocks without names.
+    // The name becomes a prefix of the reference's symbols. With an asterisk they would look like anonymous blocks.
     if (flags & 4 && block_->getName().find(L'*') == OdString::npos) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
   defined_.insert(id);
   if (form_.isOldest() && id)
-    setXData(*block_, filer_.rdXData());  // no other record tells of it
+    setXData(*block_, filer_.rdXData());  // the oldest files have no block records
   else
     keepEdgeData(id, &ForeignGroups::beginData);
   if (id) takeMade(id);
@@ -711,7 +719,8 @@ void DrawingReader::keepEdgeData(OdDbObjectId id, OdResBufList ForeignGroups::*e
   extras.foreign = std::move(kept);
 }
 
-// Some files call the block of the model by another name: its entities tell it.
+// Determines the space that an entity belongs to. Some files use another name for the model space
+// block, so its entities decide.
 OdDbObjectId DrawingReader::spaceOf(const Head& head) {
   const bool isOnSheet = integerOf(items_, 67);
   if (const auto block = open<OdDbBlockTableRecord>(head.owner);
@@ -727,14 +736,15 @@ void DrawingReader::entities() {
   forEachUntil("ENDSEC", [&] { entity({}), takeMade({}); });
 }
 
-// Puts in what other threads have made of the entities that come next; without a block only those of the one at hand.
+// Adds the entities that ReadAhead has created for the following positions. Without `block`, stops at the
+// first one for another block.
 void DrawingReader::takeMade(OdDbObjectId block) {
   if (!ahead_ || held_) return;
   const InputPlace begin = in_.nextPlace();
   InputPlace place = begin;
   while (MadeEntity* made = ahead_->take(place)) {
     letEscEnd();
-    const uint64_t owner = made->head.owner;  // old files name none
+    const uint64_t owner = made->head.owner;  // missing in old files
     const OdDbObjectId to = block ? block : owner ? filer_.idOf(owner) : database_.getModelSpaceId();
     if (made->isPart || !block_ || to != block_->objectId()) break;
     setXData(*made->object, std::move(made->xData));
@@ -747,7 +757,7 @@ void DrawingReader::takeMade(OdDbObjectId block) {
 
 void DrawingReader::entity(OdDbObjectId block) {
   for (const char* part : {"SEQEND", "VERTEX", "ATTRIB", "BLOCK", "ENDBLK"})
-    if (isAt(part)) return;  // of something that is missing
+    if (isAt(part)) return;  // parts of an incomplete object
   const Head head = this->head();
   if (!block) block = block_ && head.owner == block_->objectId() ? head.owner : spaceOf(head);
   if (!block_ || block_->objectId() != block) block_ = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
@@ -756,7 +766,8 @@ void DrawingReader::entity(OdDbObjectId block) {
   OdDbHandle handle = freeHandle(head.handle);
 
   Object object;
-  if (isAt("POLYLINE") || isAt("INSERT")) {  // the parts that follow are theirs, announced or not
+  // The following subentities belong to it, whether group 66 announces them or not.
+  if (isAt("POLYLINE") || isAt("INSERT")) {
     if (handle.isNull()) handle = database_.handseed();
     object = readObjectWithParts(database_.getOdDbObjectId(handle, true));
   } else {
@@ -765,8 +776,8 @@ void DrawingReader::entity(OdDbObjectId block) {
   if (object) block_->appendOdDbEntity(std::move(object), handle);
 }
 
-// The first viewport of a layout is the sheet itself. Some programs leave it out, some the number that tells: but a
-// sheet shows itself at its own scale.
+// The first viewport of a layout represents the layout itself. Some programs omit it, or its number. It can be
+// recognised, as its view height equals its height.
 void DrawingReader::addMissingSheet() {
   if (!sheets_.insert(block_->objectId()).second) return;
   const std::vector<DxfItem> own = ownItems(items_);
@@ -794,8 +805,8 @@ void DrawingReader::addMissingSheet() {
   if (sheet && sheet->dxfInFields(filer_) == eOk) block_->appendOdDbEntity(std::move(sheet));
 }
 
-// Some programs leave the height of a polyline to its vertices. Where these have several it lies in space, unless it
-// has arcs or widths, or is smoothed within its plane.
+// Some programs store the elevation of a polyline only in its vertices. If these have different ones, it is a 3D
+// polyline, unless it has arcs, widths or curve fitting.
 void DrawingReader::findHeights(std::vector<DxfItem>& items) {
   const auto number = [](std::span<const DxfItem> of, int group, int axis = 0) {
     const DxfItem* item = itemOf(of, group);
@@ -828,7 +839,7 @@ void DrawingReader::findHeights(std::vector<DxfItem>& items) {
   items.insert(items.begin(), item);
 }
 
-// The entity learns its parts with its own groups, so it waits until they are read.
+// Reads an entity with its subentities. Their ids are passed to it as additional groups, so they are read first.
 DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   const std::string type(type_);
   std::vector<DxfItem> items(items_.begin(), items_.end());
@@ -839,7 +850,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   }
   std::vector<DxfItem> parts;
   const auto add = [&](Object part, OdDbHandle handle) {
-    if (handle == id.handle()) handle = {};  // its owner, which is still to come, has it
+    if (handle == id.handle()) handle = {};  // reserved for the owner, which is added later
     if (!part) return;
     const OpenedObject added = database_.addOdDbObject(std::move(part), id, handle);
     if (!added.object()) return;
@@ -848,7 +859,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     item.kind = DxfItem::kId;
     item.id = added.object()->objectId().stub();
   };
-  // Not every program notes in each vertex which kind of polyline it belongs to, nor the width that all have.
+  // Some programs omit the polyline type and the default width in vertices.
   enum { kOf3dPolyline = 32, kOfMesh = 64 };
   const std::vector<DxfItem> own = ownItems(items_);
   findHeights(items);
@@ -897,7 +908,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   return object;
 }
 
-// ---- Dictionaries and what they hold ----
+// ---- Dictionaries and other objects ----
 
 void DrawingReader::object() {
   const Head head = this->head();
@@ -905,13 +916,13 @@ void DrawingReader::object() {
   for (const DxfItem& item : items_) size += sizeof(OdResBuf) + item.length * sizeof(wchar_t);
   Object object = readObject(false);
   if (!object) return;
-  if (castTo<OdDbSymbolTableRecord>(object.get())) return void(++lost_);  // no table holds it: nobody can reach it
+  if (castTo<OdDbSymbolTableRecord>(object.get())) return void(++lost_);  // unreachable outside of a table
   const OdDbObjectId root = database_.getNamedObjectsDictionaryId();
   const auto added = database_.addOdDbObject(std::move(object), root, freeHandle(head.handle));
   if (root && added.object()) unowned_[added.object()->objectId().stub()] = {head.owner.stub(), size};
 }
 
-// What objects that are no dictionaries hold themselves, as a field does others.
+// Finds objects owned by objects other than dictionaries, such as the nested fields of a field.
 class PartsOfObjects final : public OdDbDwgFiler {
  public:
   bool has(const OdDbStub& owner, OdDbObjectId part) {
@@ -928,7 +939,7 @@ class PartsOfObjects final : public OdDbDwgFiler {
   std::set<std::pair<const OdDbStub*, OdDbObjectId>> parts_;
 };
 
-// Of mere data, or a dictionary of such.
+// Copies an entry if it only contains data, or is a dictionary of such objects.
 static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
   const auto isData = [](const OdDbDictionary::Entry& one) {
     return one.id.objectClass() == OdDbXrecord::desc() || one.id.objectClass()->dxfName() == L"SPATIAL_FILTER";
@@ -940,12 +951,16 @@ static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
   for (const auto& [name, id] : data) (copy ? *copy : list).setAt(name, cloneOf(*id.stub()->object));
 }
 
-// A dictionary owns what it holds, and an object its own dictionary. Of several that list the same it belongs to what
-// the drawing knows by name, else to a table, else to the one that it names, also where that is no dictionary but holds
-// it as a part, else to the first. The others get a copy of mere data, or list it no longer: what is done to one object
-// neither changes nor erases what another one shows.
-// Nothing lists what it lies in. What is in no dictionary belongs to the owner that it names. What lies too deep goes:
-// who wants to know in which block an object is climbs up from there.
+// Determines the owners of all objects, which files may state inconsistently.
+//
+// A dictionary owns its entries, and an object its extension dictionary. If several dictionaries list an object, its
+// owner is, in this order: one that the drawing itself knows by name, one belonging to a table, the one that the object
+// states (which may also be another object that contains it as a part), the first one. The others get a copy if the
+// object only contains data, otherwise they lose the entry, so that changes to one object never affect another. No
+// dictionary may list an object that contains it. Objects in no dictionary belong to the owner that they state.
+//
+// Objects that are nested too deeply are erased, since finding the block of an object means
+// walking up the chain of owners.
 void DrawingReader::findOwners() {
   const DrawingState& state = database_.state();
   const auto liesIn = [](const OdDbStub* slot, const OdDbStub* outer) {
@@ -953,18 +968,21 @@ void DrawingReader::findOwners() {
     return slot != nullptr;
   };
   std::vector<OdDbStub*> owners{state.namedObjects.stub()};
-  bool isPart = false;                                                // of a single object: others get copies
-  std::unordered_map<const OdDbStub*, size_t> owned{{owners[0], 0}};  // parts with the size of all that is copied
+  bool isPart = false;  // of a single object: other owners get copies
+  // Size of objects that would be copied; 0 for others.
+  std::unordered_map<const OdDbStub*, size_t> owned{{owners[0], 0}};
   const auto isOfPart = [&](OdDbObjectId id) { return owned.contains(id.stub()) && owned[id.stub()]; };
-  std::vector<std::pair<OdDbObjectId, OdDbDictionary::Entry>> copies;  // by the lists that get them
-  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> sharing;          // objects that name the dictionary of another
+  // Copies to be made, by the dictionary that gets them.
+  std::vector<std::pair<OdDbObjectId, OdDbDictionary::Entry>> copies;
+  // Objects that refer to the extension dictionary of another one.
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> sharing;
   PartsOfObjects parts;
   const auto ownAll = [&](bool onlyNamed = false) {
     const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
       const auto found = unowned_.find(id.stub());
       if (found == unowned_.end()) return id.stub()->owner() == owner;
       const OdDbStub* named = found->second.named == owner ? nullptr : found->second.named;
-      if (onlyNamed && named) return true;  // nobody's yet
+      if (onlyNamed && named) return true;  // its stated owner comes later
       if (isPart && named && parts.has(*named, id)) return false;
       const size_t size = isPart ? found->second.size : 0;
       unowned_.erase(found);
@@ -1012,7 +1030,7 @@ void DrawingReader::findOwners() {
     ownAll();
     if (liesIn(unowned.named, slot)) continue;
     slot->setOwner(unowned.named);
-    // Pictures and pages are looked for by name.
+    // File definitions need an entry, as they are looked up by name.
     const OdDbObjectId id(slot);
     const auto* definition = dynamic_cast<const FileDefinition*>(slot->object);
     if (const auto list = open<OdDbDictionary>(OdDbObjectId(slot->owner()), OdDb::kForWrite); list && definition)
@@ -1020,7 +1038,8 @@ void DrawingReader::findOwners() {
           id, formatText(L"%s (%s)", withoutExtension(fileName(definition->sourceFileName())), id.handle().ascii()));
   }
   size_t copied = 0;
-  const auto fits = [&](OdDbObjectId id) { return (copied += owned[id.stub()]) < 1e8; };  // a file may ask for anything
+  // Limits the memory that a damaged file can request.
+  const auto fits = [&](OdDbObjectId id) { return (copied += owned[id.stub()]) < 1e8; };
   for (const auto& [id, dictionary] : sharing) {
     if (!fits(dictionary)) break;
     const OpenedObject object(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -1034,22 +1053,22 @@ void DrawingReader::findOwners() {
   state.slots.forEach([&](OdDbStub& slot) {
     const OdDbStub* outer = &slot;
     for (int left = mostLevels; outer && left; --left) outer = outer->owner();
-    if (outer && !outer->owner()) tooDeep.push_back(OdDbObjectId(&slot));  // with all that it owns
+    if (outer && !outer->owner()) tooDeep.push_back(OdDbObjectId(&slot));  // erases everything that it owns, too
   });
   for (OdDbObjectId id : tooDeep)
     if (auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)) object->erase();
   if (!tooDeep.empty()) leaveOut(Text{0, L"objects that lie too deep in one another"});
 }
 
-// Nothing inserts the model or a sheet, and a block inside itself could never be drawn to its end: such insertions are
-// left out. So is the middle of what lies in one another too deeply: either end may be somebody else's work.
+// Removes invalid insertions: of model space or layouts, and of blocks within themselves, which could never be drawn.
+// If blocks are nested too deeply, it removes an insertion in the middle, so that both ends are preserved.
 void DrawingReader::breakRings() {
   struct Insertion {
     OdDbObjectId id, block;
   };
   struct Block {
     std::vector<Insertion> inside;
-    size_t next = 0;  // of them, on the way in
+    size_t next = 0;  // index of the next one to visit
     bool isOpen = false;
     int levels = 0, outerLevels = 0;
   };
@@ -1117,27 +1136,28 @@ void DrawingReader::findUndefined() {
   }
 }
 
-// The model belongs to the layout "Model", each other block of that kind to one sheet. A layout that names none of its
-// own gets one that is left, or goes.
+// Assigns blocks to layouts: model space to "Model", each other layout block to exactly one layout. A layout without a
+// valid block gets an unused one, or is erased.
 void DrawingReader::findSheets() {
   using Entry = OdDbDictionary::Entry;
   const auto model = open<OdDbBlockTableRecord>(database_.getModelSpaceId());
   if (const auto layout = open<OdDbLayout>(model ? model->getLayoutId() : OdDbObjectId())) {
     const auto lists = database_.getNamedObjectsDictionary(OdDb::kForWrite);
-    lists->setName(lists->nameAt(layout->ownerId()), L"ACAD_LAYOUT");  // the file may have named it twice
+    lists->setName(lists->nameAt(layout->ownerId()), L"ACAD_LAYOUT");  // there may be several dictionaries of that name
   }
   const auto layouts = open<OdDbDictionary>(database_.getDictionaryId(L"ACAD_LAYOUT"), OdDb::kForWrite);
   const auto entries = [&] { return layouts ? layouts->entries() : std::vector<Entry>(); };
   for (const Entry& entry : entries()) {
     const auto layout = open<OdDbLayout>(entry.id);
-    if (layout && entry.name.starts_with(L"*A")) layouts->setName(entry.name, layout->nameInFile());  // it had none
+    if (layout && entry.name.starts_with(L"*A")) layouts->setName(entry.name, layout->nameInFile());  // it had no key
   }
   std::vector<Entry> left = entries();
   const auto blockOf = [](const Entry& entry) {
     const auto layout = open<OdDbLayout>(entry.id);
     return layout ? layout->getBlockTableRecordId() : OdDbObjectId();
   };
-  std::ranges::stable_partition(left, [&](const Entry& entry) {  // where two name the same it knows which one it is of
+  // If several layouts refer to a block, the one that the block refers to comes first.
+  std::ranges::stable_partition(left, [&](const Entry& entry) {
     const auto block = open<OdDbBlockTableRecord>(blockOf(entry));
     return block && block->getLayoutId() == entry.id;
   });
@@ -1176,7 +1196,7 @@ void DrawingReader::applyHeader() {
   OdDbDate created = database_.tdcreate(), updated = database_.tdupdate(), edited, timer;
   const std::pair<const wchar_t*, OdDbDate*> times[] = {
       {L"TDCREATE", &created}, {L"TDUPDATE", &updated}, {L"TDINDWG", &edited}, {L"TDUSRTIMER", &timer}};
-  // What the header leaves out is as the style says.
+  // Variables that the header omits have the values of the dimension style.
   for (const auto& [name, value] : header_)
     if (name == L"DIMSTYLE") database_.setHeaderVar(name, value);
   if (const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle())) database_.setDimstyleData(*style);
@@ -1194,7 +1214,8 @@ void DrawingReader::applyHeader() {
     }
     database_.setHeaderVar(name, value);
     if (name != L"DIMUNIT" && name != L"DIMFIT") continue;
-    OdDbDimStyleTableRecord now;  // it may tell more: the old values count where they say something else
+    // The newer variables are more precise, so DIMUNIT and DIMFIT only count if they contradict them.
+    OdDbDimStyleTableRecord now;
     database_.getDimstyleData(now);
     if (name == L"DIMUNIT" && dimunitOf({now.dimlunit(), now.dimfrac()}) != value.integer()) {
       const DimensionUnit unit = unitOfDimunit(int(value.integer()));
@@ -1212,7 +1233,8 @@ void DrawingReader::applyHeader() {
   readSummaryHeader(database_, header_);
 }
 
-// Some programs name the text style and arrows of a dimension style: "25" or "Beef" was read as a handle.
+// Some programs store names instead of handles for the text style and arrowheads of a dimension style. Names like "25"
+// or "Beef" are valid hexadecimal numbers and were read as handles.
 void DrawingReader::findNamesInHandles() {
   const auto table = [&](DimensionVariable::Kind kind) {
     return database_.getSymbolTable(kind == DimensionVariable::kTextStyle  ? database_.getTextStyleTableId()
@@ -1231,7 +1253,7 @@ void DrawingReader::findNamesInHandles() {
   }
 }
 
-// Dimension styles that the file merely names, or leaves out, look as its header says.
+// Dimension styles that the file refers to but doesn't define get the values of the header.
 void DrawingReader::findHeaderStyles() {
   for (const auto& [name, value] : header_)
     if (findDimensionVariable(name)) database_.setHeaderVar(name, value);
@@ -1241,7 +1263,7 @@ void DrawingReader::findHeaderStyles() {
     if (!defined_.contains(id)) database_.getDimstyleData(*open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite));
 }
 
-// In the oldest version dimensions show numbers as the drawing does.
+// In the oldest version, dimensions use the number format of the drawing.
 void DrawingReader::findDimensionUnits() {
   const auto find = [this](const wchar_t* name) {
     return std::ranges::find(header_, name, [](const auto& row) { return row.first; });
@@ -1249,7 +1271,7 @@ void DrawingReader::findDimensionUnits() {
   if (!form_.isOldest() || find(L"LUNITS") == header_.end()) return;
   const auto number = [&](const wchar_t* name) {
     const auto row = find(name);
-    if (row != header_.end()) database_.setHeaderVar(name, row->second);  // which takes only what can be
+    if (row != header_.end()) database_.setHeaderVar(name, row->second);  // rejects invalid values
     OdResBuf value;
     database_.headerVar(name, value);
     return int(value.integer());
@@ -1261,11 +1283,12 @@ void DrawingReader::findDimensionUnits() {
     style->setDimlunit(unit.format), style->setDimfrac(unit.fraction);
     style->setDimdec(number(L"LUPREC")), style->setDimtdec(number(L"LUPREC"));
     style->setDimaunit(number(L"AUNITS")), style->setDimadec(number(L"AUPREC"));
-    style->setDimtzin(style->dimzin()), style->setDimalttd(style->dimaltd());  // tolerances look like their values
+    // Tolerances use the same format as dimensions.
+    style->setDimtzin(style->dimzin()), style->setDimalttd(style->dimaltd());
   }
 }
 
-// The header holds the nearest index of colours that the current dimension style knows exactly.
+// The header only stores the nearest colour index. Takes the exact colour from the current dimension style.
 void DrawingReader::findDimensionColors() {
   const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle());
   if (!style || style->xData(dimensionColorData).empty()) return;
@@ -1280,7 +1303,7 @@ void DrawingReader::findDimensionColors() {
   database_.setDimstyleData(current);
 }
 
-// Another program may have chosen another colour meanwhile: then the header tells another index.
+// Applies a stored exact colour, unless another program has changed the colour index since then.
 void DrawingReader::setExactColor(const OdString& name, const OdString& exact) {
   const int variable = findHeaderVariable(name);
   const auto index = [&] {
@@ -1297,7 +1320,7 @@ void DrawingReader::setExactColor(const OdString& name, const OdString& exact) {
   if (isInHeader && index() != told) database_.setHeaderVar(name, nearest);
 }
 
-// Another program may have chosen another one since the setting was written.
+// Determines the current plot style. The stored setting is ignored if another program has changed it since.
 void DrawingReader::findPlotStyle() {
   int kind = -1;
   OdString named;
@@ -1359,7 +1382,7 @@ OdDb::DwgVersion versionOfMark(std::string_view mark) {
 void leaveRoomForMore(OdDbDatabase& drawing) {
   const Unrecorded reading(&drawing);
   Slots& slots = drawing.state().slots;
-  constexpr uint64_t newOnes = 0x1000000;  // more than anybody draws until it is read again
+  constexpr uint64_t newOnes = 0x1000000;  // more than users create before the drawing is read again
   const auto hasRoom = [&] { return slots.nextHandle() <= greatestHandle - newOnes; };
   if (hasRoom()) return;
   std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> orders;

@@ -1,13 +1,13 @@
-// A whole drawing from the object stream of a file.
+// Reads a whole drawing from the group stream of a file.
 #pragma once
 #include "database/files/file_filer.h"
 
-// Into an empty database, which gets what the file lacks. Handles are kept. A damaged file is read as far as it goes:
-// the problem tells what was left out. Only one that holds nothing at all gives eInvalidInput.
+// Reads into an empty database and adds missing standard objects. Handles are preserved. For a damaged file, `problem`
+// describes what was skipped; the result is eInvalidInput only if nothing could be read.
 struct ReadDrawing {
   OdResult result = eOk;
   OdString problem;
-  OdDb::DwgVersion version = OdDb::k2018;  // of a DXF file
+  OdDb::DwgVersion version = OdDb::k2018;  // only for DXF files
 };
-OdDb::DwgVersion versionOfMark(std::string_view mark);  // "AC1015"
+OdDb::DwgVersion versionOfMark(std::string_view mark);  // of a version mark like "AC1015"
 ReadDrawing readDrawing(OdDbDatabase& database, GroupInput& input, bool isDxf);

@@ -1,6 +1,6 @@
 #include "database/files/dxf_classes.h"
 
-// Old files tell the kinds of these types by their flags alone.
+// In old files, only the flags distinguish the classes of these types.
 static const wchar_t* classByFlags(std::wstring_view type, int64_t flags) {
   if (type == L"POLYLINE") {
     if (flags & 8) return L"AcDb3dPolyline";
@@ -41,15 +41,15 @@ std::span<const DxfItem> ownGroups(std::wstring_view type, std::span<const DxfIt
 }
 
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
-  // Some programs call them so.
+  // Alternative type names used by some programs.
   if (type == L"MLEADER") return classOfGroups(L"MULTILEADER", groups);
   if (type == L"3DLINE") return classOfGroups(L"LINE", groups);
   for (std::wstring_view kind : {L"PDF", L"DWF", L"DGN"}) {
     if (type.starts_with(kind) && type.substr(3) == L"REFERENCE")
       return OdRxClass::findDxf(OdString(kind) + L"UNDERLAY");
   }
-  if (type.ends_with(L"SURFACE")) return OdRxClass::findDxf(L"SURFACE");  // extruded, revolved … ones
-  // Not every program names the class of an array of inserts.
+  if (type.ends_with(L"SURFACE")) return OdRxClass::findDxf(L"SURFACE");  // all kinds: extruded, revolved and so on
+  // Some programs omit the class marker of block reference arrays.
   const auto own = type == L"INSERT" ? ownGroups(type, groups) : std::span<const DxfItem>();
   if (integerIn(own, 70) > 1 || integerIn(own, 71) > 1) {
     if (const OdRxClass* array = classNamed(L"AcDbMInsertBlock", type)) return array;
@@ -63,7 +63,7 @@ const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> 
 }
 
 const OdRxClass* ClassFinder::find(std::string_view type, std::span<const DxfItem> groups) {
-  // The last of these names mostly is that of the class. Otherwise flags may tell it, as for arrays of inserts.
+  // Mostly the last marker determines the class. Otherwise flags may do so, as for arrays of block references.
   const auto last = std::find_if(groups.rbegin(), groups.rend(), [](const DxfItem& item) { return item.group == 100; });
   const bool isMarked = last != groups.rend() && last->kind == DxfItem::kText;
   const std::string_view marker = isMarked ? std::string_view(last->text, last->length) : std::string_view();
@@ -73,7 +73,7 @@ const OdRxClass* ClassFinder::find(std::string_view type, std::span<const DxfIte
   }
   const OdRxClass* found = classOfGroups(fromUtf8(type), groups);
   if (!found || found->name() != fromUtf8(marker)) return found;
-  constexpr size_t most = 64;  // types in ever new spellings must not make a long list
+  constexpr size_t most = 64;  // limits the cache if a file contains ever new spellings
   if (known_.size() == most) known_.clear();
   known_.push_back({std::string(type), std::string(marker), found});
   return found;

@@ -1,4 +1,4 @@
-// Which class stands behind an object of a file or list.
+// Maps the types of stored objects to classes.
 #pragma once
 #include <span>
 #include <string_view>
@@ -7,22 +7,22 @@
 
 struct ClassRecord {
   OdString className, application;
-  int flags = 0;  // what may be done with an object while its program is missing
+  int flags = 0;  // permitted operations on a proxy while the application is missing
 };
-// What other programs want to know of a class in order to keep its objects. Empty for one that nobody knows.
+// The class record that other programs need to preserve objects of this type. Empty for an unknown type.
 ClassRecord usualClassRecord(std::wstring_view dxfName);
 
-// Types that files themselves call proxies. They tell their class by its place among all, counted from the first one.
+// Proxy types as named in files. They refer to their class by its index in the class list, starting at firstProxyClass.
 inline bool isProxyType(std::wstring_view dxfName) { return dxfName.starts_with(L"ACAD_PROXY_"); }
 constexpr int firstProxyClass = 500;
 
-// By the last class that the groups name; by type and flags where they name none. Null for an unknown class.
+// Class for a type and its groups: by the last subclass marker, otherwise by type and flags. Null if unknown.
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups);
 
-// Those that the class of this type has, without what other programs keep behind markers of their own.
+// Groups up to the last marker of the type's own classes, without those of other programs after it.
 std::span<const DxfItem> ownGroups(std::wstring_view type, std::span<const DxfItem> groups);
 
-// The same for the objects of a file, which are mostly like others before them.
+// Caches the result for the objects of a file, since most resemble earlier ones.
 class ClassFinder {
  public:
   const OdRxClass* find(std::string_view type, std::span<const DxfItem> groups);

@@ -12,13 +12,13 @@ std::string_view withoutBlanks(std::string_view text) {
 
 namespace {
 
-// A binary file starts with a name of seven letters, these words and an end mark.
+// Binary files start with a seven-letter name, followed by this text.
 constexpr std::string_view binaryMark(" Binary DXF\r\n\x1A\0", 15);
-constexpr std::string_view binaryName = "AutoCAD";  // other programs ask for it
+constexpr std::string_view binaryName = "AutoCAD";  // required by other programs
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 constexpr int largestGroup = 9999, remark = 999;
 
-// False where anything but one number stands there.
+// Returns false unless the text consists of exactly one number.
 template <class T, class... Options>
 bool takeNumber(std::string_view text, T& value, Options... options) {
   text = withoutBlanks(text);
@@ -30,7 +30,7 @@ bool takeNumber(std::string_view text, T& value, Options... options) {
 
 double finiteOrZero(double value) { return std::isfinite(value) ? value : 0; }
 
-// Takes digits with or without a point, as long as one exact division gives their value; others are left to realIn.
+// Fast path for decimal numbers whose value is exact after a single division. Leaves all others to realIn().
 inline bool takeReal(const char*& at, double& value) {
   static constexpr double powers[] = {1,    1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
                                       1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
@@ -53,7 +53,7 @@ inline bool takeReal(const char*& at, double& value) {
   return true;
 }
 
-// Some programs write a comma for the point, or the exponent with the letter of Fortran.
+// Some programs write a decimal comma, or a Fortran exponent like 1D5.
 bool realIn(std::string_view text, double& value) {
   constexpr size_t longest = 64;
   text = withoutBlanks(text);
@@ -64,7 +64,7 @@ bool realIn(std::string_view text, double& value) {
   std::ranges::replace_if(
       usual, [](char c) { return c == 'd' || c == 'D' || c == 'E'; }, 'e');
   if (takeNumber(usual, value)) return std::isfinite(value);
-  // What is too small to tell from zero.
+  // Numbers that underflow count as 0.
   const size_t exponent = usual.find("e-");
   double digits;
   int size;
@@ -73,13 +73,13 @@ bool realIn(std::string_view text, double& value) {
          takeNumber(std::string_view(usual).substr(exponent + 2), size);
 }
 
-// nan or 1.#INF: in headers this tells what was never calculated, as the extents of an empty drawing.
+// nan or 1.#INF. In headers these mean that a value was never calculated, like the extents of an empty drawing.
 bool isUnknown(std::string_view text) {
   double value;
   return text.find('#') != text.npos || (takeNumber(text, value) && !std::isfinite(value));
 }
 
-// Some programs write whole numbers with a point.
+// Accepts integers written as real numbers, as some programs do.
 bool integerIn(std::string_view text, int64_t& value) {
   if (takeNumber(text, value)) return true;
   constexpr double greatest = 1e18;
@@ -89,7 +89,8 @@ bool integerIn(std::string_view text, int64_t& value) {
   return true;
 }
 
-// The end of the line; there must be one, and seven more characters behind it.
+// Finds the end of the line, 8 bytes at a time. Requires that there is one, with at least seven
+// more characters after it.
 inline const char* endOfLine(const char* at) {
   constexpr uint64_t ones = 0x0101010101010101, tops = ones << 7;
   while (true) {
@@ -101,7 +102,7 @@ inline const char* endOfLine(const char* at) {
   }
 }
 
-// \M+1816A: a character of one of the double-byte pages.
+// \M+1816A: a character of a double-byte code page.
 OdString multibyteCharacter(int page, int code) {
   constexpr const wchar_t* pages[] = {L"ANSI_932", L"ANSI_950", L"ANSI_949", L"ANSI_1361", L"ANSI_936"};
   if (page < 1 || page > 5) return {};
@@ -109,7 +110,7 @@ OdString multibyteCharacter(int page, int code) {
   return CodePage(pages[page - 1]).decode({bytes, sizeof bytes});
 }
 
-// Takes the escape at `at` and steps over it, or leaves it as text.
+// Decodes the escape sequence at `at` and advances past it. Returns false if it is ordinary text.
 bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
   std::wstring_view rest = text.substr(at);
   if (rest[0] == L'^' && rest.size() > 1 && (rest[1] == L' ' || (rest[1] >= L'@' && rest[1] <= L'_'))) {
@@ -156,7 +157,7 @@ DxfValue dxfValueOf(int group) {
   return size_t(group) < valuesOfGroups.size() ? valuesOfGroups[group] : DxfValue::kText;
 }
 
-// Where another program wrote what its group can't hold, the value was never one.
+// Values out of range for their group were invalid in the first place, so they become 0.
 static inline int64_t heldBy(DxfValue kind, int64_t value) {
   if (value >= INT16_MIN && value <= UINT16_MAX) return value;
   const bool isHeld =
@@ -171,7 +172,8 @@ OdString DxfText::decode(std::string_view text) const {
   const bool plain = std::none_of(text.begin(), text.end(), [](char c) { return c < 0 || c == '^' || c == '\\'; });
   if (plain) return OdString(std::wstring(text.begin(), text.end()));
   OdString wide = isUtf8_ ? fromUtf8(text) : page_.decode(text);
-  // Some programs go on writing in their code page, others name a wrong one, or cut a text within its last letter.
+  // Some programs write text in a code page although the version requires UTF-8, state a wrong code page, or cut a text
+  // within its last character.
   constexpr wchar_t broken = 0xFFFD;
   const auto isLetter = [](wchar_t c) { return c > 127 && c != broken; };
   const bool isCut = wide.find(broken) + 1 == wide.size() && std::ranges::any_of(wide, isLetter);
@@ -207,10 +209,10 @@ DxfInput::DxfInput(std::string_view data) : data_(data) {
   if (data_.starts_with(byteOrderMark)) at_ = byteOrderMark.size();
   if (data_.substr(0, 64).find(binaryMark) != data_.npos) {
     at_ = data_.find(binaryMark) + binaryMark.size();
-    // The first group is 0 SECTION: one or two zero bytes, then the word.
+    // The first group is 0 SECTION. Its number takes one or two zero bytes.
     codeBytes_ = data_.substr(at_).starts_with(std::string_view("\0S", 2)) ? 1 : 2;
   }
-  constexpr size_t spare = 8;  // so far endOfLine looks ahead
+  constexpr size_t spare = 8;  // how far endOfLine() reads ahead
   if (!codeBytes_ && data_.size() > spare) {
     const size_t last = data_.rfind('\n', data_.size() - spare);
     if (last != data_.npos && last > 0) plainEnd_ = data_.rfind('\n', last - 1) + 1;
@@ -219,7 +221,7 @@ DxfInput::DxfInput(std::string_view data) : data_(data) {
   isDxf_ = readGroup() && group_.group == 0 && group_.kind == DxfItem::kText &&
            std::string_view(group_.text, group_.length) == "SECTION";
   at_ = begin;
-  forgetDamages();  // they will be met again
+  forgetDamages();  // they will be found again when reading
 }
 
 OdString DxfInput::place() const {
@@ -227,7 +229,7 @@ OdString DxfInput::place() const {
   return formatText(Text{0, L"line %d"}, 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
 }
 
-// The place of the next byte beyond ASCII, or the end: most files have none.
+// Position of the next non-ASCII byte, or the end. Most files contain none, so this checks 8 bytes at a time.
 static size_t nextLetter(std::string_view text, size_t at) {
   constexpr uint64_t tops = 0x8080808080808080;
   for (uint64_t eight; at + sizeof eight <= text.size(); at += sizeof eight) {
@@ -238,7 +240,7 @@ static size_t nextLetter(std::string_view text, size_t at) {
   return at;
 }
 
-// A text may end within a letter, and the next one begin with the rest of it.
+// A text may be cut within a character and continue in the next group.
 bool DxfInput::isUtf8(int bytes) const {
   bool hasLetters = false, isCut = false;
   for (size_t i = 0, end; !codeBytes_ && (i = nextLetter(data_, i)) < data_.size(); i = end) {
@@ -285,14 +287,14 @@ std::unique_ptr<GroupInput> DxfInput::section(std::string_view name) const {
   const std::string_view end = codeBytes_ ? std::string_view("\0", 1) : "\n";
   const size_t at = data_.rfind(std::string(end) + std::string(name)), type = data_.rfind("SECTION", at);
   if (at == data_.npos || type == data_.npos) return nullptr;
-  // The number of the group stands before its value.
+  // The group number precedes the value.
   const size_t line = codeBytes_ ? type - codeBytes_ : data_.rfind('\n', data_.rfind('\n', type) - 1) + 1;
   auto input = std::make_unique<DxfInput>(data_);
   input->at_ = line;
   return input;
 }
 
-// Whether the item is the next axis of the point.
+// Merges the item into the point if it is its next coordinate.
 static inline bool joinAxis(DxfItem& point, const DxfItem& item) {
   const int axis = point.kind == DxfItem::kPoint ? int(point.length) : 1;
   if (axis >= 3 || item.group != point.group + 10 * axis) return false;
@@ -323,7 +325,7 @@ inline void DxfInput::addItem(const DxfItem& item) {
   items_.push_back(item);
 }
 
-// Others write Y or Z first. The point moves to where they stood.
+// Some programs write Y or Z before X. Merges them and moves the point to their position.
 void DxfInput::takeEarlierAxes(size_t place) {
   constexpr size_t farthest = 16;
   const size_t end = items_.size();
@@ -337,10 +339,10 @@ void DxfInput::takeEarlierAxes(size_t place) {
   }
 }
 
-// Some programs write the X of several points before their Y.
+// Some programs write the X coordinates of several points before their Y coordinates.
 bool DxfInput::joinEarlierPoint(const DxfItem& item) {
   constexpr size_t farthest = 16;
-  if (type_ == "XRECORD") return false;  // its groups mean what their owner likes
+  if (type_ == "XRECORD") return false;  // its groups have no fixed meaning
   for (size_t i = items_.size(), end = i - std::min(i, farthest); i-- > end;) {
     DxfItem& point = items_[i];
     if (point.group == 100) return false;
@@ -353,8 +355,8 @@ bool DxfInput::joinEarlierPoint(const DxfItem& item) {
   return false;
 }
 
-// Nearly all files write nearly all groups in the same few ways. These are read here, up to the type of the next
-// object; false where something else comes, for readGroup to look at.
+// Fast path for the formatting that nearly all files use. Reads groups up to the next object; returns false at anything
+// unusual, which readGroup() then handles.
 bool DxfInput::readPlainGroups() {
   const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
   const char *const data = data_.data(), *const end = data + plainEnd_;
@@ -423,12 +425,13 @@ bool DxfInput::next() {
   if (group_.group != 0) return fail();
   type_ = withoutBlanks({group_.text, group_.length});
   hasGroup_ = false;
-  if (type_ == "EOF") return isAtEnd_ = true;  // whatever stands behind it
+  if (type_ == "EOF") return isAtEnd_ = true;  // ignores anything after it
   while (readPlainGroups() || readGroup()) {
     if (group_.group == 0) return hasGroup_ = true;
     addItem(group_);
   }
-  // The end mark is missing. A file that was cut off mostly ends within a line; this object is whole if it doesn't.
+  // The end marker is missing. Truncated files mostly end within a line; otherwise the last object
+  // is assumed to be complete.
   isAtEnd_ = true;
   if (type_ == "ENDSEC") return true;
   const bool isWhole = !items_.empty() && data_.find_first_not_of(" \t\r\n\x1A", groupStart_) == data_.npos &&
@@ -437,7 +440,7 @@ bool DxfInput::next() {
   return isWhole;
 }
 
-// Those of small scripts have none.
+// Files from small scripts have no header.
 bool DxfInput::hasHeader() const {
   constexpr size_t start = 1000;
   return data_.substr(0, start).find("HEADER") != data_.npos;
@@ -464,7 +467,7 @@ static bool isTypeName(std::string_view text) {
          });
 }
 
-// Goes on with the next group, or where that can't be told from its value with the next object.
+// Continues with the next group. If group numbers and values can't be told apart, continues with the next object.
 bool DxfInput::passDamage() {
   if (codeBytes_) return findObject();
   std::string_view line;
@@ -477,7 +480,7 @@ bool DxfInput::passDamage() {
   return isInStep(at_) || findObject();
 }
 
-// Whether numbers of groups stand where they should, as far as the next object.
+// Whether group numbers are at the expected lines up to the next object.
 bool DxfInput::isInStep(size_t at) const {
   constexpr int mostGroups = 200;
   for (int i = 0; i < mostGroups; ++i) {
@@ -527,7 +530,8 @@ void DxfInput::goTo(InputPlace place) {
 }
 
 InputPlace DxfInput::endOfPiece(InputPlace begin) {
-  const size_t size = std::clamp<size_t>(data_.size() / 64, 64 << 10, 1 << 20);  // seldom enough to wait for each other
+  // Large enough that threads seldom wait for each other.
+  const size_t size = std::clamp<size_t>(data_.size() / 64, 64 << 10, 1 << 20);
   at_ = data_.find('\n', begin.at + size);
   return at_++ != data_.npos && findObject() ? InputPlace{0, at_} : endOfInput;
 }
@@ -555,7 +559,8 @@ bool DxfInput::readNumberLine() {
   return true;
 }
 
-// A number that isn't there counts as left out, unless a shape needs it. Lists live by their order.
+// A missing number counts as an omitted group, except for coordinates and sizes. In extended data and xrecords the
+// order of groups matters, so it is kept.
 bool DxfInput::passBlank() {
   const bool isOfShape = group_.group >= 10 && group_.group < 60 && type_ != "SECTION" && type_ != "XRECORD";
   if (isOfShape) return fail();
@@ -581,7 +586,8 @@ bool DxfInput::readTextGroup() {
     group_.kind = DxfItem::kHandle;
     if (!isBlank && !takeNumber(line, handle, 16)) {
       if (type_ != "DIMSTYLE") return fail();
-      group_.kind = DxfItem::kText, group_.text = line.data();  // some programs name its text style and arrows
+      // Some programs write names of text styles and arrowheads here.
+      group_.kind = DxfItem::kText, group_.text = line.data();
       return true;
     }
     group_.integer = int64_t(handle);
@@ -682,21 +688,22 @@ void DxfOutput::number(int group) {
   data_ += "\r\n";
 }
 
-// Data that other programs keep in our own form may stand in groups that hold something else here: read again, they
-// would be damage up to the next object.
+// Preserved data of other programs may use group numbers with another value type. In DXF this would be read as damage,
+// so such groups are omitted.
 static bool holds(int group, DxfValue kind) { return group >= 0 && group <= largestGroup && dxfValueOf(group) == kind; }
 
 void DxfOutput::text(int group, std::wstring_view value) {
-  if (!holds(group, DxfValue::kText) || (group == remark && isBinary())) return;  // others know none there
+  // Other programs don't know comments in binary files.
+  if (!holds(group, DxfValue::kText) || (group == remark && isBinary())) return;
   number(group);
   text_.encode(value, data_);
   isBinary() ? void(data_ += '\0') : void(data_ += "\r\n");
 }
 
 void DxfOutput::word(int group, std::string_view value) {
-  constexpr size_t spare = 1 << 20;  // for the next object
+  constexpr size_t spare = 1 << 20;  // space for the next object
   if (group == 0 && data_.capacity() - data_.size() < spare) {
-    wanted_.add(data_.capacity());  // it grows by a copy
+    wanted_.add(data_.capacity());  // growing needs a copy
     data_.reserve(2 * data_.capacity() + spare);
   }
   number(group);
@@ -737,7 +744,7 @@ void DxfOutput::real(int group, double value) {
   value = finiteOrZero(value);
   number(group);
   if (isBinary()) return raw(value);
-  char digits[400];  // 309 digits before the point, 16 behind it
+  char digits[400];  // up to 309 digits before the decimal point and 16 after it
   char* end = decimals_ >= 16 ? std::to_chars(digits, std::end(digits), value).ptr
                               : std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, decimals_).ptr;
   const std::string_view text(digits, end - digits);

@@ -1,4 +1,4 @@
-// The outer form of DXF: how groups stand in a text or binary file, whatever they mean.
+// DXF syntax: how groups are encoded in text and binary files, independent of their meaning.
 #pragma once
 #include <memory>
 
@@ -7,14 +7,14 @@
 #include "database/files/group_stream.h"
 
 enum class DxfValue : uint8_t { kText, kReal, kInt16, kInt32, kInt64, kBool, kHandle, kBytes };
-DxfValue dxfValueOf(int group);  // the kind of value that belongs to a group number
-// The numbers whose values are the X of a point; Y and Z follow ten and twenty numbers later.
+DxfValue dxfValueOf(int group);  // value type of a group number
+// Group numbers of X coordinates. Those of Y and Z are greater by 10 and 20.
 inline bool isFirstAxis(int group) {
   return (group >= 10 && group <= 19) || (group >= 110 && group <= 119) || (group >= 210 && group <= 219) ||
          (group >= 1010 && group <= 1019);
 }
 
-// Text as files write it: control characters as ^J, what the file can't hold as \U+4F60.
+// Text encoding of DXF: control characters are written as ^J, characters that the code page lacks as \U+4F60.
 class DxfText {
  public:
   DxfText(OdDb::DwgVersion version, std::wstring_view codePage);
@@ -22,13 +22,13 @@ class DxfText {
   void encode(std::wstring_view text, std::string& out) const;
 
  private:
-  CodePage page_;  // in newer versions only for what is no UTF-8
+  CodePage page_;  // in newer versions only for text that isn't valid UTF-8
   bool isUtf8_;
 };
 
 class DxfInput final : public GroupInput {
  public:
-  explicit DxfInput(std::string_view data);  // the data must outlive the input and its items
+  explicit DxfInput(std::string_view data);  // the data must outlive this object and its items
   bool isDxf() const { return isDxf_; }
   bool next() override;
   OdString place() const override;
@@ -39,7 +39,8 @@ class DxfInput final : public GroupInput {
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 
   std::unique_ptr<GroupInput> another() const override;
-  size_t bytesLeft() const override { return codeBytes_ ? 0 : data_.size() - at_; }  // only text can be cut anywhere
+  // Only text files can be split at any position.
+  size_t bytesLeft() const override { return codeBytes_ ? 0 : data_.size() - at_; }
   std::string_view nextType() const override { return hasGroup_ ? std::string_view(group_.text, group_.length) : ""; }
   InputPlace nextPlace() const override { return isAtEnd_ ? endOfInput : InputPlace{0, hasGroup_ ? groupStart_ : at_}; }
   void goTo(InputPlace place) override;
@@ -66,16 +67,16 @@ class DxfInput final : public GroupInput {
 
   std::string_view data_;
   size_t at_ = 0, groupStart_ = 0;
-  size_t plainEnd_ = 0;  // groups that begin before it end well before the data does
-  int codeBytes_ = 0;    // of a group number in a binary file; 0 for text
-  int startsWithX_ = 0;  // the group of a point whose X came first: so it is in the whole object
+  size_t plainEnd_ = 0;  // before this offset there is no need to check for the end of the data
+  int codeBytes_ = 0;    // size of a group number in binary files; 0 for text
+  int startsWithX_ = 0;  // point group whose X came first; then the whole object uses that order
   bool isDxf_ = false, hasGroup_ = false, isAtEnd_ = false;
-  DxfItem group_;  // the last that was read
+  DxfItem group_;  // last group read
 };
 
 class DxfOutput final : public GroupOutput {
  public:
-  // Decimals 0 to 16 give text, the latter in full precision; -1 gives a binary file.
+  // `decimals` from 0 to 16 writes text, with full precision for 16; -1 writes a binary file.
   DxfOutput(OdDb::DwgVersion version, int decimals, std::wstring_view codePage);
   void text(int group, std::wstring_view value) override;
   void word(int group, std::string_view value) override;
@@ -98,5 +99,5 @@ class DxfOutput final : public GroupOutput {
   WantedMemory wanted_{0};
   DxfText text_;
   int decimals_;
-  bool shortNumbers_;  // group numbers of one byte: the oldest binary form
+  bool shortNumbers_;  // one-byte group numbers, as in the oldest binary files
 };

@@ -1,13 +1,15 @@
-// Names and numbers of values that the header of DXF files tells in its own way.
+// Header variables that DXF files name or encode differently.
 #pragma once
 #include <string_view>
 
-// The drawing's own name for such a value, mostly the same.
+// Name of a DXF header variable in this program; mostly the same.
 std::wstring_view variableOfHeader(std::wstring_view name);
-// How files tell the current plot style, CPLOTSTYLE.
+// How DXF files encode the current plot style, CPLOTSTYLE.
 enum { kPlotStyleOfLayer, kPlotStyleOfBlock, kNormalPlotStyle, kNamedPlotStyle };
-constexpr const wchar_t* usualPlotStyles[] = {L"ByLayer", L"ByBlock", L"Normal"};  // the others have names of their own
+// Other kinds have names of their own.
+constexpr const wchar_t* usualPlotStyles[] = {L"ByLayer", L"ByBlock", L"Normal"};
 int plotStyleKind(std::wstring_view name);
 
-// In the header of older versions: here it tells for sure how to read the letters, until something has converted them.
+// Marks the code page in the headers of older versions: with the mark it is certainly that of the text, as long as no
+// program has converted the file.
 inline OdString remarkOn(const OdString& codePage) { return codePage + L" §"; }

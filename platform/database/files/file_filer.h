@@ -1,4 +1,4 @@
-// Between the objects of a drawing and the groups of a file.
+// Filers that write objects as groups of a file, and read them.
 #pragma once
 #include <functional>
 #include <mutex>
@@ -12,16 +12,18 @@ struct ForeignGroups;
 
 struct FileForm {
   OdDb::DwgVersion version = OdDb::k2018;
-  // DXF: references by name, angles in degrees, only what the version can hold. Otherwise nothing is lost or converted.
+  // DXF stores references by name and angles in degrees, and only what the version can hold. Our own format
+  // stores everything unconverted.
   bool isDxf = true;
-  bool isOldest() const { return isDxf && version == OdDb::kR12; }  // no classes, ids or dictionaries
-  OdString codePage = L"ANSI_1252";                                 // of text in versions before 2007
-  bool isBits = false;   // the .dwg files of other programs: as DXF, but references are handles and angles radians
-  bool isTrial = false;  // writes no objects: somebody only asks what would be lost
+  // Has no subclass markers, handles of owners or dictionaries.
+  bool isOldest() const { return isDxf && version == OdDb::kR12; }
+  OdString codePage = L"ANSI_1252";  // for text in versions before 2007
+  bool isBits = false;   // standard .dwg file: contents as in DXF, but references are handles and angles radians
+  bool isTrial = false;  // only determines what would be lost; writes no objects
 };
 
-// What stands for the lines of an attribute before 2018: a single one, and extended data. Nothing when it has none. Set
-// by the library of blocks.
+// Before 2018 a multiline attribute is stored as a single line plus extended data. Empty for other attributes.
+// Set by the blocks library.
 struct LinesApart {
   OdString line;
   OdResBufList data;
@@ -31,18 +33,19 @@ extern LinesApart (*linesApart)(const OdDbObject& object);
 class FileWriter final : public OdDbDxfFiler {
  public:
   FileWriter(const OdDbDatabase& database, GroupOutput& out, const FileForm& form);
-  // The object with its extended data, then the entities that it owns. The tail adds groups to its last class.
+  // Writes an object with its extended data and the entities that it owns. `tail` adds groups to its last class.
   void writeObject(const OdDbObject& object, const std::function<void()>& tail = {});
-  // The same behind a beginning that the caller wrote.
+  // The same, if the caller has already written the beginning.
   void writeFields(const OdDbObject& object, const std::function<void()>& tail = {});
   void setClassNumber(const OdString& dxfName, int number) { classNumbers_[dxfName] = number; }
   void setInPaperSpace(bool paper) { inPaperSpace_ = paper; }
-  // For the groups that files have between objects: they get handles that no object has.
+  // Unused handles for records that files contain but the drawing doesn't store as objects.
   uint64_t spareHandle() { return nextSpareHandle_++; }
   uint64_t handleSeed() const { return nextSpareHandle_; }
   bool lacksRepeated() const { return repeated_.isTooMuch(); }
-  bool lacksLooks() const { return lacksLooks_; }  // colors, transparency or backgrounds that the version can't hold
-  // What DXF files have behind all objects since 2013: the bodies of solids, with the handles of their owners.
+  // Colours, transparency or text backgrounds were lost in this version.
+  bool lacksLooks() const { return lacksLooks_; }
+  // Solid modelling data with the handles of its owners. Since 2013 DXF files store it after all objects.
   const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
@@ -67,15 +70,15 @@ class FileWriter final : public OdDbDxfFiler {
 
   void beginClass(std::wstring_view name);
   bool writesForeign(const std::shared_ptr<const ForeignGroups>& foreign);
-  void findForeign();      // what other programs have in the class at hand
-  void endGroups();        // of the class, with theirs; an embedded object may follow
-  void endClass();         // with what they have behind it
-  bool isHeld(int group);  // by the version
+  void findForeign();      // finds preserved groups of other programs in the current class
+  void endGroups();        // ends the class's own groups and adds preserved ones; an embedded object may follow
+  void endClass();         // also adds the preserved data that follows the class
+  bool isHeld(int group);  // whether the version has this group in the current class
   void keepInData(int group, const OdResBuf& value);
 
   struct NewerGroup {
     int group;
-    bool onlyAgain;  // the first one of this number is older
+    bool onlyAgain;  // only the second occurrence of this group is new
   };
   struct Class {
     std::vector<NewerGroup> newer;
@@ -87,22 +90,22 @@ class FileWriter final : public OdDbDxfFiler {
   uint64_t nextSpareHandle_;
   bool inPaperSpace_ = false, lacksLooks_ = false;
   bool inBraces_ = false;  // between 102 {… and 102 }
-  bool isEntity_ = false;  // the object at hand
+  bool isEntity_ = false;  // the current object is an entity
   LinesApart lines_;
-  OdResBufList kept_;        // of a background or dimension style, which the version lacks: each group with its value
-  bool isEmbedded_ = false;  // the object inside the one at hand, which only holds these lines
+  OdResBufList kept_;        // groups that the version lacks, each followed by its value; written as extended data
+  bool isEmbedded_ = false;  // inside the embedded object of an attribute, which only contains lines_
   const ForeignGroups* foreign_ = nullptr;
   size_t nextForeign_ = 0;
-  OdResBufList groups_, others_;   // of foreign_, still to be written with the class at hand
-  OdString class_;                 // at hand
-  std::vector<NewerGroup> newer_;  // what this version lacks in the class at hand
+  OdResBufList groups_, others_;  // parts of foreign_ still to be written with the current class
+  OdString class_;
+  std::vector<NewerGroup> newer_;  // groups of the current class that this version lacks
   std::vector<const OdDbObject*> parts_;
-  uint64_t handle_ = 0;  // of the object at hand
-  int classNumber_ = 0;  // of what it stands for, when it is a proxy
+  uint64_t handle_ = 0;  // of the current object
+  int classNumber_ = 0;  // class number of the represented object, for proxies
   std::map<OdString, int> classNumbers_;
   std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;
   std::unordered_map<OdDbObjectId, OdString> names_;
-  std::unordered_map<std::wstring, Class> classes_;  // by their names
+  std::unordered_map<std::wstring, Class> classes_;  // by name
   std::unordered_map<const void*, int64_t> numbersOfShared_;
   Repeated repeated_;
 };
@@ -111,11 +114,11 @@ struct ObjectHead {
   uint64_t handle = 0, owner = 0;
 };
 ObjectHead headOf(std::string_view type, std::span<const DxfItem> items);
-// The oldest files tell the height of an entity in a group of its own: it becomes the Z of the points. Small programs
-// leave out each coordinate that is 0, also the X that others begin a point with.
+// Completes points from old or incomplete files: the oldest ones store an entity's elevation in a group of its own,
+// which becomes the Z coordinate, and some programs omit coordinates that are 0, even X.
 void completePoints(std::span<DxfItem> items);
 
-// What objects of a file share, by the numbers that lead there. Those who read ahead know it, too.
+// Data shared between objects of a file, by number. Thread-safe, as ReadAhead uses it, too.
 class SharedInFile {
  public:
   std::any find(int64_t number) const {
@@ -133,33 +136,33 @@ class SharedInFile {
   std::unordered_map<int64_t, std::any> all_;
 };
 
-// Gives the groups of one object of the file at a time. Names and handles lead to objects, also to those that come
-// later in the file.
+// Reads the groups of one object at a time. Resolves names and handles to ids, also for objects
+// that come later in the file.
 class FileReader final : public OdDbDxfFiler {
  public:
   explicit FileReader(OdDbDatabase& database);
   void setForm(const FileForm& form);
   void take(std::span<DxfItem> items) { readFrom(items); }
-  OdResBufList rdXData();  // what stands behind the classes
+  OdResBufList rdXData();  // extended data after the classes
   OdString decoded(std::string_view text) const { return decodeText(text); }
   OdDbObjectId idOf(OdDbHandle handle) const { return findHandle(handle); }
-  // The object that the file knows by this handle, or calls so, got another one.
+  // Maps a handle or name in the file to an object that has another one in the drawing.
   void redirect(OdDbHandle handle, OdDbObjectId id) { redirected_[uint64_t(handle)] = id; }
   void redirect(NameOf what, std::string_view name, OdDbObjectId id) {
     names_[int(what)][std::string(name)] = id, last_[int(what)] = {};
   }
-  OdDbHandle freeHandle(OdDbHandle wanted) const;  // the same, or null when another object has it
+  OdDbHandle freeHandle(OdDbHandle wanted) const;  // the handle itself, or null if another object has it
 
-  // Some programs tell "a" from "A", or give a layer or block no name at all: each that the file defines gets one of
-  // its own here. Who only names one may spell it as he likes.
+  // Some files distinguish names by case, or contain unnamed layers and blocks. define() gives each record a unique
+  // name in the drawing. References to a record may use any case.
   void define(NameOf what, const std::vector<OdString>& names);
   OdString nameOf(NameOf what, const OdString& name) const;
   OdString freeName(NameOf what, const OdString& name);
 
-  // What each name of the file was found to mean, in the order of coming.
+  // All names resolved so far, in the order of their first use.
   struct Name {
     NameOf what;
-    std::string_view name;  // stays where it is
+    std::string_view name;  // points into storage with a stable address
     OdDbObjectId id;
   };
   const std::vector<Name>& names() const { return known_; }
@@ -186,13 +189,13 @@ class FileReader final : public OdDbDxfFiler {
   FileForm form_;
   std::unique_ptr<DxfText> text_;
   mutable std::unordered_map<uint64_t, OdDbObjectId> redirected_;
-  mutable Found last_[int(NameOf::kMlineStyle) + 1];  // names repeat from object to object
+  mutable Found last_[int(NameOf::kMlineStyle) + 1];  // cache: consecutive objects often use the same names
   mutable std::unordered_map<std::string, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
   mutable std::vector<Name> known_;
   struct Defined {
-    std::map<OdString, OdString> names;  // those of the file, with the ones here
+    std::map<OdString, OdString> names;  // name in the file -> name in the drawing
     std::set<OdString, LessNoCase> taken;
-    std::map<OdString, int, LessNoCase> copies;  // so many are called alike
+    std::map<OdString, int, LessNoCase> copies;  // number of records with equal names
   };
   Defined defined_[int(NameOf::kMlineStyle) + 1];
   mutable SharedInFile shared_;

@@ -7,10 +7,10 @@
 
 namespace {
 
-// Notes which groups an object writes.
+// Records which groups an object writes.
 class GroupPlaces final : public OdDbDxfFiler {
  public:
-  // Without markers a group may belong to any class of the object.
+  // Without a marker, the group may belong to any class of the object.
   bool has(const OdString& marker, int group) const {
     const auto isHere = [&](const auto& place) { return place.second == group; };
     return places_.contains({marker, group}) || (marker.empty() && std::ranges::any_of(places_, isHere));
@@ -34,19 +34,20 @@ class GroupPlaces final : public OdDbDxfFiler {
   std::set<std::pair<OdString, int>> places_;
 };
 
-// What the file says of an entity in other places too.
+// Information about an entity that the file also stores elsewhere.
 bool isRepeated(const OdString& marker, int group) {
-  if (group == 66) return true;  // that parts follow
+  if (group == 66) return true;  // subentities follow
   return marker == L"AcDbEntity" && (group == 67 || group == 410);
 }
 
-// Of an entity, for programs that don't know its class, or of a block: a change would make it wrong.
+// Preview graphics of an entity or block for other programs. They would be wrong after a change,
+// so they aren't preserved.
 bool isPicture(const OdString& marker, int group) {
   return (marker == L"AcDbEntity" && (group == 92 || group == 160 || group == 310)) ||
          (marker == L"AcDbBlockTableRecord" && group == 310);
 }
 
-// Calls for each unread group in its class; ends when that gives false, or at an embedded object.
+// Calls `take` for each unread group with its class. Stops when that returns false, or at an embedded object.
 template <class Take>
 bool forEachUnread(std::span<const DxfItem> items, Take&& take) {
   std::string_view marker;
@@ -93,7 +94,7 @@ std::vector<std::span<DxfItem>> foreignLists(std::span<DxfItem> items) {
   bool isInClass = false;
   for (DxfItem& item : items) {
     if (item.group >= 1000) break;
-    if (item.group == 100 || item.group == 101) begin = nullptr;  // what is still open is no list
+    if (item.group == 100 || item.group == 101) begin = nullptr;  // a missing end brace: not a list
     isInClass |= item.group == 100;
     if (item.group != 102) continue;
     const bool opens = textOf(item).starts_with('{');
@@ -119,8 +120,8 @@ void UsualGroups::note(const OdRxClass* type, std::span<const DxfItem> items) {
   });
 }
 
-// Notes as read what the classes of the object make anew with each writing, like the number of its points, and what
-// they would read behind their other groups, where the next file has it.
+// Marks groups as read that the object's classes will write themselves: derived values like the number of points, and
+// groups that they would read at another position.
 static void noteOwn(const OdDbObject& object, FileReader& filer, std::span<DxfItem> items) {
   std::vector<DxfItem*> own;
   bool isForeign = false;
@@ -160,7 +161,7 @@ std::span<DxfItem> ForeignGroupFinder::withoutLists(std::span<DxfItem> items, bo
   for (const std::span<DxfItem> list : found) {
     withoutLists_.insert(withoutLists_.end(), next, list.data());
     next = list.data() + list.size();
-    // Which references show a block changes with each of them, and our own lists stand in front of all classes.
+    // The list of references to a block is regenerated, and our own lists precede all classes.
     if (isOurs(list.front()) || textOf(list.front()) == "{BLKREFS") continue;
     filer.take(list);
     OdResBufList& groups = lists.emplace_back(ForeignList{withoutLists_.size(), {}}).groups;
@@ -186,13 +187,14 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
   parts.emplace_back();
   noteOwn(object, filer, items);
   const bool isProxy = ProxyHolder::of(object);
-  bool isForeign = false, isEmbedded = false;  // the class at hand; the object in it
+  // isForeign: the current class is unknown; isEmbedded: within an embedded object.
+  bool isForeign = false, isEmbedded = false;
   const auto keepFrom = [&](std::span<DxfItem> some) {
     filer.take(some);
     while (const int group = filer.nextItemOfAnyClass()) {
       const bool wasRead = filer.wasItemRead();
       if (group == 100) isForeign = !wasRead, isEmbedded = false;
-      // An embedded object repeats what its owner holds: after a change of the owner it would be wrong.
+      // Not preserved: an embedded object repeats data of its owner, so it would be outdated after a change.
       isEmbedded |= group == 101;
       if (wasRead && group == 100) parts.push_back({filer.rdString(), {}, {}});
       if (wasRead || isEmbedded || group == OdDbDxfFiler::kPart) continue;

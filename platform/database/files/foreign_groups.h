@@ -1,4 +1,4 @@
-// Groups of a file that the class of their object doesn't know: they stay with the object and go back into files.
+// Preserves groups that the class of an object doesn't know. They are kept with the object and written back to files.
 #pragma once
 #include <memory>
 #include <set>
@@ -10,28 +10,30 @@ class OdDbObject;
 
 struct ForeignGroups {
   struct Part {
-    OdString marker;      // of the class that they stand in; empty before the first one
-    OdResBufList groups;  // among its own
-    OdResBufList others;  // lists between braces, and whole classes that follow it, from their markers on
+    OdString marker;      // subclass marker of the class; empty before the first one
+    OdResBufList groups;  // between the class's own groups
+    OdResBufList others;  // lists in braces, and whole unknown subclasses after this one, with their markers
   };
-  std::vector<Part> parts;          // one for each class that was read
-  OdResBufList beginData, endData;  // of a block: extended data of the records around its entities
-  size_t memory() const;  // of the parts, roughly
+  std::vector<Part> parts;          // one for each class that has read the object
+  OdResBufList beginData, endData;  // for blocks: extended data of the BLOCK and ENDBLK records
+  size_t memory() const;            // approximate size
 };
 
-// In our own files begins a list with a number: objects with the same one share their foreign groups, which stand with
-// the first.
+// Begins a list with a number in our own file format. Objects with the same number share their preserved groups, which
+// are only stored with the first one.
 extern const OdResBuf sharedForeignGroups;
 
-// Between braces (102 {NAME … 102 }) other programs keep what they like. No class sees it: it could take it for its
-// own.
+// Applications may add lists in braces (102 {NAME … 102 }). They are removed before a class reads the object, so that
+// it doesn't mistake them for its own groups.
 struct ForeignList {
-  size_t place;  // among the groups of the object that are left
+  size_t place;  // index among the object's remaining groups
   OdResBufList groups;
 };
-std::vector<std::span<DxfItem>> foreignLists(std::span<DxfItem> items);  // of an object, with their braces
+// The lists of an object, including their braces.
+std::vector<std::span<DxfItem>> foreignLists(std::span<DxfItem> items);
 
-// What objects of each class left unread that had no foreign groups: the next ones with nothing else have none either.
+// Optimisation: remembers which unread groups aren't worth preserving, by class. Objects with the same
+// unread groups are skipped.
 class UsualGroups {
  public:
   bool has(const OdRxClass* type, std::span<const DxfItem> items) const;
@@ -47,15 +49,14 @@ class UsualGroups {
   size_t count_ = 0;
 };
 
-// Tells foreign groups from those of an object's own classes.
+// Separates unknown groups from those that an object's classes have read.
 class ForeignGroupFinder {
  public:
-  // The groups of an object but for the lists, valid until the next one. A class that keeps whatever it has keeps its
-  // lists, too.
+  // Returns the groups of an object without its lists in braces; valid until the next call. With keepsAll, for classes
+  // that preserve everything themselves, the lists are kept.
   std::span<DxfItem> withoutLists(std::span<DxfItem> items, bool keepsAll, FileReader& filer,
                                   std::vector<ForeignList>& lists);
-  // What the object left unread of its groups, and the lists that stood among them; null when that is nothing. The
-  // filer goes on behind them.
+  // Collects the groups that the object hasn't read, and its lists. Null if there are none. Moves the filer past them.
   std::shared_ptr<const ForeignGroups> find(const OdDbObject& object, FileReader& filer, std::span<DxfItem> items,
                                             std::span<const ForeignList> lists);
 

@@ -16,6 +16,6 @@ OdResBufList withNewerGroups(OdResBufList data, const wchar_t* title, const OdRe
 
 OdResBufList takeNewerGroups(OdResBufList& data, const wchar_t* title) {
   OdResBufList taken = takeBetween(data, {1000, title}, end);
-  if (!taken.empty()) taken.erase(taken.begin());  // the brace
+  if (!taken.empty()) taken.erase(taken.begin());  // removes the opening brace
   return taken;
 }

@@ -1,4 +1,4 @@
-// Which groups came with which version of the format.
+// Which groups were introduced by which version of DXF.
 #pragma once
 #include <span>
 #include <string_view>
@@ -8,6 +8,6 @@
 struct NewerGroups {
   std::wstring_view subclass;
   OdDb::DwgVersion since;
-  std::initializer_list<int> groups;  // negative: the second one of that number
+  std::initializer_list<int> groups;  // a negative number means only the second occurrence
 };
 std::span<const NewerGroups> newerGroups();

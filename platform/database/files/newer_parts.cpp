@@ -10,7 +10,7 @@
 
 namespace {
 
-// None of those that have a number.
+// Whether a true colour differs from all indexed ones.
 bool hasExactColor(const KeptObject& object, std::string_view marker) {
   const int64_t color = object.integer(420, -1, marker);
   if (color < 0) return false;

@@ -2,5 +2,6 @@
 
 class KeptObject;
 
-// Exact colors, transparency, color gradients, backgrounds of texts: version 2000 lacks them, 2004 holds them.
+// Whether an object uses true colours, transparency, colour gradients or text backgrounds, which
+// version 2004 introduced.
 bool hasNewerLooks(const KeptObject& object);

@@ -12,7 +12,7 @@ constexpr std::string_view tailMark("\x8DTVXcopy", 8);
 
 struct Tail {
   uint64_t sharedSize, ownSize;
-  uint32_t checksum, unused;  // of the first part
+  uint32_t checksum, unused;  // of the standard part
   char mark[8];
 };
 
@@ -20,7 +20,7 @@ uint32_t checksum(std::string_view data) {
   return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(data.data()), data.size()));
 }
 
-// The same with several threads.
+// The same on several threads.
 uint32_t checksumOfLarge(std::string_view data) {
   constexpr size_t parts = 4, worthwhile = 1 << 20;
   if (data.size() < worthwhile) return checksum(data);

@@ -1,12 +1,13 @@
-// A .dwg file for all programs also holds the drawing in our own form, behind what they read: they pass over it, and
-// what they save lacks it. So nothing gets lost here that their version can't hold, and it opens as fast. A DXF file
-// has it where it can't hold in each object what many share. The checksum finds honest changes: who means to deceive
-// can put two drawings into one file, until it is saved anew.
+// Standard .dwg files also contain the drawing in our own format, after the data that other programs read. It preserves
+// what the version can't store, and loads faster. Other programs ignore it and drop it when they save. DXF files
+// contain it only if repeating shared data in each object would take too much space. The checksum detects changes by
+// other programs, not deliberate manipulation.
 #pragma once
 #include <iosfwd>
 #include <string>
 
 void appendOwnCopy(std::string& file, std::string_view own);
-std::string_view ownCopyIn(std::string_view file);  // empty when there is none, or another program changed the rest
-bool hasOwnCopy(std::istream& file);                // quick
+// Empty if there is none, or if another program has changed the file.
+std::string_view ownCopyIn(std::string_view file);
+bool hasOwnCopy(std::istream& file);  // without reading the whole file
 size_t sizeWithoutOwnCopy(std::string_view file);

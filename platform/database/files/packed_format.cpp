@@ -9,11 +9,11 @@
 
 namespace {
 
-// Begins with a byte outside ASCII and holds line ends, so that a transfer as text is noticed.
+// Starts with a non-ASCII byte and contains line ends, so that damage by a text-mode transfer is detected.
 constexpr std::string_view fileMark("\x8DTVX\r\n\x1A\n", 8);
 constexpr uint16_t formatNumber = 1;
-constexpr size_t usualBlock = 1 << 16;  // so much is lost where a file is damaged
-// Reading needs at most so many times the memory that the file takes: what packs better is filled up.
+constexpr size_t usualBlock = 1 << 16;  // also the amount lost where a file is damaged
+// Limits the memory that a file can request when reading. Blocks with a better compression ratio are padded.
 constexpr size_t bestRatio = 32;
 
 enum Kind { kInteger, kReal, kPoint2, kPoint3, kFlatPoint3, kText, kWord, kBytes, kHandle };
@@ -22,11 +22,11 @@ constexpr int kindBits = 4;
 struct FileHead {
   char mark[8];
   uint16_t format, version;
-  uint32_t thumbnail;  // bytes that follow
+  uint32_t thumbnail;  // size in bytes; the data follows
   uint64_t handleSeed;
 };
 struct BlockHead {
-  uint32_t size, packed, checksum;  // equal sizes: not packed; both zero: the end of the file
+  uint32_t size, packed, checksum;  // equal sizes: uncompressed; both 0: end of the file
 };
 
 template <class T>
@@ -82,7 +82,7 @@ void PackedOutput::word(int group, std::string_view value) {
 
 void PackedOutput::integer(int group, int64_t value) {
   key(group, kInteger);
-  number(uint64_t(value) << 1 ^ uint64_t(value >> 63));  // small negative numbers stay short
+  number(uint64_t(value) << 1 ^ uint64_t(value >> 63));  // zigzag encoding: small negative numbers stay short
 }
 
 void PackedOutput::real(int group, double value) {
@@ -104,7 +104,7 @@ void PackedOutput::bytes(int group, std::span<const uint8_t> value) {
   block_.append(value.begin(), value.end());
 }
 
-// With its head in front.
+// Compresses a block; the result includes its header.
 static std::string packedBlock(const std::string& all) {
   std::string packed(compressBound(all.size()), '\0');
   uLongf size = packed.size();
@@ -125,10 +125,11 @@ void PackedOutput::closeBlock() {
   appendNumber(all, words_.size());
   all += wordList_;
   all += block_;
-  constexpr size_t most = 12;  // packed by other threads meanwhile
+  constexpr size_t most = 12;  // blocks that other threads compress at the same time
   const auto how = isAside() ? std::launch::deferred : std::launch::async | std::launch::deferred;
   const auto pack = [all = std::move(all)] { return packedBlock(all); };
-  packing_.push_back(std::async(how, pack));  // not moved: what is tried on a thread first may have to be done without
+  // Copied, since async() may fail to start a thread and is then retried without one.
+  packing_.push_back(std::async(how, pack));
   if (packing_.size() > most) takePacked();
   block_.clear(), wordList_.clear(), words_.clear();
 }
@@ -168,7 +169,7 @@ std::vector<uint8_t> PackedInput::thumbnail(std::istream& file) {
     return bitmap;
   constexpr uint32_t largest = 1 << 24;
   if (head.thumbnail > largest) return bitmap;
-  // Read piece by piece: the length may be a damaged one.
+  // Read in small pieces, as a damaged file may state a huge length.
   for (uint32_t left = head.thumbnail; left && file;) {
     char piece[4096];
     file.read(piece, std::min<uint32_t>(left, sizeof piece));
@@ -188,7 +189,7 @@ std::shared_ptr<const PackedInput::Block> PackedInput::LastBlocks::find(size_t b
 }
 
 void PackedInput::LastBlocks::add(std::shared_ptr<const Block> block) {
-  constexpr size_t most = 100;  // more than are read ahead
+  constexpr size_t most = 100;  // more than the number of blocks read ahead
   const std::lock_guard lock(mutex);
   if (blocks.size() == most) blocks.pop_front();
   blocks.push_back(std::move(block));
@@ -222,13 +223,13 @@ InputPlace PackedInput::endOfPiece(InputPlace begin) {
   return {end, 0};
 }
 
-// The block has a checksum of its own: that of the packed form isn't looked at.
+// Decompresses raw deflate data. The zlib checksum is ignored, as blocks have one of their own.
 static bool unpack(std::string_view packed, char* data, size_t size) {
   constexpr size_t formHead = 2;
   if (packed.size() < formHead) return false;
   packed.remove_prefix(formHead);
   z_stream stream{};
-  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) throw std::bad_alloc();  // nothing is damaged
+  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) throw std::bad_alloc();  // out of memory, not a damaged file
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data())), stream.avail_in = uInt(packed.size());
   stream.next_out = reinterpret_cast<Bytef*>(data), stream.avail_out = uInt(size);
   const bool isWhole = inflate(&stream, Z_FINISH) == Z_STREAM_END && !stream.avail_out;
@@ -267,11 +268,11 @@ bool PackedInput::openBlock() {
   std::memcpy(&head, data_.data() + at_, sizeof head);
   at_ += sizeof head;
   if (!head.size && at_ == data_.size()) return false;
-  if (!head.size) return isAtEnd_ = false, fail();  // no end: more follows
+  if (!head.size) return isAtEnd_ = false, fail();  // end marker within the file: more data follows
   if (data_.size() - at_ < head.packed || head.size > head.packed * bestRatio) return fail();
   const std::string_view packed = data_.substr(at_, head.packed);
   at_ += head.packed;
-  isAtEnd_ = false;  // whatever is wrong with this block, the next one can be read
+  isAtEnd_ = false;  // the next block can be read even if this one is damaged
   std::shared_ptr<const Block> block = lastBlocks_ ? lastBlocks_->find(begin) : nullptr;
   if (!block) {
     if (checksum(packed) != head.checksum) return fail();
@@ -365,7 +366,7 @@ bool PackedInput::readGroup(DxfItem& item) {
 bool PackedInput::next() {
   while (!isAtEnd_) {
     if (readObject()) return true;
-    next_ = end_;  // the rest of a damaged block
+    next_ = end_;  // skips the rest of a damaged block
   }
   return false;
 }
@@ -377,7 +378,7 @@ bool PackedInput::readObject() {
   if (!readGroup(type)) return false;
   if (type.group != 0 || type.kind != DxfItem::kText) return fail();
   type_ = withoutBlanks({type.text, type.length});
-  // The key of a type is one byte: it marks the next object.
+  // The key of an object type is a single byte, which marks the next object.
   while (next_ != end_ && *next_ != char(kWord)) {
     if (items_.size() == items_.capacity()) wanted_.add(3 * items_.size() * sizeof(DxfItem));
     if (!readGroup(items_.emplace_back())) return false;

@@ -1,4 +1,4 @@
-// The system's own drawing files: a mark, the format's number, a thumbnail that can be read alone, then the object
+// Our own drawing format: a signature, the format number, a thumbnail that can be read separately, then the group
 // stream in compressed blocks.
 #pragma once
 #include <deque>
@@ -20,7 +20,7 @@ class PackedOutput final : public GroupOutput {
   void point(int group, const double* axes, int count) override;
   void handle(int group, uint64_t value) override;
   void bytes(int group, std::span<const uint8_t> value) override;
-  std::string finish(uint64_t handleSeed);  // the whole file; nothing may follow
+  std::string finish(uint64_t handleSeed);  // returns the whole file; nothing may be written afterwards
 
  private:
   void key(int group, int kind);
@@ -33,16 +33,16 @@ class PackedOutput final : public GroupOutput {
     size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
   };
   std::string file_, block_, wordList_;
-  std::deque<std::future<std::string>> packing_;  // blocks that belong behind the file so far
-  std::unordered_map<std::string, size_t, Hash, std::equal_to<>> words_;  // of the block at hand
+  std::deque<std::future<std::string>> packing_;  // blocks being compressed, in the order of the file
+  std::unordered_map<std::string, size_t, Hash, std::equal_to<>> words_;  // words of the current block
 };
 
 class PackedInput final : public GroupInput {
  public:
   explicit PackedInput(std::string_view data);
   static bool isDrawing(std::string_view firstBytes);         // of any version of the format
-  static bool beginsIn(std::string_view file);                // such a drawing, also one that is cut off
-  static std::vector<uint8_t> thumbnail(std::istream& file);  // reads no further; empty when there is none
+  static bool beginsIn(std::string_view file);                // also true for a truncated drawing
+  static std::vector<uint8_t> thumbnail(std::istream& file);  // reads only the beginning; empty if there is none
 
   OdDb::DwgVersion version() const { return version_; }
   bool next() override;
@@ -53,24 +53,24 @@ class PackedInput final : public GroupInput {
   size_t bytesLeft() const override { return usualRatio * (data_.size() - at_); }
   InputPlace nextPlace() const override;
   void goTo(InputPlace place) override;
-  InputPlace endOfPiece(InputPlace begin) override;  // some blocks
+  InputPlace endOfPiece(InputPlace begin) override;  // several blocks
 
  private:
   struct Block {
-    size_t begin;  // in the file
+    size_t begin;  // offset in the file
     std::unique_ptr<char[]> unpacked;
     std::string_view data;
     std::vector<std::string_view> words;
     const char* firstObject;
   };
-  // Inputs of the same file open each block once.
+  // Cache of decompressed blocks, shared by the inputs of a file.
   struct LastBlocks {
     std::mutex mutex;
     std::deque<std::shared_ptr<const Block>> blocks;
     std::shared_ptr<const Block> find(size_t begin);
     void add(std::shared_ptr<const Block> block);
   };
-  static constexpr size_t usualRatio = 6;  // of what is packed
+  static constexpr size_t usualRatio = 6;  // typical compression ratio
   bool openBlock();
   std::shared_ptr<const Block> readBlock(size_t begin, std::string_view packed, size_t size);
   bool readObject();
@@ -79,10 +79,10 @@ class PackedInput final : public GroupInput {
   bool readBytes(size_t count, std::string_view& bytes);
 
   std::string_view data_;
-  size_t at_ = 0;  // behind the block at hand
+  size_t at_ = 0;  // offset after the current block
   std::shared_ptr<const Block> block_;
-  const char *next_ = nullptr, *end_ = nullptr;  // what is left of it
-  size_t skipTo_ = 0;                            // in the next one
+  const char *next_ = nullptr, *end_ = nullptr;  // unread part of the current block
+  size_t skipTo_ = 0;                            // offset in the next block to continue at
   mutable std::shared_ptr<LastBlocks> lastBlocks_;
   bool isAtEnd_ = false;
   WantedMemory wanted_{memoryToShow};

@@ -8,20 +8,20 @@ namespace {
 
 constexpr size_t shortestCopy = 4, shortestStart = 4, farthest = 0x4000;
 
-// Lengths beyond what a byte tells: zeros stand for 255 each.
+// Encodes a length that exceeds one byte: each zero byte adds 255.
 void appendRest(std::string& out, size_t rest) {
   for (; rest > 0xFF; rest -= 0xFF) out += '\0';
   out += char(rest);
 }
 
 void appendBytes(std::string& out, std::string_view bytes) {
-  constexpr size_t most = 18;  // that one byte tells
+  constexpr size_t most = 18;  // longest length that fits into one byte
   if (bytes.size() > most) {
     out += '\0';
     appendRest(out, bytes.size() - most);
   } else if (bytes.size() > 3) {
     out += char(bytes.size() - 3);
-  }  // fewer are told with the copy before them
+  }  // shorter runs are encoded in the preceding copy
   out += bytes;
 }
 
@@ -29,14 +29,16 @@ void appendBytes(std::string& out, std::string_view bytes) {
 
 std::string packPage(std::string_view page) {
   constexpr int hashBits = 13;
-  std::vector<uint32_t> last(size_t(1) << hashBits);  // where such four bytes were seen, counted from 1
+  std::vector<uint32_t> last(size_t(1) << hashBits);  // last position of each hashed 4-byte sequence, plus 1
   const auto hash = [&](size_t at) {
     uint32_t four;
     std::memcpy(&four, page.data() + at, sizeof four);
     return four * 2654435761u >> (32 - hashBits);
   };
   std::string out;
-  size_t begin = 0, at = 0, lastCopy = 0;  // of the bytes that wait; where the copy before them tells their number
+  // begin: start of the pending literal bytes; lastCopy: position of the last copy instruction, which
+  // stores a short literal length.
+  size_t begin = 0, at = 0, lastCopy = 0;
   const auto takeBytes = [&](size_t end) {
     const std::string_view bytes = page.substr(begin, end - begin);
     if (lastCopy && bytes.size() < 4) out[lastCopy] = char(out[lastCopy] | bytes.size());
@@ -55,7 +57,7 @@ std::string packPage(std::string_view page) {
       continue;
     }
     takeBytes(at);
-    constexpr size_t most = 33;  // that one byte tells
+    constexpr size_t most = 33;  // longest length that fits into one byte
     const size_t distance = at - from - 1;
     out += length > most ? '\x20' : char(length + 0x1E);
     if (length > most) appendRest(out, length - most);

@@ -1,4 +1,4 @@
-// How the pages of .dwg files since 2004 are packed: runs of bytes, and copies of what came before.
+// LZ77 compression for the pages of .dwg files since version 2004.
 #pragma once
 #include <string>
 

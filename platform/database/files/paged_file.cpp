@@ -11,7 +11,7 @@
 namespace {
 
 constexpr size_t headSize = 0x100, alignment = 0x20, packedPage = 0x7400;
-constexpr size_t secretAt = 0x80, secretSize = 0x6C;  // a part of the head that is veiled
+constexpr size_t secretAt = 0x80, secretSize = 0x6C;  // the encrypted part of the header
 enum PageKind : uint32_t { kData = 0x4163043B, kPartMap = 0x4163003B, kPageMap = 0x41630E3B };
 
 void int32(std::string& out, uint64_t value) {
@@ -23,7 +23,7 @@ uint32_t sumOf(std::string_view data, uint32_t seed) {
   return uint32_t(adler32_z(seed, reinterpret_cast<const Bytef*>(data.data()), data.size()));
 }
 
-// Veils the head, and fills what lies between pages.
+// Pseudo-random bytes that encrypt the header and fill gaps between pages.
 const std::array<uint8_t, headSize>& veil() {
   static const auto veil = [] {
     std::array<uint8_t, headSize> bytes;
@@ -47,7 +47,8 @@ class PagedFile {
 
  private:
   struct Page {
-    size_t at = 0, size = 0, dataSize = 0, offset = 0;  // where it lies, and where its data belong in their part
+    // at: position in the file; offset: position of its data within the section.
+    size_t at = 0, size = 0, dataSize = 0, offset = 0;
   };
 
   void close(Page& page) {
@@ -100,7 +101,7 @@ class PagedFile {
 
   void partMap(const std::vector<FilePart>& parts) {
     std::string map;
-    const size_t count = parts.size() + 1;  // the first one is empty
+    const size_t count = parts.size() + 1;  // the first section is empty
     const auto part = [&](std::string_view name, size_t size, size_t pages, size_t pageSize, bool isPacked, size_t id) {
       int64(map, size), int32(map, pages), int32(map, pageSize), int32(map, 1), int32(map, isPacked ? 2 : 1);
       int32(map, id), int32(map, 0);
@@ -123,7 +124,7 @@ class PagedFile {
     mapPage(kPartMap, map);
   }
 
-  // It tells its own size too.
+  // Contains an entry for itself, so its size is determined first.
   void pageMap() {
     constexpr size_t entry = 8, head = 20, packing = 64;
     const size_t count = pages_.size() + 1, most = entry * count + count + head + packing;
@@ -165,12 +166,12 @@ class PagedFile {
     head.resize(secretAt);
     head += secret;
     file_.replace(0, headSize, head);
-    file_ += secret;  // once more, for files whose beginning was lost
+    file_ += secret;  // a copy, for recovering files with a damaged beginning
   }
 
   std::string file_;
   std::vector<Page> pages_;
-  std::vector<size_t> first_;  // of each part
+  std::vector<size_t> first_;  // index of each section's first page
 };
 
 }  // namespace

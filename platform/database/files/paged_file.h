@@ -1,4 +1,4 @@
-// The outer form of .dwg files of version 2004: named parts in packed pages, with maps that tell where they lie.
+// Container format of .dwg files of version 2004: named sections in compressed pages, with maps of their positions.
 #pragma once
 #include <string>
 #include <vector>
@@ -6,10 +6,10 @@
 struct FilePart {
   std::string_view name;
   std::string data;
-  size_t plainPage = 0;  // size of its pages, which aren't packed then
+  size_t plainPage = 0;  // page size if the section is uncompressed, otherwise 0
 };
 
-// Other programs look for the picture at a place in the whole file: its part comes first, and its data lie here.
+// Other programs expect the thumbnail at an absolute offset: its section comes first, with its data at this offset.
 constexpr size_t firstPartPlace = 0x120;
 
 std::string pagedFile(const std::vector<FilePart>& parts, int codePage);

@@ -12,9 +12,8 @@ namespace {
 
 constexpr std::string_view standardStyleName = "Standard";
 
-// These read their groups without asking for anything but what the filer gives. A class that looks at other objects,
-// at the working drawing or into a cache while it reads should not stand here: what opens an object is left to the
-// reader.
+// Classes whose objects can be created on another thread, as they only use the filer when reading. Don't add classes
+// that access other objects, the working drawing or a cache while they are read.
 bool standsAlone(const OdRxClass* type) {
   static const std::set<const OdRxClass*> classes = [] {
     std::set<const OdRxClass*> all;
@@ -31,7 +30,7 @@ bool standsAlone(const OdRxClass* type) {
   return classes.contains(type);
 }
 
-// Knows the names that the reader has met. Whoever asks for more is left to the reader.
+// Resolves names that the reader has already met. Objects that need anything else are left to the reader.
 class LoneFiler final : public OdDbDxfFiler {
  public:
   LoneFiler(const FileForm& form, const ReadAhead::Records& records, SharedInFile& shared)
@@ -72,7 +71,7 @@ class LoneFiler final : public OdDbDxfFiler {
   }
   std::any findShared(int64_t number) const override {
     std::any found = shared_.find(number);
-    asksForMore_ |= !found.has_value();  // it comes before, but may still be read by another thread
+    asksForMore_ |= !found.has_value();  // the shared data precedes it, but another thread may still be reading it
     return found;
   }
   void storeShared(int64_t number, std::any shared) override { shared_.store(number, std::move(shared)); }
@@ -120,7 +119,7 @@ class ReadAhead::Worker {
     return type == "TEXT" || type == "MTEXT" || type == "ATTRIB" || type == "ATTDEF";
   }
 
-  // Many files leave out the style of a text when it is the standard one.
+  // Many files omit the style of a text if it is "Standard".
   static void nameStyle(std::vector<DxfItem>& items) {
     constexpr int style = 7;
     const auto marker = std::ranges::find_if(items, [](const DxfItem& item) {
@@ -139,7 +138,8 @@ class ReadAhead::Worker {
     const std::span<DxfItem> items = input_->items();
     const OdRxClass* type = classes_.find(input_->type(), items);
     if (!standsAlone(type)) return false;
-    // Attributes that follow and what belongs to a sheet need the drawing, parts without a class their owner.
+    // These are left to the reader: entities with attributes and entities of layouts need the drawing, subentities
+    // without subclass markers their owner.
     constexpr int follow = 66, isOnSheet = 67, marker = 100, list = 102;
     if (!entity.isPart && input_->nextType() == "ATTRIB") return false;
     bool isMarked = !entity.isPart, hasList = false, hasXData = false;
@@ -169,7 +169,7 @@ class ReadAhead::Worker {
   std::shared_ptr<const UsualGroups> usual_;
 };
 
-// What entities refer to stands in tables, which come before them.
+// Entities refer to table records, which precede them in the file.
 void ReadAhead::learnRecords(const FileReader& filer) {
   constexpr std::pair<NameOf, OdDbObjectId (OdDbDatabase::*)() const> tables[] = {
       {NameOf::kLayer, &OdDbDatabase::getLayerTableId},         {NameOf::kLinetype, &OdDbDatabase::getLinetypeTableId},
@@ -194,11 +194,11 @@ void ReadAhead::learnRecords(const FileReader& filer) {
 ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const UsualGroups& usual)
     : form_(filer.form()), filer_(filer), usual_(usual), cutTo_(input.nextPlace()) {
   constexpr size_t worthwhile = 256 << 10;
-  // Classes ask for this linetype; what is found once is only looked at from then on.
+  // Looked up here, as the first access writes the cache and later ones from the threads only read it.
   if (input.bytesLeft() < worthwhile || !filer.database()->getLinetypeByLayerId()) return;
   learnRecords(filer);
   learn();
-  constexpr size_t most = 6, forEach = 3 << 20;  // so many keep the reader busy; each takes memory of its own
+  constexpr size_t most = 6, forEach = 3 << 20;  // enough threads to keep the reader busy; each needs additional memory
   const size_t free = std::max(std::thread::hardware_concurrency(), 1u) - 1;
   const size_t count = std::min({free, most, 1 + input.bytesLeft() / forEach});
   mostPieces_ = 2 * count;
@@ -210,7 +210,7 @@ ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const Usu
           std::make_unique<Worker>(std::move(another), form_, records_, filer_.shared(), knownNames_.size()));
       threads_.emplace_back([this, &worker] { work(worker); });
     }
-  } catch (const std::exception&) {  // no more threads, or no memory for them: fewer will do, or none
+  } catch (const std::exception&) {  // no more threads or memory: continue with fewer or none
   }
 }
 
@@ -233,7 +233,7 @@ void ReadAhead::learn() {
 void ReadAhead::work(Worker& worker) {
   try {
     makePieces(worker);
-  } catch (...) {  // no memory: the reader goes on alone
+  } catch (...) {  // out of memory: the reader continues alone
     const std::lock_guard lock(mutex_);
     cutTo_ = GroupInput::endOfInput;
     isDone_.notify_one();
@@ -246,7 +246,7 @@ void ReadAhead::makePieces(Worker& worker) {
   std::unique_lock lock(mutex_, std::defer_lock);
   while (true) {
     std::vector<MadeEntity> entities;
-    entities.reserve(usualCount);  // memory may take its time: others needn't wait
+    entities.reserve(usualCount);  // allocated before locking, since it may take long
     lock.lock();
     hasRoom_.wait(lock, [&] { return ends_ || pieces_.size() < mostPieces_; });
     if (ends_ || cutTo_ == GroupInput::endOfInput) return;
@@ -258,7 +258,7 @@ void ReadAhead::makePieces(Worker& worker) {
     lock.unlock();
     try {
       worker.make(piece);
-    } catch (...) {  // the reader meets the same when it comes to that place
+    } catch (...) {  // the reader will get the same error at that position
     }
     lock.lock();
     piece.isDone = true;

@@ -1,9 +1,10 @@
-// Entities of a large file, made on other threads while the reader puts those before them into the drawing.
+// Creates the entities of a large file on worker threads, while the reader adds earlier ones to the drawing.
 //
-// The file is cut into pieces, each read by one thread. A thread makes only entities that need nothing of the drawing
-// but names that the reader has met before; it never touches the drawing itself. The reader asks at each place of the
-// file for what is made there, puts it in, and reads the rest as if it were alone. So neither order nor handles, nor
-// what is told of damages, depend on the threads, and a place that was cut wrongly is never asked for.
+// The file is divided into pieces, each read by one thread. Threads never access the drawing; they only create entities
+// that need nothing from it but names that the reader has already resolved. At each position of the file the reader
+// calls take(), adds the entity that was created for it, or else reads the object itself. So order, handles and
+// reported damage don't depend on the threads, and entities from a piece that was cut at a wrong position are never
+// used.
 #pragma once
 #include <condition_variable>
 #include <deque>
@@ -15,23 +16,24 @@
 #include "database/object.h"
 
 struct MadeEntity {
-  InputPlace begin, end;  // its place in the file, and that of the next object
+  InputPlace begin, end;  // its position in the file, and that of the next object
   ObjectHead head;
   std::unique_ptr<OdDbObject> object;
-  OdResBufList xData;     // still to be set
-  bool isPart;            // of the entity before it: a vertex, an attribute
+  OdResBufList xData;  // not set yet: needs the drawing
+  bool isPart;         // a vertex or attribute of the entity before it
 };
 
 class ReadAhead {
  public:
-  // Learns from the two readers as they go on. Small files aren't worth it.
+  // Copies from these readers what the threads need as reading proceeds. Does nothing for small files.
   ReadAhead(const GroupInput& input, const FileReader& filer, const UsualGroups& usual);
   ~ReadAhead();
   ReadAhead(const ReadAhead&) = delete;
-  // Null: what begins there is the reader's. The places only grow.
+  // Returns the entity that was created for this position. Null: the caller has to read the object there itself.
+  // Positions must increase.
   MadeEntity* take(InputPlace place);
 
-  // Those of the tables, which come before the entities: all threads look them up here.
+  // Records of the symbol tables, which precede the entities in the file. Read by all threads.
   struct Records {
     std::unordered_map<uint64_t, OdDbObjectId> byHandle;
     std::unordered_map<std::string_view, OdDbObjectId> byName[int(NameOf::kMlineStyle) + 1];
@@ -56,16 +58,16 @@ class ReadAhead {
   Records records_;
   size_t mostPieces_ = 0;
 
-  std::mutex mutex_;  // for what follows; a piece that is done belongs to the reader
-  std::condition_variable hasRoom_, isDone_;  // for the threads, for the reader
-  std::deque<Piece> pieces_;  // in the order of the file; few, so that the threads hear what the reader has met
+  std::mutex mutex_;                          // protects the following members; finished pieces belong to the reader
+  std::condition_variable hasRoom_, isDone_;  // signals for the worker threads and for the reader
+  std::deque<Piece> pieces_;  // in file order; only a few, so that the threads soon learn about new names
   InputPlace cutTo_;
   bool ends_ = false;
   std::vector<FileReader::Name> knownNames_;
   std::shared_ptr<const UsualGroups> knownUsual_;
 
-  Piece* piece_ = nullptr;  // that the reader is at
-  size_t next_ = 0;         // of its entities
+  Piece* piece_ = nullptr;  // the one that the reader is taking entities from
+  size_t next_ = 0;         // index of the next entity in it
   std::vector<std::unique_ptr<Worker>> workers_;
   std::vector<std::thread> threads_;
 };

@@ -1,4 +1,4 @@
-// Header values as text: DXF keeps those that have no place in its header in a dictionary of texts.
+// Conversion of header values to text. DXF stores settings that its header lacks as text in a dictionary.
 #pragma once
 #include "database/header_variables.h"
 

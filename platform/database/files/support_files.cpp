@@ -13,7 +13,7 @@
 OdString (*searchSupportFolders)(const OdString&, const OdDbDatabase*) = nullptr;
 OdString (*searchSettingsFolders)(const OdString&) = nullptr;
 
-// Beside work that was left unsaved lies other such work, which that doesn't mean.
+// Beside recovered unsaved drawings there are only other recovered files, which the drawing doesn't refer to.
 OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
   if (name.empty()) return {};
   if (drawing && !isAbsolutePath(name) && !drawing->getFilename().empty()) {
@@ -29,7 +29,7 @@ static constexpr wchar_t folderWhenSaved[] = L"FOLDERWHENSAVED";
 OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing) {
   OdResBuf before;
   if (!isAbsolutePath(path) || !drawing.headerVar(folderWhenSaved, before)) return path;
-  if (before.text().empty() || before.text().size() > PATH_MAX) return path;  // no folder has a longer one
+  if (before.text().empty() || before.text().size() > PATH_MAX) return path;  // longer than any valid path
   return relativePath(before.text(), path);
 }
 
@@ -40,7 +40,8 @@ OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
   return fileExists(found) ? absolutePath(found) : OdString();
 }
 
-// Others who get the drawing learn no names by it that the paths in it don't tell: they stand there as "*".
+// Stores the drawing's folder. Path components that don't occur in the drawing's paths are replaced by "*", so that
+// recipients of the drawing don't learn them.
 void noteFolder(OdDbDatabase& drawing) {
   const Unrecorded noting(&drawing);
   std::vector<OdString> files;

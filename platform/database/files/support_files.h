@@ -1,4 +1,4 @@
-// Files that drawings name without a folder: linetypes, multiline styles, references.
+// Finds files that drawings refer to, including those without a folder: linetypes, multiline styles, references.
 #pragma once
 #include <utility>
 #include <vector>
@@ -7,18 +7,20 @@
 
 class OdDbDatabase;
 
-// Empty when there is none. Beside the drawing and in the support folders, once the services bring their search;
-// else a path that exists as it stands.
+// Searches the drawing's folder, then the support folders if the services library has set the search; otherwise the
+// path is used as it is. Empty if there is no such file.
 OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
-// The one that is meant, also when its folder has moved with the drawing.
+// The file at this path, also if its folder was moved together with the drawing.
 OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing);
-// Else what may stand in for it: below the drawing's own folder, or of the same name.
+// Otherwise a likely substitute: a file below the drawing's folder, or one with the same name.
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
-// Seen from where the drawing lay when it was saved: it stays when all moves. As it is where that isn't known.
+// Converts to a path relative to the folder that the drawing was last saved in, so that it remains valid if all files
+// are moved. Returns it unchanged if that folder is unknown.
 OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing);
-// One that has moved together with the drawing since this was saved: seen from here it lies where it did.
+// Finds a file that was moved together with the drawing: at the same relative position as when it was saved.
 OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing);
-void noteFolder(OdDbDatabase& drawing);  // when it is saved
+void noteFolder(OdDbDatabase& drawing);  // call it when saving
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
-// Of the user and the program alone: others may have put files beside the drawing that are called like the usual ones.
+// Searches only folders of the user and of the program, since a drawing's folder may contain other people's
+// files with common names.
 extern OdString (*searchSettingsFolders)(const OdString& name);

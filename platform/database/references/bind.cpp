@@ -14,14 +14,15 @@ using namespace references;
 void (*moveOwnToLayers)(const OdDbDatabase&, const OdDbIdMapping&) = nullptr;
 
 namespace references {
-// Layers and the like keep what they were given here, and where they are frozen. What remains are blocks, which come
-// anew, those whose plain name the drawing has already, and children of dimension styles that it has.
+// Renames layers and other symbols to their plain names, so that they keep the settings made in this drawing and remain
+// frozen in the same viewports. Leaves the others in `records`: blocks, which are copied again, symbols whose plain
+// name is taken, and child dimension styles whose parent exists.
 static void takePlainNames(std::vector<OdDbObjectId>& records) {
   const auto parentOf = [](OdDbObjectId id) {
     const auto style = open<OdDbDimStyleTableRecord>(id);
     return style ? parentOfDimensionStyle(plainName(*style)) : OdString();
   };
-  // Before their parents come to be here, too.
+  // Children first, as long as their parents aren't renamed.
   std::ranges::stable_partition(records, [&](OdDbObjectId id) { return !parentOf(id).empty(); });
   std::erase_if(records, [&](OdDbObjectId id) {
     const OdString parent = parentOf(id);
@@ -34,7 +35,7 @@ static void takePlainNames(std::vector<OdDbObjectId>& records) {
   });
 }
 
-// Symbols that stay, and styles that came along under their own names, go on with those of the drawing.
+// Makes remaining symbols, and styles copied under their own names, refer to the drawing's own symbols.
 static void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records) {
   std::unordered_map<OdDbObjectId, OdDbObjectId> own;
   for (OdDbObjectId id : records) {
@@ -64,7 +65,7 @@ static void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObject
 }  // namespace references
 
 namespace references {
-// As the reference shows it, under names that tell of it.
+// Keeps the contents as they are; symbols become "ref$0$name".
 static OdResult keepContents(OdDbBlockTableRecord& block, OdDbDatabase& file) {
   OdDbDatabase& host = *block.database();
   OdDbIdMapping copies;
@@ -76,7 +77,7 @@ static OdResult keepContents(OdDbBlockTableRecord& block, OdDbDatabase& file) {
   return eOk;
 }
 
-// Once more, under plain names: what the drawing has already counts.
+// Copies the contents again with plain names. Existing symbols of the drawing are used.
 static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& file, const Cloner::Names& names,
                                std::vector<OdDbObjectId> came, FoundFiles& files) {
   OdDbDatabase& host = *block.database();
@@ -88,7 +89,7 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
   cloner.nameReferences(names), cloner.setFilled(id);
   for (OdDbObjectId symbol : ownSymbols(file)) cloner.counterpart(symbol);
   if (OdResult result = cloner.run()) return result;
-  leadToPlainNames(host, came);  // before there are dimensions that would follow their styles
+  leadToPlainNames(host, came);  // before any dimensions are copied, which would be updated otherwise
   if (OdResult result = cloner.clone(entitiesInDrawOrder(file.getModelSpaceId()), id)) return result;
   if (isTooDeep(mapping, id)) return eNotApplicable;
   copyGroups(mapping, &host);
@@ -98,7 +99,7 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
     host.state().references[id].originals.emplace(pair.value, pair.key.handle());
     files.note(pair.value, pair.key);
   }
-  std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions go with these
+  std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions are erased with them
   eraseUnused(host, came), makeOwn(came);
   return eOk;
 }
@@ -116,7 +117,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
 
   Transaction transaction(&host);
   FoundFiles files;
-  Cloner::Names names;  // what it shows stays what it is here, and is shown by the drawing itself from now on
+  Cloner::Names names;  // nested references keep their names and are now inserted by the drawing itself
   for (const auto& [here, nested] : loaded->nested) {
     names.emplace(nested, nameOfObject(here));
     if (isNamedByOthers(here)) files.note(here);
@@ -127,7 +128,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
     files.noteEntities(host);
   }
   block->setReference(false, false), block->setPathName({});
-  {  // its styles become the drawing's, with all that they begin with
+  {  // styles become the drawing's own, with everything that they refer to
     OdDbIdMapping mapping;
     Cloner cloner(host, mapping, OdDb::kDrcIgnore);
     cloner.setReference(*block), cloner.nameReferences(names);
@@ -136,21 +137,22 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
   }
   if (OdResult result = insertBind ? insertContents(*block, file, names, came, files) : keepContents(*block, file))
     return result;
-  forgetNotes(*block);  // it is a block like others now
+  forgetNotes(*block);  // it is an ordinary block now
   files.leadThere();
   transaction.end();
   return eOk;
 }
 
 namespace references {
-// What came with references and is used by symbols that become the drawing's own: it has to stay when they go.
+// Collects the symbols and definitions of references that the given symbols depend on. These have to become
+// the drawing's own as well.
 class Needed final : public OdDbDwgFiler {
  public:
   explicit Needed(const OdDbObjectIdArray& symbols) {
     for (OdDbObjectId id : symbols) take(id);
     for (size_t i = 0; i < toLookAt_.size(); ++i) look(toLookAt_[i]);
   }
-  OdDbObjectIdArray symbols, definitions;  // those that were asked for first
+  OdDbObjectIdArray symbols, definitions;  // the requested ones come first
 
  private:
   static bool hangsOnReference(const OdDbObject& object) {
@@ -198,7 +200,7 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   for (OdDbObjectId id : needed.definitions) files.note(id);
   files.noteEntities(*symbols.first().database());
   std::vector<OdDbObjectId> others;
-  OdDbIdMapping layers;  // what the reference shows stays on its own ones, as the user has set these
+  OdDbIdMapping layers;  // copied, so that the reference's objects keep their layers with the user's settings
   for (OdDbObjectId id : needed.symbols) {
     if (const auto layer = open<OdDbLayerTableRecord>(id))
       layers.assign({id, copyOfLayer(id, ownName(*layer, plainNames)), true});

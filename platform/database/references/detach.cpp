@@ -5,7 +5,7 @@ using namespace references;
 namespace references {
 static std::vector<OdDbObjectId>* goingTogether = nullptr;
 
-// Symbols that the drawing itself uses become its own.
+// Symbols that the drawing itself uses become ordinary ones.
 static void eraseOrMakeOwn(const OdDbDatabase& drawing, std::vector<OdDbObjectId> left) {
   eraseUnused(drawing, left);
   makeOwn(left);
@@ -49,12 +49,12 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   for (OdDbObjectId insertion : insertions)
     if (OpenedObject(insertion, OdDb::kForWrite).status() == eOnLockedLayer) return eOnLockedLayer;
   for (OdDbObjectId insertion : insertions) OpenedObject(insertion, OdDb::kForWrite).object()->erase();
-  if (!shown.byReferences.empty()) return eOk;  // still nested in them
+  if (!shown.byReferences.empty()) return eOk;  // other references still contain it
   const std::vector<OdDbObjectId> inner = shownOnlyBy(id);
   eraseContents(*block);
   eraseAllThatCameWith(*block), leaveDefinitions(host, block->getName());
   const OdResult result = block->erase();
   block.close();
-  for (OdDbObjectId nested : inner) std::ignore = detach(nested);  // refused if others show it
+  for (OdDbObjectId nested : inner) std::ignore = detach(nested);  // fails if other references contain it
   return result;
 }

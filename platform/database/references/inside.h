@@ -8,13 +8,13 @@
 #include "database/filer.h"
 
 namespace references {
-// ---- Extended data of the block ----
+// ---- Extended data of the reference's block ----
 
 inline constexpr wchar_t noteOfFile[] = L"TARN_REFERENCE_MADE", noteOfNested[] = L"TARN_REFERENCE_SHOWS",
                          pathGivenHere[] = L"TARN_PATH_GIVEN", listOfDefinitions[] = L"TARN_DEFINITIONS";
-void setNote(OdDbObjectId id, const OdResBufList& note);  // removes it if there is only the application name
+void setNote(OdDbObjectId id, const OdResBufList& note);  // removes the data if there is only the application name
 void forgetNotes(OdDbBlockTableRecord& block);
-// The nested references of a file, by their names there: users rename them here.
+// Nested references of a file, by their names in it. The user may have renamed them in this drawing.
 using Nested = std::map<OdString, OdDbObjectId, LessNoCase>;
 void noteNested(OdDbObjectId id, const Nested& nested);
 Nested nestedNoted(const OdDbBlockTableRecord& reference);
@@ -25,12 +25,13 @@ void notePathGiven(OdDbObjectId id, bool isGiven);
 
 const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& block);
 struct Shown {
-  bool byDrawing = false;  // not only by other references
+  bool byDrawing = false;  // inserted by the drawing itself, not only in other references
   std::vector<OdDbObjectId> byReferences;
 };
 Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block);
-std::vector<OdDbObjectId> showersOf(const OdDbDatabase& drawing, OdDbObjectId shown);  // references whose files show it
-std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id);  // nested references that only this one shows
+// References whose files contain it.
+std::vector<OdDbObjectId> showersOf(const OdDbDatabase& drawing, OdDbObjectId shown);
+std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id);  // nested references that no other reference contains
 std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing);
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion);
 OdString placeNamed(OdDbObjectId id);  // of its file, even if that is missing
@@ -40,16 +41,19 @@ void eraseContents(OdDbBlockTableRecord& block);
 // ---- names.cpp ----
 
 std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing);
-std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);  // records of tables
-std::vector<OdDbObjectId> definedBy(OdDbObjectId reference);                       // styles, materials and the like
-std::vector<OdDbObjectId> allThatCameWith(const OdDbBlockTableRecord& reference);  // both
+std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);  // symbol table records
+// Styles, materials and similar objects.
+std::vector<OdDbObjectId> definedBy(OdDbObjectId reference);
+std::vector<OdDbObjectId> allThatCameWith(const OdDbBlockTableRecord& reference);  // symbols and definitions
 void renewDefinitions(OdDbObjectId reference, const OdDbDatabase& file, Cloner& cloner);
-// Pictures, pages and layer states: their dictionaries and names there.
+// Images, underlays and layer states of a reference: the dictionaries that contain them, and their keys.
 std::vector<std::pair<OdDbObjectId, OdString>> definitionsOf(const OdDbDatabase& drawing, const OdString& reference);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
-void leaveDefinitions(const OdDbDatabase& drawing, const OdString& reference);      // erases only the unused ones
-void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);  // those that are used stay there
-void makeOwn(const std::vector<OdDbObjectId>& records, bool isPlain = false);  // with plain names, where these are free
+void leaveDefinitions(const OdDbDatabase& drawing, const OdString& reference);  // erases only the unused ones
+// Removes the erased ones from `records`.
+void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
+// isPlain: without the reference's name, unless that is taken.
+void makeOwn(const std::vector<OdDbObjectId>& records, bool isPlain = false);
 void makeOwn(OdDbObjectId dictionary, const OdString& name);
 void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
 OdString plainName(const OdDbSymbolTableRecord& record);  // "Walls" of "plan|Walls"

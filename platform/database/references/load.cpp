@@ -19,9 +19,9 @@ using namespace references;
 void (*referencesLoaded)(OdDbDatabase&) = nullptr;
 
 namespace references {
-using Way = std::vector<OdString>;  // real paths of the files around a reference, the outermost first
+using Way = std::vector<OdString>;  // resolved paths of the files that contain a reference, the outermost first
 
-// One request reads each file only once.
+// State of a single request, in which each file is read only once.
 struct Loading {
   std::map<std::string, std::shared_ptr<OdDbDatabase>> files;  // by native path; null if unreadable
   IdSet blocks;                                                // loaded by this request
@@ -49,7 +49,7 @@ static void tellCircle(const OdString& name, const OdDbDatabase& drawing) {
              fileName(drawing.getFilename()));
 }
 
-// Loads the references of a file that is itself shown as a reference: without its overlays, and without circles.
+// Loads the references of a file that is itself loaded as a reference. Skips overlays and circular references.
 static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
   const auto leaveOut = [](OdDbObjectId id) {
     for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds()) eraseAnyway(insertion);
@@ -107,7 +107,7 @@ static FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const 
 
 // ---- Names of nested references ----
 
-// The reference and all that show it, directly or not, except `end` and what only leads there.
+// The reference and all that contain it, directly or not, except `end` and references that are only reached through it.
 static std::vector<OdDbObjectId> withThoseAround(OdDbObjectId id, OdDbObjectId end = {}) {
   std::vector<OdDbObjectId> all{id};
   for (size_t i = 0; i < all.size(); ++i)
@@ -124,12 +124,12 @@ static bool isOther(OdDbObjectId id, OdDbObjectId around, OdDbObjectId inner) {
   const OdString file = isShownByDrawing(id) ? findReferenceFile(id)
                         : std::ranges::any_of(withThoseAround(id, around), isShownByDrawing)
                             ? oddbGetXrefActivePath(id)
-                            : OdString();  // shown by `around` alone, which is being replaced
+                            : OdString();  // contained only in `around`, which is being replaced
   return !file.empty() && !isSamePath(file, placeNamed(inner));
 }
 
-// The names of nested references in this drawing: as in the file or as the user has renamed them, with a number if that
-// name is taken.
+// The names of nested references in this drawing: as in the file, or as renamed by the user, with a number
+// appended if the name is taken.
 static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const std::vector<OdDbObjectId>& shown) {
   const auto table = block.database()->getBlockTable();
   const Nested known = nestedNoted(block);
@@ -211,7 +211,7 @@ static OdResult merge(OdDbObjectId id, OdDbDatabase& file, const std::vector<OdD
   return eOk;
 }
 
-// A nested reference that was copied with its contents: the file is that of the outer drawing.
+// For a nested reference that was copied with its contents: shares the file that the outer drawing has loaded.
 static void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping& copies) {
   open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setUnloaded(false);
   const auto& there = source.database()->state().references;
@@ -222,7 +222,7 @@ static void takeLoaded(OdDbObjectId id, OdDbObjectId source, const OdDbIdMapping
     if (const OdDbObjectId copy = copies.find(inner)) here.nested.emplace(copy, original);
 }
 
-// Nested references that existed before keep their records and are loaded anew.
+// Reloads nested references that existed before, keeping their blocks.
 static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const Way& way, Loading& loading) {
   const auto nested = outer.database()->state().references.at(outer).nested;
   for (const auto& [inner, there] : nested) {
@@ -242,7 +242,7 @@ static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const Way
   }
 }
 
-// Two files without circles of their own may form one in this drawing.
+// Two files without circular references may form one in this drawing.
 static void breakCircles(OdDbObjectId id) {
   const OdString name = nameOfObject(id);
   for (const auto& [shown, inner] : id.database()->state().references.at(id).nested) {
@@ -258,7 +258,7 @@ static void breakCircles(OdDbObjectId id) {
   }
 }
 
-// Nested references that neither the new version of the file nor another reference shows.
+// Detaches nested references that neither the new version of the file nor another reference contains.
 static void detachFormer(const OdDbDatabase& host, const Nested& before) {
   const std::vector<OdDbObjectId> inserted = insertedReferences(host);
   for (const auto& [name, id] : before)
@@ -316,7 +316,7 @@ static Way wayTo(OdDbObjectId reference) {
   return way;
 }
 
-// Nested references are loaded with those around them.
+// Skips nested references, which are loaded with those that contain them.
 static void loadMissing(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& references) {
   recallUnloaded(references);
   Loading loading;
@@ -347,7 +347,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   givePath(known, path);
   open<OdDbBlockTableRecord>(known, OdDb::kForWrite)->setReference(true, overlay);
   if (OdResult result = OdDbXRefMan::load(known)) return result;
-  if (isNested) notePathGiven(known, false);  // it is nested again once the user detaches it
+  if (isNested) notePathGiven(known, false);  // it becomes nested again when the user detaches it
   transaction.end();
   return id = known, eOk;
 }
@@ -390,7 +390,8 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     followNames(pair);
     const auto block = open<OdDbBlockTableRecord>(pair.value);
     const bool isReference = block && block->isFromExternalReference();
-    // An existing nested reference becomes the drawing's own: its path was relative to another folder.
+    // An existing nested reference becomes one of the drawing itself, so its path has to be adapted
+    // to the drawing's folder.
     if (pair.isCloned || isReference) files.note(pair.value, pair.key);
     if (pair.isCloned && isReference) references.push_back(pair.value);
   }

@@ -1,5 +1,5 @@
-// Where a style, a material or the like hangs that came with a reference: on the block of that, under the names that
-// its own drawing has for the place.
+// Where a style, material or similar object of an external reference is stored: in a dictionary on the reference's
+// block, at the same path as in its own drawing.
 #pragma once
 #include "database/dictionary.h"
 #include "database/references/inside.h"
@@ -16,7 +16,7 @@ struct PlaceAtReference {
     }
     if (reference) names.erase(names.begin());
   }
-  // What a drawing itself has there; null when there is nothing.
+  // The object at the same path in the drawing itself; null if there is none.
   OdDbObjectId likeIn(const OdDbDatabase& drawing) const {
     OdDbObjectId id = drawing.getNamedObjectsDictionaryId();
     for (const OdString& name : names) {
@@ -33,7 +33,7 @@ struct PlaceAtReference {
     }
     return dictionary;
   }
-  OdDbObjectId reference;       // null for what is the drawing's own
-  std::vector<OdString> names;  // from there on
+  OdDbObjectId reference;       // null for the drawing's own objects
+  std::vector<OdString> names;  // path of dictionary keys, from outermost to innermost
 };
 }  // namespace references

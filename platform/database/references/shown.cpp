@@ -43,7 +43,7 @@ OdDbHandle originalHandle(OdDbObjectId copy) {
   for (const auto& [block, reference] : copy.database()->state().references) {
     const auto original = reference.originals.find(copy);
     if (original == reference.originals.end()) continue;
-    // There it may have come with a reference, too.
+    // The object may itself come from a reference of that file.
     const OdDbObjectId there = reference.drawing->getOdDbObjectId(original->second);
     return there ? originalHandle(there) : original->second;
   }
@@ -230,7 +230,8 @@ bool isShownByDrawing(OdDbObjectId id) {
   return block && shownBy(*block->database(), *block).byDrawing;
 }
 
-// A nested one lies where the reference around it finds it: the drawing may have another file at the same path.
+// Paths of nested references are relative to the file that contains them. The drawing may have another file
+// at the same relative path.
 OdString findReferenceFile(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return {};
@@ -321,7 +322,7 @@ OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject&
     const auto object = open<OdDbObject>(id);
     const auto* there = dynamic_cast<const FileDefinition*>(object.get());
     if (!there || !equalNoCase(there->part(), wanted->part()) || isStoredElsewhere(*object)) return false;
-    // Only these can be the same: the disk need not be asked about others.
+    // Compares the file names first, to avoid accessing the disk.
     if (!equalNoCase(fileName(there->sourceFileName()), fileName(wanted->sourceFileName()))) return false;
     return isSamePath(file, placeNamed(id));
   };

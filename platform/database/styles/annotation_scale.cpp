@@ -42,21 +42,21 @@ OdDbAnnotationScale::OdDbAnnotationScale(const OdDbScale& scale)
       id_(scale.objectId()) {}
 
 OdResult OdDbAnnotationScale::getScale(double& factor) const {
-  constexpr double largest = 1e9;  // sizes and places come back from there
+  constexpr double largest = 1e9;  // up to this factor, sizes and positions can be converted back without loss
   const double ratio = paperUnits_ > 0 && drawingUnits_ > 0 ? paperUnits_ / drawingUnits_ : 0;
   if (!(ratio >= 1 / largest && ratio <= largest)) return eInvalidInput;
   factor = ratio;
   return eOk;
 }
 
-// "1:50" is 20:1 in a drawing in metres.
+// Whether a ratio is right in some drawing unit: in metres, "1:50" means 20 mm per unit.
 static bool isInSomeUnit(double ratio, double factor) {
   for (int unit = OdDb::kUnitsUndefined; unit <= OdDb::kUnitsParsecs; ++unit)
     for (const auto paper : {OdDb::kUnitsMillimeters, OdDb::kUnitsInches})
       if (std::abs(ratio * oddbGetUnitsConversion(OdDb::UnitsValue(unit), paper) / factor - 1) < 1e-6) return true;
   return false;
 }
-// One of the ratios in the name has to be right: "M 1 : 50", "1:50 (A1), 1:100 (A3)", "1:2,5", "1:5 000".
+// The name is accepted if it contains a correct ratio: "M 1 : 50", "1:50 (A1), 1:100 (A3)", "1:2,5", "1:5 000".
 OdString OdDbAnnotationScale::trueName() const {
   double factor;
   if (getScale(factor)) return name_;
@@ -95,12 +95,12 @@ std::unique_ptr<OdDbAnnotationScale> OdDbObjectContextCollection::getContext(con
   return nullptr;
 }
 
-// Keys "A0" … "A9", "B0" …, so that the order of keys is the order of the list.
+// Keys "A0" … "A9", "B0" …, which sort in list order.
 static OdString keyAt(int place) {
   return OdString(size_t(place / 260), L'Z') + formatText(L"%c%d", wchar_t(L'A' + place / 10 % 26), place % 10);
 }
 OdString freeScaleKey(const OdDbDictionary& scales) {
-  int taken = -1, free = 0;  // some drawings have thousands
+  int taken = -1, free = 0;  // binary search, as some drawings have thousands
   while (scales.has(keyAt(free))) taken = free, free = 2 * free + 1;
   while (free - taken > 1) {
     const int middle = (taken + free) / 2;
@@ -141,7 +141,7 @@ void OdDbObjectContextCollection::setOrder(const OdDbObjectIdArray& scales) {
   bool isInOrder = true;
   for (int i = 0; i < order.length(); ++i) isInOrder &= dictionary->nameAt(order[i]) == keyAt(i);
   if (isInOrder) return;
-  // By way of names that no scale has, since each may want the key of another.
+  // Uses temporary names first, since a new key may still belong to another scale.
   for (int i = 0; i < order.length(); ++i) dictionary->setName(dictionary->nameAt(order[i]), formatText(L"~%d", i));
   for (int i = 0; i < order.length(); ++i) dictionary->setName(formatText(L"~%d", i), keyAt(i));
 }
@@ -178,7 +178,7 @@ OdDbObjectContextCollection* OdDbObjectContextManager::contextCollection(std::ws
   return name == ODDB_ANNOTATIONSCALES_COLLECTION ? &scales_ : nullptr;
 }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 template <class Self, class Row>
 void OdDbScale::storedValues(Self& s, const Row& row) {

@@ -1,4 +1,5 @@
-// Annotation scales: stored as OdDbScale objects, used as contexts of annotative objects.
+// Annotation scales. OdDbScale objects store them in the drawing; annotative objects have a representation
+// for each of their scales.
 #pragma once
 #include "database/object.h"
 
@@ -30,12 +31,12 @@ class OdDbScale : public OdDbObject {
   bool temporary_ = false;
 };
 
-// For the keys of the scale list: their order is that of the list.
+// Returns an unused key for the scale list. Entries are sorted by key, so the new scale comes last.
 OdString freeScaleKey(const OdDbDictionary& scales);
 
-inline constexpr wchar_t suffixOfReferenceScales[] = L"_XREF";  // of those that came with a reference
+inline constexpr wchar_t suffixOfReferenceScales[] = L"_XREF";  // name suffix of scales copied from external references
 
-// A scale as a value. Its identifier is the id of its OdDbScale; null for one that is in no drawing.
+// An annotation scale as a value. Its identifier is the id of the OdDbScale; null if it isn't stored in a drawing.
 class OdDbAnnotationScale {
  public:
   OdDbAnnotationScale() = default;
@@ -44,7 +45,7 @@ class OdDbAnnotationScale {
   explicit OdDbAnnotationScale(const OdDbScale& scale);
 
   const OdString& getName() const { return name_; }
-  OdString trueName() const;  // the ratio itself where the name is another one: 1:190 may be called "1:200"
+  OdString trueName() const;  // the actual ratio if the name states another one: 1:190 may be named "1:200"
   void setName(const OdString& name) { name_ = name; }
   OdResult getScale(double& factor) const;  // paper units per drawing unit
   double getPaperUnits() const { return paperUnits_; }
@@ -59,40 +60,41 @@ class OdDbAnnotationScale {
   OdDbObjectId id_;
 };
 
-// The scales of a drawing.
+// The scale list of a drawing.
 class OdDbObjectContextCollection {
  public:
   explicit OdDbObjectContextCollection(OdDbDatabase* database) : database_(database) {}
   std::vector<OdDbAnnotationScale> contexts() const;                            // in the order of the scale list
-  std::unique_ptr<OdDbAnnotationScale> getContext(const OdString& name) const;  // exact case; null when missing
+  std::unique_ptr<OdDbAnnotationScale> getContext(const OdString& name) const;  // case-sensitive; null if there is none
   bool hasContext(const OdString& name) const { return getContext(name) != nullptr; }
-  OdResult addContext(const OdDbAnnotationScale& scale);  // eDuplicateKey when the name is taken
+  OdResult addContext(const OdDbAnnotationScale& scale);  // eDuplicateKey if the name is taken
   OdResult removeContext(const OdString& name);
-  // These come first in the list, then the others as they stood.
+  // Moves these to the beginning of the list. The others keep their order.
   void setOrder(const OdDbObjectIdArray& scales);
 
  private:
   OdDbDatabase* database_;
 };
 
-bool cameWithScales(const OdDbDatabase& drawing);  // else its list holds 1:1 for want of any
+// False if the file had no scale list, which then only contains the default 1:1.
+bool cameWithScales(const OdDbDatabase& drawing);
 
-// The scale at which a viewport of a sheet shows annotative objects; null: the one of the model.
+// The scale at which a layout viewport shows annotative objects. Null: that of model space.
 OdDbObjectId annotationScaleOf(const OdDbObject& viewport);
 OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale);
-// That of the Model tab. Elsewhere OdDbDatabase::cannoscale() is the scale of the viewport at work.
+// The scale of the Model tab. In a layout, OdDbDatabase::cannoscale() is the scale of the current viewport instead.
 OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing);
-std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  // new viewports begin with it
-// The data of the objects in model space are their looks at the scale that one works at, or else at that of the Model
-// tab. Called when another scale is at work, or another viewport. Nobody works in a drawing that is being read, and a
-// glance elsewhere, which undo doesn't know, leaves the objects as they are.
+std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  // initial scale of new viewports
+// Makes the objects in model space show their representation for the current scale, or else for that of the Model tab.
+// Called when the current scale or viewport has changed. Does nothing while a drawing is being read, or during a
+// temporary switch that isn't recorded for undo.
 void showScaleAtWork(OdDbDatabase& drawing);
-extern void (*showModelSpaceAt)(OdDbDatabase& drawing, OdDbObjectId scale);  // set by the annotation
+extern void (*showModelSpaceAt)(OdDbDatabase& drawing, OdDbObjectId scale);  // set by the annotation library
 
 class OdDbObjectContextManager {
  public:
   explicit OdDbObjectContextManager(OdDbDatabase* database) : scales_(database) {}
-  OdDbObjectContextCollection* contextCollection(std::wstring_view name);  // null for an unknown one
+  OdDbObjectContextCollection* contextCollection(std::wstring_view name);  // null for an unknown name
 
  private:
   OdDbObjectContextCollection scales_;

@@ -1,4 +1,4 @@
-// The current dimension variables, styles and their children.
+// The current dimension variables, dimension styles and their child styles.
 #include "database/drawing_state.h"
 #include "database/styles/dimension_style.h"
 
@@ -16,7 +16,7 @@ OdResult OdDbDatabase::setDimstyleData(OdDbObjectId style) {
   return record ? setDimstyleData(*record) : record.status();
 }
 
-// "Standard$0": what differs for one family of dimensions.
+// Suffixes of child styles like "Standard$0", which override values for one type of dimension.
 static constexpr struct {
   const wchar_t *name, *suffix;
 } families[] = {{L"AcDbRotatedDimension", L"$0"},

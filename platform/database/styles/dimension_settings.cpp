@@ -6,7 +6,7 @@
 #include "database/symbol_tables.h"
 
 namespace {
-// Where a drawing in English units begins otherwise than a metric one.
+// Defaults of imperial drawings that differ from metric ones.
 constexpr std::pair<Dim, const wchar_t*> englishValues[] = {
     {Dim::DIMALTD, L"2"},     {Dim::DIMALTF, L"25.4"}, {Dim::DIMALTTD, L"2"},  {Dim::DIMASZ, L"0.18"},
     {Dim::DIMCEN, L"0.09"},   {Dim::DIMDEC, L"4"},     {Dim::DIMDLI, L"0.38"}, {Dim::DIMEXE, L"0.18"},
@@ -81,7 +81,7 @@ OdResult checkValue(Dim which, const DimensionValue& value) {
   return eOk;
 }
 
-// ---- Arrows ----
+// ---- Arrowheads ----
 
 OdString DimensionSettings::arrowName(Dim which) const {
   auto block = open<OdDbSymbolTableRecord>(std::get<OdDbObjectId>(value(which)));

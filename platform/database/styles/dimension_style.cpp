@@ -16,7 +16,7 @@ OdResult OdDbDimStyleTableRecord::setValue(Dim which, const DimensionValue& valu
   if (OdResult result = checkValue(which, value)) return result;
   if (values_[size_t(which)] == value) return eOk;
   assertWriteEnabled();
-  // Without a text style of its own it had the drawing's usual one.
+  // Setting a missing text style doesn't count, since the drawing's default one was used before.
   touched_.isSo |= which != Dim::DIMTXSTY || !std::get<OdDbObjectId>(values_[size_t(which)]).isNull();
   values_[size_t(which)] = value;
   return eOk;
@@ -24,7 +24,7 @@ OdResult OdDbDimStyleTableRecord::setValue(Dim which, const DimensionValue& valu
 
 OdDbDatabase* OdDbDimStyleTableRecord::arrowDatabase() const { return database() ? database() : workingDatabase(); }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 static void write(OdDbDxfFiler& filer, const DimensionVariable& variable, const DimensionValue& value) {
   const int group = variable.code;
@@ -58,13 +58,14 @@ OdResult OdDbDimStyleTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbDimStyleTableRecord")) return eBadDxfSequence;
-  // DXF files leave out values for inches, whatever the units of the drawing.
+  // DXF files omit values equal to the imperial defaults, whatever the units of the drawing.
   for (size_t i = 0; i < values_.size() && filer.filerType() == OdDb::kDxfFileFiler; ++i) {
     values_[i] = initialValue(dimensionVariable(Dim(i)), false);
   }
   bool hasFlags = false;
   int oldUnit = 0, oldFit = -1;
-  // The newer values count; in older files only as long as another program has chosen nothing else.
+  // Newer variables have priority over DIMUNIT and DIMFIT. In older files they only count if another program hasn't
+  // changed the old variables since.
   const bool isNewer = filer.dwgVersion() >= OdDb::k2000;
   bool hasUnit = false, hasFit = false;
   while (int group = filer.nextItem()) {
@@ -74,7 +75,7 @@ OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
     hasFit |= isNewer && (group == 279 || group == 289);
     if (group == 2) rdName(filer);
     if (group == 70 && !std::exchange(hasFlags, true)) continue;  // the second one is a colour
-    const bool isExactColor = group >= 426 && group <= 428;  // as .dwg files of other programs are read
+    const bool isExactColor = group >= 426 && group <= 428;       // exact colours from converted .dwg files
     const DimensionVariable* variable = findDimensionVariable(isExactColor ? group - 250 : group);
     if (!variable) continue;
     DimensionValue value = initialValue(*variable, true);
@@ -126,7 +127,7 @@ OdResult OdDbDimStyleTableRecord::setXData(const OdResBufList& data) {
     const DimensionVariable* variable = findDimensionVariable(int(colors[i].integer()));
     if (!variable || variable->kind != DimensionVariable::kColor || colors[i + 1].type != 1071) continue;
     const OdCmColor color(OdCmEntityColor(uint32_t(colors[i + 1].integer())));
-    // Another program may have chosen another colour meanwhile.
+    // Ignored if another program has changed the colour index since then.
     if (std::get<OdCmColor>(value(indexOf(*variable))).colorIndex() != color.colorIndex()) continue;
     setValue(indexOf(*variable), color);
   }

@@ -1,16 +1,16 @@
-// A dimension style.
+// Dimension styles.
 #pragma once
 #include "database/styles/dimension_settings.h"
 #include "database/symbol_tables.h"
 
-// Colours that aren't among the numbered ones stand in extended data of this application as pairs {code, colour}; their
-// usual places hold the nearest index.
+// Extended data with the exact values of colours that have no index, as pairs {code, colour}. The usual groups
+// contain the nearest index.
 inline constexpr wchar_t dimensionColorData[] = L"TARN_DIMTFILL";
 
 class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSettings {
   ODRX_CLASS(OdDbDimStyleTableRecord, OdDbSymbolTableRecord)
  public:
-  OdDbDimStyleTableRecord();  // the values of a new metric drawing
+  OdDbDimStyleTableRecord();  // with the defaults of a metric drawing
   DimensionValue value(Dim which) const override { return values_[size_t(which)]; }
   OdResult setValue(Dim which, const DimensionValue& value) override;
 
@@ -18,7 +18,7 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
   OdResBufList xData(const OdString& application = {}) const override;
   OdResult setXData(const OdResBufList& data) override;
-  // What dimensions ask when they hear of a change: another name, or one more that uses the style, moves none of them.
+  // Whether a value has changed, so that dimensions need an update. False for changes of the name or the reactors.
   bool hasNewValues() const { return hasNewValues_ || touched_.isSo; }
 
  protected:
@@ -27,7 +27,8 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
 
  private:
   std::vector<DimensionValue> values_;
-  struct Touched {  // since the last time that dimensions heard of a change; also by a copy, as undo makes them
+  // True if values were changed since the dimensions were last notified; assignment, as by undo, counts as a change.
+  struct Touched {
     bool isSo = false;
     Touched() = default;
     Touched(const Touched&) {}
@@ -36,6 +37,7 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
   bool hasNewValues_ = false;
 };
 
-// "Standard" for "Standard$0", which holds what differs for one family of dimensions; empty for all others.
+// Child styles like "Standard$0" override values for one type of dimension. Returns "Standard" for it, and
+// nothing for other styles.
 OdString parentOfDimensionStyle(const OdString& name);
 std::vector<OdDbObjectId> childrenOfDimensionStyle(const OdDbDatabase& drawing, const OdString& name);

@@ -7,7 +7,8 @@
 #include "database/entity_lists.h"
 #include "database/styles/layer_record.h"
 
-// ---- Expressions: NAME=="A*" AND COLOR!="1" OR OFF=="True". AND binds first; values may hold wildcards. ----
+// ---- Expressions: NAME=="A*" AND COLOR!="1" OR OFF=="True". AND has precedence over OR; values
+// may contain wildcards. ----
 
 namespace {
 OdString yesOrNo(bool value) { return value ? L"True" : L"False"; }
@@ -38,10 +39,10 @@ struct Comparison {
   bool isEqual = true, startsAlternative = false;
 };
 
-// Nothing when the text is no expression. Other programs know more properties.
+// Parses an expression. No value if it is invalid. Unknown properties are accepted, as other programs have more.
 std::optional<std::vector<Comparison>> comparisons(OdString text) {
   text.trim();
-  // As typed at the command line the whole stands in quotes.
+  // Expressions typed at the command line are enclosed in quotes.
   if (text.size() > 1 && text[0] == L'"' && text.back() == L'"')
     text = OdString(text.substr(1, text.size() - 2)).trim();
   std::vector<Comparison> all;
@@ -90,9 +91,9 @@ OdResult OdLyLayerFilter::setFilterExpression(const OdString& expression) {
   return eOk;
 }
 
-// What can't be read hides no layer.
+// A filter with an invalid expression shows all layers.
 bool OdLyLayerFilter::filter(OdDbObjectId id) const {
-  endIfGivenUp();  // its patterns may be of any length
+  endIfGivenUp();  // allows cancelling, as long patterns take time
   auto layer = open<OdDbLayerTableRecord>(id);
   const auto all = comparisons(expression_);
   if (!layer || !all) return bool(layer);
@@ -106,7 +107,7 @@ bool OdLyLayerFilter::filter(OdDbObjectId id) const {
   return matches;
 }
 
-// ---- The tree ----
+// ---- The filter tree ----
 
 OdResult OdLyLayerFilter::setName(const OdString& name) {
   if (builtIn_) return eNotAllowedForThisEntry;
@@ -161,7 +162,8 @@ std::unique_ptr<OdLyLayerFilter> OdLyLayerGroup::cloneOne() const {
   return copy;
 }
 
-// ---- Kept with the layer table: a dictionary of records, each with a dictionary for the filters below it ----
+// ---- Storage: a dictionary of xrecords on the layer table; nested filters are in a dictionary on
+// their parent's record ----
 
 static constexpr const wchar_t* filterKey = L"ACLYDICTIONARY";
 static constexpr const wchar_t* usedLayers = L"All Used Layers";
@@ -170,7 +172,7 @@ enum Group { kKind = 1, kVersion = 90, kIsCurrent = 290, kName = 300, kExpressio
 OdLyLayerFilterManager odlyGetLayerFilterManager(OdDbDatabase* database) { return OdLyLayerFilterManager(database); }
 
 struct StoredFilters {
-  // A damaged file may hang a record below itself, and in several places.
+  // In a damaged file a record may be nested in itself, or occur several times.
   static constexpr int deepest = 32;
 
   static void read(const OdDbObject& holder, OdLyLayerFilter& parent, OdLyLayerFilter*& current,
@@ -182,7 +184,7 @@ struct StoredFilters {
       const auto record = open<OdDbXrecord>(entry.id);
       std::unique_ptr<OdLyLayerFilter> filter = record ? one(record->rbChain()) : nullptr;
       if (!record || !known.insert(entry.id).second) continue;
-      const bool isBuiltIn = filter && !parent.parent() && filter->name() == usedLayers;  // there already
+      const bool isBuiltIn = filter && !parent.parent() && filter->name() == usedLayers;  // exists already
       OdLyLayerFilter* added = isBuiltIn ? parent.getNestedFilters().front().get() : filter.get();
       if (!isBuiltIn && parent.addNested(std::move(filter)) != eOk) {
         parent.unknown_.push_back(record->rbChain());
@@ -197,7 +199,7 @@ struct StoredFilters {
 
   static void write(OdDbObject& holder, const OdLyLayerFilter& parent, const OdLyLayerFilter* current) {
     const auto& nested = parent.getNestedFilters();
-    // A built-in one is always there, and stored only as the current one.
+    // Built-in filters always exist, so they are only stored if they are current.
     const auto isStored = [&](auto& filter) { return filter->allowDelete() || filter.get() == current; };
     const bool isNeeded = !parent.unknown_.empty() || std::any_of(nested.begin(), nested.end(), isStored);
     if (isNeeded) holder.createExtensionDictionary();

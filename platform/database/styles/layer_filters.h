@@ -1,4 +1,4 @@
-// The tree of layer filters.
+// The tree of layer filters, as shown in the layer manager.
 #pragma once
 #include <memory>
 
@@ -13,14 +13,15 @@ class OdLyLayerFilter {
   OdResult setName(const OdString& name);
   OdLyLayerFilter* parent() const { return parent_; }
   const std::vector<std::unique_ptr<OdLyLayerFilter>>& getNestedFilters() const { return nested_; }
-  OdResult addNested(std::unique_ptr<OdLyLayerFilter>&& filter);  // refused below a group, except for groups
-  OdResult removeNested(OdLyLayerFilter* filter);                 // refused for the built-in ones
+  // Fails below a group filter, unless it is a group as well.
+  OdResult addNested(std::unique_ptr<OdLyLayerFilter>&& filter);
+  OdResult removeNested(OdLyLayerFilter* filter);  // fails for built-in filters
   virtual bool allowDelete() const { return !builtIn_; }
   virtual bool isIdFilter() const { return false; }
   const OdString& filterExpression() const { return expression_; }
-  virtual OdResult setFilterExpression(const OdString& expression);  // eInvalidInput when it can't be read
+  virtual OdResult setFilterExpression(const OdString& expression);  // eInvalidInput if it can't be parsed
   virtual bool filter(OdDbObjectId layer) const;
-  std::unique_ptr<OdLyLayerFilter> clone() const;  // with everything below it
+  std::unique_ptr<OdLyLayerFilter> clone() const;  // including nested filters
 
  protected:
   friend class OdLyLayerFilterManager;
@@ -30,11 +31,11 @@ class OdLyLayerFilter {
   OdString name_, expression_;
   OdLyLayerFilter* parent_ = nullptr;
   std::vector<std::unique_ptr<OdLyLayerFilter>> nested_;
-  std::vector<OdResBufList> unknown_;  // records of other programs below it
+  std::vector<OdResBufList> unknown_;  // nested filters of other programs that can't be read; preserved
   bool builtIn_ = false;
 };
 
-// A filter that lists its layers.
+// A filter with an explicit list of layers.
 class OdLyLayerGroup : public OdLyLayerFilter {
  public:
   bool isIdFilter() const override { return true; }
@@ -54,7 +55,7 @@ class OdLyLayerGroup : public OdLyLayerFilter {
 class OdLyLayerFilterManager {
  public:
   explicit OdLyLayerFilterManager(OdDbDatabase* database) : database_(database) {}
-  // A copy of the tree for the caller; current points into it.
+  // Returns a copy of the tree; `current` points into it.
   OdResult getFilters(std::unique_ptr<OdLyLayerFilter>& root, OdLyLayerFilter*& current) const;
   OdResult setFilters(const OdLyLayerFilter& root, const OdLyLayerFilter* current);
 

@@ -1,5 +1,5 @@
-// What a layer looks like in single viewports: xrecords in its extension dictionary, one per property, each a run of
-// {viewport, value} pairs. They are read anew each time, since others put whole lists back.
+// Layer overrides in single viewports, stored as xrecords in the layer's extension dictionary: one per property, with
+// {viewport, value} pairs. Not cached, since other code may replace the xrecords.
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
@@ -8,7 +8,7 @@
 namespace {
 struct Property {
   const wchar_t *key, *opening;
-  int group;  // of the value
+  int group;  // group of the value
 };
 constexpr Property color{L"ADSK_XREC_LAYER_COLOR_OVR", L"{ADSK_LYR_COLOR_OVERRIDE", 420};
 constexpr Property linetype{L"ADSK_XREC_LAYER_LINETYPE_OVR", L"{ADSK_LYR_LINETYPE_OVERRIDE", 343};
@@ -23,7 +23,7 @@ Opened<OdDbXrecord> record(const OdDbLayerTableRecord& layer, const Property& pr
   return dictionary ? dictionary->getAt<OdDbXrecord>(property.key, mode) : Opened<OdDbXrecord>();
 }
 
-// The value for a viewport; null without an override.
+// The override for a viewport; null if there is none.
 const OdResBuf* find(const OdResBufList& data, const Property& property, OdDbObjectId viewport) {
   bool isOurs = false;
   for (const OdResBuf& item : data) {
@@ -39,7 +39,7 @@ std::optional<OdResBuf> valueOf(const OdDbLayerTableRecord& layer, const Propert
   return value ? std::optional(*value) : std::nullopt;
 }
 
-// Without the entry of a viewport, and with it anew unless the value is empty.
+// Replaces the value for a viewport, or removes it if `value` is null.
 OdResBufList changed(const OdResBufList& data, const Property& property, OdDbObjectId viewport,
                      const OdResBuf::Value* value) {
   OdResBufList result;

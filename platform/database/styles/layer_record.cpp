@@ -48,12 +48,12 @@ OdResult OdDbLayerTableRecord::setPlotStyleName(const OdString& name) {
   return eOk;
 }
 
-// Kept as extended data, where files and other programs expect it.
+// Stored as extended data in the form that other programs use.
 static constexpr const wchar_t* descriptionData = L"AcAecLayerStandard";
 OdString OdDbLayerTableRecord::description() const {
   OdString text;
   for (const OdResBuf& item : xData(descriptionData)) {
-    if (item.type == 1000) text = item.text();  // the second of two texts
+    if (item.type == 1000) text = item.text();  // the second of two texts counts
   }
   return text;
 }
@@ -73,7 +73,7 @@ void OdDbLayerTableRecord::forgetOthersData() {
     if (!isLayerOverride(name)) dictionary->eraseAt(name);
 }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 template <class Self, class Row>
 void OdDbLayerTableRecord::storedValues(Self& s, const Row& row) {
@@ -84,7 +84,7 @@ void OdDbLayerTableRecord::storedValues(Self& s, const Row& row) {
 OdResult OdDbLayerTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
   wrHead(filer, L"AcDbLayerTableRecord", frozen_ | frozenInNewViewports_ << 1 | locked_ << 2);
-  filer.wrInt16(62, int16_t(off_ ? -color_.colorIndex() : color_.colorIndex()));  // negative: off
+  filer.wrInt16(62, int16_t(off_ ? -color_.colorIndex() : color_.colorIndex()));  // negative if the layer is off
   if (color_.isByColor()) filer.wrInt32(420, int32_t(color_.rgb()));
   if (color_.hasBookName()) filer.wrString(430, color_.getDictionaryKey());
   storedValues(*this, WriteRow{filer});
@@ -105,7 +105,7 @@ OdResult OdDbLayerTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// Transparency, and whether the layer still waits to be looked at, are written as extended data.
+// Transparency and the unreconciled flag are stored as extended data.
 static constexpr const wchar_t *transparencyData = L"AcCmTransparency", *unreconciledData = L"CAD_LAYER_IS_NEW";
 
 OdResBufList OdDbLayerTableRecord::xData(const OdString& application) const {

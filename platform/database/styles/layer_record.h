@@ -1,4 +1,4 @@
-// A layer.
+// Layers, with their overrides in single viewports.
 #pragma once
 #include "core/color.h"
 #include "database/symbol_tables.h"
@@ -9,20 +9,21 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   bool isOff() const { return off_; }
   void setIsOff(bool off);
   bool isFrozen() const { return frozen_; }
-  OdResult setIsFrozen(bool frozen);  // refused for the current layer
+  OdResult setIsFrozen(bool frozen);  // fails for the current layer
   bool isLocked() const { return locked_; }
   void setIsLocked(bool locked);
   bool isPlottable() const { return plottable_; }
   void setIsPlottable(bool plottable);
-  bool isOnPages() const;                                // "Defpoints" never is, whatever it is set to
-  bool VPDFLT() const { return frozenInNewViewports_; }  // frozen in new viewports
+  // Whether it is plotted: never for "Defpoints", whatever isPlottable() says.
+  bool isOnPages() const;
+  bool VPDFLT() const { return frozenInNewViewports_; }  // whether it is frozen in new viewports
   void setVPDFLT(bool frozen);
-  // Hidden layers carry a name that starts with "*"; lights live there. Layer tools refuse them.
-  bool isHidden() const { return getName().substr(getName().rfind(L'|') + 1).starts_with(L'*'); }  // "ref|*Notes", too
+  // Hidden layers have names that start with "*". They contain lights, for instance. Layer commands ignore them.
+  bool isHidden() const { return getName().substr(getName().rfind(L'|') + 1).starts_with(L'*'); }  // also "ref|*Notes"
   void setIsHidden(bool hidden);
   bool isReconciled() const { return reconciled_; }
   void setIsReconciled(bool reconciled);
-  bool isInUse() const;  // some live entity lies on it
+  bool isInUse() const;  // it contains at least one entity
 
   const OdCmColor& color() const { return color_; }
   void setColor(const OdCmColor& color);
@@ -40,10 +41,11 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void setPlotStyleName(OdDbObjectId id);
   OdString description() const;
   void setDescription(const OdString& text);
-  void forgetOthersData();  // all that hangs on it but its description and what it looks like in viewports
+  // Removes all extended data and the extension dictionary, except for the description and viewport overrides.
+  void forgetOthersData();
 
-  // What differs in one viewport. Without an override the layer's own value. Kept as xrecords in the layer's
-  // extension dictionary, read from there each time.
+  // Overrides for single viewports. Without one, the layer's own value is returned. They are stored as xrecords in the
+  // layer's extension dictionary and not cached.
   OdCmColor color(OdDbObjectId viewport, bool& isOverride) const;
   OdResult setColor(const OdCmColor& color, OdDbObjectId viewport);
   OdDbObjectId linetypeObjectId(OdDbObjectId viewport, bool& isOverride) const;
@@ -86,6 +88,6 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
        reconciled_ = true;
 };
 
-bool isLayerOverride(const OdString& name);  // of a record with what differs in viewports
+bool isLayerOverride(const OdString& name);  // whether a dictionary key belongs to such a record
 
-int howItShows(const OdDbLayerTableRecord& layer);  // 0 off or frozen, 1 not on pages, 2 everywhere
+int howItShows(const OdDbLayerTableRecord& layer);  // 0 off or frozen, 1 visible but not plotted, 2 visible and plotted

@@ -61,7 +61,7 @@ State stateFrom(const OdResBufList& data) {
         layer.color.setColorIndex(int(std::clamp<int64_t>(item->integer(), 1, 255)));
         break;
       case 92:
-        if (item->integer()) layer.color.setColor(uint32_t(item->integer()));  // else its index tells it
+        if (item->integer()) layer.color.setColor(uint32_t(item->integer()));  // otherwise the index applies
         break;
       case 300:
         layer.color.setNamesFromDictionaryKey(item->text());
@@ -141,8 +141,7 @@ int differences(const Kept& a, const Kept& b, int mask) {
   return result & mask;
 }
 
-// Names become ids where the drawing has such things. A linetype that it lacks is left open: the layer keeps its own
-// until there is one.
+// Resolves names to ids as far as the drawing contains the objects. With a missing linetype, the layer keeps its own.
 struct Missing {
   bool linetypes = false, plotStyles = false;
 };
@@ -179,7 +178,7 @@ void keepByName(Kept& layer) {
   layer.layer = layer.linetype = layer.plotStyle = {};
 }
 
-// For another drawing or a file: everything by name.
+// Refers to everything by name, for use in another drawing or a file.
 State byName(State state) {
   state.viewport = {};
   std::ranges::for_each(state.layers, keepByName);
@@ -189,7 +188,7 @@ State byName(State state) {
 void apply(OdDbLayerTableRecord& layer, const Kept& kept, int what) {
   using M = OdDbLayerStateManager;
   if (what & M::kOn) layer.setIsOff(kept.flags & Kept::kOff);
-  if (what & M::kFrozen) layer.setIsFrozen(kept.flags & Kept::kFrozen);  // refused for the current layer
+  if (what & M::kFrozen) layer.setIsFrozen(kept.flags & Kept::kFrozen);  // fails for the current layer
   if (what & M::kLocked) layer.setIsLocked(kept.flags & Kept::kLocked);
   if (what & M::kPlot) layer.setIsPlottable(kept.flags & Kept::kPlottable);
   if (what & M::kNewViewport) layer.setVPDFLT(kept.flags & Kept::kNewViewports);
@@ -200,7 +199,7 @@ void apply(OdDbLayerTableRecord& layer, const Kept& kept, int what) {
   if (what & M::kTransparency) layer.setTransparency(*kept.transparency);
 }
 
-// What the layer has itself needs no override: one from before goes.
+// Removes existing overrides where the layer itself already has the wanted value.
 void applyAsOverrides(OdDbLayerTableRecord& layer, const Kept& kept, OdDbObjectId viewport, int what, int mask) {
   using M = OdDbLayerStateManager;
   const int same = layer.hasOverrides(viewport) ? mask & ~what : 0;
@@ -248,7 +247,7 @@ OdDbObjectId OdDbLayerStateManager::layerStatesDictionaryId(bool createIfMissing
   auto layers = database_->getLayerTable();
   if (!layers) return {};
   if (auto dictionary = open<OdDbDictionary>(layers->extensionDictionary())) {
-    // In a damaged file something else may bear the name.
+    // In a damaged file the key may belong to another object.
     if (const OdDbObjectId id = dictionary->getAt(statesKey); open<OdDbDictionary>(id)) return id;
   }
   if (!createIfMissing) return {};
@@ -318,7 +317,8 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
     if (asOverrides) applyAsOverrides(*layer, *found->second, viewport, what, mask);
     apply(*layer, *found->second, asOverrides ? what & (kLocked | kPlot | kNewViewport) : what);
     if (!viewport || !(mask & kCurrentViewport)) continue;
-    // What was hidden in any way is hidden in that viewport alone, and what was seen has to be seen there.
+    // Layers that were off, frozen, or frozen in the viewport become frozen in this viewport only. All others
+    // have to be visible there.
     constexpr int hidden = Kept::kOff | Kept::kFrozen | Kept::kThisViewport;
     const bool isHidden = found->second->flags & (asOverrides ? hidden : int(Kept::kThisViewport));
     if (asOverrides && !isHidden && layer->isOff()) layer->setIsOff(false);
@@ -353,8 +353,7 @@ OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const 
   return states ? states->setName(oldName, newName) : eKeyNotFound;
 }
 
-// Other programs keep layers and linetypes by their names. These mean what the drawing has now: what is made later and
-// renamed is something else.
+// Resolves layers and linetypes that other programs store by name. Later on, the names might belong to other objects.
 void OdDbLayerStateManager::findNamedLayers() {
   OdArray<OdString> names;
   getLayerStateNames(names);
@@ -367,7 +366,7 @@ void OdDbLayerStateManager::findNamedLayers() {
   }
 }
 
-// The current layer is always kept by its name.
+// The current layer of a state is always stored by name, so it has to be updated.
 void OdDbLayerStateManager::layerWasRenamed(OdDbObjectId layer, const OdString& oldName) {
   OdArray<OdString> states;
   getLayerStateNames(states);
@@ -383,7 +382,7 @@ void OdDbLayerStateManager::layerWasRenamed(OdDbObjectId layer, const OdString& 
   }
 }
 
-// ---- What a state holds ----
+// ---- Contents of a state ----
 
 template <class Change>
 static OdResult changeState(const OdDbLayerStateManager& manager, const OdString& name, Change&& change) {
@@ -508,7 +507,7 @@ OdResult OdDbLayerStateManager::getLastRestoredLayerState(OdString& name, OdDbOb
   return eKeyNotFound;
 }
 
-// ---- Files: the groups of the state, one pair of lines each, everything by name ----
+// ---- Files: the groups of a state, with group number and value on separate lines, and all references by name ----
 
 static constexpr const wchar_t* fileHeading = L"LAYERSTATE";
 
@@ -532,7 +531,7 @@ OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString&
   OdResBuf page;
   if (!readFile(path, bytes)) return eFileNotFound;
   if (decodeText(bytes, text) == TextEncoding::kSystemPage && database_->headerVar(L"DWGCODEPAGE", page))
-    text = CodePage(page.text()).decode(bytes);  // the layers that it names are in this drawing
+    text = CodePage(page.text()).decode(bytes);  // the text refers to layers of this drawing, so its code page applies
   const std::vector<OdString> lines = linesOf(text);
   if (lines.size() < 4 || lines[1] != fileHeading || lines[3].empty()) return eBadFileFormat;
   name = lines[3];
@@ -568,7 +567,7 @@ OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdD
   return store(name, dataOf(byName(state)));
 }
 
-// Layers that the drawing lacks come with the state. Those of external references can't.
+// Creates layers that the state contains and the drawing lacks. Impossible for layers of external references.
 static void makeMissingLayers(State& state, const OdDbDatabase& drawing) {
   auto layers = drawing.getLayerTable(OdDb::kForWrite);
   for (Kept& kept : state.layers) {
@@ -600,7 +599,7 @@ OdResult OdDbLayerStateManager::store(const OdString& name, const OdResBufList& 
 
 // ---- External references ----
 
-// The layers that every drawing has are no matter of the reference.
+// Layers that exist in every drawing, like "0", don't get the reference's prefix.
 void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdDbDatabase& file, const Cloner& cloner) {
   const auto nameHere = [&](OdDbObjectId table, const OdString& name) {
     const OdString dependent = reference + L"|" + name;
@@ -622,7 +621,7 @@ void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdD
   }
 }
 
-// Those of references come back with these.
+// Layers of references are kept, since they return when the reference is reloaded.
 void OdDbLayerStateManager::forgetErasedLayers() {
   OdArray<OdString> names;
   getLayerStateNames(names);

@@ -1,4 +1,4 @@
-// Saved sets of layer properties.
+// Layer states: named snapshots of layer properties that can be restored later.
 #pragma once
 #include <optional>
 
@@ -7,7 +7,8 @@
 class Cloner;
 class OdDbLayerTableRecord;
 
-// The properties of one layer as a state keeps them. Things are known by id or, from another drawing, by name.
+// The properties of one layer in a state. Refers to layers, linetypes and plot styles by id, or by name if the state
+// comes from another drawing.
 struct LayerInState {
   enum Flags { kOff = 1, kFrozen = 2, kLocked = 4, kPlottable = 8, kNewViewports = 16, kThisViewport = 32 };
   OdDbObjectId layer, linetype, plotStyle;
@@ -39,9 +40,11 @@ class OdDbLayerStateManager {
     kStateIsHidden = 0x8000,
     kLastRestored = 0x10000
   };
-  // What is to come back after some layers were isolated: it means those that were there, none that is made later.
+  // Name of the hidden state that LAYISO saves and LAYUNISO restores. Layers created later aren't part of it, even if
+  // they have the same name as an erased one.
   static constexpr wchar_t keptWhileIsolated[] = L"_LAYISO_STATE";
-  // Layers that the state lacks may be turned off; its values may go to the viewport alone.
+  // What restoring does with layers that the state doesn't contain, and whether the values become
+  // overrides of the viewport.
   enum RestoreFlags { kUndefDoNothing = 0, kUndefTurnOff = 1, kAsViewportOverrides = 4 };
 
   explicit OdDbLayerStateManager(OdDbDatabase* database) : database_(database) {}
@@ -50,7 +53,8 @@ class OdDbLayerStateManager {
   OdResult getLayerStateNames(OdArray<OdString>& names, bool withHidden = true, bool withXref = true) const;
   bool hasLayerState(const OdString& name) const;
 
-  OdResult saveLayerState(const OdString& name, int mask, OdDbObjectId viewport = {});  // replaces one of that name
+  // Replaces an existing state of that name.
+  OdResult saveLayerState(const OdString& name, int mask, OdDbObjectId viewport = {});
   OdResult restoreLayerState(const OdString& name, OdDbObjectId viewport = {}, int flags = kUndefDoNothing,
                              int mask = kAll);
   OdResult deleteLayerState(const OdString& name);
@@ -60,29 +64,31 @@ class OdDbLayerStateManager {
   OdResult setLayerStateMask(const OdString& name, int mask);
   OdResult getLayerStateDescription(const OdString& name, OdString& text) const;
   OdResult setLayerStateDescription(const OdString& name, const OdString& text);
-  // Names of the layers that the state holds; inverted: of those that it lacks.
+  // Names of the layers in the state; with invert, of all others.
   OdResult getLayerStateLayers(OdArray<OdString>& names, const OdString& state, bool invert = false) const;
-  OdResult addLayerStateLayers(const OdString& state, const OdDbObjectIdArray& layers);  // with their present values
+  // With their current properties.
+  OdResult addLayerStateLayers(const OdString& state, const OdDbObjectIdArray& layers);
   OdResult removeLayerStateLayers(const OdString& state, const OdArray<OdString>& layers);
 
-  // What the state holds, to be changed and put back. All in it are layers of this drawing, with their names.
+  // Reads and writes the layers of a state for editing. All of them exist in this drawing, with valid ids and names.
   OdResult getContents(const OdString& state, std::vector<LayerInState>& layers, OdString& currentLayer) const;
   OdResult setContents(const OdString& state, const std::vector<LayerInState>& layers, const OdString& currentLayer);
 
-  bool compareLayerStateToDb(const OdString& name, OdDbObjectId viewport = {}) const;  // true = equal
+  // True if the current properties match the state.
+  bool compareLayerStateToDb(const OdString& name, OdDbObjectId viewport = {}) const;
   bool isDependentLayerState(const OdString& name) const;
   bool layerStateHasViewportData(const OdString& name) const;
   OdResult getLastRestoredLayerState(OdString& name, OdDbObjectId& viewport) const;
 
   OdResult exportLayerState(const OdString& name, const OdString& path) const;
-  // The name of the state comes back also on failure. eDuplicateKey when it exists already.
+  // Also returns the name on failure. eDuplicateKey if a state of that name exists.
   OdResult importLayerState(const OdString& path, OdString& name);
   OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source);
 
-  void findNamedLayers();  // in a drawing that has just been read
+  void findNamedLayers();  // resolves layer names after reading a drawing
   void layerWasRenamed(OdDbObjectId layer, const OdString& oldName);
   void forgetErasedLayers();
-  // Those of a drawing that is shown in this one come as "reference|state".
+  // Copies the states of a reference's drawing as "reference|state".
   void takeStatesOfReference(const OdString& reference, OdDbDatabase& file, const Cloner& cloner);
 
  private:
@@ -92,7 +98,7 @@ class OdDbLayerStateManager {
   OdDbDatabase* database_;
 };
 
-// Which layers are frozen in a viewport of a sheet. Set by the library that has them.
+// Access to the layers that are frozen in a layout viewport. Set by the entities library.
 struct ViewportLayers {
   OdDbObjectIdArray (*frozen)(OdDbObjectId viewport) = nullptr;
   void (*setFrozen)(OdDbObjectId viewport, const OdDbObjectIdArray& layers) = nullptr;

@@ -11,8 +11,7 @@
 #include "database/symbol_names.h"
 #include "graphics/font.h"
 
-// "Divide (.5x) __ . ." in the user's language, as far as its first words are known: those of the files that come
-// along.
+// Translates the beginning of a description like "Divide (.5x) __ . .", if it is one from the supplied linetype files.
 static OdString inWords(const OdString& description) {
   for (size_t end = description.size(); end != description.npos && end > 0; end = description.rfind(L' ', end - 1)) {
     const OdString english = L"Linetype: " + description.substr(0, end), translated = LoadString(0, english.c_str());
@@ -37,19 +36,19 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
       const size_t comma = std::min(line.find(L','), line.size());
       OdString name = line.substr(1, comma - 1);
       name = OdString(name.substr(0, name.find(L';'))).trim();
-      const bool isFixed =  // in every drawing
+      const bool isFixed =  // exists in every drawing
           symbol::isByLayerName(name) || symbol::isByBlockName(name) || symbol::isContinuousName(name);
       wantsPattern = isValidSymbolName(name) && !isFixed;
       if (wantsPattern) definitions.push_back({name, inWords(line.mid(int(comma) + 1).left(47)), {}, number, path});
       if (!wantsPattern && badHeadings) badHeadings->push_back(number);
     }
   }
-  if (wantsPattern) definitions.pop_back();  // a heading at the end defines nothing
+  if (wantsPattern) definitions.pop_back();  // a heading without a pattern at the end of the file
   return true;
 }
 
 namespace {
-// Parts between commas; brackets and quotes hold theirs together.
+// Splits at commas outside brackets and quotes.
 std::vector<OdString> partsOf(const OdString& text) {
   std::vector<OdString> parts(1);
   bool quoted = false;
@@ -100,11 +99,11 @@ Fault readParameter(const OdString& field, OdDbLinetypeTableRecord::Dash& dash) 
     case L'S':
       dash.scale = value;
       break;
-    case L'A':  // absolute
+    case L'A':  // absolute rotation
       dash.ucsOriented = true;
       [[fallthrough]];
-    case L'R':  // with the line
-    case L'U':  // with the line, never upside down
+    case L'R':  // relative to the line
+    case L'U':  // relative to the line, but never upside down
       dash.readable = foldCase(key[0]) == L'U';
       dash.rotation = angle;
       break;
@@ -120,7 +119,7 @@ Fault readParameter(const OdString& field, OdDbLinetypeTableRecord::Dash& dash) 
   return {};
 }
 
-// ["text",style,S=…,R=…,X=…,Y=…] or [shape,file,…]: belongs to the dash before it.
+// ["text",style,S=…,R=…,X=…,Y=…] or [shape,file,…], an insert at the end of the preceding dash.
 Fault readInsert(const OdString& part, const OdString& file, OdDbLinetypeTableRecord::Dash& dash,
                  const OdDbDatabase& drawing, OdDbDatabase* toChange) {
   if (std::ranges::count(part, L'"') % 2) {
@@ -141,7 +140,8 @@ Fault readInsert(const OdString& part, const OdString& file, OdDbLinetypeTableRe
     dash.style = drawing.getSymbolTable(drawing.getTextStyleTableId())->getAt(style);
     if (dash.style.isNull()) return {Fault::kTextStyle, style};
   } else {
-    const OdString named = fields.size() > 1 ? OdString(fields[1]).trim(L"\"") : OdString();  // with commas in quotes
+    // File names with commas are quoted.
+    const OdString named = fields.size() > 1 ? OdString(fields[1]).trim(L"\"") : OdString();
     const OdString shapeFile = named.empty() ? OdString() : joinPath(folderOf(file), named);
     const auto font = OdFontTable::load(shapeFile);
     const auto* shapes = castTo<OdShxFont>(static_cast<const OdRxObject*>(font.get()));
@@ -157,7 +157,7 @@ Fault readInsert(const OdString& part, const OdString& file, OdDbLinetypeTableRe
   return {};
 }
 
-// Shape files are added to the drawing that may change, if any.
+// Adds text styles for shape files to `toChange`, if given.
 Fault readPattern(const LinetypeDefinition& definition, OdDbLinetypeTableRecord& record, const OdDbDatabase& drawing,
                   OdDbDatabase* toChange) {
   const OdString& pattern = definition.pattern;
@@ -222,7 +222,7 @@ OdString (*ownLinetypeFile)() = nullptr;
 LinetypeFinder::LinetypeFinder(OdDbDatabase& drawing, const OdString& source) : drawing_(drawing) {
   const OdString usual = drawing.measurement() ? L"acadiso.lin" : L"acad.lin";
   if (!source.empty()) files_ = findFiles(joinPath(folderOf(source), L"*.lin"));
-  files_.push_back(usual);  // beside the drawing
+  files_.push_back(usual);  // found in the drawing's folder
   std::ranges::reverse(files_);
   if (ownLinetypeFile) files_.push_back(ownLinetypeFile());
   if (searchSettingsFolders) files_.push_back(searchSettingsFolders(usual));

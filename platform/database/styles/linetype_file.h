@@ -12,20 +12,20 @@
 #include "database/styles/linetype_record.h"
 
 struct LinetypeDefinition {
-  OdString name, description, pattern;  // the pattern as it stands in the file
-  int line = 0;                         // of the pattern, from 1; of the heading when there is none
-  OdString file = {};                   // shape files may lie beside it
+  OdString name, description, pattern;  // pattern: unparsed, as in the file
+  int line = 0;                         // line number of the pattern, from 1; of the heading if there is no pattern
+  OdString file = {};                   // its folder is searched for shape files
 };
-// In the order of the file; false when it can't be read. Headings whose name no linetype can have are left out, and
-// their lines told.
+// Returns the definitions in file order, or false if the file can't be read. Definitions with invalid names are
+// skipped, and their line numbers added to badHeadings.
 bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& definitions,
                       std::vector<int>* badHeadings = nullptr);
 
-// What is wrong with a pattern, and the part of it that is meant.
+// The syntax error in a pattern, and the part that contains it.
 struct LinetypeFault {
   enum Kind {
     kNone,
-    kNotAligned,  // it doesn't begin with "A,"
+    kNotAligned,  // doesn't begin with "A,"
     kEndsInComma,
     kEmptyPart,
     kInsertFirst,  // a text or shape before any dash
@@ -33,7 +33,7 @@ struct LinetypeFault {
     kEmptyInsert,
     kBadNumber,
     kStartsWithGap,
-    kTwoDots,     // one behind the other
+    kTwoDots,     // two consecutive dots
     kWrongCount,  // not 2 to 12 dashes
     kShapeFile,
     kShapeName,
@@ -47,16 +47,16 @@ struct LinetypeFault {
   Kind kind = kNone;
   OdString part;
 };
-// A record for this drawing; shape files that the pattern names are added to it when missing. Null when the pattern
-// makes no sense.
+// Creates a linetype for this drawing, and text styles for the shape files that it uses. Null
+// if the pattern is invalid.
 std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& definition, OdDbDatabase& drawing,
                                                       LinetypeFault* fault = nullptr);
-// The same test without making anything.
+// Validates the pattern without creating anything.
 LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatabase& drawing);
 
-// The linetype that a name means: that of the drawing, else the first that is found in the usual file, in the user's
-// own one, beside the file that the name comes from, or beside the drawing. Null when there is none. Each file is read
-// once for all names.
+// Finds a linetype by name: in the drawing, otherwise in the standard linetype file, the user's own one, or linetype
+// files in the folders of `source` and of the drawing. Null if there is none. Reads each file only once, so use one
+// instance for several names.
 class LinetypeFinder {
  public:
   explicit LinetypeFinder(OdDbDatabase& drawing, const OdString& source = {});
@@ -64,12 +64,12 @@ class LinetypeFinder {
 
  private:
   OdDbDatabase& drawing_;
-  std::vector<OdString> files_;  // not read yet, the next one last
+  std::vector<OdString> files_;  // files still to be read, the next one last
   std::multimap<OdString, LinetypeDefinition, LessNoCase> known_;
 };
-OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name);  // when there is only one
+OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name);  // for a single name
 void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names);
-extern OdString (*ownLinetypeFile)();  // where the user's definitions are written
+extern OdString (*ownLinetypeFile)();  // file for linetypes defined by the user
 
-// The nameless text style that stands for a shape file, added when it is missing.
+// Shape files are represented by an unnamed text style. Finds it, or adds it if it is missing.
 OdDbObjectId styleOfShapes(OdDbDatabase& drawing, const OdString& file);

@@ -18,9 +18,9 @@ OdDbLinetypeTableRecord::Dash& OdDbLinetypeTableRecord::change(int i) {
 void OdDbLinetypeTableRecord::setDashAt(int i, const Dash& dash) { change(i) = dash; }
 void OdDbLinetypeTableRecord::setDashLengthAt(int i, double length) { change(i).length = length; }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
-enum DashFlags { kAbsolute = 1, kText = 2, kShape = 4, kReadable = 8 };  // others pass over the last
+enum DashFlags { kAbsolute = 1, kText = 2, kShape = 4, kReadable = 8 };  // other programs ignore kReadable
 
 template <class Self, class Row>
 void OdDbLinetypeTableRecord::storedValues(Self& s, const Row& row) {

@@ -1,4 +1,4 @@
-// A linetype: dashes, gaps and dots, with texts and shapes between them.
+// Linetypes: patterns of dashes, gaps and dots, with embedded texts and shapes.
 #pragma once
 #include "database/symbol_tables.h"
 
@@ -6,14 +6,14 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   ODRX_CLASS(OdDbLinetypeTableRecord, OdDbSymbolTableRecord)
  public:
   struct Dash {
-    double length = 0;  // > 0 drawn, < 0 gap, 0 dot
+    double length = 0;  // > 0 dash, < 0 gap, 0 dot
     OdString text;
     int shapeNumber = 0;
-    OdDbObjectId style;  // text style, or that of the shape file
+    OdDbObjectId style;  // text style, or the one that represents the shape file
     OdGeVector2d offset;
     double rotation = 0, scale = 1;
-    bool ucsOriented = false;  // the rotation is absolute
-    bool readable = false;     // turned where it would be upside down
+    bool ucsOriented = false;  // the rotation is absolute instead of relative to the line
+    bool readable = false;     // rotated by 180° if it would be upside down
     bool operator==(const Dash&) const = default;
   };
 
@@ -22,7 +22,7 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   double patternLength() const { return patternLength_; }
   void setPatternLength(double length);
 
-  // Indices beyond the dashes throw OdError(eInvalidIndex).
+  // Invalid indices throw OdError(eInvalidIndex).
   int numDashes() const { return dashes_.length(); }
   void setNumDashes(int count);
   const Dash& dashAt(int i) const { return dashes_[i]; }

@@ -37,7 +37,7 @@ void OdDbMaterial::setBump(const OdGiMaterialMap& map) { change(settings_.bumpMa
 void OdDbMaterial::setTranslucence(double amount) { change(settings_.translucence, std::clamp(amount, 0.0, 1.0)); }
 void OdDbMaterial::setIlluminationModel(int model) { change(settings_.illuminationModel, model); }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 template <class Self, class Row>
 void OdDbMaterial::storedValues(Self& s, const Row& row) {
@@ -69,7 +69,7 @@ OdResult OdDbMaterial::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbMaterial::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbMaterial")) return eBadDxfSequence;
-  std::set<int> seen;  // numbers come again further on, with another meaning
+  std::set<int> seen;  // later groups reuse the same numbers with other meanings
   while (int group = filer.nextItem()) {
     if (seen.insert(group).second) storedValues(*this, ReadRow{filer, group});
   }

@@ -1,4 +1,4 @@
-// Materials of layers, entities and faces.
+// Materials for rendering, assigned to layers, entities and faces.
 #pragma once
 #include <array>
 
@@ -6,17 +6,17 @@
 #include "database/object.h"
 
 struct OdGiMaterialColor {
-  bool isOverride = false;  // false: the colour of the object
+  bool isOverride = false;  // false: uses the object's colour
   double factor = 1;
   OdCmEntityColor color{255, 255, 255};
   bool operator==(const OdGiMaterialColor&) const = default;
 };
 
-// A picture on a surface. Without a file name there is none.
+// A texture. Unused if the file name is empty.
 struct OdGiMaterialMap {
   OdString sourceFileName;
   double blendFactor = 1;
-  int source = 1;  // 0 the scene, 1 the file, 2 a computed texture
+  int source = 1;  // 0 scene, 1 file, 2 procedural texture
   int projection = 1, tiling = 1, autoTransform = 1;
   bool operator==(const OdGiMaterialMap&) const = default;
 };
@@ -37,14 +37,14 @@ class OdDbMaterial : public OdDbObject {
   const Settings& settings() const { return settings_; }
   void setSettings(const Settings& settings);
 
-  OdString name() const;                   // its key in the drawing
-  OdResult setName(const OdString& name);  // renames the key too; eDuplicateKey when taken
+  OdString name() const;                   // its key in the material dictionary
+  OdResult setName(const OdString& name);  // also changes the key; eDuplicateKey if it is taken
   void setDescription(const OdString& text);
   void setAmbient(const OdGiMaterialColor& color);
   void setDiffuse(const OdGiMaterialColor& color, const OdGiMaterialMap& map);
   void setSpecular(const OdGiMaterialColor& color, const OdGiMaterialMap& map, double gloss);
   void setReflection(const OdGiMaterialMap& map);
-  void setOpacity(double percentage, const OdGiMaterialMap& map);  // 0 … 1
+  void setOpacity(double percentage, const OdGiMaterialMap& map);  // from 0 to 1
   void setBump(const OdGiMaterialMap& map);
   void setTranslucence(double amount);
   void setIlluminationModel(int model);

@@ -81,7 +81,7 @@ OdResult OdDbMlineStyle::removeElementAt(int i) {
   return eOk;
 }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 template <class Self, class Row>
 void OdDbMlineStyle::storedValues(Self& s, const Row& row) {

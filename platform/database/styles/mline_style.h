@@ -1,4 +1,4 @@
-// Multiline styles: parallel elements, joints, caps and a fill.
+// Multiline styles: parallel line elements with joints, caps and a fill. Also reads and writes .mln files.
 #pragma once
 #include <functional>
 
@@ -13,10 +13,11 @@ class OdDbMlineStyle : public OdDbObject {
     OdCmColor color;
     OdDbObjectId linetype;
   };
-  // Takes the values of another style, perhaps of another drawing: its linetypes are then looked up by name.
+  // Copies the values of another style. With checkLinetypes the style may belong to another drawing, and its
+  // linetypes are looked up by name.
   OdResult set(const OdDbMlineStyle& source, bool checkLinetypes);
 
-  OdString name() const;  // its key in the drawing
+  OdString name() const;  // its key in the style dictionary
   OdResult setName(const OdString& name);
   const OdString& description() const { return description_; }
   void setDescription(const OdString& text);
@@ -43,7 +44,7 @@ class OdDbMlineStyle : public OdDbObject {
   double endAngle() const { return endAngle_; }
   OdResult setEndAngle(double angle);
 
-  // Highest offset first.
+  // Elements are sorted by offset, highest first.
   int numElements() const { return elements_.length(); }
   const Element& elementAt(int i) const { return elements_[i]; }
   OdResult addElement(int& index, double offset, const OdCmColor& color, OdDbObjectId linetype);
@@ -66,11 +67,12 @@ class OdDbMlineStyle : public OdDbObject {
   OdArray<Element> elements_;
 };
 
-// The styles of a file, for this drawing: linetypes that it lacks are loaded. Of several with one name the first one
-// counts. isDamaged: there were others that can't be read.
+// Reads the styles of a file for use in this drawing, and loads linetypes that it lacks. The first style of each name
+// is used. isDamaged: some styles couldn't be read.
 std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& path, OdDbDatabase& drawing,
                                                              bool* isDamaged = nullptr);
-// Loads one style of a file into the working drawing. eKeyNotFound when the file has none of that name.
+// Loads one style of a file into the working drawing. eKeyNotFound if the file doesn't contain it.
 OdResult kvdbLoadMlineStyleFile(const OdString& name, const OdString& path);
-// Adds the style to a file, or puts it in place of another one of its name if it may. False: the file can't be written.
+// Adds the style to a file. Calls mayReplace before it overwrites a style of the same name. Returns false if
+// the file can't be written.
 bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path, const std::function<bool()>& mayReplace);

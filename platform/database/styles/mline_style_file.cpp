@@ -1,4 +1,4 @@
-// Multiline styles in text files: pairs of lines, group and value.
+// Multiline style files (.mln): text files with group number and value on separate lines.
 #include "core/path.h"
 #include "core/text_file.h"
 #include "database/database.h"
@@ -14,7 +14,7 @@ class Pairs {
   explicit Pairs(const OdString& path) {
     if (OdString text; readSupportFile(path, text)) lines_ = linesOf(text);
   }
-  // The next group, its value at hand; 0 at the end of a style, -1 at the end of the file.
+  // Reads the next group and its value. Returns 0 at the end of a style, -1 at the end of the file.
   int next() {
     while (at_ < lines_.size() && lines_[at_].find(L"MLSTYLE") != OdString::npos) ++at_;
     if (at_ >= lines_.size()) return -1;
@@ -109,7 +109,8 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         break;
       case 0:
         style->setFillColor(fill);
-        std::ranges::stable_sort(elements, std::greater(), &Element::offset);  // each comes behind the others
+        // In this order addElement() only has to append.
+        std::ranges::stable_sort(elements, std::greater(), &Element::offset);
         for (const Element& e : elements) {
           int index;
           style->addElement(index, e.offset, e.color, e.linetype);
@@ -158,7 +159,7 @@ bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path, const st
   OdString kept, replaced, text;
   TextEncoding encoding = TextEncoding::kUtf8;
   if (!readToAddTo(path, text, encoding)) return false;
-  // All other styles of the file stay. A value may be 0, too: only a group of 0 ends a style.
+  // Keeps all other styles of the file. Values may be 0 as well; only a group number 0 ends a style.
   std::vector<OdString> lines = linesOf(text);
   OdString record, name;
   for (size_t i = 0; i < lines.size(); ++i) {

@@ -1,4 +1,5 @@
-// DIMUNIT and DIMFIT: in files of release 14 and for old scripts each is one number for what two variables hold today.
+// Conversion of the obsolete variables DIMUNIT and DIMFIT, which release 14 files and old scripts use. Each was
+// replaced by two newer variables.
 #pragma once
 
 struct DimensionUnit {

@@ -18,7 +18,7 @@ OdResult OdDbRenderSettings::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbRenderSettings::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbRenderSettings")) return eBadDxfSequence;
-  bool isNamed = false;  // a later text names a preview
+  bool isNamed = false;  // a later text group is the name of a preview image
   while (int group = filer.nextItem()) {
     if (group == 1 && !std::exchange(isNamed, true)) name_ = filer.rdString();
   }

@@ -1,4 +1,4 @@
-// Presets for rendering. Nothing renders yet by their values: drawings keep their names.
+// Render presets. Only their names are stored; the renderer doesn't use their values.
 #pragma once
 #include "database/object.h"
 

@@ -5,7 +5,7 @@
 #include "database/styles/visual_style.h"
 
 double distanceOfEye(double lensLength, double height) {
-  constexpr double filmHeight = 27;  // millimetres, and 36 wide
+  constexpr double filmHeight = 27;  // millimetres; 36 mm wide
   return std::max(lensLength, 0.1) / filmHeight * std::max(height, 1e-9);
 }
 
@@ -14,7 +14,7 @@ void placeEye(ViewValues& view) {
   view.direction = view.direction.normal() * distanceOfEye(view.lensLength, view.height);
 }
 
-static const OdGeTol asRead(1e-6);  // directions come rounded from files
+static const OdGeTol asRead(1e-6);  // tolerance for directions rounded in files
 
 bool isAlongAxis(const ViewValues& view) {
   for (const OdGeVector3d& axis : {OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis, view.ucsXAxis,
@@ -62,7 +62,7 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
   if (modifiers & kOverhangs) faces.overhang = std::clamp(number(kEdgeOverhang), 0, 100);
   if (modifiers & kJitters) faces.jitter = std::clamp(number(kEdgeJitterAmount), 0, 3);
   faces.edgesOnTop = edgeModel == kIsolines && modifiers & kOnTop;
-  // Hidden lines keep the colours of their objects, unless another one than the usual was chosen.
+  // Edges keep the colours of their objects, unless the style has a colour other than the default.
   const OdCmEntityColor edges = style.trait(kEdgeColor).asColor();
   const bool isUsual = edges.isByACI() && edges.colorIndex() == 7 && faces.colors == FaceStyle::kBackground;
   if (modifiers & kOwnColor && !isUsual) faces.edgeColor = edges;
@@ -82,11 +82,12 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
   if (shown & kObscured) faces.hiddenEdges = lines(kEdgeObscuredColor, kEdgeObscuredLinePattern);
   if (shown & kIntersections) {
     faces.intersections = lines(kEdgeIntersectionColor, kEdgeIntersectionLinePattern);
-    if (!faces.intersections->color) faces.intersections->color = OdCmEntityColor::fromIndex(7);  // of both objects
+    // Colour 7 by default, instead of the colours of both objects.
+    if (!faces.intersections->color) faces.intersections->color = OdCmEntityColor::fromIndex(7);
   }
-  constexpr double usualCrease = 1;  // shows them all
+  constexpr double usualCrease = 1;  // default value: shows all edges
   if (const double angle = style.trait(kEdgeCreaseAngle).asDouble(); angle > usualCrease) faces.smoothBend = angle;
-  if (modifiers & kHaloGaps) faces.haloGap = std::clamp(number(kEdgeHaloGap), 0, 100);  // percent of an inch
+  if (modifiers & kHaloGaps) faces.haloGap = std::clamp(number(kEdgeHaloGap), 0, 100);  // percentage of an inch
   return faces;
 }
 
@@ -113,7 +114,7 @@ OdGsView shownView(const ViewValues& values, int width, int height) {
   return view;
 }
 
-// -1: as it was.
+// -1: keep the current mode
 static int renderModeOf(int type) {
   switch (type) {
     case OdGiVisualStyle::kFlat:

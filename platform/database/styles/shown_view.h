@@ -1,19 +1,20 @@
-// How the view of a viewport, or a saved one, is drawn and picked in.
+// Converts stored view settings to those of the renderer.
 #pragma once
 #include "database/styles/view_values.h"
 #include "graphics/view.h"
 
-// In so many pixels. In perspective the eye stands as far back as its lens needs to show the view's height.
+// For a window of this size in pixels. In perspective, the camera distance follows from the lens
+// length and the view height.
 OdGsView shownView(const ViewValues& view, int width, int height);
-std::optional<FaceStyle> facesOf(OdDbObjectId visualStyle);  // none: wires
+std::optional<FaceStyle> facesOf(OdDbObjectId visualStyle);  // no value: wireframe
 double distanceOfEye(double lensLength, double height);
 
-bool isAlongAxis(const ViewValues& view);  // of the world or of its own coordinate system
-// Stands behind the scale wherever that is told: ", angled", and nothing for plans, for level views, which may be
-// elevations of any wall, and along an axis of the view's own coordinate system.
+bool isAlongAxis(const ViewValues& view);  // of the world or of the view's own coordinate system
+// Suffix for displayed scales: ", angled" if the view direction is neither horizontal (such views may be elevations of
+// any wall) nor parallel to an axis.
 OdString tiltOf(const ViewValues& view);
 
-// In perspective the direction reaches from the target to the eye. To be called after changes.
+// In perspective, `direction` is the vector from the target to the camera. Call this after changing the view.
 void placeEye(ViewValues& view);
 
-void takeVisualStyle(ViewValues& view, OdDbObjectId style);  // with the way to draw faces that comes nearest
+void takeVisualStyle(ViewValues& view, OdDbObjectId style);  // also sets the render mode that is most similar

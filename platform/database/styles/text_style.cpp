@@ -34,7 +34,7 @@ void OdDbTextStyleTableRecord::setFont(const OdString& typeface, bool bold, bool
   change(font_, Font{typeface, bold, italic, charset, pitchAndFamily});
 }
 
-// ---- Groups. The typeface is written as extended data. ----
+// ---- Serialisation. The typeface is stored as extended data. ----
 
 template <class Self, class Row>
 void OdDbTextStyleTableRecord::storedValues(Self& s, const Row& row) {

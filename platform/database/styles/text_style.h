@@ -1,19 +1,19 @@
-// A text style.
+// Text styles: font, size and transformation of texts.
 #pragma once
 #include "database/symbol_tables.h"
 
 class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
   ODRX_CLASS(OdDbTextStyleTableRecord, OdDbSymbolTableRecord)
  public:
-  const OdString& fileName() const { return fileName_; }  // shape font, or the file of an outline font
+  const OdString& fileName() const { return fileName_; }  // shape font (.shx), or the file of an outline font
   void setFileName(const OdString& name);
   const OdString& bigFontFileName() const { return bigFont_; }
   void setBigFontFileName(const OdString& name);
-  // The typeface of an outline font; empty for a shape font. Leaves the file name alone.
+  // Typeface of an outline font; empty for a shape font. Independent of the file name.
   void font(OdString& typeface, bool& bold, bool& italic, int& charset, int& pitchAndFamily) const;
   void setFont(const OdString& typeface, bool bold, bool italic, int charset, int pitchAndFamily);
 
-  double textSize() const { return textSize_; }  // 0 = not fixed
+  double textSize() const { return textSize_; }  // 0: not fixed
   OdResult setTextSize(double height);
   void setPriorSize(double height);
   double xScale() const { return xScale_; }
@@ -27,7 +27,7 @@ class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
   bool isShapeFile() const { return shapeFile_; }
   void setIsShapeFile(bool shapes);
 
-  // Another number after every change of any style: what was laid out before is out of date.
+  // Increases with every change of any text style, so that cached text layouts can be invalidated.
   static int revision();
 
   OdResBufList xData(const OdString& application = {}) const override;

@@ -1,4 +1,5 @@
-// How dimensions show what a size may be off: several variables together say it, in styles and in single dimensions.
+// The tolerance display of dimensions, which is determined by several dimension variables together. Works with styles
+// and with single dimensions.
 #pragma once
 #include <algorithm>
 #include <cmath>
@@ -14,7 +15,7 @@ int toleranceMethod(const Settings& settings) {
   return settings.dimgap() < 0 ? kBasicTolerance : kNoTolerance;
 }
 
-// Equal ones make a symmetrical tolerance, so two deviations always differ, if only by next to nothing.
+// Equal deviations would be read as a symmetrical tolerance, so they are made to differ by a negligible amount.
 template <class Settings>
 OdResult setDeviations(Settings& settings, int method, double upper, double lower) {
   if (method == kSymmetricalTolerance) lower = upper;
@@ -25,7 +26,8 @@ OdResult setDeviations(Settings& settings, int method, double upper, double lowe
 
 template <class Settings>
 OdResult setToleranceMethod(Settings& settings, int method) {
-  if (method == kBasicTolerance && settings.dimgap() == 0) return eInvalidInput;  // a frame needs some room
+  // The frame is stored as a negative gap.
+  if (method == kBasicTolerance && settings.dimgap() == 0) return eInvalidInput;
   settings.setDimtol(method == kSymmetricalTolerance || method == kDeviationTolerance);
   settings.setDimlim(method == kLimitsTolerance);
   setDeviations(settings, method, settings.dimtp(), settings.dimtm());

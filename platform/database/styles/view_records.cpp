@@ -116,7 +116,7 @@ void OdDbViewportTableRecord::setCircleSides(int sides) { change(settings_.circl
 void OdDbViewportTableRecord::setIconEnabled(bool enabled) { change(settings_.iconOn, enabled); }
 void OdDbViewportTableRecord::setIconAtOrigin(bool atOrigin) { change(settings_.iconAtOrigin, atOrigin); }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
 template <class Self, class Row>
 void OdDbUCSTableRecord::storedValues(Self& s, const Row& row) {
@@ -178,7 +178,7 @@ void storedView(ViewValues& v, bool& hasUcs, const Row& row) {
   row(348, v.visualStyle, unlessErased);
 }
 
-// The width stands there as a part of the height.
+// These records store the width as a ratio to the height.
 template <class Row>
 void storedViewport(ViewValues& v, ViewportValues& s, const Row& row) {
   row(10, s.lowerLeft), row(11, s.upperRight), row(12, v.center);
@@ -219,7 +219,7 @@ OdResult OdDbViewTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// What the groups of a view have no place for is written as extended data.
+// Properties that have no group are stored as extended data.
 static constexpr const wchar_t* viewData = L"CAD_VIEW";
 
 bool OdDbViewTableRecord::hasMore() const {
@@ -243,7 +243,7 @@ OdResBufList OdDbViewTableRecord::xData(const OdString& application) const {
 
 OdResult OdDbViewTableRecord::setXData(const OdResBufList& data) {
   OdResBufList others;
-  int place = -1;  // among our items
+  int place = -1;  // index among our own items, -1 outside
   assertWriteEnabled();
   for (const OdResBuf& item : data) {
     if (item.type == 1001) {

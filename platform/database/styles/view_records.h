@@ -1,4 +1,4 @@
-// Saved coordinate systems, saved views, and the viewports of the Model tab.
+// Table records of saved coordinate systems, saved views, and the tiled viewports of the Model tab.
 #pragma once
 #include "database/database.h"
 #include "database/styles/view_values.h"
@@ -13,7 +13,7 @@ class OdDbUCSTableRecord : public OdDbSymbolTableRecord {
   void setXAxis(const OdGeVector3d& axis);
   const OdGeVector3d& yAxis() const { return yAxis_; }
   void setYAxis(const OdGeVector3d& axis);
-  // Origins of the six orthographic systems that stand on this one.
+  // Origins of the six orthographic systems derived from this one.
   OdGePoint3d ucsBaseOrigin(OdDb::OrthographicView view) const;
   OdResult setUcsBaseOrigin(const OdGePoint3d& origin, OdDb::OrthographicView view);
 
@@ -98,7 +98,8 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
  private:
   bool hasMore() const;
 
-  // Views stand before sheets and scales in a file, and have no drawing while they are read.
+  // A reference to an object that comes later in the file. It is stored as a handle while the view is being read, as
+  // the view has no drawing yet.
   struct Reference {
     OdDbObjectId id;
     OdDbHandle read;
@@ -119,7 +120,7 @@ class OdDbViewportTableRecord : public OdDbAbstractViewTableRecord {
   const Settings& settings() const { return settings_; }
   void setSettings(const Settings& settings);
 
-  int number() const;  // 2 for the first one of the table, and so on
+  int number() const;  // position in the table plus 2
   int circleSides() const { return settings_.circleSides; }
   void setCircleSides(int sides);
   void setIconEnabled(bool enabled);

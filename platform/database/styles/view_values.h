@@ -1,12 +1,11 @@
-// What a view is, and what is set for each viewport: the same for saved views, the Model tab and the viewports of
-// sheets.
+// View and viewport settings shared by saved views, the Model tab and layout viewports.
 #pragma once
 #include "database/database.h"
 
-// Everything of a saved view but its name.
+// A view: everything that a saved view stores except its name.
 struct ViewValues {
   OdGePoint2d center;                // display coordinates
-  double height = 297, width = 396;  // a sheet of medium size
+  double height = 297, width = 396;  // about the size of an A3 sheet
   OdGePoint3d target;
   OdGeVector3d direction{0, 0, 1};  // from the target to the camera
   double twist = 0, lensLength = 50, frontClip = 0, backClip = 0;
@@ -21,9 +20,9 @@ struct ViewValues {
   bool operator==(const ViewValues&) const = default;
 };
 
-// What is set per viewport beside the view.
+// Settings of a viewport that aren't part of the view.
 struct ViewportValues {
-  OdGePoint2d lowerLeft, upperRight{1, 1};  // of the drawing window
+  OdGePoint2d lowerLeft, upperRight{1, 1};  // as fractions of the drawing window
   OdGePoint2d snapBase, snapSpacing{10, 10}, gridSpacing{10, 10};
   double snapAngle = 0;
   int snapPair = 0, gridFlags = 3, gridMajor = 5, circleSides = 1000;

@@ -95,7 +95,7 @@ constexpr std::pair<const wchar_t*, int> stylesOfANewDrawing[] = {
 };
 }  // namespace
 
-void OdDbVisualStyle::loadDefaults() {  // values that only other programs know stay
+void OdDbVisualStyle::loadDefaults() {  // keeps properties that only other programs know
   for (const Trait& trait : traits()) traits_[trait.property] = trait.usual, operations_.erase(trait.property);
   for (const Own& own : ownValues) {
     if (own.type == type_) traits_[own.property] = own.value;
@@ -140,9 +140,9 @@ void OdDbVisualStyle::keepOperation(int property, int operation) {
   if (operation != kSet) operations_[property] = operation;
 }
 
-// ---- Groups ----
+// ---- Serialisation ----
 
-// Since 2010 all values stand behind the rest in the order of their numbers, each with its operation.
+// Since 2010 all properties are stored in a list at the end, ordered by number, each with its operation.
 void OdDbVisualStyle::writeList(OdDbDxfFiler& filer) const {
   const int count = traits_.rbegin()->first + 1;
   filer.wrInt16(70, int16_t(count));
@@ -178,7 +178,7 @@ bool OdDbVisualStyle::readList(OdDbDxfFiler& filer) {
     if (group == 90) traits_[number] = filer.rdInt32();
     if (group == 290) traits_[number] = filer.rdBool();
     if (group == 1) traits_[number] = filer.rdString();
-    if (group == 70) filer.rdInt16();  // how many there are
+    if (group == 70) filer.rdInt16();  // number of properties
     if (group == 176) keepOperation(number++, filer.rdInt16());
   }
   return number > 0;
@@ -213,7 +213,7 @@ OdResult OdDbVisualStyle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbVisualStyle")) return eBadDxfSequence;
   constexpr int trueColorShift = 420 - 62;
-  bool hasFaces = false;  // other programs may write little more than the type, and that in other groups
+  bool hasFaces = false;  // other programs may write little more than the type, and use other groups for it
   for (int group = 0; group != 291 && (group = filer.nextItem());) {
     if (group == 2) description_ = filer.rdString();
     if (group == 70) {
@@ -243,7 +243,7 @@ OdResult OdDbVisualStyle::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// Some programs write the same faces and edges for all of the usual styles, wires among them.
+// Some programs write identical properties for all standard styles, even wireframes.
 bool OdDbVisualStyle::isUntouched() const {
   constexpr std::pair<int, int> same[] = {{kFaceLightingModel, 2}, {kFaceColorMode, 0},           {kEdgeModel, 1},
                                           {kEdgeStyles, 4},        {kEdgeObscuredLinePattern, 1}, {kEdgeModifiers, 8}};

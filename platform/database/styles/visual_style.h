@@ -1,4 +1,4 @@
-// How a viewport shows faces and edges.
+// Visual styles: how a viewport shows faces and edges.
 #pragma once
 #include "database/object.h"
 #include "graphics/variant.h"
@@ -41,7 +41,7 @@ enum Property {
   kEdgeObscuredColor = 10,
   kEdgeObscuredLinePattern = 11,
   kEdgeIntersectionLinePattern = 12,
-  kEdgeCreaseAngle = 13,  // degrees
+  kEdgeCreaseAngle = 13,  // in degrees
   kEdgeModifiers = 14,    // 1 overhang, 2 jitter, 8 own colour, 16 halo gap, 64 always on top
   kEdgeColor = 15,
   kEdgeOpacity = 16,
@@ -65,15 +65,15 @@ class OdDbVisualStyle : public OdDbObject {
  public:
   OdDbVisualStyle() { loadDefaults(); }
 
-  OdString name() const;  // its key in the dictionary, which renames it
+  OdString name() const;  // its key in the dictionary; rename it there
   int type() const { return type_; }
-  OdResult setType(int type);  // with the values that belong to it
+  OdResult setType(int type);  // also sets all properties to that type's defaults
   const OdString& description() const { return description_; }
   OdResult setDescription(const OdString& text);
   bool isInternalUseOnly() const { return internal_; }
   OdResult setInternalUseOnly(bool internal);  // not shown in lists
 
-  OdGiVariant trait(int property) const;  // by OdGiVisualStyleProperties
+  OdGiVariant trait(int property) const;  // by OdGiVisualStyleProperties::Property
   OdResult setTrait(int property, const OdGiVariant& value, int operation = OdGiVisualStyleProperties::kSet);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -89,8 +89,8 @@ class OdDbVisualStyle : public OdDbObject {
   int type_ = OdGiVisualStyle::k2DWireframe;
   OdString description_;
   std::map<int, OdGiVariant> traits_;
-  std::map<int, int> operations_;  // of other programs; the others are set
+  std::map<int, int> operations_;  // only those of other programs that aren't kSet
   bool internal_ = false;
 };
 
-void addVisualStyles(OdDbDatabase& drawing);  // those of a new drawing, unless it has some
+void addVisualStyles(OdDbDatabase& drawing);  // adds the standard styles if there are none
