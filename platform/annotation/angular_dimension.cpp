@@ -10,7 +10,7 @@ ODRX_DEFINE(OdDb2LineAngularDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDb3PointAngularDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDbArcDimension, OdDbDimension, L"ARC_DIMENSION")
 
-// ---- What all have in common ----
+// ---- Common to all angular dimensions ----
 
 double AngularDimension::measurement() const { return sector().sweep; }
 
@@ -26,7 +26,7 @@ void AngularDimension::settle() {
   if (stray && s.radius - stray > 1e-9) arc_ = fromPlane(s.center + ray * ((s.radius - stray) / s.radius));
 }
 
-// The arc stays between the same two sides, as far out as before, when these turn.
+// When the measured lines move, the arc point stays between the same two lines, at the same distance.
 OdDbDimension::Hold AngularDimension::hold() const {
   const Sector s = sector();
   Hold hold;
@@ -84,7 +84,8 @@ void AngularDimension::readRest(const OdString& name, const OdResBuf& value) {
   if (name == L"extension arc") extArcOn_ = value.integer() != 0;
 }
 
-// Also on an edge, beside which rounding may put the arc.
+// Whether the direction is within the sector. Directions on its edges count, as the arc point may be
+// there with rounding errors.
 static bool holds(double start, double sweep, OdGeVector2d toArc) {
   const double near = sameWay.equalVector();
   const double past = reduceAngle(toArc.angle() - start);
@@ -93,7 +94,7 @@ static bool holds(double start, double sweep, OdGeVector2d toArc) {
 
 // ---- Between two lines ----
 
-// Two lines that cross make four.
+// Two crossing lines form four sectors, numbered by `side`.
 AngularDimension::Sector OdDb2LineAngularDimension::sectorOn(int side) const {
   OdGePoint2d ends[4];
   for (int i = 0; i < 4; ++i) ends[i] = inPlane(ends_[i]);
@@ -118,7 +119,7 @@ AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
   }
   if (!sector.sweep) return sector;
   sector.radius = inPlane(arc_).distanceTo(sector.center);
-  // An extension line goes from the nearer end of a line to an arc that doesn't meet the line.
+  // If the dimension line doesn't meet a measured line, an extension line connects it with the line's nearer end.
   for (int i : {0, 1}) {
     const double angle = sector.start + ((i == 1) == sector.isReversed ? 0 : sector.sweep);
     const OdGeVector2d ray(std::cos(angle), std::sin(angle));
@@ -137,7 +138,7 @@ void OdDb2LineAngularDimension::storedValues(Self& s, const Row& row) {
   using Dimension = OdDb2LineAngularDimension;
   for (int i = 0; i < 3; ++i) row(13 + i, s.ends_[i]);
   row(
-      16, s, [](const Dimension& s) { return s.arc_.stored(s.normal()); },  // alone in the plane
+      16, s, [](const Dimension& s) { return s.arc_.stored(s.normal()); },  // stored in plane coordinates
       [](Dimension& s, const OdGePoint3d& arc) {
         s.arc_ = {arc, s.normal()};
       });
@@ -181,7 +182,7 @@ void ThreePointDimension::storedValues(Self& s, const Row& row) {
 
 STORED_BY_ROWS(OdDb3PointAngularDimension, OdDbDimension, L"AcDb3PointAngularDimension")
 
-// ---- Lengths along an arc ----
+// ---- Arc length ----
 
 AngularDimension::Sector OdDbArcDimension::sector() const {
   Sector s = sectorOn(runsClockwise_);
@@ -199,7 +200,7 @@ void OdDbArcDimension::turn(const OdGeMatrix3d&, const PlaneImage& image, const 
   runsClockwise_ ^= image.reversed;
 }
 
-// The dimension line lies beside what is measured, also after somebody has dragged it past the centre.
+// Keeps the dimension line beside the measured arc, even if it was dragged past the centre.
 void OdDbArcDimension::settle() {
   const Sector s = sector();
   const double past = reduceAngle((inPlane(arc_) - s.center).angle() - s.start);
@@ -218,7 +219,7 @@ OdDbDimension::Kind OdDbArcDimension::kindIn(int fileVersion) const {
 }
 
 const wchar_t* OdDbArcDimension::measuredSign() const {
-  constexpr const wchar_t* signs[] = {L"\u2312", L"\u2312\\P", L""};  // before the text, above it, none
+  constexpr const wchar_t* signs[] = {L"\u2312", L"\u2312\\P", L""};  // arc symbol before the text, above it, or none
   return signs[std::clamp(dimarcsym(), 0, 2)];
 }
 
@@ -241,7 +242,7 @@ template <class Self, class Row>
 void OdDbArcDimension::storedValues(Self& s, const Row& row) {
   ThreePointDimension::storedValues(s, row);
   row(70, s.isPartial_);
-  row.derived(40, [&] { return s.sector().start; });  // radians, unlike others
+  row.derived(40, [&] { return s.sector().start; });  // in radians, unlike other angles
   row.derived(41, [&] { return s.sector().start + s.sector().sweep; });
   row(71, s.hasLeader_);
   for (size_t i : {0, 1})

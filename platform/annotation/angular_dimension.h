@@ -1,4 +1,4 @@
-// Angles, between two lines or at a point, and lengths along an arc.
+// Angular dimensions, between two lines or at a vertex, and arc length dimensions.
 #pragma once
 #include "annotation/dimension.h"
 
@@ -6,29 +6,30 @@ class DimensionPath;
 
 class AngularDimension : public OdDbDimension {
  public:
-  const OdGePoint3d& arcPoint() const { return arc_; }  // the dimension line goes through it
+  const OdGePoint3d& arcPoint() const { return arc_; }  // a point on the dimension line
   OdResult setArcPoint(const OdGePoint3d& point) { return change(arc_, point); }
   OdResult setExtArcOn(bool on) { return change(extArcOn_, on); }
 
   double measurement() const override;
 
  protected:
-  // The sector that the arc point lies in.
+  // The sector that contains the arc point. The dimension measures its angle.
   struct Sector {
     OdGePoint2d center;
-    double radius = 0, start = 0, sweep = 0;  // counter-clockwise
-    bool isReversed = false;                  // it starts at the second side
-    int side = 0;                             // which of those that the points make
-    OdGePoint2d from[2];                      // where the extension lines start
+    double radius = 0, start = 0, sweep = 0;  // sweep: counter-clockwise
+    bool isReversed = false;                  // starts at the second extension line
+    int side = 0;                             // index of the sector among those that the points define
+    OdGePoint2d from[2];                      // start points of the extension lines
     bool hasExtension[2] = {true, true};
   };
   virtual Sector sector() const = 0;
-  virtual Sector sectorOn(int side) const = 0;         // without its radius
-  virtual double measuredRadius() const { return 0; }  // that the arc keeps its distance from
+  virtual Sector sectorOn(int side) const = 0;  // the radius isn't set
+  // Radius of the measured arc, from which the dimension line keeps its distance.
+  virtual double measuredRadius() const { return 0; }
   Hold hold() const override;
   void holdOn(const Hold& before) override;
   void stayOn(const Hold& before) override;
-  virtual bool linesAreExchanged() const { return false; }  // in the numbers of breaks
+  virtual bool linesAreExchanged() const { return false; }  // for numbering breaks
   OdGePoint3d* pointOfLine() override { return &arc_; }
   bool measuresAngle() const override { return true; }
   void drawParts(DimensionDrawing& drawing) const override;
@@ -36,7 +37,7 @@ class AngularDimension : public OdDbDimension {
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
   static DimensionPath path(const Sector& sector);
-  void bringArcInto(const Sector& sector);  // as far out as it is
+  void bringArcInto(const Sector& sector);  // moves the arc point into the sector, keeping its distance from the centre
 
   PointInPlane arc_;
   bool extArcOn_ = false;
@@ -72,10 +73,10 @@ class OdDb2LineAngularDimension : public AngularDimension {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
-  OdGePoint3d ends_[4];  // of the first line, then of the second
+  OdGePoint3d ends_[4];  // start and end of the first line, then of the second
 };
 
-// What a vertex and two points beside it make.
+// A dimension defined by a vertex and two points.
 class ThreePointDimension : public AngularDimension {
  public:
   const OdGePoint3d& centerPoint() const { return center_; }
@@ -112,11 +113,11 @@ class OdDb3PointAngularDimension : public ThreePointDimension {
 class OdDbArcDimension : public ThreePointDimension {
   ODRX_CLASS(OdDbArcDimension, OdDbDimension)
  public:
-  bool hasLeader() const { return hasLeader_; }  // from the dimension line to the arc
+  bool hasLeader() const { return hasLeader_; }  // from the dimension line to the measured arc
   OdResult setHasLeader(bool on) { return change(hasLeader_, on); }
   OdResult setIsPartial(bool partial) { return change(isPartial_, partial); }
-  // Which of the two arcs between the points is measured, seen against the normal. The dimension line may be moved
-  // anywhere, it doesn't choose.
+  // Which of the two arcs between the points is measured, as seen against the normal. Independent of the
+  // position of the dimension line.
   OdResult setRunsClockwise(bool clockwise) { return change(runsClockwise_, clockwise); }
 
   double measurement() const override;
@@ -131,7 +132,8 @@ class OdDbArcDimension : public ThreePointDimension {
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   double measuredRadius() const override { return xLine1_.distanceTo(center_); }
   Kind kind() const override { return kArcLength; }
-  Kind kindIn(int fileVersion) const override;  // the number came late
+  // Arc length dimensions only got a type number of their own in newer versions.
+  Kind kindIn(int fileVersion) const override;
   bool measuresAngle() const override { return false; }
   const wchar_t* measuredSign() const override;
   void drawParts(DimensionDrawing& drawing) const override;
@@ -139,7 +141,8 @@ class OdDbArcDimension : public ThreePointDimension {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
-  static std::array<OdGePoint2d, 2> leader(const Sector& sector);  // at the arc, and at the dimension line
+  static std::array<OdGePoint2d, 2> leader(const Sector& sector);  // its ends at the arc and at the dimension line
   bool hasLeader_ = false, isPartial_ = false;
-  bool runsClockwise_ = false;  // from the first point to the second; files tell it by where the dimension line is
+  // From the first point to the second; files derive it from the position of the dimension line.
+  bool runsClockwise_ = false;
 };

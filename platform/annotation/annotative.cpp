@@ -49,7 +49,7 @@ Units unitsOf(OdDbObjectId scale) {
   const bool isSound = record && OdDbAnnotationScale(*record).getScale(factor) == eOk;
   return isSound ? Units{record->paperUnits(), record->drawingUnits()} : Units();
 }
-// Mostly of whole numbers: rounded once, so that sizes come back as they were.
+// Calculated from the mostly integral units with a single rounding, so that converting back restores the exact size.
 double resizing(OdDbObjectId from, OdDbObjectId to) {
   const Units a = unitsOf(from), b = unitsOf(to);
   return a.paper * b.drawing / (a.drawing * b.paper);
@@ -68,7 +68,7 @@ OdDbObjectId currentScale(const OdDbDatabase* database) {
   return scale ? idOf(*scale, database) : OdDbObjectId();
 }
 
-// ---- The looks of an entity, one for each of its scales ----
+// ---- Representations of an entity, one for each of its scales ----
 
 Opened<OdDbDictionary> inner(OdDbObjectId dictionary, const wchar_t* key, bool make) {
   auto outer = open<OdDbDictionary>(dictionary, make ? OdDb::kForWrite : OdDb::kForRead);
@@ -90,7 +90,7 @@ struct Scales {
   struct One {
     OdDbObjectId look, scale;
   };
-  std::vector<One> all;  // the first is the one that the entity's own data show
+  std::vector<One> all;  // the first is the one that the entity's own data shows
 
   explicit Scales(const OdDbObject* entity) {
     const auto looks = looksOf(entity);
@@ -108,7 +108,8 @@ struct Scales {
   OdDbObjectId shown() const { return all.empty() ? OdDbObjectId() : all[0].scale; }
 };
 
-// Sizes on paper have few digits: what came close to such a one by rounding is one.
+// Removes rounding errors: paper sizes usually have few digits, so a value extremely close to such a
+// number is replaced by it.
 double settled(double size) {
   constexpr int digits = 12;
   constexpr double rounding = 1e-14;
@@ -155,14 +156,15 @@ std::unique_ptr<OdDbEntity> copyAt(const OdDbEntity& entity, const Scales& scale
   return copy;
 }
 
-// Clips lie in the extension dictionary, which copies lack: these know that of their source.
+// Clip boundaries are stored in the extension dictionary, which copies lack, so a transformed copy is used, which keeps
+// a reference to the clip.
 std::unique_ptr<OdDbEntity> copyToShow(const OdDbEntity& entity) {
   std::unique_ptr<OdDbEntity> copy;
   const bool mayBeClipped = castTo<OdDbBlockReference>(&entity);
   return mayBeClipped && entity.getTransformedCopy({}, copy) == eOk ? std::move(copy) : cloneOf(entity);
 }
 
-// What it looks like when it only becomes larger or smaller.
+// The representation that results if only the size changes.
 OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to) {
   const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
   if (!copy) return {};
@@ -170,9 +172,9 @@ OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObject
   return scaleLook(*copy);
 }
 
-// ---- Other looks go along ----
+// ---- Changes that affect all representations ----
 
-// A look that differs from what the object is like goes as far as that has gone.
+// Applies the change of the entity from `before` to `now` to another representation.
 OdResBufList gone(const OdResBufList& look, const OdResBufList& before, const OdResBufList& now) {
   if (look == before) return now;
   OdResBufList changed = look;
@@ -194,7 +196,7 @@ OdResBufList gone(const OdResBufList& look, const OdResBufList& before, const Od
   return changed;
 }
 
-bool isSameValue(const OdResBuf& a, const OdResBuf& b) {  // also when it was reckoned in two ways
+bool isSameValue(const OdResBuf& a, const OdResBuf& b) {  // tolerates rounding errors
   const auto *one = std::get_if<double>(&a.value), *other = std::get_if<double>(&b.value);
   if (one && other) return std::abs(*one - *other) <= slackAt({*one, 0, 0});
   return a == b || (std::holds_alternative<OdGePoint3d>(a.value) && isSamePlace(a.point(), b.point()));
@@ -210,7 +212,8 @@ void takeAlong(const OdDbEntity& before, const OdDbEntity& now, const Scales& sc
   }
 }
 
-// Keeps what changes as it was, from the first change of an open to its end.
+// Saves the state of entities when they are first changed, and applies the change to their other
+// representations when they are closed.
 class GoingAlong final : public OdDbDatabaseReactor {
  public:
   void goAlong(const OdDbEntity& entity) {
@@ -223,15 +226,15 @@ class GoingAlong final : public OdDbDatabaseReactor {
       return beginAnew(now, scales);
     takeAlong(*before, now, scales);
   }
-  // The line of a dimension follows its text only when that is closed, which is part of the same change.
+  // A dimension line follows a moved text only when the dimension is closed, which is part of the same change.
   void stay(const OdDbEntity& entity) {
     const auto known = before_.find(entity.objectId());
     if (known != before_.end()) known->second = castTo<OdDbDimension>(&entity) ? nullptr : cloneOf(entity);
   }
 
  private:
-  // An object of another class has taken the place of one, or a line that of several: the looks that were kept tell
-  // nothing of it.
+  // If an entity was replaced by one of another class, or a multiline text by a single-line one, the saved
+  // representations are useless and are recreated.
   static void beginAnew(const OdDbEntity& entity, const Scales& scales) {
     for (const auto& [id, scale] : scales.all) {
       const auto old = open<ScaleLook>(id, OdDb::kForWrite);
@@ -262,11 +265,11 @@ class GoingAlong final : public OdDbDatabaseReactor {
   std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbEntity>> before_;
 };
 GoingAlong& goingAlong() {
-  static GoingAlong& all = *new GoingAlong;  // outlives every drawing
+  static GoingAlong& all = *new GoingAlong;  // never destroyed, as it must outlive all drawings
   return all;
 }
 
-// From now on the entity's own data are its look at this scale.
+// Replaces the entity's own data by its representation for this scale.
 void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   const Scales::One* next = scales.find(scale);
   if (!next || scale == scales.shown()) return;
@@ -280,7 +283,7 @@ void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   goingAlong().stay(entity);
 }
 
-// ---- Marks in extended data, which other programs look for ----
+// ---- Markers in extended data, as used by other programs ----
 
 bool isMarked(const OdDbObject* object, const wchar_t* application) {
   OdResBufList data = object->xData(application);
@@ -310,7 +313,8 @@ void removeAllScales(OdDbEntity& entity) {
   entity.releaseExtensionDictionary();
 }
 
-// Attributes grow and move with their annotative insertion: by scales of their own they would do so twice.
+// Attributes are scaled and moved with their annotative block reference. With scales of their own,
+// that would happen twice.
 void takeScalesFromAttributes(const OdDbEntity& entity) {
   const auto* reference = castTo<OdDbBlockReference>(&entity);
   for (const OdDbAttribute* attribute : reference ? reference->attributes() : OdArray<OdDbAttribute*>())
@@ -339,7 +343,7 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
 
 }  // namespace
 
-// Texts match the layout when their style says so.
+// Sets "match orientation to layout" if the text style has it.
 static void followTextStyle(OdDbEntity& entity) {
   const auto* text = castTo<OdDbText>(&entity);
   const auto* lines = castTo<OdDbMText>(&entity);
@@ -422,7 +426,7 @@ OdResult OdDbObjectContextInterface::removeContext(OdDbObject* object, const OdD
 
 namespace {
 
-// Dimensions, leaders and tolerances follow the same styles.
+// Dimensions, leaders and tolerances all use dimension styles.
 template <class Entity, class Use>
 void withDimensionStyled(Entity& entity, Use use) {
   if (auto* dimension = castTo<OdDbDimension>(&entity)) return use(*dimension);
@@ -439,7 +443,7 @@ void matchDimensionStyle(const OdDbEntity& source, OdDbEntity& target) {
   });
 }
 
-// With the look of a text, a dimension, a multileader or a hatch goes whether it is annotative.
+// Copies the annotative property together with the other properties of texts, dimensions, multileaders and hatches.
 class AnnotativeMatch final : public OdDbMatchProperties {
  public:
   void copyProperties(const OdDbEntity* source, OdDbEntity* target, uint32_t flags) const override {
@@ -447,7 +451,8 @@ class AnnotativeMatch final : public OdDbMatchProperties {
     if (!source || !target || source == target) return;
     const uint32_t look = lookOf(*target);
     if (!(flags & look) || lookOf(*source) != look) return;
-    const bool areDimensions = castTo<OdDbDimension>(source) && castTo<OdDbDimension>(target);  // they know how
+    // Dimensions copy the style themselves.
+    const bool areDimensions = castTo<OdDbDimension>(source) && castTo<OdDbDimension>(target);
     if (look == kDimension && !areDimensions && source->database() == target->database())
       matchDimensionStyle(*source, *target);
     const bool on = getObjectAnnotative(source);
@@ -478,7 +483,7 @@ void makeAnnotative(OdRxClass* type, bool hasPaperOrientation) {
   if (hasPaperOrientation) type->addX(OdDbPaperOrientationPE::desc(), &orientation);
 }
 
-// Classes that derive from these have them too.
+// Derived classes inherit the extensions.
 [[maybe_unused]] static const bool registered = [] {
   for (OdRxClass* type : {OdDbText::desc(), OdDbMText::desc(), OdDbBlockReference::desc(),
                           OdDbTextStyleTableRecord::desc(), OdDbBlockTableRecord::desc()}) {
@@ -545,7 +550,7 @@ OdString nameOfListedScale(const OdDbDatabase* database, double factor) {
   return {};
 }
 
-// In a drawing in metres 0.5:1 is 1:2000.
+// Considers the drawing's unit: in metres, 0.5:1 is named 1:2000.
 OdString nameOfScale(const OdDbDatabase* database, double factor) {
   if (const OdString listed = nameOfListedScale(database, factor); !listed.empty()) return listed;
   const OdString unit = database ? shortUnitName(database->insunits()) : OdString();
@@ -569,7 +574,7 @@ OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {
 }
 
 static OdDbObjectId entityOf(const ScaleLook& look) {
-  OdDbObjectId id = look.ownerId();  // the dictionary of looks, in two others
+  OdDbObjectId id = look.ownerId();  // owned by the dictionary of representations, which is within two others
   for (int i = 0; i < 3; ++i) {
     const auto dictionary = open<OdDbDictionary>(id);
     id = dictionary ? dictionary->ownerId() : OdDbObjectId();
@@ -577,8 +582,9 @@ static OdDbObjectId entityOf(const ScaleLook& look) {
   return id;
 }
 
-// An object's own data are its look at one scale: they are written there, too, for other programs. Those that know
-// nothing of scales change the object alone, and its other looks go along when it comes back.
+// Ensures that each entity has only one default representation and that it matches the entity's own data.
+// Programs without support for annotation scales only change the entity; its other representations are updated
+// when the drawing is read again.
 static void keepOneDefault(OdDbDatabase* database) {
   std::unordered_map<OdDbObjectId, OdDbObjectId> known;
   for (OdDbObjectId id : objectsOfClass(*database, ScaleLook::desc())) {
@@ -597,7 +603,7 @@ static void keepOneDefault(OdDbDatabase* database) {
   }
 }
 
-// A file may have thousands of looks of one object at the same scale.
+// A damaged file may contain thousands of representations for the same scale.
 static void keepEachOnce(OdDbObjectIdArray& ids) {
   std::ranges::sort(ids, {}, &OdDbObjectId::handle);
   const auto again = std::ranges::unique(ids);
@@ -627,7 +633,7 @@ void bringBackScalesOf(const OdDbEntity& entity) {
     const auto deleted = open<OdDbScale>(isGone ? look->scale() : OdDbObjectId(), OdDb::kForRead, kOpenErased);
     if (!deleted) continue;
     const OdString name = deleted->scaleName();
-    scales->addContext({name, deleted->paperUnits(), deleted->drawingUnits()});  // unless one has the name
+    scales->addContext({name, deleted->paperUnits(), deleted->drawingUnits()});  // no effect if the name exists
     if (const auto scale = scales->getContext(name)) look->setScale(scale->uniqueIdentifier());
   }
 }
@@ -661,7 +667,7 @@ void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showAt(*databas
 
 namespace {
 
-// Blocks say it for all that show them. Leaders go along with their text.
+// Blocks define this for all their references. Leaders have the orientation of their text.
 bool isUprightOnSheets(const OdDbEntity& entity) {
   if (const auto* leader = castTo<OdDbLeader>(&entity)) {
     const auto text = open<OdDbMText>(leader->annotationObjId());
@@ -717,7 +723,7 @@ class AnnotationScales final : public OtherScales {
       if (const auto copy = copyAt(entity, scales, scales.all[i])) copy->getGeomExtents(box);
     }
     if (scales.all.empty() || !isUprightOnSheets(entity)) return;
-    entity.getGeomExtents(box);  // wherever it is turned to
+    entity.getGeomExtents(box);  // the extents must include any rotation
     if (!box.isValid()) return;
     const double reach = box.maxPoint.distanceTo(box.minPoint);
     box.addPoint(box.maxPoint + OdGeVector3d(reach, reach, 0)),
@@ -744,7 +750,7 @@ class AnnotationScales final : public OtherScales {
   void stay(const OdDbEntity& entity) const override { goingAlong().stay(entity); }
 };
 
-// Other programs leave the size of dimensions to the scale.
+// Other programs store dimensions without the size that results from the annotation scale.
 void completeSizes(OdDbDatabase* database) {
   const OnlyThisScale alone;
   database->addReactor(&goingAlong());

@@ -1,6 +1,6 @@
-// Annotative objects keep their size on paper: the annotation scale of the drawing or of a viewport says how large they
-// are in the drawing. Each knows the scales at which it shows, and what it looks like there (annotation/scale_looks.h);
-// its own data are its look at one of them.
+// Annotative objects keep their size on paper: their size in the drawing depends on the annotation scale of the drawing
+// or viewport. Each has a list of scales at which it is visible, with a representation for each
+// (annotation/scale_looks.h). The object's own data is the representation for one of them.
 #pragma once
 #include <memory>
 
@@ -9,20 +9,21 @@
 class OdDbAnnotationScale;
 class OdDbEntity;
 
-// Extensions of the classes that can be annotative: texts, dimensions, leaders, hatches, block references, and the
-// records of their styles. Nothing else has them.
+// Protocol extensions of the classes that can be annotative: texts, dimensions, leaders, hatches, block references, and
+// the records of their styles.
 class OdDbAnnotativeObjectPE : public OdRxObject {
   ODRX_DECLARE(OdDbAnnotativeObjectPE)
  public:
   virtual bool annotative(const OdDbObject* object) const;
-  // The first scale is the drawing's current one. Dimensions and leaders become as large on paper as their style says;
-  // the size of all others stays, since nobody knows whether it was meant for the paper.
+  // The first scale of the object is the drawing's current one. Dimensions and leaders get the paper size
+  // that their style specifies. All other objects keep their size in the drawing, since it may not have
+  // been meant as a paper size.
   virtual OdResult setAnnotative(OdDbObject* object, bool on);
-  // At all its scales the object lies as it does now.
+  // Gives the object its current position at all scales.
   OdResult resetScaleDependentProperties(OdDbObject* object);
 };
 
-// Does a text or a block in a viewport turn with the sheet?
+// Whether a text or block is aligned with the layout when it is shown in a viewport.
 class OdDbPaperOrientationPE : public OdRxObject {
   ODRX_DECLARE(OdDbPaperOrientationPE)
  public:
@@ -30,7 +31,7 @@ class OdDbPaperOrientationPE : public OdRxObject {
   OdResult setPaperOrientation(OdDbObject* object, bool on);
 };
 
-// Adding a scale that the object has, or taking one that it lacks, changes nothing.
+// The annotation scales of an object. Adding an existing scale or removing a missing one has no effect.
 class OdDbObjectContextInterface : public OdRxObject {
   ODRX_DECLARE(OdDbObjectContextInterface)
  public:
@@ -39,29 +40,28 @@ class OdDbObjectContextInterface : public OdRxObject {
   OdResult removeContext(OdDbObject* object, const OdDbAnnotationScale& scale);
 };
 
-// Gives a class the extensions. What becomes larger or smaller with the scale is the class's own
-// OdDbEntity::resizeAnnotation.
+// Adds the extensions to a class. The class defines how its size depends on the scale, in OdDbEntity::resizeAnnotation.
 void makeAnnotative(OdRxClass* type, bool hasPaperOrientation = false);
 
 bool getObjectAnnotative(const OdDbObject* object);
 bool getObjectIdAnnotative(OdDbObjectId id);
-// The scale that the object is drawn at; null for one that isn't annotative.
+// The scale that the object is drawn at; null if it isn't annotative.
 std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDbObject* object);
-// All that it has, in the order of the drawing's list.
+// All scales of the object, in the order of the drawing's scale list.
 std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* object);
 std::unique_ptr<OdDbAnnotationScale> getAnnotataiveScale(const OdDbDatabase* database, const OdString& name);
 std::vector<OdDbAnnotationScale> getDatabaseScaleList(const OdDbDatabase* database);
-bool isScale(const OdDbAnnotationScale& scale, double factor);  // paper units for one of the drawing
-// What people call it: as the drawing's own scale of this ratio is called, else "1:200". Those that came with
-// references have odd names.
+bool isScale(const OdDbAnnotationScale& scale, double factor);  // factor: paper units per drawing unit
+// Name of a scale for the user: that in the drawing's scale list, otherwise "1:200". Names from
+// external references aren't used.
 OdString nameOfScale(const OdDbDatabase* database, double factor);
-OdString nameOfListedScale(const OdDbDatabase* database, double factor);  // empty: the drawing has none
-// Units of the drawing for one on paper: at the scale at work, or at the one that an object is drawn at. 1 for what
-// isn't annotative.
+OdString nameOfListedScale(const OdDbDatabase* database, double factor);  // empty if the drawing has no such scale
+// Drawing units per paper unit, at the current scale or at the one that an object is drawn at. 1 for
+// objects that aren't annotative.
 double modelPerPaper(const OdDbDatabase& drawing);
 double modelPerPaper(const OdDbObject& object);
-// Adds the source's scales to an annotative object.
+// Adds all annotation scales of the source to an annotative object.
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source);
 void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale);
-// Shows the annotative objects of model space at the drawing's current scale, as far as they have it.
+// Shows the annotative objects of model space at the drawing's current scale, if they have it.
 void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database);

@@ -54,7 +54,7 @@ OdResult OdDbArcAlignedText::setArcId(OdDbObjectId id) {
   return eOk;
 }
 
-// Not at once: where both move, the text has yet to.
+// Deferred, since the text itself may be moved by the same command.
 void OdDbArcAlignedText::modified(const OdDbObject* notifier) {
   OdDbEntity::modified(notifier);
   if (notifier->objectId() == values_.arc) followUpLater(objectId());
@@ -108,7 +108,7 @@ std::vector<OdDbArcAlignedText::Letter> OdDbArcAlignedText::letters() const {
   if (v.reversed) std::reverse(widths.begin(), widths.end());
   if (widths.empty()) return {};
 
-  // Seen from the reader: the feet of the letters stand on a circle of this radius.
+  // Radius of the circle for the text's baseline, as seen by the reader.
   const bool outward = v.direction == kOutwardFromCenter, convex = v.position == kOnConvexSide;
   double radius = v.radius + (convex ? v.offsetFromArc : -v.offsetFromArc);
   if (outward && !convex) radius -= v.textSize;
@@ -130,7 +130,8 @@ std::vector<OdDbArcAlignedText::Letter> OdDbArcAlignedText::letters() const {
   std::vector<Letter> letters;
   const OdGeVector3d x = normal_.perpVector(), y = normal_.crossProduct(x);
   for (const auto& [letter, width] : widths) {
-    // Outward letters run clockwise from the end of the arc, inward ones the other way round from its start.
+    // Text facing outwards runs clockwise from the end of the arc, text facing inwards
+    // counter-clockwise from its start.
     const double way = (start + width / 2) / radius;
     const double angle = outward ? v.startAngle + sweep - way : v.startAngle + way;
     const double rotation = outward ? angle - OdaPI2 : angle + OdaPI2;
@@ -150,7 +151,8 @@ bool OdDbArcAlignedText::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-// The letters take the font of the style. Each stays as wide as it was, so that none runs into the next.
+// The resulting texts use the font of the text style. Each is scaled to its former width, so that
+// characters don't overlap.
 OdResult OdDbArcAlignedText::subExplode(OdDbEntityArray& pieces) const {
   OdGiTextStyle style = textStyleOf(values_.style);
   style.textSize = values_.textSize, style.xScale = values_.xScale;
@@ -211,12 +213,12 @@ void OdDbArcAlignedText::describe(Facts& facts) const {
   facts.append({L"end angle", kvdbAngToS(values_.endAngle)});
 }
 
-// ---- Stored form ----
+// ---- Serialisation ----
 
 namespace {
 struct Font {
   OdString name;
-  bool isFile = false;  // else a typeface
+  bool isFile = false;  // false: a typeface
 };
 
 template <class Row>

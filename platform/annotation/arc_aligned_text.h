@@ -1,4 +1,4 @@
-// Letters that stand on an arc.
+// Text aligned to an arc.
 #pragma once
 #include "database/follow_up.h"
 #include "entities/entity.h"
@@ -14,7 +14,7 @@ class OdDbArcAlignedText : public OdDbEntity, public Follower {
   enum TextAlignment { kFit = 1, kLeft = 2, kRight = 3, kCenter = 4 };
   enum TextPosition { kOnConvexSide = 1, kOnConcaveSide = 2 };
 
-  // Lengths are drawing units, angles count from the X axis that belongs to the normal.
+  // Lengths are in drawing units; angles are measured from the X axis of the object's plane.
   struct Values {
     OdString text, fontFile, bigFontFile, typeface;
     OdDbObjectId style, arc;
@@ -37,19 +37,20 @@ class OdDbArcAlignedText : public OdDbEntity, public Follower {
   OdResult setBigFontFileName(const OdString& name);
   OdResult setXScale(double factor);
   OdResult setTextPosition(TextPosition position);
-  OdResult setArcId(OdDbObjectId arc);  // follows the arc from now on; null: stands alone
+  // Attaches the text to the arc, so that it follows its changes; null detaches it.
+  OdResult setArcId(OdDbObjectId arc);
   OdGeVector3d normal() const override { return normal_; }
   OdResult setNormal(const OdGeVector3d& normal) override;
 
-  OdResult subExplode(OdDbEntityArray& pieces) const override;  // a text for each letter
+  OdResult subExplode(OdDbEntityArray& pieces) const override;  // one text for each character
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
-  // On an arc that it follows those of the arc: what pulls this into another shape doesn't tear the text off.
+  // For text attached to an arc, the stretch points of the arc, so that stretching both keeps the text attached.
   OdResult getStretchPoints(OdGePoint3dArray& points) const override;
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
-  void followUp() override;  // the arc may have changed; a text that left it no longer follows it
+  void followUp() override;  // called after the arc has changed; detaches the text if it has moved away from the arc
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;

@@ -1,8 +1,9 @@
-// What an annotation looks like at another scale is a free copy of it, without the data that open its lines.
+// The representation of an annotation at another scale is a temporary copy, which has no extension
+// dictionary with break data.
 #pragma once
 #include "database/id.h"
 
 struct BreakableLook {
   virtual ~BreakableLook() = default;
-  OdDbObjectId original;  // whose lines are open where those of the copy are to be; null: the object's own
+  OdDbObjectId original;  // the object whose breaks apply to this copy; null: its own
 };

@@ -34,7 +34,7 @@ namespace {
 constexpr wchar_t ownApplication[] = L"TARN_DIMENSION";
 enum TypeFlags { kBlockIsOwn = 32, kTextIsPlaced = 128 };
 
-// Its contents change whatever layer they are on.
+// Opens contents of blocks regardless of locked layers.
 template <class T>
 Opened<T> openForWrite(OdDbObjectId id, int options = 0) {
   return open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer | options);
@@ -86,9 +86,10 @@ OdResult OdDbDimension::setNormal(const OdGeVector3d& normal) {
 double OdDbDimension::lengthFactor() const {
   const double factor = dimlfac();
   if (factor > 0) return factor;
-  // A negative one counts on sheets only.
+  // A negative factor only applies in paper space.
   const OdDbDatabase* drawing = arrowDatabase();
-  const OdDbObjectId id = blockId() || !drawing ? blockId() : drawing->currentSpaceId();  // a free one will go there
+  // A dimension outside a drawing will be added there.
+  const OdDbObjectId id = blockId() || !drawing ? blockId() : drawing->currentSpaceId();
   auto space = open<OdDbBlockTableRecord>(id);
   const bool isOnSheet = space && space->isLayout() && id != drawing->getModelSpaceId();
   return isOnSheet ? -factor : 1;
@@ -109,7 +110,7 @@ OdResult OdDbDimension::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) c
   return eOk;
 }
 
-// An angle of the text after a transformation, so that the text turns as little as possible.
+// The text angle after a transformation. Chooses the direction that rotates the text least.
 static double turnedText(double angle, const OdGeMatrix3d& matrix, const OdGeVector3d& from, const PlaneImage& to) {
   const OdGeVector3d old = ecsDirection(angle, from);
   OdGeVector3d now = matrix * old;
@@ -132,15 +133,15 @@ OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   lookChanges();
   textPosition_ = text;
   for (OdGePoint3d* point : points()) point->transformBy(matrix);
-  // The text's own angle counts from what is level.
+  // The text angle is relative to the horizontal direction.
   const double written = turnedText(textRotation_ - horizontalRotation_, matrix, oldNormal, image);
-  // Turned within its plane a dimension is read from the same side as before.
+  // A dimension rotated within its plane is still read from the same side.
   const bool staysInPlane = image.normal.isEqualTo(oldNormal);
   if (hasAxes() || !staysInPlane) {
     const auto isUpsideDown = [](double angle) { return angle > OdaPI2 + 1e-9 && angle < OdaPI + OdaPI2 + 1e-9; };
     const double before = reduceAngle(-horizontalRotation_);
     double level = turnedText(before, matrix, oldNormal, image);
-    // One that was made in a turned UCS and hardly turns now stays as that had it.
+    // A dimension created in a rotated UCS keeps its orientation if it is hardly rotated.
     const bool wasMeantSo = staysInPlane && isUpsideDown(before) && std::cos(level - before) > 1e-9;
     if (hasAxes() && isUpsideDown(level) && !wasMeantSo) level += OdaPI;
     horizontalRotation_ = reduceAngle(-level);
@@ -149,13 +150,14 @@ OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   normal_ = image.normal;
   turn(matrix, image, oldNormal);
   if (!keepsLook) return eOk;
-  const auto block = open<OdDbBlockTableRecord>(block_.id);  // as another program may have made it
+  // May come from another program, so it is transformed instead of regenerated.
+  const auto block = open<OdDbBlockTableRecord>(block_.id);
   for (OdDbObjectId id : block->newIterator()) openForWrite<OdDbEntity>(id)->transformBy(matrix);
   isStale_ = false;
   return eOk;
 }
 
-// ---- Parts ----
+// ---- Generated parts ----
 
 void OdDbDimension::lookChanges() {
   assertWriteEnabled();
@@ -218,7 +220,7 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
   return eOk;
 }
 
-// Its parts have come along. In another space, or after its style has changed, it looks otherwise.
+// The parts were copied, too. They only have to be regenerated in another space, or if the style differs.
 void OdDbDimension::copiedFrom(const OdDbObject& source) {
   const auto& other = static_cast<const OdDbDimension&>(source);
   if (other.isAsRead_ && !other.isStale_)
@@ -227,7 +229,7 @@ void OdDbDimension::copiedFrom(const OdDbObject& source) {
     lookChanges();
 }
 
-// What the block holds already takes over the new shapes, as far as it is of the same kind.
+// Updates the existing entities of the block in place, as far as they have the same class.
 void OdDbDimension::storeParts(const OdDbEntityArray& parts) {
   if (!xData(ownApplication).empty()) registerApplication(database(), ownApplication);
   auto block = openForWrite<OdDbBlockTableRecord>(block_.id);
@@ -296,14 +298,14 @@ void OdDbDimension::regenerate() {
   OdDbEntity::regenerate();
 }
 
-// The styles tell of their changes; the dimensions follow when the drawing is regenerated.
+// Styles notify their dimensions of changes; these are updated when the drawing is regenerated.
 void OdDbDimension::modified(const OdDbObject* notifier) {
   OdDbEntity::modified(notifier);
   const auto* style = notifier->objectId() == dimensionStyle() ? castTo<OdDbDimStyleTableRecord>(notifier) : nullptr;
   if (style && style->hasNewValues()) styleChanged_ = true;
 }
 
-// ---- Following geometry ----
+// ---- Updates for changed geometry ----
 
 void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool wasTurned,
                                  bool isTurnedOver) {
@@ -319,7 +321,7 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
     transformBy(OdGeMatrix3d::translation(offset));
     return;
   }
-  if (!wasTurned) stayOn(holdBeforeCommand());  // a part of it may have moved already
+  if (!wasTurned) stayOn(holdBeforeCommand());  // a part of the geometry may have moved earlier in this command
   Hold before = hold();
   if (isTurnedOver) before.side ^= 1;
   for (const MovedPoint& m : moved) setAssociationPoint(m.index, m.point);
@@ -338,7 +340,7 @@ void OdDbDimension::leadBack(const std::function<void()>& follow) {
     for (int i = 0; associationPoint(i); ++i) isMeasured |= associationPoint(i) == point;
     if (!isMeasured) free.emplace_back(point, *point);
   }
-  // Where nothing else could stay it is the text, also one that the style had put there.
+  // Without any other free point, the text keeps its position, even if the style had determined it.
   const bool keepsText = isTextPlaced_ || free.empty();
   const OdGePoint3d text = textPosition();
   follow();
@@ -348,7 +350,7 @@ void OdDbDimension::leadBack(const std::function<void()>& follow) {
   if (keepsText && !text.isEqualTo(textPosition())) setTextPosition(text), useSetTextPosition();
 }
 
-// ---- Grips and snaps ----
+// ---- Grips and object snaps ----
 
 OdResult OdDbDimension::getGripPoints(OdGePoint3dArray& grips) const {
   for (const OdGePoint3d* point : points()) grips.append(*point);
@@ -377,7 +379,7 @@ OdResult OdDbDimension::movePoints(const OdArray<int>& indices, const OdGeVector
   const bool reshapes = measured > 0 && measured + 1 < text;
   const Hold before = reshapes ? hold() : Hold();
   lookChanges();
-  // A text where the style puts it stays so, unless a hand moves it alone.
+  // Text at its default position remains there unless the user moves only the text.
   const bool staysCentered = movesText && !isTextPlaced_ && (reshapes || !byHand) && line;
   if (movesText && !staysCentered) textPosition_ = text0 + offset, textMoved_ = true;
   for (int index : indices) {
@@ -386,7 +388,8 @@ OdResult OdDbDimension::movePoints(const OdArray<int>& indices, const OdGeVector
   if (staysCentered && !indices.contains(int(at - own.begin()))) *line += offset;
   if (reshapes) holdOn(before);
   if (staysCentered) return eOk;
-  // A text that stands where the style puts it takes the dimension line along. Moved along the line it stays there.
+  // Moving text at its default position also moves the dimension line. If only moved along the
+  // line, the text stays on it.
   if (!movesText || isTextPlaced_) return eOk;
   if (line && !indices.contains(int(at - own.begin()))) *line += offset;
   const OdGePoint3d wanted = text0 + offset;
@@ -421,14 +424,14 @@ void OdDbDimension::matchProperties(const OdDbEntity& source, uint32_t flags) {
 
 void OdDbDimension::describe(Facts& facts) const {
   if (auto style = open<OdDbDimStyleTableRecord>(dimensionStyle())) facts.append({L"style", style->getName()});
-  const int unit = dimlunit() > kFractional ? int(kDecimal) : dimlunit();  // as it shows, wherever that is
+  const int unit = dimlunit() > kFractional ? int(kDecimal) : dimlunit();  // unit 6 would depend on the system's locale
   facts.append({L"measurement", measuresAngle() ? kvdbRawAngToS(measurement()) : kvdbRToS(measurement(), unit)});
   if (!text_.empty()) facts.append({L"text", text_});
-  // A copy seen from a turned coordinate system would lay its text out anew.
+  // A copy viewed from a rotated coordinate system would calculate another text position.
   facts.append({L"text position", pointText(objectId() ? textPosition() : OdGePoint3d(textPosition_))});
 }
 
-// ---- Life in the drawing ----
+// ---- Changes in the drawing ----
 
 void OdDbDimension::subAppended() {
   DimensionStyled::subAppended();
@@ -456,10 +459,11 @@ void OdDbDimension::restoreState(const OdDbObject& kept) {
   const auto& other = static_cast<const OdDbDimension&>(kept);
   block_.id = other.block_.id;
   isStale_ = other.isStale_;
-  styleChanged_ = false;  // what was drawn by the old style is back with it
+  styleChanged_ = false;  // restoring the parts also restores the appearance of the old style
 }
 
-// Files may lack the blocks, or what is in them, or name one that isn't the dimension's alone.
+// Completes dimensions after reading. Files may lack their blocks or the contents, or use a
+// block for several dimensions.
 void OdDbDimension::completeBlocks(OdDbDatabase* database) {
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> read;  // with their blocks
   OdDbObjectIdArray blocks;
@@ -485,7 +489,7 @@ void OdDbDimension::completeBlocks(OdDbDatabase* database) {
   }
 }
 
-// ---- Stored form ----
+// ---- Serialisation ----
 
 OdResBufList OdDbDimension::xData(const OdString& application) const {
   OdResBufList data = DimensionStyled::xData(application);
@@ -542,7 +546,8 @@ OdResult OdDbDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbDimension");
   Stored stored{block_.id, *points().front(), measuresAngle() ? measurement() : measurement() / lengthFactor()};
-  const bool asksForReferences = filer.filerType() == OdDb::kIdFiler;  // which needs no drawing
+  // A reference search, which must not access the drawing.
+  const bool asksForReferences = filer.filerType() == OdDb::kIdFiler;
   const bool hasMoved = isStale_ && !isTextPlaced_ && !asksForReferences;
   stored.text = (hasMoved ? PointInPlane(textPosition()) : textPosition_).stored(normal_);
   stored.flags = int(kindIn(filer.dwgVersion())) | kBlockIsOwn | typeFlags() | (isTextPlaced_ ? kTextIsPlaced : 0);
@@ -564,7 +569,7 @@ OdResult OdDbDimension::dxfInFields(OdDbDxfFiler& filer) {
   if (isFile && !dimensionStyle()) {
     if (const OdDbDatabase* drawing = filer.database()) overrides_.style = drawing->dimstyle();
   }
-  // The block shows what the file wants to be seen, until the dimension changes.
+  // The block from the file is displayed until the dimension changes.
   isBeingRead_ = isFile;
   isStale_ = !stored.text || !stored.offset.isZeroLength() || !block_.id;
   return eOk;

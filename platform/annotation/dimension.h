@@ -1,6 +1,6 @@
-// What all dimensions have in common. A dimension knows what it measures and how it looks; the lines, arrowheads and
-// the text that follow from that stand in an unnamed block of its own, which is made anew whenever the dimension
-// changes. A free dimension draws, explodes and measures the same parts without a drawing.
+// Base class of all dimensions. A dimension stores what it measures and its settings. The resulting lines, arrowheads
+// and text are generated into an anonymous block, which is recreated whenever the dimension changes. A dimension
+// outside a drawing generates the same parts when it is drawn or exploded.
 #pragma once
 #include "annotation/breakable_look.h"
 #include "annotation/dimension_overrides.h"
@@ -10,33 +10,35 @@
 class DimensionDrawing;
 struct PlaneImage;
 
-// The parts of a dimension, where they stand in the world.
+// The generated parts of a dimension in world coordinates.
 struct DimensionPicture {
   OdDbEntityArray parts;
-  // Which line each part is: 0 and 1 the extension lines, 3 the dimension line, of an ordinate 0 … 2; -1: none.
+  // The line number of each part, as used by breaks: 0 and 1 extension lines, 3 dimension line; 0 to 2 for ordinate
+  // dimensions; -1 for other parts.
   std::vector<int> lines;
-  OdGePoint3d textPosition;  // the middle of the text
+  OdGePoint3d textPosition;  // centre of the text
 };
 
 class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, public BreakableLook {
   ODRX_DECLARE(OdDbDimension)
  public:
-  virtual double measurement() const = 0;  // a length in drawing units, times DIMLFAC; an angle in radians
-  double lengthFactor() const;             // DIMLFAC as it counts here
-  // The contents of the text that stands for the value; `own` is what a user wrote in its place.
+  virtual double measurement() const = 0;  // a length in drawing units times DIMLFAC, or an angle in radians
+  double lengthFactor() const;             // effective DIMLFAC
+  // Formats a value as text contents. `own` is the user's text override.
   OdResult formatMeasurement(OdString& contents, double value, const OdString& own = {}) const;
-  const OdString& dimensionText() const { return text_; }  // empty: the measured text; "<>" stands for it
+  // User's text override: empty for the measured value, for which "<>" is a placeholder.
+  const OdString& dimensionText() const { return text_; }
   OdResult setDimensionText(const OdString& text) { return change(text_, text); }
 
   OdGePoint3d textPosition() const;
   OdResult setTextPosition(const OdGePoint3d& position) {
-    const OdResult result = change(textPosition_, position);  // keeps first what an undo brings back
+    const OdResult result = change(textPosition_, position);  // saves the undo state, so it must come first
     return textMoved_ = true, result;
   }
   OdResult useSetTextPosition() { return change(isTextPlaced_, true); }
   OdResult useDefaultTextPosition() { return change(isTextPlaced_, false); }
   bool isUsingDefaultTextPosition() const { return !isTextPlaced_; }
-  double textRotation() const { return textRotation_; }  // 0: as the style says
+  double textRotation() const { return textRotation_; }  // 0: determined by the style
   OdResult setTextRotation(double angle) { return change(textRotation_, angle); }
   int textAttachment() const { return attachment_; }
   double textLineSpacingFactor() const { return spacingFactor_; }
@@ -45,19 +47,19 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdResult setNormal(const OdGeVector3d& normal) override;
   double elevation() const override;
   OdResult setElevation(double elevation) override;
-  double horizontalRotation() const { return horizontalRotation_; }  // from the UCS X axis to the ECS X axis
+  double horizontalRotation() const { return horizontalRotation_; }  // angle from the UCS X axis to the ECS X axis
   OdResult setHorizontalRotation(double angle) { return change(horizontalRotation_, angle); }
 
   OdResult recomputeDimBlock(bool force = true);
   OdDbObjectId dimBlockId() const { return block_.id; }
-  bool awaitsStyle() const { return styleChanged_; }  // which has changed since the parts were made
+  bool awaitsStyle() const { return styleChanged_; }  // the style has changed since the parts were generated
 
-  int lineAt(const OdGePoint3d& point) const;  // the nearest of its lines, as breaks number them
+  int lineAt(const OdGePoint3d& point) const;  // number of the nearest line, as used by breaks
 
-  bool isArrowFlipped(int which) const { return flipped_[which != 0]; }  // 0 the first arrowhead, 1 the second
+  bool isArrowFlipped(int which) const { return flipped_[which != 0]; }  // 0 for the first arrowhead, 1 for the second
   OdResult setArrowFlipped(int which, bool flipped) { return change(flipped_[which != 0], flipped); }
 
-  // A frame around the text with a label before and a rate behind it.
+  // Inspection dimensions have a frame with a label before the text and a rate after it.
   enum InspectionFrame { kRound = 1, kAngular = 2, kNoFrame = 4, kLabelShown = 16, kRateShown = 32 };
   bool inspection() const { return inspection_.isOn; }
   OdResult setInspection(bool on) { return change(inspection_.isOn, on); }
@@ -68,26 +70,27 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   const OdString& inspectionRate() const { return inspection_.rate; }
   OdResult setInspectionRate(const OdString& rate) { return change(inspection_.rate, rate); }
 
-  // What an association keeps in place, by the index of its references. Null: this one has no such point.
+  // The defining points that an association can control, by reference index. Null if there is no such point.
   virtual const OdGePoint3d* associationPoint(int index) const = 0;
   virtual OdResult setAssociationPoint(int index, const OdGePoint3d& point) = 0;
-  // The measured circle has another centre and radius. False: this dimension measures none.
+  // Updates the dimension after the measured circle has changed. Returns false if it doesn't measure a circle.
   virtual bool followCircle(const OdGePoint3d& /*center*/, double /*radius*/) { return false; }
-  // The measured points moved; where all went the same way the dimension line and the text may go with them. What was
-  // turned over is measured on the other side of its first point.
+  // Updates the dimension after measured points have moved. If all moved in the same way, dimension line and text can
+  // be moved with them (withLine). If the geometry was mirrored, the dimension line changes to the other side.
   struct MovedPoint {
     int index;
     OdGePoint3d point;
   };
   void followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool wasTurned, bool isTurnedOver);
-  // After a hand has moved the whole: what it measures is led back, the rest stays where it was put.
+  // For dimensions moved by the user: `follow` restores the measured points, while dimension line and text stay
+  // where they were moved to.
   void leadBack(const std::function<void()>& follow);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // what defines it, then the middle of the text
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // the defining points, then the centre of the text
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
@@ -106,34 +109,37 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   friend class DimensionDrawing;
   friend struct ScaleLookOf;
   enum Kind { kRotated, kAligned, k2LineAngular, kDiametric, kRadial, k3PointAngular, kOrdinate, kArcLength = 8 };
-  // As files number them; some share one.
+  // Type numbers in files; some types share a number.
   virtual Kind kind() const = 0;
   virtual Kind kindIn(int /*fileVersion*/) const { return kind(); }
-  // The points that define it. The plane of the dimension goes through the first one, which files hold as group 10.
+  // The defining points. The first one determines the elevation; files store it as group 10.
   virtual std::vector<OdGePoint3d*> points() = 0;
-  virtual OdGePoint3d* pointOfLine() { return nullptr; }  // the one that the dimension line goes through
+  // The point that determines the position of the dimension line.
+  virtual OdGePoint3d* pointOfLine() { return nullptr; }
   std::vector<const OdGePoint3d*> points() const;
   virtual void drawParts(DimensionDrawing& drawing) const = 0;
-  // Where the dimension line runs and a placed text stands, seen from what is measured; for those that keep it.
+  // Position of the dimension line and text relative to the measured points, to restore it after these have moved.
   struct Hold {
     double lineDistance = 0, textPart = 0, textOffset = 0;
-    double arcPart = 0;  // of an angle, where its arc is held
-    int side = 0;        // of the lines that the angle lies between
-    double jogPart = 0;  // of the line, where its zigzag is
+    double arcPart = 0;  // for angular dimensions: position of the arc point within the angle
+    int side = 0;        // for angular dimensions: which of the angles between the lines is measured
+    double jogPart = 0;  // relative position of the jog on the dimension line
   };
   virtual Hold hold() const { return {}; }
   virtual void holdOn(const Hold& /*before*/) {}
-  virtual void stayOn(const Hold& /*before*/) {}  // the same side alone; the line stays as far out as it is
-  virtual void settle() {}                        // brings points that follow from others to their places
-  bool isTextJustMoved() const { return textMoved_ && isTextPlaced_; }  // the line may have to follow
-  virtual bool hasAxes() const { return false; }                        // that turn with the dimension
+  virtual void stayOn(const Hold& /*before*/) {}  // only restores the side, not the distance
+  virtual void settle() {}                        // updates derived points
+  // The dimension line may have to follow the text.
+  bool isTextJustMoved() const { return textMoved_ && isTextPlaced_; }
+  // Depends on axes, which are rotated with the dimension.
+  virtual bool hasAxes() const { return false; }
   virtual void turn(const OdGeMatrix3d&, const PlaneImage&, const OdGeVector3d& /*oldNormal*/) {}
-  virtual const wchar_t* measuredSign() const { return L""; }  // before the number
+  virtual const wchar_t* measuredSign() const { return L""; }  // prefix of the value, like R
   virtual bool measuresAngle() const { return false; }
-  // What a file has no place for stands in extended data, by name.
+  // Properties without a group of their own are stored as named values in extended data.
   virtual void addRest(OdResBufList& /*items*/) const {}
   virtual void readRest(const OdString& /*name*/, const OdResBuf& /*value*/) {}
-  virtual int typeFlags() const { return 0; }  // beside the kind
+  virtual int typeFlags() const { return 0; }  // flags added to the type number
   virtual void readTypeFlags(int /*flags*/) {}
 
   template <class T>
@@ -143,13 +149,13 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
     return eOk;
   }
   void lookChanges() override;
-  double breakSize() const;  // of a gap where another object crosses
-  // A setting without a place of its own, in the extended data of the dimension or its style.
+  double breakSize() const;  // size of gaps at crossing objects
+  // A setting that has no dimension variable and is stored in the extended data of the dimension or its style.
   double extraSetting(const wchar_t* application, int variable, double otherwise) const;
-  double measurementRead() const { return measurementRead_; }  // as a file told it, 0 when it didn't
+  double measurementRead() const { return measurementRead_; }  // from a file; 0 if it was missing
   OdGeMatrix3d planeToWorld() const { return OdGeMatrix3d::planeToWorld(normal_); }
   OdGePoint2d inPlane(const OdGePoint3d& point) const;
-  OdGePoint3d fromPlane(OdGePoint2d point) const;  // at the height of the dimension
+  OdGePoint3d fromPlane(OdGePoint2d point) const;  // at the elevation of the dimension
 
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
@@ -162,13 +168,13 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   void modified(const OdDbObject* notifier) override;
 
  private:
-  struct Stored {  // in another form than it is kept
+  struct Stored {  // values that are stored in another form than in memory
     OdDbObjectId block;
     OdGePoint3d first;
     double measurement = 0;
-    std::optional<OdGePoint3d> text{};  // in the plane
+    std::optional<OdGePoint3d> text{};  // in plane coordinates
     std::optional<int> flags{};
-    OdGeVector3d offset{};  // of the block
+    OdGeVector3d offset{};  // position of the block
   };
   template <class Self, class Row>
   static void storedValues(Self& s, Stored& stored, const Row& row);
@@ -180,7 +186,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   static void completeBlocks(OdDbDatabase* database);
   static const bool registered_;
 
-  // Belongs to the dimension like its id: a copy has none of it.
+  // The block belongs to this dimension only, so it isn't copied.
   struct OwnBlock {
     OdDbObjectId id;
     OwnBlock() = default;
@@ -199,14 +205,14 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   double textRotation_ = 0, horizontalRotation_ = 0, spacingFactor_ = 1;
   int attachment_ = 5, spacingStyle_ = 1;
   bool isTextPlaced_ = false;
-  bool textMoved_ = false;  // since the parts were made
+  bool textMoved_ = false;  // since the parts were generated
   bool flipped_[2] = {};
   Inspection inspection_;
 
   OwnBlock block_;
-  bool isStale_ = true;       // the parts are to be made anew
-  bool isAsRead_ = false;     // they are those of the file
-  bool isBeingRead_ = false;  // from a file: blocks and styles may still be to come
+  bool isStale_ = true;       // the parts have to be regenerated
+  bool isAsRead_ = false;     // the parts are still those from the file
+  bool isBeingRead_ = false;  // blocks and styles may not have been read yet
   bool styleChanged_ = false;
   double measurementRead_ = 0;
   mutable std::shared_ptr<const DimensionPicture> picture_;

@@ -39,7 +39,8 @@ void OdDbBreakData::setBreakPointRef(size_t index, const OdDbBreakPointRef& refe
   references_.at(index) = reference;
 }
 
-// A dimension is crossed as if it had no gaps: when it only gets others, those that it breaks have nothing to follow.
+// Set while only breaks are updated. Objects that are crossed by this dimension ignore its gaps, so
+// they needn't be updated.
 static bool onlyGapsChange = false;
 
 void OdDbBreakData::modified(const OdDbObject* notifier) {
@@ -69,7 +70,7 @@ void OdDbBreakData::followUp() {
   if (auto leader = open<OdDbMLeader>(broken_, OdDb::kForWrite, kOpenOnLockedLayer)) leader->recomputeBreakPoints();
 }
 
-// ---- Cutting ----
+// ---- Cutting the lines ----
 
 namespace {
 
@@ -77,7 +78,7 @@ struct Gap {
   double from, to;  // distances along the line
 };
 
-// The pieces of a line beside the gaps.
+// The parts of a line that remain between the gaps.
 void cut(const OdDbCurve& line, std::vector<Gap> gaps, OdDbEntityArray& pieces) {
   std::ranges::sort(gaps, {}, &Gap::from);
   OdGePoint3d start;
@@ -109,7 +110,7 @@ bool distanceAt(const OdDbCurve& line, const OdGePoint3d& point, double& distanc
   return line.getClosestPointTo(point, closest) == eOk && line.getDistAtPoint(closest, distance) == eOk;
 }
 
-// From where the line enters the box around a text to where it leaves it.
+// Adds a gap where the line is inside the box around a text.
 void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::vector<Gap>& gaps) {
   const OdGeVector3d normal = (corners[1] - corners[0]).crossProduct(corners[2] - corners[1]);
   const auto isInside = [&](const OdGePoint3d& point) {
@@ -143,7 +144,7 @@ OdArray<std::unique_ptr<OdGeCurve3d>> boundariesOf(const OdDbEntity& entity) {
   return curves;
 }
 
-// What crosses lines: the boxes around its texts, also those in blocks, and where its curves meet the lines.
+// A crossing object: the boxes around its texts, including those in blocks, and its curves for intersections.
 struct Crossing {
   explicit Crossing(const OdDbEntity& crossing) : entity(crossing) {
     addTexts(entity);
@@ -151,7 +152,8 @@ struct Crossing {
   }
   const OdDbEntity& entity;
   std::vector<OdGePoint3dArray> texts;
-  OdArray<std::unique_ptr<OdGeCurve3d>> curves;  // gathered once for all lines: a dimension is drawn for them
+  // Calculated once for all lines, since a dimension has to be drawn for it.
+  OdArray<std::unique_ptr<OdGeCurve3d>> curves;
 
   void addGaps(const OdDbCurve& line, double width, std::vector<Gap>& gaps) const {
     for (const OdGePoint3dArray& corners : texts) addGapAtText(line, corners, gaps);
@@ -236,7 +238,7 @@ void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
   }
 }
 
-// What crosses has no gaps where others cross it: two may be named to break each other.
+// Crossing objects are treated as if they had no gaps, since two dimensions may break each other.
 static bool drawsCrossing = false;
 
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
@@ -282,7 +284,7 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
   picture.lines = std::move(lines);
 }
 
-// ---- Stored form ----
+// ---- Serialisation ----
 
 OdResult OdDbBreakData::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;

@@ -1,5 +1,5 @@
-// Gaps in the lines of a dimension: where other objects cross it, or between two points. The break data hangs in the
-// extension dictionary of what is broken and stands among the persistent reactors of the objects that cross it.
+// Breaks: gaps in the lines of a dimension or leader where other objects cross it, or between two points. The break
+// data is stored in the extension dictionary of the broken object and is a persistent reactor of the crossing objects.
 #pragma once
 #include "annotation/nested_entity.h"
 #include "database/follow_up.h"
@@ -14,18 +14,20 @@ class OdDbBreakPointRef {
   enum PointType { kCrossingObject = 0, kTwoPoints = 2 };
   PointType pointType() const { return type_; }
   void setPointType(PointType type) { type_ = type; }
-  // 0 the first extension line, 1 the second, 3 the dimension line; of an ordinate its pieces 0 … 2. -1: any.
+  // 0 and 1 extension lines, 3 dimension line; 0 to 2 for the segments of ordinate dimensions; -1: all lines.
   int lineIndex() const { return line_; }
   void setLineIndex(int index) { line_ = index; }
-  const OdDbFullSubentPath& breakPointId() const { return path_; }  // containers first, the crossing object last
+  // Path to the crossing object from the outermost block reference.
+  const OdDbFullSubentPath& breakPointId() const { return path_; }
   OdResult setBreakPointId(const OdDbFullSubentPath& path);
-  const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }  // go on below an external reference
+  // Continues the path within an external reference.
+  const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }
   void setXrefHandles(const OdArray<OdDbHandle>& handles) { handles_ = handles; }
   bool followBinding(BoundContents& bound) { return bound.lead(path_.objectIds, handles_); }
   bool isSameObject(const OdDbBreakPointRef& other) const {
     return path_.objectIds == other.path_.objectIds && handles_ == other.handles_;
   }
-  const OdGePoint3d& breakPoint() const { return first_; }  // WCS
+  const OdGePoint3d& breakPoint() const { return first_; }  // in world coordinates
   void setBreakPoint(const OdGePoint3d& point) { first_ = point; }
   const OdGePoint3d& breakPoint2() const { return second_; }
   void setBreakPoint2(const OdGePoint3d& point) { second_ = point; }
@@ -63,10 +65,10 @@ class OdDbBreakData : public OdDbObject, public Follower {
 };
 
 bool hasBreaks(const OdDbObject& dimension);
-OdDbObjectId breakDataOf(OdDbObjectId broken);  // null: it has none
-// It shows with the next recomputeDimBlock.
+OdDbObjectId breakDataOf(OdDbObjectId broken);  // null if there is none
+// Takes effect at the next call of recomputeDimBlock.
 bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference);
-// Those between two points go along with the object.
+// Transforms two-point breaks together with the object.
 void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix);
-// Cuts the lines of a picture as the break data of the object says.
+// Cuts gaps into the lines of a picture according to the object's break data.
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture);

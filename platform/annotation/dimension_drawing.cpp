@@ -12,7 +12,7 @@
 #include "entities/solid.h"
 #include "geometry/same_place.h"
 
-// ---- The way ----
+// ---- The path ----
 
 DimensionPath DimensionPath::around(OdGePoint2d center, double radius, double startAngle, double sweep) {
   DimensionPath path(center, {1, 0}, radius * sweep);
@@ -30,7 +30,7 @@ OdGeVector2d DimensionPath::along(double place) const {
 }
 double DimensionPath::nearest(OdGePoint2d point) const {
   if (!isArc()) return (point - from_).dotProduct(direction_);
-  // Within half a turn around the middle of the arc.
+  // Measured from the middle of the arc, within half a turn.
   const double middle = startAngle_ + length_ / radius_ / 2;
   const double turn = reduceAngle((point - from_).angle() - middle + OdaPI) - OdaPI;
   return length_ / 2 + turn * radius_;
@@ -103,7 +103,7 @@ void DimensionDrawing::arc(Line kind, OdGePoint2d center, double radius, double 
   numberLine(kind == kDimensionLine ? 3 : kind == kExtension1 ? 0 : 1);
 }
 
-// "Dot" is called "plan|_Dot" where it comes from a reference, and "plan$0$_Dot" once that is bound.
+// Removes prefixes of external references, like in "plan|_Dot" or, after binding, "plan$0$_Dot".
 static OdString arrowNameOf(const OdDbDimension& d, int which) {
   OdString name = !d.dimsah() ? d.getDimblk() : which ? d.getDimblk2() : d.getDimblk1();
   name.erase(0, name.find_last_of(L"|$") + 1);
@@ -189,7 +189,7 @@ void DimensionDrawing::makeText() {
     return text->actualWidth();
   };
   if (dimension_.inspection()) {
-    // The fields stand side by side, with bars between them.
+    // The fields are in a row, separated by vertical lines.
     const OdString blanks = L"\\~\\~\\~";
     const int shown = dimension_.inspectionFrame();
     if (shown & OdDbDimension::kLabelShown && !dimension_.inspectionLabel().empty()) {
@@ -296,12 +296,12 @@ void DimensionDrawing::leaderToText(OdGePoint2d from, OdGeVector2d way, double l
   const double rise = way.dotProduct(y), hook = std::abs(rise) < 1e-6 ? 0 : arrowSize;
   const OdGeVector2d onwards = way.dotProduct(x) < -1e-9 ? -x : x;
   const int above = dimension_.dimtad();
-  // From where the line reaches the text to the middle of the text.
+  // Offset from the end of the line to the centre of the text.
   const OdGeVector2d toMiddle =
       onwards * (gap + width_ / 2) + y * (above ? (above == 4 ? -1 : 1) * (gap + height_ / 2) : 0);
   OdGePoint2d knee = from + way * length, end = knee + onwards * hook;
   if (!dimension_.isUsingDefaultTextPosition()) {
-    // The line goes straight on until it is level with the text; one that comes too near gives way.
+    // The line keeps its direction up to the height of the text. Without enough space, the bend is moved.
     end = textPlace() - toMiddle;
     const double along = hook ? (end - from).dotProduct(y) / rise : (end - from).dotProduct(way);
     knee = along > 0 ? from + way * along : end;
@@ -325,10 +325,10 @@ class SpanLayout {
     if (!hasText() || d_.isUsingDefaultTextPosition() || d_.dimtmove() != 0) return 0;
     const OdGePoint2d wanted = drawing_.textPlace();
     const double offset = path_.offsetOf(wanted);
-    // Put on the line itself the text belongs to it, and stands as far off as the style says.
+    // Text placed exactly on the line uses the default distance from the style.
     const bool isOnLine = std::abs(offset) < drawing_.textHeight * 1e-6;
     if (isOnLine) return 0;
-    // Within an arc the text stands the further off the smaller the arc becomes.
+    // Inside an arc, the distance of the text increases as the radius decreases, so the solution is found by iteration.
     const double place = path_.nearest(wanted);
     for (int i = 0; i < 50; ++i) {
       const double moved = offset - textAt(place, true).offset;
@@ -345,21 +345,21 @@ class SpanLayout {
   }
 
  private:
-  // How the text stands at a place of the line.
+  // Position of the text relative to the dimension line.
   struct Text {
-    double angle = 0, along = 0, across = 0;  // half its extent in the direction of the line and across
-    double offset = 0;                        // of its middle, to the left
+    double angle = 0, along = 0, across = 0;  // half its size along the line and perpendicular to it
+    double offset = 0;                        // of its centre, positive to the left of the path
     bool breaksLine = false;
   };
-  int own(int end) const { return ends_.isReversed ? 1 - end : end; }      // which extension line stands there
-  int arrowOf(int end) const { return ends_.hasArrow[0] ? own(end) : 1; }  // a single one is the second
+  int own(int end) const { return ends_.isReversed ? 1 - end : end; }      // index of the extension line at this end
+  int arrowOf(int end) const { return ends_.hasArrow[0] ? own(end) : 1; }  // a single arrowhead counts as the second
   bool isLeftOut(int end) const { return own(end) ? d_.dimsd2() : d_.dimsd1(); }
   bool hasText() const { return drawing_.text_ != nullptr; }
   double gap() const { return drawing_.gap; }
 
-  mutable double moved_ = 0;  // how far the line is going to be moved
+  mutable double moved_ = 0;  // distance by which the line will be moved
 
-  // How much further a text within an arc stands off, so that its ends don't touch.
+  // Additional distance of a text inside an arc, so that its ends don't touch the arc.
   double bulge(double halfWidth) const {
     const double inner = path_.radius() - moved_ - gap();
     return inner > halfWidth ? inner - std::sqrt(inner * inner - halfWidth * halfWidth) : std::max(inner, 0.0);
@@ -375,7 +375,7 @@ class SpanLayout {
     text.across = w * std::abs(s) + h * std::abs(c);
     const double up = c < -1e-9 ? -1 : 1;
     int above = d_.dimtad();
-    if (std::abs(s) > 1e-6 && d_.textRotation() == 0) above = 0;  // horizontal beside a sloping line
+    if (std::abs(s) > 1e-6 && d_.textRotation() == 0) above = 0;  // horizontal text beside an inclined line
     if (above == 0) {
       text.offset = up * d_.dimtvp() * drawing_.textHeight;
     } else if (drawing_.standsOnBothSides_) {
@@ -425,7 +425,7 @@ class SpanLayout {
       if (just == 2 && first < last) place = last;
       return stand(place, true);
     }
-    // Beside the line; or above it, with a leader or without.
+    // Beside the line or above it, with or without a leader.
     const int move = d_.dimtmove();
     if (ends_.arrowsFollow) arrowInside_[0] = arrowInside_[1] = arrowsInside = false;
     const double beyond = arrowsInside ? 0 : arrows_[1] * 2;
@@ -441,7 +441,8 @@ class SpanLayout {
     isFree_ = true;
   }
 
-  // Where the user put it: on the line it keeps the distance that the style gives, further away it stands free.
+  // For text placed by the user: on the line it gets the distance defined by the style, further away it is
+  // independent of the line.
   void choosePlaced(bool allFits) {
     const OdGePoint2d wanted = drawing_.textPlace();
     const double place = path_.nearest(wanted), length = path_.length();
@@ -460,7 +461,7 @@ class SpanLayout {
     isFree_ = true;
   }
 
-  // A text so near to the line belongs to it.
+  // Maximum distance at which a text still belongs to the line.
   double reachOf(const Text& text) const {
     return std::max(std::abs(text.offset), text.across) + gap() + drawing_.textHeight / 2;
   }
@@ -484,7 +485,7 @@ class SpanLayout {
     if (side) drawing_.extraExtension_[which] = w + gap() * 2;
   }
 
-  // A part of the dimension line, without the halves that are left out.
+  // Draws a part of the dimension line, except for suppressed halves.
   void piece(double from, double to) {
     const double half = std::clamp(isFree_ || isBeside_ ? path_.length() / 2 : place_, 0.0, path_.length());
     if (isLeftOut(0)) from = std::max(from, half);
@@ -520,7 +521,7 @@ class SpanLayout {
     if (hasLeader) drawLeader();
   }
 
-  // An arrowhead; outside the extension lines it has a tail, which goes on to a text beside them.
+  // Draws an arrowhead. Outside the extension lines it has a short line, which extends to a text beside them.
   void drawEnd(int i) {
     const double length = path_.length(), end = i ? length : 0, outwards = i ? 1 : -1;
     const bool isOutside = !arrowInside_[i] && arrows_[i] > 0;
@@ -540,12 +541,12 @@ class SpanLayout {
     i ? path_.draw(drawing_, length + from, length + reach) : path_.draw(drawing_, -reach, -from);
   }
 
-  // From the middle of the dimension line to a text that was moved away, and under it.
+  // Draws a leader from the middle of the dimension line to a moved text, and below the text.
   void drawLeader() {
     const OdGeVector2d x = unitAt(text_.angle), y = x.perpVector();
     const OdGePoint2d start = path_.at(path_.length() / 2);
     const double w = drawing_.width_ / 2;
-    const double side = (middle_ - start).dotProduct(x) < 0 ? 1 : -1;  // of the text that the leader comes to
+    const double side = (middle_ - start).dotProduct(x) < 0 ? 1 : -1;  // the side of the text where the leader ends
     const double low = d_.dimtad() ? -drawing_.height_ / 2 - gap() : 0;
     const OdGePoint2d near = middle_ + x * (side * (w + gap())) + y * low;
     drawing_.line(DimensionDrawing::kDimensionLine, start, near);
@@ -560,10 +561,10 @@ class SpanLayout {
   double arrows_[2];
   bool arrowInside_[2] = {true, true};
   Text text_;
-  double place_ = 0;       // of the text along the line
-  OdGePoint2d middle_;     // of the text
-  bool isBeside_ = false;  // the line runs on to the text
-  bool isFree_ = false;    // the line takes no notice of the text
+  double place_ = 0;       // position of the text along the line
+  OdGePoint2d middle_;     // centre of the text
+  bool isBeside_ = false;  // the line is extended to the text
+  bool isFree_ = false;    // the line is independent of the text
   bool isOverExtension_ = false;
 };
 

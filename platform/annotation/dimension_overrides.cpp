@@ -5,8 +5,8 @@
 namespace {
 
 constexpr wchar_t application[] = L"ACAD", list[] = L"DSTYLE";
-// The mask behind a text stands in a list of its own: others don't expect it among the pairs. So do colours that aren't
-// among the numbered ones, of which the pairs hold the nearest.
+// Text fill and true colours are stored in a separate list, since other programs don't expect them among the pairs. For
+// true colours the pairs contain the nearest index.
 constexpr auto& fillApplication = dimensionColorData;
 bool isFill(Dim which) { return which == Dim::DIMTFILL || which == Dim::DIMTFILLCLR; }
 const OdCmColor* trueColor(const DimensionValue& value) {
@@ -22,7 +22,7 @@ OdResBuf itemOf(const DimensionValue& value) {
   return {1005, std::get<OdDbObjectId>(value).handle().ascii()};
 }
 
-// A handle, or the name of an arrow or block, as users write it.
+// Reads a handle, or a name of an arrowhead or block typed by the user.
 OdDbObjectId idIn(const OdString& text, const DimensionVariable& variable, OdDbDatabase* database) {
   if (!database || text.empty() || text == L"0") return {};
   const bool isHandle = text.find_first_not_of(L"0123456789ABCDEFabcdef") == text.npos && text.size() <= 16;
@@ -93,7 +93,7 @@ OdResBufList DimensionOverrides::addedTo(OdResBufList data, const OdString& aske
 
 OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabase* database) {
   OdResBufList rest;
-  bool isOwn = false, isOwnFill = false;  // what the data at hand are
+  bool isOwn = false, isOwnFill = false;  // which list the current data belongs to
   for (size_t i = 0; i < data.size(); ++i) {
     const OdResBuf& item = data[i];
     if (item.type == 1001) {
@@ -113,13 +113,13 @@ OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabas
       if (!variable) continue;
       const Dim which = indexOf(*variable);
       DimensionValue value = valueIn(data[i + 1], *variable, database);
-      // Another program may have chosen another colour meanwhile.
+      // Ignored if another program has changed the colour since then.
       const auto known = isFillPair && !isFill(which) ? values.find(which) : values.end();
       if (isFillPair && !isFill(which) && (known == values.end() || !(itemOf(known->second) == itemOf(value))))
         continue;
       if (!checkValue(which, value)) values[which] = std::move(value);
     }
-    // The brace that ends the list is stepped over, and so is a number without its value.
+    // Skips the closing brace, or a number without a value.
     if (i > first && (isFillPair || (i < data.size() && data[i].type == 1001))) --i;
   }
   return rest;

@@ -7,22 +7,22 @@
 double roundedLength(double value, double step) {
   if (step <= 0) return value;
   const double steps = value / step;
-  return std::round(steps + std::copysign(1e-6, steps)) * step;  // halves are seldom exact
+  return std::round(steps + std::copysign(1e-6, steps)) * step;  // rounding errors would otherwise affect exact halves
 }
 
 namespace {
 
-// How one kind of number is written: the measured one, its tolerance, and both again in alternate units.
+// Format of a number: the measured value, its tolerance, and both in alternate units.
 struct Number {
   int unit = 2, precision = 0, zeros = 0;
   double rounding = 0;
-  int fraction = 0;  // 0 stacked, 1 with a slash, 2 in line
+  int fraction = 0;  // 0 stacked, 1 diagonal, 2 not stacked
   wchar_t separator = L'.';
   double stackHeight = 1;
-  double factor = 1;  // in smaller units
+  double factor = 1;  // conversion to the sub-unit
 
-  // Below 1 these take the place of the leading zero, and their suffix that of the usual one. Deviations and both
-  // limits have those of the value they belong to.
+  // Values below 1 can be shown in a sub-unit with a suffix of its own. Tolerances and both limits use the same unit as
+  // the value that they belong to.
   OdString affixesInSubUnits(const OdString& affixes, std::wstring_view marker, double largest, double subFactor,
                              const OdString& subSuffix) {
     if (subSuffix.empty() || subFactor <= 0 || !(zeros & 4) || std::abs(roundedLength(largest, rounding)) >= 1)
@@ -33,7 +33,7 @@ struct Number {
   }
 };
 
-// 1/2 behind a blank becomes a stacked fraction.
+// Converts "1/2" after a blank into a stacked fraction.
 OdString stacked(const OdString& text, const Number& number) {
   const size_t slash = text.find(L'/');
   if (number.fraction == 2 || slash == text.npos) return text;
@@ -64,7 +64,7 @@ OdString angleValue(double radians, const Number& number) {
   return text;
 }
 
-// Two deviations or limits, one above the other: fractions within them stand in line.
+// Two deviations or limits are stacked, so fractions within them aren't.
 bool stacksTolerance(const DimensionSettings& s) { return s.dimlim() || (s.dimtol() && s.dimtp() != s.dimtm()); }
 
 template <class Text>
@@ -87,13 +87,13 @@ OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double val
     const OdString deviation = L"\u00B1" + text(upper);
     return plain + (factor == 1 ? deviation : formatText(L"{\\H%gx;%s}", factor, deviation));
   }
-  // A fraction of the number itself stays in the middle: with its lower half beside 10 it reads as 108.
+  // Fractions of the main number are centred: otherwise the denominator beside 10 could be read as 108.
   return plain + stack(signedText(upper), signedText(-lower), align);
 }
 
-// Text around the marker, or behind when there is none.
+// Replaces the marker in the affixes by the text, or puts the text before them if there is no marker.
 OdString affixed(const OdString& affixes, std::wstring_view marker, const OdString& text, std::wstring_view sign) {
-  constexpr size_t longest = 255;  // all dimensions of a style repeat it
+  constexpr size_t longest = 255;  // limited, as all dimensions of a style repeat it
   if (affixes.size() > longest) return OdString(sign) + text;
   const size_t at = affixes.find(marker);
   if (at == affixes.npos) return OdString(sign) + text + affixes;
@@ -104,7 +104,7 @@ OdString affixed(const OdString& affixes, std::wstring_view marker, const OdStri
 double largestOf(const DimensionSettings& s, double value) { return s.dimlim() ? value + s.dimtp() : value; }
 
 OdString alternateText(const DimensionSettings& s, double value, bool alignsPoints) {
-  // 4 and 5 stack their fractions, 6 and 7 don't.
+  // Units 4 and 5 use stacked fractions, 6 and 7 don't.
   constexpr int units[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
   const int unit = std::clamp(s.dimaltu(), 1, 8);
   Number number{units[unit],          s.dimaltd(), s.dimaltz(), s.dimaltrnd(), unit > 5 ? 2 : s.dimfrac() == 1 ? 1 : 0,
@@ -143,7 +143,7 @@ OdString measuredText(const DimensionSettings& s, Measured kind, double value, s
   const OdString text = withTolerance(s, alignsPoints, value, s.dimtp(), s.dimtm(), plain,
                                       [&](double v) { return lengthText(v, number); });
   if (!s.dimalt()) return affixed(affixes, L"<>", text, sign);
-  // "\X" at the end of the affixes puts the alternate units below the line.
+  // "\X" at the end of the affixes places alternate units below the dimension line.
   const bool isBelow = affixes.ends_with(L"\\X");
   const OdString own = isBelow ? OdString(affixes.substr(0, affixes.size() - 2)) : affixes;
   return affixed(own, L"<>", text, sign) + (isBelow ? L"\\X" : L" ") + alternateText(s, value, alignsPoints);

@@ -1,14 +1,14 @@
-// Measurements as dimensions show them: units, tolerances, alternate units, prefixes and suffixes, with the format
-// codes of a text of several lines.
+// Formats measured values for dimensions: units, tolerances, alternate units, prefixes and suffixes, with the format
+// codes of multiline text.
 #pragma once
 #include "database/styles/dimension_settings.h"
 
 enum class Measured : uint8_t { kLength, kAngle };
 
-// `sign` stands before the number where the settings give no prefix: R for a radius, the diameter sign. Stacked
-// deviations and limits begin at one place, or have their decimal points below one another.
+// `sign` is the prefix if the settings define none: R for a radius, or the diameter sign. Stacked tolerances and limits
+// are aligned left, or at the decimal points.
 OdString measuredText(const DimensionSettings& settings, Measured kind, double value, std::wstring_view sign = {},
                       bool alignsPoints = false);
-double roundedLength(double value, double step);  // as DIMRND has it
-// What a user put in its place: empty is the measured text, and so is each "<>" in it.
+double roundedLength(double value, double step);  // rounds to multiples of DIMRND
+// Applies the user's text override: empty means the measured text, and each "<>" is replaced by it.
 OdString dimensionText(const OdString& own, const OdString& measured);

@@ -8,7 +8,7 @@
 #include "database/id_set.h"
 #include "entities/vertex.h"
 
-// The vertices of an old polyline are objects, which a path may name behind it.
+// Vertices of old polylines are objects of their own, which may follow the polyline in a path.
 static void leadToVertex(OdDbObjectId& vertex, OdDbObjectId polyline, OdDbObjectId copy) {
   const auto from = open<OdDbEntity>(polyline), to = open<OdDbEntity>(copy);
   if (!from || !to) return;
@@ -17,13 +17,14 @@ static void leadToVertex(OdDbObjectId& vertex, OdDbObjectId polyline, OdDbObject
   if (at >= 0 && at < now.length()) vertex = now[size_t(at)];
 }
 
-// The path to the object loses the reference. False: it doesn't lead through it, or to something that has no copy.
+// Removes the exploded reference from a path. Returns false if the path doesn't contain it, or
+// the object wasn't copied.
 static bool leadOut(OdDbFullSubentPath& path, OdDbObjectId reference, const ExplodedContents& copies) {
   OdDbObjectIdArray& ids = path.objectIds;
   const int at = ids.find(reference);
   if (at < 0 || at + 1 >= ids.length() || !copies.contains(ids[size_t(at) + 1])) return false;
   ids.removeAt(size_t(at));
-  for (size_t i = size_t(at); i < ids.size(); ++i)  // vertices and the lines of dimensions have come along
+  for (size_t i = size_t(at); i < ids.size(); ++i)  // vertices and parts of dimensions were copied as well
     if (const auto copy = copies.find(ids[i]); copy != copies.end()) ids[i] = copy->second;
   return true;
 }
@@ -64,7 +65,7 @@ static void leadIn(OdDbDimAssoc& association, OdDbObjectId reference, const Expl
   if (copies.contains(association.dimObjId())) return;
   const OdGeMatrix3d toWorld = open<OdDbBlockReference>(reference)->blockTransform();
   const bool isTurned = !toWorld.isEqualTo(OdGeMatrix3d::translation(toWorld.translation()));
-  // An angle on a circle would be another one in the block.
+  // Angles on circles would be different within a rotated block.
   const auto isAngle = [&](int i) {
     const OdDbOsnapPointRef* point = association.pointRef(i);
     return point && (point->osnapType() == OdDbOsnapPointRef::kQuad || point->osnapType() == OdDbOsnapPointRef::kNear);

@@ -60,7 +60,7 @@ OdDbEntityArray OdDbFcf::parts(double* totalWidth) const {
   double top = -height / 2, widest = 0;
   for (const OdString& row : split(text_, L"\n")) {
     if (row.empty()) continue;
-    if (row.find(L"%%v") == row.npos) {  // a datum or a projected zone
+    if (row.find(L"%%v") == row.npos) {  // a datum identifier or a projected tolerance zone
       auto text = write(row, OdDbMText::kMiddleLeft);
       widest = std::max(widest, padding + text->actualWidth());
       text->setLocation(at(padding, top + height / 2));
@@ -129,7 +129,7 @@ OdResult OdDbFcf::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, 
   return eOk;
 }
 
-// Mirrored it stays readable, in the mirrored place.
+// When mirrored, the text stays readable at the mirrored position.
 OdResult OdDbFcf::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfPlane(matrix, normal_);
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
@@ -150,7 +150,7 @@ void OdDbFcf::describe(Facts& facts) const {
   facts.append({L"text", text_});
 }
 
-// ---- Stored form ----
+// ---- Serialisation ----
 
 template <class Self, class Row>
 void OdDbFcf::storedValues(Self& s, const Row& row) {

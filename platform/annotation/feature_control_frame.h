@@ -1,15 +1,15 @@
-// A geometric tolerance: rows of boxes with the sign of what is limited, the limits and the datums.
+// Geometric tolerances (feature control frames): rows of boxes with the symbol, the tolerance values and the datums.
 #pragma once
 #include "annotation/dimension_overrides.h"
 
 class OdDbFcf : public DimensionStyled<OdDbEntity> {
   ODRX_CLASS(OdDbFcf, OdDbEntity)
  public:
-  // Up to four lines. "%%v" separates the fields of a row; a line without it stands below as plain text.
-  // Signs are letters of the font "gdt": {\Fgdt;j}.
+  // Up to four lines. "%%v" separates the boxes of a row; a line without it is plain text below. Symbols are characters
+  // of the font "gdt": {\Fgdt;j}.
   const OdString& text() const { return text_; }
   OdResult setText(const OdString& text) { return change(text_, text); }
-  const OdGePoint3d& location() const { return location_; }  // the middle of the left edge of the first row
+  const OdGePoint3d& location() const { return location_; }  // middle of the left edge of the first row
   OdResult setLocation(const OdGePoint3d& location) { return change(location_, location); }
   double width() const;
   OdGeVector3d normal() const override { return normal_; }

@@ -155,7 +155,8 @@ OdResult OdDbHatch::setAssocObjIdsAt(int loop, const OdDbObjectIdArray& ids) {
   if (loop < 0 || loop >= numLoops()) return eInvalidIndex;
   assertWriteEnabled();
   loops_[loop].boundaries = ids;
-  if (objectId().isNull()) return eOk;  // they report once the hatch is stored and the ids are set again
+  // The hatch is registered as a reactor once it is in a drawing and the ids are set again.
+  if (objectId().isNull()) return eOk;
   for (OdDbObjectId id : ids) {
     auto boundary = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (boundary && !boundary->hasPersistentReactor(objectId())) boundary->addPersistentReactor(objectId());
@@ -174,8 +175,8 @@ OdResult OdDbHatch::removeAssocObjIds() {
   return eOk;
 }
 
-// Boundaries lie beside their hatch: elsewhere nobody would see what changes with them. Only the number of a room may
-// have stayed behind when that became a block.
+// Boundaries must be in the same space as the hatch, since changes elsewhere would go unnoticed. Texts are exempt: a
+// room number may remain outside when the rest becomes a block.
 static bool followsFarOnes(const OdDbHatch& hatch) {
   OdDbObjectIdArray boundaries;
   for (int i = 0; i < hatch.numLoops(); ++i) {
@@ -208,7 +209,7 @@ void OdDbHatch::followText(OdDbObjectId text, const OdGeMatrix3d& way) {
 
 void OdDbHatch::modified(const OdDbObject* boundary) {
   OdDbEntity::modified(boundary);
-  if (OnlyThisScale::isOn()) return;  // whoever shows another scale leads it along
+  if (OnlyThisScale::isOn()) return;  // the code that changes the scale updates the hatch itself
   auto* watcher = query<OdDbEvalWatcherPE>(this);
   if (watcher && associative_ && database()) watcher->modified(this, boundary);
 }
@@ -237,9 +238,9 @@ OdResult OdDbHatch::setXData(const OdResBufList& data) {
 
 void OdDbHatch::subClose() {
   OdDbEntity::subClose();
-  // Some programs write the name of the pattern only.
+  // Some programs only store the name of the pattern.
   if (database() && !solid_ && !families_ && !gradient_) {
-    static std::map<OdString, int> missing;  // looked for once in each round, however many hatches name them
+    static std::map<OdString, int> missing;  // each name is searched only once per round, however many hatches use it
     solid_ = equalNoCase(patternName_, L"SOLID");
     int& round = missing[patternName_];
     if (!solid_ && round != searchRound() && !layPattern(patternName_)) round = searchRound();
@@ -258,7 +259,7 @@ bool OdDbHatch::hasSameLoopsAs(const OdDbHatch& other) const {
   return normal_ == other.normal_ && elevation_ == other.elevation_ && std::ranges::equal(loops_, other.loops_, isSame);
 }
 
-// The outline of an open object is closed by a line.
+// Closes the outline of an open object with a line.
 static void addGap(HatchLoop& outline, const OdGeCurve2d& edge, const OdGeCurve2d& next) {
   OdGePoint2d start, end, nextStart, nextEnd;
   edge.hasStartPoint(start), edge.hasEndPoint(end);
@@ -287,13 +288,14 @@ std::vector<HatchLoop> OdDbHatch::outlines() const {
   return outlines;
 }
 
-// A ring and, picked later, what lies in it share a loop. Only where islands don't count at all, nothing may get lost.
+// Removes duplicate loops: a ring and an area within it that was picked later share one. If islands are
+// ignored, all loops are needed.
 std::vector<HatchLoop> OdDbHatch::fillLoops() const {
   if (style_ == kIgnore) return outlines();
   return hasSeveralAreas() ? edgesOfPickedAreas(outlines()) : withoutTwins(outlines());
 }
 
-// Only its outermost part is filled of each.
+// With several seed points, only the outermost part of each area is filled.
 bool OdDbHatch::hasSeveralAreas() const {
   const auto isOther = [&](const OdGePoint2d& seed) { return seed != seeds_[0]; };
   return style_ == kOuter && std::ranges::any_of(seeds_, isOther);
@@ -314,7 +316,7 @@ std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
                                       size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
   }
   if (made->isTooDense) made->segments.clear();
-  made->segments.shrink_to_fit();  // it may have room for a million
+  made->segments.shrink_to_fit();  // it may have reserved space for a million segments
   return kept<Lines>(made, made->segments.size() * sizeof(HatchSegment), lines_);
 }
 
@@ -329,12 +331,12 @@ std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
     HatchLoop& bound = made->bounds.emplace_back();
     for (const auto& edge : loop) *made->area += edge->sweptArea(start), addEdge(bound, *edge);
   }
-  if (!made->area && isEscTyped()) return made;  // the next picture looks again
+  if (!made->area && isEscTyped()) return made;  // interrupted: calculated again for the next redraw
   return kept<Filling>(made, made->size(), filling_);
 }
 
 void OdDbHatch::regenerate() {
-  lines_.reset();  // the most that they may be could have changed; what is filled follows from the loops alone
+  lines_.reset();  // HPMAXLINES may have changed; the filled area only depends on the loops
   OdDbEntity::regenerate();
 }
 
@@ -359,8 +361,7 @@ OdResult OdDbHatch::getArea(double& area) const {
   return eOk;
 }
 
-// Only the other styles need more than to take all loops by the even-odd rule. Where nobody can tell what they fill it
-// has to do.
+// The even-odd rule is sufficient for simple loops, and is the fallback if the filled area can't be determined.
 std::vector<OdGePoint2dArray> OdDbHatch::filledPolygons(double deviation) const {
   const std::vector<HatchLoop> loops = fillLoops();
   const bool isSimple = loops.size() < 2 || islands() == HatchIslands::alternate;
@@ -390,7 +391,7 @@ OdResult OdDbHatch::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const
 }
 
 OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
-  if (matrix == OdGeMatrix3d()) return eOk;  // its edges stay the same, and so do its boundaries
+  if (matrix == OdGeMatrix3d()) return eOk;  // keeps the shared edges and boundaries
   const PlaneImage image = imageOfPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
   OdGeMatrix3d toWorld = matrix * planeToWorld(), toPlane = OdGeMatrix3d::worldToPlane(image.normal);
@@ -401,7 +402,7 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
 
   for (Loop& loop : loops_) {
     bool hasArcs = std::any_of(loop.bulges.begin(), loop.bulges.end(), [](double bulge) { return !isStraight(bulge); });
-    if (hasArcs && !image.keepsCircles) {  // the arcs become elliptic: no polyline holds them
+    if (hasArcs && !image.keepsCircles) {  // the arcs become elliptical, which polylines can't represent
       for (size_t i = 0; i < loop.points.size(); ++i) {
         OdGePoint2d next = loop.points[(i + 1) % loop.points.size()];
         loop.edges.push_back(pieceOfPolyline(loop.points[i], next, loop.bulges[i]));
@@ -429,7 +430,7 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
   const auto before = filling_;
   forgetResults();
   if (!before) return eOk;
-  auto moved = std::make_shared<Filling>(*before);  // as long to find as ever
+  auto moved = std::make_shared<Filling>(*before);  // transformed, as recalculating it takes long
   if (moved->area) *moved->area *= std::abs(vector({1, 0}).crossProduct(vector({0, 1})));
   for (HatchLoop& loop : moved->bounds)
     for (HatchLoop::Edge& edge : loop.edges)
@@ -463,7 +464,7 @@ OdResult OdDbHatch::subExplode(OdDbEntityArray& pieces) const {
   return eOk;
 }
 
-// A pattern is met at its lines, a filled area at its edge.
+// For intersections a pattern consists of its lines, a filled area of its outline.
 void OdDbHatch::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {
   if (!solid_ && !gradient_ && !lines()->isTooDense) return OdDbEntity::addBoundaries(curves, extended);
   const OdGeMatrix3d toWorld = planeToWorld();
@@ -491,7 +492,7 @@ OdResult OdDbHatch::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
-// The corners of polyline loops and the starts of edges, unless the boundaries lead them.
+// Vertices of polyline loops and start points of edges. None for associative hatches, which follow their boundaries.
 OdResult OdDbHatch::getStretchPoints(OdGePoint3dArray& points) const {
   if (associative_) return eOk;
   OdGeMatrix3d toWorld = planeToWorld();
@@ -518,7 +519,7 @@ OdResult OdDbHatch::moveStretchPointsAt(const OdArray<int>& indices, const OdGeV
     for (OdGePoint2d& p : loop.points) {
       if (moved.contains(index++)) p += move;
     }
-    // Straight edges follow their ends; a loop with curves stays as it is.
+    // Straight edges can be stretched; loops with curves stay unchanged.
     bool isStraight = std::all_of(loop.edges.begin(), loop.edges.end(),
                                   [](const auto& edge) { return edge->type() == OdGeType::lineSeg; });
     int first = index;
@@ -537,7 +538,7 @@ OdResult OdDbHatch::moveStretchPointsAt(const OdArray<int>& indices, const OdGeV
   return eOk;
 }
 
-// Null when all texts in it are shown as they are.
+// Adapts the hatch to texts that the context displays at another position or size. Null if there are none.
 std::unique_ptr<OdDbHatch> OdDbHatch::aroundShownTexts(const OdGiContext* context) const {
   std::unique_ptr<OdDbHatch> fitted;
   OdDbObjectIdArray done;
@@ -547,7 +548,7 @@ std::unique_ptr<OdDbHatch> OdDbHatch::aroundShownTexts(const OdGiContext* contex
     done.append(loop.boundaries[0]);
     const auto text = open<OdDbEntity>(loop.boundaries[0]);
     if (!text || !text->extensionDictionary()) continue;
-    std::unique_ptr<OdRxObject> look;  // at the scale of the viewport
+    std::unique_ptr<OdRxObject> look;  // representation at the scale of the viewport
     context->shown(text.get(), look);
     const auto* other = castTo<OdDbEntity>(look.get());
     const auto from = other ? placeOfText(*text) : std::nullopt, to = other ? placeOfText(*other) : std::nullopt;
@@ -595,7 +596,7 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
   const auto lines = this->lines();
   if (solid_ || !families_ || lines->isTooDense) return area({}), true;
 
-  // Lines closer than a pixel run into a grey.
+  // Lines less than a pixel apart would merge into a uniform grey.
   double closest = 1e300;
   for (const HatchFamily& family : families()) {
     double spacing = std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)}));
@@ -624,7 +625,7 @@ void OdDbHatch::describe(Facts& facts) const {
   if (!getArea(size)) facts.append({L"area", kvdbRToS(size, kDecimal)});
 }
 
-// All but the loops and the origin.
+// Copies everything except loops and origin.
 void OdDbHatch::matchProperties(const OdDbEntity& source, uint32_t flags) {
   OdDbEntity::matchProperties(source, flags);
   const auto* other = OdDbHatch::cast(&source);

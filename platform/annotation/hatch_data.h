@@ -1,4 +1,4 @@
-// Inside a hatch: its gradient, and what was computed.
+// Private parts of OdDbHatch: its gradient and cached results.
 #pragma once
 #include "annotation/hatch.h"
 #include "graphics/draw.h"
@@ -17,7 +17,7 @@ struct OdDbHatch::Lines {
 };
 
 struct OdDbHatch::Filling {
-  std::optional<double> area;  // none: it can't be told
+  std::optional<double> area;  // no value if it can't be determined
   std::vector<HatchLoop> bounds;
 
   size_t size() const {

@@ -44,7 +44,7 @@ Oval ovalOf(const OdGeCurve2d& curve) {
 }
 
 OdGeCurve2dPtr curveOf(const Oval& oval) {
-  // Turn the pair of half-diameters until they stand at right angles.
+  // Rotates the conjugate radii until they are perpendicular.
   double dot = oval.a.dotProduct(oval.b), difference = oval.a.lengthSqrd() - oval.b.lengthSqrd();
   double shift = std::abs(dot) <= 1e-12 * oval.a.length() * oval.b.length() ? 0 : std::atan2(2 * dot, difference) / 2;
   OdGeVector2d major = oval.a * std::cos(shift) + oval.b * std::sin(shift);
@@ -61,8 +61,8 @@ OdGeCurve2dPtr curveOf(const Oval& oval) {
   return std::make_unique<OdGeEllipArc2d>(oval.center, major, minor, major.length(), minor.length(), from, to);
 }
 
-// Files hold the angles of elliptic arcs as they are seen from the centre, not the parameters of the curve. Full turns
-// are kept.
+// Files store the angles of elliptical arcs as seen from the centre, not the curve parameters.
+// Full turns are preserved.
 double seenAngle(double parameter, double ratio) {
   const double angle = std::atan2(ratio * std::sin(parameter), std::cos(parameter));
   return angle + Oda2PI * std::round((parameter - angle) / Oda2PI);
@@ -73,8 +73,8 @@ struct ArcInFile {
   OdGeVector2d major;
   double ratio, from, to;
 };
-// Keeps what was read, which would be something else after each saving when it is worked out from the parameters.
-// Edges never change, and their copies are plain ones.
+// Keeps the values from the file, since recalculating them from the parameters would change them at each save. Edges
+// are immutable, and copies don't keep these values.
 struct ArcAsRead final : OdGeEllipArc2d {
   ArcAsRead(const OdGeEllipArc2d& arc, const ArcInFile& read) : OdGeEllipArc2d(arc), read(read) {}
   const ArcInFile read;
@@ -121,7 +121,8 @@ OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map
 
 void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve) {
   int type = edgeTypeOf(curve);
-  if (type == kSpline && !filer.leadsToShared()) {  // copies share it: where that takes too much room a line is left
+  // Copies share it; if repeating it takes too much space, a straight line is written instead.
+  if (type == kSpline && !filer.leadsToShared()) {
     const size_t size = static_cast<const OdGeNurbCurve2d&>(curve).data().points.size() * sizeof(OdGePoint3d);
     OdGePoint2d start, end;
     if (!filer.hasRoomToRepeat(&curve, size) && curve.hasStartPoint(start) && curve.hasEndPoint(end))
@@ -133,7 +134,7 @@ void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve) {
     filer.wrPoint2d(10, line.startPoint());
     filer.wrPoint2d(11, line.endPoint());
   } else if (type == kCirArc) {
-    // Angles of a clockwise arc are counted clockwise, from the X axis as well.
+    // Angles of clockwise arcs are measured clockwise from the X axis.
     auto& arc = static_cast<const OdGeCircArc2d&>(curve);
     double turn = arc.refVec().angle() * (arc.isClockWise() ? -1 : 1);
     filer.wrPoint2d(10, arc.center());
@@ -192,7 +193,7 @@ static OdGeCurve2dPtr readSpline(OdDbDxfFiler& filer) {
       case 12:
       case 13:
         break;
-      case 97:  // how many fit points; in older files already how many boundary objects the loop has
+      case 97:  // number of fit points; in older files it may already be the loop's number of boundary objects
         isMine = !hadFitPoints && filer.peekItem() != 330;
         hadFitPoints = true;
         break;
@@ -211,7 +212,7 @@ OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type) {
   OdGePoint2d first, second;
   double size = 0, from = 0, to = 0;
   bool clockwise = false;
-  // Each kind ends with its last group.
+  // Each edge type ends with a certain group.
   int last = type == kLine ? 11 : 73;
   for (int group = filer.nextItem(); group; group = filer.nextItem()) {
     switch (group) {
@@ -258,7 +259,8 @@ void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges) {
     bool touches(OdGePoint2d p) const { return meet(start, p) || meet(end, p); }
     bool meet(OdGePoint2d a, OdGePoint2d b) const { return a.distanceTo(b) <= 1e-4 * start.distanceTo(end); }
   };
-  // Some programs mean parameters by the angles of elliptic arcs: what meets the edges beside it is right.
+  // Some programs store curve parameters instead of angles for elliptical arcs. Uses the interpretation that
+  // connects to the adjacent edges.
   for (size_t i = 0; i < edges.size(); ++i) {
     if (edges[i]->type() != OdGeType::ellipArc || edges[i]->isClosed()) continue;
     const auto& arc = static_cast<const OdGeEllipArc2d&>(*edges[i]);

@@ -1,4 +1,4 @@
-// The edges of hatch loops: as geometry to fill, under a transformation, as groups of a file.
+// Edges of hatch loops: conversion for filling, transformation, reading and writing.
 #pragma once
 #include <memory>
 #include <vector>
@@ -9,13 +9,13 @@
 
 class OdDbDxfFiler;
 
-int edgeTypeOf(const OdGeCurve2d& curve);  // 0: no edge of a hatch
+int edgeTypeOf(const OdGeCurve2d& curve);  // 0 if a hatch can't have such an edge
 void addEdge(HatchLoop& loop, const OdGeCurve2d& curve);
-// The map must keep the plane z = 0. Circles may become ellipses.
+// The matrix must map the plane z = 0 to itself. Circles may become ellipses.
 OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map);
 
 void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve);
-// After its type was read. Null for damaged data.
+// Call it after reading the type. Null for damaged data.
 OdGeCurve2dPtr readEdge(OdDbDxfFiler& filer, int type);
-// Some programs store edges that run against their loop: they are turned round.
+// Reverses edges that run against the direction of their loop, as some programs store them.
 void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges);

@@ -1,4 +1,4 @@
-// What hatches are filled with: patterns and gradients.
+// Patterns and gradients of hatches.
 #include "annotation/hatch_data.h"
 #include "database/database.h"
 
@@ -45,7 +45,7 @@ OdResult OdDbHatch::setPattern(PatternType type, const OdString& name) {
     families_.reset(), solid_ = true, lines_.reset();
     return eOk;
   }
-  // The lines that it has may come from a file that is missing here, or has changed.
+  // Keeps existing lines, as the pattern file may be missing here or have changed.
   const bool hasLines = families_ && patternType_ != kUserDefined && equalNoCase(name, patternName_);
   PatternType before = std::exchange(patternType_, type);
   if (hasLines && type != kUserDefined) return eOk;
@@ -67,7 +67,7 @@ void OdDbHatch::copyPattern(const OdDbHatch& from) {
       OdGeMatrix3d::translation(OdGeVector3d(originPoint() - from.originPoint())) * from.familiesToPlane_;
 }
 
-// The families may come from a file that this machine lacks: they are changed as they stand.
+// Transforms the existing lines, as the pattern file may be missing on this computer.
 void OdDbHatch::turnAndScale(double turn, double scale) {
   patternAngle_ = reduceAngle(patternAngle_ + turn), patternScale_ *= scale;
   familiesToPlane_.preMultBy(turnAndScaleAbout(originPoint(), turn, scale));
@@ -97,7 +97,7 @@ OdResult OdDbHatch::setPatternDouble(bool on) {
   if (patternType_ == kUserDefined) layPattern({});
   return eOk;
 }
-// Files hold the origin in the extended data; the lines already start from it.
+// Files store the origin in extended data; the pattern lines already include it.
 OdGePoint2d OdDbHatch::originPoint() const {
   for (const OdResBuf& item : xData(L"ACAD")) {
     if (item.type == 1010) return item.point().convert2d();

@@ -1,4 +1,4 @@
-// The stored form of hatches.
+// Serialisation of hatches.
 #include <array>
 
 #include "annotation/hatch_data.h"
@@ -16,7 +16,7 @@ static void storedFamily(Family& family, const Row& row) {
 template <class Gradient, class Row>
 static void storedGradient(Gradient& gradient, const Row& row) {
   row.derived(451, 0);
-  row(460, gradient.angle), row(461, gradient.shift);  // radians, unlike others
+  row(460, gradient.angle), row(461, gradient.shift);  // in radians, unlike other angles
   row(452, gradient.isOneColor), row(462, gradient.tint);
   row.derived(453, int(gradient.colors.size()));
   row.each(463, gradient.colors, [](auto& color, const Row& row) { row(463, color.first), row(63, color.second); });
@@ -34,7 +34,7 @@ void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   for (const HatchFamily& family : families()) storedFamily(family, WriteRow{filer});
 }
 
-// Thousands of hatches may have the same lines, each by a matrix of its own.
+// Thousands of hatches may share the same pattern lines, each with its own transformation.
 void OdDbHatch::writeShared(OdDbDxfFiler& filer) const {
   if (!families_) return;
   for (int row : {0, 1})
@@ -95,7 +95,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
 void OdDbHatch::readLoop(OdDbDxfFiler& filer, SumOfItems& edges) {
   Loop loop;
   loop.type = filer.rdInt32();
-  const DxfItem* const begin = filer.place() - 1;  // with the type: the same edges may make other loops
+  const DxfItem* const begin = filer.place() - 1;  // includes the loop type, as equal edges may form different loops
   bool isDone = false;
   while (int group = isDone ? 0 : filer.nextItem()) {
     if (loop.type & kPolyline) {
@@ -143,7 +143,7 @@ void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
     }
     if (isNew || group != 53) storedFamily(families->back(), ReadRow{filer, group});
   }
-  // Lines on top of each other can't be drawn.
+  // Lines without a distance between them can't be drawn.
   std::erase_if(*families, [](const HatchFamily& family) {
     return std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)})) < 1e-12;
   });
@@ -181,7 +181,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
       case 71:
         associative_ = filer.rdBool();
         break;
-      case 91:  // loops follow, as many as there are
+      case 91:  // number of loops, not needed
         filer.rdInt32();
         break;
       case 92:
@@ -222,15 +222,15 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
     for (int i = 0; i < 6; ++i) familiesToPlane_[i / 3][std::array{0, 1, 3}[size_t(i % 3)]] = toPlane[size_t(i)];
   }
   if (size > 0) (patternType_ == kUserDefined ? patternSpace_ : patternScale_) = size;
-  // Gradients go from one colour to another: a file may hold any number between, which each copy would keep.
+  // Gradients have two colours. More would only waste memory in each copy.
   if (auto& colors = gradient.colors; colors.size() > 2) colors.erase(colors.begin() + 1, colors.end() - 1);
   if (isGradient) gradient_ = std::make_shared<Gradient>(std::move(gradient));
-  // A copy that came without some of its boundaries follows none.
+  // A copy without some of its boundaries isn't associative.
   if (std::ranges::any_of(loops_, [](const Loop& loop) { return loop.boundaries.contains(OdDbObjectId()); })) {
     associative_ = false;
     for (Loop& loop : loops_) loop.boundaries.clear();
   }
-  // All of them at once: thousands of small loops take as much as one large one.
+  // Shares the edges of all loops together, since thousands of small loops need as much memory as a large one.
   std::vector<std::vector<std::shared_ptr<const OdGeCurve2d>>> all;
   for (Loop& loop : loops_)
     if (!loop.edges.empty()) all.push_back(std::move(loop.edges));

@@ -14,7 +14,7 @@ static constexpr const wchar_t* application = L"PE_URL";
   return true;
 }();
 
-// Extended data: the address, then in braces the description and, deeper, the place and the flags.
+// Stored as extended data: the address, then in braces the description and, nested deeper, the location and flags.
 static OdDbHyperlinkCollection linksOf(const OdDbObject& object) {
   OdDbHyperlinkCollection links;
   int depth = 0, texts = 0;

@@ -82,7 +82,7 @@ OdResult OdDbLeader::attachAnnotation(OdDbObjectId id) {
   auto annotation = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!annotation) return annotation.status();
   annotation_ = id;
-  // A block is met where the leader ended when it was inserted.
+  // For a block, the leader ends at the same position relative to it as when it was attached.
   if (const auto* block = castTo<OdDbBlockReference>(annotation.get())) blockOffset_ = lastVertex() - block->position();
   type_ = castTo<OdDbMText>(annotation.get())            ? kMText
           : castTo<OdDbBlockReference>(annotation.get()) ? kBlock
@@ -91,13 +91,13 @@ OdResult OdDbLeader::attachAnnotation(OdDbObjectId id) {
   return eOk;
 }
 
-// The offset turns with the text.
+// The offset is rotated with the text.
 OdGeVector3d OdDbLeader::offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const {
   return x * offset_.dotProduct(horizontal_) + y * offset_.dotProduct(normal_.crossProduct(horizontal_));
 }
 
-// To the side of the annotation that the leader comes from. The offset is the way there from the point that the
-// annotation hangs on, beyond the gap.
+// Moves the end of the leader to the nearer side of the annotation, including the gap. offset_ is relative to the
+// annotation's attachment point.
 OdResult OdDbLeader::evaluateLeader() {
   auto annotation = open<OdDbEntity>(annotation_);
   if (!annotation || numVertices() < 2) return eNotApplicable;
@@ -107,7 +107,7 @@ OdResult OdDbLeader::evaluateLeader() {
     hasHook_ = false;
     return eOk;
   }
-  OdGePoint3d corner;  // top left
+  OdGePoint3d corner;  // top left corner
   OdGeVector3d x = horizontal_, y = normal_.crossProduct(x);
   double width = 0, height = 0;
   const auto* text = castTo<OdDbMText>(annotation.get());
@@ -156,7 +156,7 @@ void OdDbLeader::subAppended() {
   followUpLater(objectId());
 }
 
-// Not every program tells the annotation of its leader.
+// Some programs don't register the leader as a reactor of its annotation.
 void OdDbLeader::completeLinks(OdDbDatabase* database) {
   for (OdDbObjectId id : objectsOfClass(*database, desc())) {
     if (!open<OdDbLeader>(id)->isBeingRead_) continue;
@@ -167,7 +167,7 @@ void OdDbLeader::completeLinks(OdDbDatabase* database) {
   }
 }
 
-// A mirrored text would hang below the line on which it stood.
+// Keeps mirrored text above its line, as it would otherwise end up below.
 void OdDbLeader::keepTextAbove() {
   const OdGePoint3d wanted = vertices_.empty() ? OdGePoint3d() : vertices_.back();
   if (type_ != kMText || !dimtad() || evaluateLeader()) return;
@@ -178,7 +178,7 @@ void OdDbLeader::keepTextAbove() {
   if (text) text->transformBy(OdGeMatrix3d::translation(rise));
 }
 
-// The copy of a leader without its annotation points at nothing: the annotation doesn't know it.
+// A copy of a leader without its annotation still refers to it, but isn't registered there, so it is detached.
 void OdDbLeader::followUp() {
   auto annotation = open<OdDbEntity>(annotation_);
   if (annotation && annotation->hasPersistentReactor(objectId()) && annotation->ownerId() == ownerId()) {
@@ -187,7 +187,7 @@ void OdDbLeader::followUp() {
     const OdGePoint3d end = lastVertex();
     if (std::exchange(isMirrored_, false) && !isMovedAlone) keepTextAbove();
     if (evaluateLeader() || !isMovedAlone) return;
-    const OdGeVector3d way = end - lastVertex();  // it stays where it was put
+    const OdGeVector3d way = end - lastVertex();  // the user has moved it, so it stays there
     offset_ += way, blockOffset_ += way;
     evaluateLeader();
   } else {
@@ -196,7 +196,7 @@ void OdDbLeader::followUp() {
   }
 }
 
-// ---- The way ----
+// ---- The line ----
 
 OdGePoint3dArray OdDbLeader::way() const {
   OdGePoint3dArray points;
@@ -266,7 +266,7 @@ OdDbEntityArray OdDbLeader::parts() const {
     parts.append(std::move(part));
   };
 
-  // A line that is too short for the arrowhead goes without.
+  // No arrowhead if the first segment is too short.
   const OdGePoint3d tip = points[0];
   OdGeVector3d pointing = tip - points[1];
   double size = arrowSize();
@@ -329,14 +329,14 @@ OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   if (image.reversed) isMirrored_ = !isMirrored_;
   for (OdGePoint3d& vertex : vertices_) vertex.transformBy(matrix);
   const OdGeVector3d now = (matrix * horizontal_).normal();
-  // A mirrored text is read in the same direction as before.
+  // Mirrored text keeps its reading direction.
   const bool isTurned = image.reversed && now.dotProduct(horizontal_) < 0;
   if (isTurned) hookIsCodirectional_ = !hookIsCodirectional_;
   offset_ = offsetAlong(now, image.normal.crossProduct(isTurned ? -now : now)) * image.scale;
   blockOffset_.transformBy(matrix);
   horizontal_ = isTurned ? -now : now;
   normal_ = image.normal;
-  if (annotation_.objectClass() == OdDbMText::desc()) {  // which grows, while the gap of the style stays
+  if (annotation_.objectClass() == OdDbMText::desc()) {  // the text is scaled, but the gap from the style isn't
     const double more = std::abs(dimgap()) * scale() * (image.scale - 1);
     offset_ += horizontal_ * (hookIsCodirectional_ ? -more : more);
     if (dimtad() != 0) offset_ -= normal_.crossProduct(horizontal_) * more;
@@ -349,7 +349,7 @@ void OdDbLeader::describe(Facts& facts) const {
   for (const OdGePoint3d& vertex : vertices_) facts.append({L"at point", pointText(vertex)});
 }
 
-// ---- Stored form ----
+// ---- Serialisation ----
 
 template <class Self, class Row>
 void OdDbLeader::storedValues(Self& s, const Row& row) {
@@ -380,7 +380,7 @@ OdResult OdDbLeader::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbLeader")) return eBadDxfSequence;
   vertices_.clear();
-  hasHook_ = hookIsCodirectional_ = true, textHeight_ = textWidth_ = 1;  // what counts where a file says nothing
+  hasHook_ = hookIsCodirectional_ = true, textHeight_ = textWidth_ = 1;  // defaults for missing groups
   isBeingRead_ = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;

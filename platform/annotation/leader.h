@@ -1,4 +1,4 @@
-// A line with an arrowhead that leads from a text, a tolerance or a block to what it speaks of.
+// Leaders: lines with an arrowhead that connect a text, tolerance or block to the object that it describes.
 #pragma once
 #include "annotation/dimension_overrides.h"
 #include "database/follow_up.h"
@@ -7,7 +7,7 @@
 class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   ODRX_CLASS(OdDbLeader, OdDbCurve)
  public:
-  // The first vertex is the tip of the arrowhead. A vertex on the one before it is refused.
+  // The first vertex is the tip of the arrowhead. Consecutive vertices must differ.
   OdResult appendVertex(const OdGePoint3d& point);
   OdResult setVertexAt(int index, const OdGePoint3d& point);
   OdResult removeLastVertex();
@@ -25,13 +25,13 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   bool isArrowHeadEnabled() const { return hasArrow_; }
   OdResult enableArrowHead(bool on = true) { return change(hasArrow_, on); }
 
-  OdResult attachAnnotation(OdDbObjectId id);  // the leader follows it from now on; null: nothing
+  OdResult attachAnnotation(OdDbObjectId id);  // the leader follows the annotation; null detaches it
   OdDbObjectId annotationObjId() const { return annotation_.isResident() ? annotation_ : OdDbObjectId(); }
   OdGeVector3d annotationOffset() const { return offset_; }
   OdResult setAnnotationOffset(const OdGeVector3d& offset) { return change(offset_, offset); }
-  OdResult evaluateLeader();  // brings the last vertex to the annotation
+  OdResult evaluateLeader();  // moves the last vertex to the annotation
 
-  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;  // the way without the arrowhead
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;  // the line without the arrowhead
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
@@ -43,7 +43,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   }
   void resizeAnnotation(double factor) override {
     DimensionStyled::resizeAnnotation(factor);
-    textHeight_ *= factor, textWidth_ *= factor;  // its underline
+    textHeight_ *= factor, textWidth_ *= factor;  // size of the annotation, for the line under the text
   }
   void followUp() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -71,13 +71,13 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
     field = std::move(value);
     return eOk;
   }
-  // An erased one may come back.
+  // An erased annotation may be restored by undo.
   AnnotationType shownType() const { return annotation_ && !annotation_.isResident() ? kNoAnnotation : type_; }
   double scale() const { return dimscale() > 0 ? dimscale() : 1; }
   double arrowSize() const { return hasArrow_ ? dimasz() * scale() : 0; }
   void keepTextAbove();
   OdGeVector3d offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const;
-  OdGePoint3dArray way() const;  // the vertices, with the hook and the line under the text
+  OdGePoint3dArray way() const;  // the vertices, plus the hook line and the line under the text
   OdDbEntityArray parts() const;
   static void completeLinks(OdDbDatabase* database);
   static const bool registered_;
@@ -90,6 +90,6 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   double textHeight_ = 0, textWidth_ = 0;
   int byBlockColor_ = 7;
   bool isBeingRead_ = false;
-  bool isMirrored_ = false;  // since it followed its annotation
+  bool isMirrored_ = false;  // since the last update
   bool hasToFollow_ = false;
 };

@@ -8,7 +8,7 @@
 ODRX_DEFINE(OdDbRotatedDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDbAlignedDimension, OdDbDimension, L"DIMENSION")
 
-// ---- What both have in common ----
+// ---- Common to both classes ----
 
 LinearDimension::Feet LinearDimension::feet() const {
   Feet feet;
@@ -40,7 +40,7 @@ OdGeVector3d LinearDimension::alongLine() const {
 }
 
 double LinearDimension::measurement() const {
-  // Slanted extension lines change how it looks, not what it measures.
+  // Oblique extension lines only change the appearance, not the measured value.
   return std::abs((inPlane(xLine2_) - inPlane(xLine1_)).dotProduct(direction())) * lengthFactor();
 }
 

@@ -1,4 +1,4 @@
-// Distances between two points: along a given direction, or straight from one to the other.
+// Linear dimensions: distances between two points, in a given direction or aligned with the points.
 #pragma once
 #include "annotation/dimension.h"
 
@@ -10,11 +10,12 @@ class LinearDimension : public OdDbDimension {
   OdResult setXLine1Point(const OdGePoint3d& point) { return change(xLine1_, point); }
   const OdGePoint3d& xLine2Point() const { return xLine2_; }
   OdResult setXLine2Point(const OdGePoint3d& point) { return change(xLine2_, point); }
-  // Any point of the dimension line; the recomputed dimension has it where the second extension line comes to it.
+  // Any point on the dimension line. After an update it is the intersection with the second extension line.
   const OdGePoint3d& dimLinePoint() const { return dimLine_; }
   OdResult setDimLinePoint(const OdGePoint3d& point) { return change(dimLine_, point); }
-  OdGeVector3d alongLine() const;              // unit, WCS
-  double oblique() const { return oblique_; }  // between dimension line and extension lines; 0: at right angles
+  OdGeVector3d alongLine() const;  // unit vector in world coordinates
+  // Angle between dimension line and extension lines; 0 means perpendicular.
+  double oblique() const { return oblique_; }
   OdResult setOblique(double angle) { return change(oblique_, angle); }
   bool jogSymbolOn() const { return hasJog_; }
   OdResult setJogSymbolOn(bool on) { return change(hasJog_, on); }
@@ -25,7 +26,7 @@ class LinearDimension : public OdDbDimension {
   OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;
 
  protected:
-  virtual OdGeVector2d direction() const = 0;  // of the dimension line, in the plane
+  virtual OdGeVector2d direction() const = 0;  // of the dimension line, in plane coordinates
   std::vector<OdGePoint3d*> points() override { return {&dimLine_, &xLine1_, &xLine2_}; }
   OdGePoint3d* pointOfLine() override { return &dimLine_; }
   void drawParts(DimensionDrawing& drawing) const override;
@@ -45,7 +46,7 @@ class LinearDimension : public OdDbDimension {
  private:
   struct Feet {
     OdGeVector2d along, extension;
-    OdGePoint2d from[2], at[2];  // where the extension lines start, and where they meet the dimension line
+    OdGePoint2d from[2], at[2];  // start points of the extension lines, and their intersections with the dimension line
   };
   Feet feet() const;
   DimensionPath path(const Feet& feet) const;

@@ -1,4 +1,4 @@
-// The filled polygons of maps: a hatch with its outline, which has the color of the entity.
+// MPOLYGON entities, the filled polygons of maps: a hatch with a visible outline in the colour of the entity.
 #pragma once
 #include "annotation/hatch.h"
 
@@ -7,7 +7,7 @@ class OdDbPolyline;
 class OdDbMPolygon final : public OdDbHatch {
   ODRX_CLASS(OdDbMPolygon, OdDbHatch)
  public:
-  void matchProperties(const OdDbEntity& source, uint32_t flags) override;  // files keep no gradient nor style
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;  // files store no gradient or hatch style
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
 
@@ -20,5 +20,5 @@ class OdDbMPolygon final : public OdDbHatch {
   std::vector<std::unique_ptr<OdDbPolyline>> outline() const;
 
   OdCmColor fill_;
-  OdGePoint2d offset_;  // of the boundary
+  OdGePoint2d offset_;  // offset of the boundary
 };

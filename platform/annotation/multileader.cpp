@@ -76,7 +76,8 @@ void OdDbMLeader::fitText() {
   if (look_.textStyle) text_.setTextStyle(look_.textStyle);
   if (look_.textHeight > 0) text_.setTextHeight(look_.textHeight * look_.factor());
   text_.setShowBorders(look_.hasFrame);
-  if (look_.hasFrame) text_.setBackgroundScaleFactor(1 + look_.gap / look_.textHeight);  // where the landing ends
+  // Makes the frame end at the landing.
+  if (look_.hasFrame) text_.setBackgroundScaleFactor(1 + look_.gap / look_.textHeight);
   constexpr OdDbMText::AttachmentPoint attachments[] = {OdDbMText::kTopLeft, OdDbMText::kTopCenter,
                                                         OdDbMText::kTopRight};
   text_.setAttachment(attachments[std::clamp(look_.alignment, 0, 2)]);
@@ -119,7 +120,7 @@ void OdDbMLeader::alignText(int alignment) {
   fitText();
 }
 
-// ---- Places ----
+// ---- Positions ----
 
 OdResult OdDbMLeader::setPlane(const OdGePlane& plane) {
   assertWriteEnabled();
@@ -248,7 +249,7 @@ OdDbMLeader::Frame OdDbMLeader::contentFrame() const {
   return {inWorld(box.left, box.top, box.level), box.right - box.left, box.top - box.bottom};
 }
 
-// ---- Where leaders meet the content ----
+// ---- Connection of leaders and content ----
 
 double OdDbMLeader::attachmentHeight(const Box& box, bool fromLeft) const {
   const double line = std::min(text_.textHeight(), box.top - box.bottom);
@@ -297,7 +298,7 @@ void OdDbMLeader::attachLeaders() {
   const OdGePoint3d center = inWorld((box.left + box.right) / 2, (box.bottom + box.top) / 2, box.level);
   const bool isVertical = look_.attachmentDirection == 1 && look_.content == MLeaderLook::kText;
   const OdGeVector3d axis = isVertical ? yAxis() : reach() > 0 ? planeXAxis() : xAxis();
-  // Each line goes to the leader of the side that it comes from.
+  // Assigns each line to the leader on its side.
   std::vector<Leader> leaders;
   const auto leaderFor = [&](const Leader& from, const OdGeVector3d& direction) -> Leader& {
     const auto same =
@@ -343,7 +344,7 @@ void OdDbMLeader::hangContent() {
   turnText();
 }
 
-// ---- The picture ----
+// ---- Generated graphics ----
 
 void OdDbMLeader::addLine(DimensionPicture& picture, const Leader& leader, const Line& line) const {
   std::vector<OdGePoint3d> points = line.points;
@@ -363,7 +364,7 @@ void OdDbMLeader::addLine(DimensionPicture& picture, const Leader& leader, const
     curve->evaluate(curve->getInterval().lowerBound(), 1, derivatives);
     pointing = -derivatives[0];
   }
-  // A line that is too short for the arrowhead goes without.
+  // No arrowhead if the line is too short.
   if (size > 0 && (points[1] - tip).length() >= size * 2 && !pointing.isZeroLength()) {
     pointing.normalize();
     for (auto& part : arrowheadParts(tip, pointing, normal(), size, line.arrow ? line.arrow : look_.arrow)) {
@@ -413,7 +414,7 @@ DimensionPicture OdDbMLeader::picture() const {
     for (const Gap& cut : leader.gaps) addPlainLine(from, cut.from), from = cut.to;
     addPlainLine(from, end);
     if (look_.content != MLeaderLook::kText || text_.contents().empty()) continue;
-    // A line under or over the text, from one end to the other.
+    // Line under or over the whole width of the text.
     const Box box = contentBox();
     const double width = box.right - box.left;
     const bool fromLeft = leader.direction.dotProduct(xAxis()) > 0;
@@ -499,7 +500,7 @@ OdResult OdDbMLeader::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
-// The landing and the content hold together, the tips stay where they point.
+// Landing and content move together; arrowheads stay where they point.
 OdResult OdDbMLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   assertWriteEnabled();
   bool movesContent = indices.contains(0);
@@ -530,7 +531,7 @@ OdResult OdDbMLeader::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdG
     if (own.lines[i] >= 0) own.parts[i]->getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
   }
   if (mode != OdDb::kSnapEnd) return eOk;
-  // A line is drawn up to the back of its arrowhead, but ends at the tip.
+  // The drawn line ends at the back of the arrowhead, so its tip is added here.
   OdGePoint3dArray tips;
   for (const Leader& leader : leaders_) {
     for (const Line& line : leader.lines)
@@ -560,12 +561,13 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
     }
   }
   if (look_.content != MLeaderLook::kText && look_.content != MLeaderLook::kTolerance) {
-    text_.setNormal(normal()), text_.setDirection(planeXAxis());  // files tell nothing of a text that isn't there
+    // Without text, the file contains no valid orientation.
+    text_.setNormal(normal()), text_.setDirection(planeXAxis());
   }
   text_.transformBy(matrix);
   blockPosition_.transformBy(matrix);
   look_.scale = look_.factor() * image.scale;
-  // What is mirrored stays readable: the plane turns with the text.
+  // Mirrored content stays readable: the plane is rotated with the text.
   const OdGeVector3d along = matrix * planeX_;
   OdGeVector3d newX = image.reversed ? text_.direction() : along.normal();
   if (image.reversed && textFollowsLeader()) newX = along.dotProduct(newX) < 0 ? -along : along;
@@ -574,14 +576,15 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   origin_.transformBy(matrix), planeX_ = newX, planeY_ = newNormal.crossProduct(newX);
   fitText();
   if (image.reversed) attachLeaders();
-  turnText();  // it may have to be turned back now
+  turnText();  // it may need to be turned upright again
   return eOk;
 }
 
 void OdDbMLeader::resizeAnnotation(double factor) {
   assertWriteEnabled();
   const int alignment = look_.alignment;
-  if (leaders_.size() == 1 && look_.attachmentDirection == 0) alignText(sideOf(leaders_[0]));  // grows away from it
+  // Makes the text grow away from the leader.
+  if (leaders_.size() == 1 && look_.attachmentDirection == 0) alignText(sideOf(leaders_[0]));
   look_.scale = look_.factor() * factor;
   text_.setWidth(text_.width() * factor);
   text_.setContents(withHeightsScaled(text_.contents(), factor));
@@ -597,7 +600,7 @@ void OdDbMLeader::matchProperties(const OdDbEntity& source, uint32_t flags) {
   assertWriteEnabled();
   const MLeaderLook before = look_;
   style_ = other->style_, look_ = other->look_, own_ = other->own_;
-  // What it says and shows stays its own.
+  // Keeps its own content.
   look_.content = before.content, look_.block = before.block, look_.alignment = before.alignment;
   fitText();
   attachLeaders();

@@ -1,5 +1,5 @@
-// A text, a block or a tolerance with any number of leaders. Those that come from one side share a landing, the point
-// from which a short level piece, the dogleg, leads to the content.
+// Multileaders: a text, block or tolerance with any number of leaders. Leaders on the same side share a landing, from
+// which a short horizontal line, the dogleg, leads to the content.
 #pragma once
 #include "annotation/breakable_look.h"
 #include "annotation/multileader_style.h"
@@ -13,14 +13,14 @@ struct DimensionPicture;
 class OdDbMLeader : public OdDbEntity, public BreakableLook {
   ODRX_CLASS(OdDbMLeader, OdDbEntity)
  public:
-  struct Gap {  // in one of its segments
+  struct Gap {  // a break in one of its segments
     int segment;
     OdGePoint3d from, to;
   };
   struct Line {
-    std::vector<OdGePoint3d> points{};  // from the tip of the arrowhead; the landing comes after the last
-    OdDbObjectId arrow{};               // null: as the look says
-    std::vector<Gap> gaps{};            // as a file has them; DIMBREAK keeps its own
+    std::vector<OdGePoint3d> points{};  // from the tip of the arrowhead; the landing follows the last point
+    OdDbObjectId arrow{};               // null: determined by the look
+    std::vector<Gap> gaps{};            // from a file; DIMBREAK stores its breaks separately
   };
   struct Leader {
     OdGePoint3d landing{};
@@ -29,10 +29,11 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
     std::vector<Gap> gaps{};  // in the dogleg
   };
 
-  void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;  // the current style too
+  // Also sets the current style.
+  void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
   OdDbObjectId MLeaderStyle() const { return style_; }
-  OdResult setMLeaderStyle(OdDbObjectId id);  // takes all of its values
-  void followStyle();                         // after the style has changed: all but the values of its own
+  OdResult setMLeaderStyle(OdDbObjectId id);  // applies all values of the style
+  void followStyle();                         // applies the changed style, except for overridden values
   const MLeaderLook& look() const { return look_; }
   OdResult setLook(const MLeaderLook& look);
 
@@ -44,24 +45,24 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   OdResult setLeaders(std::vector<Leader> leaders);
   int lineCount() const;
 
-  const OdDbMText& text() const { return text_; }  // also what a tolerance says
+  const OdDbMText& text() const { return text_; }  // also used for the text of a tolerance
   OdResult setText(const OdDbMText& text);
   OdString contents() const { return text_.contents(); }
   OdResult setContents(const OdString& contents);
-  // What the attributes of the block say, by their definitions.
+  // Values of the block's attributes, by attribute definition.
   OdResult setBlockValue(OdDbObjectId definition, const OdString& value);
-  OdGePoint3d contentPoint() const;  // of the text, or where the block is inserted
+  OdGePoint3d contentPoint() const;  // position of the text, or insertion point of the block
   OdResult setContentPoint(const OdGePoint3d& point);
-  struct Frame {  // around the content, along the axes of the plane
+  struct Frame {  // bounding rectangle of the content, along the axes of the plane
     OdGePoint3d topLeft;
     double width, height;
   };
   Frame contentFrame() const;
 
-  // The landings go to the content. Leaders that come from its other side now meet it there; a text aligned to one
-  // side is aligned to the other then, unless somebody has chosen it, and stays where it is.
+  // Moves the landings to the content. Leaders on its other side now connect there. If the text alignment depends on
+  // the side, it changes accordingly unless the user has chosen it; the text itself doesn't move.
   void attachLeaders();
-  void hangContent();  // the content goes to the first landing
+  void hangContent();  // moves the content to the first landing
 
   void recomputeBreakPoints() { recordGraphicsModified(); }
 
@@ -69,7 +70,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
-  // The place of the content, then of each leader the landing and the points of its lines.
+  // The position of the content, then the landing and points of each leader.
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
@@ -90,23 +91,24 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
 
  private:
   friend struct ScaleLookOf;
-  struct Box {  // along the axes of the plane, from the origin of the world
+  struct Box {  // along the axes of the plane, relative to the world origin
     double left, right, bottom, top, level;
   };
   OdGeVector3d planeXAxis() const;
-  OdGeVector3d xAxis() const;  // of the content: a text may be turned in the plane
+  OdGeVector3d xAxis() const;  // of the content: a text may be rotated within the plane
   OdGeVector3d yAxis() const;
   OdGePoint3d inWorld(double x, double y, double z) const;
   Box contentBox() const;
   double attachmentHeight(const Box& box, bool fromLeft) const;
-  OdGePoint3d contentEnd(const Leader& leader) const;  // where its dogleg ends
-  double reach() const;                                // from a landing to there
-  void fitText();                                      // to the look
-  bool textFollowsLeader() const;                      // goes on in the direction of its last segment
-  void turnText();                                     // there, around the point where they meet
-  void levelText();                                    // unless it follows
+  OdGePoint3d contentEnd(const Leader& leader) const;  // end point of the dogleg
+  double reach() const;                                // from a landing to the end of the dogleg
+  void fitText();                                      // applies the look to the text
+  bool textFollowsLeader() const;                      // the text is aligned with the last leader segment
+  // Aligns it with the last leader segment, rotating it around their connection point.
+  void turnText();
+  void levelText();  // makes the text horizontal unless it is aligned with the leader
   void moveContent(const OdGeVector3d& offset);
-  void alignText(int alignment);  // without moving its box
+  void alignText(int alignment);  // keeps the position of its box
   int sideOf(const Leader& leader) const;
   void takeLook(const MLeaderLook& look);
   std::unique_ptr<OdDbBlockReference> blockReference() const;
@@ -127,14 +129,14 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
 
   OdDbObjectId style_;
   MLeaderLook look_;
-  uint32_t own_ = 0;  // the values that don't follow the style
+  uint32_t own_ = 0;  // bits of the values that override the style
   OdGePoint3d origin_;
-  OdGeVector3d planeX_{1, 0, 0}, planeY_{0, 1, 0};  // as files tell them
+  OdGeVector3d planeX_{1, 0, 0}, planeY_{0, 1, 0};  // as stored in files, possibly not perpendicular
   std::vector<Leader> leaders_;
   OdDbMText text_;
   OdGePoint3d blockPosition_;
   std::map<OdDbObjectId, OdString> values_;
-  // Kept for other programs.
+  // Only preserved for other programs.
   std::map<OdDbObjectId, double> valueWidths_;
   bool isNegative_ = false, reachesText_ = false, wasAnnotative_ = false;
   int editorAlignment_ = 0;

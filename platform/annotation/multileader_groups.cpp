@@ -1,4 +1,4 @@
-// The stored form of multileaders. Parts of it are nested; what a number means depends on where it stands.
+// Serialisation of multileaders. Groups are nested, and the meaning of a group number depends on its context.
 #include "annotation/annotative.h"
 #include "annotation/multileader.h"
 #include "blocks/block_reference.h"
@@ -6,13 +6,13 @@
 #include "database/stored_values.h"
 #include "entities/plane_image.h"
 
-// What groups hold in another form than the object.
+// Values whose stored form differs from the members.
 struct OdDbMLeader::Stored {
   double scale = 1;
   OdGePoint3d origin;
   OdGeVector3d x{1, 0, 0}, y{0, 1, 0}, textNormal{0, 0, 1}, textDirection{1, 0, 0};
   struct Arrow {
-    int line;  // among those of all leaders
+    int line;  // counted through all leaders
     OdDbObjectId block;
   };
   std::vector<Arrow> arrows;
@@ -25,7 +25,7 @@ struct OdDbMLeader::Stored {
 };
 
 namespace {
-struct Scaled : AsItIs {  // as large as it shows
+struct Scaled : AsItIs {  // includes the overall scale
   double scale;
   double stored(double value) const { return value * scale; }
   void read(double stored, double& value) const { value = std::abs(stored) / scale; }
@@ -105,7 +105,7 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
     row(10, leader.landing), row(11, leader.direction, readBy(unitNormal));
     row.each(12, leader.gaps, [](auto& gap, const Row& row) { row(12, gap.from), row(13, gap.to); });
     row.derived(90, leaders++), row.derived(40, scaled.stored(std::abs(l.doglegLength)));
-    int segment = 0;  // counts until the next one is named
+    int segment = 0;  // applies until another segment is specified
     row.eachNested(304, L"LEADER_LINE{", 305, leader.lines, [&](auto& line, const Row& row) {
       row(10, line.points);
       row.alsoRead(90, segment);
@@ -218,7 +218,7 @@ OdResult OdDbMLeader::dxfInFields(OdDbDxfFiler& filer) {
   leaders_.clear(), values_.clear();
   Stored stored;
   while (int group = filer.nextItem()) {
-    filer.rdInt64();  // the rest follows from what is read
+    filer.rdInt64();  // marks it as read: the remaining groups are derived
     storedValues(*this, stored, ReadRow{filer, group});
   }
   takeContext(stored);

@@ -1,23 +1,24 @@
-// Objects within block references and viewports, as they lie in the world.
+// Access to objects within block references and viewports, transformed to world coordinates.
 #pragma once
 #include <map>
 #include <memory>
 
 #include "entities/entity.h"
 
-// The last object of the path as it lies in the world, outermost container first. What lies below an external reference
-// goes by its handles there. Null when something is missing.
+// The last object of a path that starts with the outermost container. Objects within an external reference are
+// identified by their handles in its file. Null if an object is missing.
 std::shared_ptr<const OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles = {});
-// Below an external reference objects go by their handles, each in the file that it lies in: these move over.
+// Moves objects within an external reference from `ids` to `handles`, which contain their handles
+// in the reference's file.
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);
-// What a reference showed is the drawing's own once that is bound: these move back.
+// The reverse after external references were bound: their contents belong to the drawing, so handles become ids again.
 class BoundContents {
  public:
-  bool lead(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);  // false: no reference on the way has been bound
+  bool lead(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);  // false if no reference in the path was bound
 
  private:
-  std::map<OdDbObjectId, std::map<OdDbHandle, OdDbObjectId>> copies_;  // by their blocks and the handles there
+  std::map<OdDbObjectId, std::map<OdDbHandle, OdDbObjectId>> copies_;  // by block and original handle
 };
-// The file of the external reference that is inserted, as the drawing shows it now. Null for other blocks,
-// and where another drawing stands in for it.
+// The file of an inserted external reference, as currently loaded in the drawing. Null for other blocks, and if the
+// path leads to a substitute.
 OdDbDatabase* fileShownBy(OdDbObjectId insert, const OdDbDatabase& drawing);

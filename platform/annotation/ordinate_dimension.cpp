@@ -10,13 +10,14 @@ OdGeVector2d OdDbOrdinateDimension::axis(bool x) const {
   return {std::cos(angle), std::sin(angle)};
 }
 
-// Turned or mirrored by about a right angle, an X ordinate becomes a Y ordinate: so all texts stay readable.
+// If the dimension is rotated or mirrored by about a right angle, an X ordinate becomes a Y ordinate, so that
+// the text stays readable.
 OdResult OdDbOrdinateDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   const auto signedAngle = [](double angle) { return reduceAngle(angle + OdaPI) - OdaPI; };
   const auto isUsual = [](double level) { return level >= -(OdaPI2 / 2) - 1e-9 && level < (OdaPI2 / 2) - 1e-9; };
   const double before = signedAngle(-horizontalRotation());
   if (OdResult result = OdDbDimension::subTransformBy(matrix)) return result;
-  const double usual = isUsual(before) ? 0 : before;  // one of a turned UCS stays as that had it
+  const double usual = isUsual(before) ? 0 : before;  // a dimension from a rotated UCS keeps its orientation
   double turn = signedAngle(-horizontalRotation() - usual);
   for (; !isUsual(turn); turn += turn < 0 ? OdaPI2 : -OdaPI2) usesX_ = !usesX_;
   const double level = usual + turn, change = signedAngle(-horizontalRotation() - level);
@@ -30,7 +31,7 @@ double OdDbOrdinateDimension::measurement() const {
   return std::abs((inPlane(defining_) - inPlane(origin_)).dotProduct(axis(usesX_))) * lengthFactor();
 }
 
-// The leader goes to where the user put the text.
+// Moves the end of the leader to a text placed by the user.
 void OdDbOrdinateDimension::settle() {
   if (!isTextJustMoved() || dimtmove() == 2) return;
   DimensionDrawing drawing(*this);
@@ -56,7 +57,7 @@ OdDbOrdinateDimension::TextStand OdDbOrdinateDimension::textStand(const Dimensio
 }
 
 void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
-  constexpr auto kLine = DimensionDrawing::kExtension2;  // its linetype is DIMLTEX2
+  constexpr auto kLine = DimensionDrawing::kExtension2;  // uses the linetype DIMLTEX2
   const OdGePoint2d from = inPlane(defining_), to = inPlane(leaderEnd_);
   OdGeVector2d way = axis(!usesX_);
   double length = (to - from).dotProduct(way);
@@ -64,7 +65,7 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
   const double a = drawing.arrowSize;
   const TextStand text = textStand(drawing, way);
 
-  // Straight, or with two knees where the text stands aside.
+  // Straight, or with two bends if the text is offset.
   const bool isStraight = to.isEqualTo(from + way * length, OdGeTol(1e-9));
   const OdGePoint2d first = isStraight ? to : from + way * (length > a * 6 ? length - a * 4 : a * 2);
   const OdGePoint2d second = isStraight ? to : to - way * (a * 2);
@@ -89,7 +90,7 @@ const OdGePoint3d* OdDbOrdinateDimension::associationPoint(int index) const {
 OdResult OdDbOrdinateDimension::setAssociationPoint(int index, const OdGePoint3d& point) {
   if (!associationPoint(index)) return eInvalidIndex;
   if (!index) return setOrigin(point);
-  const OdGeVector3d offset = point - defining_;  // the leader goes along as it is
+  const OdGeVector3d offset = point - defining_;  // the leader is moved with the point
   if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
   setLeaderEndPoint(leaderEnd_ + offset);
   return setDefiningPoint(point);

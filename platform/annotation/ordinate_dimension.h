@@ -1,4 +1,4 @@
-// How far a point lies from an origin along one of two axes.
+// Ordinate dimensions: the distance of a point from an origin along the X or Y axis.
 #pragma once
 #include "annotation/dimension.h"
 
@@ -11,7 +11,7 @@ class OdDbOrdinateDimension : public OdDbDimension {
   OdResult setDefiningPoint(const OdGePoint3d& point) { return change(defining_, point); }
   const OdGePoint3d& leaderEndPoint() const { return leaderEnd_; }
   OdResult setLeaderEndPoint(const OdGePoint3d& point) { return change(leaderEnd_, point); }
-  bool isUsingXAxis() const { return usesX_; }  // the X ordinate is measured, the leader runs along Y
+  bool isUsingXAxis() const { return usesX_; }  // measures the X coordinate; the leader runs along Y
   OdResult useXAxis() { return change(usesX_, true); }
   OdResult useYAxis() { return change(usesX_, false); }
 
@@ -35,8 +35,8 @@ class OdDbOrdinateDimension : public OdDbDimension {
   static void storedValues(Self& s, const Row& row);
   struct TextStand {
     double angle;
-    bool isUnderlined;        // by the leader, which goes on below it
-    OdGeVector2d fromLeader;  // from the end of the leader to the middle of the text
+    bool isUnderlined;        // the leader continues below the text
+    OdGeVector2d fromLeader;  // from the end of the leader to the centre of the text
   };
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   TextStand textStand(const DimensionDrawing& drawing, OdGeVector2d way) const;

@@ -9,7 +9,7 @@ ODRX_DEFINE(OdDbRadialDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDbDiametricDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDbRadialDimensionLarge, OdDbDimension, L"LARGE_RADIAL_DIMENSION")
 
-// ---- What all have in common ----
+// ---- Common to all round dimensions ----
 
 void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const {
   const OdGePoint2d tip = inPlane(chord_);
@@ -23,7 +23,7 @@ void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGe
                                                       : drawing.hasText() && path.nearest(drawing.textPlace()) > length;
   if (isOutside && dimcen() != 0) drawing.centerMark(center, radius);
   const double angle = drawing.textAngle(way.angle(), false);
-  const bool isLevel = std::abs(std::sin(angle - way.angle())) > 1e-6;  // a text that doesn't follow the line
+  const bool isLevel = std::abs(std::sin(angle - way.angle())) > 1e-6;  // the text isn't aligned with the line
   if (isOutside && isLevel) {
     const OdGeVector2d pointing = isArrowFlipped(1) ? way : -way;
     drawing.arrow(1, tip, pointing);
@@ -40,7 +40,7 @@ void RoundDimension::drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGe
   drawing.span(path, ends, 0);
 }
 
-// From the nearer end of the measured arc to a dimension line that doesn't meet it.
+// Draws an extension arc from the nearer end of the measured arc, if the dimension line doesn't meet it.
 void RoundDimension::drawArc(DimensionDrawing& drawing, OdGePoint2d center) const {
   const OdGeVector2d ray = inPlane(chord_) - center;
   const double sweep = reduceAngle(arcEnd_ - arcStart_), radius = ray.length();
@@ -61,15 +61,15 @@ void RoundDimension::extendAlong(double start, double end, const OdGeVector3d& n
   if (differ(arcStart_, start) || differ(arcEnd_, end)) change(arcStart_, start), change(arcEnd_, end);
 }
 
-// The line goes to where the user put the text. A horizontal text has a leader that comes to it.
+// Rotates the dimension line towards the text placed by the user. Horizontal text is connected by a leader instead.
 void RoundDimension::turnToText(const OdGePoint3d& middle) {
   const OdGePoint2d center = inPlane(middle);
   const double radius = inPlane(chord_).distanceTo(center);
-  // In a plane of its own the line would leave the circle.
+  // If the centre isn't in the dimension's plane, the line would leave the circle.
   if (middle.distanceTo(chord_) > radius + slackAt(middle)) return;
   DimensionDrawing drawing(*this);
   const OdGeVector2d toText = drawing.textPlace() - center;
-  for (int i = 0; i < 3; ++i) {  // a text that is turned to be readable changes sides
+  for (int i = 0; i < 3; ++i) {  // repeated, as text that is flipped to stay readable changes sides
     const OdGeVector2d way = (inPlane(chord_) - center).normal();
     const bool isLevel = std::abs(std::sin(drawing.textAngle(way.angle(), false) - way.angle())) > 1e-6;
     const double stray = drawing.textStray({center, way, radius}, 0), usual = way.crossProduct(toText) - stray;
@@ -95,13 +95,13 @@ void RoundDimension::readRest(const OdString& name, const OdResBuf& value) {
   if (name == L"arc end") arcEnd_ = value.real();
 }
 
-// The other end of what is measured comes with the dimension's own point.
+// The other end of the measured distance is stored by the base class.
 template <class Self, class Row>
 void RoundDimension::storedValues(Self& s, const Row& row) {
   row(15, s.chord_), row.derived(40, 0.0);
 }
 
-// The direction from the centre stays. False: nothing changed.
+// Keeps the direction from the centre. Returns false if nothing has changed.
 static bool follow(const OdGePoint3d& center, double radius, OdGePoint3d& ownCenter, OdGePoint3d& chord) {
   const OdGeVector3d ray = (chord - ownCenter).normal();
   const OdGePoint3d now = center + ray * radius;
@@ -139,7 +139,7 @@ STORED_BY_ROWS(OdDbRadialDimension, OdDbDimension, L"AcDbRadialDimension")
 
 // ---- Diameter ----
 
-// Of the centre: a tilted dimension has its ends above and below its plane.
+// That of the centre: a tilted dimension has one end above the plane and one below.
 double OdDbDiametricDimension::elevation() const {
   return (OdGeMatrix3d::worldToPlane(normal()) * lerp(far_, chord_, 0.5)).z;
 }
@@ -181,14 +181,14 @@ OdResult OdDbDiametricDimension::setAssociationPoint(int index, const OdGePoint3
 
 STORED_BY_ROWS(OdDbDiametricDimension, OdDbDimension, L"AcDbDiametricDimension")
 
-// ---- Radius with a kink ----
+// ---- Jogged radius ----
 
 void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
   constexpr auto kLine = DimensionDrawing::kDimensionLine;
   const OdGePoint2d center = inPlane(center_), tip = inPlane(chord_), start = inPlane(override_), jog = inPlane(jog_);
   OdGeVector2d way = (tip - center).normal();
-  if ((start - tip).dotProduct(way) > 0) way = -way;  // the line comes from outside
-  // The kink leads back from the line through the false centre to the one through the true centre.
+  if ((start - tip).dotProduct(way) > 0) way = -way;  // the line starts outside the circle
+  // The jog connects the line through the override centre with the one through the true centre.
   const double aside = way.crossProduct(start - tip);
   const OdGeVector2d kink = OdGeVector2d(way).rotateBy(aside > 0 ? jogAngle_ : -jogAngle_);
   const double slope = way.crossProduct(kink);
@@ -201,7 +201,7 @@ void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
   }
   const double length = (tip - from).dotProduct(way);
   DimensionDrawing::SpanEnds ends;
-  ends.hasArrow[0] = false, ends.isReversed = true;  // it is flipped as the first one
+  ends.hasArrow[0] = false, ends.isReversed = true;  // uses the flip flag of the first arrowhead
   if (length > 1e-9) {
     drawing.span({from, way, length}, ends, 0);
   } else {
@@ -213,7 +213,7 @@ void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
 bool OdDbRadialDimensionLarge::followCircle(const OdGePoint3d& center, double radius) {
   OdGePoint3d newCenter = center_, chord = chord_;
   if (!follow(center, radius, newCenter, chord)) return true;
-  const OdGeVector3d offset = chord - chord_;  // the kink stays where it is seen from the arc
+  const OdGeVector3d offset = chord - chord_;  // the jog keeps its position relative to the arc
   if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
   setCenter(newCenter), setChordPoint(chord), setOverrideCenter(override_ + offset), setJogPoint(jog_ + offset);
   return true;
@@ -242,7 +242,7 @@ OdResult OdDbRadialDimensionLarge::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbRadialDimensionLarge")) return eBadDxfSequence;
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
-  // Some programs write the false centre, the kink and then the point on the arc.
+  // Some programs store the override centre, the jog and the point on the arc in another order.
   const auto isOnArc = [&](const OdGePoint3d& point) {
     return std::abs(point.distanceTo(center_) - measurementRead()) < 1e-3 * measurementRead();
   };

@@ -1,12 +1,12 @@
-// Radii and diameters of circles and arcs.
+// Radial and diametric dimensions of circles and arcs.
 #pragma once
 #include "annotation/dimension.h"
 
 class RoundDimension : public OdDbDimension {
  public:
-  const OdGePoint3d& chordPoint() const { return chord_; }  // on the arc, where the dimension line comes to it
+  const OdGePoint3d& chordPoint() const { return chord_; }  // end of the dimension line on the arc
   OdResult setChordPoint(const OdGePoint3d& point) { return change(chord_, point); }
-  // A thin arc leads on from the measured one to the dimension line.
+  // Adds an extension arc from the measured arc to the dimension line.
   void extendAlong(double start, double end, const OdGeVector3d& normal);
   bool isExtended() const { return arcStart_ != arcEnd_; }
 
@@ -72,20 +72,20 @@ class OdDbDiametricDimension : public RoundDimension {
 
  private:
   OdGePoint3d far_;
-  mutable OdGePoint3d middle_;  // handed out by associationPoint()
+  mutable OdGePoint3d middle_;  // returned by reference from associationPoint()
 };
 
-// A radius whose centre lies far away: the dimension line starts elsewhere and has a kink.
+// A jogged radial dimension, for a centre that is far away: the dimension line starts at another point and has a jog.
 class OdDbRadialDimensionLarge : public RoundDimension {
   ODRX_CLASS(OdDbRadialDimensionLarge, OdDbDimension)
  public:
   const OdGePoint3d& center() const { return center_; }
   OdResult setCenter(const OdGePoint3d& point) { return change(center_, point); }
-  const OdGePoint3d& overrideCenter() const { return override_; }  // where the line starts
+  const OdGePoint3d& overrideCenter() const { return override_; }  // start of the dimension line
   OdResult setOverrideCenter(const OdGePoint3d& point) { return change(override_, point); }
   const OdGePoint3d& jogPoint() const { return jog_; }
   OdResult setJogPoint(const OdGePoint3d& point) { return change(jog_, point); }
-  double jogAngle() const { return jogAngle_; }  // between the kink and the line
+  double jogAngle() const { return jogAngle_; }  // between the jog and the dimension line
   OdResult setJogAngle(double angle) { return change(jogAngle_, angle); }
 
   double measurement() const override { return center_.distanceTo(chord_) * lengthFactor(); }

@@ -17,7 +17,7 @@
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotScaleObjectContextData, OdDbObject)
 
-// One class for each kind of object, all alike but for their names.
+// Defines a class for each type of entity. They only differ in their names.
 #define SCALE_LOOK(Class, dxfName)                             \
   class Class final : public OdDbAnnotScaleObjectContextData { \
     ODRX_CLASS(Class, OdDbAnnotScaleObjectContextData)         \
@@ -39,19 +39,19 @@ SCALE_LOOK(OdDbDiametricDimensionObjectContextData, L"ACDB_DMDIMOBJECTCONTEXTDAT
 SCALE_LOOK(OdDbOrdinateDimensionObjectContextData, L"ACDB_ORDDIMOBJECTCONTEXTDATA_CLASS")
 SCALE_LOOK(OdDbRadialDimensionLargeObjectContextData, L"ACDB_RADIMLRGOBJECTCONTEXTDATA_CLASS")
 
-// ---- Stored form ----
+// ---- Serialisation ----
 
-// What a multileader says is the same at all scales: a text that was replaced stays in none of them. Only other
-// programs need it there.
+// The text of a multileader is the same at all scales. It is only stored here for other programs, so that
+// no outdated text remains.
 static void takeContents(const OdDbMLeader& leader, OdResBufList& look, OdDbDxfFiler& filer) {
-  constexpr int contents = 304;  // the lines behind it begin with this group, too
+  constexpr int contents = 304;  // the following leader lines begin with the same group number
   const auto text = std::ranges::find(look, contents, &OdResBuf::type);
   if (text == look.end() || text->text() == L"LEADER_LINE{") return;
   const OdString said = leader.contents();
   const bool isTold = !filer.leadsToShared() && filer.hasRoomToRepeat(&leader, said.size());
   text->value = isTold ? said : OdString();
 }
-// Nor do others find the lines of a hatch elsewhere. Those that a look of theirs has stay.
+// Other programs also need the pattern lines of a hatch in each representation. Existing ones are kept.
 static void takeLines(const OdDbHatch& hatch, OdResBufList& look, OdDbDxfFiler& filer) {
   const auto count = std::ranges::find(look, 78, &OdResBuf::type);
   if (filer.leadsToShared() || count == look.end() || count->integer()) return;
@@ -78,7 +78,7 @@ OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) cons
   filer.wrBool(290, isDefault_);
   filer.wrSubclassMarker(L"AcDbAnnotScaleObjectContextData");
   filer.wrObjectId(340, scale_);
-  // From the list of scales through its two dictionaries to the object.
+  // From the dictionary of scales through two others to the entity.
   OdDbObjectId id = ownerId();
   for (int i = 0; i < 3 && id; ++i) {
     const auto holder = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
@@ -112,11 +112,11 @@ OdResult OdDbAnnotScaleObjectContextData::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// ---- Looks ----
+// ---- Representations ----
 
 namespace {
 
-// The groups of a look by their numbers. A flat point is two of them.
+// Access to the groups of a representation by number. 2D points consist of two groups.
 class Look {
  public:
   explicit Look(const OdResBufList& groups) : groups_(groups) {}
@@ -126,7 +126,7 @@ class Look {
   double angle(int group, double otherwise) const {  // stored in degrees
     return find(group) ? find(group)->real() * OdaPI / 180 : otherwise;
   }
-  // What would lie so far away that its size got lost stays: so would what goes along, as attributes and hatches do.
+  // Ignores positions so far away that precision would be lost, also for dependent attributes and hatches.
   OdGePoint3d point(int group, const OdGePoint3d& otherwise) const {
     const OdResBuf* item = find(group);
     return !item || !hasRoomAt(pointAt(item)) ? otherwise : pointAt(item);
@@ -243,7 +243,7 @@ void setHatchLook(OdDbEntity& entity, const Look& look) {
 
 }  // namespace
 
-struct ScaleLookOf {  // those that keep more to themselves
+struct ScaleLookOf {  // friend of classes whose members aren't accessible otherwise
   static OdResBufList reference(const OdDbEntity& entity) {
     const auto& reference = static_cast<const OdDbBlockReference&>(entity);
     const OdGeScale3d& scale = reference.scaleFactors();
@@ -253,7 +253,7 @@ struct ScaleLookOf {  // those that keep more to themselves
             {42, scale.sy},
             {43, scale.sz}};
   }
-  // How large it is follows from the scales alone: the look tells the last digits.
+  // The size follows from the annotation scales; the stored one is only used to correct rounding errors.
   static void setReference(OdDbEntity& entity, const Look& look) {
     auto& reference = static_cast<OdDbBlockReference&>(entity);
     const OdGeVector3d normal = reference.normal_;
@@ -295,10 +295,11 @@ struct ScaleLookOf {  // those that keep more to themselves
     leader.assertWriteEnabled();
     const std::vector<OdDbMLeader::Leader> before = std::exchange(leader.leaders_, {});
     const OdString contents = leader.contents();
-    const double height = leader.look_.textHeight, gap = leader.look_.gap;  // on paper
+    const double height = leader.look_.textHeight, gap = leader.look_.gap;  // paper sizes
     readGroups(leader.database(), look, [&](OdDbDxfFiler& filer) { leader.readContext(filer); });
     leader.text_.setContents(contents), leader.look_.textHeight = height, leader.look_.gap = gap;
-    // The arrowheads of single lines stand elsewhere; a look that was kept with other leaders is out of date.
+    // Arrowheads of single lines aren't part of the representation. It is outdated if the number of
+    // leaders or lines differs.
     bool fits = before.size() == leader.leaders_.size();
     for (size_t i = 0; fits && i < before.size(); ++i) fits = before[i].lines.size() == leader.leaders_[i].lines.size();
     if (!fits) leader.leaders_ = before;
@@ -308,7 +309,7 @@ struct ScaleLookOf {  // those that keep more to themselves
     leader.fitText();
   }
 
-  // Which of the points that define a dimension may stand elsewhere at another scale.
+  // Lists the defining points that may have other positions at another scale.
   struct Kind {
     OdRxClass* (*type)();
     OdRxClass* (*look)();
@@ -366,7 +367,7 @@ struct ScaleLookOf {  // those that keep more to themselves
       OdGePoint3d& point = *dimension.points()[i];
       point = look.point(number++, point);
     }
-    // What it measures is its own: ordinates keep their origin, radii and diameters their circle.
+    // The measured value is independent of the scale: ordinate dimensions keep their origin, radial ones their circle.
     if (auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) ordinate->setOrigin(origin);
     if (round && std::abs(radius() - measured) > slackAt(center)) dimension.followCircle(center, measured);
     dimension.isTextPlaced_ = !look.integer(294, !dimension.isTextPlaced_);
@@ -381,7 +382,7 @@ namespace {
 
 struct Kind {
   OdRxClass* (*type)();
-  OdRxClass* (*look)();  // null: by the kind of dimension
+  OdRxClass* (*look)();  // null: depends on the type of dimension
   OdResBufList (*get)(const OdDbEntity&);
   void (*set)(OdDbEntity&, const Look&);
 };

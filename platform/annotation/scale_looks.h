@@ -1,18 +1,19 @@
-// What annotative objects look like at each of their annotation scales: places, turns and sides. Their sizes follow
-// from the scale itself.
+// Representations of annotative objects at their annotation scales: positions, rotations and alignments. Sizes
+// follow from the scale itself.
 #pragma once
 #include "core/resbuf.h"
 #include "database/object.h"
 
 class OdDbEntity;
 
-// One scale of an object. The objects that hold these lie in its extension dictionary, where other programs find them.
+// The representation for one scale. These objects are stored in the entity's extension dictionary in the form
+// that other programs use.
 class OdDbAnnotScaleObjectContextData : public OdDbObject {
   ODRX_DECLARE(OdDbAnnotScaleObjectContextData)
  public:
   OdDbObjectId scale() const { return scale_; }
   void setScale(OdDbObjectId id) { change(scale_, id); }
-  // The object's own data are its look at this scale.
+  // The entity's own data is the representation for this scale.
   bool isDefault() const { return isDefault_; }
   void setIsDefault(bool on) { change(isDefault_, on); }
   const OdResBufList& look() const { return look_; }
@@ -24,13 +25,13 @@ class OdDbAnnotScaleObjectContextData : public OdDbObject {
  private:
   OdDbObjectId scale_;
   bool isDefault_ = false;
-  OdResBufList look_;  // as groups; out of date while this is the default
+  OdResBufList look_;  // as groups; outdated while isDefault_ is set
 };
 
-// Of the class that goes with the object; null for one that can't be annotative.
+// Creates the context data class that belongs to the entity. Null if it can't be annotative.
 std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleLook(const OdDbEntity& entity);
 OdResBufList scaleLook(const OdDbEntity& entity);
 void setScaleLook(OdDbEntity& entity, const OdResBufList& look);
-bool liesAlikeAtAllScales(const OdDbEntity& entity);  // an attribute of several lines
-// An object that comes back after its scales were deleted has them again.
+bool liesAlikeAtAllScales(const OdDbEntity& entity);  // true for multiline attributes
+// Restores the scales of an object that undo has restored after its scales were deleted from the drawing.
 void bringBackScalesOf(const OdDbEntity& entity);

@@ -29,7 +29,7 @@ OdGePoint3dArray cornersAroundText(const OdDbEntity& entity) {
   double height = 0;
   if (auto* text = castTo<OdDbText>(&entity)) text->getBoundingPoints(corners), height = text->height();
   if (auto* text = castTo<OdDbMText>(&entity)) text->getBoundingPoints(corners), height = text->textHeight();
-  if (corners.isEmpty() || corners[0] == corners[1]) return {};  // nothing is written there
+  if (corners.isEmpty() || corners[0] == corners[1]) return {};  // empty text
   const OdGeVector3d x = (corners[1] - corners[0]).normal() * (height / 4);
   const OdGeVector3d y = (corners[0] - corners[2]).normal() * (height / 4);
   return {corners[2] - x - y, corners[3] + x - y, corners[1] + x + y, corners[0] - x + y};

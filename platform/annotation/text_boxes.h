@@ -1,4 +1,4 @@
-// The outline that hatches and boundaries keep clear around texts.
+// Outlines around texts that hatches and boundaries avoid.
 #pragma once
 #include <memory>
 #include <optional>
@@ -9,14 +9,13 @@
 class OdDbEntity;
 class OdGePlane;
 
-// Lines head to tail in the coordinates of the plane: the outline of a solid or trace, the frame of a tolerance, the
-// box of a text pushed out by a quarter of its height. The flag makes no difference. False, and no edges, for any other
-// entity.
+// Connected lines in plane coordinates: the outline of a solid or trace, the frame of a tolerance, or the box of a text
+// enlarged by a quarter of its height. `asEdges` is ignored. Returns false and no edges for other entities.
 bool oddbCreateEdgesFromEntity(const OdDbEntity* entity, const OdGePlane& plane, bool asEdges,
                                std::vector<std::unique_ptr<OdGeCurve2d>>& edges);
 
-// The corners of that box, one after the other; none for what is no text.
+// The corners of that box in order; empty if it isn't a text.
 OdGePoint3dArray cornersAroundText(const OdDbEntity& entity);
 
-// Where the text of an object lies, how it is turned and how large it is. Its outline goes along with that.
+// Position, rotation and size of an entity's text, as a matrix. Its outline is transformed with it.
 std::optional<OdGeMatrix3d> placeOfText(const OdDbEntity& entity);
