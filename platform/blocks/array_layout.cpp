@@ -52,8 +52,8 @@ std::vector<ItemPlace> polar(const OdDbAssocArrayPolarParameters& array, const A
   });
 }
 
-// X along the path, Z up as far as possible; with level items exactly up. Where the path leads straight up, what was
-// beside it stays there.
+// X axis along the path, Z as far up as possible, or exactly up if items stay level. If the path is vertical, the
+// previous side direction is kept.
 OdGeMatrix3d axesAlong(const OdGeVector3d& tangent, const OdGeVector3d& up, bool level, OdGeVector3d& beside) {
   const OdGeVector3d left = up.crossProduct(tangent.normal());
   if (!left.isZeroLength()) beside = left.normal();
@@ -61,7 +61,7 @@ OdGeMatrix3d axesAlong(const OdGeVector3d& tangent, const OdGeVector3d& up, bool
   return OdGeMatrix3d::coordSystem({}, x, beside, x.crossProduct(beside));
 }
 
-// Exactly at a corner the way on from there counts.
+// At a corner, the direction of the following segment applies.
 double cornerAt(const OdGeNurbCurve3d& path, double t) {
   const double near = 1e-9 * path.getInterval().length();
   const auto corner = std::lower_bound(path.knots().begin(), path.knots().end(), t - near);
@@ -88,7 +88,8 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
   double t = range.lowerBound(), travelled = 0;
   for (int item = 0; item < array.itemsPerRow(); ++item) {
     double distance = array.startOffset() + item * spacing;
-    const bool isOnPath = closed ? item == 0 || item * spacing < length - slack  // else on top of the first ones
+    // Further ones would coincide with the first ones.
+    const bool isOnPath = closed ? item == 0 || item * spacing < length - slack
                                  : distance <= length + slack;
     if (closed && length > 0) distance = std::fmod(distance, length);
     distance = std::clamp(distance, 0.0, length);
@@ -112,7 +113,7 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
 std::vector<ItemPlace> itemPlaces(const OdDbAssocArrayParameters& parameters, const ArrayFrame& frame) {
   const auto& counts = static_cast<const OdDbAssocArrayCommonParameters&>(parameters);
   const double all = double(counts.itemsPerRow()) * counts.rowCount() * counts.levelCount();
-  if (all > 1 && all > double(mostArrayObjects())) return {};  // a file may ask for anything
+  if (all > 1 && all > double(mostArrayObjects())) return {};  // a damaged file may request any number
   if (auto* array = dynamic_cast<const OdDbAssocArrayRectangularParameters*>(&parameters)) {
     return rectangular(*array, frame);
   }

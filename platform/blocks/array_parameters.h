@@ -1,5 +1,5 @@
-// How the items of an associative array are laid out: one class for each kind. Angles are in degrees; points and
-// directions are in the space of the array's block.
+// Parameters of associative arrays, with a class for each type. Angles are in degrees; points and directions are
+// relative to the array's block.
 #pragma once
 #include <map>
 #include <memory>
@@ -10,20 +10,20 @@
 
 class OdGeCurve3d;
 
-// How many objects an array may have: the setting MaxArray of the profile or the environment. 0 when it is no good.
+// Maximum number of objects in an array: the setting MaxArray of the profile or environment. 0 if it is invalid.
 int64_t mostArrayObjects();
 
 class OdDbAssocArrayParameters {
  public:
   virtual ~OdDbAssocArrayParameters() = default;
   virtual std::unique_ptr<OdDbAssocArrayParameters> copy() const = 0;
-  virtual const wchar_t* kind() const = 0;                                          // "Rectangular" …
-  static std::unique_ptr<OdDbAssocArrayParameters> create(std::wstring_view kind);  // null for an unknown one
+  virtual const wchar_t* kind() const = 0;                                          // "Rectangular", "Polar" or "Path"
+  static std::unique_ptr<OdDbAssocArrayParameters> create(std::wstring_view kind);  // null for an unknown type
 
-  // Every setting is a number with a name; those below are short for the usual ones. One never set is 0.
+  // All settings are named numbers; the functions below are shortcuts. The default is 0.
   double getValueParam(std::wstring_view name) const;
   void setValueParam(const OdString& name, double value) { values_[name] = value; }
-  bool getGeomParam(std::wstring_view name, OdGePoint3d& point) const;  // false: never set
+  bool getGeomParam(std::wstring_view name, OdGePoint3d& point) const;  // false if it isn't set
   void setGeomParam(const OdString& name, const OdGePoint3d& point) { points_[name] = point; }
   const auto& values() const { return values_; }
   const auto& points() const { return points_; }
@@ -42,7 +42,7 @@ class OdDbAssocArrayCommonParameters : public OdDbAssocArrayParameters {
   void setRowCount(int n) { setValueParam(L"RowCount", n); }
   double rowSpacing() const { return getValueParam(L"RowSpacing"); }
   void setRowSpacing(double distance) { setValueParam(L"RowSpacing", distance); }
-  double rowElevation() const { return getValueParam(L"RowElevation"); }  // each row above the one before
+  double rowElevation() const { return getValueParam(L"RowElevation"); }  // height difference between adjacent rows
   void setRowElevation(double height) { setValueParam(L"RowElevation", height); }
   int levelCount() const { return count(L"LevelCount"); }
   void setLevelCount(int n) { setValueParam(L"LevelCount", n); }
@@ -73,7 +73,7 @@ class OdDbAssocArrayRectangularParameters final : public OdDbAssocArrayCommonPar
   using ThisClass = OdDbAssocArrayRectangularParameters;
 };
 
-// Around the point "Origin", about the direction "BaseNormal" or else the array's own.
+// Rotates items around the point "Origin". The axis is "BaseNormal", by default the normal of the array.
 class OdDbAssocArrayPolarParameters final : public OdDbAssocArrayCommonParameters {
  public:
   OdDbAssocArrayPolarParameters(double angleBetween = 60, double rowSpacing = 200, double levelSpacing = 200,
@@ -122,13 +122,14 @@ class OdDbAssocArrayPathParameters final : public OdDbAssocArrayCommonParameters
   bool pathDirection() const { return getValueParam(L"PathDirection") != 0; }
   void setPathDirection(bool forward) { setValueParam(L"PathDirection", forward); }
 
-  // The curve that the array follows, and its shape when it was last looked at.
+  // The path curve, and its shape at the last update.
   OdDbObjectId pathId() const { return pathId_; }
   void setPath(OdDbObjectId curve, const OdGeCurve3d& shape);
   void setPath(OdDbObjectId curve, OdGeNurbsData shape) { pathId_ = curve, path_ = std::move(shape); }
   const OdGeNurbsData& path() const { return path_; }
-  int mostItems() const;  // that the path has room for at this spacing
-  void fitToPath();       // divided, the items share its length; others go on filling it, if they did
+  int mostItems() const;  // how many fit on the path with the current spacing
+  // Divided paths adjust the spacing; others adjust the number of items if the array fills the path.
+  void fitToPath();
 
  private:
   using ThisClass = OdDbAssocArrayPathParameters;

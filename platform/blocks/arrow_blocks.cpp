@@ -1,4 +1,4 @@
-// The blocks of the arrowheads: one unit long, the tip at the origin, pointing along X.
+// Creates the blocks of the standard arrowheads: one unit long, with the tip at the origin, pointing along X.
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/dimension_settings.h"
@@ -29,7 +29,7 @@ class ArrowDrawing {
     line({-1, -0.1667}, {0, 0});
     line({-1, 0.1667}, {-1, -0.1667});
   }
-  // What is filled keeps the lineweight of its layer.
+  // Filled shapes have the default lineweight.
   void stroke(Points points, double width, double bulge = 0) {
     OdDbPolyline polyline;
     for (OdGePoint2d point : points) polyline.addVertexAt(polyline.numVerts(), point, bulge, width, width);

@@ -30,14 +30,14 @@ OdResult put(OdDbObject& object, T& field, std::type_identity_t<T> value) {
   return eOk;
 }
 
-// The text of the lines as one: what lists and files of old versions show.
+// The multiline text as a single line, for lists and old file versions.
 OdString joinedLines(const OdDbMText& mtext) {
   OdString text = mtext.text();
   text.replace(L"\r\n", L"\\P");
   return text.substr(0, mostLettersShown);
 }
 
-// The single line takes place and format over from the lines.
+// Applies position and format of the multiline text to the single-line text.
 void placeLike(const OdDbMText& lines, OdDbText& text) {
   int column = (lines.attachment() - 1) % 3, row = (lines.attachment() - 1) / 3;
   text.setNormal(lines.normal()), text.setRotation(lines.rotation());
@@ -66,7 +66,8 @@ std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
   return lines;
 }
 
-// The single line follows: mirrored for itself, it would come to lie elsewhere.
+// The single-line text is derived from the transformed multiline text, as mirroring it separately would
+// lead to another position.
 void transformLines(OdDbText& text, AttributeData& data, const OdGeMatrix3d& matrix) {
   if (!data.mtext) return;
   auto moved = std::make_shared<OdDbMText>(*data.mtext);
@@ -75,7 +76,7 @@ void transformLines(OdDbText& text, AttributeData& data, const OdGeMatrix3d& mat
   data.mtext = std::move(moved);
 }
 
-// Copies share them.
+// Copies share the multiline text.
 bool hasRoom(OdDbDxfFiler& filer, const OdDbMText& lines) {
   return filer.leadsToShared() || filer.hasRoomToRepeat(&lines, lines.contents().size() * sizeof(wchar_t));
 }
@@ -97,7 +98,7 @@ void writeFields(OdDbDxfFiler& filer, const AttributeData& data, const OdString*
   data.mtext->writeFields(filer);
 }
 
-// The vertical mode comes back; -1: none was given.
+// Returns the vertical mode, or -1 if there was none.
 int readFields(OdDbDxfFiler& filer, AttributeData& data, OdString* prompt) {
   int verticalMode = -1, bytes280 = 0;
   while (int group = filer.nextItem()) {
@@ -120,14 +121,14 @@ int readFields(OdDbDxfFiler& filer, AttributeData& data, OdString* prompt) {
       case 74:
         verticalMode = filer.rdInt16();
         break;
-      case 11:  // these three say again what the lines hold; left unread they would be written behind the lines
+      case 11:  // repeated in the multiline text; unless read, they would be preserved and written again after it
         filer.rdPoint3d();
         break;
       case 71:
       case 72:
         filer.rdInt16();
         break;
-      case 280:  // the first is the version of the format
+      case 280:  // the first one is the format version
         if (bytes280++) data.lockedPosition = filer.rdBool();
         break;
     }
@@ -171,7 +172,7 @@ OdDbAttribute::OdDbAttribute(const OdGePoint3d& position, const OdString& text, 
 
 OdResult OdDbAttributeDefinition::setTag(const OdString& tag) {
   put(*this, data_.tag, tag);
-  return adjustAlignment();  // the tag is what is shown
+  return adjustAlignment();  // the tag is the displayed text
 }
 OdResult OdDbAttributeDefinition::setPrompt(const OdString& prompt) { return put(*this, prompt_, prompt); }
 OdResult OdDbAttributeDefinition::setInvisible(bool on) { return put(*this, data_.invisible, on); }
@@ -233,7 +234,7 @@ OdResult OdDbAttributeDefinition::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbText::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbAttributeDefinition")) return eBadDxfSequence;
   if (int mode = readFields(filer, data_, &prompt_); mode >= 0) takeVerticalMode(mode);
-  if (data_.mtext) setTextString(joinedLines(*data_.mtext));  // a file may say something else there
+  if (data_.mtext) setTextString(joinedLines(*data_.mtext));  // the file may contain another text there
   return eOk;
 }
 
@@ -262,7 +263,7 @@ OdResult OdDbAttribute::updateMTextAttribute() {
 OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* definition,
                                               const OdGeMatrix3d& blockTransform) {
   if (!definition) return eInvalidInput;
-  // What a reference says isn't the drawing's own text. Constant ones are only drawn.
+  // Default values of external references aren't copied, except for constant attributes, which are only displayed.
   const auto block = open<OdDbBlockTableRecord>(definition->ownerId());
   const bool isOwn = definition->isConstant() || !block || !belongsToReference(*block);
   return setAttributeFromBlock(definition, blockTransform, isOwn ? definition->textString() : OdString());
@@ -282,7 +283,7 @@ OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* def
       data_.mtext = std::move(lines);
     }
   }
-  adjustAlignment();  // the value is as long as it is, not as the tag
+  adjustAlignment();  // depends on the length of the value instead of the tag
   return transformBy(blockTransform);
 }
 
@@ -323,7 +324,7 @@ OdResult OdDbAttribute::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// The block reference draws its attributes.
+// Notifies the block reference, which draws its attributes.
 void OdDbAttribute::subClose() {
   OdDbText::subClose();
   tellOwner(*this);

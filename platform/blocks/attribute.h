@@ -1,14 +1,14 @@
-// Values that a block reference carries, each under a tag, and their definitions in the block.
+// Attributes: named values of a block reference, and their definitions in the block.
 #pragma once
 #include "entities/mtext.h"
 #include "entities/text.h"
 
-// What definitions and attributes have in common: the flags, and several lines of text instead of one.
+// Data common to definitions and attributes: tag, flags, and multiline text.
 struct AttributeData {
   OdString tag;
   int fieldLength = 0;
   bool invisible = false, constant = false, verifiable = false, preset = false, lockedPosition = false;
-  std::shared_ptr<const OdDbMText> mtext;  // never changed in place
+  std::shared_ptr<const OdDbMText> mtext;  // immutable; null for a single line
 };
 
 class OdDbAttributeDefinition : public OdDbText {
@@ -39,7 +39,7 @@ class OdDbAttributeDefinition : public OdDbText {
   OdResult convertIntoMTextAttributeDefinition(bool on);
   std::unique_ptr<OdDbMText> getMTextAttributeDefinition() const;  // a copy; null for a single line
   OdResult setMTextAttributeDefinition(std::unique_ptr<OdDbMText> mtext);
-  OdResult updateMTextAttributeDefinition();  // text, position and extents follow the lines
+  OdResult updateMTextAttributeDefinition();  // updates text, position and extents from the multiline text
 
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
@@ -81,11 +81,11 @@ class OdDbAttribute : public OdDbText {
   OdResult convertIntoMTextAttribute(bool on);
   std::unique_ptr<OdDbMText> getMTextAttribute() const;  // a copy; null for a single line
   OdResult setMTextAttribute(std::unique_ptr<OdDbMText> mtext);
-  OdResult updateMTextAttribute();  // text, position and extents follow the lines
+  OdResult updateMTextAttribute();  // updates text, position and extents from the multiline text
 
-  // Takes everything over from the definition, its text too, moved by the matrix.
+  // Copies all properties of the definition including its text, transformed by the matrix.
   OdResult setAttributeFromBlock(const OdDbAttributeDefinition* definition, const OdGeMatrix3d& blockTransform);
-  // With a value of its own: in a mirrored block the place depends on its length.
+  // The same with another text. In a mirrored block the position depends on the length of the text.
   OdResult setAttributeFromBlock(const OdDbAttributeDefinition* definition, const OdGeMatrix3d& blockTransform,
                                  const OdString& value);
 
@@ -106,5 +106,6 @@ class OdDbAttribute : public OdDbText {
   AttributeData data_;
 };
 
-// After a change of the single line that an attribute or a definition of several lines also keeps: they follow it.
+// Multiline attributes and definitions also have a single-line text. Call this after changing it, to
+// update the multiline text.
 void followSingleLine(OdDbText& text);

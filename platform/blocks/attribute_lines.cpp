@@ -1,5 +1,5 @@
-// Until 2013 attributes have a single line for other programs. Their lines stand in the extended data, and come back
-// unless that line was changed.
+// Before 2013, other programs only support single-line attributes. The multiline text is stored in extended data, and
+// restored unless the single line was changed.
 #include "blocks/attribute.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
@@ -11,7 +11,7 @@
 namespace {
 
 constexpr const wchar_t *application = L"ACAD", *mark = L"ATTRIBUTE_LINES";
-constexpr size_t longest = 32;  // letters of a piece: each may take seven of 255 bytes
+constexpr size_t longest = 32;  // characters per chunk: each may take seven of the 255 bytes
 
 OdString inOneLine(const OdDbMText& lines) {
   OdString text = lines.text();
@@ -64,7 +64,7 @@ void joinAll(OdDbDatabase* drawing) {
   for (const OdRxClass* type : {OdDbAttribute::desc(), OdDbAttributeDefinition::desc()}) {
     for (OdDbObjectId id : objectsOfClass(*drawing, type)) join(id);
   }
-  // Later versions store both the lines and a single line. The lines count.
+  // Later versions store both forms. The multiline text has priority.
   for (OdDbObjectId id : objectsOfClass(*drawing, OdDbAttribute::desc()))
     if (open<OdDbAttribute>(id)->isMTextAttribute())
       open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)->updateMTextAttribute();

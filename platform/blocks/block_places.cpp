@@ -5,7 +5,7 @@
 
 #include "graphics/view.h"
 
-// Of more than a million no screen shows each: some of them stand for all, from the first to the last.
+// With more than a million positions, only a regular selection of them is displayed.
 size_t BlockPlaces::shown(const EvenSteps& line) const {
   constexpr int64_t most = 1000000;
   constexpr int manyInOneDirection = 1000;
@@ -36,7 +36,7 @@ void BlockPlaces::keepTo(const ViewPrism& region, OdGeExtents3d box) {
   if (columns_.count == 1) column = row.perpVector();
   const double area = column.crossProduct(row);
   if (region.perspective.distance || std::abs(area) <= 1e-9 * row.length() * column.length()) return;
-  OdGeExtents2d window, steps;  // rows up, columns to the right
+  OdGeExtents2d window, steps;  // number of steps: Y for rows, X for columns
   for (const OdGePoint2d& p : region.polygon) window.addPoint(p);
   for (const double x : {window.minPoint.x - box.maxPoint.x, window.maxPoint.x - box.minPoint.x})
     for (const double y : {window.minPoint.y - box.maxPoint.y, window.maxPoint.y - box.minPoint.y}) {

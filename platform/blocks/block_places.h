@@ -1,5 +1,4 @@
-// Where a block stands: once, or in rows and columns. There may be a million places: each is worked out when its turn
-// comes.
+// Positions of a block reference: one, or an array of rows and columns. Computed on demand, as there may be a million.
 #pragma once
 #include "geometry/matrix.h"
 
@@ -15,13 +14,13 @@ class BlockPlaces {
   explicit BlockPlaces(const OdGeMatrix3d& first, const EvenSteps& rows = {}, const EvenSteps& columns = {})
       : first_(first), rows_(rows), columns_(columns) {}
 
-  // Leaves those where a box, moved along from the first place, may show in a region.
+  // Limits the positions to those where the box may intersect a region.
   void keepTo(const ViewPrism& region, OdGeExtents3d box);
 
   size_t size() const { return shown(rows_) * shown(columns_); }
-  OdGeVector3d shift(size_t place) const;  // from the first one
+  OdGeVector3d shift(size_t place) const;  // offset from the first position
   OdGeMatrix3d operator[](size_t place) const { return OdGeMatrix3d::translation(shift(place)) * first_; }
-  BlockPlaces outermost() const;  // of all: what they reach, these do
+  BlockPlaces outermost() const;  // the corner positions: their extents are those of the whole array
 
   struct Iterator {
     const BlockPlaces* places;

@@ -8,7 +8,8 @@ class OdDbAttribute;
 struct ViewPrism;
 struct OdGiClipBoundary;
 
-// One insertion of a block. The rotation starts at the ECS X axis; scale factors may be negative, never 0.
+// A block reference (insertion). The rotation is measured from the ECS X axis; scale factors
+// may be negative, but not 0.
 class OdDbBlockReference : public OdDbEntity {
   ODRX_CLASS(OdDbBlockReference, OdDbEntity)
  public:
@@ -28,30 +29,31 @@ class OdDbBlockReference : public OdDbEntity {
   OdGeVector3d normal() const override { return normal_; }
   OdResult setNormal(const OdGeVector3d& normal) override;
 
-  // From the block's contents to the world: the block's origin comes to lie on the position.
+  // From block coordinates to world coordinates.
   OdGeMatrix3d blockTransform() const;
-  OdResult setBlockTransform(const OdGeMatrix3d& transform);  // refused for a skewed one
+  OdResult setBlockTransform(const OdGeMatrix3d& transform);  // fails for a skewed matrix
 
-  // Live attributes in the order of appending. Those of a stored reference are read here, changed through
-  // openAttribute.
+  // Attributes in the order of insertion, without erased ones. If the reference is in a drawing, use
+  // openAttribute to change them.
   OdArray<OdDbAttribute*> attributes() const;
   Opened<OdDbAttribute> openAttribute(OdDbObjectId id, OdDb::OpenMode mode) const;
-  OdDbObjectId appendAttribute(std::unique_ptr<OdDbAttribute> attribute);  // null while the reference is free
+  OdDbObjectId appendAttribute(std::unique_ptr<OdDbAttribute> attribute);  // null if the reference isn't in a drawing
 
-  // The clip that is in force, in the space of the block; false when there is none.
+  // Gets the active clip boundary in block coordinates; false if there is none.
   bool clipBoundary(OdGiClipBoundary& clip) const;
 
   virtual BlockPlaces instances() const { return BlockPlaces(blockTransform()); }
 
   static int copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
                        const std::function<void(std::unique_ptr<OdDbEntity>)>& take);
-  void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;  // visible ones, in their places
-  // Every entity of the block, also invisible ones and attribute definitions; not the reference's own attributes.
+  // Visible entities in their displayed positions.
+  void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;
+  // All entities of the block, including invisible ones and attribute definitions, but not the reference's attributes.
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // its place, then those of its attributes
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // insertion point, then those of the attributes
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
@@ -83,14 +85,14 @@ class OdDbBlockReference : public OdDbEntity {
 
   OdDbObjectId block_;
   OwnedEntities attributes_;
-  OdDbObjectId clipOfSource_;  // of a free copy, which has no extension dictionary
+  OdDbObjectId clipOfSource_;  // clip of a temporary copy, which has no extension dictionary
   PointInPlane position_;
   OdGeVector3d normal_{0, 0, 1};
   OdGeScale3d scale_;
   double rotation_ = 0;
 };
 
-// Explodes a reference into a block record, also an unequally scaled one: entity classes may bring an extension for
-// that (entities/non_uniform_copy.h). `skipped` counts what could not be made.
+// Explodes a reference into a block record, even with unequal scale factors. Entity classes can provide an extension
+// for that (entities/non_uniform_copy.h). `skipped` counts entities that couldn't be converted.
 OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId owner, OdDbObjectIdArray* ids = nullptr,
                             int* skipped = nullptr);

@@ -13,7 +13,8 @@ bool isDynamic(const OdDbBlockTableRecord& block) {
   return extension && extension->has(parameters);
 }
 
-// What a changed reference shows names its definition. A block with a name of its own is itself, whatever it bears.
+// The anonymous block of a changed reference refers to its definition. Blocks with names are definitions themselves,
+// whatever data they have.
 static OdDbObjectId definitionShownBy(const OdDbBlockTableRecord& block) {
   if (!block.isAnonymous()) return {};
   const OdResBufList mark = block.xData(L"AcDbBlockRepBTag");

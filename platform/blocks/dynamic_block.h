@@ -1,5 +1,5 @@
-// References of blocks that change their shape by parameters. Their marks are read; the parameters themselves can't be
-// evaluated, so such a reference keeps the shape it was stored with.
+// Dynamic blocks, whose references can have different shapes controlled by parameters. The parameters aren't evaluated,
+// so a reference keeps the shape stored in the file.
 #pragma once
 #include "database/id.h"
 #include "geometry/point.h"
@@ -12,20 +12,21 @@ class OdDbDynBlockReference {
   explicit OdDbDynBlockReference(const OdDbBlockReference* reference);
   explicit OdDbDynBlockReference(OdDbObjectId reference);
   bool isDynamicBlock() const { return !definition_.isNull(); }
-  OdDbObjectId dynamicBlockTableRecord() const { return definition_; }   // what the user inserted
-  OdDbObjectId anonymousBlockTableRecord() const { return anonymous_; }  // what it shows; null when unchanged
+  OdDbObjectId dynamicBlockTableRecord() const { return definition_; }  // the block that the user has inserted
+  // The block with the changed shape; null if it is unchanged.
+  OdDbObjectId anonymousBlockTableRecord() const { return anonymous_; }
 
  private:
   OdDbObjectId definition_, anonymous_;
 };
 
 bool isDynamic(const OdDbBlockTableRecord& definition);
-// The block that the user inserted: a changed reference of a dynamic one shows another.
+// The block that the user has inserted. Changed references to a dynamic block refer to an anonymous one.
 OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
-// For one that got other contents: its parameters speak of objects that are gone, and notes of where they came from.
-// Changed references keep what they show, and a line tells how many.
+// Removes parameters and import notes from a block whose contents were replaced, since they refer to former objects.
+// References with a changed shape keep it; their number is reported to the user.
 void makePlain(OdDbObjectId definition);
-// On blocks whose contents are those of a file that isn't a drawing: the next version of it replaces them.
+// Extended data of blocks imported from a file that isn't a drawing. A new version of the file replaces their contents.
 inline constexpr wchar_t noteOfImport[] = L"TARN_IMPORTED";
-// The anonymous blocks that changed references of a dynamic block show.
+// Anonymous blocks used by changed references to a dynamic block.
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition);

@@ -1,5 +1,5 @@
-// Files have no sign for a clip that hides its inside. Other programs draw an outline that leads around the hole and
-// back through a slit; the true one stands in a record of the clip's extension dictionary, with a copy of that outline.
+// DXF has no flag for inverted clips. For other programs, an outline around the hole with a narrow slit is stored. The
+// actual boundary is in an xrecord of the clip's extension dictionary, with a copy of that outline.
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
 #include "database/block_record.h"
@@ -47,7 +47,7 @@ double area(const OdGePoint2dArray& points) {
   return twice / 2;
 }
 
-// Clockwise, with all its corners.
+// Clockwise, and all four corners for a rectangle.
 OdGePoint2dArray wholeOutline(OdGePoint2dArray points) {
   if (points.size() == 2) {
     const OdGePoint2d a = points[0], b = points[1];
@@ -60,7 +60,7 @@ OdGePoint2dArray wholeOutline(OdGePoint2dArray points) {
 OdGePoint2dArray outlineAround(const OdGePoint2dArray& inner, OdGePoint2d low, OdGePoint2d high) {
   constexpr double slit = 0.00004;
   const size_t count = inner.size();
-  size_t right = 0;  // from here nothing of the outline lies in the way
+  size_t right = 0;  // from this point to the right, no other part of the outline is in the way
   for (size_t i = 1; i < count; ++i) {
     const OdGePoint2d p = inner[i], q = inner[right];
     if (p.x > q.x || (p.x == q.x && p.y > q.y)) right = i;
@@ -79,14 +79,14 @@ OdGePoint2dArray outlineAround(const OdGePoint2dArray& inner, OdGePoint2d low, O
   return points;
 }
 
-// What the clip and the contents of its reference take up, in the plane of the clip.
+// Extents of the clip and the reference's contents in the plane of the clip.
 void findFrame(const OdDbSpatialFilter& filter, const OdGePoint2dArray& inner, OdGePoint2d& low, OdGePoint2d& high) {
   low = high = inner[0];
   const auto take = [&](OdGePoint2d p) {
     low = {std::min(low.x, p.x), std::min(low.y, p.y)}, high = {std::max(high.x, p.x), std::max(high.y, p.y)};
   };
   for (OdGePoint2d p : inner) take(p);
-  OdDbObjectId owner = filter.ownerId();  // a dictionary in the extension dictionary of the reference
+  OdDbObjectId owner = filter.ownerId();  // a dictionary within the reference's extension dictionary
   for (int i = 0; i < 2; ++i) {
     const auto dictionary = open<OdDbDictionary>(owner);
     owner = dictionary ? dictionary->ownerId() : OdDbObjectId();
@@ -120,7 +120,7 @@ void recognize(OdDbDatabase* drawing) {
 
 void storeOutlines(OdDbDatabase& drawing, OdDb::DwgVersion) {
   OdDbObjectIdArray filters = objectsOfClass(drawing, OdDbSpatialFilter::desc());
-  std::ranges::sort(filters, {}, &OdDbObjectId::handle);  // the records that are made get theirs in this order
+  std::ranges::sort(filters, {}, &OdDbObjectId::handle);  // gives new xrecords their handles in a reproducible order
   for (OdDbObjectId id : filters) {
     auto filter = open<OdDbSpatialFilter>(id, OdDb::kForWrite);
     const bool isKnown = !storedOutlines(*filter).inner.isEmpty();

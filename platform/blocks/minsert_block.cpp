@@ -41,7 +41,7 @@ OdResult OdDbMInsertBlock::subExplode(OdDbEntityArray& pieces) const {
   return eOk;
 }
 
-// Spacings follow the axes of the reference; mirrored ones turn their sign.
+// Spacings are along the reference's axes, so their signs change when it is mirrored.
 OdResult OdDbMInsertBlock::subTransformBy(const OdGeMatrix3d& matrix) {
   const OdGeVector3d oldAlong = ecsDirection(rotation(), normal());
   const OdGeVector3d column = matrix * (oldAlong * columnSpacing_);

@@ -1,13 +1,13 @@
 #pragma once
 #include "blocks/block_reference.h"
 
-// A block in rows and columns along the turned ECS axes.
+// A rectangular array of block references, along the rotated ECS axes.
 class OdDbMInsertBlock : public OdDbBlockReference {
   ODRX_CLASS(OdDbMInsertBlock, OdDbBlockReference)
  public:
   OdDbMInsertBlock() = default;
   int numRows() const { return rows_; }
-  OdResult setNumRows(int rows);  // 1 … 32767
+  OdResult setNumRows(int rows);  // 1 to 32767
   int numColumns() const { return columns_; }
   OdResult setNumColumns(int columns);
   double rowSpacing() const { return rowSpacing_; }

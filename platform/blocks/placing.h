@@ -1,9 +1,9 @@
-// Entities of a drawing put elsewhere, whatever their class can do.
+// Transforms entities of any class.
 #pragma once
 
 class OdDbEntity;
 class OdGeMatrix3d;
 
-// Also unevenly: what can't hold the result gives way to an entity of another class, and what only another program
-// could change lies there in a block. Its id stays, but the entity may be gone.
+// Also applies non-uniform scaling. Entities that can't represent the result are replaced by another class, proxies by
+// a block reference. The id remains valid, but the entity may have been replaced.
 bool placeBy(OdDbEntity& entity, const OdGeMatrix3d& way);

@@ -51,7 +51,7 @@ std::unique_ptr<OdDbBlockReference> OdDbProxyEntity::ownBlock() const {
 
 namespace {
 
-// Behind its size, in as many pieces as the file has.
+// Calls `take` for each chunk of the preview graphics, which follow a group with their size.
 void forEachPiece(auto& groups, const auto& take) {
   const auto isSize = [](const OdResBuf& item) { return item.type == 92 || item.type == 160; };
   for (auto at = std::ranges::find_if(groups, isSize); at != groups.end() && ++at != groups.end();) {
@@ -66,7 +66,7 @@ std::vector<uint8_t> pictureIn(const OdResBufList& groups) {
   return picture;
 }
 
-// A file that calls the entity a proxy mostly keeps the picture among the proxy's own data.
+// Files that store the entity as a proxy usually contain the preview graphics in the proxy's own data.
 std::vector<uint8_t> ownPicture(const OdDbProxyEntity& entity) {
   const ProxyContent& content = entity.proxyContent();
   return content.dxfName == entity.isA()->dxfName() ? pictureIn(content.groups) : std::vector<uint8_t>();
@@ -89,7 +89,7 @@ std::vector<OdDbObjectId> OdDbProxyEntity::shownRecords() const {
   return picture.empty() ? std::vector<OdDbObjectId>() : recordsOfPicture(picture, *database());
 }
 
-// They come along with copies, and have other numbers there.
+// Layers and linetypes used by the preview graphics are copied, and have other handles in the copy.
 OdResult OdDbProxyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   if (filer.filerType() == OdDb::kCopyFiler || filer.filerType() == OdDb::kIdFiler) {

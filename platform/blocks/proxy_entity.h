@@ -5,15 +5,16 @@
 
 class OdDbBlockReference;
 
-// Stands for an entity whose class is not there. It keeps its layer, colour … and its data, and looks as the file says:
-// like its block, or like the picture that it carries. It can't be moved.
+// Represents an entity of an unknown class. It preserves the data and general properties, and is drawn as its block or
+// preview graphics from the file. It can't be transformed.
 class OdDbProxyEntity final : public OdDbEntity, public ProxyHolder, public SharingCopy {
   ODRX_CLASS(OdDbProxyEntity, OdDbEntity)
  public:
-  // Tables and dimensions keep what they look like in a block; null where there is none.
+  // Tables and dimensions have an anonymous block with their graphics; null if there is none.
   std::unique_ptr<OdDbBlockReference> ownBlock() const;
-  int proxyFlags() const { return proxyContent().flags; }  // what may be done with it; 1 erase
-  std::vector<OdDbObjectId> shownRecords() const;          // layers and linetypes of its picture, in their order
+  int proxyFlags() const { return proxyContent().flags; }  // permitted operations; 1 erase
+  // Layers and linetypes used by its preview graphics, in order.
+  std::vector<OdDbObjectId> shownRecords() const;
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -26,5 +27,5 @@ class OdDbProxyEntity final : public OdDbEntity, public ProxyHolder, public Shar
   OdResult subTransformBy(const OdGeMatrix3d&) override { return eProxyRefused; }
 
  private:
-  std::vector<OdDbObjectId> records_;  // of a copy that is being made: what its picture names
+  std::vector<OdDbObjectId> records_;  // those of a copy that is being created
 };

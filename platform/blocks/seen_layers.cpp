@@ -50,7 +50,7 @@ bool SeenLayers::areAsked() { return innermost; }
 bool SeenLayers::show(const OdDbEntity& part) {
   if (!innermost) return true;
   const Known::State state = innermost->known_->of(innermost->layerOf(part));
-  // A layer that is off hides a reference's parts on layer "0" only.
+  // If a layer is off, nested references on it remain visible.
   return !state.isFrozen && (!state.isOff || !part.blockTableRecord().isNull());
 }
 

@@ -1,20 +1,20 @@
-// Whether what a block holds is seen: on layer "0" it goes with the layer of the reference, and nothing is seen that
-// lies on a layer that is frozen, also in the viewport at work only, or off.
+// Determines whether the contents of a block are visible. Entities on layer "0" use the layer of the reference;
+// entities on layers that are off, frozen, or frozen in the current viewport are invisible.
 #pragma once
 #include "entities/entity.h"
 
 class OdDbLayerTableRecord;
 
-// While it lives, the parts of a reference are asked about. Of one that lies in another, both live.
+// RAII guard for examining the contents of a reference. Nested references need an instance each.
 class SeenLayers {
  public:
   explicit SeenLayers(const OdDbEntity& reference);
   ~SeenLayers();
   SeenLayers(const SeenLayers&) = delete;
-  static bool areAsked();                    // one lives
-  static bool show(const OdDbEntity& part);  // all, while none lives
+  static bool areAsked();                    // whether an instance exists
+  static bool show(const OdDbEntity& part);  // always true without an instance
 
-  // For the boxes of references: they hold all that may come to be seen.
+  // RAII guard that disables the check, for bounding boxes, which include everything that may become visible.
   class Ignored {
    public:
     Ignored();
@@ -24,7 +24,7 @@ class SeenLayers {
    private:
     const SeenLayers* before_;
   };
-  // Looked at through a viewport of the sheet that is at work.
+  // RAII guard: uses the frozen layers of a layout viewport.
   class Through {
    public:
     explicit Through(OdDbObjectId viewport);
@@ -41,7 +41,8 @@ class SeenLayers {
 
   const SeenLayers* outer_;
   std::shared_ptr<Known> known_;
-  OdDbObjectId layer_;  // of the reference: what lies on layer "0" has this one
+  OdDbObjectId layer_;  // layer of the reference, which applies to entities on layer "0"
 };
 
-bool isAsPaper(const OdCmEntityColor& color);  // white on pages, too: 7 turns black there
+// True colours that are white when printed as well; colour 7 becomes black there.
+bool isAsPaper(const OdCmEntityColor& color);

@@ -47,7 +47,7 @@ void setSpatialFilter(OdDbObject& reference, std::unique_ptr<OdDbSpatialFilter> 
   filters->setAt(L"SPATIAL", std::move(filter));
 }
 
-// Matrices stand as their first three rows, row by row.
+// Matrices are stored as their first three rows.
 static void write(OdDbDxfFiler& filer, const OdGeMatrix3d& matrix) {
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 4; ++column) filer.wrDouble(40, matrix[row][column]);
