@@ -1,3 +1,3 @@
 #pragma once
 
-wchar_t withoutAccent(wchar_t c);  // é as e
+wchar_t withoutAccent(wchar_t c);  // é becomes e

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 namespace {
 
 struct Permission {
-  fs::path drawings, files;  // a folder with all below it, or a single file
+  fs::path drawings, files;  // both are a folder with its subfolders, or a single file
   bool toWrite = false;
   auto operator<=>(const Permission&) const = default;
 };
@@ -22,7 +22,7 @@ ThreadLock<> mutex;
 
 fs::path permissionFile() { return nativePath(joinPath(profileFolder(), L"allowed files.txt")); }
 
-// The file only grows, also by other windows.
+// Permissions are only ever appended, possibly by other sessions, so reading on from the last position is enough.
 std::set<Permission>& permissions() {
   static std::set<Permission> all;
   static std::ifstream file;
@@ -47,10 +47,11 @@ void add(const Permission& one) {
 
 fs::path placeOfDrawing(const OdString& path) {
   if (path.empty()) return "*";
-  return path.front() == L'*' ? fs::path(utf8(path)) : placeOf(path);  // a new one has only a name
+  return path.front() == L'*' ? fs::path(utf8(path)) : placeOf(path);  // an unsaved drawing has only a name
 }
 
-// The folder for all files of which a permission holds; the file alone where unrelated files lie together.
+// The permission covers the file's whole folder, unless that folder holds unrelated files (home, downloads): then only
+// the file.
 fs::path folderAround(const fs::path& file) {
   const fs::path folder = file.parent_path();
   return holdsAllKinds(folder) || !liesIn(folder, file) ? file : folder;

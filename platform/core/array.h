@@ -1,4 +1,4 @@
-// A growing array whose index is checked: an index outside throws OdError(eInvalidIndex).
+// A vector with checked indices: an index out of range throws OdError(eInvalidIndex).
 #pragma once
 #include <algorithm>
 #include <vector>

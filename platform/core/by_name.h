@@ -1,4 +1,4 @@
-// Tables that are asked all the time for names in any case: by what is in them, not by walking through them.
+// Hash tables with case-insensitive names as keys, for lookups that happen all the time.
 #pragma once
 #include <unordered_map>
 
@@ -16,7 +16,7 @@ struct EqualNoCase {
 template <class T>
 using ByName = std::unordered_map<OdString, T, HashNoCase, EqualNoCase>;
 
-// The places of the rows of a table that never changes; null when there is none of the name.
+// Index of a table that never changes: it points to the rows of `rows`. findIn() returns null for an unknown name.
 template <class Row>
 ByName<const Row*> byName(const std::vector<Row>& rows) {
   ByName<const Row*> all;

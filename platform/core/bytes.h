@@ -1,9 +1,9 @@
-// Numbers in files of bytes: little-endian, as the machine has it.
+// Reads little-endian numbers from binary data; assumes a little-endian machine.
 #pragma once
 #include <cstring>
 #include <string_view>
 
-// 0 beyond the end.
+// Returns 0 when the value would reach beyond the end.
 template <class T>
 T valueAt(std::string_view bytes, size_t offset) {
   T value{};

@@ -1,4 +1,4 @@
-// A moment by its parts, as people and files write it.
+// Makes a date from year, month, day and time of day.
 #pragma once
 #include "core/date.h"
 

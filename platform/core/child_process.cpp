@@ -18,12 +18,12 @@ extern char** environ;
 
 bool waitForOutput(int pipe, std::chrono::steady_clock::time_point start, double seconds, bool endsWithEsc) {
   for (;;) {
-    constexpr double usualWait = 0.15;  // until it looks for Esc again
+    constexpr double usualWait = 0.15;  // seconds between checks for Esc
     const double waited = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     const double left = std::max(0.0, seconds - waited), wait = endsWithEsc ? std::min(left, usualWait) : left;
     pollfd ready{pipe, POLLIN, 0};
     const int state = poll(&ready, 1, int(std::ceil(1000 * wait)));
-    if (endsWithEsc && isEscTyped()) return false;  // what is told below lets windows take the key
+    if (endsWithEsc && isEscTyped()) return false;  // check Esc first: tellOfLongWork() lets windows consume it
     if (state > 0) return true;
     if (state < 0 ? errno != EINTR : wait == left) return false;
     if (endsWithEsc && tellOfLongWork && waited > 1) tellOfLongWork();
@@ -36,7 +36,7 @@ bool readChild(int process, int pipe, double seconds, std::string& written, int*
              end = start + duration_cast<steady_clock::duration>(duration<double>(seconds));
   char buffer[1 << 16];
   bool isLate = false;
-  WantedMemory wanted(1);  // as much for whoever reads it
+  WantedMemory wanted(1);  // the caller needs as much memory again to process the output
   try {
     for (;;) {
       isLate = !waitForOutput(pipe, start, seconds, endsWithEsc);
@@ -48,7 +48,7 @@ bool readChild(int process, int pipe, double seconds, std::string& written, int*
     isLate = true;
   }
   close(pipe);
-  // Whoever closed its end may still be on its way out with an exit code.
+  // The child closes its end of the pipe before it exits, so its exit code may come a little later.
   int status = 0;
   while (exitCode && !isLate && steady_clock::now() < end) {
     if (waitpid(process, &status, WNOHANG) == process)
@@ -82,7 +82,7 @@ ProgramAnswer runAside(std::vector<std::string> program, const std::string& inpu
   int in[2], out[2];
   if (pipe2(in, O_CLOEXEC) != 0) return {-1, {}};
   if (pipe2(out, O_CLOEXEC) != 0) return close(in[0]), close(in[1]), ProgramAnswer{-1, {}};
-  // Before anybody can close the other end, which would end this program too.
+  // Write before the child starts: if it closed its end of the pipe first, SIGPIPE would end this program.
   const bool isGiven = write(in[1], input.data(), input.size()) == ssize_t(input.size());
   close(in[1]);
 

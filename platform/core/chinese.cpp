@@ -5,16 +5,16 @@
 namespace {
 struct Script {
   std::unordered_map<wchar_t, wchar_t> pairs;
-  std::vector<std::pair<std::wstring_view, std::wstring_view>> words;  // before the pairs
+  std::vector<std::pair<std::wstring_view, std::wstring_view>> words;  // replaced before single characters are
 };
 }  // namespace
 
-// resources/chinese.txt: below the name of a script the pairs that lead to it, then whole words.
+// Reads resources/chinese.txt: below the name of each script the pairs of characters that lead to it, then whole words.
 static std::map<OdString, Script> readScripts() {
   std::map<OdString, Script> scripts;
   std::string bytes;
   if (!readFile(visiblePath(resourceFolder() + "/chinese.txt"), bytes)) return scripts;
-  static const OdString text = fromUtf8(bytes);  // the words are parts of it
+  static const OdString text = fromUtf8(bytes);  // static: the words are views into it
   constexpr std::wstring_view ofWords = L" words";
   Script* script = nullptr;
   bool areWords = false;

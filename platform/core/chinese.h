@@ -1,4 +1,4 @@
-// The two scripts of Chinese, character by character; everything else stays.
+// Converts between simplified and traditional Chinese. All other characters stay.
 #pragma once
 #include "core/text.h"
 

@@ -1,16 +1,17 @@
-// Text in files that don't hold Unicode: one code page per drawing, named as files name it.
+// Converts text in files that don't use Unicode. Each drawing has one code page, named as in drawing files.
 #pragma once
 #include <string>
 
 #include "core/text.h"
 
-// The page with the same letters that all programs know: "ANSI_1251" for "DOS866".
+// Equivalent Windows code page, which all programs know: "ANSI_1251" for "DOS866".
 OdString windowsPage(std::wstring_view name);
-bool isCodePage(std::wstring_view name);  // one that drawings are written in; "ascii" tells nothing of other letters
+bool isCodePage(std::wstring_view name);  // a code page that drawings may use; "ascii" doesn't count, as it says
+                                          // nothing about other letters
 
-// The one of the language that the session speaks, or else the user's system.
+// Code page for the language of the session, or else for the system locale.
 OdString codePageOfLanguage();
-void setSessionLanguage(std::string_view language);  // "zh"; English and none leave it to the system
+void setSessionLanguage(std::string_view language);  // "zh"; for English or an empty text the system locale decides
 
 class CodePage {
  public:
@@ -20,18 +21,19 @@ class CodePage {
   CodePage(const CodePage&) = delete;
   CodePage& operator=(const CodePage&) = delete;
 
-  // Broken sequences become U+FFFD. ANSI_1252 has none: texts of unknown pages are read in it, and come back whole.
+  // Invalid sequences become U+FFFD. ANSI_1252 has none, so text in an unknown code page survives a round trip.
   OdString decode(std::string_view text) const;
-  bool encode(wchar_t character, std::string& out) const;  // false, and nothing is added, when the page lacks it
+  bool encode(wchar_t character, std::string& out) const;  // false, with nothing appended, when the code page lacks the
+                                                           // character
 
  private:
-  void *toUnicode_, *fromUnicode_;  // converters of the C library
+  void *toUnicode_, *fromUnicode_;  // iconv handles
   bool isLastResort_;
-  wchar_t backslash_ = L'\\';  // as the converter reads it: in JOHAB it is the won sign
+  wchar_t backslash_ = L'\\';  // how the converter decodes the byte of "\": as a won sign in JOHAB
 };
 
-// Files hold what their page lacks as \U+4F60.
+// Characters that the code page of a file lacks are written as \U+4F60.
 void appendUnicodeEscape(wchar_t character, std::string& out);
-// Steps over the escape at `at`, or leaves it as text: false.
+// Decodes the escape at `at` and moves past it. Returns false when there is none.
 bool takeUnicodeEscape(std::wstring_view text, size_t& at, OdString& out);
-int hexNumber(std::wstring_view text, size_t digits);  // -1: it doesn't begin with so many
+int hexNumber(std::wstring_view text, size_t digits);  // -1 when the text doesn't begin with that many hex digits

@@ -97,7 +97,7 @@ bool colorFromText(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& col
   }
   if (byLayerAndBlock && (text == L"0" || text == L"256"))
     return color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256), true;
-  const bool isMarked = text.upper().starts_with(L"RGB:");  // as settings show it
+  const bool isMarked = text.upper().starts_with(L"RGB:");  // the form that settings use
   int parts[3], count = 0;
   const wchar_t* at = text.c_str() + (isMarked ? 4 : 0);
   while (count < 3) {

@@ -1,12 +1,13 @@
-// Files that may be large beyond all measure: a few bytes of an archive become gigabytes of holes.
+// Copies and writes files that may be huge, such as sparse files of many gigabytes from a small archive.
 #pragma once
 #include <functional>
 #include <string_view>
 
-// As copyFile of core/path.h. Asks often whether to go on; if not, nothing has changed.
+// Like copyFile() in core/path.h, but calls `goesOn` regularly. If that returns false, the copy is cancelled and
+// nothing has changed.
 bool copyFile(std::wstring_view from, std::wstring_view to, bool failIfExists, const std::function<bool()>& goesOn);
-// As writeFile there, bit by bit. Whoever fills it gets the file, and asks as often. He may be at it still when the user
-// has given up a disk that doesn't answer.
+// Like writeFile() in core/path.h, but `fill` writes the contents piece by piece and calls `goesOn` regularly. It may
+// still run after the user has given up a disk that doesn't respond, so it must own everything it uses.
 using GoesOn = std::function<bool()>;
 bool fillFile(std::wstring_view path, const std::function<bool(int file, const GoesOn& goesOn)>& fill,
               const GoesOn& goesOn);

@@ -6,7 +6,7 @@
 #include "core/calendar.h"
 #include "core/wintypes.h"
 
-static constexpr double firstDay = 2440588;  // 1970
+static constexpr double firstDay = 2440588;  // Julian day number of 1 January 1970
 
 static OdDbDate moment(bool local) {
   timespec now{};
@@ -14,7 +14,7 @@ static OdDbDate moment(bool local) {
   tm parts{};
   if (local) localtime_r(&now.tv_sec, &parts);
   const double seconds = double(now.tv_sec) + double(local ? parts.tm_gmtoff : 0) + double(now.tv_nsec) * 1e-9;
-  return {2440587.5 + 0.5 + seconds / 86400};  // days begin at midnight here, not at noon
+  return {2440587.5 + 0.5 + seconds / 86400};  // days begin at midnight here, not at noon as Julian days do
 }
 OdDbDate OdDbDate::now() { return moment(true); }
 OdDbDate OdDbDate::nowUniversal() { return moment(false); }
@@ -23,7 +23,7 @@ void OdDbDate::getTime(SYSTEMTIME& time) const {
   const double seconds = (days - firstDay) * 86400;
   const time_t whole = time_t(std::floor(seconds + 5e-4));
   tm parts{};
-  gmtime_r(&whole, &parts);  // the zone was taken in when the date was made
+  gmtime_r(&whole, &parts);  // the time zone was applied when the date was made
   time = {uint16_t(parts.tm_year + 1900), uint16_t(parts.tm_mon + 1),
           uint16_t(parts.tm_wday),        uint16_t(parts.tm_mday),
           uint16_t(parts.tm_hour),        uint16_t(parts.tm_min),

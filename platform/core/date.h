@@ -1,4 +1,4 @@
-// A moment or a duration in days: Julian day and fraction.
+// A date and time, or a duration, in days: Julian day number plus the fraction of the day.
 #pragma once
 #include <cstdint>
 

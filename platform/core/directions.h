@@ -1,7 +1,7 @@
-// Angles that are counted from the base direction, and those that aren't.
+// Conversion between angles from the X axis and angles from the user's base direction (ANGBASE, ANGDIR).
 #pragma once
 #include "core/text.h"
 
-double angleFromBase(double radians);  // from ANGBASE in the ANGDIR sense, of an angle from the X axis
-// "N10d0'0"E", also "W": it names its own directions, whatever ANGBASE and ANGDIR are.
+double angleFromBase(double radians);  // converts an angle from the X axis
+// Recognises surveyor's bearings such as "N10d0'0"E" or "W". They are absolute: ANGBASE and ANGDIR don't apply.
 bool isBearing(std::wstring_view text);

@@ -17,18 +17,19 @@ FileBytes::~FileBytes() {
   if (file_ >= 0) close(file_);
 }
 
-// Behind what was written there can be a hole, which reads as zeros, gigabytes of them.
+// End of the data before a trailing hole, which would read as gigabytes of zeros.
 static off_t endOfData(int file, off_t size) {
   off_t hole = size;
   for (off_t data = 0; data >= 0; data = lseek(file, hole, SEEK_DATA)) {
     hole = lseek(file, data, SEEK_HOLE);
-    if (hole < 0 || hole >= size) return size;  // not every disk tells
+    if (hole < 0 || hole >= size) return size;  // not every file system supports SEEK_HOLE
   }
   return hole;
 }
 
-// A file that gets shorter while its pages are in use would end the program. With a lease whoever wants to write to it
-// waits until we are done; where there is none (on some network drives, or when somebody writes already) it is copied.
+// If a mapped file were truncated, access to its pages would end the program (SIGBUS). A read lease makes writers wait
+// until we are done. Where no lease is possible (some network drives, a file open for writing) the file is copied
+// instead.
 bool FileBytes::map(const OdString& path) {
   constexpr off_t worthwhile = 32 << 20;
   const std::string native = nativePath(path);
@@ -36,11 +37,11 @@ bool FileBytes::map(const OdString& path) {
   file_ = open(native.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   struct stat status;
   if (file_ < 0 || fstat(file_, &status) != 0 || !S_ISREG(status.st_mode) || status.st_size < worthwhile) return false;
-  // The usual signal for those who wait would end the program, this one is ignored.
+  // The default signal for a broken lease would end the program; SIGURG is ignored.
   if (fcntl(file_, F_SETSIG, SIGURG) != 0 || fcntl(file_, F_SETLEASE, F_RDLCK) != 0) return false;
   if (fstat(file_, &status) != 0 || status.st_size < worthwhile) return false;
   const auto size = size_t(std::max<off_t>(endOfData(file_, status.st_size), 1));
-  if (double(size) > memoryLeft()) return false;  // an archive makes any size of holes, and all of it would be summed
+  if (double(size) > memoryLeft()) return false;  // sparse files can have any size, and all of it would be hashed
   void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE | MAP_POPULATE, file_, 0);
   if (mapped == MAP_FAILED) return false;
   mapped_ = static_cast<const char*>(mapped), size_ = size;

@@ -1,6 +1,6 @@
-// The bytes of a drawing file while it is read. Those of a very large one aren't copied into memory where nobody can write
-// to the file meanwhile: the system takes longer to find so much memory than to lend the file. For others it is the
-// reverse, as each page that it lends costs time when it is first looked at.
+// The contents of a drawing file while it is read. Very large files are memory-mapped if nobody can write to them
+// meanwhile, which is faster than allocating that much memory. Smaller files are copied, as the page faults of a
+// mapping cost more.
 #pragma once
 #include <string>
 

@@ -1,4 +1,4 @@
-// The times of files, seconds since 1970, shown as local time, and their sizes.
+// Formats file times (seconds since 1970, shown as local time) and file sizes.
 #pragma once
 #include <ctime>
 
@@ -6,4 +6,4 @@
 
 std::tm localTime(int64_t seconds);
 OdString fileTimeText(int64_t seconds);  // 2024-05-31 17:02:03
-OdString fileSizeText(uint64_t bytes);   // three digits: 532 bytes, 12.7 KB
+OdString fileSizeText(uint64_t bytes);   // three significant digits: 532 bytes, 12.7 KB

@@ -10,7 +10,7 @@
 #include "core/real_path.h"
 #include "core/thread_lock.h"
 
-#include <glib.h>  // last: it defines TRUE
+#include <glib.h>  // include last, since it defines TRUE
 
 std::string fileVersion(std::wstring_view path) {
   const std::string native = nativePath(path);
@@ -30,7 +30,7 @@ std::string sha256(std::string_view bytes) {
   return sum.get();
 }
 
-// That of a large file is the sum of those of its halves, which several threads make.
+// Large data is halved recursively, the halves are hashed in parallel, and the hash is that of both hashes.
 std::string sumOf(std::string_view bytes) {
   constexpr size_t large = 8 << 20;
   if (bytes.size() <= large) return sha256(bytes);
@@ -40,10 +40,10 @@ std::string sumOf(std::string_view bytes) {
   return sumOf(first + second.get());
 }
 
-// Empty when there is none. It is read again only when it has changed.
+// Checksum and hash of the contents, empty for a missing file. Cached until the file changes.
 static std::string contentsOf(const OdString& path) {
   static ThreadLock guard;
-  static std::map<OdString, std::pair<std::string, std::string>> known;  // by version
+  static std::map<OdString, std::pair<std::string, std::string>> known;  // path → file version, checksums
   const std::string version = fileVersion(path);
   if (version.empty()) return {};
   std::unique_lock lock(guard);

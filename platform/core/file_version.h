@@ -1,5 +1,5 @@
-// Tells whether a file is still the one that was read. Its date alone doesn't: archives give all their files the same
-// one, and copies keep it. Nobody can set the time of the last change.
+// Detects whether a file has changed since it was read. The modification time alone isn't enough: archives give all
+// their files the same one, and copies keep it. The inode change time (ctime) can't be set.
 #pragma once
 #include <sys/stat.h>
 
@@ -9,7 +9,8 @@
 
 #include "core/text.h"
 
-// Another one after each change, sometimes also without: for who would only read the file again.
+// Identifies a version of the file. It may also differ when only attributes changed: use it where reading the file
+// again does no harm.
 inline std::string fileVersion(const struct stat& file) {
   std::string version;
   for (const auto number :
@@ -18,28 +19,28 @@ inline std::string fileVersion(const struct stat& file) {
     version += std::to_string(number) + ' ';
   return version;
 }
-std::string fileVersion(std::wstring_view path);  // empty when there is none
+std::string fileVersion(std::wstring_view path);  // empty for a missing file
 
-// A file that is read now, to notice when others put a new version in its place.
+// Remembers the version of a file that is being read, to notice when another program replaces it.
 struct OpenedFile {
   OpenedFile() = default;
   explicit OpenedFile(const OdString& path) : path(path), version(fileVersion(path)) {}
-  bool isReplaced() const;  // not by nothing
+  bool isReplaced() const;  // false if the file was only removed
   OdString path;
   std::string version;
 };
 
-std::string sha256(std::string_view bytes);  // a sum that nobody can make come out the same
-std::string sumOf(std::string_view bytes);   // such a one, for large ones quicker
+std::string sha256(std::string_view bytes);  // cryptographic hash: nobody can construct a second file with the same one
+std::string sumOf(std::string_view bytes);   // parallel SHA-256 hash tree, faster for large data but not equal to
+                                             // sha256()
 
-// A file as it is now, to tell the user later whether something else lies there.
+// Remembers a file's contents, to warn the user later if another file has taken its place.
 class SeenFile {
  public:
   SeenFile() = default;
   explicit SeenFile(const OdString& path);
-  bool isReplaced(const OdString& path) const;  // not by nothing, nor by the same once more
+  bool isReplaced(const OdString& path) const;  // false if the file was removed or has the same contents
 
-  // A checksum and, behind a space, the sum of above. What earlier builds noted has only the first, and they go on
-  // reading that.
+  // A checksum, a space and the hash from sumOf(). Older builds write and read only the checksum.
   std::string contents = "0";
 };

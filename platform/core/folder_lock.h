@@ -1,5 +1,5 @@
-// Programs that want the same folder for a moment take turns. The system gives it back when one of them ends; nobody
-// waits for a folder that is missing or out of reach.
+// RAII lock on a folder, shared between processes. The system releases it when a process ends. Missing or unreachable
+// folders aren't locked.
 #pragma once
 #include "core/text.h"
 

@@ -1,15 +1,14 @@
-// Work that has taken so long that the user may want his window back.
+// Lets the user cancel work that blocks the program for a long time.
 #pragma once
 #include "core/result.h"
 
-// The program didn't answer for some seconds, unsaved work was copied, and Esc was pressed since then. Esc that was
-// typed ahead doesn't count, and the first who asks tells the user of it. Cheap: ask in loops of which nobody knows how
-// long they take.
+// True once the program hasn't responded for some seconds, unsaved work has been backed up, and Esc was pressed after
+// that. Earlier Esc presses don't count; the first call to notice this informs the user. Cheap enough for every loop of
+// unknown length.
 bool isGivenUp();
-void letGiveUp(bool may);  // by whoever watches the program
+void letGiveUp(bool may);  // set by the watchdog
 
-// Ends the command, which is taken back. Asked before each object that is measured: a file may hold many that take
-// long.
+// Ends the command and rolls it back. Called before each object is measured, as a file may contain many slow ones.
 class GivenUpByUser final : public OdError {
  public:
   GivenUpByUser() : OdError(eAttachCancelled) {}

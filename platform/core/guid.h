@@ -1,4 +1,4 @@
-// Names that nobody else gives.
+// Globally unique identifiers.
 #pragma once
 #include "core/text.h"
 

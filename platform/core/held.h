@@ -1,16 +1,16 @@
 #pragma once
 #include <utility>
 
-// Another value until the end of the scope, also when an exception ends it:
+// RAII guard that gives a variable another value until the end of the scope:
 //
-//   const Held filling(isFilling_, true);  // what the controls report meanwhile isn't the user's
+//   const Held filling(isFilling_, true);  // ignore the notifications of the controls meanwhile
 template <class T>
 class Held {
  public:
   Held(T& value, T now) : value_(value), before_(std::exchange(value, now)) {}
   ~Held() { end(); }
   Held(const Held&) = delete;
-  void end() { value_ = before_; }  // before the scope does
+  void end() { value_ = before_; }  // restores the value early
 
  private:
   T& value_;

@@ -4,14 +4,14 @@
 
 namespace {
 
-// The name in "[name]", or nothing.
+// The name in "[name]", or an empty text.
 OdString headingOf(const OdString& line) {
   const OdString text = OdString(line).trim();
   const size_t end = text.find(L']');
   return text.starts_with(L"[") && end != text.npos ? OdString(text.substr(1, end - 1)).trim() : OdString();
 }
 
-// The key before "=", or nothing for remarks and other lines.
+// The key before "=", or an empty text for comments and other lines.
 OdString keyOf(const OdString& line) {
   const OdString text = OdString(line).trim();
   const size_t equals = text.find(L'=');
@@ -67,7 +67,7 @@ int IniFile::integer(std::wstring_view section, std::wstring_view key, int fallb
 }
 
 void IniFile::set(std::wstring_view section, std::wstring_view key, std::wstring_view value) {
-  // Blanks and quotation marks at the ends would get lost.
+  // Quote values whose own blanks or quotation marks at the ends would be stripped by the next reader.
   const bool guarded = OdString(value).trim() != value ||
                        (value.size() > 1 && value.front() == value.back() && (value[0] == L'"' || value[0] == L'\''));
   put(section, key, guarded ? L"\"" + OdString(value) + L"\"" : OdString(value));
@@ -89,7 +89,8 @@ void IniFile::put(std::wstring_view section, std::wstring_view key, const OdStri
   auto& [lines, keys] = make(section, L"[" + OdString(section) + L"]");
   const auto [at, isNew] = keys.try_emplace(key, lines.size());
   if (isNew) {
-    while (OdString(lines[at->second - 1]).trim().empty()) --at->second;  // before the blank lines at its end
+    // insert before the blank lines at the end of the section
+    while (OdString(lines[at->second - 1]).trim().empty()) --at->second;
     lines.emplace(lines.begin() + long(at->second));
   }
   lines[at->second] = OdString(key) + L"=" + text;

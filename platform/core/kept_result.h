@@ -2,10 +2,10 @@
 #include <atomic>
 #include <memory>
 
-inline std::atomic<size_t> keptResults = 0;  // bytes
+inline std::atomic<size_t> keptResults = 0;  // total size of the cache in bytes
 
-// What can be made anew is kept in its place for the next time. A small file can hold thousands of dense hatches or
-// smooth meshes: beyond a gigabyte of them all, each is made anew.
+// Caches a computed object in `place`. A small file can contain thousands of dense hatches or smooth meshes, so once
+// the cache exceeds a gigabyte nothing more is stored and objects are computed each time.
 template <class T>
 std::shared_ptr<const T> kept(std::shared_ptr<const T> made, size_t size, std::shared_ptr<const T>& place) {
   constexpr size_t most = 1 << 30;

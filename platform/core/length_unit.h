@@ -1,6 +1,8 @@
-// How lengths show where one draws now. There are no feet and inches on a sheet in millimetres: decimals show instead.
+// The unit that lengths are shown in where the user draws now. A layout in millimetres has no feet and inches: decimals
+// are used there.
 #pragma once
 
 int lengthUnit();                       // a LinearUnit
 bool isInFeetAndInches();               // engineering or architectural
-extern bool (*isSheetInMillimetres)();  // the one at work; false in the model
+extern bool (*isSheetInMillimetres)();  // whether the current layout's paper is measured in millimetres; false in model
+                                        // space

@@ -1,5 +1,6 @@
-// Some threads make objects while another one works on the drawing. What that one alone may use throws there: objects of
-// the drawing, and fonts. Not in the process that saves the user's work when such a thread has crashed.
+// Some worker threads create objects while the main thread changes the drawing. Objects of the drawing and fonts are
+// reserved for the main thread: refuseLoneThread() throws when a worker uses them. Not in the child process that saves
+// the user's work after such a thread has crashed.
 #pragma once
 #include "core/child_process.h"
 #include "core/result.h"

@@ -5,7 +5,7 @@
 bool LongWork::isEnded() {
   const Clock::time_point now = Clock::now();
   if (now < next_) return false;
-  if (isEscTyped()) return true;  // what is told below lets windows take the key
+  if (isEscTyped()) return true;  // check Esc first: tellOfLongWork() lets windows consume it
   if (now - start_ > std::chrono::seconds(1) && tellOfLongWork) tellOfLongWork();
   next_ = Clock::now() + betweenLooks;
   return false;

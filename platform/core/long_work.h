@@ -1,10 +1,10 @@
-// Work that Esc ends. When it takes more than a moment the user is told so.
+// Makes a long loop cancellable with Esc. The user is told so when it takes more than a moment.
 #pragma once
 #include <chrono>
 
 class LongWork {
  public:
-  bool isEnded();  // cheap enough for every step: looks at the keyboard a few times a second
+  bool isEnded();  // cheap enough for every iteration: checks the keyboard only a few times a second
 
  private:
   using Clock = std::chrono::steady_clock;

@@ -11,9 +11,9 @@
 namespace {
 
 struct Value : OdString {
-  int unknown;  // how much in it can't be told
+  int unknown;  // number of values in it that can't be evaluated here
 };
-using Values = std::vector<Value>;  // the name of the function, then what it gets
+using Values = std::vector<Value>;  // the name of the function, then its arguments
 
 constexpr int deepest = 64;
 
@@ -33,7 +33,7 @@ OdString shown(double value) {
 }
 OdString shown(bool yes) { return yes ? L"1" : L"0"; }
 
-struct Misused {};  // shows as $(name,??)
+struct Misused {};  // invalid arguments: shows as $(name,??)
 
 double number(const OdString& text) {
   double value;
@@ -77,7 +77,7 @@ OdString variableText(const OdString& name, const OdString& tab) {
   return std::to_wstring(value.integer());
 }
 
-// The part between two commas.
+// Item `index` of a comma-separated list.
 OdString partOf(const OdString& list, int index) {
   size_t from = 0;
   for (; index > 0; --index) {
@@ -139,14 +139,14 @@ class Evaluation {
       : text_(text), tab_(tab), letters_(letters), depth_(depth) {}
 
   bool isKnown() const { return unknown_ == 0; }
-  // Up to the end, or within a function to its comma or bracket.
+  // Reads to the end of the text or, within a function, to the next comma or closing bracket.
   OdString read(bool isArgument) {
     OdString out;
     bool quoted = false;
     while (at_ < text_.size()) {
       const wchar_t c = text_[at_];
       if (isArgument && c == L'"') {
-        const bool isDouble = quoted && text_.substr(at_, 2) == L"\"\"";  // stands for one
+        const bool isDouble = quoted && text_.substr(at_, 2) == L"\"\"";  // two quotation marks stand for one
         if (isDouble) out += L'"';
         if (!isDouble) quoted = !quoted;
         at_ += isDouble ? 2 : 1;
@@ -175,10 +175,10 @@ class Evaluation {
       if (!endOfName) endOfName = at_;
     } while (at_ < text_.size() && text_[at_] == L',' && (++at_, true));
     --depth_;
-    if (at_ >= text_.size()) return L"$?";  // the bracket is never closed
+    if (at_ >= text_.size()) return L"$?";  // missing closing bracket
     ++at_;
     const OdString name = OdString(values[0]).trim();
-    // What holds no other function is the same in every drawing.
+    // Results of calls without nested functions are the same in every drawing.
     const auto isFixed = [&](size_t end) { return text_.substr(start, end - start).find(L"$(") == text_.npos; };
     try {
       if (const auto result = call(name.lower(), values)) {
@@ -216,7 +216,8 @@ class Evaluation {
     if (name == L"eval") return needs(1, 1), inner(v[1]);
     if (name == L"fix") return needs(1, 1), shown(std::trunc(number(v[1])));
     if (name == L"getvar") return needs(1, 1), variableText(OdString(v[1]).trim(), tab_);
-    if (name == L"getenv") return needs(1, 1), ++unknown_, OdString();  // settings are none of the drawing's business
+    // texts in drawings must not read the user's settings
+    if (name == L"getenv") return needs(1, 1), ++unknown_, OdString();
     if (name == L"index") return needs(2, 2), partOf(v[2], std::max(whole(v[1]), 0));
     if (name == L"nth") {
       needs(2, 9);
@@ -232,7 +233,7 @@ class Evaluation {
       return v[1].mid(start - 1, count);
     }
     if (name == L"upper") return needs(1, 1), v[1].upper();
-    if (name == L"linelen") return OdString(L"240");  // what a status line takes
+    if (name == L"linelen") return OdString(L"240");  // width of a status line in characters
     if (name == L"rtos" || name == L"angtos") {
       needs(1, 3);
       const int unit = v.size() > 2 ? whole(v[2]) : -1, precision = v.size() > 3 ? whole(v[3]) : -1;
@@ -242,7 +243,7 @@ class Evaluation {
     return {};
   }
 
-  // What isn't taken needn't be known.
+  // Returns argument `taken`; unknown values in the arguments that aren't used don't count.
   OdString take(const Values& v, size_t taken) {
     for (size_t i = 2; i < v.size(); ++i) unknown_ -= i == taken ? 0 : v[i].unknown;
     return taken < v.size() ? OdString(v[taken]) : OdString();

@@ -20,7 +20,7 @@ double systemMemory(const char* what) {
   return 0;
 }
 
-constexpr double forAllElse = 1. / 32;  // of all memory
+constexpr double forAllElse = 1. / 32;  // share of all memory that is reserved for everything else
 
 struct OwnMemory {
   OwnMemory() {
@@ -47,14 +47,14 @@ double memoryLeft() {
 double memoryToSaveWork() { return std::max(memoryLeft(), systemMemory("MemTotal") * forAllElse); }
 
 void keepToMemoryLeft() {
-  double pages = 0;  // of all that it can write to: the sixth number
+  double pages = 0;  // data segment and stack: the sixth number in statm
   std::ifstream facts("/proc/self/statm");
   for (int i = 0; i < 6; ++i) facts >> pages;
   rlimit limit;
   getrlimit(RLIMIT_DATA, &limit);
   limit.rlim_cur = std::min(limit.rlim_cur, rlim_t(pages * double(sysconf(_SC_PAGESIZE)) + memoryToSaveWork()));
   setrlimit(RLIMIT_DATA, &limit);
-  std::ofstream("/proc/self/oom_score_adj") << 1000;  // where the system ends a program all the same, then this one
+  std::ofstream("/proc/self/oom_score_adj") << 1000;  // ended first when memory runs out
 }
 
 void WantedMemory::look() {
@@ -62,6 +62,7 @@ void WantedMemory::look() {
   if (!atFirst_) atFirst_ = OwnMemory().taken;
   const auto isThere = [&] { return memoryLeft() - wanted >= later_ * std::max(0.0, OwnMemory().taken - atFirst_); };
   if (isThere()) return;
-  malloc_trim(0);  // the program itself may have some that it no longer uses
-  if (!isThere() && !std::uncaught_exceptions()) throw std::bad_alloc();  // else something is being tidied up
+  malloc_trim(0);  // return unused heap memory to the system first
+  // not during stack unwinding
+  if (!isThere() && !std::uncaught_exceptions()) throw std::bad_alloc();
 }

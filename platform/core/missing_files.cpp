@@ -10,7 +10,7 @@ static std::atomic<int> rounds = 1;
 int searchRound() { return rounds; }
 void beginSearchRound() { ++rounds; }
 
-// Drawings are drawn on several threads.
+// Guarded by a lock, since drawings are rendered on several threads.
 static ThreadLock guard;
 static std::set<OdString> drawnWithout;
 

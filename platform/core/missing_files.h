@@ -1,13 +1,13 @@
-// Who remembers where a file is, or that it is missing, looks for it again in the next round: after REGEN, or when
-// another drawing is worked on or gets its place. Many files are looked for beside a drawing.
+// Results of file searches are cached for one search round. A new round begins after REGEN and when another drawing
+// becomes current or gets another file name, since many files are searched for in the drawing's folder.
 #pragma once
 #include <set>
 
 #include "core/text.h"
 
-int searchRound();  // from 1
+int searchRound();  // starts at 1
 void beginSearchRound();
 
-// Whatever is drawn without its file says so: a page tells of it. Empty names are passed over.
+// Records a file that was missing when an object was drawn, so that plotting can report it. Empty names are ignored.
 void noteDrawnWithout(const OdString& file);
-std::set<OdString> takeDrawnWithout();  // since the last call
+std::set<OdString> takeDrawnWithout();  // returns and clears the list

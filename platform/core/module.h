@@ -15,7 +15,7 @@ enum ApplicationMessage {
 
 class OdRxModule {
  public:
-  virtual void* sysData() const = 0;  // the handle it was made for
+  virtual void* sysData() const = 0;  // the handle passed to odrxCreateModuleObject
   virtual OdString moduleName() const = 0;
   virtual int initApp() = 0;
   virtual int uninitApp() = 0;

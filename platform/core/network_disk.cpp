@@ -26,9 +26,9 @@ using Clock = std::chrono::steady_clock;
 
 struct Disk {
   bool isMounted = false;
-  bool mountsOthers = false;      // when they are looked for: that it answers says nothing of them
-  bool callsAnyone = false;       // whose name is looked for there
-  std::shared_future<void> work;  // the last that it was given
+  bool mountsOthers = false;      // automounter; the fact that it responds says nothing about the disks it mounts
+  bool callsAnyone = false;       // automounter that treats any name looked up there as a host name
+  std::shared_future<void> work;  // the last task for this disk
   Clock::time_point answered = {};
   bool isBusy() const { return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready; }
 };
@@ -42,20 +42,20 @@ bool isNetwork(std::string_view type) {
 
 ThreadLock guard;
 
-// Machines that the user has named, or that were mounted since the program began: they may have been let go meanwhile.
+// Hosts that the user has named, or that were mounted at any time since the program started.
 std::set<std::string>& mayBeCalled() {
   static auto& all = *new std::set<std::string>;
   return all;
 }
 
-// That the path leads to below a place that mounts whatever machine: "/net/server".
+// Host name in a path below an automounter for any host: "server" in "/net/server/…".
 std::string machineIn(const std::pair<const std::string, Disk>* place, const std::string& path) {
   const size_t name = place && place->second.callsAnyone ? place->first.size() + 1 : path.size();
   return path.size() > name ? path.substr(0, path.find('/', name)) : std::string();
 }
 
-// By where they are mounted, with all that was mounted in place of a name; none is ever removed. The system tells when
-// something has changed.
+// Network disks by mount point. Those below an automounter for any host count, too. Updated when the system reports a
+// change in the mount table; entries are never removed.
 std::map<std::string, Disk>& networkDisks() {
   static auto& disks = *new std::map<std::string, Disk>;
   static FILE* const table = setmntent("/proc/self/mounts", "re");
@@ -75,7 +75,7 @@ std::map<std::string, Disk>& networkDisks() {
     Disk& disk = disks[place];
     disk.isMounted = true;
     disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs";
-    // Lists of places name their machines themselves; programs are given the name that is looked for.
+    // Map files list their hosts; a program map (executable) receives whatever name is looked up.
     const std::string map = entry->mnt_fsname;
     disk.callsAnyone =
         disk.mountsOthers && hasmntopt(entry, "indirect") && (map == "-hosts" || access(map.c_str(), X_OK) == 0);
@@ -83,7 +83,7 @@ std::map<std::string, Disk>& networkDisks() {
   return disks;
 }
 
-// Links are followed as long as they lie on disks of this machine. Of disks within others it is the innermost.
+// Resolves symbolic links as long as they are on local disks. Returns the innermost network mount.
 std::pair<const std::string, Disk>* diskOf(std::string& path) {
   const std::lock_guard lock(guard);
   auto& disks = networkDisks();
@@ -117,14 +117,14 @@ std::pair<const std::string, Disk>* diskOf(std::string& path) {
   }
 }
 
-// It would hear that somebody reads what names it.
+// Otherwise a drawing could contact any host, which would then learn that somebody has opened it.
 bool mayCall(const std::string& machine) {
   const std::lock_guard lock(guard);
   if (machine.empty() || mayBeCalled().contains(machine)) return true;
   return errno = ENXIO, false;
 }
 
-// Other threads and processes hold nobody up.
+// Only the main thread prompts the user. Other threads and processes simply wait.
 bool canAsk() { return waitsForDisk && !isAside() && isMainThread(); }
 
 bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(const GivenUp&)>& work) {
@@ -141,13 +141,13 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
   task->work = work;
   const std::shared_future<void> done = disk.work = task->end.get_future().share();
   std::thread([task] {
-    // It may outlive the program as long as the disk is silent: what that has open, its windows and claims too, must
-    // go.
+    // The thread may outlive the program while the disk doesn't respond, so it must not keep files, windows or locks
+    // open.
     close_range(3, ~0u, CLOSE_RANGE_UNSHARE);
     try {
       task->work(task->isGivenUp);
       task->error = errno;
-      task->work = {};  // what it owns goes first
+      task->work = {};  // release what the task owns before signalling its end
       task->end.set_value();
     } catch (...) {
       task->end.set_exception(std::current_exception());
@@ -178,11 +178,11 @@ void letLookFor(const OdString& named) {
   const bool isAnyCalled =
       std::ranges::any_of(networkDisks(), [](const auto& place) { return place.second.callsAnyone; });
   lock.unlock();
-  // Behind "name=" and "*", too, a path may begin: -INSERT takes them so.
+  // A path may also follow "name=" or "*", as in the input of -INSERT.
   for (size_t at = 0; isAnyCalled && at < named.size();
        at = std::min(named.find_first_of(L"\";\n=*", at), named.size()) + 1) {
     const size_t end = std::min(named.find_first_of(L"\";\n", at), named.size());
-    std::string path = utf8(absolutePath(named.substr(at, end - at)).substr(2));  // without its drive
+    std::string path = utf8(absolutePath(named.substr(at, end - at)).substr(2));  // without the drive letter
     std::ranges::replace(path, '\\', '/');
     const auto* const place = diskOf(path);
     lock.lock(), mayBeCalled().insert(machineIn(place, path)), lock.unlock();
@@ -206,7 +206,7 @@ bool diskAnswers(const std::string& path) {
   const bool mountsOthers = disk->second.mountsOthers;
   if (!mountsOthers && Clock::now() - disk->second.answered < std::chrono::seconds(1)) return true;
   return doOn(*disk, [place = mountsOthers ? path : disk->first](const GivenUp&) {
-    struct statvfs space;  // what is known of files might come from memory
+    struct statvfs space;  // statvfs needs a response from the server, while file attributes may come from the cache
     statvfs(place.c_str(), &space);
   });
 }

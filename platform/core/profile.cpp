@@ -23,7 +23,7 @@ struct Key {
 };
 
 struct Store {
-  Key root, inFile;  // the second as this session read or wrote it last
+  Key root, inFile;  // inFile: contents of the file when this session last read or wrote it
   OdString file;
   bool changed = false;
 };
@@ -83,7 +83,7 @@ void put(std::wstring_view path, std::wstring_view name, Value value) {
   tellChanged();
 }
 
-// The file: [path of a key], then lines "name" = "text", 12, 1.5 or <0aff>.
+// Format of the file: [path of a key], then lines "name" = "text", 12, 1.5 or <0aff>.
 std::string inQuotes(std::wstring_view text) {
   std::string out = "\"";
   for (char c : utf8(text)) {
@@ -111,7 +111,7 @@ std::string written(const Value& value) {
   return out + ">";
 }
 
-// Names may come from files of strangers: none begins a line of its own.
+// Names may come from untrusted files and must not start a new line.
 std::string heading(OdString path) {
   std::ranges::replace_if(
       path, [](wchar_t c) { return c == L'\n' || c == L'\r'; }, L' ');
@@ -161,7 +161,7 @@ bool readValue(std::string_view text, Value& value) {
   return false;
 }
 
-// How many lines it could not read.
+// Returns the number of lines that couldn't be read.
 int read(std::string_view text, Key& root) {
   int bad = 0;
   root = Key();
@@ -187,7 +187,7 @@ int read(std::string_view text, Key& root) {
   return bad;
 }
 
-// What others have written into the same file meanwhile stays.
+// Three-way merge: applies this session's changes to `into`, so that changes by other sessions are kept.
 void bringChanges(const Key& before, const Key& now, Key& into) {
   for (const auto& [name, value] : before.values) {
     if (!now.values.contains(name)) into.values.erase(name);
@@ -305,7 +305,7 @@ ProfileKey productKey() { return ProfileKey(productPath); }
 
 ProfileKey currentProfile() {
   const ProfileKey profiles = productKey() / L"Profiles";
-  // The name of the current profile is read from either of two values.
+  // Code reads the name of the current profile from either of these two values.
   if (!profiles.hasValue(L"")) profiles.setText(L"", L"Default");
   if (!profiles.hasValue(L" ")) profiles.setText(L" ", profiles.text(L""));
   return profiles / profiles.text(L"");

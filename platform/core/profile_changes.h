@@ -1,5 +1,5 @@
-// For those who keep what they read from the settings.
+// For code that caches values from the user's settings.
 #pragma once
 #include <cstdint>
 
-uint64_t profileChanges();  // how often any setting was written: older values may be out of date
+uint64_t profileChanges();  // counts all writes to the settings: cached values are out of date once it changes

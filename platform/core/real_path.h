@@ -1,5 +1,5 @@
-// Where the links in a path lead to; some lead nowhere. What was read through one goes back there, since to write a
-// file replaces a link.
+// Resolves the symbolic links in a path, dangling ones included. Needed to write back a file that was read through a
+// link, since writing a file replaces a link.
 #pragma once
 #include <filesystem>
 

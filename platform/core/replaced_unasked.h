@@ -1,4 +1,4 @@
-// Whoever writes over a file or removes it asks before (wouldReplace of core/path.h). Tests hear of those who don't.
+// Test hook: called when a file is overwritten or removed without a preceding wouldReplace() (core/path.h).
 #pragma once
 #include <string>
 

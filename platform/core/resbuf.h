@@ -1,4 +1,5 @@
-// Typed values: system variables, LISP arguments, group lists, filters. A list is a vector; nothing is freed by hand.
+// Typed values for system variables, LISP arguments, data groups and selection filters. Lists are vectors and manage
+// their own memory.
 #pragma once
 #include <concepts>
 #include <cstdint>
@@ -8,7 +9,7 @@
 #include "core/text.h"
 #include "geometry/point.h"
 
-// Names an entity or a selection set at the command line; both words zero = none.
+// Handle of an entity or selection set on the command line; null if both words are 0.
 struct ads_name {
   int64_t word[2] = {0, 0};
   bool isNull() const { return !word[0] && !word[1]; }
@@ -38,7 +39,7 @@ enum ResultType : short {
 
 struct OdResBuf {
   using Value = std::variant<std::monostate, int64_t, double, OdGePoint3d, OdString, ads_name, std::vector<uint8_t>>;
-  int type = RTVOID;  // a ResultType, or below 5000 the number of a data group
+  int type = RTVOID;  // a ResultType or, below 5000, a DXF group code
   Value value;
 
   OdResBuf() = default;
@@ -48,9 +49,9 @@ struct OdResBuf {
   OdResBuf(int type, double value) : type(type), value(value) {}
   OdResBuf(int type, const wchar_t* value) : type(type), value(OdString(value)) {}
 
-  // The value as asked for; another kind gives the fallback.
-  int64_t integer(int64_t fallback = 0) const;  // a whole real counts
-  double real(double fallback = 0) const;       // an integer counts
+  // Typed access; returns the fallback for a value of another kind.
+  int64_t integer(int64_t fallback = 0) const;  // also accepts a real without decimals
+  double real(double fallback = 0) const;       // also accepts an integer
   OdGePoint3d point() const;
   OdString text() const;
   ads_name name() const;

@@ -1,11 +1,11 @@
-// The two families of status codes, never mixed: OdResult from the drawing database, HostStatus from the editor.
+// Status codes. OdResult comes from the drawing database, HostStatus from the editor; the two are never mixed.
 #pragma once
 
-// Results of the drawing database. Only these positive codes are in use.
+// Positive codes; gaps are numbers that are no longer in use.
 enum OdResult : int {
   eOk = 0,
   eNotApplicable = 4,  // the operation does not apply to these objects
-  eInvalidInput = 5,   // refused for any reason; a file of ours that is damaged
+  eInvalidInput = 5,   // refused for any reason, or a damaged file of our own format
   eOutOfMemory = 9,
   eVertexCopyFailed = 16,
   eNoDatabase = 20,
@@ -16,7 +16,7 @@ enum OdResult : int {
   eAlreadyInDb = 31,
   eNotASolid = 36,
   eNotAllowedForThisEntry = 39,
-  eObjectToBeDeleted = 41,  // success with hand-over: the caller deletes the old object
+  eObjectToBeDeleted = 41,  // success, but the caller must delete the old object
   eDuplicateFile = 47,
   eFileAccessErr = 48,  // write-protected or not permitted
   eAttachCancelled = 53,
@@ -50,7 +50,7 @@ enum OdResult : int {
   eRemoteFileCopied = 20000,
 };
 
-// Thrown by value, caught by reference.
+// Exception with an OdResult. Throw by value, catch by reference.
 class OdError {
  public:
   explicit OdError(OdResult code) : code_(code) {}
@@ -66,14 +66,14 @@ class OdError_NotThatKindOfClass final : public OdError {
   OdError_NotThatKindOfClass() : OdError(eNotThatKindOfClass) {}
 };
 
-// Statuses of the editor, and of the kved…, kvdb… and kvut… functions.
+// Statuses of the editor and of the kved…, kvdb… and kvut… functions.
 enum HostStatus : int {
-  RTNORM = 5100,    // a value was given, done
-  RTNONE = 5000,    // Enter on an empty answer; the caller's preset value stands
-  RTERROR = -5001,  // failed or nothing found; ERRNO tells more after a pick
-  RTCAN = -5002,    // Esc
-  RTREJ = -5003,    // refused, ask again
+  RTNORM = 5100,    // success, a value was entered
+  RTNONE = 5000,    // Enter without a value: use the default
+  RTERROR = -5001,  // failure or nothing found; after a pick ERRNO has the reason
+  RTCAN = -5002,    // cancelled with Esc
+  RTREJ = -5003,    // input refused, ask again
   RTFAIL = -5004,
-  RTKWORD = -5005,  // a keyword or free text; read it with kvedGetInput
+  RTKWORD = -5005,  // a keyword or free text: get it with kvedGetInput
   RTTOOLONG = -5008,
 };

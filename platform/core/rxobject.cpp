@@ -3,9 +3,10 @@
 #include <map>
 
 namespace {
-// By name in one order, so that walks over the classes don't depend on the order of linking.
+// Sorted by name, so that iterating over the classes doesn't depend on the link order.
 std::map<OdString, OdRxClass*, LessNoCase>& classes() {
-  static auto* all = new std::map<OdString, OdRxClass*, LessNoCase>;  // outlives every static class
+  // Never freed, since static class objects are destroyed at program end.
+  static auto* all = new std::map<OdString, OdRxClass*, LessNoCase>;
   return *all;
 }
 std::map<OdString, OdRxClass*, LessNoCase>& classesByDxfName() {

@@ -5,9 +5,10 @@
 #include "core/shown_path.h"
 #include "core/text.h"
 
-// In one line: the first ten, and how many more there are.
+// Lists the first ten names in one line, and how many more there are.
 OdString shortList(const std::vector<OdString>& names);
-// Where one that others have named, or that can't be looked up later, would hide behind "and 3 more".
+// Lists all names. Use it where none may be hidden behind "and 3 more": names from other people's files, or names that
+// can't be looked up later.
 template <class Names>
 OdString wholeList(const Names& names) {
   OdString list;
@@ -15,7 +16,7 @@ OdString wholeList(const Names& names) {
   return list;
 }
 
-// Says which these are, unless there are none. The text names the others first.
+// Prints a message with the names, or nothing if there are none. In the text, the placeholders of `others` come first.
 template <class Names, class... Others>
 void tellNames(std::wstring_view text, const Names& names, const Others&... others) {
   if (!names.empty()) kvutPrintf(text, others..., shortList({names.begin(), names.end()}));

@@ -1,5 +1,5 @@
 #pragma once
 #include "core/text.h"
 
-// Tables and other files write names at each place where they are used. Endless ones are shortened, and stay different.
+// Shortens extremely long names, which tables and other files would repeat at each use. Different names stay different.
 OdString shortName(OdString name);

@@ -1,18 +1,18 @@
-// Paths as dialogs and messages show them: as on this machine, like the command line does. They are understood wherever
-// a path is typed.
+// Formats paths for dialogs, messages and the command line, in the notation of this machine. Users can type them in
+// this form wherever a path is expected.
 #pragma once
 #include "core/path.h"
 
-// "C:\home\a\b.dxf" → "/home/a/b.dxf"; "b.dxf" and "\\server\a\b.dxf" stay as they are.
+// "C:\home\a\b.dxf" → "/home/a/b.dxf"; "b.dxf" and "\\server\a\b.dxf" are not changed.
 OdString shownPath(std::wstring_view path);
-// Where a file is written that gets this path: what questions about replacing one show. Elsewhere when a folder in it
-// is a link, else as above.
+// Where a file with this path is actually written, for prompts about overwriting: differs from shownPath() if a folder
+// in the path is a symbolic link.
 OdString shownPlace(std::wstring_view path);
-// The file that is read by this path: what lines show when its contents go somewhere. Links that came along with a
-// drawing may lead to it.
+// The file that is actually read, with all links resolved, for messages that say whose contents are used. Links that
+// came with a drawing may lead anywhere.
 OdString shownSource(const OdString& path);
-// The same, seen from a drawing or the like: "notes.txt", "../Details/door.dxf". The whole path where only the root
-// holds both, and behind links: the user takes them for its place.
+// The same, relative to a drawing or other file `work`: "notes.txt", "../Details/door.dxf". Absolute if they share only
+// the root, or if links are involved, as the user would misread a relative path then.
 OdString shownSourceFrom(const OdString& work, const OdString& path);
-// The same as the first for a path that a drawing holds: one that belongs to another machine stays as it is.
+// Like shownPath(), for a path stored in a drawing: a path from another machine is not changed.
 OdString shownSavedPath(std::wstring_view path);

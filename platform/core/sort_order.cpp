@@ -1,7 +1,7 @@
 #include "core/accents.h"
 #include "core/code_page.h"
 
-// Signs before digits before letters; common Chinese characters lie in the order of their sound in this code page.
+// Sort key: punctuation, digits, letters. Common Chinese characters are in order of pronunciation in this code page.
 static uint64_t rank(wchar_t c) {
   const uint64_t folded = uint64_t(foldCase(c));
   if (c < 0x80) {
@@ -15,7 +15,7 @@ static uint64_t rank(wchar_t c) {
   return uint64_t(4) << 32 | uint64_t(uint8_t(bytes[0])) << 8 | uint8_t(bytes[1]);
 }
 
-// Letters with accents in the order of their numbers, and what they are without.
+// Base letters of the accented Latin letters, in order of code points.
 wchar_t withoutAccent(wchar_t c) {
   static constexpr std::wstring_view latin =
       L"AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
@@ -33,7 +33,7 @@ static int compare(std::wstring_view a, std::wstring_view b, wchar_t (*plain)(wc
   return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
-// Accents only decide between words that are alike without them.
+// Accents only break ties.
 int compareForSorting(std::wstring_view a, std::wstring_view b) {
   const int plain = compare(a, b, withoutAccent);
   return plain ? plain : compare(a, b, [](wchar_t c) { return c; });

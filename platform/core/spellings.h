@@ -1,14 +1,15 @@
-// Names that are one for other systems: "EG.dwg" and "EG.DWG", or "ü" as one letter and as "u" with two dots.
+// Compares names that look alike or that other systems treat as equal: "EG.dwg" and "EG.DWG", or "ü" as one character
+// and as "u" with a combining diaeresis.
 #pragma once
 
 #include "core/text.h"
 
-OdString composed(const OdString& name);  // with such letters as one, as most programs write them
-// What looks the same is the same: "Notes" would stand twice in a list. Signs that nobody sees are written out, or left
-// out where texts are only compared.
+OdString composed(const OdString& name);  // Unicode NFC: one character per letter, as most programs write them
+// Normalises a text so that texts that look the same are equal: "Notes" must not appear twice in a list. Invisible
+// characters are removed, or made visible if `writesUnseen` is set.
 OdString asSeen(const OdString& text, bool writesUnseen = false);
-OdString seenOf(std::wstring_view name);                   // in a list: no blanks around it either
-bool looksLike(std::wstring_view a, std::wstring_view b);  // in any case
+OdString seenOf(std::wstring_view name);                   // as it appears in a list, without blanks at the ends
+bool looksLike(std::wstring_view a, std::wstring_view b);  // ignores case
 
-// As it was at the first question in this round: drawings name thousands of fonts.
+// Cached for the current search round, since drawings name thousands of fonts.
 bool isInFolder(const OdString& folder, const OdString& name);

@@ -1,4 +1,4 @@
-// Work that pauses between its steps. Whoever does it decides when it goes on, or lets it be.
+// Coroutine for work that is done in steps. The caller decides when to resume it and may abandon it at any step.
 #pragma once
 #include <coroutine>
 #include <exception>
@@ -27,7 +27,7 @@ class Steps {
     if (work_) work_.destroy();
   }
 
-  bool next() {  // false: all is done
+  bool next() {  // false when everything is done
     if (!work_ || work_.done()) return false;
     work_.resume();
     if (work_.promise().failure) std::rethrow_exception(std::exchange(work_.promise().failure, nullptr));

@@ -1,10 +1,11 @@
-// Folders among the temporary files that nobody but the user can look into.
+// Temporary folders that only the user can access.
 #pragma once
 #include "core/path.h"
 
-OdString makeTemporaryFolder(std::wstring_view prefix);  // new and empty; nothing when it can't be made
+OdString makeTemporaryFolder(std::wstring_view prefix);  // new and empty; an empty text on failure
 
-// Goes with all that lies in it. Links in it go, too, but not what they lead to.
+// Temporary folder that is deleted recursively at the end of the scope. Symbolic links are removed, but not their
+// targets.
 class PassingFolder {
  public:
   explicit PassingFolder(std::wstring_view prefix) : path_(makeTemporaryFolder(prefix)) {}

@@ -1,4 +1,4 @@
-// The one wide-string class of the system, its formatting, and text without regard to case.
+// The wide-string class used everywhere, printf-style formatting, and case-insensitive comparison.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -7,7 +7,7 @@
 
 class OdString;
 
-// One argument of a format text. Numbers keep their kind, so a wrong conversion prints the value, not garbage.
+// One argument for formatText(). It stores its type, so a wrong conversion prints the value and not garbage.
 class FormatArgument {
  public:
   enum Kind { kSigned, kUnsigned, kReal, kWide, kNarrow, kPointer };
@@ -32,7 +32,7 @@ class FormatArgument {
       kind = kPointer, pointer = value;
     }
   }
-  // A text in a fixed buffer ends at its zero.
+  // A text in a fixed buffer ends at its terminating zero.
   template <size_t N>
   FormatArgument(const wchar_t (&value)[N]) : kind(kWide), text(static_cast<const wchar_t*>(value)) {}
 
@@ -45,7 +45,7 @@ class FormatArgument {
   const void* pointer = nullptr;
 };
 
-// printf rules: %s and %c are wide, %% is one percent. A conversion without an argument stays as it is typed.
+// Follows the rules of printf, but %s and %c are wide. A conversion without an argument is printed literally.
 OdString formatArguments(std::wstring_view pattern, const FormatArgument* arguments, size_t count);
 
 template <class... A>
@@ -72,7 +72,7 @@ class OdString : public std::wstring {
   OdString& trim(std::wstring_view characters = L" \t\r\n") { return trimLeft(characters).trimRight(characters); }
   OdString& trimLeft(std::wstring_view characters = L" \t\r\n");
   OdString& trimRight(std::wstring_view characters = L" \t\r\n");
-  int replace(std::wstring_view from, std::wstring_view to);  // how many were replaced
+  int replace(std::wstring_view from, std::wstring_view to);  // returns the number of replacements
   using std::wstring::replace;
 
   OdString upper() const { return OdString(*this).makeUpper(); }
@@ -84,7 +84,7 @@ class OdString : public std::wstring {
   OdString mid(int first, int count = -1) const {
     return first >= getLength() ? OdString() : OdString(substr(first, count < 0 ? npos : size_t(count)));
   }
-  int indexOf(std::wstring_view text, int from = 0) const { return int(find(text, from)); }  // -1 when absent
+  int indexOf(std::wstring_view text, int from = 0) const { return int(find(text, from)); }  // -1 if not found
 };
 
 using CString = OdString;
@@ -95,7 +95,7 @@ OdString formatText(std::wstring_view pattern, const A&... arguments) {
   return formatArguments(pattern, list, sizeof...(A));
 }
 
-// Names fold their case this way in tables, dictionaries and keyword lists, whatever the locale.
+// Folds case for table, dictionary and keyword lookups; independent of the locale.
 wchar_t foldCase(wchar_t c);
 int compareNoCase(std::wstring_view a, std::wstring_view b);  // < 0, 0, > 0
 inline bool equalNoCase(std::wstring_view a, std::wstring_view b) { return compareNoCase(a, b) == 0; }
@@ -104,17 +104,17 @@ struct LessNoCase {
   bool operator()(std::wstring_view a, std::wstring_view b) const { return compareNoCase(a, b) < 0; }
 };
 
-// How lists for people are ordered: signs, digits, letters without regard to case, then Chinese by its sound as far as
-// the usual characters go. Equal exactly where names are.
+// Order for lists that users see: punctuation, digits, letters regardless of case, then common Chinese characters by
+// pronunciation. Returns 0 exactly if compareNoCase() does.
 int compareForSorting(std::wstring_view a, std::wstring_view b);  // < 0, 0, > 0
 struct SortsBefore {
   bool operator()(std::wstring_view a, std::wstring_view b) const { return compareForSorting(a, b) < 0; }
 };
 
 std::string utf8(std::wstring_view text);
-OdString fromUtf8(std::string_view text);  // broken sequences become U+FFFD
+OdString fromUtf8(std::string_view text);  // invalid sequences become U+FFFD
 
-// The command line. The editor sets where it goes.
+// Output on the command line. The editor sets `printText`.
 extern void (*printText)(const wchar_t* text);
 template <class... A>
 void kvutPrintf(std::wstring_view pattern, const A&... arguments) {

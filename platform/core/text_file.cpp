@@ -10,11 +10,11 @@ static OdString& chosenPage() {
   static OdString page;
   return page;
 }
-// As programs on other systems write plain text in that country.
+// The code page that programs on other systems use for plain text in the user's language.
 OdString systemCodePage() {
   if (!chosenPage().empty()) return chosenPage();
   const OdString page = codePageOfLanguage();
-  return page == L"ANSI_936" ? OdString(L"GB18030") : page;  // has all of it, and the rare letters
+  return page == L"ANSI_936" ? OdString(L"GB18030") : page;  // superset of ANSI_936 with the rare characters
 }
 void setSystemCodePage(const OdString& name) { chosenPage() = name; }
 
@@ -97,13 +97,13 @@ TextEncoding decodeText(const std::string& bytes, OdString& text) {
     text = fromUtf8(std::string_view(bytes).substr(3));
   } else {
     text = fromUtf8(bytes);
-    if (utf8(text) != bytes) {  // some bytes are no UTF-8
+    if (utf8(text) != bytes) {  // not valid UTF-8
       found = TextEncoding::kSystemPage;
       text = CodePage(systemCodePage()).decode(bytes);
     }
   }
   text.replace(L"\r\n", L"\n");
-  text.erase(text.find_last_not_of(L'\x1A') + 1);  // old editors end files so
+  text.erase(text.find_last_not_of(L'\x1A') + 1);  // old editors end files with Ctrl+Z
   return found;
 }
 
@@ -128,7 +128,7 @@ static OdString withLineEnds(std::wstring_view plain, LineEnds ends) {
   return text;
 }
 
-// Some lines at a time: to copy hundreds of megabytes takes seconds.
+// In chunks: copying hundreds of megabytes at once takes seconds.
 static std::string linesInUtf8(std::wstring_view plain, LineEnds ends) {
   constexpr size_t some = 1 << 16;
   std::string bytes;
@@ -161,7 +161,8 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
 }
 
 bool readSupportBytes(std::wstring_view path, std::string& bytes) {
-  constexpr uint64_t most = 16 << 20;  // it may have come with a drawing, and is read whenever a name is looked for
+  constexpr uint64_t most = 16 << 20;  // limit, since it may have come with a drawing and is read whenever a name is
+                                       // looked up
   FileStatus status;
   if (fileStatus(path, status) && status.size > most) return errno = EFBIG, false;
   return readFile(path, bytes);
@@ -198,7 +199,7 @@ bool writeSupportFile(std::wstring_view path, std::wstring_view text) {
 }
 
 OdString asLine(std::wstring_view text) {
-  constexpr size_t longest = 1 << 16;  // else the file could soon not be read any more
+  constexpr size_t longest = 1 << 16;  // limit, so that the file stays readable
   OdString line(text.substr(0, longest));
   for (wchar_t& c : line)
     if (c == L'\n' || c == L'\r') c = L' ';

@@ -1,36 +1,39 @@
-// Text files in any of the usual encodings: read as plain lines, written as they were or as told.
+// Reads and writes text files in all usual encodings.
 #pragma once
 #include "core/text.h"
 
 enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPage };
 
-// Line ends become "\n". Without a mark at the start it is UTF-8, or else the system code page.
+// Detects the encoding: by the BOM, else UTF-8 if valid, else the system code page. Line ends become "\n".
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
-// Of settings and definitions, which others may send. False for huge ones: their many lines take far more memory.
+// For settings and definitions, which may come from others. Fails for huge files, as their many lines would take far
+// more memory.
 bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
-// Whether it can be written again as it was read. Pictures and workbooks hold zeros; 0xFFFD stands for bytes that the
-// system code page doesn't know.
+// Whether the text survives a round trip through this encoding. False for binary files such as images and workbooks
+// (they contain zeros), and for bytes that the system code page lacks (read as U+FFFD).
 bool comesBack(std::wstring_view text, TextEncoding encoding);
-// A file that grows: nothing while there is none. False for a link, which the longer file would take the place of, with
-// all that the link leads to in it, and for what is no text: geodata are called .shp as shapes are.
+// Reads a file in order to append to it; a missing file counts as empty. Fails for a symbolic link, since writing would
+// replace it with a copy of its target, and for binary files: both geodata and shape sources have the extension .shp.
 bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding);
-TextEncoding decodeText(const std::string& bytes, OdString& text);  // of what was read already; a lone "\r" stays
-// "\n" becomes CR LF unless it is to stay. Whole or not at all. False (ENOTSUP) for letters that the system code page
-// lacks: the others may be misread ones of another page, and as UTF-8 these would be all that is left.
+// Like readTextFile(), for bytes in memory; a single "\r" stays.
+TextEncoding decodeText(const std::string& bytes, OdString& text);
+// Writes the file atomically, by default with CR LF for "\n". Fails (ENOTSUP) if the system code page lacks a
+// character: some of the other characters may have been misread from another code page, and converting to UTF-8 would
+// make that permanent.
 enum class LineEnds { kCrLf, kLf };
-LineEnds lineEndsOf(std::string_view bytes);  // of a file: it keeps them when it is written again
+LineEnds lineEndsOf(std::string_view bytes);  // line ends of a file, to preserve them when it is written back
 bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,
                    LineEnds ends = LineEnds::kCrLf);
-// Support files that other programs read too: in the system code page, what that lacks as \U+4F60. Reading takes any
-// encoding.
+// Support files that other programs read, too: written in the system code page, with missing characters as \U+4F60. Any
+// encoding can be read.
 bool readSupportFile(std::wstring_view path, OdString& text);
-bool readSupportBytes(std::wstring_view path, std::string& bytes);  // of one that holds no text; false for huge ones
+bool readSupportBytes(std::wstring_view path, std::string& bytes);  // for binary support files; false for huge ones
 bool writeSupportFile(std::wstring_view path, std::wstring_view text);
 OdString fromUtf16(std::string_view bytes, bool bigEndian = false);
-std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
-OdString asLine(std::wstring_view text);                // a text of somebody else brings neither lines nor megabytes
+std::vector<OdString> linesOf(std::wstring_view text);  // without line ends; no empty line after the last "\n"
+OdString asLine(std::wstring_view text);                // untrusted text as one line of limited length
 
-// The code page of texts that name none: that of the user's language, "ANSI_1252" for most.
+// Code page for texts that don't name one. Depends on the user's language: "ANSI_1252" for most.
 OdString systemCodePage();
-void setSystemCodePage(const OdString& name);  // empty: that one again
+void setSystemCodePage(const OdString& name);  // empty: the user's language decides again
 std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* complete = nullptr);

@@ -1,5 +1,5 @@
-// Keeps the threads of this program apart. A process aside (core/child_process.h) has one, and takes no lock: another
-// thread may have held it when that process was made, and would never give it back there.
+// Mutex that does nothing in a forked child process (core/child_process.h). The child has only one thread, but another
+// thread of the parent may have held the mutex at the fork, and it would never be released in the child.
 #pragma once
 #include <mutex>
 

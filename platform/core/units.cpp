@@ -12,8 +12,8 @@ namespace {
 
 enum Dimzin { kBothShown = 1, kZeroFeetShown = 2, kZeroInchesShown = 3, kNoLeadingZero = 4, kNoTrailingZeros = 8 };
 
-// Rounds half away from zero: what is a tie in decimals is seldom one in binary, and lengths are as inexact as the
-// coordinates that they lie between. Hence the nudge, of little beside the last digit that shows.
+// Rounds half away from zero. A decimal tie is seldom exact in binary, and lengths have the rounding errors of their
+// coordinates, so a small part of the last shown digit is added first.
 double nudged(double value, int precision) { return value + 1e-5 * std::pow(10, -precision); }
 
 bool isAllZero(std::wstring_view digits) { return digits.find_first_of(L"123456789") == digits.npos; }
@@ -28,9 +28,9 @@ void dropZeros(OdString& text, int dimzin) {
   if (dimzin & kNoLeadingZero && text.find(L'.') != OdString::npos && text.starts_with(L"0")) text.erase(0, 1);
 }
 
-// Of a number that is not negative.
+// For numbers that aren't negative.
 OdString decimals(double value, int precision, int dimzin) {
-  char digits[400];  // as long as any number
+  char digits[400];  // enough for any double
   const auto end = std::to_chars(digits, std::end(digits), nudged(value, precision), std::chars_format::fixed,
                                  std::clamp(precision, 0, 50));
   OdString text(digits, end.ptr);
@@ -52,7 +52,7 @@ OdString scientific(double value, int precision, int dimzin) {
   return text + formatText(L"E%c%02d", exponent < 0 ? L'-' : L'+', std::abs(exponent));
 }
 
-// Whole units and a reduced fraction of 1/2^precision.
+// A whole number and a reduced fraction whose denominator is a power of two, at most 2^precision.
 struct Mixed {
   double whole;
   int numerator, denominator;
@@ -104,7 +104,7 @@ struct DegMinSec {
   int minutes;
   double seconds;
 };
-// 1 and 2 show minutes, 3 and 4 seconds, more their decimals.
+// Precision 1 and 2 show minutes, 3 and 4 seconds, higher ones decimals of seconds.
 int secondDecimals(int precision) { return precision > 4 ? precision - 4 : 0; }
 DegMinSec split(double degrees, int precision) {
   const int shown = precision <= 0 ? 0 : precision <= 2 ? 1 : 2;
@@ -163,7 +163,7 @@ class NumberReader {
     sign = next() == L'-' ? -1 : 1;
     return take(L'-') || take(L'+');
   }
-  // Digits with at most one point and an exponent; no sign.
+  // Parses digits with an optional decimal point and exponent, but no sign.
   bool number(double& value) {
     size_t i = 0, digits = 0;
     auto run = [&] {
@@ -183,7 +183,7 @@ class NumberReader {
     text_.remove_prefix(i);
     return std::isfinite(value);
   }
-  // 3, 1/2, 3 1/2, 3-1/2
+  // Parses 3, 1/2, 3 1/2 or 3-1/2.
   bool mixed(double& value) {
     if (!number(value)) return false;
     double over, under;
@@ -210,9 +210,9 @@ class NumberReader {
 
 bool readDegMinSec(NumberReader& in, double& degrees) {
   double part, total = 0, worth = 1;
-  bool any = false, isLast = false;  // only the last part may lack its mark
+  bool any = false, isLast = false;  // only the last part may lack its unit symbol
   while (in.number(part)) {
-    if (any && part > 60) return false;  // 1'234.50 is an amount
+    if (any && part > 60) return false;  // 1'234.50 is an amount of money, not an angle
     const bool isDegree = in.takeLetter(L'D') || in.take(L'\x00B0');
     if (!isDegree && in.take(L'\''))
       worth = std::min(worth, 1 / 60.0);
@@ -300,7 +300,8 @@ bool distanceFromText(std::wstring_view text, double& value) {
   if (in.take(L'\'')) {
     if (!in.atEnd()) in.take(L'-');
     in.skipBlanks();
-    if (!in.atEnd() && (in.digits() > 2 || !in.mixed(inches))) return false;  // 1'234.50 is an amount
+    // 1'234.50 is an amount of money, not feet and inches.
+    if (!in.atEnd() && (in.digits() > 2 || !in.mixed(inches))) return false;
     feet *= 12;
   }
   in.take(L'"');
@@ -355,7 +356,7 @@ bool angleFromText(std::wstring_view text, int unit, double& radians) {
   return true;
 }
 
-// ---- With the settings of the drawing
+// ---- With the drawing's settings
 
 int neededPrecision(double value, int unit) {
   const int usual = linearStyle(unit).precision, most = std::min(usual + 2, 8);
@@ -375,7 +376,7 @@ HostStatus kvdbDisToF(const OdString& text, int, double& value) {
   return distanceFromText(text, value) ? RTNORM : RTERROR;
 }
 
-// A full turn that only rounding makes is none: 359.99° at no decimals is 0.
+// Shows 0 instead of a full turn that results only from rounding: 359.99° without decimals.
 static OdString withinOneTurn(double radians, const NumberStyle& style) {
   const OdString fullTurn = angleText(Oda2PI, style);
   const OdString text = angleText(reduceAngle(radians), style);
@@ -417,7 +418,7 @@ HostStatus kvdbAngToF2(int kind, const OdString& text, int unit, double& radians
 
 OdString kvdbRawAngToS(double radians, int unit, int precision) {
   NumberStyle style = angularStyle(unit, precision);
-  if (style.unit == kSurveyor) style.unit = kDegMinSec;  // it tells a size, no direction
+  if (style.unit == kSurveyor) style.unit = kDegMinSec;  // bearings make no sense for the size of an angle
   return angleText(radians, style);
 }
 HostStatus kvdbRawAngToF(const OdString& text, int unit, double& radians) {
@@ -440,7 +441,7 @@ OdString lmutads::formatRealOf3dsolid(double value) {
 namespace {
 
 struct LengthUnit {
-  const wchar_t* names[6];  // the first is shown
+  const wchar_t* names[6];  // the first one is used for display
   double millimetres;
 };
 constexpr double surveyFoot = 1200000 / 3937.0;
@@ -466,7 +467,7 @@ constexpr LengthUnit lengthUnits[] = {
     {{L"Astronomical", L"au", L"Astronomical Units", L"Astronomical Unit"}, 1.495978707e14},
     {{L"LightYears", L"lightyear", L"ly", L"Light Years", L"Light Year", L"light_year"}, 9.4607304725808e18},
     {{L"Parsecs", L"parsec", L"pc"}, 3.0856775814913673e19},
-    // Not offered, but drawings of others have them.
+    // Not offered to the user, but found in drawings from other programs.
     {{L"US survey feet", L"survey_foot"}, surveyFoot},
     {{L"US survey inches"}, surveyFoot / 12},
     {{L"US survey yards"}, surveyFoot * 3},
@@ -477,7 +478,7 @@ constexpr LengthUnit angleUnits[] = {{{L"Degrees", L"degree", L"deg"}, 1},
                                      {{L"Grads", L"grad"}, 0.9},
                                      {{L"circle"}, 360},
                                      {{L"quadrant"}, 90}};
-// In square and cubic millimetres; others are a length with ^2 or ^3 behind it.
+// In square and cubic millimetres; other units are lengths with the suffix ^2 or ^3.
 constexpr LengthUnit areaUnits[] = {
     {{L"acre"}, 4046856422.4}, {{L"hectare"}, 1e10}, {{L"ares"}, 1e8}, {{L"平方米"}, 1e6}};
 constexpr LengthUnit volumeUnits[] = {{{L"cc"}, 1000}, {{L"立方米"}, 1e9}};
@@ -493,7 +494,7 @@ double worthOf(const LengthUnit (&units)[N], const OdString& name) {
 }
 
 enum UnitKind { kLength, kAngle, kArea, kVolume };
-double worthOf(UnitKind kind, const OdString& name) {  // 0: it is none of this kind
+double worthOf(UnitKind kind, const OdString& name) {  // 0 if it isn't a unit of this kind
   if (kind == kAngle) return worthOf(angleUnits, name);
   if (kind == kLength) return worthOf(lengthUnits, name);
   if (name.ends_with(kind == kArea ? L"^2" : L"^3"))

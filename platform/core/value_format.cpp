@@ -10,7 +10,7 @@ namespace {
 
 constexpr int drawingLinearUnits = 6, drawingAngleUnits = 5;
 
-// "44" is a comma, "[text]" a text with backslashes before special characters.
+// Parses a character code ("44" is a comma) or "[text]", with backslashes before special characters.
 OdString signFrom(const OdString& code) {
   if (code.starts_with(L'[')) {
     OdString out;
@@ -37,7 +37,7 @@ OdString codeOf(const OdString& sign) {
   return sign.size() == 1 ? OdString(std::to_wstring(int(sign[0]))) : L"[" + withBackslashes(sign) + L"]";
 }
 
-// Between them stands the first comma without a backslash.
+// Prefix and suffix are separated by the first comma without a backslash.
 void splitAffixes(const OdString& both, OdString& prefix, OdString& suffix) {
   prefix.clear(), suffix.clear();
   OdString* part = &prefix;
@@ -51,7 +51,7 @@ void splitAffixes(const OdString& both, OdString& prefix, OdString& suffix) {
   }
 }
 
-// DIMZIN counts zero feet and inches in an order of its own.
+// Value formats number the zero feet and inches options differently from DIMZIN.
 int dimzinOf(int zeros) {
   constexpr int feetAndInches[] = {1, 3, 2, 0};
   return (zeros & 12) | feetAndInches[zeros & 3];
@@ -72,7 +72,7 @@ ValueFormat::ValueFormat(std::wstring_view format) {
   for (size_t at = 0; at < format.size();) {
     const std::wstring_view name = format.substr(at, 3);
     size_t end = std::min(format.find(L'%', at + 1), format.size());
-    const auto bracketed = [&](size_t from) {  // up to the bracket, whatever stands inside
+    const auto bracketed = [&](size_t from) {  // up to the closing bracket, whatever is inside
       size_t close = from;
       while (close < format.size() && format[close] != L']') close += format[close] == L'\\' ? 2 : 1;
       end = std::min(close + 1, format.size());
@@ -87,7 +87,7 @@ ValueFormat::ValueFormat(std::wstring_view format) {
       if (at + 3 < format.size() && format[at + 3] == L'[') return signFrom(L"[" + bracketed(at + 4) + L"]");
       return signFrom(format.substr(std::min(at + 3, format.size()), end - std::min(at + 3, end)));
     };
-    const auto signInNumber = [&] {  // with a letter or digit 1250 would read 10250
+    const auto signInNumber = [&] {  // no letters and digits: they would turn 1250 into 10250, for example
       const OdString given = sign();
       return std::ranges::any_of(given, [](wchar_t c) { return std::iswalnum(wint_t(c)); }) ? OdString() : given;
     };
@@ -117,13 +117,13 @@ ValueFormat::ValueFormat(std::wstring_view format) {
       factor = std::isfinite(value) && value != 0 ? value : 1;
     } else if (format.substr(at, 4) == L"%ps[") {
       splitAffixes(bracketed(at + 4), prefix, suffix);
-    } else if (name == L"%qf" || name == L"%tf") {  // for the one who fills the field
+    } else if (name == L"%qf" || name == L"%tf") {  // only used when the field is evaluated
       if (at + 3 < format.size() && format[at + 3] == L'[') bracketed(at + 4);
     } else {
       hasCodes = false;
     }
     if (!hasCodes && at == 0) break;
-    hasCodes = true;  // what nobody knows is passed over
+    hasCodes = true;  // skip unknown codes
     at = std::max(end, at + 1);
   }
   if (!hasCodes) datePattern = format;

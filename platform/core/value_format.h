@@ -1,4 +1,4 @@
-// How the values of cells, fields and attributes show. A format is a text of codes:
+// Formats the values of table cells, fields and attributes. A format is a text of codes:
 //
 //   ValueFormat(L"%lu2%pr2%ps[,%]").text(12.5)          "12.50%"
 //   ValueFormat(L"%lu6%th44").text(point)               in the drawing's units, "1,200.0, 5.0, 0.0"
@@ -6,10 +6,10 @@
 //   ValueFormat(L"yyyy-MM-dd").dateText(OdDbDate::now())
 //
 //   %lu1 … 5 linear units, 6 those of the drawing     %au0 … 4 angular units, 5 those of the drawing
-//   %pr2 decimals   %zs8 zeros left out, as in DIMZIN   %ct8[0.001] factor   %ps[before,after]
-//   %ds44 decimal sign   %th44 sign between thousands   %ls44 sign between coordinates (a character's code or [text])
+//   %pr2 decimals   %zs8 suppress zeros, as DIMZIN      %ct8[0.001] factor   %ps[prefix,suffix]
+//   %ds44 decimal separator   %th44 thousands separator   %ls44 list separator (each a character code or [text])
 //   %pt3 coordinates shown: 1 X, 2 Y, 4 Z               %nn1 negative values in brackets
-//   %tc1 capitals, 2 small letters, 3 first letter, 4 each word
+//   %tc1 upper case, 2 lower case, 3 first letter, 4 title case
 #pragma once
 #include "core/date.h"
 #include "core/text.h"
@@ -18,7 +18,7 @@
 struct ValueFormat {
   ValueFormat() = default;
   explicit ValueFormat(std::wstring_view format);
-  OdString format() const;  // the codes again; without those that say what is usual
+  OdString format() const;  // the codes again, without those for default values
 
   OdString text(double value) const;
   OdString text(int64_t value) const;
@@ -26,18 +26,18 @@ struct ValueFormat {
   OdString angleText(double radians) const;
   OdString dateText(OdDbDate date) const;
 
-  int linearUnits = 0, angleUnits = -1, precision = -1;  // 0 and -1: not given
+  int linearUnits = 0, angleUnits = -1, precision = -1;  // 0 and -1: not specified
   int zeros = 0, coordinates = 7, letterCase = 0;
   double factor = 1;
-  OdString prefix, suffix, decimalSign, thousandsSign, listSign;  // as shown; empty: not given
+  OdString prefix, suffix, decimalSign, thousandsSign, listSign;  // decoded; empty if not specified
   bool negativeInBrackets = false;
-  OdString datePattern;  // all of a format without codes
+  OdString datePattern;  // the whole format if it contains no codes
 
  private:
   OdString distance(double value) const;
   OdString withSigns(OdString text, bool grouped) const;
 };
 
-// d dd ddd dddd M MM MMM MMMM yy yyyy h hh H HH m mm s ss tt, and 'text'. %x is a date, %X a time, %c both; %#x and %#c
-// in words.
+// Codes: d dd ddd dddd M MM MMM MMMM yy yyyy h hh H HH m mm s ss tt, and 'text'. %x is a date, %X a time, %c both; %#x
+// and %#c are the long forms.
 OdString dateToText(OdDbDate date, std::wstring_view pattern);

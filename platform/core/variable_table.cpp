@@ -1,4 +1,4 @@
-// The table of system variables, in order of name.
+// The table of all system variables, sorted by name.
 #include "core/variables.h"
 
 static constexpr double lowest = -1e300, highest = 1e300, aboveZero = 1e-300;

@@ -31,7 +31,7 @@ bool isInteger(int type) { return type == RTSHORT || type == RTLONG; }
 bool isReal(int type) { return type == RTREAL || type == RTANG; }
 bool isPoint(int type) { return type == RTPOINT || type == RT3DPOINT; }
 
-// The settings may have been changed by hand: what is no value for the variable doesn't count.
+// The settings file may have been edited by hand: invalid values are ignored.
 OdResBuf findInProfile(const SystemVariable& variable) {
   ProfileKey key = profileValues();
   if (!key.hasValue(variable.name)) return variable.initialValue();
@@ -41,7 +41,7 @@ OdResBuf findInProfile(const SystemVariable& variable) {
   return variable.convert(value) ? value : variable.initialValue();
 }
 
-// Some variables are asked for each object: nothing is looked up again before the settings change.
+// Cached until the settings change, since some variables are read for each object.
 OdResBuf readProfile(const SystemVariable& variable) {
   struct Known {
     uint64_t changes = 0;
@@ -129,7 +129,7 @@ bool SystemVariable::convert(OdResBuf& value) const {
   if (!isInteger(type) && !isReal(type)) {
     if (value.type != RTSTR && value.type != type) return false;
     value.type = type;
-    // A point alone stands for no text, except where it means the current value.
+    // "." alone stands for an empty text, except where it means the current value.
     if (type == RTSTR && value.text() == L".") {
       if (mayBePoint()) return true;
       value = OdResBuf(RTSTR, OdString());
@@ -301,6 +301,6 @@ TemporaryVariable::TemporaryVariable(const wchar_t* name, const OdResBuf& value)
 }
 TemporaryVariable::~TemporaryVariable() {
   OdResBuf now;
-  // Also a value that no user could set, as files may bring it.
+  // without checks: files may contain values that a user couldn't set
   if (known_ && getVariable(name_.c_str(), now) && !(now == kept_)) store(*findVariable(name_), kept_);
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// One element of a pattern: how many of its characters it takes, and whether it accepts c.
+// Matches one element of a pattern against c. Returns the element's length in the pattern.
 size_t accepts(std::wstring_view pattern, wchar_t c, bool ignoreCase, bool& yes) {
   auto same = [&](wchar_t p) { return ignoreCase ? foldCase(p) == foldCase(c) : p == c; };
   switch (pattern[0]) {

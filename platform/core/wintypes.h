@@ -1,5 +1,5 @@
-// Plain types of the window system: handles, numbers, points and rectangles.
-// Messages, styles and notifications: windows/constants.h.
+// Basic types of the window system: handles, numbers, points and rectangles.
+// For messages, styles and notifications see windows/constants.h.
 #pragma once
 #include <algorithm>
 #include <cstdint>
@@ -16,10 +16,10 @@ using LPARAM = intptr_t;
 using LRESULT = intptr_t;
 inline constexpr BOOL TRUE = 1, FALSE = 0;
 
-// Never dereferenced; a handle whose window is gone is recognised and ignored.
+// Never dereferenced; the handle of a destroyed window is recognised and ignored.
 using HWND = struct WindowHandle*;
 using HTREEITEM = struct TreeItem*;
-// Pictures are shared and go away with their last user.
+// Images are reference-counted.
 using HBITMAP = std::shared_ptr<struct Pixels>;
 using HICON = HBITMAP;
 
@@ -28,7 +28,7 @@ constexpr WORD HIWORD(uintptr_t value) { return WORD(value >> 16); }
 constexpr LPARAM MAKELPARAM(int low, int high) { return LPARAM(DWORD(WORD(low)) | DWORD(WORD(high)) << 16); }
 constexpr WPARAM MAKEWPARAM(int low, int high) { return WPARAM(DWORD(WORD(low)) | DWORD(WORD(high)) << 16); }
 
-// Red in the lowest byte.
+// 0x00BBGGRR, with red in the lowest byte.
 using COLORREF = uint32_t;
 constexpr COLORREF RGB(int red, int green, int blue) {
   return COLORREF(BYTE(red)) | COLORREF(BYTE(green)) << 8 | COLORREF(BYTE(blue)) << 16;
@@ -51,7 +51,7 @@ struct CPoint {
 
 constexpr CPoint pointFrom(LPARAM l) { return {int16_t(LOWORD(uintptr_t(l))), int16_t(HIWORD(uintptr_t(l)))}; }
 
-// The right and bottom edges lie outside.
+// The right and bottom edges are exclusive.
 struct CRect {
   int left = 0, top = 0, right = 0, bottom = 0;
   bool operator==(const CRect&) const = default;
@@ -65,11 +65,11 @@ struct CRect {
   void OffsetRect(int dx, int dy) { left += dx, right += dx, top += dy, bottom += dy; }
   void InflateRect(int dx, int dy) { left -= dx, right += dx, top -= dy, bottom += dy; }
   void DeflateRect(int dx, int dy) { InflateRect(-dx, -dy); }
-  CRect Intersect(const CRect& r) const {  // empty, all zero, when they don't meet
+  CRect Intersect(const CRect& r) const {  // all zero if they don't intersect
     CRect both{std::max(left, r.left), std::max(top, r.top), std::min(right, r.right), std::min(bottom, r.bottom)};
     return both.IsRectEmpty() ? CRect() : both;
   }
-  CRect Union(const CRect& r) const {  // an empty rectangle adds nothing
+  CRect Union(const CRect& r) const {  // empty rectangles are ignored
     if (IsRectEmpty()) return r;
     if (r.IsRectEmpty()) return *this;
     return {std::min(left, r.left), std::min(top, r.top), std::max(right, r.right), std::max(bottom, r.bottom)};
@@ -79,7 +79,7 @@ using POINT = CPoint;
 using SIZE = CSize;
 using RECT = CRect;
 
-// Results of dialogs and message boxes, and the numbers of their buttons.
+// Results of dialogs and message boxes, and control IDs of their buttons.
 enum DialogResult : int {
   IDOK = 1,
   IDCANCEL = 2,
@@ -89,7 +89,7 @@ enum DialogResult : int {
   ID_WIZFINISH = 12325,
 };
 
-// Keys. Letters and digits have the codes of their capitals.
+// Key codes. Letters and digits have the codes of their upper-case characters.
 enum VirtualKey : int {
   VK_LBUTTON = 1,
   VK_RBUTTON = 2,

@@ -31,7 +31,7 @@ static fs::path temporaryFiles() {
   return realPath(fs::temp_directory_path(none));
 }
 
-// In the user's language, as the desktop has noted them: XDG_DOWNLOAD_DIR="$HOME/Downloads"
+// The desktop environment stores the localised folder names as XDG_DOWNLOAD_DIR="$HOME/Downloads".
 static std::set<fs::path> desktopAndDownloads() {
   const char* settings = std::getenv("XDG_CONFIG_HOME");
   const fs::path home = homeFolder();
@@ -43,7 +43,7 @@ static std::set<fs::path> desktopAndDownloads() {
   return folders;
 }
 
-// ~/.cache, ~/.var/app/NAME/cache, ~/.NAME/mimetmp, ~/Downloads/NAME.tmp
+// Matches ~/.cache, ~/.var/app/NAME/cache, ~/.NAME/mimetmp and ~/Downloads/NAME.tmp.
 static bool isInCache(const fs::path& file) {
   bool isHidden = false;
   for (const fs::path& folder : file.parent_path()) {
@@ -57,13 +57,13 @@ static bool isInCache(const fs::path& file) {
 
 bool holdsAllKinds(const fs::path& folder) {
   static const std::set<fs::path> ofDesktop = desktopAndDownloads();
-  const fs::path temporary = temporaryFiles();  // programs have folders of their own there
+  const fs::path temporary = temporaryFiles();  // programs have subfolders of their own there
   return folder.empty() || liesIn(folder, homeFolder()) || ofDesktop.contains(folder) || folder == temporary ||
          folder.parent_path() == temporary || isInCache(folder / "*");
 }
 
 bool passesAway(const fs::path& file) {
   struct statfs disk;
-  if (statfs(file.parent_path().c_str(), &disk) == 0 && disk.f_type == TMPFS_MAGIC) return true;  // it lies in memory
+  if (statfs(file.parent_path().c_str(), &disk) == 0 && disk.f_type == TMPFS_MAGIC) return true;  // in memory
   return isInCache(file) || liesIn(temporaryFiles(), file);
 }

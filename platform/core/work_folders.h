@@ -1,13 +1,15 @@
-// Where files really lie, and which folders hold files that have nothing to do with each other.
+// Real locations of files, and folders in which unrelated files are collected.
 #pragma once
 #include <filesystem>
 
 #include "core/text.h"
 
-std::filesystem::path placeOf(const OdString& file);  // with all links followed
-// The same, or below it and not hidden: there lie keys and settings.
+std::filesystem::path placeOf(const OdString& file);  // with all symbolic links resolved
+// Whether the file is the folder itself or inside it, and not in a hidden subfolder, where keys and settings are
+// stored.
 bool liesIn(const std::filesystem::path& folder, const std::filesystem::path& file);
-// Home, the desktop, downloads and temporary folders.
+// True for the home folder, the desktop, downloads and temporary folders.
 bool holdsAllKinds(const std::filesystem::path& folder);
-// Programs put there what they open for a moment, like mail its attachments, and remove it as they end.
+// Whether the file is in a folder for temporary copies, like those that mail programs make of attachments and delete
+// when they end.
 bool passesAway(const std::filesystem::path& file);

@@ -1,4 +1,4 @@
-// What to say of a file right after it could not be written: "a.txt cannot be written: the disk is full".
+// Error message for a file, to be called right after writing failed: "a.txt cannot be written: the disk is full".
 #pragma once
 #include "core/text.h"
 
