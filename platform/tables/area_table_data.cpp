@@ -33,7 +33,7 @@ void CKvAreaTableReactorData::erased(const OdDbObject*, bool erasing) {
   if (erasing) followUpLater(objectId());
 }
 
-// A field lies in dictionaries below its text.
+// The text that owns a field, found by following the owners: fields are stored in dictionaries below their text.
 static OdDbObjectId textAround(OdDbObjectId id) {
   for (int depth = 0; depth < 8; ++depth) {
     const auto object = open<OdDbObject>(id);
@@ -58,7 +58,7 @@ void CKvAreaTableReactorData::followUp() {
   }
 }
 
-// Other programs know the fields, not the texts around them.
+// Files refer to the fields, as other programs expect, and not to the texts that contain them.
 static OdDbObjectId fieldOf(OdDbObjectId text) {
   const auto object = open<OdDbEntity>(text);
   const OdDbObjectId field = object ? object->getField() : OdDbObjectId();

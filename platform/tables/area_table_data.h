@@ -1,5 +1,5 @@
-// Keeps texts and tables that show the area of an object in step with it, after the command that made them. This object
-// hangs in the extension dictionary of the measured object and stands among its persistent reactors.
+// Updates texts and tables that show the area of an object when the object changes, even after the command that created
+// them. This object is stored in the extension dictionary of the measured object and is one of its persistent reactors.
 #pragma once
 #include "database/follow_up.h"
 #include "database/object.h"
@@ -9,11 +9,11 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
  public:
   static constexpr wchar_t kDictionaryKey[] = L"TARN_AREATABLEDATA";
 
-  // Null ids and known ones are passed over.
+  // Ignores null ids and duplicates.
   void addLink(OdDbObjectId text, OdDbObjectId table);
 
   void followUp() override;
-  bool isClonedAlong(bool) const override { return false; }  // nothing shows the area of a copy
+  bool isClonedAlong(bool) const override { return false; }  // a copy of the measured object has no area texts
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -22,10 +22,10 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
   void erased(const OdDbObject* notifier, bool erasing) override;
 
  private:
-  OdDbObjectIdArray texts_;  // as read from a file: fields in them
-  OdDbObjectIdArray cells_;  // fields of cells, as other programs name them
+  OdDbObjectIdArray texts_;  // in files: their fields
+  OdDbObjectIdArray cells_;  // fields of table cells, written by other programs
   OdDbObjectIdArray tables_;
 };
 
-// What shows the area of the object follows it from now on.
+// From now on, text and table are updated when the measured object changes.
 void linkToAreaTable(OdDbObjectId measured, OdDbObjectId text, OdDbObjectId table);

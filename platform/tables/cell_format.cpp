@@ -4,7 +4,7 @@
 
 namespace {
 
-// Files count the edges round the cell.
+// Bits of the edges in files, which count them clockwise.
 constexpr std::pair<int, CellEdge> fileEdges[] = {{1, kTopEdge},  {2, kRightEdge},       {4, kBottomEdge},
                                                   {8, kLeftEdge}, {16, kInsideVertical}, {32, kInsideHorizontal}};
 constexpr int kLeast = 1, kMost = 9;
@@ -97,7 +97,7 @@ void CellFormat::readContent(const OdResBuf& group) {
   if (group.type == 91) fitsBlock = (number & 0x100) != 0;
   if (group.type == 92) dataType = OdValue::DataType(number);
   if (group.type == 93) unitType = OdValue::UnitType(number);
-  constexpr size_t longest = 511;  // each cell that follows its column or row has it, too
+  constexpr size_t longest = 511;  // limit, since every cell that inherits the format repeats it
   if (group.type == 300 && group.text().size() <= longest) format = group.text();
   if (group.type == 40) rotation = group.real();
   if (group.type == 140 && group.real() > 0) blockScale = group.real();

@@ -1,4 +1,4 @@
-// How cells look: all of it in a cell style, parts of it in cells that differ from theirs.
+// Format of table cells. Cell styles define all of it; cells only what differs from their style.
 #pragma once
 #include <array>
 
@@ -16,21 +16,21 @@ enum CellEdge {
 };
 constexpr int kOuterEdges = kTopEdge | kBottomEdge | kLeftEdge | kRightEdge, kAllEdges = 63;
 
-// One border.
+// One border line.
 struct GridLine {
   enum Own { kStyle = 1, kWeight = 2, kLinetype = 4, kColor = 8, kVisibility = 0x10, kSpacing = 0x20, kAll = 0x3F };
-  int own = 0;  // what it says itself; the rest comes from the style
+  int own = 0;  // bits of the values that are set here; the others are inherited
   bool isDouble = false, isVisible = true;
   int lineWeight = OdDb::kLnWtByBlock;
-  double spacing = 0.045;  // of a double line
-  OdDbObjectId linetype;   // null: by block
+  double spacing = 0.045;  // between the two lines of a double line
+  OdDbObjectId linetype;   // null: ByBlock
   OdCmColor color = OdCmEntityColor::fromIndex(0);
-  void take(const GridLine& other);  // what the other one says itself
+  void take(const GridLine& other);  // copies the values that are set in `other`
   bool operator==(const GridLine&) const = default;
 };
 
 struct CellFormat {
-  enum Own {  // as files count them
+  enum Own {  // bits as in files
     kDataType = 1,
     kFormat = 2,
     kRotation = 4,
@@ -52,32 +52,33 @@ struct CellFormat {
     kAll = 0x6FFFF,
     kOfText = kRotation | kColor | kTextStyle | kTextHeight
   };
-  enum Margin { kTop, kLeft, kBottom, kRight, kAcross, kDown };  // the last two between several contents
-  enum Layout { kFlow = 1, kSideBySide = 2, kStacked = 4 };      // of several contents
+  // kAcross and kDown are the distances between several contents.
+  enum Margin { kTop, kLeft, kBottom, kRight, kAcross, kDown };
+  enum Layout { kFlow = 1, kSideBySide = 2, kStacked = 4 };  // arrangement of several contents
 
   int own = 0;
   OdValue::DataType dataType = OdValue::kGeneral;
   OdValue::UnitType unitType = OdValue::kUnitless;
   OdString format;
   double rotation = 0, blockScale = 1, textHeight = 4.5;
-  int alignment = 5;  // as of mtext: 1 top left … 9 bottom right
+  int alignment = 5;  // as for MText: 1 top left … 9 bottom right
   int layout = kFlow;
   bool fitsBlock = true, mergesRow = false;
   OdDbObjectId textStyle;
   OdCmColor color = OdCmEntityColor::fromIndex(0);
-  OdCmColor background = OdCmEntityColor::fromIndex(257);  // none
+  OdCmColor background = OdCmEntityColor::fromIndex(257);  // 257: none
   std::array<double, 6> margins{1.5, 1.5, 1.5, 1.5, 1.5, 1.5};
-  std::array<GridLine, 6> lines;  // in the order of the edges
+  std::array<GridLine, 6> lines;  // indexed in the order of CellEdge
 
   GridLine& line(CellEdge edge);
   const GridLine& line(CellEdge edge) const { return const_cast<CellFormat*>(this)->line(edge); }
-  void take(const CellFormat& other);  // what the other one says itself
+  void take(const CellFormat& other);  // copies the values that are set in `other`
   bool saysAnything() const;
   bool operator==(const CellFormat&) const = default;
 
-  // The groups from TABLEFORMAT_BEGIN to its end. Kinds: 1 cell, 2 row, 3 column, 4 table, 5 cell style.
+  // Writes the groups from TABLEFORMAT_BEGIN to its end. `kind`: 1 cell, 2 row, 3 column, 4 table, 5 cell style.
   void write(OdResBufList& groups, int kind) const;
-  // What of it counts for a single content; a text says kOfText at most.
+  // Writes the part that applies to a single content. For a text, `said` is limited to kOfText.
   void writeContent(OdResBufList& groups, int said) const;
   void readContent(const OdResBuf& group);
   static CellFormat read(const OdResBufList& groups, size_t& at);
@@ -85,5 +86,6 @@ struct CellFormat {
 
 OdResBuf groupOf(int number, OdDbObjectId id);
 void addColor(OdResBufList& groups, int number, const OdCmColor& color);
-// Takes a colour in when the group is one of it: its index under this number, its true colour or its name.
+// Reads a group that belongs to a colour: its index (with this group code), true colour or name. Returns false for
+// other groups.
 bool readColor(const OdResBuf& group, int number, OdCmColor& color);

@@ -1,6 +1,6 @@
-// Cell styles that every table style has show under names of their own.
+// Localised display names for the cell styles that exist in every table style.
 #pragma once
 #include "core/text.h"
 
 OdString shownCellStyle(const OdString& name);
-OdString cellStyleOfShown(const OdString& shown);  // other names as they are
+OdString cellStyleOfShown(const OdString& shown);  // the reverse; other names are not changed

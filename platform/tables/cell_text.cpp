@@ -11,7 +11,7 @@
 #include "core/units.h"
 #include "core/wintypes.h"
 
-#include <glib.h>  // last: it defines TRUE
+#include <glib.h>  // include last, since it defines TRUE
 
 namespace {
 
@@ -25,7 +25,7 @@ OdString withoutBlanks(OdString text) {
 }
 bool isDigit(wchar_t c) { return c >= L'0' && c <= L'9'; }
 
-// The digits behind a sign; with a point among them a decimal.
+// Digits with an optional sign and, if `mayHavePoint`, a decimal point.
 bool isNumberOf(const OdString& text, bool mayHavePoint) {
   OdString digits = trimmed(text);
   if (!digits.empty() && (digits[0] == L'+' || digits[0] == L'-')) digits = trimmed(digits.mid(1));
@@ -48,7 +48,7 @@ std::vector<OdString> splitAt(const OdString& text, std::wstring_view separators
   return pieces;
 }
 
-// Whole numbers of at most so many digits; empty when a piece is anything else.
+// Parses integers with at most `mostDigits` digits each. Empty if any piece is something else.
 std::vector<int> numbersOf(const std::vector<OdString>& pieces, size_t mostDigits) {
   std::vector<int> numbers;
   for (const OdString& piece : pieces) {
@@ -66,7 +66,7 @@ bool isDay(int year, int month, int day) {
 }
 
 struct Moment {
-  int form = 0;  // as isDateTimeText numbers them
+  int form = 0;  // number as in isDateTimeText()
   int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
   bool hasDate() const { return form != 4 && form != 5; }
 };
@@ -87,7 +87,7 @@ bool readDate(const OdString& text, Moment& moment) {
   return false;
 }
 
-// "13:30", "1:30:00 PM"
+// Parses "13:30" or "1:30:00 PM".
 bool readTime(const OdString& text, Moment& moment) {
   OdString clock = trimmed(text).upper();
   const bool isMorning = clock.ends_with(L"AM"), isHalf = isMorning || clock.ends_with(L"PM");
@@ -104,7 +104,7 @@ bool readTime(const OdString& text, Moment& moment) {
 bool readMoment(const OdString& typed, Moment& moment) {
   const OdString text = trimmed(typed);
   if (readDate(text, moment) || readTime(text, moment)) return true;
-  // The blank before the time is any of those that stand before its first colon.
+  // The blank between date and time may be any one before the first colon.
   const size_t colon = text.find(L':');
   if (colon == text.npos) return false;
   for (size_t blank = text.rfind(L' ', colon); blank != text.npos && blank > 0; blank = text.rfind(L' ', blank - 1)) {
@@ -130,14 +130,15 @@ const std::vector<OdString>& currencySymbols() {
   return symbols;
 }
 
-bool readAmount(const OdString& whole, const OdString& symbol, AmountText& amount) {  // in capitals
+bool readAmount(const OdString& whole, const OdString& symbol, AmountText& amount) {  // both in upper case
   const size_t at = whole.find(symbol);
   if (at == whole.npos) return false;
   const OdString before = whole.substr(0, at), after = whole.substr(at + symbol.size()), number = before + after;
   NumberKind kind;
-  if (!isRealNumberText(number, kind) || kind >= NumberKind::kArchitectural) return false;  // CHF 1'234.50
-  const bool symbolFollows = std::ranges::any_of(before, isDigit);                          // not in -$5
-  if (symbolFollows && std::ranges::any_of(after, isDigit)) return false;                   // 3€50 isn't 350
+  // Only plain numbers: CHF 1'234.50 isn't feet and inches.
+  if (!isRealNumberText(number, kind) || kind >= NumberKind::kArchitectural) return false;
+  const bool symbolFollows = std::ranges::any_of(before, isDigit);         // false for -$5
+  if (symbolFollows && std::ranges::any_of(after, isDigit)) return false;  // 3€50 isn't 350
   amount = {symbol, textToReal(number), symbolFollows, isIntegerText(number)};
   return true;
 }
@@ -165,7 +166,7 @@ OdString withoutThousands(OdString text, const OdString& sign) {
   constexpr size_t group = 3;
   constexpr std::wstring_view digits = L"0123456789";
   const size_t begin = text.find_first_of(digits);
-  if (begin == text.npos || sign.empty() || text[begin] == L'0') return text;  // 0,850 has none
+  if (begin == text.npos || sign.empty() || text[begin] == L'0') return text;  // 0,850 has no thousands separator
   size_t at = begin;
   while (at < text.size() && (isDigit(text[at]) || text.compare(at, sign.size(), sign) == 0))
     at += isDigit(text[at]) ? 1 : sign.size();
@@ -213,7 +214,7 @@ bool parseAngleText(const OdString& text, double& radians) {
 
 bool parseCurrencyText(const OdString& typed, AmountText& amount) {
   OdString text = typed;
-  std::ranges::replace(text, wchar_t(0xFFE5), wchar_t(0xA5));  // the yen of full width
+  std::ranges::replace(text, wchar_t(0xFFE5), wchar_t(0xA5));  // full-width yen sign
   text = trimmed(text).upper();
   return std::ranges::any_of(currencySymbols(),
                              [&](const OdString& symbol) { return readAmount(text, symbol, amount); });
@@ -226,7 +227,7 @@ static size_t firstLetter(const OdString& text) {
   return size_t(std::ranges::find_if(text, [](wchar_t c) { return std::iswalpha(wint_t(c)); }) - text.begin());
 }
 
-static OdString withPlainUnits(OdString text) {  // as Chinese texts have them
+static OdString withPlainUnits(OdString text) {  // Replaces the unit symbols that Chinese texts use.
   for (const wchar_t* area : {L"㎡", L"平方米"}) text.replace(area, L"m²");
   for (const wchar_t* volume : {L"㎥", L"立方米"}) text.replace(volume, L"m³");
   return text;
@@ -238,9 +239,10 @@ bool parseQuantityText(const OdString& typed, AmountText& amount) {
   if (distanceFromText(text, amount.value)) return amount.symbol.clear(), true;
   const size_t unit = firstLetter(text);
   const OdString number = trimmed(text.substr(0, unit));
-  if (number.empty() || number.back() == L'.' || !distanceFromText(number, amount.value)) return false;  // "1. floor"
+  // Not a list number as in "1. floor".
+  if (number.empty() || number.back() == L'.' || !distanceFromText(number, amount.value)) return false;
   amount.symbol = text.substr(unit);
-  const bool isApart = text[unit - 1] == L' ';  // "2 m2", but not "2x4"
+  const bool isApart = text[unit - 1] == L' ';  // "2 m2" is an amount, "2x4" isn't
   return std::ranges::none_of(amount.symbol,
                               [&](wchar_t c) { return std::iswspace(wint_t(c)) || (!isApart && isDigit(c)); });
 }
@@ -254,12 +256,13 @@ bool isUnitText(const OdString& text) {
 
 bool isForeignAmountText(const OdString& shown) {
   OdString typed = shown;
-  for (wchar_t& c : typed)  // those of other scripts may look the same, and aren't read
+  for (wchar_t& c : typed)  // converts the digits of other scripts, which may look like ours but aren't parsed
     if (const int value = g_unichar_digit_value(gunichar(c)); value >= 0) c = wchar_t(L'0' + value);
   const size_t digit = typed.find_first_of(L"0123456789");
   if (digit == typed.npos) return false;
   AmountText amount;
-  const bool hasCurrency = parseCurrencyText(L"1" + typed.substr(0, digit), amount);  // before the number
+  // Currency symbol before the number.
+  const bool hasCurrency = parseCurrencyText(L"1" + typed.substr(0, digit), amount);
   const OdString text = withPlainUnits(typed.substr(hasCurrency ? digit : 0));
   const size_t letter = firstLetter(text);
   OdString date = text;
@@ -287,7 +290,7 @@ OdString dateTimePattern(const OdString& typed) {
   std::vector<size_t> lengths;
   for (size_t at = 0; (at = text.find_first_of(L"0123456789", at)) != text.npos; at += lengths.back())
     lengths.push_back(std::min(text.find_first_not_of(L"0123456789", at), text.size()) - at);
-  // 2010-5-12 has short months, too.
+  // 2010-5-12 has months and days without a leading zero.
   const bool isShort = moment.hasDate() && std::find(lengths.begin(), lengths.begin() + 3, 1U) != lengths.begin() + 3;
   OdString pattern;
   for (size_t at = 0, part = 0; at < text.size();) {

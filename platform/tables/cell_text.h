@@ -1,24 +1,24 @@
-// What a text in a table cell may mean: a number in any of the linear units, an angle, a point, an amount of money, a
-// percentage, a date. Blanks around it don't matter.
+// Recognises what the text of a table cell means: a number in any linear unit, an angle, a point, an amount of money, a
+// percentage or a date. Leading and trailing blanks are ignored.
 #pragma once
 #include "core/date.h"
 #include "core/text.h"
 #include "geometry/point.h"
 
-// How a number is written.
+// Notation of a number.
 enum class NumberKind { kDecimal = 1, kFractional, kScientific, kArchitectural, kEngineering };
 
 bool isIntegerText(const OdString& text);  // "+ 12"
 bool isDecimalText(const OdString& text);  // "-.25"
 bool isRealNumberText(const OdString& text, NumberKind& kind);
-// Commas, or other signs, between groups of three digits go: "1,234.50 €" without them, but "2,5" as it is.
+// Removes commas, or other separators, between groups of three digits: from "1,234.50 €", but not from "2,5".
 OdString withoutThousands(OdString text, const OdString& sign = L",");
-double textToReal(const OdString& text);  // 0 for anything that isn't one
-int textToWhole(const OdString& text);    // its whole part; 0 when that is too large
+double textToReal(const OdString& text);  // 0 if the text is no number
+int textToWhole(const OdString& text);    // its integer part; 0 on overflow
 
-bool isPointText(const OdString& text);  // two or three numbers of one kind with commas between them
+bool isPointText(const OdString& text);  // two or three comma-separated numbers in the same notation
 bool textToPoint(const OdString& text, OdGePoint3d& point);
-bool parseAngleText(const OdString& text, double& radians);  // in any unit; as typed, ANGBASE and ANGDIR don't count
+bool parseAngleText(const OdString& text, double& radians);  // in any angular unit; ignores ANGBASE and ANGDIR
 
 struct AmountText {
   OdString symbol;  // "$", "EUR" or "%"
@@ -27,16 +27,18 @@ struct AmountText {
 };
 bool parseCurrencyText(const OdString& text, AmountText& amount);
 bool parsePercentText(const OdString& text, AmountText& amount);
-bool parseQuantityText(const OdString& text, AmountText& amount);  // a number, also with a currency or one word: 3.5 m²
-bool isUnitText(const OdString& text);                 // a currency, or a measure of length, area or volume: m, m2, m²
-bool isForeignAmountText(const OdString& text);        // digits, signs and a unit at most, but no date: 1.234,50 €
+// A number, optionally with a currency or a unit: 3.5 m².
+bool parseQuantityText(const OdString& text, AmountText& amount);
+bool isUnitText(const OdString& text);                 // with a currency, or a unit of length, area or volume: m, m²
+bool isForeignAmountText(const OdString& text);        // only digits, separators and a unit, but no date: 1.234,50 €
 
-// Dates have a year of four digits, first or last. The order of the numbers and what there is of a time, as a number:
-// 1 year first, 2 month first, 3 day first; 4 hours and minutes, 5 with seconds; 6 to 8 dates with hours and minutes,
-// 9 to 11 with seconds.
+// Dates have a year of four digits, first or last. `form` is the order of the date and the precision of the time: 1
+// year first, 2 month first, 3 day first; 4 hours and minutes, 5 with seconds; 6 to 8 dates with hours and minutes, 9
+// to 11 with seconds.
 bool isDateTimeText(const OdString& text, int& form);
-OdString dateTimePattern(const OdString& text);              // "yyyy-MM-dd" of 2010-05-03: it shows so again
-OdString normalizeDateTimeText(const OdString& text);        // "2010/5/3 12:30:00"; any other text as it is
-bool textToTimeStamp(const OdString& text, OdDbDate& date);  // a time alone is today's
-// Month and day of this year, or a year and a month.
+// Format pattern that reproduces the text: "yyyy-MM-dd" for 2010-05-03.
+OdString dateTimePattern(const OdString& text);
+OdString normalizeDateTimeText(const OdString& text);        // "2010/5/3 12:30:00"; other texts are not changed
+bool textToTimeStamp(const OdString& text, OdDbDate& date);  // a time without a date is today's
+// The numbers are month and day of the current year, or a year and a month.
 bool dateFromTwoNumbers(int first, int second, OdDbDate& date);

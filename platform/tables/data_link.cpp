@@ -22,7 +22,8 @@ void OdDbDataLink::setConnectionString(const OdString& connection) {
   change(tip_, tipNamingFile());
 }
 
-// In its third line, as the link does: a full path would tell where the drawing lies, or lay once.
+// Writes only the file name into the third line of the tool tip, as the link itself does: a full path would reveal
+// where the drawing is or was stored.
 OdString OdDbDataLink::tipNamingFile() const {
   const size_t second = tip_.find(L'\n'), third = second == tip_.npos ? second : tip_.find(L'\n', second + 1);
   if (third == tip_.npos) return tip_;

@@ -1,5 +1,5 @@
-// A link from cells of tables to data elsewhere: to cells of a workbook, or to what was extracted from drawings. It
-// only names them; whoever updates a table reads them and fills its cells.
+// Links table cells to external data: to cells of a workbook or to data extracted from drawings. The object only stores
+// the reference; the code that updates a table reads the data and fills the cells.
 #pragma once
 #include "core/date.h"
 #include "database/file_definition.h"
@@ -12,12 +12,13 @@ class OdDbDataLink : public OdDbObject, public FileDefinition {
   static constexpr wchar_t kWorkbook[] = L"AcExcel";
   static constexpr wchar_t kExtraction[] = L"Autodesk.AutoCAD.DataExtraction.DxDataLinkAdapter";
 
-  OdString getName() const;                // its key in the dictionary
-  OdResult setName(const OdString& name);  // eDuplicateKey when another one has it
+  OdString getName() const;                // the key in the dictionary
+  OdResult setName(const OdString& name);  // eDuplicateKey if the name is taken
   const OdString& dataAdapterId() const { return adapter_; }
   void setDataAdapterId(const OdString& adapter) { change(adapter_, adapter); }
   bool isOf(std::wstring_view adapter) const { return equalNoCase(adapter_, adapter); }
-  const OdString& connectionString() const { return connection_; }  // file!sheet!range; the file of an extraction
+  // file!sheet!range, or the file of a data extraction.
+  const OdString& connectionString() const { return connection_; }
   void setConnectionString(const OdString& connection);
   OdString sourceFileName() const override;
   OdResult setSourceFileName(const OdString& path) override;
@@ -41,8 +42,8 @@ class OdDbDataLink : public OdDbObject, public FileDefinition {
   OdString adapter_, description_, tip_, connection_;
   int option_ = 0, updateOption_ = 0;
   OdDbDate updated_;
-  OdResBufList more_;  // what other programs say of the last update
+  OdResBufList more_;  // groups of other programs about the last update
 };
 
-// The file that a connection string begins with; its name and folders may hold a "!" too.
+// File name at the start of a connection string. File and folder names may contain "!".
 OdString linkedFile(const OdString& connection);

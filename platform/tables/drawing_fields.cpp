@@ -21,7 +21,7 @@ OdString scaleOf(const OdDbPlotSettings::Settings& s) {
 
 OdString orNone(const OdString& text) { return text.empty() || text == L"none_device" ? OdString(L"None") : text; }
 
-// A sheet without a paper of its own is as large as its limits.
+// For a layout without a paper size, the size of its limits.
 OdString paperOf(const OdDbLayout& sheet) {
   OdString name = sheet.getCanonicalMediaName();
   name.replace(L"_", L" ");
@@ -57,7 +57,7 @@ constexpr SummaryField summaryFields[] = {{L"Title", &OdDbDatabaseSummaryInfo::t
                                           {L"LastSavedBy", &OdDbDatabaseSummaryInfo::lastSavedBy},
                                           {L"RevisionNumber", &OdDbDatabaseSummaryInfo::revisionNumber}};
 
-// What nobody has filled in shows as a gap that can be seen.
+// Placeholder for empty properties, so that the field stays visible.
 OdValue filledIn(const OdString& text) { return OdValue(text.empty() ? OdString(L"----") : text); }
 
 }  // namespace

@@ -1,9 +1,9 @@
-// What fields tell of the drawing, its file and its sheets, beside system variables.
+// Values for fields about the drawing, its file and its layouts that aren't system variables.
 #pragma once
 #include "tables/value.h"
 
 class OdDbDatabase;
 class OdDbLayout;
 
-// False when no such name is known: "Author", "PaperSize", "CustomDP.Client" …
+// Returns false if the name is unknown. Names are "Author", "PaperSize", "CustomDP.Client" and so on.
 bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbLayout* sheet, OdValue& value);

@@ -1,23 +1,23 @@
-// Marks within the codes of fields, "%<\_ObjIdx 3>%": a number that leads to something else.
+// Marks within field codes, such as "%<\_ObjIdx 3>%": a number that refers to something else.
 #pragma once
 #include <functional>
 #include <map>
 
 #include "database/id.h"
 
-constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ";  // in front of an object's place in the list
+constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ";  // followed by the index in the list of objects
 
 OdString withMark(std::wstring_view mark, uint64_t number);
-// With what each mark of this kind becomes: the function gets its number and the mark as it stands.
+// Replaces each mark of this kind. The function gets its number and the whole mark.
 OdString changeMarks(const OdString& text, std::wstring_view mark,
                      const std::function<OdString(uint64_t number, const OdString& whole)>& change);
 
-// Gives each object one place in a list.
+// Gives each object one index in a list.
 class ObjectPlaces {
  public:
   explicit ObjectPlaces(std::vector<OdDbObjectId>& objects);
   size_t of(OdDbObjectId id);
-  // A code that names places in another list.
+  // Converts a code whose indices refer to the list `from`.
   OdString moved(const OdString& code, const std::vector<OdDbObjectId>& from);
 
  private:

@@ -23,7 +23,7 @@ void addChunks(OdResBufList& groups, const OdString& text, int part, int last) {
   groups.emplace_back(last, OdString(text.substr(at)));
 }
 
-// What a code came to when it was stored.
+// Reads the last result that was stored for a code.
 static FieldPart shownPart(OdDbObjectId id, const OdString& code) {
   FieldPart part{code, {}};
   const auto object = open<OdDbProxyObject>(id);
@@ -37,7 +37,7 @@ static FieldPart shownPart(OdDbObjectId id, const OdString& code) {
   return part;
 }
 
-// Each belongs to one other and stands there once, whatever a file says.
+// `known` protects against damaged files: each field belongs to one parent only.
 static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int depth, const OdString& text) {
   const auto object = open<OdDbProxyObject>(id);
   FieldText field;
@@ -55,9 +55,9 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
   ObjectPlaces places(field.objects);
   std::vector<OdString> codes, texts;
   for (OdDbObjectId part : children) {
-    // Each child may name all objects of the whole: they come in once, and only where its code means them.
+    // Each child may list all objects of the parent: add them only once, and only if its code refers to them.
     const FieldText child = storedField(part, known, depth + 1, {});
-    if (!depth && child.isEmpty()) return {};  // nobody knows what it was: the text stays as it is
+    if (!depth && child.isEmpty()) return {};  // unknown kind of field: keep it as text
     codes.push_back(L"%<" + places.moved(child.code, child.objects) + L">%");
     if (depth) continue;
     field.last.push_back(shownPart(part, codes.back()));
@@ -76,7 +76,7 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
   return field;
 }
 
-// When all of its parts may change.
+// The moments at which any part of the field may change.
 static int momentsOfField(OdDbObjectId id) {
   int moments = kAnyMoment;
   std::vector<OdDbObjectId> fields{id};
@@ -85,7 +85,7 @@ static int momentsOfField(OdDbObjectId id) {
     const auto object = open<OdDbProxyObject>(fields[i]);
     int own = 0;
     for (const OdResBuf& group : object ? object->proxyContent().groups : OdResBufList()) {
-      if (group.type == 360) own = kAnyMoment;  // the text around others doesn't matter
+      if (group.type == 360) own = kAnyMoment;  // only the children's settings count
       if (group.type == 360 && known.insert(idOf(group)).second) fields.push_back(idOf(group));
       if (group.type != 91) continue;
       if (!own) own = int(group.integer());

@@ -36,8 +36,8 @@ OdDbObjectId objectOfNumber(int64_t number, const OdDbDatabase* database) {
   return id && id.database() == database ? id : OdDbObjectId();
 }
 
-// A number or date from + - * / ^ ( ), cells, Sum, Average and Count, by recursive descent. The first thing that is
-// wrong is told; nothing after it counts.
+// Recursive descent parser that evaluates a formula: + - * / ^ ( ), cells, Sum, Average and Count. The result is a
+// number or a date. Only the first error is reported.
 class Expression {
  public:
   Expression(std::wstring_view text, const std::vector<OdDbObjectId>& objects, FieldCells* cells, bool takesShown)
@@ -52,7 +52,8 @@ class Expression {
     problem = problem_;
     value = OdValue(result);
     if (!problem_.empty() || !hasDates_) return problem_.empty();
-    // A date and some days are a date, the difference between two isn't: only the first one follows when all shift.
+    // Evaluates again with all dates one day later: the result is a date only if it moves by one day as well. So date
+    // plus days is a date, and the difference between two dates is a number.
     constexpr double accuracy = 1e-6;
     at_ = 0, shift_ = 1;
     if (std::abs(sum() - result - shift_) < accuracy) value = OdValue(OdDbDate{result}), value.setFormat(dateFormat_);
@@ -105,7 +106,7 @@ class Expression {
       }
     }
   }
-  // As CAL and workbooks take it: 2^3^2 is 64, -2^2 is 4.
+  // As in CAL and workbooks: 2^3^2 is 64, -2^2 is 4.
   double power() {
     double value = signedOperand();
     while (take(L'^')) value = std::pow(value, signedOperand());
@@ -203,7 +204,7 @@ class Expression {
           return fail(Text{0, L"The range isn't complete."});
         if (row > lastRow) std::swap(row, lastRow);
         if (column > lastColumn) std::swap(column, lastColumn);
-        // The last cell first: a range beyond the table isn't walked through.
+        // Check the last cell first, so that a range beyond the table isn't iterated over.
         Amount amount;
         valueOf(table, lastRow, lastColumn, false, amount);
         for (int r = row; r <= lastRow && problem_.empty(); ++r) {
@@ -216,7 +217,8 @@ class Expression {
         sure.add({sum()});
       }
     } while (problem_.empty() && take(L','));
-    // "2026 Budget" above 1,200 is a heading, but a list of "3 pcs" and "4 pcs" has a sum.
+    // A number followed by any word counts only if no cell has a plain number or a known unit: "2026 Budget" above
+    // 1,200 is a heading, but a list of "3 pcs" and "4 pcs" has a sum.
     const auto& [total, count, unit, otherUnit] = sure.count ? sure : worded;
     if (!isCount && !otherUnit.empty())
       return fail(Text{0, L"The cells are in different units: %s and %s."}, unit, otherUnit);
@@ -231,7 +233,7 @@ class Expression {
   struct Amount {
     double number = 0;
     OdString unit{};
-    bool isSure = true;  // false: any word stands behind the number
+    bool isSure = true;  // false: an unknown word follows the number
   };
   struct Amounts {
     double total = 0;
@@ -244,7 +246,7 @@ class Expression {
     }
   };
 
-  // True: the cell holds a number.
+  // Returns whether the cell contains a number.
   bool valueOf(OdDbObjectId table, int row, int column, bool isNeeded, Amount& amount) {
     const CellAmount* cell = read(table, row, column);
     if (!cell) return false;
@@ -259,7 +261,7 @@ class Expression {
     return true;
   }
 
-  // Null: it can't be read.
+  // Null if the cell can't be read.
   const CellAmount* read(OdDbObjectId table, int row, int column) {
     FieldBudget::take(1);
     if (FieldBudget::isSpent()) return fail(tooMuch), nullptr;
@@ -293,7 +295,7 @@ class Expression {
   }
 
   static constexpr int deepest = 200, deepestOfAll = 4000;
-  static inline int allDepths_ = 0;  // with the formulas of other cells that ask for this one
+  static inline int allDepths_ = 0;  // including the formulas of other cells that depend on this one
   std::wstring_view text_;
   const std::vector<OdDbObjectId>& objects_;
   FieldCells* cells_;
@@ -301,11 +303,11 @@ class Expression {
   size_t at_ = 0;
   int depth_ = 0;
   bool hasDates_ = false;
-  double shift_ = 0;  // of all dates, in days
+  double shift_ = 0;  // added to all dates, in days
   OdString dateFormat_, problem_, remark_;
 };
 
-// The part behind \f, without its quotation marks; it is cut off.
+// Cuts off the format after \f and returns it without quotation marks.
 OdString takeFormat(OdString& code) {
   const size_t mark = code.rfind(L"\\f ");
   if (mark == code.npos) return {};
@@ -317,7 +319,7 @@ OdString takeFormat(OdString& code) {
   return format;
 }
 
-// %fn: 1 the folder, 2 the name, 4 its extension.
+// Bits of %fn: 1 folder, 2 name, 4 extension.
 OdString nameOfDrawing(const OdString& format) {
   const size_t mark = format.find(L"%fn");
   const int parts = mark == format.npos ? 0 : int(std::wcstol(format.c_str() + mark + 3, nullptr, 10));
@@ -328,7 +330,7 @@ OdString nameOfDrawing(const OdString& format) {
                   (parts & 4 ? fileExtension(name) : OdString()));
 }
 
-// What fields call otherwise than system variables.
+// Variables whose names in fields differ from those of the system variables.
 OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase* database, OdDbObjectId block,
                       FieldPart& part) {
   if (equalNoCase(name, L"Filename")) return OdValue(nameOfDrawing(format));
@@ -350,10 +352,11 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
   return OdValue(value.text());
 }
 
-// One code, without its marks. What is wrong is noted in the part.
+// Evaluates one code without its marks. Errors are stored in `part`.
 OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
                      OdDbObjectId block, FieldPart& part, size_t& letters) {
-  const auto isCalled = [&](std::wstring_view name) {  // "\AcVar Date", or with a version: "\AcVar.17.2 Date"
+  // The name may have a version: "\AcVar Date" or "\AcVar.17.2 Date".
+  const auto isCalled = [&](std::wstring_view name) {
     if (!code.starts_with(name)) return false;
     code =
         OdString(code.substr(code[name.size()] == L'.' ? std::min(code.find(L' '), code.size()) : name.size())).trim();
@@ -402,7 +405,7 @@ bool changesAt(FieldMoment moment, int moments) {
   return (moments & shortVariable(L"FIELDEVAL") & (moment | kWhenPlotted)) != 0;
 }
 
-// Copied to another drawing it leaves its objects behind.
+// False if the field was copied to another drawing without the objects that it refers to.
 static bool hasItsObjects(const OdString& code, const std::vector<OdDbObjectId>& objects) {
   for (size_t at = 0; (at = code.find(placeMark, at)) != code.npos;) {
     at += placeMark.size();
@@ -427,7 +430,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   FieldResult result;
   std::map<std::wstring_view, std::vector<const FieldPart*>> last;
   for (const FieldPart& part : field.last) last[part.code].push_back(&part);
-  const FieldPart* next = nullptr;  // most stand in the same order as before
+  const FieldPart* next = nullptr;  // the codes are mostly in the same order as before
   size_t at = 0, count = 0, letters = mostResultLetters;
   OdString around;
   const auto takeWords = [&](size_t end) {
@@ -444,7 +447,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (isLeftOut) part.value = OdValue(OdString(unknownField)), part.problem = tooMuch;
     part.isKnown &= hasItsObjects(inner, field.objects);
     part.text = part.value.format();
-    if (part.text.size() > letters) {  // one may show what another shows twice, and so on
+    if (part.text.size() > letters) {  // results may contain each other and grow exponentially
       part.problem = Text{0, L"The field is too long."};
       part.value = OdValue(part.text = unknownField);
     }
@@ -481,7 +484,7 @@ OdString withFormat(const OdString& code, const OdString& format) {
   return OdString(code.substr(0, end)).trim() + L" \\f \"" + format + L"\">%";
 }
 
-// ---- Numbers and places of objects ----
+// ---- Object ids and indices ----
 
 OdString FieldText::withNumbers() const {
   return changeMarks(code, placeMark, [&](uint64_t place, const OdString&) {
@@ -509,7 +512,7 @@ void FieldText::goOnFrom(const FieldText& before) {
 
 namespace {
 
-// One formula, from behind its mark. Addresses stand alone, behind "Table(…)." or inside of its "Evaluate(…)".
+// One formula without its mark. Cell addresses occur alone, after "Table(…)." or inside its "Evaluate(…)".
 class MovedFormula {
  public:
   MovedFormula(std::wstring_view text, const FieldText& field, OdDbObjectId table, const FieldText::Mover& move)
@@ -607,7 +610,7 @@ bool readCellAddress(std::wstring_view text, int& row, int& column) {
   int64_t letters = 0, digits = 0;
   size_t at = 0;
   for (; at < text.size() && text[at] < 128 && std::iswalpha(wint_t(text[at])) && letters < most; ++at) {
-    letters = letters * 26 + (text[at] & 31);  // of either case, whatever the system's language
+    letters = letters * 26 + (text[at] & 31);  // works for both cases, whatever the locale
   }
   const size_t firstDigit = at;
   for (; at < text.size() && text[at] >= L'0' && text[at] <= L'9' && digits < most; ++at)

@@ -5,8 +5,8 @@
 #include "core/translation.h"
 #include "core/without_controls.h"
 
-// What stands in front of a part and behind it within the same number: ".5" behind the 1 of "1.5 m", " 200" behind that
-// of "1 200 m".
+// The rest of a number of which a field shows only a part, before and after that part: ".5" after the 1 of "1.5 m", "
+// 200" after the 1 of "1 200 m".
 static std::pair<OdString, OdString> restOfNumber(const OdString& text, size_t begin, size_t end) {
   const auto isDigit = [&](size_t at) { return at < text.size() && std::iswdigit(text[at]); };
   const auto isSign = [&](size_t at) {
@@ -25,13 +25,14 @@ FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawin
                               const OdString& now, const PlaceOfPart& placeOfPart) {
   FieldText changed = field;
   changed.code.clear();
-  OdString codes, result;  // what they come to now
+  OdString codes, result;  // codes collected since the last visible part, and their current result
   size_t shownFrom = 0, copied = 0;
-  const auto takeCodes = [&](size_t shownTo) {  // they show this part of the text
+  const auto takeCodes = [&](size_t shownTo) {  // adds the collected codes, which show the text up to here
     if (codes.empty()) return true;
     const std::optional<PartOfText> place = placeOfPart(shownFrom, shownTo);
     if (!place) return false;
-    // Who types 1200 over a 1 and "000" means this number, whatever the 1 comes to later.
+    // If the user types 1200 over a field that shows 1 and the text "000" after it, they mean this number: the field is
+    // removed.
     if (place->isTyped || restOfNumber(before, shownFrom, shownTo) != restOfNumber(now, place->begin, place->end))
       return codes.clear(), result.clear(), true;
     const OdString part(now.substr(place->begin, place->end - place->begin));
@@ -56,7 +57,7 @@ FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawin
 
 FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
   FieldText visible = field;
-  visible.moments = kOnDemand;  // as they showed
+  visible.moments = kOnDemand;  // keeps the last results
   const FieldResult shown = evaluateField(visible, nullptr, drawing);
   visible.code.clear(), visible.moments = field.moments;
   for (const FieldPart& part : shown.parts) {
@@ -66,15 +67,16 @@ FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
   return visible;
 }
 
-// Within a word of letters that know capitals: other scripts have no blanks between their words. Codes end one, too.
+// Text is split between words, not within them. That applies only to scripts with upper and lower case, since others
+// don't separate words with blanks. Format codes end a word, too.
 static bool isInWord(const OdString& text, size_t at) {
   const auto isLetter = [](wchar_t c) { return std::iswupper(c) || std::iswlower(c); };
-  const bool isBehindCode = at > 1 && (text[at - 2] == L'\\' || text[at - 2] == L'%');  // "\P", "%%u"
+  const bool isBehindCode = at > 1 && (text[at - 2] == L'\\' || text[at - 2] == L'%');  // after "\P" or "%%u"
   return at > 0 && at < text.size() && isLetter(text[at - 1]) && isLetter(text[at]) && !isBehindCode;
 }
 
-// What stands at the beginning and the end of both was left alone, as far as these are whole words. All between was
-// typed, also where it says the same.
+// The common beginning and end of both texts, rounded to whole words, count as unchanged. Everything between was typed,
+// even where it is the same.
 FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                            const OdString& now) {
   size_t front = size_t(std::ranges::mismatch(before, now).in1 - before.begin()), back = 0;
@@ -84,7 +86,7 @@ FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, 
   while (isInWord(before, before.size() - back) || isInWord(now, now.size() - back)) --back;
   const auto placeOfPart = [&](size_t begin, size_t end) -> std::optional<PartOfText> {
     if (end <= front) return PartOfText{begin, end};
-    const size_t moved = now.size() - before.size();  // wraps where it became shorter
+    const size_t moved = now.size() - before.size();  // unsigned overflow is fine if it became shorter
     if (begin >= before.size() - back) return PartOfText{begin + moved, end + moved};
     return PartOfText{0, 0, true};
   };

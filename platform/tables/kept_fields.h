@@ -1,24 +1,24 @@
-// Fields go on to change when words beside them are replaced or typed.
+// Keeps the fields in a text when the user edits the words around them.
 #pragma once
 #include <functional>
 #include <optional>
 
 #include "tables/field_text.h"
 
-// Where a part of the old text stands in the new one; nothing when that can't be told.
+// Range in the new text that corresponds to a range in the old one; nothing if unknown.
 struct PartOfText {
   size_t begin, end;
-  bool isTyped = false;  // there is another one now, whatever it says: the field goes
+  bool isTyped = false;  // the range was typed over: the field is removed even if the text is the same
 };
 using PlaceOfPart = std::function<std::optional<PartOfText>(size_t begin, size_t end)>;
 
-// The field with what was replaced beside its codes; empty when some of what they show was replaced, and not by what
-// they come to now.
+// The field with the text around its codes replaced. Empty if a part that its codes show was replaced with anything but
+// their current result.
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                               const OdString& now, const PlaceOfPart& placeOfPart);
-// What somebody sees who types into the text: codes that showed nothing are left out, and a line says so. They would
-// show themselves in his text later.
+// The field as a user sees it while editing: codes with an empty result are left out, with a message, since they might
+// show something in the edited text later.
 FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing);
-// As fieldAfterReplacing, for a text that somebody has typed anew: what is left of the old one tells itself.
+// Like fieldAfterReplacing(), for a text that was typed: the unchanged parts are found by comparing both texts.
 FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                            const OdString& now);

@@ -1,4 +1,4 @@
-// MATCHPROP gives tables the style of another one.
+// Lets MATCHPROP copy the style of a table to other tables.
 #include "entities/match_properties.h"
 #include "tables/table.h"
 

@@ -33,7 +33,7 @@ const ProxyContent* contentOf(OdDbObjectId id) {
   return object ? &object->proxyContent() : nullptr;
 }
 
-// By handle: what is made for them gets its own in this order, whatever was undone before.
+// Sorted by handle, so that the generated objects get their handles in the same order, whatever was undone before.
 OdDbObjectIdArray byHandle(const OdDbDatabase& drawing, const OdRxClass* type) {
   OdDbObjectIdArray ids = objectsOfClass(drawing, type);
   std::ranges::sort(ids, {}, &OdDbObjectId::handle);
@@ -52,11 +52,11 @@ void recognize(OdDbDatabase* drawing) {
   std::unordered_set<const void*> taken;
   forEach<OdDbTable, std::unordered_set<const void*>&>(*drawing, &OdDbTable::takeOtherForms, taken);
 }
-// What was made for a file stays when undo brings back what had been made for an earlier one.
+// Objects that were generated for an earlier file may remain without an entry in their dictionary after undo.
 void eraseLeftovers(OdDbDatabase& drawing) {
   for (const OdRxClass* type : {OdDbXrecord::desc(), OdDbDictionary::desc(), OdDbProxyObject::desc()}) {
     for (OdDbObjectId id : objectsOfClass(drawing, type)) {
-      if (id.isErased()) continue;  // with its owner
+      if (id.isErased()) continue;  // erased together with its owner
       const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId());
       if (!dictionary || dictionary->has(id)) continue;
       const OdRxClass* const holder = dictionary->ownerId() ? dictionary->ownerId().objectClass() : nullptr;
@@ -66,7 +66,8 @@ void eraseLeftovers(OdDbDatabase& drawing) {
   }
 }
 
-// Those that undo has brought back stand before what was made since.
+// Generated objects that undo has restored have lower handles than those created since. Creates them again where the
+// order would differ from that of the tables.
 void putInOrder(OdDbDatabase& drawing) {
   OdDbHandle last;
   for (OdDbObjectId id : byHandle(drawing, OdDbTable::desc())) {
@@ -82,7 +83,9 @@ void putInOrder(OdDbDatabase& drawing) {
 }
 
 void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  if (version == OdDb::kShared) return;  // these have no place for it, and it takes thousands of bytes for each cell
+  if (version == OdDb::kShared)
+    // This format has no place for them, and they take thousands of bytes for each cell.
+    return;
   eraseLeftovers(drawing);
   forEach(drawing, &OdDbTableStyle::makeOtherForms);
   forEach(drawing, &OdDbTable::makeOtherForms);

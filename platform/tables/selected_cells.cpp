@@ -2,7 +2,7 @@
 
 #include "database/lasting_id.h"
 
-static auto& selectedTable = *new LastingId;  // outlives every drawing
+static auto& selectedTable = *new LastingId;  // never freed, since drawings may outlive static objects
 static CellRange selectedRange;
 
 void selectCells(OdDbObjectId table, const CellRange& range) { selectedTable.set(table), selectedRange = range; }

@@ -34,7 +34,7 @@ void makeRoom(int& first, int& last, int at, int count) {
   if (last >= at) last += count;
 }
 
-// False: nothing is left between them.
+// Adjusts a range after `count` rows or columns were removed. False if nothing is left of it.
 bool takeOut(int& first, int& last, int at, int count) {
   if (first >= at) first = std::max(at, first - count);
   if (last >= at) last = std::max(at - 1, last - count);
@@ -156,12 +156,12 @@ OdResult OdDbTable::unmergeCells(int row, int column) {
   return eOk;
 }
 
-// What a row is called doesn't change when another one comes before it.
+// Stores the style that each row has by its position, so that it doesn't change when rows are inserted above it.
 void OdDbTable::keepRowStyles() {
   for (int row = 0; row < numRows(); ++row) rowStyles_[size_t(row)] = cellStyle(row, -1);
 }
 
-// Links and formulas go on meaning the same cells, formulas of other tables too.
+// Adjusts links and formulas, also those of other tables, so that they refer to the same cells as before.
 void OdDbTable::moveReferences(bool isRows, int at, int count) {
   const auto move = [&](int& first, int& last) {
     if (count > 0) return makeRoom(first, last, at, count), true;
@@ -199,7 +199,7 @@ void OdDbTable::moveInFormulas(OdDbObjectId table, const FieldText::Mover& move)
   if (isChanged) changed(false);
 }
 
-// Looks the same, but what a link has locked, and made a text, is free there.
+// A new cell with the same look, but without the lock and text format that a data link has set.
 OdDbTable::Cell OdDbTable::emptyLike(int row, int column) const {
   Cell added = cell(row, column);
   added.contents.clear(), added.needs = -1;
@@ -231,7 +231,7 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   rowEnds_.clear();
   rowStyles_.insert(rowStyles_.begin() + at, size_t(count), style);
   moveReferences(true, at, count);
-  // One that lies within merged cells stays theirs.
+  // New rows within merged cells belong to them.
   const bool mergesRow = numColumns() > 1 && styleFormat(style).mergesRow;
   for (int i = at; mergesRow && i < at + count; ++i) {
     const CellRange whole{i, 0, i, numColumns() - 1};
@@ -242,7 +242,7 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   return eOk;
 }
 
-// What merged cells hold goes on to another one of them, and formulas follow it.
+// Moves formulas that refer to a merged cell to the cell that now holds its content.
 static void leadTo(OdDbTable& table, int row, int column, int toRow, int toColumn) {
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
     if (!isRange && top == row && left == column) top = bottom = toRow, left = right = toColumn;
@@ -255,8 +255,9 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   assertWriteEnabled();
   std::vector<CellRange> areas = takeMerged();
   for (CellRange& area : areas) {
-    const bool isWholeRow = area.left == 0 && area.right == numColumns() - 1 &&  // a title stays one
-                            (at || !isLinked(area.top, 0));  // but it is the link's, not the column's
+    // A merged title stays as wide as the table.
+    const bool isWholeRow = area.left == 0 && area.right == numColumns() - 1 &&
+                            (at || !isLinked(area.top, 0));  // unless a column is added in front of a linked range
     makeRoom(area.left, area.right, at, count);
     if (isWholeRow) area.left = 0, area.right = numColumns() - 1 + count;
   }
@@ -275,7 +276,7 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
   columnStyles_.insert(columnStyles_.begin() + at, size_t(count), style);
   moveReferences(false, at, count);
   for (const CellRange& area : areas) {
-    if (at || area.left || area.right != numColumns() - 1) continue;  // what a title says goes on to its new first cell
+    if (at || area.left || area.right != numColumns() - 1) continue;  // the title's content moves to the new first cell
     std::swap(cell(area.top, 0), cell(area.top, count));
     leadTo(*this, area.top, count, area.top, 0);
   }
@@ -337,7 +338,7 @@ OdString plainText(const std::vector<TableContent>& contents) {
   OdString text;
   for (const TableContent& content : contents) {
     const bool isText = content.type == TableContent::kValue && content.value.dataType() == OdValue::kString;
-    const OdString shown = isText ? content.value.text() : content.shown;  // capital letters are its look
+    const OdString shown = isText ? content.value.text() : content.shown;  // upper case is a matter of format
     if (content.type != TableContent::kBlock) text += plainText(content.whole.empty() ? shown : content.whole);
   }
   text.replace(L"\r\n", L"\n");
@@ -387,7 +388,7 @@ std::vector<std::vector<OdString>> OdDbTable::shownTexts() const {
   std::vector<std::vector<OdString>> rows(heights_.size(), std::vector<OdString>(widths_.size()));
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {
-      if (isCovered(row, column)) continue;  // what lies below merged cells doesn't show
+      if (isCovered(row, column)) continue;  // hidden by a merged cell
       OdString& text = rows[size_t(row)][size_t(column)];
       int k = 0;
       for (const TableContent& content : contents(row, column)) {
@@ -495,7 +496,7 @@ OdResult OdDbTable::setCellStyle(int row, int column, const OdString& name) {
   style = name;
   if (has(row, column)) return cellChanged(row, column), eOk;
   const int last =
-      row < 0 ? numRows() - 1 : row;  // only these: a table of thousands of rows gets its styles one by one
+      row < 0 ? numRows() - 1 : row;  // for a single row only its own cells: styles of large tables are set row by row
   for (int r = std::max(row, 0); r <= last; ++r) {
     for (int c = std::max(column, 0); c < (column < 0 ? numColumns() : column + 1); ++c) cell(r, c).needs = -1;
   }
@@ -559,7 +560,7 @@ GridLine OdDbTable::gridLine(int row, int column, CellEdge edge) const {
   const CellRange range = mergedRange(row, column);
   if (!range.isGiven()) return {};
   const OdString style = cellStyleInForce(range.top, range.left);
-  // Between cells of one style its inner lines count.
+  // Between cells of the same style, the inner lines of the style apply.
   const int nextRow = edge == kTopEdge ? range.top - 1 : edge == kBottomEdge ? range.bottom + 1 : row;
   const int nextColumn = edge == kLeftEdge ? range.left - 1 : edge == kRightEdge ? range.right + 1 : column;
   const bool isInside = has(nextRow, nextColumn) && equalNoCase(cellStyleInForce(nextRow, nextColumn), style);
@@ -596,7 +597,7 @@ OdResult OdDbTable::setGridLine(int row, int column, CellEdge edge, const GridLi
   return eOk;
 }
 
-// Of two cells the one that says something itself counts, else the one that shows a line.
+// Border between two cells: a line that a cell sets itself takes precedence, else a visible one.
 GridLine OdDbTable::lineBetween(int row, int column, CellEdge edge) const {
   GridLine line = gridLine(row, column, edge);
   const int nextRow = row + (edge == kBottomEdge) - (edge == kTopEdge);
@@ -697,19 +698,18 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
 
 // ---- Fields ----
 
-// Results without a format of their own or of their cell: with all digits when these end soon, otherwise with those of
-// the drawing.
+// Default format for results: all digits if there are few, otherwise the drawing's precision.
 static OdString formatOfResult(double value) {
   constexpr int fewest = 2, usual = 4, most = 8;
   const double shifted = std::abs(value) * 1e4;
   const bool endsSoon = std::abs(shifted - std::round(shifted)) <= 1e-11 * std::max(1.0, shifted);
   int decimals = endsSoon ? usual : std::clamp<int>(shortVariable(L"LUPREC"), fewest, most);
-  // Small ones keep two digits.
+  // Small numbers keep two significant digits.
   while (!endsSoon && decimals < most && std::abs(value) * std::pow(10, decimals - 1) < 1) ++decimals;
   return formatText(L"%%lu2%%pr%d%%zs8", decimals);
 }
 
-// What was worked out from what cells show is such a number itself: a factor was in it already.
+// A formula that uses the shown numbers includes the cell's factor already, so the factor isn't applied again.
 static OdString formatOfCell(const FieldPart& part, const CellFormat& look) {
   ValueFormat format(look.format);
   if (format.factor == 1 || part.code.find(asShown) == part.code.npos) return look.format;
@@ -723,7 +723,8 @@ static OdString formatFor(const FieldPart& part, const CellFormat& look) {
   return isPlain ? formatOfResult(result.real()) : formatOfCell(part, look);
 }
 
-// Numbers among letters and their formats, such as bold ones. The value keeps all digits for other formulas.
+// Formats numbers within a text that also contains letters and format codes. The value keeps its full precision for
+// other formulas.
 static void formatNumbers(FieldResult& result, const CellFormat& look) {
   result.text.clear();
   for (FieldPart& part : result.parts) {
@@ -740,7 +741,7 @@ static OdValue withoutFormat(OdValue value) {
   return value;
 }
 
-// Formulas may need one another: each is worked out when the first one asks for it.
+// Evaluates the formulas of a table lazily, since they may depend on each other.
 class OdDbTable::Formulas final : public FieldCells {
  public:
   explicit Formulas(OdDbTable& table, OdDbObjectId sheet = {}, std::optional<FieldMoment> moment = {},
@@ -803,7 +804,7 @@ class OdDbTable::Formulas final : public FieldCells {
     return isChanged;
   }
 
-  // Formulas follow their cells; all else changes when it wants to.
+  // Formulas are updated whenever their cells change, other fields only at the moments they specify.
   bool isMeant(const TableContent& content) const {
     if (content.type != TableContent::kField) return false;
     constexpr std::wstring_view mark = L"%<\\Ac", formula = L"%<\\AcExpr";
@@ -824,7 +825,7 @@ class OdDbTable::Formulas final : public FieldCells {
       problem = formatText(Text{0, L"The table has no cell %s%d."}, columnLetters(column), row + 1);
       return false;
     }
-    if (table.isCovered(row, column)) return true;  // nobody sees what files hold there
+    if (table.isCovered(row, column)) return true;  // contents hidden by merged cells count as empty
     if (isOwn) {
       if (states_[size_t(row) * table_.widths_.size() + size_t(column)] == kRuns) {
         problem = formatText(Text{0, L"The cell %s%d refers to itself."}, columnLetters(column), row + 1);
@@ -839,7 +840,7 @@ class OdDbTable::Formulas final : public FieldCells {
     for (const TableContent& content : table.contents(row, column)) {
       if (content.type == TableContent::kBlock) continue;
       value = content.value;
-      // Formats of letters aren't part of a number.
+      // remove format codes such as those for fonts
       if (value.dataType() == OdValue::kString && value.text().find(L'\\') != OdString::npos) {
         OdDbMText plain;
         plain.setContents(value.text());
@@ -857,7 +858,7 @@ class OdDbTable::Formulas final : public FieldCells {
   const FieldBudget budget_;
   OdDbTable& table_;
   const OdDbObjectId sheet_;
-  const std::optional<FieldMoment> moment_;  // none: the table or an object has changed
+  const std::optional<FieldMoment> moment_;  // empty: a table or an object has changed
   bool isChanged_ = false;
   std::vector<State> states_;
   int depth_ = 0;
@@ -907,8 +908,8 @@ void OdDbTable::changed(bool isAll) {
   if (!objectId() && blockTableRecord()) update();
 }
 
-// Files have no place for the size of a table as a whole: its cells become larger or smaller themselves. Those of a
-// linked table would get their old size again from the workbook.
+// Files can't store a scale for a whole table, so it is applied to the cells. Cells of linked tables would get their
+// old size back from the workbook.
 bool OdDbTable::takeInScale() {
   const OdGeScale3d scale = scaleFactors();
   const double factor = scale.sx;
@@ -939,7 +940,7 @@ bool OdDbTable::takeInScale() {
         if (content.type != TableContent::kValue) continue;
         content.shown = withHeightsScaled(content.shown, factor);
         if (content.value.dataType() != OdValue::kString) continue;
-        const OdString format = content.value.getFormat();  // "Door" may show as "DOOR"
+        const OdString format = content.value.getFormat();  // keeps upper case, for example
         content.value = OdValue(withHeightsScaled(content.value.text(), factor));
         content.value.setFormat(format);
       }
@@ -975,7 +976,7 @@ void OdDbTable::update(OdDbObjectId sheet) {
 void OdDbTable::subAppended() {
   OdDbBlockReference::subAppended();
   if (!blockTableRecord() && !cells_.empty()) makeBlock(*database());
-  // The table that it was copied from may have gone meanwhile.
+  // The block may have been erased together with the table that this one was copied from.
   if (auto block = open<OdDbObject>(blockTableRecord(), OdDb::kForWrite, kOpenErased)) block->erase(false);
 }
 
@@ -1017,7 +1018,7 @@ OdResult OdDbTable::subTransformBy(const OdGeMatrix3d& matrix) {
   if (OdResult result = OdDbBlockReference::subTransformBy(matrix)) return result;
   isStale_ = isStale_ || std::abs(std::abs(scaleFactors().sx) - 1) > 1e-9;
   if (scaleFactors().sx * scaleFactors().sy >= 0) return eOk;
-  // A mirrored table takes the mirrored place, but its texts can still be read from nearly the same side.
+  // A mirrored table is moved to the mirrored place, but its texts stay readable.
   const bool isTurnedBack = along.dotProduct(blockTransform() * OdGeVector3d::kXAxis) < 0;
   const OdGePlane middle = isTurnedBack ? OdGePlane({width() / 2, 0, 0}, OdGeVector3d::kXAxis)
                                         : OdGePlane({0, -height() / 2, 0}, OdGeVector3d::kYAxis);

@@ -1,15 +1,14 @@
-// A grid of cells with values, formulas and blocks. What it looks like stands in an anonymous block as well, so that
-// programs without tables show it too.
+// A grid of cells with values, formulas and blocks. An anonymous block holds its graphics, so that programs that don't
+// know tables can show it.
 //
 //   auto table = std::make_unique<OdDbTable>();
-//   table->setGrid({9, 9, 9}, {63.5, 63.5});          // heights from the first row on, widths; all cells empty
-//   table->mergeCells(0, 0, 0, 1);
-//   table->makeBlock(drawing);                        // then it can be shown and stored
-//   table->setTextString(0, 0, L"Parts");             // the row grows with its text
+//   table->setGrid({9, 9, 9}, {63.5, 63.5});          // row heights from the first row on, column widths; all cells
+//   empty table->mergeCells(0, 0, 0, 1); table->makeBlock(drawing);                        // required before it can be
+//   drawn and stored table->setTextString(0, 0, L"Parts");             // the row grows with its text
 //   table->setValue(1, 0, OdValue(12.5));
-//   table->setField(2, 0, {L"%<\\AcExpr (A2*2)>%"});  // worked out when a cell changes
+//   table->setField(2, 0, {L"%<\\AcExpr (A2*2)>%"});  // evaluated when a cell changes
 //
-// A stored table brings its block up to date when it is closed; a free one with a block at once.
+// The block of a table in the drawing is updated when the table is closed; otherwise at once.
 #pragma once
 #include <unordered_set>
 
@@ -23,7 +22,7 @@ class OdDbBlockTableRecord;
 class OdDbMText;
 
 struct CellRange {
-  int top = -1, left = -1, bottom = -1, right = -1;  // -1: not given
+  int top = -1, left = -1, bottom = -1, right = -1;  // -1: not set
   bool isGiven() const { return top >= 0 && left >= 0 && bottom >= top && right >= left; }
   bool isOne() const { return top == bottom && left == right; }
   bool has(int row, int column) const { return row >= top && row <= bottom && column >= left && column <= right; }
@@ -33,23 +32,24 @@ struct CellRange {
   bool operator==(const CellRange&) const = default;
 };
 
-// One of the things that a cell holds.
+// One of the contents of a cell.
 struct TableContent {
   enum Type { kNothing = 0, kValue = 1, kField = 2, kBlock = 4 };
   Type type = kValue;
-  OdValue value;   // of a field the last one
-  OdString shown;  // what the value shows, with format codes
-  OdString whole;  // a text before its long words were broken to fit the cell; empty: it is as it shows
+  OdValue value;   // last result of a field
+  OdString shown;  // the formatted value, with format codes
+  OdString whole;  // the text before long words were broken to fit the cell; empty if none were
   FieldText field;
-  OdString problem;  // what is wrong with the field
+  OdString problem;  // error message of the field
   OdDbObjectId block;
-  double scale = 1, rotation = 0;                             // of a block
-  bool fitsCell = true;                                       // the scale follows the cell
+  double scale = 1, rotation = 0;                             // for a block
+  bool fitsCell = true;                                       // the block is scaled to fit the cell
   std::vector<std::pair<OdDbObjectId, OdString>> attributes;  // definitions and values
-  std::shared_ptr<const CellFormat> own;                      // a text that doesn't look like its cell; null: it does
+  // Format that differs from that of the cell; null if there is none.
+  std::shared_ptr<const CellFormat> own;
   bool operator==(const TableContent&) const = default;
 };
-OdString plainText(const std::vector<TableContent>& contents);  // without format codes, long words in one piece
+OdString plainText(const std::vector<TableContent>& contents);  // without format codes and without breaks in long words
 
 class OdDbTable : public OdDbBlockReference, public Follower {
   ODRX_CLASS(OdDbTable, OdDbBlockReference)
@@ -62,59 +62,61 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   double columnWidth(int column) const { return widths_[size_t(column)]; }
   double width() const;
   double height() const;
-  OdResult setRowHeight(int row, double height);  // never lower than its contents
+  OdResult setRowHeight(int row, double height);  // at least the height that its contents need
   OdResult setColumnWidth(int column, double width);
-  bool flowsUp() const;  // the first row is the lowest
+  bool flowsUp() const;  // the first row is at the bottom
   OdResult setFlowsUp(bool up);
   const TableBreaks& breaks() const { return breaks_; }
   OdResult setBreaks(TableBreaks breaks);
 
-  OdResult setGrid(std::vector<double> heights, std::vector<double> widths);  // only while there is no block
+  OdResult setGrid(std::vector<double> heights, std::vector<double> widths);  // fails once the table has a block
   OdResult makeBlock(OdDbDatabase& drawing);
-  // New ones look like another one; merged cells grow and shrink with what they hold.
+  // New rows and columns copy the format of `like`. Merged cells around them grow and shrink.
   OdResult insertRows(int at, int count, int like);
   OdResult insertColumns(int at, int count, int like);
-  OdResult deleteRows(int first, int count);  // never all
+  OdResult deleteRows(int first, int count);  // fails for all rows
   OdResult deleteColumns(int first, int count);
-  // Only the first cell keeps what it holds. Merged ones in the way are split.
+  // Only the first cell keeps its contents. Merged cells that overlap the range are split first.
   OdResult mergeCells(int top, int left, int bottom, int right);
-  OdResult unmergeCells(int row, int column);        // the merged ones that this one belongs to
-  CellRange mergedRange(int row, int column) const;  // of a cell that isn't merged the cell alone
+  OdResult unmergeCells(int row, int column);        // splits the merged cell that contains this one
+  CellRange mergedRange(int row, int column) const;  // only the cell itself if it isn't merged
   bool isMerged(int row, int column) const { return !mergedRange(row, column).isOne(); }
-  bool isCovered(int row, int column) const;  // by the first one of its merged cells
+  bool isCovered(int row, int column) const;  // hidden by the first cell of a merged range
 
-  // Contents. Most cells hold one or none; k counts from 0.
+  // Contents. Most cells have none or one; k is the index, from 0.
   const std::vector<TableContent>& contents(int row, int column) const;
   bool isEmpty(int row, int column) const;
   OdResult setContents(int row, int column, std::vector<TableContent> contents);
-  OdString textString(int row, int column, int k = 0) const;  // as it shows, with format codes; of a block nothing
-  std::vector<std::vector<OdString>> shownTexts() const;  // of all cells, the highest row first; without format codes
-  OdResult setTextString(int row, int column, const OdString& text);  // in place of a value or field; not of a block
+  OdString textString(int row, int column, int k = 0) const;  // as shown, with format codes; empty for a block
+  std::vector<std::vector<OdString>> shownTexts() const;      // of all cells, topmost row first; no format codes
+  OdResult setTextString(int row, int column, const OdString& text);  // replaces a value or field; fails for a block
   OdValue value(int row, int column, int k = 0) const;
   OdResult setValue(int row, int column, const OdValue& value);
   using OdDbObject::setField;
   OdResult setField(int row, int column, const FieldText& field);
   bool isBlockCell(int row, int column) const;
 
-  // What a cell looks like: its cell style, and what it says itself.
-  CellFormat format(int row, int column) const;         // all of it
-  CellFormat format(int row, int column, int k) const;  // of one content
+  // Format of a cell: its cell style plus its own overrides.
+  CellFormat format(int row, int column) const;         // complete format
+  CellFormat format(int row, int column, int k) const;  // format of one content
   CellFormat ownFormat(int row, int column) const;
-  OdResult setFormat(int row, int column, const CellFormat& format);     // takes what this one says itself
-  OdResult setOwnFormat(int row, int column, const CellFormat& format);  // in place of what the cell said
-  // Its values show in it at once, those that can be of this type become so.
+  OdResult setFormat(int row, int column, const CellFormat& format);     // adds the values that are set in `format`
+  OdResult setOwnFormat(int row, int column, const CellFormat& format);  // replaces all own values of the cell
+  // Also converts the values that can be of this type and updates the text.
   OdResult setDataFormat(int row, int column, OdValue::DataType type, OdValue::UnitType unit, const OdString& format);
   GridLine gridLine(int row, int column, CellEdge edge) const;
-  OdResult setGridLine(int row, int column, CellEdge edge, const GridLine& line);  // also of the neighbour
+  // Also sets the edge of the neighbouring cell.
+  OdResult setGridLine(int row, int column, CellEdge edge, const GridLine& line);
 
-  // Row or column -1: of the whole column or row. A cell without a style of its own follows its row, then its column.
-  OdString cellStyle(int row, int column) const;  // its own; of a row never empty
+  // Row or column -1 means the whole column or row. A cell without its own style uses that of its row, then of its
+  // column.
+  OdString cellStyle(int row, int column) const;  // only the cell's own style; for a row never empty
   OdString cellStyleInForce(int row, int column) const;
   OdResult setCellStyle(int row, int column, const OdString& name);
   OdDbObjectId tableStyle() const { return style_; }
   OdResult setTableStyle(OdDbObjectId style);
-  void followStyle();                             // shows what has changed in it
-  void takeLooksOf(const OdDbTableStyle& style);  // cells say themselves how they look in a style that isn't stored
+  void followStyle();                             // updates the table after its style has changed
+  void takeLooksOf(const OdDbTableStyle& style);  // copies the formats into the cells, for a style that isn't stored
 
   enum State { kContentLocked = 1, kContentReadOnly = 2, kFormatLocked = 0x10, kFormatReadOnly = 0x20 };
   int cellState(int row, int column) const;
@@ -122,30 +124,32 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   bool isContentEditable(int row, int column) const { return !(cellState(row, column) & 3); }
   bool isFormatEditable(int row, int column) const { return !(cellState(row, column) & 0x30); }
 
-  // Links to data elsewhere. Whoever links a range fills it.
+  // Links to external data. The caller fills the cells of a linked range.
   bool isLinked(int row, int column) const { return getDataLinkRange(row, column).isGiven(); }
   OdDbObjectId getDataLink(int row, int column) const;
   CellRange getDataLinkRange(int row, int column) const;
-  // Other links in the way go. The checksum tells whether the source still is as it was read last.
+  // Replaces overlapping links. The checksum tells whether the source has changed since it was read.
   OdResult setDataLink(const CellRange& range, OdDbObjectId link, const OdString& checksum = {});
   OdString linkChecksum(int row, int column) const;
   OdResult removeDataLink(int row, int column);
-  void moveInAllFormulas(const FieldText::Mover& move);  // that refer to cells of this table
+  void moveInAllFormulas(const FieldText::Mover& move);  // in all formulas of the drawing that refer to this table
 
-  // The cell that covers a point of the world for who looks along the direction; of merged ones the first.
+  // Finds the cell under a point in world coordinates, seen in the given direction. For merged cells, returns the
+  // first.
   bool cellAt(const OdGePoint3d& point, const OdGeVector3d& sight, int& row, int& column) const;
-  // Top left, top right, bottom left, bottom right in the world; of merged cells all of them.
+  // Top left, top right, bottom left, bottom right in world coordinates; for merged cells of the whole range.
   OdResult getCellExtents(int row, int column, OdGePoint3dArray& corners) const;
-  // A text as the cell would show it, in the space of the block.
+  // The text as the cell shows it, in block coordinates.
   std::unique_ptr<OdDbMText> cellText(int row, int column, int k = 0) const;
-  // An empty text in the world, where one for the cell comes to stand.
+  // An empty text in world coordinates, placed where the cell would show one.
   std::unique_ptr<OdDbMText> emptyText(int row, int column) const;
 
-  void generateLayout();  // rows grow until everything fits, and shrink again with what they hold
-  void evaluateFields();  // also those that follow other objects
-  // Those that tell of the drawing, and in a block of the sheet with that one; formulas follow them.
+  void generateLayout();  // fits row heights to their contents; rows that had grown also shrink
+  void evaluateFields();  // also those that depend on other objects
+  // Updates fields about the drawing and the formulas that depend on them. `sheet` is the layout for a table within a
+  // block.
   void updateFields(FieldMoment moment, OdDbObjectId sheet);
-  FieldResult evaluate(int row, int column, const FieldText& field);  // what it would come to in the cell
+  FieldResult evaluate(int row, int column, const FieldText& field);  // result that the field would have in this cell
   void followUp() override { evaluateFields(); }
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
@@ -154,13 +158,15 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
-  OdResBufList xData(const OdString& application = {}) const override;  // also how high grown rows were
+  // Also stores the original heights of rows that have grown.
+  OdResBufList xData(const OdString& application = {}) const override;
   OdResult setXData(const OdResBufList& data) override;
 
-  // All that cells say, as other programs keep it in an object of its own, with the marks of its classes or without.
+  // All contents in the form that other programs store in an object of its own, optionally with subclass markers.
   OdResBufList contentGroups(bool withMarkers) const;
-  bool readContents(const OdResBufList& groups);  // also into an empty table; false: they don't fit
-  // Each field and each of these objects belongs to one cell or table: what another one has taken isn't here.
+  bool readContents(const OdResBufList& groups);  // also sets the size of an empty table; false: wrong size
+  // Reads the second form (tables/other_forms.h). `taken` contains the objects that other tables have used, since each
+  // belongs to one table or cell only.
   void takeOtherForms(std::unordered_set<const void*>& taken);
   void makeOtherForms();
 
@@ -177,11 +183,12 @@ class OdDbTable : public OdDbBlockReference, public Follower {
  private:
   struct Cell {
     std::vector<TableContent> contents;
-    std::shared_ptr<const CellFormat> own;  // null: it says nothing; shared with copies, never changed in place
+    // Null: no overrides; shared between copies, so replace it and never change it.
+    std::shared_ptr<const CellFormat> own;
     OdString style;
     int state = 0;
-    int rows = 1, columns = 1, up = 0, left = 0;  // of merged cells: how many, and where their first one is
-    double needs = -1;                            // the height of its contents; -1: to be found
+    int rows = 1, columns = 1, up = 0, left = 0;  // for merged cells: size of the range and offset of its first cell
+    double needs = -1;                            // height of its contents; -1: to be computed
   };
   struct Link {
     CellRange range;
@@ -192,9 +199,9 @@ class OdDbTable : public OdDbBlockReference, public Follower {
     double left, top, right, bottom;
     bool holds(const OdGePoint3d& p) const { return p.x >= left && p.x <= right && p.y <= top && p.y >= bottom; }
   };
-  struct Placed;  // a content with its size and place
+  struct Placed;  // a content with its size and position
   struct Piece {
-    std::vector<int> rows;  // from the first corner on, with the labels that are repeated
+    std::vector<int> rows;  // including repeated header and footer rows
     OdGeVector3d place;
   };
   class Formulas;
@@ -202,8 +209,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   bool has(int row, int column) const { return row >= 0 && column >= 0 && row < numRows() && column < numColumns(); }
   Cell& cell(int row, int column) { return cells_[size_t(row) * widths_.size() + size_t(column)]; }
   const Cell& cell(int row, int column) const { return const_cast<OdDbTable*>(this)->cell(row, column); }
-  double rowEdge(int row) const;         // the Y of the edge where the row begins
-  Area area(int row, int column) const;  // in a table that isn't broken
+  double rowEdge(int row) const;         // Y coordinate at which the row begins
+  Area area(int row, int column) const;  // ignoring table breaks
   int labels(bool atEnd) const;
   std::vector<Piece> pieces() const;
   double heightOf(const Piece& piece) const;
@@ -225,7 +232,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   void moveReferences(bool isRows, int at, int count);
   void moveInFormulas(OdDbObjectId table, const FieldText::Mover& move);
   void cellChanged(int row, int column);
-  void changed(bool isAll);  // the block has to follow
+  void changed(bool isAll);  // marks the block as out of date
   bool takeInScale();
   void update(OdDbObjectId sheet = {});
   void updateBlock();
@@ -237,7 +244,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   void writeGridCell(OdDbDxfFiler& filer, int row, int column, const wchar_t* rowStyle, const CellFormat& ofRow) const;
   OdResBufList ownGridGroups(int row, int column, const CellFormat& ofRow, int& bits) const;
   class ContentsWriter;
-  void writeContents(OdDbDxfFiler& filer) const;  // as contentGroups, without markers
+  void writeContents(OdDbDxfFiler& filer) const;  // like contentGroups(), without subclass markers
   class ContentsReader;
   void readGrid(const OdResBufList& head, const std::vector<OdResBufList>& all);
   static Cell readGridCell(const OdResBufList& groups, const CellFormat& ofKind, int& rows, int& columns);
@@ -249,15 +256,15 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   struct Growth {
     double from = 0, to = 0;
   };
-  std::vector<Growth> growths_;                     // of rows that what they hold made higher than was asked for
-  mutable std::vector<double> rowEnds_;             // sums of the heights; empty: to be added up anew
-  std::vector<OdString> rowStyles_, columnStyles_;  // empty: the usual one
+  std::vector<Growth> growths_;                     // rows that have grown to fit their contents
+  mutable std::vector<double> rowEnds_;             // cached cumulative row heights; empty: to be computed
+  std::vector<OdString> rowStyles_, columnStyles_;  // empty: default style
   std::vector<Cell> cells_;
   std::vector<Link> links_;
   TableBreaks breaks_;
   bool isStale_ = false, isUpdating_ = false;
 };
 
-// Of several visible tables in a space the one on top. False: the point, WCS, is on no cell.
+// Finds the topmost visible table in a space that has a cell at this point (world coordinates). False if there is none.
 bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, const OdGeVector3d& sight, OdDbObjectId& table, int& row,
                  int& column);

@@ -54,7 +54,7 @@ TableBreaks TableBreaks::fromGroups(const OdResBufList& groups, size_t first) {
 
 // ---- Tables in pieces ----
 
-// Titles and heads that begin or end the table.
+// Number of title and header rows at the start, or at the end, of the table.
 int OdDbTable::labels(bool atEnd) const {
   int count = 0;
   for (; count < numRows(); ++count) {
@@ -70,7 +70,7 @@ std::vector<OdDbTable::Piece> OdDbTable::pieces() const {
   const int top = breaks_.isOn ? labels(false) : 0, bottom = breaks_.isOn ? labels(true) : 0;
   if (!breaks_.isOn || !(breaks_.height > tiny) || top == numRows()) return {whole};
 
-  const auto isCut = [&](int row) {  // through merged cells
+  const auto isCut = [&](int row) {  // whether a break before this row would cut through merged cells
     for (int column = 0; column < numColumns(); ++column) {
       if (mergedRange(row, column).top < row) return true;
     }
@@ -87,7 +87,7 @@ std::vector<OdDbTable::Piece> OdDbTable::pieces() const {
     for (int label = 0; row && breaks_.repeatsTopLabels && label < top; ++label) add(label);
     double room = breaks_.heightOf(pieces.size() - 1) + tiny;
     for (int label = end; label < numRows(); ++label) room -= rowHeight(label);
-    // At least one row more than the labels, and no merged cell in two.
+    // Each piece has at least one row besides the repeated ones, and merged cells aren't split.
     int next = std::max(row, top) + 1;
     double filled = height;
     for (int i = row; i < next; ++i) filled += rowHeight(i);
@@ -116,7 +116,7 @@ double OdDbTable::heightOf(const Piece& piece) const {
   return height;
 }
 
-// From where the row would be in a whole table. Labels count where they stand first.
+// Offset of a row from its position in an unbroken table. For repeated rows, that of their first occurrence.
 OdGeVector3d OdDbTable::shiftOf(int row) const {
   if (!breaks_.isOn) return {};
   for (const Piece& piece : pieces()) {
@@ -133,10 +133,10 @@ OdResult OdDbTable::setBreaks(TableBreaks breaks) {
   if (!(breaks.height >= 0) || !(breaks.spacing >= 0)) return eOutOfRange;
   if (breaks.direction != TableBreaks::kDown && breaks.direction != TableBreaks::kLeft)
     breaks.direction = TableBreaks::kRight;
-  // A table that is broken for the first time stays whole until it has to be lower.
+  // When breaks are switched on first, the table stays in one piece until the user reduces the height.
   if (breaks.isOn && !breaks.height) breaks.height = height();
   if (breaks.isOn && !breaks_.isOn && !breaks.spacing) breaks.spacing = rowHeight(0);
-  // What single pieces say begins with what they do now.
+  // Individual positions and heights start with the current ones.
   if ((breaks.hasOwnPlaces && !breaks_.hasOwnPlaces) || (breaks.hasOwnHeights && !breaks_.hasOwnHeights)) {
     const std::vector<Piece> now = pieces();
     if (breaks.own.size() < now.size()) breaks.own.resize(now.size(), {{}, breaks.height});

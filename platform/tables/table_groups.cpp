@@ -1,4 +1,5 @@
-// The stored forms of a table: its grid, as all programs read it, and its contents with all that the grid can't hold.
+// DXF input and output of tables. There are two forms: the grid, which all programs read, and the contents, which also
+// hold what the grid can't.
 #include <map>
 
 #include "core/memory_left.h"
@@ -22,7 +23,7 @@ constexpr wchar_t moreMarker[] = L"TableCells", breaksMarker[] = L"TableBreaks",
 constexpr double tiny = 1e-6;
 constexpr int kNoFill = 257;
 
-// What a cell of the grid may say itself: the bits of colour, weight and visibility of an edge, and their groups.
+// Group codes in the grid for the colour, lineweight and visibility that a cell sets for its edges.
 constexpr struct {
   CellEdge edge;
   int color, weight, visible;
@@ -32,13 +33,13 @@ constexpr struct {
 constexpr std::pair<int, const wchar_t*> styleIds[] = {
     {1, OdDbTableStyle::kTitle}, {2, OdDbTableStyle::kHeader}, {3, OdDbTableStyle::kData}};
 
-// A value that shows a text with format codes is stored as that text.
+// A field whose result is a text is stored with the text that it shows, including format codes.
 OdValue storedValue(const TableContent& content) {
   return content.type == TableContent::kField && content.value.dataType() == OdValue::kString ? OdValue(content.shown)
                                                                                               : content.value;
 }
 
-// Other programs may have changed a text and kept what it was before.
+// Other programs may have changed a text without updating the stored version before line breaks.
 OdString withoutBreaks(OdString text) { return text.replace(L"\\P", L""), text; }
 
 }  // namespace
@@ -83,7 +84,7 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
   return eOk;
 }
 
-// What the cell says itself stands at the end, and bits tell what that is.
+// The cell's own values are written last; bits say which ones are set.
 void OdDbTable::writeGridCell(OdDbDxfFiler& filer, int row, int column, const wchar_t* rowStyle,
                               const CellFormat& ofRow) const {
   const bool isOld = filer.dwgVersion() < OdDb::k2007;
@@ -155,7 +156,7 @@ OdResBufList OdDbTable::ownGridGroups(int row, int column, const CellFormat& ofR
   return values;
 }
 
-// True when the grid can't hold it all.
+// True if the grid can't represent the table.
 bool OdDbTable::needsContents() const {
   if (!links_.empty() || breaks_ != TableBreaks()) return true;
   if (std::any_of(columnStyles_.begin(), columnStyles_.end(), [](const OdString& name) { return !name.empty(); }))
@@ -194,7 +195,7 @@ OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
   while (int group = filer.nextItem()) {
     if (group == 171) all.emplace_back();
     if (!all.empty()) {
-      if (group == 7) {  // a name in files
+      if (group == 7) {  // stored by name
         const OdDbObjectId style = filer.rdName(NameOf::kTextStyle);
         if (style) all.back().push_back(groupOf(group, style));
       } else {
@@ -230,13 +231,13 @@ OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
 
 void OdDbTable::readGrid(const OdResBufList& head, const std::vector<OdResBufList>& all) {
   if (widths_.empty()) widths_.push_back(1);
-  // A damaged file has fewer cells than its sizes say.
+  // A damaged file may have fewer cells than rows and columns.
   heights_.resize(std::min(heights_.size(), (all.size() + widths_.size() - 1) / widths_.size()));
   if (heights_.empty()) heights_.push_back(1);
   rowStyles_.assign(heights_.size(), {}), columnStyles_.assign(widths_.size(), {});
   cells_.assign(heights_.size() * widths_.size(), {});
 
-  // What the table says for all its titles, heads and data, in the order of the bits of group 93.
+  // Overrides of the table for all its title, header and data cells, in the order of the bits of group 93.
   CellFormat ofKind[3];
   std::optional<bool> noTitle, noHeader;
   int64_t said = 0;
@@ -384,7 +385,8 @@ OdDbTable::Cell OdDbTable::readGridCell(const OdResBufList& groups, const CellFo
   } else {
     if (turn != 0) own.own |= CellFormat::kRotation, own.rotation = turn;
     if (!content.value.isValid()) content.value = OdValue(text);
-    if (field) content.type = TableContent::kField, content.block = field;  // until the field has been read as well
+    // `block` temporarily holds the id of the field until that is read as well.
+    if (field) content.type = TableContent::kField, content.block = field;
     const bool isText = content.value.dataType() == OdValue::kString;
     content.shown = isText || shown.empty() ? content.value.format() : shown;
     if (!content.value.isEmpty() || field) one.contents.push_back(std::move(content));
@@ -395,10 +397,10 @@ OdDbTable::Cell OdDbTable::readGridCell(const OdResBufList& groups, const CellFo
 
 // ---- The contents ----
 
-// Each part stands between a mark for its beginning and one for its end.
+// Writes nested parts with begin and end marks.
 class OdDbTable::ContentsWriter {
  public:
-  // filer: takes each row as soon as it is there, since a cell has a hundred groups
+  // With `filer`, writes each row at once, since a cell has a hundred groups.
   ContentsWriter(const OdDbTable& table, bool withMarkers, OdDbDxfFiler* filer = nullptr)
       : table_(table), withMarkers_(withMarkers), filer_(filer) {}
   OdResBufList write();
@@ -424,8 +426,8 @@ class OdDbTable::ContentsWriter {
   OdDbDxfFiler* const filer_;
   const Opened<OdDbTableStyle> style_ = open<OdDbTableStyle>(table_.style_);
   OdResBufList groups_;
-  WantedMemory wanted_{1};  // as much for the file
-  size_t told_ = 0;         // groups
+  WantedMemory wanted_{1};  // the output needs as much memory again
+  size_t told_ = 0;         // number of groups counted so far
   std::vector<CellRange> merged_;
 };
 
@@ -558,7 +560,7 @@ void OdDbTable::ContentsWriter::addMap(const std::vector<std::pair<OdString, OdV
   end(L"DATAMAP");
 }
 
-// Columns, rows and cells end alike: with what they say of their looks, their style and one value more.
+// Columns, rows and cells end in the same way: format, style and one more value.
 void OdDbTable::ContentsWriter::addLooks(const OdString& part, const CellFormat& format, int kind,
                                          const OdString& style, const OdResBuf& last) {
   begin(L"FORMATTEDTABLEDATA" + part);
@@ -581,7 +583,7 @@ void OdDbTable::ContentsWriter::addStyle(const OdString& name) {
   if (!withMarkers_) add({{300, name}});
 }
 
-// Reads a table anew. Nothing in it changes before all is read.
+// Reads a new table. The existing one is only changed once everything is read.
 class OdDbTable::ContentsReader {
  public:
   ContentsReader(OdDbTable& table, const OdResBufList& groups) : table_(table), groups_(groups) {}
@@ -597,7 +599,7 @@ class OdDbTable::ContentsReader {
   void endCell();
   void endRow();
   void readOther(const OdResBuf& group);
-  // The groups of a part up to its end, without what lies in parts within it.
+  // Calls `take` for the groups of a part up to its end, but not for those of nested parts.
   void eachOf(const wchar_t* part, const std::function<void(const OdResBuf&)>& take);
   struct Size {
     OdString style;
@@ -618,8 +620,8 @@ class OdDbTable::ContentsReader {
   std::vector<CellRange> merged_;
   CellFormat ofTable_, ofRow_;
   std::vector<CellFormat> ofColumns_;
-  bool fits_ = true;     // each row has a cell for each column
-  bool isLast_ = false;  // only merged cells come now
+  bool fits_ = true;     // each row has one cell per column
+  bool isLast_ = false;  // the remaining groups contain only merged cells
 
   struct Reading {
     bool isInCell = false;
@@ -748,7 +750,7 @@ void OdDbTable::ContentsReader::endCell() {
   now_ = {};
 }
 
-// A cell says itself what it is told by the table, its column and its row.
+// Formats of the table, the column and the row become overrides of the cell.
 void OdDbTable::ContentsReader::endRow() {
   const Size row = readSize(L"TABLEROW");
   heights_.push_back(row.size), rowStyles_.push_back(row.style);
@@ -824,11 +826,11 @@ void OdDbTable::ContentsReader::take() {
   table_.merge(good);
 }
 
-// ---- The forms that other programs keep beside ----
+// ---- Second form for other programs (tables/other_forms.h) ----
 
 namespace {
 
-// The field as a text with one part, as long as it has but one.
+// Stores the field as a text with a single code if it has only one.
 OdDbObjectId storeCellField(OdDbTable& table, int row, int column) {
   const TableContent content = table.contents(row, column).front();
   const OdString& code = content.field.code;
@@ -836,7 +838,7 @@ OdDbObjectId storeCellField(OdDbTable& table, int row, int column) {
   if (first == code.npos || last == code.npos || last < first) return {};
   OdString part(code.substr(first, last + 2 - first));
   if (OdString bare = part; bare.replace(asShown, L"")) {
-    // For programs that take the numbers themselves a factor leads to what shows.
+    // Programs that use the stored numbers need a factor to get the shown result.
     const auto number = [&](const OdString& of) {
       return table.evaluate(row, column, {of, content.field.objects}).value.real();
     };
@@ -861,7 +863,7 @@ void OdDbTable::takeOtherForms(std::unordered_set<const void*>& taken) {
     other.style_ = style_;
     if (other.readContents(contents->groups) && other.numRows() == numRows() && other.numColumns() == numColumns()) {
       for (size_t i = 0; i < cells_.size(); ++i) {
-        // Where the two differ the grid counts: somebody changed it who doesn't know the other form.
+        // Where the two differ, the grid takes precedence: a program that doesn't know the second form has changed it.
         const auto& mine = cells_[i].contents;
         auto& theirs = other.cells_[i].contents;
         const bool isSame = theirs.size() > 1 ||
@@ -884,14 +886,14 @@ void OdDbTable::takeOtherForms(std::unordered_set<const void*>& taken) {
       if (content.field.isEmpty()) content.type = TableContent::kValue;
     }
   }
-  std::ignore = makeBlock(*database());  // a file may name any block
+  std::ignore = makeBlock(*database());  // damaged files may refer to any block
 }
 
 void OdDbTable::makeOtherForms() {
   const bool isNeeded = needsContents();
   OdResBufList groups = isNeeded ? contentGroups(true) : OdResBufList();
   if (const ProxyContent* present = contentsEntryOf(*this)) {
-    // Undo may have brought back the table as it was before an earlier file.
+    // Undo may have restored a table together with its older second form.
     const bool isBrokenAlike = TableBreaks::fromGroups(breakGroupsOf(*this)) == breaks_;
     if (!present->isDerived || (present->groups == groups && isBrokenAlike)) return;
     dropOtherForms();

@@ -1,4 +1,4 @@
-// Where the contents of cells lie, and the block that shows them.
+// Layout of the cell contents, and the block with the graphics of a table.
 #include <map>
 #include <numeric>
 #include <set>
@@ -23,7 +23,7 @@ namespace {
 
 constexpr double tiny = 1e-6;
 
-// Contents of blocks change whatever layer they are on.
+// Objects in the block may change even if their layer is locked.
 template <class T>
 Opened<T> openForWrite(OdDbObjectId id) {
   return open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -41,7 +41,7 @@ Opened<OdDbBlockTableRecord> newBlock(OdDbDatabase& drawing) {
   return drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record));
 }
 
-// Everything in the block takes layer and colour from the table, unless it says otherwise.
+// Objects in the block take layer and colour from the table, unless they have their own.
 template <class T>
 std::unique_ptr<T> inBlock(std::unique_ptr<T> entity, OdDbDatabase* drawing, const OdCmColor& color) {
   entity->setDatabaseDefaults(drawing);
@@ -127,7 +127,7 @@ bool OdDbTable::cellAt(const OdGePoint3d& point, const OdGeVector3d& sight, int&
   const OdGePoint3d local = toTable * point;
   const OdGeVector3d along = toTable * sight;
   if (std::abs(local.z) < tiny) return cellIn(local, row, column);
-  if (std::abs(along.z) < tiny) return false;  // seen from its edge
+  if (std::abs(along.z) < tiny) return false;  // seen edge-on
   return cellIn(local - along * (local.z / along.z), row, column);
 }
 
@@ -165,7 +165,7 @@ OdResult OdDbTable::getCellExtents(int row, int column, OdGePoint3dArray& corner
 struct OdDbTable::Placed {
   std::unique_ptr<OdDbEntity> entity;
   double width = 0, height = 0;
-  OdGePoint3d corner;  // its top left, before it is moved into its place
+  OdGePoint3d corner;  // its top left corner before it is moved into place
 };
 
 std::unique_ptr<OdDbMText> OdDbTable::cellText(int row, int column, int k) const {
@@ -226,7 +226,7 @@ static std::unique_ptr<OdDbBlockReference> blockIn(const TableContent& content, 
       std::min(size.x > tiny ? across / size.x : down / size.y, size.y > tiny ? down / size.y : across / size.x));
 }
 
-// Several contents stand in lines: one below the other, side by side, or as many in a line as fit.
+// Several contents are arranged in lines: one below another, side by side, or as many per line as fit.
 std::vector<OdDbTable::Placed> OdDbTable::place(int row, int column) const {
   std::vector<Placed> placed;
   const auto& all = contents(row, column);
@@ -253,7 +253,7 @@ std::vector<OdDbTable::Placed> OdDbTable::place(int row, int column) const {
     }
     OdGeExtents3d size;
     if (!one.entity) continue;
-    if (one.entity->isA() == OdDbMText::desc() && all.size() == 1) {  // hangs from its own point
+    if (one.entity->isA() == OdDbMText::desc() && all.size() == 1) {  // positioned by its insertion point
       placed.push_back(std::move(one));
       return placed;
     }
@@ -306,7 +306,7 @@ double OdDbTable::neededHeight(int row, int column) const {
   const std::vector<Placed> placed = place(row, column);
   if (placed.empty()) return 0;
   if (placed.size() == 1 && placed.front().entity->isA() == OdDbMText::desc() && format(row, column, 0).rotation == 0) {
-    constexpr double belowLine = 1 / 3.0;  // for letters that reach below it, as in empty rows
+    constexpr double belowLine = 1 / 3.0;  // room for descenders, as in empty rows
     const auto& text = static_cast<const OdDbMText&>(*placed.front().entity);
     needed = text.actualHeight() + text.textHeight() * belowLine;
   } else {
@@ -324,7 +324,7 @@ void OdDbTable::generateLayout() {
   growths_.resize(heights_.size());
   for (size_t row = 0; row < heights_.size(); ++row) {
     const bool isAsGrown = std::abs(heights_[row] - growths_[row].to) <= 1e-9 * heights_[row];
-    if (growths_[row].from > 0 && isAsGrown) heights_[row] = growths_[row].from;  // else someone wanted it so since
+    if (growths_[row].from > 0 && isAsGrown) heights_[row] = growths_[row].from;  // unless the height was changed since
   }
   rowEnds_.clear();
   const std::vector<double> wanted = heights_;
@@ -365,7 +365,7 @@ void OdDbTable::addLines(Entities& entities, const Piece& piece) const {
   const auto isInside = [&](int row, int column, int nextRow, int nextColumn) {
     return has(row, column) && has(nextRow, nextColumn) && mergedRange(row, column) == mergedRange(nextRow, nextColumn);
   };
-  // Equal pieces in a row are one line.
+  // Merges adjacent segments of the same look into one line.
   const auto run = [&](int count, const std::function<std::optional<GridLine>(int)>& at,
                        const std::function<void(int, int, const GridLine&)>& draw) {
     std::optional<GridLine> now;
@@ -408,7 +408,7 @@ OdDbTable::Entities OdDbTable::picture() const {
   Entities entities;
   OdDbDatabase* drawing = style_ ? style_.database() : database();
   const std::vector<Piece> pieces = this->pieces();
-  // With the way from where the cell would be in a whole table.
+  // Also passes the offset from the cell's position in an unbroken table.
   const auto forEachCell = [&](auto&& what) {
     for (const Piece& piece : pieces) {
       double above = 0;
@@ -482,8 +482,7 @@ OdResult OdDbTable::getGeomExtents(OdGeExtents3d& extents) const {
   return eOk;
 }
 
-// ---- Grips: the place, the corners that size the table, the edges between the columns, and pieces with own places
-// ----
+// ---- Grips: position, corners that resize the table, edges between columns, pieces with their own position ----
 
 OdResult OdDbTable::getGripPoints(OdGePoint3dArray& points) const {
   const OdGeMatrix3d toWorld = blockTransform();
@@ -506,7 +505,7 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
   if (indices.contains(kPlace)) return transformBy(OdGeMatrix3d::translation(offset));
   const OdGeVector3d local = blockTransform().inverse() * offset;
   const double down = flowsUp() ? local.y : -local.y;
-  constexpr double least = 0.01;  // of the size
+  constexpr double least = 0.01;  // minimum scale factor
   assertWriteEnabled();
   for (int grip : indices) {
     if (grip == kWidth || grip == kBoth) {
@@ -540,7 +539,7 @@ OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   const auto present = open<OdDbBlockTableRecord>(blockTableRecord());
   if (present ? present->isAnonymous() : cells_.empty()) return eNotApplicable;
   const auto around = open<OdDbBlockTableRecord>(ownerId());
-  if (around && belongsToReference(*around)) return eNotApplicable;  // its picture is that one's, too
+  if (around && belongsToReference(*around)) return eNotApplicable;  // part of the graphics of another block reference
   {
     auto block = newBlock(drawing);
     if (!block) return block.status();
@@ -550,14 +549,14 @@ OdResult OdDbTable::makeBlock(OdDbDatabase& drawing) {
   return eOk;
 }
 
-// What looks as before stays as it is, so that a changed cell costs no more than that.
+// Updates only the objects that differ, so that changing one cell is fast.
 void OdDbTable::updateBlock() {
   auto block = openForWrite<OdDbBlockTableRecord>(ownBlock());
   if (!block) return;
   Entities wanted = picture();
   std::map<const OdRxClass*, std::vector<OdDbObjectId>> present;
   for (OdDbObjectId id : contentsOf(*block)) present[id.objectClass()].push_back(id);
-  // Fills lie below everything: when they change, all is made anew.
+  // Fills must be below everything else: if they change, all objects are recreated.
   const auto& fills = present[OdDbSolid::desc()];
   const size_t count =
       size_t(std::count_if(wanted.begin(), wanted.end(), [](auto& one) { return one->isA() == OdDbSolid::desc(); }));
@@ -580,14 +579,14 @@ void OdDbTable::updateBlock() {
   }
 }
 
-// Its picture goes along, whatever else names the block; but copies may show it, too.
+// Erases the block together with the table, unless copies use it, too.
 void OdDbTable::subErase(bool erasing) {
   OdDbBlockReference::subErase(erasing);
   const auto block = open<OdDbBlockTableRecord>(blockTableRecord(), OdDb::kForWrite, kOpenErased);
   if (block && block->isAnonymous() && !(erasing && block->getBlockReferenceIds().length())) block->erase(erasing);
 }
 
-// Copies of a table show the same block until one of them changes.
+// Copies of a table share a block until one of them is changed.
 OdDbObjectId OdDbTable::ownBlock() {
   OdDbObjectIdArray contents;
   OdGePoint3d origin;

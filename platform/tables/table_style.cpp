@@ -19,7 +19,7 @@ constexpr wchar_t mapKey[] = L"ACAD_ROUNDTRIP_2008_TABLESTYLE_CELLSTYLEMAP", sta
 constexpr wchar_t moreMarker[] = L"TableCellStyles";
 constexpr int firstOwnId = 101;
 
-// In the order in which they are stored, with their ids.
+// Built-in cell styles with their ids, in the order in which they are stored.
 constexpr std::pair<const wchar_t*, int> builtIn[] = {
     {OdDbTableStyle::kData, 3}, {OdDbTableStyle::kTitle, 1}, {OdDbTableStyle::kHeader, 2}};
 
@@ -52,7 +52,7 @@ void addStandard(OdDbDatabase* drawing) {
     auto style = std::make_unique<OdDbTableStyle>(standardTextStyle(drawing), isInInches(drawing));
     id = styles->setAt(L"Standard", std::move(style))->objectId();
   }
-  // Dialogs of other programs leave the style of their samples behind.
+  // Leftover style of a preview in a dialog of another program: removed if unused.
   constexpr const wchar_t* ofSamples = L"t6empasdafda";
   if (const OdDbObjectId left = styles->getAt(ofSamples)) {
     const auto tables = objectsOfClass(*drawing, OdDbTable::desc());
@@ -91,7 +91,7 @@ OdResult OdDbTableStyle::setCellStyle(TableCellStyle style) {
   if (style.name.empty() || !(style.format.textHeight > 0)) return eInvalidInput;
   assertWriteEnabled();
   dropOtherForms();
-  style.format.own = 0;  // it says all anyway
+  style.format.own = 0;  // it is complete, so nothing is inherited
   for (GridLine& line : style.format.lines) line.own = 0;
   if (const TableCellStyle* present = cellStyle(style.name)) {
     style.name = present->name, style.id = present->id;
@@ -145,7 +145,7 @@ double OdDbTableStyle::rowHeight(std::wstring_view cellStyle, int lines) const {
   return look.textHeight * 4 * lines / 3 + 2 * look.margins[CellFormat::kTop];
 }
 
-// ---- The table to begin with ----
+// ---- Starting table ----
 
 std::unique_ptr<OdDbTable> OdDbTableStyle::startingTable() const {
   if (start_.empty()) return nullptr;
@@ -160,7 +160,7 @@ OdResult OdDbTableStyle::setStartingTable(const OdDbTable* table) {
   return eOk;
 }
 
-// Nobody begins a table with the style of a reference: what that holds needn't be saved with this drawing.
+// Styles of external references aren't used for new tables: their starting table needn't be saved with this drawing.
 void OdDbTableStyle::copiedFrom(const OdDbObject&) {
   if (hasStartingTable() && isDefinedByReference(*this)) setStartingTable(nullptr);
 }
@@ -208,7 +208,7 @@ OdResult OdDbTableStyle::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbTableStyle")) return eBadDxfSequence;
-  styles_ = usualStyles({}, isInInches(filer.database()));  // files may leave all sizes out
+  styles_ = usualStyles({}, isInInches(filer.database()));  // files may omit all sizes
   hasTitle_ = hasHeader_ = true;
   double across = styles_[0].format.margins[CellFormat::kLeft], down = across;
   int at = -1;
@@ -219,7 +219,7 @@ OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
       continue;
     }
     if (at < 0) {
-      // The last one counts: some files begin with a version under the number of another value.
+      // The last occurrence counts: some files begin with a version that has the group code of another value.
       if (group == 3) description_ = filer.rdString();
       if (group == 70) flowsUp_ = filer.rdInt16() == 1;
       if (group == 40) across = std::max(filer.rdDouble(), 0.0);
@@ -256,7 +256,7 @@ OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-// ---- What the groups above can't hold ----
+// ---- Groups for data that the ones above can't represent ----
 
 OdResBufList OdDbTableStyle::moreGroups() const {
   OdResBufList groups{{90, int64_t(styles_.size())}};

@@ -24,7 +24,7 @@
 
 static constexpr wchar_t textKey[] = L"TEXT";
 
-// With the format codes of several lines.
+// With the format codes of multiline text.
 static OdString contentsOf(const OdDbEntity& text) {
   if (const auto* lines = castTo<OdDbMText>(&text)) return lines->contents();
   const auto* attribute = castTo<OdDbAttribute>(&text);
@@ -54,7 +54,7 @@ static void setContents(OdDbEntity& text, const OdString& contents) {
   }
 }
 
-// Empty where somebody wrote another text since.
+// Empty if another program has changed the text since the field was stored.
 static FieldText keptField(const OdDbEntity& text) {
   const OdDbObjectId id = text.getField(textKey);
   if (!id) return {};
@@ -73,9 +73,9 @@ FieldText textField(const OdDbEntity& text) {
   return field;
 }
 
-// Whose sheet a field tells of: that on which its text lies, else the given one.
+// The layout that a field refers to: the one that contains its text, or `sheet` for a text in a block.
 static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {
-  const auto reference = open<OdDbBlockReference>(text.ownerId());  // of an attribute
+  const auto reference = open<OdDbBlockReference>(text.ownerId());  // for an attribute
   const auto block = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : text.ownerId());
   return block && block->isLayout() ? block->objectId() : sheet;
 }
@@ -123,18 +123,20 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   const OdRxClass* type = id.objectClass();
   if (type == OdDbTable::desc()) {
     const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    const bool hasStyle = table && !isStoredElsewhere(*table);  // those of a reference stay in its file
+    const bool hasStyle = table && !isStoredElsewhere(*table);  // fields of external references aren't updated
     return hasStyle ? table->updateFields(moment, placeOf(*table, sheet)) : void();
   }
   if (!type->isDerivedFrom(OdDbText::desc()) && !type->isDerivedFrom(OdDbMText::desc())) return;
   const auto text = open<OdDbEntity>(id);
   if (!text || !text->hasFields()) return;
   const FieldText field = keptField(*text);
-  // What a reference measures is what its file says: other units and decimals would count here.
+  // Measurements in an external reference keep the text from its file, as this drawing may have other units and
+  // precision.
   if (field.isEmpty() || (!field.objects.empty() && isStoredElsewhere(*text))) return;
   FieldCodes which = moment == kWhenPlotted ? FieldCodes::kWithPlotDate : FieldCodes::kAll;
   if (!changesAt(moment, field.moments)) {
-    // A file says no more of an object than the object itself: what was taken out of a text isn't left in another.
+    // Text that was removed from one object must not survive in fields of another when the drawing is saved: fields
+    // that refer to objects are always updated then.
     if (!(moment & kWhenSaved) || !changesAt(FieldMoment(kAnyMoment), field.moments)) return;
     which = FieldCodes::kOfObjects;
   }
@@ -145,7 +147,7 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
   if (changed) setResult(*changed, field, result);
 }
 
-// The objects whose text shows in the field.
+// The objects whose text the field repeats.
 static std::set<OdDbObjectId> repeatedIn(const FieldText& field) {
   constexpr std::wstring_view property = L"TextString";
   std::set<OdDbObjectId> repeated;
@@ -163,9 +165,9 @@ static std::set<OdDbObjectId> repeatedIn(const FieldText& field) {
 
 struct TextWithField {
   OdDbObjectId id;
-  bool repeatsItself;  // by whatever ring, or repeats one that does
+  bool repeatsItself;  // part of a circular reference, or depends on one
 };
-// What others repeat comes before them. Of one sheet, with those in blocks, or all.
+// Sorted so that a text comes after the texts that it repeats. Only those on one layout and in blocks, or all.
 static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDbObjectId sheet) {
   std::map<OdDbObjectId, std::set<OdDbObjectId>> awaited;
   std::map<OdDbObjectId, std::vector<OdDbObjectId>> repeatedBy;
@@ -203,7 +205,8 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))
     if (!sheet || placeOf(*open<OdDbTable>(id), sheet) == sheet) update(id, sheet, moment);
-  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();  // they tell the same
+  // Remote texts show the same kinds of values.
+  for (OdDbObjectId id : objectsOfClass(drawing, RText::desc())) open<RText>(id)->regenerate();
 }
 
 void updateChangedFields(OdDbDatabase& drawing) {

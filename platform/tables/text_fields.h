@@ -1,21 +1,22 @@
-// Fields in texts, attributes and their definitions. What a field comes to stands in the text as if it had been typed;
-// the code stays with it until somebody writes another text.
+// Fields in texts, attributes and attribute definitions. The result is stored in the text as if it had been typed. The
+// code is kept with it until the text is changed.
 #pragma once
 #include "tables/field_text.h"
 
 class OdDbEntity;
 
-// Empty: the text is as it was typed. Codes that only other programs understand stay until it changes; here they are
-// the text that they show.
+// Empty if the text has no field. Codes that only other programs can evaluate are preserved in the file, but returned
+// as the text that they show.
 FieldText textField(const OdDbEntity& text);
-// The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
-// In a block it tells of the current sheet.
+// Sets the field and shows its current result; `text` must be open for write. An empty field keeps the text. In a
+// block, layout properties are those of the current layout.
 void setTextField(OdDbEntity& text, const FieldText& field);
-// Codes that somebody typed into a stored text, open for write, become a field. Those of the one before go on.
+// Converts field codes that the user typed into a field; `text` must be open for write and in the drawing. Codes that
+// were in `before` keep their results.
 void takeTypedField(OdDbEntity& text, const FieldText& before = {});
 
-// While it lives, somebody types another text: then its codes become a field, and the one before goes on in what is
-// left.
+// RAII guard around editing a text: at the end of the scope, typed codes become fields, and previous fields are kept in
+// the unchanged parts.
 class TypedText {
  public:
   explicit TypedText(OdDbEntity& text);
@@ -27,8 +28,8 @@ class TypedText {
   const FieldText field_;
   const OdString before_;
 };
-// Also those in tables. Only the date of the last plot stays until the next one.
+// Also updates tables. Only the date of the last plot is kept until the next one.
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);
-void updateChangedFields(OdDbDatabase& drawing);  // of texts that the command has changed or brought from elsewhere
-// Those on the sheet with this block, and those in blocks: they tell of the sheet on which they show.
+void updateChangedFields(OdDbDatabase& drawing);  // in texts that the command has changed or inserted
+// Updates fields on the layout with this block, and those in blocks, which refer to the layout that shows them.
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);

@@ -32,7 +32,7 @@ OdDbDate dateOf(const std::vector<uint8_t>& bytes) {
   return calendarDate(part(0), part(1), part(3), part(4), part(5), part(6) + part(7) / 1000.0);
 }
 
-// All digits, but no more than a person would write.
+// Enough decimals to reproduce the value exactly, but at most 20.
 OdString plain(double value) {
   constexpr int mostDecimals = 20;
   for (int decimals = 0; decimals <= mostDecimals && std::abs(value) < 1e15; ++decimals) {
@@ -42,7 +42,7 @@ OdString plain(double value) {
   return formatText(L"%.17g", value);
 }
 
-// Format codes keep their letters.
+// Changes the case of a text but not of its format codes.
 OdString inLetterCase(int letterCase, const OdString& text) {
   enum { kCapitals = 1, kSmall, kFirstLetter, kEachWord };
   OdString out;
@@ -100,7 +100,7 @@ OdString OdValue::editText() const {
     case kPoint:
     case k3dPoint:
       return plain(point().x) + L"," + plain(point().y) + L"," + plain(point().z);
-    case kDate: {  // in numbers alone, whatever shows
+    case kDate: {  // as numbers only, whatever the format
       const OdString pattern = ValueFormat(format_).datePattern;
       const bool hasDate = pattern.empty() || pattern.find_first_of(L"yMdxc") != pattern.npos;
       const OdString days = pattern.substr(0, pattern.find(L' '));
@@ -118,7 +118,7 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
   OdValue other;
   double number = real();
   OdString typed = type_ == kString ? plainText(text()) : OdString();  // "{\\H8;12.5}" is a number, too
-  std::ranges::replace(typed, L'#', L'/');                             // a fraction with a slanted line
+  std::ranges::replace(typed, L'#', L'/');                             // stacked fraction with a slanted line
   switch (type) {
     case kString:
       other = type_ == kString ? *this : OdValue(format());
@@ -134,7 +134,7 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
       } else if (type_ == kString ? !numberFromCellText(typed, number) : !isNumber()) {
         return false;
       } else if (unit == kAngle && unit_ != kAngle) {
-        number *= OdaPI / 180;  // users write degrees
+        number *= OdaPI / 180;  // users write angles in degrees
       } else if (unit != kAngle && unit_ == kAngle) {
         number *= 180 / OdaPI;
       }
@@ -267,7 +267,7 @@ OdValue OdValue::read(const OdResBufList& groups, size_t& at, OdString* shownTex
     case kObjectId:
       value.value_ = {kObjectId, object};
       break;
-    default:  // what nobody knows still shows its text
+    default:  // values of unknown types keep their text
       value.type_ = value.type_ == kUnknown && text.empty() && shown.empty() ? kUnknown : kString;
       value.value_ = {kString, text.empty() ? shown : text};
   }

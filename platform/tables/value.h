@@ -1,11 +1,11 @@
-// What a cell, a field or a link holds: a number, a text, a date …, with its unit and the format in which it shows.
+// Typed value of a cell, field or link with its unit and format: a number, text, date and so on.
 //
 //   OdValue width(12.5);
 //   width.setFormat(L"%lu2%pr2");
 //   width.format()                                  "12.50"
-//   OdValue(L"7").convertTo(OdValue::kDouble)       now a number; false: it can't be one, and stays as it is
+//   OdValue(L"7").convertTo(OdValue::kDouble)       true: it is a number now; false would leave it unchanged
 //
-// Formats are those of core/value_format.h. Percentages hold the number that shows: 12.5 for 12.5%.
+// Formats are those of core/value_format.h. Percentages store the shown number: 12.5 for 12.5%.
 #pragma once
 #include "core/date.h"
 #include "core/resbuf.h"
@@ -13,7 +13,7 @@
 
 class OdValue {
  public:
-  enum DataType {  // as files count them
+  enum DataType {  // as in files
     kUnknown = 0,
     kLong = 1,
     kDouble = 2,
@@ -22,7 +22,7 @@ class OdValue {
     kPoint = 0x10,
     k3dPoint = 0x20,
     kObjectId = 0x40,
-    kGeneral = 0x200  // only of cells: whatever is typed
+    kGeneral = 0x200  // for cells only: detected from what is typed
   };
   enum UnitType {
     kUnitless = 0,
@@ -53,18 +53,18 @@ class OdValue {
 
   int64_t integer() const { return value_.integer(int64_t(value_.real())); }
   double real() const { return value_.real(); }
-  OdString text() const { return value_.text(); }  // of a text alone
+  OdString text() const { return value_.text(); }  // empty for other types
   OdDbDate date() const { return {type_ == kDate ? value_.real() : 0}; }
   OdGePoint3d point() const { return value_.point(); }
   OdDbObjectId id() const;
 
-  OdString format() const;    // as it shows
-  OdString editText() const;  // as a user would type it, with all its digits
-  // False when it can't be such a value; nothing has changed then.
+  OdString format() const;    // the text that is shown
+  OdString editText() const;  // as a user would type it, with full precision
+  // Returns false and changes nothing if the value can't be converted.
   bool convertTo(DataType type, UnitType unit = kUnitless);
   bool operator==(const OdValue&) const = default;
 
-  // The groups of a value block, from its flags to its end mark.
+  // DXF groups of a value, from its flags to its end mark.
   void write(OdResBufList& groups, const OdString* shown = nullptr) const;
   static OdValue read(const OdResBufList& groups, size_t& at, OdString* shown = nullptr);
 
@@ -75,5 +75,5 @@ class OdValue {
   OdString format_;
 };
 
-// Reads a text as a number, in any unit that users type. False for anything else.
+// Parses a number in any unit that users may type. False for anything else.
 bool numberFromCellText(const OdString& text, double& value);
