@@ -25,11 +25,11 @@ constexpr Text itemStaysBeside{0,
                                L"\nThis drawing was saved while an array was being edited. The array is unchanged, and "
                                L"the edited objects lie beside it."};
 
-// What is being edited, as the drawing keeps it.
+// The editing state as stored in the drawing.
 struct Edited {
   OdDbObjectId item, array, shown;  // shown: the block that the item showed before
-  OdGeMatrix3d toWorld;             // from that block
-  OdDbObjectIdArray objects;        // of the item, as plain ones
+  OdGeMatrix3d toWorld;             // from the coordinates of that block
+  OdDbObjectIdArray objects;        // the item's objects, now plain ones
 
   OdResBufList groups() const {
     OdResBufList list{idGroup(330, item), idGroup(331, array), idGroup(340, shown)};
@@ -66,7 +66,8 @@ std::optional<Edited> editedIn(const OdDbDatabase& database) {
 
 void forget(OdDbDatabase& database) { database.getNamedObjectsDictionary(OdDb::kForWrite)->eraseAt(stateKey); }
 
-// The objects of the item that still lie beside the array, perhaps with all that was drawn there meanwhile.
+// The item's objects that are still in the same space as the array. With `withNew`, also everything drawn there since
+// editing began.
 OdDbObjectIdArray besideArray(const OdDbDatabase& database, const Edited& edited, bool withNew) {
   const std::unordered_set<OdDbObjectId> objects(edited.objects.begin(), edited.objects.end());
   const OdDbHandle begin = stateOf(database).handle();
@@ -78,7 +79,7 @@ OdDbObjectIdArray besideArray(const OdDbDatabase& database, const Edited& edited
   return ids;
 }
 
-// What the item showed before, as plain objects beside the array.
+// Copies what the item showed before as plain objects into the space of the array.
 OdResult copyContents(const Edited& edited, OdDbObjectIdArray& copies) {
   const auto array = open<OdDbBlockReference>(edited.array);
   OdDbObjectIdArray objects;
@@ -100,14 +101,15 @@ void show(OdDbObjectId item, OdDbObjectId block) {
   }
 }
 
-// The item shows its objects again, and so do copies that were made meanwhile.
+// Lets the item, and copies made of it during editing, show its objects again.
 void endPlaceholder(const Edited& edited) {
   const auto item = open<OdDbBlockReference>(edited.item);
   const auto shown = open<OdDbBlockTableRecord>(edited.shown);
   auto block =
       item ? open<OdDbBlockTableRecord>(item->blockTableRecord(), OdDb::kForWrite) : Opened<OdDbBlockTableRecord>();
   if (!block || !block->isAnonymous() || block->objectId() == edited.shown || block->entityCount()) return;
-  if (!shown || shown->isDependent()) return;  // a file may name a part of a reference, which shows only within it
+  // Damaged files may refer to part of an external reference, which is valid only within it.
+  if (!shown || shown->isDependent()) return;
   for (OdDbObjectId id : block->getBlockReferenceIds()) show(id, edited.shown);
   if (block->getBlockReferenceIds().isEmpty()) block->erase();
 }
@@ -123,7 +125,8 @@ class Services final : KvApDocManagerReactor {
   }
 
  private:
-  // What a file calls objects of an item may be anything: the editing ends before anybody works on the drawing.
+  // A drawing may have been saved during editing, and the ids in a file can't be trusted: editing ends before anybody
+  // works on the drawing.
   void documentCreated(KvApDocument* document) override {
     OdDbDatabase& drawing = *document->database();
     if (!stateOf(drawing)) return;
@@ -133,7 +136,7 @@ class Services final : KvApDocManagerReactor {
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
   std::map<KvApDocument*, std::unique_ptr<CLmArrayEditing>> services_;
 };
-Services& services = *new Services;  // as long as the documents
+Services& services = *new Services;  // lives as long as the documents
 
 }  // namespace
 
@@ -171,14 +174,14 @@ OdResult CLmArrayEditing::closeEditing(bool save) {
   forget(database_);
   endPlaceholder(*edited);
   if (save && objects.isEmpty()) {
-    array->erase();  // nothing is left to repeat
+    array->erase();  // no objects left to repeat
   } else if (save) {
     auto body = open<OdDbAssocArrayActionBody>(OdDbAssocArrayActionBody::getControllingActionBody(array.get()),
                                                OdDb::kForWrite);
     if (!body) return body.status();
     const auto block =
         open<OdDbBlockTableRecord>(body->replaceContents(edited->shown, objects, edited->toWorld.inverse()));
-    if (!block || block->getBlockReferenceIds().isEmpty()) return eInvalidInput;  // nothing shows what they have become
+    if (!block || block->getBlockReferenceIds().isEmpty()) return eInvalidInput;  // no item shows the new contents
   }
   for (OdDbObjectId id : objects) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
   array->recordGraphicsModified();

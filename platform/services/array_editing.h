@@ -1,7 +1,7 @@
-// Editing the source objects of an associative array in place: an item's objects become plain ones for as long as it
-// takes, and go back into the array at the end, together with what was drawn meanwhile. Without saving only they go.
-// The state stands in the drawing, so that undo takes it back. A drawing that was saved in it is opened without: the array
-// is as it was before, and its objects lie beside it.
+// Edits the source objects of an associative array in place. The objects of one item become plain objects during
+// editing. At the end they are put back into the array, together with everything drawn meanwhile, or discarded.
+// The state is stored in the drawing, so that undo restores it. If a drawing was saved during editing, editing has
+// ended when it is opened: the array is unchanged, and the plain objects are beside it.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
@@ -11,20 +11,20 @@ class OdDbDatabase;
 
 class CLmArrayEditing {
  public:
-  // Of the current document. Null without one, and where there is none yet and none is to be made.
+  // The state for the current document. Null if there is no document, or no state yet and `create` is false.
   static CLmArrayEditing* current(bool create);
   explicit CLmArrayEditing(OdDbDatabase& database) : database_(database) {}
 
   bool isEditing() const;
-  OdResult beginEditing(const OdDbObjectIdArray& path);  // from the item to the array
+  OdResult beginEditing(const OdDbObjectIdArray& path);  // path from the item to the array
   OdResult closeEditing(bool save);
 
-  void setMode(bool interactive) { interactive_ = interactive; }  // off while an expression edits an array
+  void setMode(bool interactive) { interactive_ = interactive; }  // off while a LISP expression edits an array
   bool isInteractive() const { return interactive_; }
-  void setArrayType(int type) { arrayType_ = type; }  // as ARRAYTYPE: of the array about to be edited
+  void setArrayType(int type) { arrayType_ = type; }  // value of ARRAYTYPE for the array to be edited
   int arrayType() const { return arrayType_; }
 
-  // What is selected while no command runs: one object or none, and whether it changed since.
+  // The object selected while no command runs, if it is only one, and the number of its changes since.
   void selectArray(OdDbObjectId id) { selected_ = id, changes_ = 0; }
   void arrayChanged() { ++changes_; }
   OdDbObjectId selectedArray() const { return selected_; }

@@ -19,12 +19,12 @@
 
 namespace {
 
-// Looks through the groups of an object for what no group may hold.
+// Checks the DXF groups of an object for invalid values.
 class Groups final : public OdDbDxfFiler {
  public:
   explicit Groups(const OdDbObject& object) { object.dxfOutFields(*this); }
-  std::vector<int> missing;   // refer to objects that aren't there
-  bool hasBadNumber = false;  // infinite, or none at all
+  std::vector<int> missing;   // group codes of references to missing objects
+  bool hasBadNumber = false;  // infinite or NaN
 
  private:
   void check(int group, OdDbObjectId id) {
@@ -39,7 +39,7 @@ class Groups final : public OdDbDxfFiler {
   void writePoint3d(int, const OdGePoint3d& p) override { hasBadNumber |= !std::isfinite(p.x + p.y + p.z); }
 };
 
-// Why nothing can be drawn of an entity; null when something can.
+// Why an entity can't be drawn; null if it can.
 const wchar_t* emptiness(const OdDbEntity& entity) {
   const auto* circle = castTo<OdDbCircle>(&entity);
   const auto* arc = castTo<OdDbArc>(&entity);
@@ -51,15 +51,15 @@ const wchar_t* emptiness(const OdDbEntity& entity) {
   return nullptr;
 }
 
-// A name that others can't be told from, or that can't be typed, becomes one that can.
+// Corrects a name that is ambiguous or can't be typed.
 OdString betterName(const OdDbSymbolTableRecord& record) {
   OdString name = record.getName();
   const auto* style = castTo<OdDbTextStyleTableRecord>(&record);
-  const bool isShapeFile = style && style->isShapeFile();  // goes without a name
+  const bool isShapeFile = style && style->isShapeFile();  // shape files have no name
   if (name.starts_with(L'*') || isShapeFile || castTo<OdDbRegAppTableRecord>(&record)) return name;
   const auto* block = castTo<OdDbBlockTableRecord>(&record);
   const bool namesOthers = (block && block->isFromExternalReference()) || castTo<OdDbDimStyleTableRecord>(&record);
-  if (record.isDependent() || namesOthers) return name;  // what belongs to it has it, too
+  if (record.isDependent() || namesOthers) return name;  // dependent records contain this name, too
   name.replace(L"|", L"$0$");
   name = validSymbolName(name.trim()).left(250);
   return name.empty() ? OdString(L"_") : name;
@@ -80,7 +80,7 @@ class Auditor {
   }
 
  private:
-  // A setting that names an object which isn't there takes its first value.
+  // Resets settings that refer to missing objects to their initial value.
   void look(const HeaderVariable& variable) {
     if (!variable.isReference()) return;
     const OdDbObjectId id = drawing_.headerId(variable.name);
@@ -92,12 +92,13 @@ class Auditor {
   void look(OdDbObjectId id) {
     id_ = id;
     auto object = open<OdDbObject>(id);
-    if (!object) return;  // went with its owner
+    if (!object) return;  // erased together with its owner
     if (const auto* symbol = castTo<OdDbSymbolTableRecord>(object.get())) {
       OdString name = betterName(*symbol);
       if (const OdString old = symbol->getName(); name != old) {
         const auto table = open<OdDbSymbolTable>(symbol->ownerId());
-        while (table && (table->has(name) || equalNoCase(name, L"Defpoints"))) name += L"_";  // that doesn't plot
+        // The layer Defpoints isn't plotted.
+        while (table && (table->has(name) || equalNoCase(name, L"Defpoints"))) name += L"_";
         const OdString what = formatText(L"%s \"%s\"", symbol->isA()->dxfName(), old);
         object.close();
         report(what, Text{0, L"has a name that cannot be used"}, formatText(Text{0, L"now \"%s\""}, name).c_str(),
@@ -139,7 +140,7 @@ class Auditor {
     return open<T>(id_, OdDb::kForWrite, kOpenOnLockedLayer);
   }
   bool erase() const { return forWrite<OdDbEntity>()->erase() == eOk; }
-  // All else stays: also attributes, vertices, and what only other programs understand.
+  // Keeps everything else, including attributes, vertices and data that only other programs understand.
   bool removeMissing() const {
     const auto object = forWrite<OdDbObject>();
     CopyFiler filer(nullptr, [](OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); });
@@ -159,7 +160,7 @@ class Auditor {
   const bool fix_;
   const std::function<void(const OdString&)>& tell_;
   AuditResult result_;
-  OdDbObjectId id_;  // being looked at
+  OdDbObjectId id_;  // the object being checked
 };
 
 }  // namespace

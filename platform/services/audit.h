@@ -1,4 +1,4 @@
-// Finds what is wrong in a drawing, and mends it.
+// Finds and repairs errors in a drawing.
 #pragma once
 #include <functional>
 
@@ -9,6 +9,6 @@ class OdDbDatabase;
 struct AuditResult {
   int objects = 0, errors = 0, fixed = 0;
 };
-// Tells each error in a line. Without fixing it changes nothing.
+// Calls `tell` with one line for each error. Without `fix` the drawing isn't changed.
 AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell);
-AuditResult auditAloud(OdDbDatabase& drawing, bool fix);  // names the first hundred
+AuditResult auditAloud(OdDbDatabase& drawing, bool fix);  // prints the first hundred errors

@@ -24,7 +24,8 @@ OdString commandAliasFile() {
 
 static constexpr const wchar_t* programGroup = L"PROGRAMS";
 
-// Others may write into a file that lies elsewhere: each of its programs is shown once before it runs.
+// An alias file outside the profile folder may be written by others, so the user has to confirm each of its programs
+// once.
 static bool mayRun(const OdString& file, const OdString& line) {
   const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
   if (isBelow(file, profileFolder()) || isShipped(file) || agreed.text(line) == line) return true;
@@ -35,7 +36,8 @@ static bool mayRun(const OdString& file, const OdString& line) {
   return agreed.setText(line, line), true;
 }
 
-// "LS, ls -l, 0, *Folder: ," runs a program of the operating system with what is typed behind the question.
+// Parses "LS, ls -l, 0, *Folder: ,": an alias that runs a program of the operating system. The prompt asks for its
+// arguments.
 static void addProgram(const OdString& file, const OdString& line, std::vector<OdString>& leftOut) {
   std::vector<OdString> fields;
   for (size_t at = 0; at <= line.size();) {
@@ -44,7 +46,7 @@ static void addProgram(const OdString& file, const OdString& line, std::vector<O
     at = end + 1;
   }
   if (fields.size() < 4 || fields[0].empty()) return;
-  if (kvedCmdLookup(fields[0])) return leftOut.push_back(withoutControls(fields[0]));  // commands stay what they are
+  if (kvedCmdLookup(fields[0])) return leftOut.push_back(withoutControls(fields[0]));  // commands can't be redefined
   constexpr int goesOnAlone = 1;
   const bool isWaitedFor = !(std::wcstol(fields[2].c_str(), nullptr, 10) & goesOnAlone);
   const OdString question = OdString(fields[3]).trimLeft(L"*");
@@ -66,7 +68,7 @@ static void addProgram(const OdString& file, const OdString& line, std::vector<O
   odedRegCmds()->addCommand(programGroup, fields[0].upper(), fields[0].upper(), 0, run);
 }
 
-// Remarks begin with a semicolon. Lines that end with a comma name programs of the operating system, not commands.
+// Lines that begin with a semicolon are comments. Lines that end with a comma define programs of the operating system.
 void loadCommandAliases() {
   odedRegCmds()->removeGroup(programGroup), odedRegCmds()->setAliases({});
   std::map<OdString, OdString, LessNoCase> aliases;

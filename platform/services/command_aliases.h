@@ -1,6 +1,6 @@
-// Short names of commands, from the file tarn.pgp: "L, *LINE".
+// Command aliases from the file tarn.pgp, such as "L, *LINE".
 #pragma once
 #include "core/text.h"
 
-OdString commandAliasFile();  // the one that the profile names, else the one found by its name; empty: none
-void loadCommandAliases();    // also when somebody sets the variable RE-INIT to 16
+OdString commandAliasFile();  // the file named in the profile, else the one found by its name; empty if there is none
+void loadCommandAliases();    // also called when the variable RE-INIT is set to 16

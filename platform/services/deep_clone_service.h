@@ -1,4 +1,4 @@
-// "CLmDeepCloneEntity" in CLmSystem: copies objects without asking anything. The command module brings it.
+// The service "CLmDeepCloneEntity" in CLmSystem: copies objects without prompts. Implemented by the command module.
 #pragma once
 #include "database/id.h"
 #include "geometry/matrix.h"

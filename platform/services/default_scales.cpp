@@ -49,7 +49,8 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
   std::vector<OdDbAnnotationScale> scales;
   const OdString unitName = shortUnitName(unit);
   const bool isOnUsualPaper = paper == paperFor(unit);
-  // Those for a sheet in the other unit say so. The list may have the name for one, too.
+  // Scales for layouts in the other unit have that unit in their name. The drawing may already use the plain name for
+  // such a scale.
   const auto add = [&, paperUnits = oddbGetUnitsConversion(unit, paper)](const OdString& name, int ratio) {
     for (const OdString& free : {name, formatText(L"%s (%s)", name, shortUnitName(paper))}) {
       const auto own = getAnnotataiveScale(&drawing, free);
@@ -68,7 +69,7 @@ void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& sc
   OdDbObjectContextCollection list(&drawing);
   OdDbObjectIdArray ids;
   for (const OdDbAnnotationScale& scale : scales) {
-    list.addContext(scale);  // unless it is there
+    list.addContext(scale);  // does nothing if it exists
     ids.append(list.getContext(scale.getName())->uniqueIdentifier());
   }
   list.setOrder(ids);
@@ -94,7 +95,7 @@ void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit) {
   }
 }
 
-// Where it is untouched.
+// Changes the paper unit of a drawing whose paper sizes are all still defaults.
 static void countPaperIn(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
   const bool metric = unit == OdDb::kUnitsMillimeters;
   if (drawing.measurement() == metric) return;
@@ -113,8 +114,8 @@ static void countPaperIn(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
     drawSheetIn(*open<OdDbLayout>(id, OdDb::kForWrite), unit);
 }
 
-// Nothing but lines was made, and whatever has a size on paper is as new drawings have it. What came from a file was
-// set by somebody.
+// True if the model contains only plain geometry, the layouts are empty, and everything with a size on paper has its
+// default. False for drawings from files, whose sizes somebody has chosen.
 static bool isPaperUntouched(const OdDbDatabase& drawing) {
   if (isAbsolutePath(drawing.originalFileName())) return false;
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbEntity::desc())) {

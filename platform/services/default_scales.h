@@ -1,5 +1,5 @@
-// The default scale lists belong to the module that knows annotation scales: it has their dialog, which the program
-// offers, and fills the lists of new drawings.
+// Annotation scales of new drawings. The module that implements annotation scales registers its dialog for the default
+// list and the function that fills the list of a new drawing.
 #pragma once
 #include "database/insertion_units.h"
 #include "database/styles/annotation_scale.h"
@@ -7,19 +7,20 @@
 class OdDbDatabase;
 class OdDbLayout;
 
-void setScaleListEditDialogFun(void (*show)());  // null: there is none any more
-bool editDefaultScaleList();                     // false: there is none
+void setScaleListEditDialogFun(void (*show)());  // null: no dialog
+bool editDefaultScaleList();                     // false if there is no dialog
 
-void setScalesOfNewDrawings(void (*add)(OdDbDatabase&));  // null: they have 1:1 alone
+void setScalesOfNewDrawings(void (*add)(OdDbDatabase&));  // null: only 1:1
 void addUsualScales(OdDbDatabase& newDrawing);
-void addScalesWhereNoneWere(OdDbDatabase& drawing);  // files of simple programs have no list of them
+void addScalesWhereNoneWere(OdDbDatabase& drawing);  // for files from simple programs without a scale list
 
-// In a drawing in metres "1:50 m" is what everybody calls 1:50, and one in feet has 1/4" = 1'-0", too: the largest
-// first. None where the paper counts in the same unit; without an identifier those that the drawing's list lacks.
+// Scales for a drawing in `unit` on paper in `paper` units, largest first: in a drawing in metres, "1:50 m" is what
+// everybody calls 1:50, and one in feet also has 1/4" = 1'-0". Scales that the drawing's list lacks have no identifier.
+// None if both units are the same.
 std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
                                               OdDb::UnitsValue paper);
-void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales);  // they come first in its list
-// When somebody has chosen another unit, its scales join the list. A drawing that was begun here counts its paper in
-// inches for inches or feet, as long as nothing that has a size there was made or set.
+void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales);  // at the start of its list
+// Called after the user has changed the drawing unit: adds the scales for the new one. A drawing created here also
+// switches its paper to inches or millimetres, as long as it has no objects or settings with a size on paper.
 void takeUnit(OdDbDatabase& drawing, OdDb::UnitsValue before);
-void drawSheetIn(OdDbLayout& newSheet, OdDb::UnitsValue unit);  // inches or millimetres: it stays as large on paper
+void drawSheetIn(OdDbLayout& newSheet, OdDb::UnitsValue unit);  // inches or millimetres; keeps its physical size

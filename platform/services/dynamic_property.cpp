@@ -9,7 +9,8 @@
 #include "windows/property_combo_boxes.h"
 
 DynamicProperties& DynamicProperties::instance() {
-  static DynamicProperties& properties = *new DynamicProperties;  // outlives every module
+  // Never freed, since modules may outlive static objects.
+  static DynamicProperties& properties = *new DynamicProperties;
   return properties;
 }
 
@@ -57,10 +58,10 @@ static OdString areaText(double area) {
   return formatText(Text{0, L"%s sq. in. (%s sq. ft.)"}, kvdbRToS(area, kDecimal), kvdbRToS(area / 144, kDecimal));
 }
 
-// With as many decimals as the drawing has, but never so few that another value stands there.
+// The drawing's precision, or more decimals if the value would change visibly.
 static OdString numberText(double number, int unit) {
   constexpr int most = 8;
-  constexpr double unseen = 0.005;  // of the value
+  constexpr double unseen = 0.005;  // tolerance relative to the value
   int places = shortVariable(L"LUPREC");
   const auto fault = [&] {
     const double step = std::pow(10.0, places);
@@ -76,7 +77,7 @@ std::vector<OdString> yesAndNo() {
   return {yes, no};
 }
 
-// Of a record that every drawing has: users read it in their language.
+// Localised name of the record that every drawing has.
 static const Text* usualName(PropertyKind kind) {
   static constexpr Text material{23692, L"Global"}, plotStyle{23758, L"Normal"};
   return kind == PropertyKind::kMaterial ? &material : kind == PropertyKind::kPlotStyle ? &plotStyle : nullptr;
@@ -101,7 +102,7 @@ OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::ve
   }
   const double* number = std::get_if<double>(&value);
   if (!number) return {};
-  // A full turn is none.
+  // Round a full turn, so that it doesn't show as an angle just below it.
   if (kind == PropertyKind::kAngle) return kvdbAngToS2(4, std::abs(*number - Oda2PI) < 1e-4 ? Oda2PI : *number);
   if (kind == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
   if (kind == PropertyKind::kArea) return areaText(*number);
@@ -116,7 +117,7 @@ static bool lineweightFromText(const OdString& text, PropertyValue& value) {
   const double number = std::wcstod(text.c_str(), &end);
   if (end == text.c_str()) return false;
   const OdString unit = OdString(end).trim();
-  const bool whole = unit.empty() && text.find(L'.') == text.npos;  // hundredths of a millimetre
+  const bool whole = unit.empty() && text.find(L'.') == text.npos;  // without unit: hundredths of a millimetre
   if (!unit.empty() && !equalNoCase(unit, L"mm") && unit != L"\"") return false;
   const double hundredths = whole ? number : number * (unit == L"\"" ? 2540 : 100);
   for (int weight : OdDb::lineWeights) {
@@ -160,7 +161,7 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
     case PropertyKind::kDistance:
     case PropertyKind::kArea: {
       double number = 0;
-      constexpr double largest = 1e99;  // what is worked out with it stays a number
+      constexpr double largest = 1e99;  // limit, so that further calculations don't overflow
       const auto read = kind == PropertyKind::kNumber ? ratioFromText : distanceFromText;
       return read(text, number) && std::abs(number) <= largest && (value = number, true);
     }

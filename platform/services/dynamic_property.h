@@ -1,5 +1,5 @@
-// Properties that modules add to what the objects of a class have themselves. The Properties palette, quick selection
-// and data extraction show them. Those added to OdDbDatabase are shown when nothing is selected: they have no object.
+// Additional properties that modules define for the objects of a class. The Properties palette, quick selection and
+// data extraction show them. Properties of OdDbDatabase are shown when nothing is selected, and get no object.
 #pragma once
 #include <memory>
 #include <variant>
@@ -18,11 +18,11 @@ enum class PropertyKind : uint8_t {
   kNumber,
   kDistance,
   kArea,
-  kAngle,          // radians, shown from ANGBASE
-  kIncludedAngle,  // radians, shown as they are
+  kAngle,          // radians, shown relative to ANGBASE
+  kIncludedAngle,  // radians, shown as an absolute angle
   kYesNo,
-  kChoice,  // the value is the place in valueNames()
-  kName,    // one of namesIn() a drawing; the value is a name
+  kChoice,  // the value is the index in valueNames()
+  kName,    // the value is one of the names from namesIn()
   kColor,
   kColorNumber,
   kLayer,
@@ -31,10 +31,10 @@ enum class PropertyKind : uint8_t {
   kPlotStyle,
   kMaterial,
   kHyperlink,
-  kArrowhead,  // the place in the list of arrowheads; 20 another block
+  kArrowhead,  // index in the list of arrowheads; 20 for a user-defined block
   kLampColor,
-  kPoint,   // in the UCS
-  kVector,  // turned into the UCS
+  kPoint,   // shown in the UCS
+  kVector,  // shown in the UCS, without its origin
   kVertices,
 };
 
@@ -43,9 +43,9 @@ class IDynamicProperty {
   virtual ~IDynamicProperty() = default;
   virtual OdString GetDisplayName() const = 0;
   virtual OdString GetDescription() const { return {}; }
-  virtual int category() const { return -2; }  // negative ones are named by the palette
+  virtual int category() const { return -2; }  // negative categories are named by the palette
   virtual OdString GetCategoryName() const { return {}; }
-  virtual int GetPropertyWeight() const { return 999; }  // its place among the others
+  virtual int GetPropertyWeight() const { return 999; }  // sort order among the others
 
   virtual bool isEnabled(OdDbObjectId) const { return true; }
   virtual bool isReadOnly() const { return false; }
@@ -55,13 +55,14 @@ class IDynamicProperty {
   virtual bool setValue(OdDbObject* /*object, open for write*/, const PropertyValue&) { return false; }
 
   virtual PropertyKind kind() const { return PropertyKind::kText; }
-  // Of a choice: the value is the place in the list. Of a colour: texts that can stand for one.
+  // For a choice: texts by index. For a colour: texts that are accepted besides colours.
   virtual std::vector<OdString> valueNames() const { return {}; }
   virtual std::vector<OdString> namesIn(const OdDbDatabase&) const { return {}; }
 };
 
 std::vector<OdString> yesAndNo();
-// As users read and type a value, in the drawing's units. The names are those of yes and no, or of a choice.
+// Converts a value to and from text as users read and type it, in the drawing's units. `names` are the texts for yes
+// and no, or for the options of a choice.
 OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::vector<OdString>& names = {});
 bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value,
                    const std::vector<OdString>& names = {});
@@ -72,18 +73,19 @@ inline bool valueFromText(const IDynamicProperty& property, const OdString& text
   return valueFromText(property.kind(), text, value, property.valueNames());
 }
 
-// Properties that differ from object to object.
+// Provides properties that differ from object to object.
 class IPropertySource {
  public:
   virtual ~IPropertySource() = default;
   virtual std::vector<std::unique_ptr<IDynamicProperty>> collectProperties(OdDbObjectId object) const = 0;
 };
 
-// Opens the object, and locks its document while it changes. False when that or the property fails.
+// Open the object, and lock its document while writing. They return false if that fails or the property refuses.
 bool GetCurrentValueData(const IDynamicProperty& property, OdDbObjectId object, PropertyValue& value);
 bool SetCurrentValueData(IDynamicProperty& property, OdDbObjectId object, const PropertyValue& value);
 
-// What was added to each class. Nothing is owned. A class has what its bases have, the nearest class first.
+// Registry of the properties for each class, which it doesn't own. A class inherits the properties of its base classes;
+// those of the nearest class come first.
 class DynamicProperties {
  public:
   static DynamicProperties& instance();

@@ -1,4 +1,4 @@
-// System variables that name folders, the user and the time.
+// System variables for folders, the user and the time.
 #include <pwd.h>
 #include <unistd.h>
 

@@ -28,7 +28,7 @@ OdString folderOfNamed(const OdDbDatabase* drawing) {
 
 OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }
 
-// Those of the user and of the program, besides those that belong to the work.
+// The folders `first`, followed by those of the user and of the program.
 std::vector<OdString> foldersAfter(const std::vector<OdString>& first) {
   std::vector<OdString> folders;
   const auto add = [&](const OdString& folder) {
@@ -47,7 +47,8 @@ std::vector<OdString> foldersAfter(const std::vector<OdString>& first) {
   return folders;
 }
 
-// For what a drawing names. Where the program was started says nothing about one that lies elsewhere.
+// Search path for files that a drawing refers to. The current folder is searched only for a drawing without a name, as
+// it has nothing to do with drawings stored elsewhere.
 std::vector<OdString> foldersFor(const OdDbDatabase* drawing) {
   const OdString own = folderOfNamed(drawing);
   if (!own.empty()) return foldersAfter({own});
@@ -62,9 +63,9 @@ OdString findIn(const std::vector<OdString>& folders, const OdString& name) {
   return {};
 }
 
-// A new drawing doesn't write with fonts that happen to lie where the program was started.
+// The current folder isn't searched, so that a new drawing doesn't use fonts that happen to be there.
 OdString findFontNamed(const OdString& name, const OdDbDatabase* drawing) {
-  static std::map<OdString, std::vector<OdString>> known;  // folders, by the drawing's own
+  static std::map<OdString, std::vector<OdString>> known;  // search folders by the drawing's folder
   static int round = 0;
   if (std::exchange(round, searchRound()) != searchRound()) known.clear();
   const OdString own = folderOfNamed(drawing);
@@ -183,8 +184,8 @@ void kvedSetEnv(std::wstring_view name, std::wstring_view value) {
 OdString templateFolder() {
   OdString folder;
   kvedGetEnv(L"TemplatePath", folder);
-  // Those of the language in use, under their names in it. A language chosen later brings its own beside them, once, so
-  // that whoever deletes them is rid of them; a folder that someone else keeps is left alone.
+  // Templates are in a subfolder for each language. When the user changes the language, its templates are copied once,
+  // so that templates the user has deleted don't come back. A folder chosen by the user isn't touched.
   static constexpr Text place{0, L"/templates/*.dwg"};
   constexpr std::wstring_view given = L"TemplatesGiven";
   const ProfileKey general = currentProfile() / L"General";
@@ -223,7 +224,7 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
     return FileNameCheck::kRefused;
   };
   if (name.empty()) return refuse(Text{8800101, L"\nThe file name is missing."});
-  // Files are named after their drawing, whatever that was called elsewhere.
+  // Files named after their drawing may have any name that the drawing has.
   const OdDbDatabase* drawing = workingDatabase();
   const OdString own = drawing ? withoutExtension(fileName(drawing->getFilename())) : OdString();
   const bool isOwn = !own.empty() && (fileName(name) == own || withoutExtension(fileName(name)) == own);

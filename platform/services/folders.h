@@ -1,40 +1,41 @@
-// Where things are found and kept: support folders, files by name, settings that name folders.
-// Parts of paths: core/path.h. Values of the profile: core/profile.h.
+// Locates files and folders: support folders, file search, and settings that contain folders.
+// For path operations see core/path.h, for settings core/profile.h.
 #pragma once
 #include "core/result.h"
 #include "core/text.h"
 
-// A file by the name that is typed: beside the drawing, in the current folder, in the support folders, among what comes
-// with the program. RTERROR, and an empty path, when there is none.
+// Searches for a file by the name that was typed: in the drawing's folder, the current folder, the support folders and
+// the installed files. Returns RTERROR and an empty path if there is none.
 HostStatus kvedFindFile(std::wstring_view name, OdString& path);
 std::vector<OdString> searchFolders();   // in that order
-std::vector<OdString> supportFolders();  // those of the user and the program alone
-// One that tells the program what to do: never from a folder that came with a drawing. Empty: there is none.
+std::vector<OdString> supportFolders();  // only those of the user and of the program
+// For files that control the program. Never searches folders that came with a drawing. Empty if there is none.
 OdString findSettingsFile(std::wstring_view name);
-// Where the linetypes (".lin") or multiline styles (".mln") are that each drawing can take from.
+// The default file for linetypes (".lin") or multiline styles (".mln"), available to every drawing.
 OdString standardFile(std::wstring_view extension);
-OdString folderOfToolPatterns();                       // they count where no other hatch pattern has their name
-void KvShowSearchFilePath(std::wstring_view missing);  // tells the user where it was looked for
+OdString folderOfToolPatterns();                       // lowest priority among hatch patterns with the same name
+void KvShowSearchFilePath(std::wstring_view missing);  // prints where the file was searched for
 
-// "MaxArray", "TemplatePath", "PrinterStyleSheetDir", "PrinterConfigDir", "TARN", "TARNDRV", and what the profile has
-// under General. Names ignore case. "MaxArray" may also stand in the environment of the program.
+// Reads "MaxArray", "TemplatePath", "PrinterStyleSheetDir", "PrinterConfigDir", "TARN", "TARNDRV" and the values under
+// General in the profile. Names are case-insensitive. "MaxArray" may also be an environment variable.
 HostStatus kvedGetEnv(std::wstring_view name, OdString& value);
 void kvedSetEnv(std::wstring_view name, std::wstring_view value);
-OdString templateFolder();  // "TemplatePath", which has title blocks from the beginning
+OdString templateFolder();  // "TemplatePath"; contains title blocks from the start
 
-OdString kvutGetAppDataDir();  // of the user, to be written to; without settings on disk a passing one
-OdString kvutGetTarnAppDir();  // of the program
+OdString kvutGetAppDataDir();  // writable; a temporary folder if no settings are stored on disk
+OdString kvutGetTarnAppDir();  // of the installed program
 OdString kvutGetUserDocumentDir();
-// The drawing at work lies among files that other programs remove, and the user hasn't chosen that place. The host
-// knows.
+// Whether the current drawing is in a folder for temporary files that the user hasn't chosen, such as that of a mail
+// attachment. Set by the host.
 extern bool (*hasPassingPlace)();
-OdString folderForNewFiles();            // DWGPREFIX, once the drawing has a place that stays
-bool isShipped(std::wstring_view path);  // with the program: nobody but its makers writes there
+OdString folderForNewFiles();            // DWGPREFIX, unless the drawing is in such a temporary place
+bool isShipped(std::wstring_view path);  // an installed file, which users can't change
 std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view folders);
 
 enum class FileNameCheck { kUsable, kAskWithDialog, kRefused };
 namespace lmutads {
-// A typed name made whole: folder, extension. Refused: the message says why. Allowed extensions may be none.
+// Completes a typed file name with folder and extension. For kRefused, `message` has the reason. If `allowedExtensions`
+// is empty, all are allowed.
 FileNameCheck KvEdCheckFileName(const OdString& typed, OdString& fullPath, OdString& message,
                                 const std::vector<OdString>& allowedExtensions, const OdString& defaultExtension,
                                 const OdString& defaultFolder = {});

@@ -1,13 +1,13 @@
-// What a host with windows of its own offers: CLmSystem::instance().find<CLmWorkspace>(L"CLmWorkspace"). Null where it
-// has no such thing.
+// Services of a host with windows: CLmSystem::instance().find<CLmWorkspace>(L"CLmWorkspace"). Null for a host without
+// them.
 #pragma once
 #include <optional>
 
 #include "services/system.h"
 
-// The parts around the drawing area, by name: "_Ribbon".
+// Shows and hides the parts around the drawing area by name, such as "_Ribbon".
 struct CLmWorkspace : CLmUnknown {
-  virtual std::optional<bool> isShown(const OdString& part) const = 0;  // nothing: there is no such part
+  virtual std::optional<bool> isShown(const OdString& part) const = 0;  // nothing if there is no such part
   virtual void show(const OdString& part, bool on) = 0;
 };
 

@@ -67,7 +67,7 @@ OdDbHyperlinkCollection linksOf(OdDbObjectId id, bool ignoreBlock = true) {
   return links;
 }
 
-// How many took it.
+// Returns the number of changed objects.
 int setLink(const OdDbObjectIdArray& ids, const HyperlinkData& link) {
   OdDbHyperlinkCollection links;
   if (!link.address.empty() || !link.subLocation.empty()) links.append({link.address, link.text, link.subLocation, 0});
@@ -151,16 +151,16 @@ void hyperlink() {
   tellTaken(setLink(ids, link), ids.length());
 }
 
-// A sheet, the Model tab or a saved view of the current drawing.
+// Goes to a layout, the Model tab or a saved view of the current drawing.
 static void goTo(const OdString& place) {
   const OdDbDatabase* drawing = curDatabase();
   const bool isView = drawing->getSymbolTable(drawing->getViewTableId())->has(place);
-  if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();  // what was selected doesn't show there
+  if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();  // the selected objects aren't visible there
   if (isView && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
   kvedRefuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
 
-// Files lie where the drawing lies, or in the current folder.
+// Relative paths start from the drawing's folder or the current folder.
 static OdString fileBehind(const OdString& address) {
   const OdString besideDrawing = joinPath(folderOf(curDatabase()->getFilename()), address);
   const OdString& found = fileExists(besideDrawing) ? besideDrawing : address;
@@ -172,11 +172,13 @@ static void follow(const OdDbHyperlink& link) {
   const OdString extension = fileExtension(file).lower();
   const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
   if (!link.name.empty() && !isDrawing) {
-    const OdString address = file.empty() ? link.name : shownPath(realPath(file));  // links have any name
+    // Show the target, as links may have any name.
+    const OdString address = file.empty() ? link.name : shownPath(realPath(file));
     if (!openAddressOfDrawing(address)) kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;
   }
-  kvDocManagerPtr()->executeInApplicationContext([file, place = link.subLocation] {  // OPEN runs in no other command
+  // OPEN can't run within another command.
+  kvDocManagerPtr()->executeInApplicationContext([file, place = link.subLocation] {
     const bool isThere = file.empty() || kvedCommand(L"_.OPEN", file) == RTNORM;
     if (isThere && !place.empty()) goTo(place);
   });

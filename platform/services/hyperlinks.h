@@ -1,4 +1,4 @@
-// The dialogs and prompts for addresses that hang on objects. How they are stored: annotation/hyperlink.h.
+// Dialogs and prompts for the hyperlinks of objects. For their storage see annotation/hyperlink.h.
 #pragma once
 #include <optional>
 
@@ -8,14 +8,14 @@
 class CWnd;
 
 struct HyperlinkData {
-  CString text;         // what is shown; the address when the user gave no other
-  CString subLocation;  // a place in the document
+  CString text;         // displayed text; the address if the user entered none
+  CString subLocation;  // a place within the document
   CString address;
 };
 
-// That of an object, or of the block that it shows.
+// Hyperlink of an object, or of the block that it shows.
 std::optional<HyperlinkData> hyperlinkOf(OdDbObjectId id);
-// Whether the cursor, a tip and a menu tell of the link under the mouse.
+// Whether the cursor, a tool tip and a menu indicate hyperlinks under the mouse.
 void showHyperlinks(bool on);
 bool areHyperlinksShown();
 
@@ -25,7 +25,8 @@ void hyperlink();
 void hyperlinkopen();
 void pasteashyperlink();
 
-// One link without an object. False: the user gave up.
+// Edits a single hyperlink that belongs to no object. False if the user cancelled.
 bool editHyperlinkInteractive(OdString& text, OdString& address, CWnd* parent);
-// One link for all of these objects and blocks, at first that of the first one; an empty address takes it away.
+// Edits the hyperlink of all these objects and blocks, starting with that of the first one. An empty address removes
+// it.
 bool hyperlinkBlkDlg(const OdDbObjectIdArray& ids, HyperlinkData& link);

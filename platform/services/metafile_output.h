@@ -1,8 +1,8 @@
-// Objects as a Windows metafile, seen as in the current view.
+// Exports objects to a Windows metafile, as seen in the current view.
 #pragma once
 #include "core/text.h"
 
 class OdDbEntity;
 
-// The extension tells the form: .wmf or .emf. False when the file can't be written.
+// The extension determines the format: .wmf or .emf. Returns false if the file can't be written.
 bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& entities);

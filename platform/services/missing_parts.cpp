@@ -17,7 +17,7 @@
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 
-// Lines look whole without their signs.
+// A linetype without its shapes looks complete, so the user wouldn't notice.
 static std::set<OdString> missingShapes(const OdDbDatabase& drawing) {
   std::set<OdString> missing;
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getLinetypeTableId())->newIterator()) {
@@ -67,21 +67,21 @@ class FontsWithin final : public OdDbDxfFiler {
   }
 
  private:
-  void writeString(int, std::wstring_view value) override { contents_ += value; }  // long ones come in pieces
+  void writeString(int, std::wstring_view value) override { contents_ += value; }  // long texts are written in pieces
   OdString contents_;
 };
 }  // namespace
 
-// Codes by which texts name fonts: "\Fromans|c0;", "\fArial|b1|i0;".
+// Codes that select fonts within texts: "\Fromans|c0;", "\fArial|b1|i0;".
 static std::set<OdString> fontCodesIn(const OdDbDatabase& drawing) {
   std::set<OdString> codes;
-  for (const wchar_t* type : {L"AcDbMText", L"AcDbMLeader"})  // dimensions and tables show texts
+  for (const wchar_t* type : {L"AcDbMText", L"AcDbMLeader"})  // these include the texts of dimensions and tables
     for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(type)))
       FontsWithin(*open<OdDbObject>(id)).addTo(codes);
   return codes;
 }
 
-// The plain strokes look like the font that they stand in for mostly.
+// The plain strokes mostly look like the font that they replace, so a missing built-in font isn't reported.
 static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) {
   static constexpr Text other{9500002, L"%s (drawn as %s)"}, strokes{9500003, L"plain strokes"};
   std::set<OdString, LessNoCase> missing;
@@ -95,7 +95,8 @@ static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) 
     missing.insert(formatText(other, style.typeface.empty() ? fileName(style.fileName) : style.typeface,
                               names.empty() ? OdString(strokes) : names.front()));
   };
-  OdString withinTexts;  // fonts of strokes and of signs, whose letters mean something else: "{\fSigns|c2;n}"
+  // Stroke fonts and symbol fonts: with another font, the text has another meaning ("{\fSigns|c2;n}").
+  OdString withinTexts;
   for (const OdString& code : fontCodesIn(drawing))
     if (code[1] == L'F' || code.find(L"|c2|") != code.npos || code.ends_with(L"|c2;")) withinTexts += code + L"x";
   for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);

@@ -5,10 +5,12 @@
 
 class OdDbDatabase;
 
-// What a drawing shows without the files that belong to it: signs in linetypes, pictures and pages, texts, and fonts.
+// Parts of a drawing that can't be shown since their files are missing: linetype shapes, images and underlays, texts,
+// and fonts.
 struct MissingParts {
   std::set<OdString> shapes, pictures, texts;
   std::set<OdString, LessNoCase> fonts;
 };
 MissingParts missingPartsOf(const OdDbDatabase& drawing);
-void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before = {});  // all others
+// Prints those that aren't in `before`.
+void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before = {});

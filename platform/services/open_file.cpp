@@ -29,7 +29,7 @@ OpenFile::OpenFile(const OdString& path)
 }
 
 OpenFile::~OpenFile() {
-  if (file_ >= 0 && diskAnswers(path_)) close(file_);  // else it would wait
+  if (file_ >= 0 && diskAnswers(path_)) close(file_);  // closing would block if the disk doesn't respond
 }
 
 bool OpenFile::isOpenElsewhere() {
@@ -45,7 +45,8 @@ bool OpenFile::isAt(const OdString& path) const {
          stat(file.c_str(), &there) == 0 && own.st_dev == there.st_dev && own.st_ino == there.st_ino;
 }
 
-// A network folder that is no longer mounted leaves an empty one behind: what is saved there is hidden when it returns.
+// When a network folder is unmounted, its empty mount point remains. Files saved there would be hidden once it is
+// mounted again.
 bool OpenFile::isDiskGone() const {
   struct stat now;
   if (file_ < 0 || !diskAnswers(path_) || stat(path_.c_str(), &now) == 0 || stat(folderOf(path_).c_str(), &now) != 0)

@@ -1,14 +1,15 @@
-// Tells when others work on the file of an open drawing. Of this program nothing lies beside the file, and nothing is
-// left when it ends: the system forgets the claim with it.
+// Detects that another program works on the file of an open drawing. Uses a lock on the file itself, which the system
+// releases when this program ends; no lock file is created.
 #pragma once
 #include <sys/stat.h>
 
 #include "core/text.h"
 
-// What another program has put beside the file that it has open, and will save over; empty when there is nothing.
+// The lock file or temporary file that another program keeps beside a file it has open; empty if there is none. That
+// program will overwrite the file when it saves.
 OdString signOfOther(const OdString& file);
 
-// Whether the drawing of this file is open here with changes that the file lacks. Set by the host.
+// Whether this program has the drawing open with unsaved changes. Set by the host.
 extern bool (*hasUnsavedChanges)(const OdString& path);
 
 class OpenFile {
@@ -17,9 +18,9 @@ class OpenFile {
   OpenFile(const OpenFile&) = delete;
   ~OpenFile();
   bool isOpenElsewhere();
-  bool isAt(const OdString& path) const;  // also after its folder was renamed
+  bool isAt(const OdString& path) const;  // compares the files, so a renamed folder doesn't matter
   bool isGone() const;                    // moved or deleted
-  bool isDiskGone() const;                // what has its place now is another one
+  bool isDiskGone() const;                // another file system is at this path now
 
  private:
   const std::string path_;

@@ -11,7 +11,7 @@
 
 static CKvRxPaletteSetManager* manager = nullptr;
 
-// Passes everything on to the followers, and sees to their updates afterwards.
+// Forwards all notifications to the followers and schedules their updates.
 class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerReactor, OdDbDatabaseReactor {
  public:
   explicit Reactors(const std::vector<CKvRxObjectSet*>& followers) : followers_(followers) {
@@ -25,7 +25,7 @@ class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerRe
     odedEditor()->removeReactor(this);
   }
 
-  // At the next wait: never inside a notification. While a command runs its end asks again.
+  // Updates run when the program is idle, never within a notification. While a command runs, they wait for its end.
   void updateSoon() {
     if (std::exchange(waiting_, true)) return;
     runLater([] {
@@ -38,7 +38,8 @@ class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerRe
     waiting_ = false;
     const KvApDocument* document = kvDocManagerPtr()->curDocument();
     if (document && !document->isQuiescent()) return;
-    for (size_t i = 0; i < followers_.size(); ++i) followers_[i]->processPendingUpdates();  // one may show another
+    // No iterator: an update may show another palette.
+    for (size_t i = 0; i < followers_.size(); ++i) followers_[i]->processPendingUpdates();
   }
   template <class Call>
   void tell(Call call) {

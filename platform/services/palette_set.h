@@ -1,4 +1,4 @@
-// Palettes: windows that stay open beside the drawing and follow every change of it.
+// Palettes: windows that stay open beside the drawing and follow its changes.
 #pragma once
 #include <memory>
 
@@ -9,12 +9,12 @@
 class KvApDocument;
 class OdDbObject;
 
-// What follows the open drawings. It is told of everything, also in drawings that are not the current one, and only
-// makes notes of it; the work is done in the deferred update, when no command runs.
+// Observer of all open drawings, not only the current one. The notifications should only record what has changed; the
+// work is done in processPendingUpdates(), when no command runs.
 class CKvRxObjectSet {
  public:
   virtual ~CKvRxObjectSet() = default;
-  virtual void sysVarChanged(const OdString& /*name*/, bool /*done*/) {}  // names in capitals
+  virtual void sysVarChanged(const OdString& /*name*/, bool /*done*/) {}  // name in upper case
   virtual void pickfirstModified() {}
   virtual void objectModified(const OdDbDatabase*, const OdDbObject*) {}
   virtual void objectErased(const OdDbDatabase*, const OdDbObject*, bool /*erased*/) {}
@@ -27,18 +27,19 @@ class CKvRxObjectSet {
   virtual void processPendingUpdates() {}
 };
 
-// Its window is made when it is first wanted, and stays until the module stops. From then on it follows the drawings.
+// A palette. Its window is created when it is first shown and exists until the module is unloaded. From then on it
+// receives notifications.
 class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
  public:
   void ShowPane(bool show, bool delay = false, bool activate = true);
   bool isVisible() const { return IsWindowVisible(); }
   virtual bool IsWindowVisibleEx() const { return isVisible(); }
-  virtual void SetSysState(bool /*shown*/) {}  // it was shown or hidden
+  virtual void SetSysState(bool /*shown*/) {}  // called after it was shown or hidden
   virtual CSize GetMinimumSize() const { return {150, 100}; }
 
-  const OdString& name() const { return name_; }  // as the console calls it: in PROPERTIES press 3
+  const OdString& name() const { return name_; }  // identifies the palette in scripts: "in PROPERTIES press 3"
   void noteUse();
-  int64_t lastUse = 0;  // when it was opened or worked in, also before the program was started
+  int64_t lastUse = 0;  // when it was last opened or used, also in earlier sessions
 
  private:
   friend class CKvRxPaletteSetManager;
@@ -50,18 +51,18 @@ class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
   int id_ = 0;
 };
 
-// Of a palette that has just opened: it takes what is typed next instead of the command line.
+// Text field of a palette that was just opened: receives the next typed text instead of the command line.
 extern HWND fieldToTypeInto;
 
 class CKvRxPaletteSetManager {
  public:
   CKvRxPaletteSetManager();
   ~CKvRxPaletteSetManager();                     // destroys the palettes
-  static CKvRxPaletteSetManager* instancePtr();  // null while there is none
+  static CKvRxPaletteSetManager* instancePtr();  // null if there is none
 
   CKvRxPaletteSet* Append(std::unique_ptr<CKvRxPaletteSet> palette, int id, const OdString& name, Text title);
   void Append(std::unique_ptr<CKvRxObjectSet> objects);
-  CKvRxPaletteSet* find(const OdString& name) const;  // with its window
+  CKvRxPaletteSet* find(const OdString& name) const;  // creates its window if necessary
   // Runs the deferred updates as soon as no command runs.
   void Refurbish();
 
@@ -69,7 +70,7 @@ class CKvRxPaletteSetManager {
   class Reactors;
   friend class CKvRxPaletteSet;
   std::vector<std::unique_ptr<CKvRxObjectSet>> all_;
-  std::vector<CKvRxObjectSet*> followers_;  // those that are told
+  std::vector<CKvRxObjectSet*> followers_;  // the objects that receive notifications
   std::vector<CKvRxPaletteSet*> palettes_;
   std::unique_ptr<Reactors> reactors_;
 };

@@ -1,4 +1,4 @@
-// Where on a sheet something can be printed, in the units of its paper space.
+// Printable area of a layout, in the units of its paper space.
 #pragma once
 #include "geometry/point.h"
 

@@ -1,4 +1,4 @@
-// What modules of the host offer each other, by name: interfaces and functions. Nothing here is owned.
+// Registry through which modules offer interfaces and functions to each other, by name. It owns none of them.
 #pragma once
 #include <map>
 #include <typeinfo>
@@ -17,7 +17,7 @@ class CLmSystem {
   void registerInterface(const OdString& name, CLmUnknown* service) { interfaces_[name] = service; }
   void removeInterface(const OdString& name) { interfaces_.erase(name); }
   template <class T>
-  T* find(const OdString& name) const {  // null when nobody offers it
+  T* find(const OdString& name) const {  // null if it isn't registered
     auto at = interfaces_.find(name);
     return at == interfaces_.end() ? nullptr : dynamic_cast<T*>(at->second);
   }
@@ -31,7 +31,7 @@ class CLmSystem {
     functions_[name] = {&type, function};
   }
   template <class F>
-  F* getValue(const OdString& name) const {  // null when there is none, or one of another type
+  F* getValue(const OdString& name) const {  // null if it isn't registered or has another type
     auto at = functions_.find(name);
     const bool fits = at != functions_.end() && *at->second.type == typeid(F);
     return fits ? reinterpret_cast<F*>(at->second.function) : nullptr;
