@@ -20,7 +20,7 @@ static bool isNameInside(std::wstring_view name) {
   return true;
 }
 
-// The library is loaded with the first archive: what it brings along would take a tenth of each start.
+// Loads the library when the first archive is opened: its dependencies would take a tenth of the program's start.
 static void* zipFunction(const char* name) {
   static void* const library = dlopen("libzip.so.4", RTLD_LAZY | RTLD_LOCAL);
   void* found = library ? dlsym(library, name) : nullptr;
@@ -66,7 +66,7 @@ bool Archive::open(std::wstring_view path, const OdString& password) {
 
 bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   constexpr Text cancelled{0, L"reading was cancelled"};
-  if (isEscTyped()) return failed(cancelled);  // also among thousands of empty files
+  if (isEscTyped()) return failed(cancelled);  // check here, too: there may be thousands of empty files
   const auto place = places_.find(name);
   if (place == places_.end()) return failed(Text{0, L"No such file in the archive."});
   zip_file_t* file = ZIP(zip_fopen_index)(archive_, place->second, 0);
@@ -77,7 +77,7 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   while ((count = ZIP(zip_fread)(file, buffer, sizeof buffer)) > 0 && bytes.size() <= limit && !isEscTyped()) {
     bytes.append(buffer, size_t(count));
   }
-  // The end tells whether the bytes are those that were packed.
+  // Closing verifies the checksum.
   const int code = ZIP(zip_fclose)(file);
   if (count > 0 && isEscTyped()) return failed(cancelled);
   if (bytes.size() > limit) return failed(Text{0, L"The file in the archive is too large."});
@@ -86,7 +86,7 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
 
 // ---- Writing ----
 
-// What is written may go on being written after the writer is gone: a disk may never answer.
+// Shared with the thread that writes, which may outlive the writer if the disk doesn't respond.
 struct ArchiveWriter::Draft {
   ~Draft() {
     if (archive) ZIP(zip_discard)(archive);
@@ -96,7 +96,8 @@ struct ArchiveWriter::Draft {
   int file = -1;
 };
 
-// The library would choose the place by a name, and know nothing of the rules for files that are replaced.
+// Callback that writes to our own file. The library itself would open a file by name and ignore our rules for replacing
+// files.
 static zip_int64_t output(void* to, void* data, zip_uint64_t size, zip_source_cmd_t command) {
   const int file = *static_cast<const int*>(to);
   switch (command) {
@@ -143,9 +144,9 @@ bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
     ZIP(zip_source_free)(source);
     return error_ = OdString(Text{0, L"Cannot pack under the name "}) + inside, false;
   }
-  // Whoever unpacks it may change it, also what is protected here.
+  // Unpacked files are writable, even if the original is read-only.
   ZIP(zip_file_set_external_attributes)(archive, zip_uint64_t(place), 0, ZIP_OPSYS_UNIX, 0100644U << 16);
-  // The old cipher is the one that every program unpacks.
+  // the old encryption, which every program can decrypt
   if (password_.empty() ||
       ZIP(zip_file_set_encryption)(archive, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0)
     return true;
@@ -163,7 +164,7 @@ bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
 }
 
 bool ArchiveWriter::close(std::function<bool()> goesOn) {
-  if (!error_.empty()) return false;  // something couldn't be added
+  if (!error_.empty()) return false;  // an earlier add() failed
   const auto fill = [draft = draft_](int file, const GoesOn& mayGoOn) {
     const auto isEnded = [](zip_t*, void* mayGoOn) -> int { return !(*static_cast<const GoesOn*>(mayGoOn))(); };
     draft->file = file;

@@ -1,4 +1,4 @@
-// ZIP archives.
+// Reads and writes ZIP archives.
 //
 //   Archive archive;
 //   if (!archive.open(L"C:\\plans.zip")) …archive.error()
@@ -9,7 +9,8 @@
 //   writer.addFile(L"house/plan.dxf", L"C:\\house\\plan.dxf");
 //   if (!writer.close()) …writer.error()
 //
-// Names inside use "/" between folders and never lead out of the archive: those with ".." or a drive are refused.
+// Names within archives use "/" between folders. Names that would lead out of the archive, with ".." or a drive, are
+// refused.
 #pragma once
 #include <functional>
 #include <map>
@@ -28,8 +29,8 @@ class Archive {
   Archive(const Archive&) = delete;
 
   bool open(std::wstring_view path, const OdString& password = {});
-  const std::vector<OdString>& names() const { return names_; }  // files only, in their order
-  // An entry that is larger than the limit is refused: what an archive says of sizes is not to be trusted.
+  const std::vector<OdString>& names() const { return names_; }  // files only, in the order of the archive
+  // Fails if the entry is larger than `limit`, as the sizes stated in an archive can't be trusted.
   bool read(std::wstring_view name, std::string& bytes, uint64_t limit = uint64_t(1) << 30);
   const OdString& error() const { return error_; }
 
@@ -44,13 +45,13 @@ class Archive {
 
 class ArchiveWriter {
  public:
-  // The file is written by close(), whole or not at all, and once.
+  // Nothing is written before close(), which writes the file atomically and can be called only once.
   explicit ArchiveWriter(std::wstring_view path, const OdString& password = {});
   ArchiveWriter(const ArchiveWriter&) = delete;
 
   bool add(std::wstring_view name, std::string bytes);
-  bool addFile(std::wstring_view name, std::wstring_view path);  // read while closing
-  bool close(std::function<bool()> goesOn = {});                 // asked often, if there is one
+  bool addFile(std::wstring_view name, std::wstring_view path);  // the file is read by close()
+  bool close(std::function<bool()> goesOn = {});                 // goesOn: called regularly; false cancels
   const OdString& error() const { return error_; }
 
  private:

@@ -62,7 +62,7 @@ class Formula {
     while (take('^')) value = std::pow(value, factor());
     return value;
   }
-  double factor() {  // a sign belongs to the number: -2^2 is 4
+  double factor() {  // A sign binds more tightly than "^": -2^2 is 4.
     constexpr int deepest = 200;
     if (++depth_ > deepest) throw Unknown();
     double value;
@@ -115,7 +115,7 @@ class Formula {
     return found;
   }
 
-  // B2, $B$2:D10, Parts!B2, 'My parts'!B2
+  // Parses B2, $B$2:D10, Parts!B2 or 'My parts'!B2.
   bool takeArea(std::string_view& sheet, CellArea& area) {
     const std::string_view before = rest_;
     if (take('\'')) {

@@ -1,4 +1,5 @@
-// Formulas of workbooks: arithmetic over numbers and cells, with the functions that lists of parts and prices use.
+// Evaluates formulas of workbooks: arithmetic with numbers and cells, and the functions that are common in parts and
+// price lists.
 #pragma once
 #include <functional>
 #include <optional>
@@ -6,16 +7,17 @@
 
 #include "packages/workbook.h"
 
-// What a formula asks for. Nothing: the value isn't known.
+// Value of a cell for a formula. No value means that it is unknown.
 struct FormulaCell {
   double number = 0;
-  bool isNumber = false, isText = false;  // else empty; sums take only numbers
+  bool isNumber = false, isText = false;  // both false: empty; sums include only numbers
 };
 using FormulaCells =
-    std::function<std::optional<FormulaCell>(std::string_view sheet, int row, int column)>;  // "": its own sheet
+    // "" is the formula's own sheet.
+    std::function<std::optional<FormulaCell>(std::string_view sheet, int row, int column)>;
 
-// That spreadsheet programs take. Others would keep the program busy for hours.
+// Limit of spreadsheet programs. Longer formulas could keep this program busy for hours.
 inline constexpr size_t longestFormula = 8192;
 
-// Without "=" at its start; nothing when it says more than is known here.
+// `formula` has no "=" at its start. Returns nothing for functions that aren't supported.
 std::optional<double> computeFormula(std::string_view formula, const FormulaCells& cells);

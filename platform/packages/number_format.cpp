@@ -7,7 +7,7 @@ namespace {
 struct Token {
   enum Kind { kText, kDigit, kPoint, kThousands, kPercent, kExponent, kDate, kFraction, kWhole, kGeneral };
   Kind kind;
-  OdString text;  // a text as it stands; the letters of a date part; one of 0 # ?
+  OdString text;  // literal text; the letters of a date code; one of 0 # ?
 };
 
 struct Section {
@@ -34,7 +34,8 @@ Section parse(std::wstring_view format) {
       const size_t end = std::min(format.find(L'"', i + 1), format.size());
       add(Token::kText, OdString(format.substr(i + 1, end - i - 1)));
       i = end + 1;
-    } else if (c == L'\\' || c == L'_' || c == L'*') {  // as it stands; as wide as; repeated to fill
+      // \ escapes; _ is a blank as wide as the next character; * repeats it.
+    } else if (c == L'\\' || c == L'_' || c == L'*') {
       if (c == L'\\' && i + 1 < format.size()) add(Token::kText, OdString(1, format[i + 1]));
       if (c == L'_') add(Token::kText, L" ");
       i += 2;
@@ -47,7 +48,7 @@ Section parse(std::wstring_view format) {
       } else if (inner[0] == L'$') {  // currency and language: [$€-407]
         add(Token::kText,
             OdString(inner.substr(1, inner.find(L'-') == inner.npos ? inner.npos : inner.find(L'-') - 1)));
-      } else if (inner.find_first_not_of(L"hHmMsS") == inner.npos) {  // hours beyond a day
+      } else if (inner.find_first_not_of(L"hHmMsS") == inner.npos) {  // elapsed time, which may exceed a day
         add(Token::kDate, L"[" + OdString(inner).lower());
         section.isDate = true;
       }
@@ -106,7 +107,7 @@ std::vector<Section> sectionsOf(std::wstring_view format) {
   return sections;
 }
 
-// Up to eleven characters, as a cell without a format shows it.
+// Formats a number like a cell without a format, with up to eleven characters.
 OdString general(double value) {
   OdString text = formatText(L"%.10g", value);
   const int exponent = text.indexOf(L"e");
@@ -130,11 +131,12 @@ Calendar calendarOf(double days, bool from1904, int secondDigits) {
   const double seconds = (ticks >= unit ? 0 : ticks) / std::pow(10, secondDigits);
   Calendar c{};
   c.hour = int(seconds / 3600), c.minute = int(seconds / 60) % 60, c.second = seconds - 3600 * c.hour - 60 * c.minute;
-  if (!from1904 && day == 60) return c.year = 1900, c.month = 2, c.day = 29, c.weekday = 3, c;  // which never was
+  // 29 February 1900, which spreadsheet programs count but never existed.
+  if (!from1904 && day == 60) return c.year = 1900, c.month = 2, c.day = 29, c.weekday = 3, c;
   if (from1904) day += 1462;
   c.weekday = int((day + 6) % 7);
   if (!from1904 && day < 60) ++day;
-  // Days since 1 March of the year 0, in eras of 400 years.
+  // Days since 1 March of the year 0, divided into eras of 400 years.
   const int64_t n = day + 693899, era = n / 146097, inEra = n % 146097;
   const int64_t year = (inEra - inEra / 1460 + inEra / 36524 - inEra / 146096) / 365;
   const int64_t inYear = inEra - (365 * year + year / 4 - year / 100), month = (5 * inYear + 2) / 153;
@@ -154,7 +156,7 @@ OdString dated(double value, const Section& section, bool from1904) {
     secondDigits += tokens[i].kind == Token::kDigit;
   }
   const Calendar c = calendarOf(value, from1904, secondDigits);
-  // "m" means minutes beside hours or seconds.
+  // "m" next to hours or seconds means minutes, otherwise months.
   const auto isMinute = [&](size_t at) {
     for (size_t i = at; i-- > 0;) {
       if (tokens[i].kind == Token::kDate) return tokens[i].text.find(L'h') != OdString::npos;
@@ -212,7 +214,7 @@ OdString dated(double value, const Section& section, bool from1904) {
   return out;
 }
 
-// The digits go into their places from the point outward; what is left goes before the first place.
+// Fills the placeholders from the decimal point outwards; the remaining digits go before the first placeholder.
 OdString intoPlaces(OdString digits, const std::vector<Token>& tokens, size_t from, size_t to, bool grouped) {
   OdString out;
   int places = 0, written = 0;
@@ -250,7 +252,7 @@ OdString fraction(double value, const Section& section, size_t slash) {
     if (tokens[i].kind == Token::kText && iswdigit(wint_t(tokens[i].text[0])))
       fixed = 10 * fixed + (tokens[i].text[0] - L'0');
   }
-  // A whole part stands before a blank.
+  // A mixed number has a blank between its whole part and the fraction.
   const bool hasWhole = std::any_of(tokens.begin(), tokens.begin() + long(slash),
                                     [](const Token& t) { return t.kind == Token::kText && t.text == L" "; });
   double whole = hasWhole ? std::floor(value) : 0;
@@ -286,7 +288,7 @@ OdString numbered(double value, const Section& section) {
     if (tokens[i].kind == Token::kDigit && exponent == tokens.size()) last = i, decimals += point < i;
     percents += tokens[i].kind == Token::kPercent;
   }
-  // A comma between digits groups them; behind the last one each divides by a thousand.
+  // A comma between digits groups them; each comma after the last digit divides by a thousand.
   for (size_t i = 0; i < tokens.size(); ++i) {
     if (tokens[i].kind != Token::kThousands) continue;
     if (i < last) {
@@ -311,7 +313,7 @@ OdString numbered(double value, const Section& section) {
   if (point < exponent) {
     out += L".";
     int given = 0;
-    // Zeros at the end fall away where "#" stands.
+    // Trailing zeros are dropped for "#".
     size_t needed = 0;
     for (size_t i = point + 1, n = 0; i < exponent; ++i) {
       if (tokens[i].kind != Token::kDigit) continue;
@@ -366,12 +368,12 @@ OdString shownNumber(double value, std::wstring_view format, bool from1904) {
       ++chosen;
     }
   } else if (value < 0 && numeric > 1) {
-    chosen = 1, signShown = false;  // the section brings its own sign
+    chosen = 1, signShown = false;  // sections for negative numbers contain their own sign
   } else if (value == 0 && numeric > 2) {
     chosen = 2;
   }
   const Section& section = sections[chosen];
-  constexpr double end = 2958466;  // of the year 9999
+  constexpr double end = 2958466;  // end of the year 9999
   if (section.isDate) return value >= 0 && value < end ? dated(value, section, from1904) : OdString(L"########");
   if (!section.hasNumber) {
     OdString out;

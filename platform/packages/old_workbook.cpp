@@ -13,9 +13,9 @@
 namespace {
 
 constexpr std::string_view kCompoundMark = "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1";
-constexpr uint32_t kLastSector = 0xFFFFFFFA;  // what is greater ends a chain
+constexpr uint32_t kLastSector = 0xFFFFFFFA;  // greater values end a chain
 
-// ---- Streams in a file: chains of sectors, small ones within a stream of their own ----
+// ---- Compound files: streams as chains of sectors; small streams are stored within a stream of their own ----
 
 class CompoundFile {
  public:
@@ -135,7 +135,7 @@ bool takeRecord(std::string_view stream, size_t& at, Record& record) {
   return true;
 }
 
-// Texts may go on in the next record, where their letters may have another width.
+// Strings may continue in the next record, with another character width.
 class TextReader {
  public:
   explicit TextReader(std::vector<std::string_view> pieces) : pieces_(std::move(pieces)) {}
@@ -212,7 +212,7 @@ std::string escaped(const OdString& text) {
   return out;
 }
 
-// ---- The sheets and what they share ----
+// ---- Sheets and shared data ----
 
 class OldWorkbook {
  public:
@@ -232,7 +232,7 @@ class OldWorkbook {
   size_t marks_ = 0;
 };
 
-// Each element becomes text at once: as a tree those of a few bytes would take hundreds.
+// Converts each element to text at once: as a tree, a few bytes of input would take hundreds in memory.
 std::string OldWorkbook::text(const XmlElement& element, const std::string& inside) {
   if ((marks_ += 1 + element.attributes.size()) > mostMarks) throw std::bad_alloc();
   const std::string name = utf8(element.name);
@@ -283,7 +283,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   relate(L"styles", L"styles", L"styles.xml");
   relate(L"texts", L"sharedStrings", L"sharedStrings.xml");
   int count = 0;
-  size_t left = stream_.size();  // for the sheets: no record belongs to two of them
+  size_t left = stream_.size();  // limit for all sheets together, as no record belongs to two sheets
   while (takeRecord(stream_, at, record) && record.type != kEnd) {
     readLooks(record);
     if (record.type == kFilePass) return error = Text{0, L"The workbook is protected with a password."}, false;
@@ -327,7 +327,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
     static constexpr const wchar_t *across[] = {L"general", L"left",    L"center",           L"right",
                                                 L"fill",    L"justify", L"centerContinuous", L"distributed"},
                                    *down[] = {L"top", L"center", L"bottom", L"justify", L"distributed"};
-    constexpr int missingFont = 4;  // no font has this number
+    constexpr int missingFont = 4;  // font indices skip 4
     const Record& one = looks_[i];
     const int font = one.at(0), place = one.at<uint8_t>(6), vertical = place >> 4 & 7;
     XmlElement look{L"xf"}, fill{L"fill"};
@@ -382,7 +382,7 @@ std::string OldWorkbook::takeSheet(size_t& at) {
   for (int depth = 0; takeRecord(stream_, at, record);) {
     depth += record.type == kBegin ? 1 : record.type == kEnd ? -1 : 0;
     if (depth < 1) break;
-    if (depth > 1) continue;  // a chart in the sheet
+    if (depth > 1) continue;  // part of an embedded chart
     const auto cell = [&]() -> XmlElement& { return cellAt(record.at(0), record.at(2), record.at(4)); };
     switch (record.type) {
       case kUsualWidth:
@@ -488,7 +488,7 @@ std::string OldWorkbook::takeSheet(size_t& at) {
 
 bool isCompoundFile(std::wstring_view path) {
   char begin[kCompoundMark.size()] = {};
-  FileStatus status;  // a pipe has no size and would let us wait
+  FileStatus status;  // pipes have size 0; reading them could block
   if (!fileStatus(path, status) || status.size < sizeof begin) return false;
   std::ifstream(nativePath(path), std::ios::binary).read(begin, sizeof begin);
   return std::string_view(begin, sizeof begin) == kCompoundMark;

@@ -47,7 +47,7 @@ static void append(pugi::xml_node parent, const XmlElement& element) {
   for (const XmlElement& child : element.children) append(node, child);
 }
 
-// Elements in elements without end are no tree that anybody wrote, and would be the end of the program.
+// Deeply nested elements would overflow the stack.
 static bool isNestedTooDeeply(pugi::xml_document& document) {
   struct Walker final : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node&) override { return depth() < 500; }
@@ -57,13 +57,13 @@ static bool isNestedTooDeeply(pugi::xml_document& document) {
 
 size_t marksIn(std::string_view text) {
   size_t count = 0;
-  char within = 0;  // '<' of an element, or a quotation mark of its values
+  char within = 0;  // '<' within a tag, or the quotation mark of an attribute value
   for (size_t i = 0; i + 1 < text.size(); ++i) {
     const char c = text[i];
     if (!within) {
       const char next = text[i + 1];
       if (c != '<') continue;
-      count += next != '/', within = next == '!' || next == '?' ? 0 : c;  // remarks aren't kept
+      count += next != '/', within = next == '!' || next == '?' ? 0 : c;  // comments aren't stored
     } else if (within != '<') {
       if (c == within) within = '<';
     } else if (c == '>') {
