@@ -46,9 +46,9 @@ OdString KvApLayoutManager::nextDefaultName(OdDbDatabase* drawing) const {
   return name;
 }
 
-// ---- The current one ----
+// ---- The current layout ----
 
-// Shows all of the model, a little away from the edges of the paper.
+// Adds a viewport that shows the whole model, with a small margin to the edges of the paper.
 static void addFirstViewport(OdDbLayout& layout) {
   if (layout.getViewportArray().length() != 1) return;
   const OdGeExtents2d paper = paperOf(layout);
@@ -70,7 +70,7 @@ static void addFirstViewport(OdDbLayout& layout) {
   open<OdDbBlockTableRecord>(layout.getBlockTableRecordId(), OdDb::kForWrite)->appendOdDbEntity(std::move(viewport));
 }
 
-// Also in windows that are narrower than the sheet is.
+// Zooms so that the layout fits into the window, even if that is narrower than the paper.
 static void fitIntoWindow(const OdDbLayout& layout) {
   OdGePoint2d window;
   const bool isKnown = screen() && lmutads::getVar(L"SCREENSIZE", window) == RTNORM && window.x > 0 && window.y > 0;
@@ -87,7 +87,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   const LookElsewhere look(drawing, L"CTAB");
   const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
   if (isSheet) {
-    // Other programs give a sheet its own viewport when it is shown.
+    // Other programs create a layout's own viewport when it is first shown.
     const bool isNew = !layout->wasShown() || layout->getViewportArray().isEmpty();
     addSheetViewport(layout->getBlockTableRecordId());
     if (isNew && makesViewports_) addFirstViewport(*layout);
@@ -113,7 +113,7 @@ static const bool connected = [] {
   return true;
 }();
 
-// ---- Making and removing ----
+// ---- Creating and deleting ----
 
 static bool isModel(const OdString& name) { return equalNoCase(name, L"Model"); }
 
@@ -189,7 +189,7 @@ OdResult KvApLayoutManager::deleteLayout(const OdString& name, OdDbDatabase* dra
   if (drawing->currentLayoutId() == layout->objectId()) drawing->setTilemode(true);
   const OdDbObjectId block = layout->getBlockTableRecordId();
   layout->erase();
-  if (block == drawing->getPaperSpaceId()) {  // another sheet takes its place
+  if (block == drawing->getPaperSpaceId()) {  // make another layout the current one
     OdDbObjectId next, madeBlock;
     for (const auto& [key, id] : drawing->getLayoutDictionary()->entries())
       if (next.isNull() && !isModel(key)) next = id;

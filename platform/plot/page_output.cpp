@@ -37,7 +37,7 @@
 #include "services/printable_area.h"
 #include "tables/text_fields.h"
 
-// The page is written all the same.
+// Reports a problem that doesn't prevent the page from being written.
 static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
 void tellMissingParts(std::wstring_view path) {
@@ -49,16 +49,16 @@ void tellMissingParts(std::wstring_view path) {
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
 
 struct Page {
-  OdGePoint2d corner;                // lower left, in the plane of the view
+  OdGePoint2d corner;                // lower left, in view coordinates
   double width = 297, height = 210;  // millimetres
   double unitsInMillimetre = 1;
-  OdGeExtents2d part;  // nothing beyond is printed
+  OdGeExtents2d part;  // clip rectangle; invalid: none
   bool isFitted = false;
-  OdGeVector2d all = {};                // how large everything is there, in millimetres
-  OdGeVector2d margin = {}, room = {};  // to the left and below; what a printer reaches
+  OdGeVector2d all = {};                // size of the whole drawing on paper, in millimetres
+  OdGeVector2d margin = {}, room = {};  // left and bottom margin; size of the printable area
 };
 
-// A sheet is looked at from above.
+// Layouts are always seen from above.
 static ViewValues currentLook(const OdDbLayout& layout) {
   ViewValues view;
   view.center = {}, view.height = view.width = 1;
@@ -75,7 +75,7 @@ static OdGeExtents2d boxIn(const ViewValues& view, OdGeExtents3d box) {
 }
 
 static OdGeExtents2d thawedIn(const ViewValues& view, const OdDbLayout& layout) {
-  const OdDbObjectIdArray viewports = layout.getViewportArray();  // the sheet's own comes first
+  const OdDbObjectIdArray viewports = layout.getViewportArray();  // the first one is the layout's own
   return boxIn(
       view, thawedExtentsOf(layout.getBlockTableRecordId(), viewports.isEmpty() ? OdDbObjectId() : viewports.first()));
 }
@@ -85,13 +85,13 @@ static OdGeExtents2d shownBy(const ViewValues& view) {
   return {view.center - half, view.center + half};
 }
 
-// What is printed, in the plane of the view; not valid: the sheet as it lies on its paper. A saved view brings its own
-// look along.
+// The area to plot, in view coordinates. Invalid for plotting the layout as it is on its paper. A saved view also sets
+// `view`.
 static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
   const OdDbPlotSettings::Settings& s = layout.settings();
   const OdDbLayout::Space space = layout.space();
   switch (s.plotType) {
-    case kDisplay:  // of a sheet it would be what somebody happened to look at
+    case kDisplay:  // for a layout it would depend on where the user last zoomed
       return layout.modelType() ? shownBy(view) : OdGeExtents2d();
     case kLimits:
       return boxIn(view, {OdGePoint3d(space.limitsMin), OdGePoint3d(space.limitsMax)});
@@ -117,7 +117,7 @@ static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
 
 static Page pageWithPaper(const OdDbLayout& layout, ViewValues& view) {
   const OdDbPlotSettings::Settings& s = layout.settings();
-  const int turns = s.rotation & 3;  // of the paper below the sheet
+  const int turns = s.rotation & 3;  // paper rotation in quarter turns
   const double margins[] = {s.marginLeft, s.marginBottom, s.marginRight, s.marginTop};
   const OdGeVector2d margin(margins[turns], margins[(turns + 1) % 4]);
   Page page{{}, s.paperWidth, s.paperHeight, layout.unitsPerMillimetre(), {}};
@@ -147,13 +147,13 @@ static bool isPaper(double width, double height) {
   return width >= least && height >= least && width <= most && height <= most;
 }
 
-// A model that nobody has set up has the sheet itself to print.
+// False for the model if it still has the default of plotting the layout.
 static bool isSetUp(const OdDbPlotSettings& layout) {
   const OdDbPlotSettings::Settings& s = layout.settings();
   return isPaper(s.paperWidth, s.paperHeight) && !(layout.modelType() && s.plotType == kLayout);
 }
 
-// A layout keeps the size of its paper, a sheet without one that of its limits.
+// The page from the layout's paper size, or from its limits if it has none.
 static std::optional<Page> ownPageOf(const OdDbLayout& layout, ViewValues& view) {
   if (isSetUp(layout)) return pageWithPaper(layout, view);
   const OdGePoint2d min = layout.space().limitsMin, max = layout.space().limitsMax;
@@ -183,8 +183,8 @@ static double millimetresInPaperUnit(const OdDbLayout& layout) {
   return layout.unitOfSheet() == OdDb::kUnitsInches ? 25.4 : 1;
 }
 
-// At the scale of the texts. 0: nobody has chosen one. All drawings begin with 1:1, which says something only where
-// their unit is that of the paper.
+// Drawing units per millimetre on paper, from the model's annotation scale. 0 if the user hasn't chosen one: all
+// drawings start with 1:1, which counts as a choice only if the drawing unit is that of the paper.
 static double chosenUnitsInMillimetre(const OdDbLayout& layout) {
   const OdDbDatabase& drawing = *layout.database();
   const auto scale = modelScale(drawing);
@@ -194,7 +194,8 @@ static double chosenUnitsInMillimetre(const OdDbLayout& layout) {
   return 1 / (factor * millimetresInPaperUnit(layout));
 }
 
-// The smallest paper that holds everything at the chosen scale, else the smallest of all, filled.
+// The smallest paper that fits the whole drawing at the chosen scale. Without a scale, the smallest paper of all,
+// filled.
 static Page pageForAll(const OdDbLayout& layout, const ViewValues& view) {
   constexpr double rounding = 0.01, border = 1.05;
   const OdGeExtents2d all = thawedIn(view, layout);
@@ -211,7 +212,7 @@ static Page pageForAll(const OdDbLayout& layout, const ViewValues& view) {
   const bool isFitted = fitting == papers.end();
   const PaperSize& paper = isFitted ? papers.front() : *fitting;
   if (isFitted) unit = std::max(size.x / paper.width, size.y / paper.height) * border;
-  if (!(unit > 0)) unit = 1;  // a single point
+  if (!(unit > 0)) unit = 1;  // for a single point
   const OdGePoint2d corner = lerp(all.minPoint, all.maxPoint, 0.5) - OdGeVector2d(paper.width, paper.height) * unit / 2;
   return {corner, paper.width, paper.height, unit, {}, isFitted, size / unit};
 }
@@ -239,12 +240,12 @@ static void tellScale(const OdDbLayout& layout, const Page& page, const ViewValu
                  scale = nameOfScale(layout.database(), factor) + tiltOf(look);
   if (page.isFitted) return kvutPrintf(Text{0, L"\n%s, fitted: %s; sheets print to scale"}, paper, scale);
   kvutPrintf(L"\n%s, %s", paper, scale);
-  // "1:50" of a plan in metres may have been meant otherwise.
+  // Also print the size on paper: in a plan in metres, "1:50" may have been meant differently.
   if (!page.all.isZeroLength())
     kvutPrintf(L" (%.4g x %.4g %s)", page.all.x / unit, page.all.y / unit, unit == 1 ? L"mm" : L"in");
 }
 
-// Of its plot style table, which goes by colours or by the styles that objects and layers have.
+// Pens from the layout's plot style table, by colour or by the named plot styles of objects and layers.
 static PlotPens pensOf(const OdDbLayout& layout) {
   const OdDbPlotSettings::Settings& settings = layout.settings();
   std::vector<PlotStyle> styles;
@@ -274,7 +275,7 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   return pens;
 }
 
-// A viewport that is as large as the screen has its own view on the page.
+// RAII guard: a maximised viewport is plotted with its own view, not with that of the screen.
 class ViewOnPage {
  public:
   explicit ViewOnPage(OdDbObjectId viewport) : viewport_(viewport) {
@@ -294,7 +295,7 @@ class ViewOnPage {
   std::optional<ViewValues> shown_;
 };
 
-// As the only page of the file so far, or the next one.
+// Adds a layout as the next page of the file, or as the first one.
 static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdDbObjectId id) {
   const auto layout = open<OdDbLayout>(id);
   const OdDbPlotSettings::Settings& settings = layout->settings();
@@ -307,16 +308,17 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   tellScale(*layout, page, look);
   const auto inPoints = [&](double millimetres) {
     const double points = millimetres * pointsPerMillimetre;
-    return isPdf ? points : std::ceil(points);  // the frames of EPS files are whole
+    return isPdf ? points : std::ceil(points);  // EPS bounding boxes are integers
   };
   const double width = inPoints(page.width), height = inPoints(page.height);
-  OdGsView view = viewOfAll(space, int(std::ceil(width)), int(std::ceil(height)));  // its edges lie beyond the page
+  // The edges of the view are outside the page.
+  OdGsView view = viewOfAll(space, int(std::ceil(width)), int(std::ceil(height)));
   const double unitsInPoint = page.unitsInMillimetre / pointsPerMillimetre;
   view.setView(look.target, look.direction, look.twist,
                page.corner + OdGeVector2d(view.width() / 2.0, height - view.height() / 2.0) * unitsInPoint,
                view.height() * unitsInPoint);
   if (const OdDbObjectIdArray viewports = layout->getViewportArray(); !viewports.isEmpty())
-    view.setViewportId(viewports.first());  // the sheet's own: layers may be frozen there
+    view.setViewportId(viewports.first());  // layers may be frozen in the layout's own viewport
   if (layout->modelType())
     view.faces = facesOnPage(settings.shadePlotMode, settings.shadePlotId, shownView(look, 1, 1));
 
@@ -337,7 +339,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
     onPaper.pixelsPerMillimetre /= page.unitsInMillimetre * (layout->plotPaperUnits() == 0 ? 25.4 : 1);
   onPaper.thinnestLine = 0.1 * pointsPerMillimetre;
   onPaper.pens = &pens;
-  constexpr double border = 1;  // lines on the edge keep their width
+  constexpr double border = 1;  // so that lines on the edge keep their full width
   const auto onPage = [&](const OdGePoint2d& point) {
     const OdGeVector2d place = (point - page.corner) * pointsPerMillimetre / page.unitsInMillimetre;
     return OdGePoint2d(place.x, height - place.y);
@@ -360,7 +362,8 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
     const bool isPrinted = entity->visibility() == OdDb::kVisible && howItShows(*layer) == 2;
     return isPrinted && isBeside(boxIn(look, extentsOf(OdDbObjectIdArray{id})));
   };
-  if (own && layout->modelType() && isBeside(thawedIn(look, *layout)) &&  // the dashes on a sheet show it
+  // On a layout, the dashed border shows this already.
+  if (own && layout->modelType() && isBeside(thawedIn(look, *layout)) &&
       std::ranges::any_of(entitiesInDrawOrder(space), isLeftOut))
     kvutPrintf(Text{0, L"\nThe page setup prints only a part of the drawing."});
   drawBlock(*canvas, view, space, onPaper);
@@ -370,11 +373,11 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   updateTextFields(*curDatabase(), kWhenPlotted);
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
-  takeDrawnWithout();  // the window has drawn meanwhile
+  takeDrawnWithout();  // discard files that the window recorded as missing
   std::unique_ptr<Canvas> canvas;
   for (OdDbObjectId layout : layouts) {
     std::optional<TakenBack> onThisPage;
-    if (layouts.length() > 1) {  // title blocks tell of their sheet, and all sheets share theirs
+    if (layouts.length() > 1) {  // fields in title blocks refer to their layout, but all layouts share the block
       onThisPage.emplace(*curDatabase());
       updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
@@ -389,7 +392,8 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
   return canvas->finish();
 }
 
-// The window goes on without the files below a drawing until they have been opened. Pages wait for them.
+// The window draws without an underlay file until that has been loaded in the background. Plotting waits for all of
+// them.
 static void awaitUnderlays() {
   for (OdDbObjectId id : objectsOfClass(*curDatabase(), OdDbUnderlayDefinition::desc()))
     open<OdDbUnderlayDefinition>(id)->file();
@@ -398,7 +402,7 @@ static void awaitUnderlays() {
 
 bool writePage(std::wstring_view path) {
   awaitUnderlays();
-  return writePages(path, {curDatabase()->currentLayoutId()});  // also while one works in a viewport of it
+  return writePages(path, {curDatabase()->currentLayoutId()});  // also while the user works in one of its viewports
 }
 
 bool writeSheets(std::wstring_view path) {

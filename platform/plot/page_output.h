@@ -1,18 +1,20 @@
-// The current space as a page of a file.
+// Writes layouts and the model to PDF and EPS files.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
-// .pdf or .eps, as the extension says; paper, part and pens as the page setup says. A model without one is printed as
-// it is looked at, and its scale told. False when the file can't be written.
+// Writes the current space as a page; the extension determines the format (.pdf or .eps). Paper, area and pens come
+// from the page setup. A model without one is plotted as it is displayed, and the scale is printed. Returns false if
+// the file can't be written.
 bool writePage(std::wstring_view path);
-// All sheets that show something, in the order of their tabs, as pages of one .pdf file. False as above; when they are
-// all empty, the current space is the only page.
+// Writes all layouts that aren't empty as pages of one PDF file, in tab order. If all are empty, writes the current
+// space. Returns false if the file can't be written.
 bool writeSheets(std::wstring_view path);
 
-// Which files were missing when what is written was drawn, since takeDrawnWithout: a script fails by it.
+// Reports the files that were missing when the page was drawn, since the last takeDrawnWithout(). This makes a script
+// fail.
 void tellMissingParts(std::wstring_view path);
 
 class OdDbLayout;
-OdGeExtents2d paperOf(const OdDbLayout& sheet);           // what lies below it, in its coordinates
-OdGeExtents2d printablePaperOf(const OdDbLayout& sheet);  // what of it is printed
+OdGeExtents2d paperOf(const OdDbLayout& sheet);           // rectangle of the paper in layout coordinates
+OdGeExtents2d printablePaperOf(const OdDbLayout& sheet);  // printable part of it

@@ -75,7 +75,8 @@ OdResult PlotSettingsValidator::setMedia(OdDbPlotSettings& settings, const OdStr
     changed.media = paper.canonicalName;
     changed.paperWidth = paper.width, changed.paperHeight = paper.height, changed.paperUnits = paper.units;
     changed.marginLeft = changed.marginBottom = changed.marginRight = changed.marginTop = margin;
-    // 0,0 is the corner of the paper, as on sheets without margins. Otherwise the margins move what is printed.
+    // Moves the origin to the corner of the paper, as on layouts without margins; otherwise the margins would shift the
+    // plot.
     constexpr int sheetAsItLies = 5;
     if (changed.plotType == sheetAsItLies) changed.origin = {-margin, -margin};
     settings.setSettings(changed);
@@ -110,7 +111,8 @@ OdResult PlotSettingsValidator::setStyleTable(OdDbPlotSettings& settings, const 
   }
   auto changed = settings.settings();
   changed.styleSheet = fileName(name);
-  if (!name.empty()) changed.flags |= OdDbPlotSettings::kPlotPlotStyles;  // whoever chooses one wants to see it
+  // Choosing a table also switches plot styles on.
+  if (!name.empty()) changed.flags |= OdDbPlotSettings::kPlotPlotStyles;
   settings.setSettings(changed);
   return eOk;
 }

@@ -1,4 +1,4 @@
-// Devices, papers and style tables for plotting, and the way to set them.
+// Devices, paper sizes and plot style tables, and functions to set them in a page setup.
 #pragma once
 #include "core/text.h"
 
@@ -7,23 +7,23 @@ class OdDbPlotSettings;
 struct PaperSize {
   OdString canonicalName, localName;
   double width, height;  // millimetres
-  int units;             // in which it is measured: 0 inches, 1 millimetres
+  int units;             // unit in which the size is given: 0 inches, 1 millimetres
 };
 
 class PlotSettingsValidator {
  public:
-  const std::vector<OdString>& devices() const;           // "None" first
+  const std::vector<OdString>& devices() const;           // begins with "None"
   const std::vector<PaperSize>& papers() const;           // the same for every device
-  std::vector<OdString> styleTables(bool byColor) const;  // full paths, of the folders for them
+  std::vector<OdString> styleTables(bool byColor) const;  // full paths from the plot style folders
 
-  // eKeyNotFound for what is not in the lists; nothing changes then.
+  // All setters return eKeyNotFound and change nothing for a value that isn't in the lists.
   OdResult setDevice(OdDbPlotSettings& settings, const OdString& name, const OdString& media = {}) const;
-  OdResult setMedia(OdDbPlotSettings& settings, const OdString& canonicalName) const;  // and the units of the paper
+  OdResult setMedia(OdDbPlotSettings& settings, const OdString& canonicalName) const;  // also sets the paper units
   OdResult setPaperUnits(OdDbPlotSettings& settings, int units) const;  // 0 inches, 1 millimetres, 2 pixels
   OdResult setRotation(OdDbPlotSettings& settings, int quarterTurns) const;
-  OdResult setStyleTable(OdDbPlotSettings& settings, const OdString& name) const;  // empty: none
+  OdResult setStyleTable(OdDbPlotSettings& settings, const OdString& name) const;  // empty: no table
 };
 const PlotSettingsValidator* plotSettingsValidator();
 
-// Full paths of the plot style tables that the current drawing can use.
+// Full paths of the plot style tables that are available to the current drawing.
 bool kvSearchPlotStyleList(std::vector<OdString>& paths, int how = 1);

@@ -17,7 +17,7 @@ namespace {
 constexpr std::string_view mark = "PIAFILEVERSION_";
 constexpr size_t headSize = 60, largest = 16 << 20;
 
-// Behind a line that names the format the text is compressed, or stands as it is.
+// The first line names the format; the text after it may be compressed.
 bool unpack(const std::string& bytes, std::string& text) {
   const std::string_view firstLine = std::string_view(bytes).substr(0, bytes.find('\n'));
   if (!firstLine.starts_with(mark)) return false;
@@ -34,15 +34,16 @@ bool unpack(const std::string& bytes, std::string& text) {
   return result == Z_OK;
 }
 
-// A line within nested braces, without the blanks around it.
+// A line within nested braces, without leading and trailing blanks.
 struct Line {
-  std::vector<std::string_view> groups;  // from the outermost
+  std::vector<std::string_view> groups;  // names of the enclosing groups, outermost first
   std::string_view key, value;
 };
 
-// plot_style{
-//  0{
-//   name="Normal
+// Calls `use` for each line of a text such as
+//   plot_style{
+//    0{
+//     name="Normal
 void forEachLine(std::string_view text, const std::function<void(const Line&)>& use) {
   Line line;
   for (size_t at = 0; at < text.size();) {
@@ -65,12 +66,12 @@ void forEachLine(std::string_view text, const std::function<void(const Line&)>& 
 
 double number(std::string_view text) {
   const double value = std::strtod(std::string(text).c_str(), nullptr);
-  return std::isfinite(value) ? value : 0;  // "inf" is one, too
+  return std::isfinite(value) ? value : 0;  // strtod also accepts "inf"
 }
 
 std::vector<PlotStyle> stylesIn(std::string_view text) {
   std::vector<PlotStyle> styles;
-  std::vector<int> widths;  // of each style: its place among the lineweights
+  std::vector<int> widths;  // index of each style's lineweight
   std::map<int, double> lineweights;
   std::string_view current;
   forEachLine(text, [&](const Line& line) {
