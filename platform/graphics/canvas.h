@@ -1,4 +1,4 @@
-// The sheet that a view is drawn on: pixels, or a page of a file. y runs downwards.
+// Drawing surface for a view: an image in memory, or a page of a PDF, EPS or metafile. The y axis points down.
 #pragma once
 #include <chrono>
 #include <functional>
@@ -15,11 +15,11 @@ struct PixelBox;
 
 class Canvas {
  public:
-  explicit Canvas(Pixels& target);  // which must outlive it
+  explicit Canvas(Pixels& target);  // must outlive the canvas
   static std::unique_ptr<Canvas> pdf(const std::string& nativePath, double width,
-                                     double height);  // points of 1/72 inch
+                                     double height);  // in points of 1/72 inch
   static std::unique_ptr<Canvas> eps(const std::string& nativePath, double width, double height);
-  // .wmf or .emf: lines, plain areas, texts and images. 96 units to the inch.
+  // Creates a .wmf or .emf file, which supports lines, plain areas, text and images. 96 units per inch.
   static std::unique_ptr<Canvas> metafile(const std::string& nativePath, int width, int height);
   ~Canvas();
   Canvas(const Canvas&) = delete;
@@ -27,41 +27,42 @@ class Canvas {
   using Line = std::span<const OdGePoint2d>;
   using Loops = std::span<const OdGePoint2dArray>;
 
-  void setColor(uint32_t argb);        // not multiplied by its alpha
-  void setObject(const void* object);  // whose lines come: half transparent ones don't add up where they cross
+  void setColor(uint32_t argb);        // alpha is not premultiplied
+  void setObject(const void* object);  // transparent lines of one object don't add up where they cross
   void line(Line points, double width);
   void fill(Loops loops, bool nonZero = false);
   struct Stop {
     double position;
     uint32_t argb;
   };
-  // From one point to the other, or with a radius: outwards from the first.
+  // A linear gradient between two points or, with a radius, a radial one from `from` outwards.
   void fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops);
-  // Texts of files can be searched and edited there. A run of letters, each where its base line begins, of a font whose
-  // square has these sides. False: nothing was written, and outlines have to do. Without a font they can't be seen:
-  // strokes show them.
+  // Writes text as characters, so that it can be searched and edited in the file. `at` is the start of each letter's
+  // baseline; `right` and `up` are the sides of the font's em square. Returns false if nothing was written: then the
+  // caller has to draw the outlines. Without a font the text is invisible, for text that is drawn as strokes.
   struct Letter {
     char32_t code;
     OdGePoint2d at;
-    double width = 0;  // of one without a font, in parts of the text's height
+    double width = 0;  // for text without a font, relative to the text height
   };
   bool writesLetters() const;
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
                OdGeVector2d up);
-  // The corners of the picture: lower left, and the vectors to its right and upper neighbour.
+  // Draws an image with its lower left corner at `origin`; `u` and `v` are the vectors along its lower and left edge.
   void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Loops loops, bool inverted = false);
   void popClip();
-  void keepTo(const PixelBox& box);  // a clip, too
-  // Of pixels. What takes longer waits, and so does all that comes after it. True: nothing is left of it.
+  void keepTo(const PixelBox& box);  // also has to be undone with popClip()
+  // Time limit for painting pixels. Slow operations, and everything after them, are queued. Returns true once the queue
+  // is empty.
   using Clock = std::chrono::steady_clock;
   bool paintUntil(Clock::time_point end);
-  void showSoFar();  // what is painted within a clip comes to the pixels with its end, or now
-  // Of a PDF file. What it tells of itself has names like "Title".
+  void showSoFar();  // copies what was painted within a clip to the pixels before the clip ends
+  // For PDF files only. `what` is a document property such as "Title".
   void nextPage(double width, double height);
   void namePage(std::wstring_view name);
   void tell(std::string_view what, std::wstring_view text);
-  // Everything is written. False when a file could not be.
+  // Completes the output. Returns false if the file couldn't be written.
   bool finish();
 
  private:

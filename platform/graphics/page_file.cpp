@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int longest = 35;  // seconds that somebody waits for them
+constexpr int longest = 35;  // time limit in seconds
 
 class PageDrawnAside final : public PageBeingDrawn {
  public:
@@ -43,7 +43,7 @@ class PageDrawnAside final : public PageBeingDrawn {
     char* const to = reinterpret_cast<char*>(pixels.argb.data());
     const size_t size = pixels_ * sizeof(uint32_t);
     if (end != kDone || pixels.argb.size() != pixels_) return false;
-    for (size_t at = 0; at < size;) {  // a single call may bring less
+    for (size_t at = 0; at < size;) {  // pread may read less than asked
       const ssize_t count = pread(memory_, to + at, size - at, off_t(at));
       if (count <= 0) return false;
       at += size_t(count);
@@ -92,13 +92,13 @@ void setPasswordQuestion(PasswordQuestion question) { askPassword = std::move(qu
 namespace {
 
 struct Known {
-  std::string version;  // that was read
+  std::string version;  // version of the file that was read
   OdString password;
   std::weak_ptr<const PageFile> file;
-  std::unique_ptr<ReadingAside> request;  // whose answer nobody has taken yet
-  int unreadableIn = 0;                   // the round of search
+  std::unique_ptr<ReadingAside> request;  // unfinished reading in the background
+  int unreadableIn = 0;                   // search round in which it couldn't be read
 };
-std::map<std::pair<std::string, std::string>, Known> files;  // by program and path
+std::map<std::pair<std::string, std::string>, Known> files;  // by helper program and path
 
 std::string fullPath(const OdString& path) { return std::filesystem::absolute(nativePath(path)).string(); }
 
@@ -152,7 +152,7 @@ std::shared_ptr<const PageFile> openPages(const char* reader, const OdString& pa
           file->layers_.push_back({fromUtf8(name), isOn});
         }
       }
-      if (file->pages_.empty()) return nullptr;  // damaged
+      if (file->pages_.empty()) return nullptr;  // damaged file
       known->file = file, known->password = tried;
       return file;
     }
