@@ -45,7 +45,7 @@ constexpr char cannotFollow[] = "the faces around it cannot follow";
 using FacesOfEdges = TopTools_IndexedDataMapOfShapeListOfShape;
 constexpr char vanishes[] = "the face would vanish";
 
-// How far the normals of a face point along a way, at least and at most.
+// Minimum and maximum cosine between a direction and the outward normals of a face.
 std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& way) {
   const BRepGProp_Face surface(TopoDS::Face(face));
   double u1, u2, v1, v2, least = 1, most = -1;
@@ -56,7 +56,7 @@ std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& way) {
       gp_Pnt point;
       gp_Vec normal;
       surface.Normal(u1 + (u2 - u1) * i / steps, v1 + (v2 - v1) * k / steps, point, normal);
-      if (normal.Magnitude() < 1e-12) continue;  // at a pole
+      if (normal.Magnitude() < 1e-12) continue;  // no normal at a pole
       const double lean = normal.Dot(way) / normal.Magnitude();
       least = std::min(least, lean), most = std::max(most, lean);
     }
@@ -64,7 +64,8 @@ std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& way) {
   return {least, most};
 }
 
-// It only grows or shrinks while what it leads to moves this way.
+// Whether the face is parallel to the direction, so that it only grows or shrinks when a face next to it moves that
+// way.
 bool isWall(const TopoDS_Shape& face, const gp_Vec& way) {
   if (!planeOf(face).IsNull()) return std::abs(outwards(face).Dot(way)) < 1e-9;
   const auto round = Handle(Geom_CylindricalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face)));
@@ -118,7 +119,7 @@ TopoDS_Shape joined(TopTools_ListOfShape cells) {
   return cells.IsEmpty() ? first : merged(built<BRepAlgoAPI_Fuse>(first, cells));
 }
 
-// Whether a face lies in the surface of another, and looks the same way.
+// Whether a face lies in the same surface as another and has the same orientation.
 bool goesOn(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   const Handle(Geom_Plane) plane = planeOf(one), known = planeOf(other);
   if (!plane.IsNull() && !known.IsNull())
@@ -141,7 +142,8 @@ bool goesOn(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   };
   try {
     return std::ranges::all_of(std::array{0.5, 0.2, 0.7}, isIn);
-  } catch (const Geom_UndefinedValue&) {  // its foot would be at a pole, which has no normal: it lies elsewhere
+    // The projection hits a pole, which has no normal: the point isn't on the surface.
+  } catch (const Geom_UndefinedValue&) {
     return false;
   }
 }
@@ -152,7 +154,7 @@ FacesOfEdges facesOfEdges(const TopoDS_Shape& body) {
   return all;
 }
 
-// What is joined to a face at an edge; null at seams and poles.
+// The face on the other side of an edge; null at seams and poles.
 TopoDS_Shape beyond(const TopoDS_Shape& edge, const TopoDS_Shape& face, const FacesOfEdges& facesAt) {
   if (BRep_Tool::Degenerated(TopoDS::Edge(edge))) return {};
   for (const TopoDS_Shape& other : facesAt.FindFromKey(edge))
@@ -162,7 +164,7 @@ TopoDS_Shape beyond(const TopoDS_Shape& edge, const TopoDS_Shape& face, const Fa
 
 bool isStraight(const TopoDS_Shape& edge) { return BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType() == GeomAbs_Line; }
 
-// An edge goes out, or in, from a face: what it leaves behind.
+// The strip that an edge sweeps when it moves outwards or inwards from a face.
 TopoDS_Shape stepAt(const TopoDS_Shape& edge, const TopoDS_Shape& face, double distance) {
   const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
   if (!planeOf(face).IsNull() || isStraight(edge))
@@ -175,8 +177,8 @@ TopoDS_Shape stepAt(const TopoDS_Shape& edge, const TopoDS_Shape& face, double d
       .Shape();
 }
 
-// How a wall grows at an edge of a flat face. What leans beside it would lengthen or shorten the edge: then it goes far
-// on. Null where that isn't simple.
+// Extends the wall at an edge of a planar face by `distance`. If a sloping face at the end of the edge changes its
+// length, the wall extends far beyond that end. Null if the geometry isn't simple.
 TopoDS_Shape wallAt(const TopoDS_Shape& edge, const TopoDS_Shape& flat, const FacesOfEdges& facesAt, double distance,
                     double reach) {
   const gp_Vec out = outwards(flat);
@@ -197,7 +199,7 @@ TopoDS_Shape wallAt(const TopoDS_Shape& edge, const TopoDS_Shape& flat, const Fa
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeEdge(line.Line(), from, until).Edge(), out * distance).Shape();
 }
 
-// The surface of a face, far beyond its edges, but not beyond those where it runs on smoothly into a bend.
+// The surface of a face, extended far beyond its edges, except where it continues smoothly into a bend.
 TopoDS_Shape extendedBeside(const TopoDS_Shape& face, const FacesOfEdges& facesAt, double reach) {
   const TopoDS_Shape whole = extended(face, reach);
   std::vector<TopoDS_Shape> ends;
@@ -288,7 +290,7 @@ TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, doub
 
 namespace {
 
-// The faces on either side of what rounds an edge. None: it is a bend, a round end or anything else.
+// The two faces that a fillet connects. Empty if the face isn't a fillet but a bend, a round end or something else.
 std::vector<TopoDS_Shape> sidesOf(const TopoDS_Shape& face, const FacesOfEdges& facesAt) {
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
   const bool isRing = surface->IsKind(STANDARD_TYPE(Geom_ToroidalSurface));
@@ -326,13 +328,13 @@ double radiusOf(const TopoDS_Shape& face) {
 bool isRounding(const TopoDS_Shape& face, const FacesOfEdges& facesAt) {
   if (!sidesOf(face, facesAt).empty()) return true;
   if (!BRep_Tool::Surface(TopoDS::Face(face))->IsKind(STANDARD_TYPE(Geom_SphericalSurface))) return false;
-  return std::ranges::all_of(pieces(face, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {  // in a corner
+  return std::ranges::all_of(pieces(face, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {  // the corner between fillets
     const TopoDS_Shape other = beyond(edge, face, facesAt);
     return other.IsNull() || !sidesOf(other, facesAt).empty();
   });
 }
 
-// Those between a face and its neighbours, and all that are joined to them at their ends.
+// Fillets between a face and its neighbours, and all fillets connected to their ends.
 std::vector<TopoDS_Shape> roundingsAt(const TopoDS_Shape& body, const TopoDS_Shape& face) {
   const FacesOfEdges facesAt = facesOfEdges(body);
   std::vector<TopoDS_Shape> all;
@@ -359,14 +361,14 @@ gp_Pnt middleOf(const TopoDS_Shape& edge) {
   return curve.Value((curve.FirstParameter() + curve.LastParameter()) / 2);
 }
 
-// The edges of a body whose roundings came off, then a face went to where `far` is: they are rounded as before.
+// Restores the fillets of a body that were removed before a face was moved to `far`.
 TopoDS_Shape roundedAgain(const TopoDS_Shape& made, const TopoDS_Shape& body,
                           const std::vector<TopoDS_Shape>& roundings, const TopoDS_Shape& sharp,
                           const TopoDS_Shape& face, const TopoDS_Shape& far) {
   struct Edge {
     gp_Pnt middle;
     TopoDS_Shape sides[2];
-    double radius;  // 0: it was sharp before
+    double radius;  // 0 for a sharp edge
   };
   std::vector<Edge> edges;
   const Handle(IntTools_Context) context = new IntTools_Context;
@@ -404,7 +406,8 @@ TopoDS_Shape roundedAgain(const TopoDS_Shape& made, const TopoDS_Shape& body,
   return fillet.Shape();
 }
 
-// All lies in surfaces that were there or that moved. What stands on something that went may show its underside.
+// Checks that all faces lie in surfaces that existed before or were moved. With `mayShowUndersides`, a feature whose
+// base was removed may show its underside.
 void requireKnownFaces(const TopoDS_Shape& made, const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& moved,
                        bool mayShowUndersides) {
   const std::vector<TopoDS_Shape> now = pieces(made, TopAbs_FACE);
@@ -424,7 +427,7 @@ TopoDS_Shape grownBy(const TopoDS_Shape& body, const TopTools_ListOfShape& passe
   return merged(grows ? built<BRepAlgoAPI_Fuse>(body, passed) : built<BRepAlgoAPI_Cut>(body, passed));
 }
 
-// A flat face and the roundings that lead from it to the walls around.
+// A planar face and the fillets that lead from it to the walls around it.
 std::vector<TopoDS_Shape> withRoundings(const TopoDS_Shape& flat, const FacesOfEdges& facesAt) {
   const gp_Vec out = outwards(flat);
   std::vector<TopoDS_Shape> all{flat};
@@ -433,17 +436,17 @@ std::vector<TopoDS_Shape> withRoundings(const TopoDS_Shape& flat, const FacesOfE
     for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
       const TopoDS_Shape other = beyond(edge, face, facesAt);
       if (other.IsNull() || isOneOf(other, all) || !planeOf(other).IsNull() || isWall(other, out)) continue;
-      // One that goes on to the far side is a body of its own.
+      // A fillet that continues to the opposite side belongs to another feature.
       if (isSmooth(edge, face, other) && leanOf(other, out).first > -1e-4) all.push_back(other);
     }
   }
   return all;
 }
 
-// Faces that move this way without turning back, while those around them only grow or shrink. Where a rounding ends at
-// an underside, a strip grows behind it.
+// Faces that can be swept along a direction because none of them turns back, and the surrounding faces only grow or
+// shrink. Where a fillet ends at an underside, a strip is added behind it.
 struct Sweep {
-  std::vector<TopoDS_Shape> faces, around = {}, strips = {};  // strips: edges
+  std::vector<TopoDS_Shape> faces, around = {}, strips = {};  // strips are edges
   bool isPossible = true;
 };
 Sweep sweepOf(const std::vector<TopoDS_Shape>& faces, const FacesOfEdges& facesAt, const gp_Vec& way) {
@@ -481,13 +484,14 @@ TopoDS_Shape withSweptFaces(const TopoDS_Shape& body, const Sweep& sweep, const 
   const TopoDS_Shape made = grownBy(body, passed, grows);
   requireKnownFaces(made, body, moved, !grows);
   foundAgain(made, moved[0]);
-  if (sweep.faces.size() > 1)  // a rounding needs what it leads to
+  if (sweep.faces.size() > 1)  // a fillet needs its adjacent faces
     for (const TopoDS_Shape& other : sweep.around) foundAgain(made, other);
   return made;
 }
 
-// It keeps its neighbours, and the roundings to them: these come off and are made again, unless they can simply move
-// along. From chosen faces that it runs into smoothly a step leads to it until they follow.
+// Offsets a face and preserves its neighbours. Fillets at its edges move along if possible; otherwise they are removed
+// and recreated. Between the face and other chosen faces that it joins smoothly there is a step until those are offset,
+// too.
 TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, const std::vector<TopoDS_Shape>& chosen,
                             double distance) {
   const FacesOfEdges facesAt = facesOfEdges(body);
@@ -501,7 +505,7 @@ TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
       if (const Sweep sweep = sweepOf(end, facesAt, out * distance); sweep.isPossible) {
         try {
           return withSweptFaces(body, sweep, out * distance);
-        } catch (const Standard_Failure&) {  // a short way leaves slivers beside the roundings
+        } catch (const Standard_Failure&) {  // for a small offset, slivers remain beside the fillets
         }
       }
     }
@@ -530,7 +534,7 @@ TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
   return made;
 }
 
-// One after the other: those first that grow, or else that shrink.
+// Changes the faces one after another: first those that grow the body, or if that fails, first those that shrink it.
 TopoDS_Shape inTurn(const TopoDS_Shape& body, std::vector<TopoDS_Shape> faces,
                     const std::function<bool(const TopoDS_Shape&)>& grows,
                     const std::function<TopoDS_Shape(const TopoDS_Shape& body, const TopoDS_Shape& face)>& change) {
@@ -561,7 +565,7 @@ TopoDS_Shape extended(const TopoDS_Shape& face, double reach) {
     return BRepBuilderAPI_MakeFace(gp_Pln(middle, planeOf(face)->Pln().Axis().Direction()), -reach, reach, -reach,
                                    reach);
   }
-  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // to its tip, not beyond
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // up to its apex
     double low[2], high[2];
     BRepTools::UVBounds(TopoDS::Face(face), low[0], high[0], low[1], high[1]);
     const double tip = -cone->RefRadius() / std::sin(cone->SemiAngle());
@@ -588,15 +592,15 @@ TopoDS_Shape foundAgain(const TopoDS_Shape& body, const TopoDS_Shape& face) {
 }
 
 TopoDS_Shape withWholeWalls(const TopoDS_Shape& body, std::vector<TopoDS_Shape>& faces) {
-  BRepBuilderAPI_Copy copy(body);  // it changes what it is given
+  BRepBuilderAPI_Copy copy(body);  // merging modifies its input
   const FacesOfEdges facesAt = facesOfEdges(copy.Shape());
-  std::vector<std::array<TopoDS_Shape, 3>> joints;  // edges within a wall, and its parts there
+  std::vector<std::array<TopoDS_Shape, 3>> joints;  // edges within a wall and the two faces that they divide
   for (int i = 1; i <= facesAt.Extent(); ++i) {
     const TopoDS_Shape one = facesAt(i).First(), other = beyond(facesAt.FindKey(i), one, facesAt);
     if (!other.IsNull() && planeOf(one).IsNull() && goesOn(one, other))
       joints.push_back({facesAt.FindKey(i), one, other});
   }
-  std::vector<TopoDS_Shape> parts, within;  // of the walls that are meant
+  std::vector<TopoDS_Shape> parts, within;  // faces of the chosen walls, and edges within these walls
   for (const TopoDS_Shape& face : faces) parts.push_back(copy.ModifiedShape(face));
   for (size_t k = 0; k < parts.size(); ++k) {
     for (const auto& [edge, one, other] : joints) {
@@ -638,7 +642,7 @@ TopoDS_Shape withoutFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
 
 namespace {
 
-// A flat face between upright neighbours: what is missing below its new plane is added, what stands out is cut.
+// Tilts a planar face between vertical neighbours: adds material up to its new plane and cuts off what is beyond it.
 TopoDS_Shape withTiltedFace(const TopoDS_Shape& body, const TopoDS_Shape& face, const gp_Trsf& matrix) {
   const gp_Vec out = outwards(face), now = out.Transformed(matrix);
   const gp_Pln plane = planeOf(face)->Pln().Transformed(matrix);
@@ -672,7 +676,7 @@ TopoDS_Shape withTiltedFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
   return merged(made);
 }
 
-// A point within a cell, close to its skin.
+// A point inside a cell, at this depth below its surface.
 gp_Pnt pointIn(const TopoDS_Shape& cell, double depth, const Handle(IntTools_Context) & context) {
   for (const TopoDS_Shape& face : pieces(cell, TopAbs_FACE)) {
     gp_Pnt at;
@@ -685,7 +689,7 @@ gp_Pnt pointIn(const TopoDS_Shape& cell, double depth, const Handle(IntTools_Con
   throw Standard_Failure(cannotFollow);
 }
 
-// On which sides of these surfaces a point lies.
+// For each surface, on which side of it the point is.
 std::vector<bool> sidesAt(const gp_Pnt& point, const std::vector<TopoDS_Shape>& surfaces,
                           const Handle(IntTools_Context) & context) {
   std::vector<bool> sides;
@@ -703,8 +707,8 @@ std::vector<bool> sidesAt(const gp_Pnt& point, const std::vector<TopoDS_Shape>& 
   return sides;
 }
 
-// A hole or a boss whose walls move, while what it ends at stays: all surfaces go on, and it fills the cells that lie
-// on the same sides of them as before.
+// Moves the walls of a hole or boss while the faces at its ends stay. All surfaces are extended and divide space into
+// cells; the result consists of the cells on the same sides of the surfaces as the original feature.
 TopoDS_Shape moved(const TopoDS_Shape& feature, const std::vector<TopoDS_Shape>& walls, const gp_Trsf& matrix) {
   const auto there = [&](const TopoDS_Shape& shape) { return BRepBuilderAPI_Transform(shape, matrix, true).Shape(); };
   const std::vector<TopoDS_Shape> faces = pieces(feature, TopAbs_FACE);
@@ -733,7 +737,8 @@ TopoDS_Shape moved(const TopoDS_Shape& feature, const std::vector<TopoDS_Shape>&
       const std::vector<bool> sides = sidesAt(point, surfaces, context);
       if (!isMoved)
         (BRepClass3d_SolidClassifier(feature, point, 1e-7).State() == TopAbs_IN ? filled : empty).insert(sides);
-      else if (filled.contains(sides) && empty.contains(sides))  // what a rounding took away looks like the rest
+      // Parts that a fillet removed can't be distinguished from the rest.
+      else if (filled.contains(sides) && empty.contains(sides))
         throw Standard_Failure(cannotFollow);
       else if (filled.contains(sides))
         parts.Append(cell);
@@ -742,9 +747,9 @@ TopoDS_Shape moved(const TopoDS_Shape& feature, const std::vector<TopoDS_Shape>&
   return joined(parts);
 }
 
-// Holes and bosses: closed first, then cut or added at their new place.
+// Moves holes and bosses: removes them from the body first, then cuts or adds them at the new position.
 TopoDS_Shape withMovedFeature(const TopoDS_Shape& body, std::vector<TopoDS_Shape> moving, const gp_Trsf& matrix) {
-  // What only moving faces surround, like the bottom of a hole, comes along.
+  // Faces surrounded only by moving faces, such as the bottom of a hole, move as well.
   const FacesOfEdges neighbours = facesOfEdges(body);
   const std::vector<TopoDS_Shape> chosen = moving, all = pieces(body, TopAbs_FACE);
   for (const TopoDS_Shape& face : all) {
@@ -777,7 +782,7 @@ TopoDS_Shape withMovedFeature(const TopoDS_Shape& body, std::vector<TopoDS_Shape
   return made;
 }
 
-// Between planes, each corner on the inner side of all of them.
+// True if all faces are planar and all corners are on the inner side of each plane.
 bool isConvex(const TopoDS_Shape& body) {
   const std::vector<TopoDS_Shape> faces = pieces(body, TopAbs_FACE), corners = pieces(body, TopAbs_VERTEX);
   return std::ranges::all_of(faces, [&](const TopoDS_Shape& face) {
@@ -790,8 +795,8 @@ bool isConvex(const TopoDS_Shape& body) {
   });
 }
 
-// The planes of the moved faces and of their neighbours, made large, cut space into cells. The one that lies on the
-// inner side of all of them is the body.
+// For convex bodies: the extended planes of the moved faces and of the others divide space into cells. The cell on the
+// inner side of all planes is the new body.
 TopoDS_Shape withinMovedPlanes(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& chosen,
                                const gp_Trsf& matrix) {
   Bnd_Box box;
@@ -838,14 +843,14 @@ TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_S
   const double near = 1e-9 * (1 + way.Magnitude());
   std::vector<TopoDS_Shape> moving = chosen;
   if (matrix.GetRotation().GetRotationAngle() < 1e-12) {
-    // What only slides within its surface stays as it is.
+    // Faces that only slide within their own surface don't change.
     const FacesOfEdges facesAt = facesOfEdges(body);
     const auto slides = [&](const TopoDS_Shape& face) {
       return goesOn(BRepBuilderAPI_Transform(face, matrix, true).Shape(), face);
     };
     std::erase_if(moving, slides);
     if (moving.empty()) return body;
-    // The rounded rim of a bore or a boss comes along.
+    // The fillet at the rim of a bore or boss moves as well.
     for (size_t i = 0; i < moving.size(); ++i) {
       if (!planeOf(moving[i]).IsNull()) continue;
       for (const TopoDS_Shape& rim : roundingsAt(body, moving[i])) {
@@ -853,14 +858,14 @@ TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_S
         if (!isOneOf(rim, moving) && std::ranges::all_of(sidesOf(rim, facesAt), isReady)) moving.push_back(rim);
       }
     }
-    // Up and down a flat face takes its roundings along, whether or not they are chosen, too.
+    // A planar face that moves along its normal takes its fillets with it, whether or not they were chosen.
     std::vector<TopoDS_Shape> follow;
     for (const TopoDS_Shape& face : moving) {
       if (planeOf(face).IsNull() || outwards(face).Crossed(way).Magnitude() > near) continue;
       for (const TopoDS_Shape& one : roundingsAt(body, face)) follow.push_back(one);
     }
     std::erase_if(moving, [&](const TopoDS_Shape& face) { return isOneOf(face, follow); });
-    // Flat ones, and all that only leave longer or shorter walls behind, go one by one; holes and bosses as a whole.
+    // Planar faces, and others whose neighbours only grow or shrink, are moved one by one; holes and bosses as a whole.
     const gp_Vec unit = way.Normalized();
     const auto isSingle = [&](const TopoDS_Shape& face) {
       return !planeOf(face).IsNull() || sweepOf({face}, facesAt, way).isPossible;
