@@ -59,8 +59,8 @@ static OdString captionOf(const OdString& dictionary) {
   return {};
 }
 
-// Nobody misses the paper of a sheet that has only its own viewport, nor that of the model where it isn't printed by
-// it.
+// Layouts that can be recreated without loss: those with only their own viewport, and the model if it isn't plotted by
+// its page setup.
 static bool isUsualSheet(const OdDbLayout& sheet, bool hasUsualName) {
   OdDbPlotSettings setup, usual;
   setup.setSettings(sheet.settings());
@@ -70,14 +70,14 @@ static bool isUsualSheet(const OdDbLayout& sheet, bool hasUsualName) {
   return !block || block->entityCount() <= 1 || (hasUsualName && isSameByItself(setup, usual));
 }
 
-// What hangs in the dictionary and not in the one of a new drawing: that is there again when the file is read.
+// Finds the entries of a dictionary that a new drawing doesn't have, since only these are lost.
 static void findHung(const OdDbDictionary& all, const OdDbDictionary* usual, const OdString& outer,
                      std::set<OdString>& kinds) {
   for (const auto& [name, id] : all.entries()) {
     const OdString& kind = outer.empty() ? name : outer;
     const OdDbObjectId there = usual ? usual->getAt(name) : OdDbObjectId();
     const auto object = open<OdDbObject>(id);
-    if (castTo<OdDbSortentsTable>(object.get())) continue;  // the file has them in their order
+    if (castTo<OdDbSortentsTable>(object.get())) continue;  // stored as the order of the entities
     const auto* sheet = castTo<OdDbLayout>(object.get());
     if (const auto* inner = castTo<OdDbDictionary>(object.get()))
       findHung(*inner, open<OdDbDictionary>(there).get(), kind, kinds);
@@ -94,7 +94,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, boo
     OdDbDatabase usual;
     addUsualScales(usual);
     findHung(*drawing.getNamedObjectsDictionary(), usual.getNamedObjectsDictionary().get(), {}, hung);
-    hung.erase(OdString());  // serves what isn't there either, or other programs
+    hung.erase(OdString());  // without caption: data that nobody misses
   }
   const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
     hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
@@ -119,7 +119,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, boo
     const auto* block = castTo<OdDbBlockTableRecord>(object.get());
     const bool isReference = block && block->isFromExternalReference();
     const bool isToldElsewhere = isReference || viewport || castTo<OdDbLayout>(object.get()) ||
-                                 castTo<OdDbLayerTable>(object.get());  // or made anew
+                                 castTo<OdDbLayerTable>(object.get());  // reported elsewhere or recreated
     if (const auto own = open<OdDbDictionary>(isToldElsewhere ? OdDbObjectId() : object->extensionDictionary()))
       findHung(*own, nullptr, {}, hung);
     const auto* hatch = castTo<OdDbHatch>(object.get());
@@ -145,7 +145,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, boo
   return all;
 }
 
-// The oldest version has one sheet: that of the others is lost as a whole.
+// The oldest version has only one layout: the others are lost as a whole.
 OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler) {
   OdDbObjectIdArray ids;
   int count = countLeftOut(drawing, version, &ids, simpler), number = 0;
@@ -205,7 +205,7 @@ OdString simplerElsewhere(const OdString& simpler) {
 FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
   const OdString lost = lostInVersion(drawing, own);
   if (lost.empty()) return {own, lost};
-  // Bodies that can't be read stand in the version that they came in, and in no newer one.
+  // Solids that can't be parsed are stored in their original format version, which newer files can't contain.
   OdDbObjectIdArray here, there;
   if (countLeftOut(drawing, OdDb::k2018, &there)) countLeftOut(drawing, own, &here);
   const std::set<OdDbObjectId> missing(here.begin(), here.end());

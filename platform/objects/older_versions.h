@@ -1,4 +1,4 @@
-// The versions of DXF files, and what becomes of a drawing in older ones, beside what these leave out.
+// The versions of DXF files, and what a drawing loses when it is saved in an older version.
 #pragma once
 #include <set>
 
@@ -10,25 +10,26 @@ constexpr std::pair<const wchar_t*, OdDb::DwgVersion> dxfVersions[] = {
     {L"2007", OdDb::k2007}, {L"2010", OdDb::k2010}, {L"2013", OdDb::k2013}, {L"2018", OdDb::k2018}};
 OdString nameOfDxfVersion(int version);
 
-// "Image, PDF underlay"
+// Lists the types of the objects: "Image, PDF underlay".
 OdString kindsOf(const OdDbObjectIdArray& ids);
 
-// "lineweights, transparency": beside entities, as far as DXF files of that version have no place for them. Layers stay
-// whole here, but other programs miss some of them.
+// Lists features other than entities that DXF files of that version can't store: "lineweights, transparency". This
+// program restores layers completely, but other programs don't see all of their properties.
 OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true);
-// "the sheet Second and 1 object (Raster image)"; simpler: those that lines and texts stand for there.
+// Describes what the file would leave out: "the sheet Second and 1 object (Raster image)". `simpler` gets the objects
+// that are replaced with lines and texts.
 OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler = nullptr);
-// All that the drawing would no longer have or be, once only such a file is left of it; mostly nothing.
+// Everything that would be lost if only a file of that version remained; usually empty.
 OdString lostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version);
 struct FittingVersion {
   OdDb::DwgVersion number;
-  OdString lost;  // in a DXF file of that version
+  OdString lost;  // what a DXF file of that version loses
 };
-// A file keeps its own as long as that holds everything.
+// The version to save in: `own` if that holds everything, otherwise a newer one.
 FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own);
-// Sentences, each on a line of its own behind a line break; mostly nothing.
+// Sentences, each preceded by a line break; usually empty.
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
-// What becomes of a drawing in a .dwg file for other programs: "3 multileaders become texts and lines"; mostly nothing.
+// What changes in a .dwg file for other programs: "3 multileaders become texts and lines"; usually empty.
 OdString simplerForOthers(const OdDbDatabase& drawing);
-// A sentence of it.
+// The same as a sentence.
 OdString simplerElsewhere(const OdString& simpler);
