@@ -24,4 +24,4 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
                          ExtractedLayer layer, const OdString& path);
 bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& path);
 
-OdDbObjectIdArray allBlockReferences();  // of the drawing
+OdDbObjectIdArray allBlockReferences();  // of the current drawing
