@@ -1,4 +1,4 @@
-// AUDIT looks through the open drawing for errors.
+// The command AUDIT: finds and repairs errors in the open drawing.
 #include "core/translation.h"
 #include "editor/document.h"
 #include "editor/input.h"

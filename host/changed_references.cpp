@@ -8,7 +8,7 @@
 #include "services/references.h"
 #include "windows/message_loop.h"
 
-// Notes that another drawing has become the current one, and what was said of each.
+// Records that another drawing has become current, and the last message for each drawing.
 struct Activation final : KvApDocManagerReactor {
   bool isNew = false;
   std::map<const OdDbDatabase*, OdString> told;
@@ -17,7 +17,7 @@ struct Activation final : KvApDocManagerReactor {
   void documentToBeDestroyed(KvApDocument* document) override { told.erase(document->database()); }
 };
 
-// Every now and then, and when somebody comes back from another drawing: perhaps it is a reference of this one.
+// Checks at regular intervals, and when the user returns from another drawing: that may be a reference of this one.
 void tellChangedReferences() {
   static Activation activation;
   static DWORD last = GetTickCount();

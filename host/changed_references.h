@@ -1,5 +1,5 @@
 #pragma once
 
-// To be called whenever the program is idle: every XNOTIFYTIME seconds it looks for references of the drawing that
-// others have saved since they were loaded, and tells of them. With XREFNOTIFY 0 it doesn't.
+// To be called whenever the program is idle. Every XNOTIFYTIME seconds it checks whether external references were saved
+// by others since they were loaded, and reports them. Switched off with XREFNOTIFY 0.
 void tellChangedReferences();

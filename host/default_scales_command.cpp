@@ -1,4 +1,4 @@
-// DEFAULTSCALELIST opens the default lists of annotation scales.
+// The command DEFAULTSCALELIST: edits the default lists of annotation scales.
 #include "core/translation.h"
 #include "editor/output.h"
 #include "host_commands.h"

@@ -31,7 +31,7 @@ std::vector<std::filesystem::path> layoutFiles(const std::string& layouts) {
   return files;
 }
 
-// A file may hold several dialogs, and remarks before them.
+// A file may contain several dialogs, with comments before them.
 std::vector<std::string> dialogsOf(const std::string& text) {
   std::vector<std::string> dialogs;
   std::istringstream lines(text);
@@ -49,7 +49,7 @@ Pixels pictureOf(const std::shared_ptr<const DialogTemplate>& layout) {
   return renderWindow(dialog.m_hWnd);
 }
 
-// The highest first: rows without much room lost.
+// Arranges the images in rows, highest first, to save space.
 Pixels sheetOf(std::vector<Picture> pictures) {
   std::stable_sort(pictures.begin(), pictures.end(),
                    [](const Picture& a, const Picture& b) { return a.pixels.height > b.pixels.height; });

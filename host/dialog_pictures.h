@@ -1,8 +1,9 @@
-// Pictures of layout files, so that cut captions and odd places are seen without running a command.
+// Renders dialog layout files to an image, to find cut off captions and misplaced controls without running a command.
 #pragma once
 #include <string>
 
 #include "core/text.h"
 
-// One file, or all of a folder on one sheet, each below its name. Empty: done; else what is wrong.
+// `layouts` is one file, or a folder whose files are drawn on one image with their names. Returns an error message, or
+// an empty text.
 OdString saveDialogPictures(const std::string& layouts, const OdString& picture);

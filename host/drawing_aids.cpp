@@ -21,7 +21,7 @@ std::span<const DrawingAid> drawingAids() { return aids; }
 
 bool DrawingAid::isOn() const {
   if (this == &snaps) return runningSnaps();
-  if (this == &polar && ortho.isOn()) return false;  // only one of them leads the cursor
+  if (this == &polar && ortho.isOn()) return false;  // ortho and polar tracking exclude each other
   const int value = shortVariable(variable);
   return bit ? value & bit : value > 0;
 }
@@ -34,10 +34,10 @@ void DrawingAid::turn() const {
   constexpr int everything = 3;
   const int value = shortVariable(variable);
   const bool on = !isOn();
-  if (this == &snaps) {  // the chosen ones stay known while it is off
+  if (this == &snaps) {  // keep the chosen object snaps while they are off
     lmutads::setVar(variable, on ? value & ~bit : value | bit);
     if (on && !isOn())
-      lmutads::setVar(variable, int(findVariable(variable)->initialValue().integer()));  // none was chosen
+      lmutads::setVar(variable, int(findVariable(variable)->initialValue().integer()));  // use the defaults
   } else {
     lmutads::setVar(variable, !bit ? (value ? -value : everything) : on ? value | bit : value & ~bit);
   }

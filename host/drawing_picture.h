@@ -1,4 +1,4 @@
-// The picture of the drawing in the main window: its views with all that lies over them.
+// The picture in the main window: the views of the drawing with everything drawn over them.
 #pragma once
 #include "view_picture.h"
 
@@ -8,7 +8,7 @@ class DrawingPicture {
   void resized() { isResized_ = true; }
   bool isGrowing() const { return std::ranges::any_of(views_, &ViewPicture::isGrowing) || selected_.isGrowing(); }
   bool isWaiting() const { return std::ranges::any_of(views_, &ViewPicture::isWaiting); }
-  void drawOn();  // a part of what has to be drawn yet
+  void drawOn();  // continues to draw unfinished parts for a moment
 
  private:
   void showPaper(const OdGsView& view);

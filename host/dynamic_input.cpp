@@ -12,19 +12,19 @@
 namespace {
 
 enum DynamicMode { kPointerInput = 1, kDimensionInput = 2 };
-enum Option { kStaysInPlace = 1, kWithoutEnter = 2 };  // of DYNOPTION
-enum ShownWhen { kWhenTyping, kWhenAsked, kAlways };   // DYNPIVIS
+enum Option { kStaysInPlace = 1, kWithoutEnter = 2 };  // bits of DYNOPTION
+enum ShownWhen { kWhenTyping, kWhenAsked, kAlways };   // values of DYNPIVIS
 
 int dynamicMode() { return std::max(int(shortVariable(L"DYNMODE")), 0); }
 
-// "@10,20" as it stands in the line.
+// The typed text, such as "@10,20", split at its separator.
 struct Typed {
   explicit Typed(const CEdit& line);
   OdString text, parts[2];
   wchar_t prefix = 0, separator = 0;
-  int from = 0, to = 0;  // selected
+  int from = 0, to = 0;  // selected range
   int starts[2] = {};
-  bool isValue = true;  // else a word, or a point with a height
+  bool isValue = true;  // false for a word or a point with a Z coordinate
 
   int active() const { return separator && to >= starts[1]; }
 };
@@ -47,20 +47,20 @@ Typed::Typed(const CEdit& line) : text(line.GetWindowText()) {
 
 bool isPlainNumber(const Typed& typed) { return typed.isValue && !typed.separator && !typed.prefix; }
 
-// The point that is asked for; null while it is something else.
+// The active prompt if it asks for a point, else null.
 PointQuestion* question() {
   const EditorSession& current = session();
   return current.opensWindow ? nullptr : current.question;
 }
 
-// The end of a line or an arc, while it is dragged.
+// The end of a line or arc that is being dragged by its grip.
 std::optional<StretchedEnd> endAsked(const Typed& typed) {
   const PointQuestion* asked = question();
-  const bool isDragged = asked && asked->rules().base;  // else another base point is asked for
+  const bool isDragged = asked && asked->rules().base;  // otherwise the prompt asks for another base point
   return isDragged && dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
 }
 
-// How its two parts count.
+// Meaning of the two parts: relative or absolute, polar or Cartesian.
 struct Form {
   Form(const PointRules& rules, const Typed& typed) {
     const bool isMeasured = dynamicMode() & kDimensionInput, isCorner = !rules.ortho;
@@ -117,7 +117,7 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
     return {field(0, rules.gives == PointRules::kAngle ? angle : length)};
   }
   if (form.isPolar) return {field(0, length), field(1, angle)};
-  // Alone it is a distance toward the mouse.
+  // A single number is a distance towards the cursor.
   if (!isFirst && !typed.text.empty() && isPlainNumber(typed)) return wordField(typed);
   return {field(0, kvdbRToS(way.x)), field(1, kvdbRToS(way.y))};
 }
@@ -129,7 +129,7 @@ OdString withoutEnd(OdString prompt) {
 
 OdString exactly(const OdGePoint3d& point) { return formatText(L"#%.17g,%.17g,%.17g", point.x, point.y, point.z); }
 
-// What one of the parts says.
+// Stores the value of one part.
 void fill(PointQuestion::Fields& fields, const Typed& typed, const PointRules& rules, int part) {
   if (!typed.isValue || !typed.separator || rules.gives != PointRules::kPoint) return;
   const Form form(rules, typed);
@@ -232,10 +232,10 @@ bool DynamicInput::takeClick() {
   const Typed typed(line_);
   if (!isOn() || !isPlainNumber(typed)) return false;
   if (typed.text.empty()) return !answer().meant.empty();
-  if (!asked) return session().words && !session().picksObjects;  // a click itself is no answer
+  if (!asked) return session().words && !session().picksObjects;  // a click alone is no answer to the prompt
   const PointRules rules = asked->rules();
   if (rules.gives != PointRules::kPoint) return true;
-  const bool isCorner = rules.base && !rules.ortho;  // else the number leads toward the mouse
+  const bool isCorner = rules.base && !rules.ortho;  // otherwise the number is a distance towards the cursor
   if (isCorner && !Form(rules, typed).isPolar) goToOtherField();
   return rules.base.has_value();
 }

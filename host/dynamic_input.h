@@ -1,7 +1,8 @@
-// Dynamic input (F12): what is asked for, and what is being typed, beside the crosshairs.
+// Dynamic input (F12): shows the prompt and the typed text beside the crosshairs.
 //
-// The line that is typed stays one text, as without it: "10,20", "5<30". Its two parts show as fields, Tab leads from
-// one to the other, and the mouse keeps to what the other one says. DSETTINGS tells what is shown, and in which form.
+// The typed text remains a single string such as "10,20" or "5<30", as without dynamic input. Its two parts are shown
+// as fields. Tab switches between them, and the cursor is constrained to the value of the other field. DSETTINGS
+// determines what is shown and in which format.
 #pragma once
 #include "core/text.h"
 #include "core/wintypes.h"
@@ -16,21 +17,21 @@ class DynamicInput {
   static bool isOn();
 
   void draw(Pixels& screen, CPoint mouse, const OdString& question) const;
-  bool goToOtherField();  // false: there are none
-  bool changed();         // what is typed; true: the mouse leads elsewhere now
+  bool goToOtherField();  // false if there are none
+  bool changed();         // to be called when the typed text has changed; true if that moves the cursor
 
   struct Answer {
     OdString shown, meant;
   };
-  Answer answer() const;  // fields that were left empty take what the mouse points at
-  void forgetFields() { gripField_ = 0, gripAnswers_.reset(); }  // the question is answered or given up
-  bool takeClick();  // true: it ends the number that was typed, and fills the field beside it
-  // DYNOPTION: an option of the question that is typed so far needs no Enter.
+  Answer answer() const;  // empty fields get their value from the cursor position
+  void forgetFields() { gripField_ = 0, gripAnswers_.reset(); }  // call it when the prompt was answered or cancelled
+  bool takeClick();  // for a click after a typed number: fills the other field; true if that completes the answer
+  // With DYNOPTION, an option of the prompt that is typed completely needs no Enter.
   bool isOption() const;
 
  private:
   const CEdit& line_;
-  bool isByTab_ = false;  // it was used since the line was empty
-  size_t gripField_ = 0;  // that takes what is typed while a grip is dragged
-  std::optional<GripAnswers> gripAnswers_;  // of the fields that Tab has left
+  bool isByTab_ = false;  // Tab was used since the line was empty
+  size_t gripField_ = 0;  // active field while a grip is dragged
+  std::optional<GripAnswers> gripAnswers_;  // values of the fields that Tab has left
 };

@@ -1,4 +1,4 @@
-// TARNXOUT writes a page of the whole drawing.
+// The command TARNXOUT: writes the whole drawing as a page.
 #include <stdexcept>
 
 #include "core/path.h"

@@ -22,7 +22,8 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
     reason = Text{7120130, L"its name is too long"};
   } else if (!isWritable(full)) {
     reason = Text{0, L"no permission"};
-  } else if (!isWritable(joinPath(folder, L"new file"))) {  // where the new one is made before it takes its place
+    // The new file is created there before it replaces the old one.
+  } else if (!isWritable(joinPath(folder, L"new file"))) {
     reason = Text{7120131, L"its folder gives no permission"};
   }
   return reason.empty() ? reason : formatText(Text{7120127, L"%s cannot be written: %s"}, path, reason);

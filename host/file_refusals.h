@@ -1,6 +1,6 @@
-// Files that the user wants written.
+// Checks whether a file can be written.
 #pragma once
 #include "core/text.h"
 
-// An empty text, or the line that tells why the file can't be written. The extensions it may have: L".dxf .dwg".
+// Returns an error message, or an empty text. `extensions` are the permitted ones, such as L".dxf .dwg".
 OdString problemWithOutput(const OdString& path, std::wstring_view extensions);

@@ -18,7 +18,7 @@ struct Ends {
 }  // namespace
 
 std::vector<GripField> gripFields(const StretchedEnd& end) {
-  enum { kOnlyChange, kChangeAndLength, kChosen };  // DYNDIVIS
+  enum { kOnlyChange, kChangeAndLength, kChosen };  // values of DYNDIVIS
   const Ends ends(end);
   const OdString texts[] = {kvdbRToS(ends.now.length()), kvdbRToS(ends.now.length() - ends.before.length()),
                             kvdbAngToS(ends.now.angle()), kvdbAngToS(ends.now.angle() - ends.before.angle()),

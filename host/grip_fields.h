@@ -1,5 +1,5 @@
-// Dynamic input while the end of a line or an arc is dragged by its grip: how long the object gets and where it leads,
-// and how much that changes. DSETTINGS tells which of them show (DYNDIVIS, DYNDIGRIP).
+// Dynamic input while the end of a line or arc is dragged by its grip: shows the resulting length and angle, and how
+// much they change. DSETTINGS determines which fields are shown (DYNDIVIS, DYNDIGRIP).
 #pragma once
 #include <array>
 #include <optional>
@@ -9,11 +9,12 @@
 
 struct GripField {
   enum Kind { kLength, kLengthChange, kAngle, kAngleChange, kRadius, kKinds } kind;
-  OdString text;  // its value now
+  OdString text;  // its current value
 };
-std::vector<GripField> gripFields(const StretchedEnd& end);  // the first one takes what is typed
+std::vector<GripField> gripFields(const StretchedEnd& end);  // the first one gets the typed text
 
-// What was typed into them. A length and its change say the same, and so do the angles: the last one counts.
+// The values typed into these fields. The length and its change determine each other, and so do the angles: the last
+// one typed counts.
 class GripAnswers {
  public:
   explicit GripAnswers(const StretchedEnd& end) : other_(end.other), before_(end.before) {}
@@ -21,7 +22,7 @@ class GripAnswers {
   void set(GripField::Kind kind, const OdString& text);
   const OdString& operator[](GripField::Kind kind) const { return texts_[kind]; }
   bool any() const;
-  // Where the end comes to lie then; null: that can't be told from these values. UCS
+  // Resulting position of the end in UCS coordinates; nothing if the values don't determine it.
   std::optional<OdGePoint3d> placeFor(const StretchedEnd& end) const;
 
  private:

@@ -1,4 +1,4 @@
-// The commands that belong to the program, not to a module.
+// Commands that are implemented by the program itself and not by a module.
 #pragma once
 #include <functional>
 
@@ -6,7 +6,7 @@
 
 class KvApDocument;
 
-void addHostCommands();  // all of them, and the short names
+void addHostCommands();  // registers all of them, and the command aliases
 void addHostCommand(const OdString& name, std::function<void()> run, unsigned flags = 0);
 
 void addFileCommands();
@@ -15,7 +15,7 @@ void addViewCommands();
 void addVariableCommands();
 void addAuditCommand();
 void addClipboardCommands();
-bool refusesOtherThings();  // says why a picture or a web page that was copied last isn't pasted
+bool refusesOtherThings();  // reports that the clipboard contains an image or web page, which can't be pasted
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();
@@ -23,11 +23,14 @@ void addTableTools();
 void addTextCommands();
 void addDefaultScalesCommand();
 
-bool isUnavailable(const OdString& command);         // in capitals: known, but it only says that there is none here
+// For a known command that isn't available here; name in upper case.
+bool isUnavailable(const OdString& command);
 bool quitRequested();
-bool lacksDrawing();       // the last OPEN, NEW or SAVEAS has failed: what a script says next means another one
-OdString saveMeanwhile();  // while a command waits; what is to be told, or empty when there is something to ask
-// Asks about unsaved work while a command still runs, for the QUIT that follows it. False: the user stays, and the
-// command goes on. What he has begun counts as a change; the remark tells what may become of it.
+// The last OPEN, NEW or SAVEAS has failed, so the next commands of a script must not change the current drawing.
+bool lacksDrawing();
+OdString saveMeanwhile();  // while a command runs; returns the message, or an empty text if a prompt is necessary
+// Prompts for unsaved changes while a command still runs, before QUIT ends it. Returns false if the user wants to
+// continue with the command. `hasBegun`: the running command counts as an unsaved change; `remark` says what may become
+// of it.
 bool askBeforeQuit(bool hasBegun, const OdString& remark);
-void forgetAnswersBeforeQuit();  // once something else is asked
+void forgetAnswersBeforeQuit();  // call it when another prompt starts

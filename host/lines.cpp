@@ -8,11 +8,11 @@
 
 namespace {
 
-// A mark like {ctrl+shift} or {shift+click} before an answer.
+// A prefix for an answer in scripts, such as {ctrl+shift} or {shift+click}.
 struct Mark {
   int keys = kNoKeys;
-  bool click = false, move = false, rest = false;  // the answer is a point for the mouse
-  size_t length = 0;                               // with the blanks behind it; 0: there is none
+  bool click = false, move = false, rest = false;  // a point follows, for a click, movement or pause of the mouse
+  size_t length = 0;                               // including trailing blanks; 0: no prefix
 };
 Mark markAt(std::wstring_view text) {
   const size_t end = text.starts_with(L'{') ? text.find(L'}') : text.npos;
@@ -42,7 +42,8 @@ Mark markAt(std::wstring_view text) {
   return mark;
 }
 
-// Length of "10,5", at the current elevation, or "10,5,2", with the blank behind it; 0 for anything else.
+// Parses "10,5", at the current elevation, or "10,5,2". Returns the length including the next blank, or 0 for anything
+// else.
 size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
   const OdString word(text.substr(0, text.find(L' ')));
   double numbers[3] = {};
@@ -62,13 +63,13 @@ size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
 
 bool asksForText(const InputQueue& queue) { return queue.wanted() == AnswerEnd::kLine && session().asksForDrawing; }
 
-// Whatever a file may be called; a line of nothing but Esc is none.
+// File names may contain any characters, but a line that only consists of Esc (^C) isn't a name.
 bool isName(AnswerEnd end, std::wstring_view line) {
   return end == AnswerEnd::kLine && !session().asksForDrawing && line.find_first_not_of(L"^C ") != line.npos;
 }
 
 size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) {
-  if (!text.starts_with(L'^') && !text.starts_with(L'{')) return 0;  // it is asked at each sign of a long line
+  if (!text.starts_with(L'^') && !text.starts_with(L'{')) return 0;  // called for each character of a long line
   const std::wstring_view line = text.substr(0, text.find(L'\n'));
   const auto add = [&](Answer::Kind kind) -> Answer& {
     keys.emplace_back().kind = kind;
@@ -78,7 +79,7 @@ size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) 
   size_t length = 0;
   if (line.starts_with(L"^C")) {
     add(Answer::kEscape);
-    length = std::min(line.find_first_not_of(L' ', 2), line.size());  // blanks behind it are no Enter
+    length = std::min(line.find_first_not_of(L' ', 2), line.size());  // blanks after it aren't Enter
   } else {
     const Mark mark = markAt(line);
     const bool isMouse = mark.click || mark.move || mark.rest;
@@ -92,11 +93,10 @@ size_t keysAt(std::wstring_view text, AnswerEnd end, std::vector<Answer>& keys) 
     length = mark.length + ofPoint;
     if (!isMouse) return length;
   }
-  return length == line.size() ? length + 1 : length;  // nothing is left that the end of the line would end
+  return length == line.size() ? length + 1 : length;  // includes the line end, as nothing is left for it to submit
 }
 
-// Esc at the end of a line counts behind a name or a text, too, unless all of the line is that text: nothing follows
-// that it could begin.
+// Esc (^C) at the end of a line works after a name or text, too, unless the whole line is that text.
 void typeLine(InputQueue& queue, std::wstring_view line) {
   int escapes = 0;
   for (size_t end; !asksForText(queue); line = line.substr(0, end - 1), ++escapes) {
@@ -113,8 +113,9 @@ void typeLine(InputQueue& queue, std::wstring_view line) {
 
 }  // namespace
 
-// "in PROPERTIES enter 12149 0.5" works on that palette, whatever the command line waits for. The point where a drag
-// into the drawing ends, "in TOOLPALETTES drag 1 Door to drawing 5,5", is the answer to what it starts.
+// Handles lines such as "in PROPERTIES enter 12149 0.5", which operate a palette whatever the command line waits for.
+// After "in TOOLPALETTES drag 1 Door to drawing 5,5", `point` is the drop position, which answers the command that the
+// drop starts.
 static bool goesToPalette(const OdString& line, OdString& point) {
   auto* palettes = CKvRxPaletteSetManager::instancePtr();
   if (!palettes || !line.starts_with(L"in ")) return false;
@@ -122,7 +123,7 @@ static bool goesToPalette(const OdString& line, OdString& point) {
   CKvRxPaletteSet* palette = end == line.npos ? nullptr : palettes->find(line.substr(3, end - 3));
   if (!palette) return false;
   constexpr std::wstring_view target = L" to drawing ";
-  const bool isDrag = line.find(L" drag ", end) != line.npos;  // a text that is entered may have these words, too
+  const bool isDrag = line.find(L" drag ", end) != line.npos;  // entered text may contain these words, too
   const size_t drop = isDrag ? line.rfind(target) : line.npos;
   const size_t length = drop == line.npos ? line.size() : drop + target.size() - 1;
   if (drop != line.npos) point = line.substr(length + 1);
@@ -131,10 +132,10 @@ static bool goesToPalette(const OdString& line, OdString& point) {
 }
 
 namespace {
-// Every document has a queue of its own; all of them ask here.
+// Each document has its own input queue; all of them read from here.
 struct LineSource final : KvApDocManagerReactor {
   std::function<bool(std::string&)> take;
-  std::string rest;  // of a line that began with Esc in a window, or dropped something into the drawing
+  std::string rest;  // rest of a line after Esc in a window, or the drop position
 
   bool next(std::string& line, bool mayBeText = false) {
     if (!rest.empty()) return line = std::exchange(rest, {}), true;
@@ -153,7 +154,7 @@ struct LineSource final : KvApDocManagerReactor {
       if (isName(queue.wanted(), typed) || !goesToPalette(typed, point)) return typeLine(queue, typed), true;
       if (queue.received() == received) continue;
       rest = utf8(point);
-      return true;  // what the palette types comes before the next line
+      return true;  // the palette's own input comes before the next line
     }
     return false;
   }
@@ -168,7 +169,7 @@ static bool ranOut = false;
 bool answersRanOut() { return ranOut; }
 
 void takeLinesFrom(std::function<bool(std::string&)> next) {
-  static LineSource& source = *new LineSource;  // documents may outlive everything else
+  static LineSource& source = *new LineSource;  // never freed, as documents may outlive static objects
   if (!source.take) {
     kvDocManagerPtr()->addReactor(&source);
     for (const auto& document : kvDocManagerPtr()->documents()) source.documentCreated(document.get());

@@ -1,12 +1,12 @@
-// Where input comes from, line by line: the keyboard, a script or a test. The command line takes it, or an open window.
+// Feeds input line by line from the keyboard, a script or a test to the command line or an open window.
 #pragma once
 #include <functional>
 #include <string>
 
 #include "editor/input_queue.h"
 
-// Asked whenever something waits for input; false at the end of it. Lines that begin with ; are remarks, except where a
-// text for the drawing is asked for.
+// `next` is called whenever input is needed and returns false at its end. Lines that begin with ";" are comments,
+// except when the prompt asks for text of the drawing.
 void takeLinesFrom(std::function<bool(std::string& line)> next);
 
-bool answersRanOut();  // a window waited for one that didn't come
+bool answersRanOut();  // a window waited for input, but there was none left

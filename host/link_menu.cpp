@@ -15,7 +15,7 @@ static std::optional<HyperlinkData> linkAtMouse() {
   return hyperlinkOf(HoveredObject::underCursor());
 }
 
-// Two links of a chain beside the crosshairs.
+// Draws a chain symbol beside the crosshairs.
 void drawLink(Pixels& screen, CPoint mouse) {
   const auto link = linkAtMouse();
   if (!link || mouse.x < 0) return;

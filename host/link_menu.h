@@ -1,4 +1,4 @@
-// The hyperlink of the object under the mouse, while no command runs: a sign, a tip, and a menu under the right button.
+// Hyperlinks of objects under the mouse, while no command runs: a symbol, a tool tip and a context menu.
 #pragma once
 #include "core/wintypes.h"
 
@@ -6,4 +6,4 @@ class CWnd;
 struct Pixels;
 
 void drawLink(Pixels& screen, CPoint mouse);
-bool offerLink(CWnd& owner, CPoint onScreen);  // false: there is none
+bool offerLink(CWnd& owner, CPoint onScreen);  // false if there is no link

@@ -47,7 +47,7 @@ LoadedModule::~LoadedModule() {
   dlclose(handle_);
 }
 
-// The module works on the current drawing, so it hears of each when that comes to the front for the first time.
+// The module works on the current drawing, so it is notified when a drawing becomes current for the first time.
 void LoadedModule::documentActivated(KvApDocument* document) {
   if (told_.insert(document).second) sendMessage(kLoadDwgMsg, module_);
 }

@@ -1,4 +1,4 @@
-// The command module, loaded and started. It is told of each drawing and each of its LISP functions that is called.
+// Loads and starts the command module. Notifies it of each drawing and calls its LISP functions.
 #pragma once
 #include <set>
 #include <string>
@@ -9,7 +9,7 @@ class OdRxModule;
 
 class LoadedModule final : KvApDocManagerReactor {
  public:
-  explicit LoadedModule(const std::string& file);  // throws std::runtime_error with one line
+  explicit LoadedModule(const std::string& file);  // throws std::runtime_error with a message of one line
   ~LoadedModule() override;                        // stops and unloads it
 
  private:
@@ -18,5 +18,5 @@ class LoadedModule final : KvApDocManagerReactor {
 
   void* handle_;
   OdRxModule* module_;
-  std::set<KvApDocument*> told_;  // the drawings that it knows of
+  std::set<KvApDocument*> told_;  // drawings that the module was notified of
 };

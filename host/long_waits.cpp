@@ -11,8 +11,8 @@
 #include "windows/main_window.h"
 #include "windows/screen.h"
 
-// Windows that were covered show up again, and the desktop doesn't take the program for dead. What is typed meanwhile
-// comes afterwards.
+// Repaints windows and responds to the desktop, which would otherwise consider the program dead. Typed input is kept
+// for later.
 static void keepWindowsShown() {
   constexpr int some = 50;
   for (int i = 0; screen() && i < some; ++i) screen()->wait(nullptr, 0, 0);
@@ -22,8 +22,9 @@ static const wchar_t* endKey() { return screen() ? L"Esc" : L"Ctrl+C"; }
 
 static void tell(const OdString& text) {
   kvutPrintf(L"%s", text);
-  showWaitingPrompt();                                                 // work that only shows the drawing, for one
-  screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // a terminal shows whole lines
+  // With the prompt, for work such as redrawing during a prompt.
+  showWaitingPrompt();
+  screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // terminals show complete lines only
 }
 
 void tellAtOnce(const OdString& text) {
@@ -32,7 +33,7 @@ void tellAtOnce(const OdString& text) {
   keepWindowsShown();
 }
 
-// Once for all that follows without a pause, however it is divided.
+// Prints the message once for a series of operations without a pause.
 void tellThatItTakesLong() {
   using Clock = std::chrono::steady_clock;
   static Clock::time_point last;

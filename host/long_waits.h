@@ -1,15 +1,18 @@
-// What happens while work takes long (core/user_break.h), or a network disk doesn't answer (core/network_disk.h).
+// User interface for long operations (core/user_break.h) and network disks that don't respond (core/network_disk.h).
 #pragma once
 #include <string>
 
 #include "core/text.h"
 
-void tellAtOnce(const OdString& text);  // in a window, before work that shows nothing until it is done
+// In a window: prints and shows the text before an operation that blocks the program.
+void tellAtOnce(const OdString& text);
 void tellThatItTakesLong();
-bool tellOfSilentDisk(const std::string& disk, double seconds, double silentSeconds);  // until Esc is pressed
-bool waitBriefly(const std::string& disk, double seconds, double silentSeconds);       // nobody can be told yet
+// Waits until the user presses Esc.
+bool tellOfSilentDisk(const std::string& disk, double seconds, double silentSeconds);
+// For the start of the program, when there is no window yet.
+bool waitBriefly(const std::string& disk, double seconds, double silentSeconds);
 
-// What the user hasn't asked for doesn't hold him up.
+// RAII guard for work that the user hasn't asked for: it doesn't wait for slow disks.
 class InBackground {
  public:
   InBackground();

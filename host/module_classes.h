@@ -1,6 +1,6 @@
-// Commands that the module has classes for but doesn't register: the host offers them in a group of its own, before
-// commands of its own that have the same names.
+// Registers commands that the module implements as classes but doesn't register itself. They are in a command group of
+// their own and take precedence over the program's own commands of the same names.
 #pragma once
 
-void addModuleClasses();  // once the module has started
+void addModuleClasses();  // call it after the module was started
 void removeModuleClasses();

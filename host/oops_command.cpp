@@ -1,4 +1,4 @@
-// OOPS brings back what ERASE removed last, also after other commands.
+// The command OOPS: restores the objects that ERASE removed last, also after other commands.
 #include "annotation/scale_looks.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// Styles, linetypes and blocks that were deleted meanwhile come back with what uses them.
+// Restores deleted styles, linetypes and blocks that a restored object uses.
 class DeletedReferences final : public OdDbDwgFiler {
  public:
   void bringBackThoseOf(const OdDbObject& object) {

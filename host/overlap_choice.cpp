@@ -18,19 +18,19 @@ static PopupList::Row rowOf(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);
   if (!entity) return {};
   OdString name = lmutads::getAcdbCurveName(entity.get());
-  if (name == name.upper()) name = name.left(1) + name.mid(1).lower();  // "HATCH"
+  if (name == name.upper()) name = name.left(1) + name.mid(1).lower();  // for example "HATCH"
   if (const auto* block = castTo<OdDbBlockReference>(entity.get()))
     if (const auto definition = open<OdDbBlockTableRecord>(block->blockTableRecord())) name = definition->getName();
   const auto layer = open<OdDbLayerTableRecord>(entity->layerId());
   return {name, layer ? layer->getName() : OdString()};
 }
 
-// Beside the mouse, or always in the same corner of the drawing.
+// Position of the list: beside the mouse, or always in the same corner of the drawing.
 static CPoint placeFor(CSize list) {
   const CRect drawing = drawingView()->GetWindowRect();
   if (shortVariable(L"SELCYCDOCKFIXED")) return {drawing.left + 8, drawing.top + 8};
   const int away = shortVariable(L"SELCYCDOCKOFFSET"), quadrant = shortVariable(L"SELCYCDOCKQUAD");
-  enum { kLeft = 1, kBelow = 2 };  // of the four quadrants
+  enum { kLeft = 1, kBelow = 2 };  // bits of the quadrant
   const CPoint mouse = GetCursorPos();
   const CPoint place{quadrant & kLeft ? mouse.x - away - list.cx : mouse.x + away,
                      quadrant & kBelow ? mouse.y + away : mouse.y - away - list.cy};

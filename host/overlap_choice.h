@@ -1,5 +1,5 @@
-// Selection cycling: where several objects lie under a click, a list asks which is meant. SELECTIONCYCLING 2 turns it
-// on.
+// Selection cycling: if several objects are under a click, a list asks which one is meant. Enabled with
+// SELECTIONCYCLING 2.
 #pragma once
 
-void offerOverlappingObjects(bool on);  // as long as there is a window
+void offerOverlappingObjects(bool on);  // only while there is a window

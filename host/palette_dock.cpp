@@ -12,13 +12,13 @@
 #include "windows/window.h"
 
 static constexpr int headingHeight = 22, edgeWidth = 5, usualWidth = 300, leastWidth = 200;
-static constexpr int leastDrawing = 480;  // room for the switches below
+static constexpr int leastDrawing = 480;  // minimum width; the buttons below the drawing need it
 static constexpr CPoint usualCorner{100, 100};
 
 static ProfileKey settings() { return currentProfile() / L"MainWindow" / L"Palettes"; }
 static ProfileKey settingsOf(const OdString& name) { return settings() / name; }
 
-// The sides where a palette can stand: a window with one side filled.
+// Draws the button for docking at one side: a window with that side filled.
 static void drawSide(CDC& dc, const CRect& room, bool isLeft) {
   const auto [x, y] = room.CenterPoint();
   const CRect box{x - 6, y - 5, x + 6, y + 5};
@@ -27,7 +27,7 @@ static void drawSide(CDC& dc, const CRect& room, bool isLeft) {
                    GetSysColor(COLOR_MARK));
 }
 
-// An arrow to the heading, or a pin in its place.
+// Draws the button for automatic rolling up: an arrow, or a pin.
 static void drawRoll(CDC& dc, const CRect& room, bool isOn) {
   const auto [x, y] = room.CenterPoint();
   dc.SelectObject(CPen{PS_SOLID, 1, GetSysColor(COLOR_MARK)});
@@ -36,8 +36,7 @@ static void drawRoll(CDC& dc, const CRect& room, bool isOn) {
   dc.Polyline({{x - 5, y + end}, {x, y + tip}, {x + 5, y + end}});
 }
 
-// A window of its own. Above the palette stand the signs that take it back to a side of the drawing, and one that lets
-// it roll up.
+// Window of a floating palette. Its heading has buttons to dock it at either side and to let it roll up automatically.
 class PaletteDock::Frame final : public CWnd {
  public:
   Frame(PaletteDock& dock, Palette& palette, CWnd& main) : dock_(dock), palette_(palette) {
@@ -47,18 +46,19 @@ class PaletteDock::Frame final : public CWnd {
     window()->isPlain = false;
     inside.window()->setParent(window());
     OnSize(0, 0, 0);
-    // The desktop may have lifted it: rolled up, it goes back to where it was kept.
+    // The desktop may have moved it up when it was unrolled: when rolled up, it returns to its previous position.
     if (palette.rolls) rolledAt_ = palette.place.TopLeft(), SetTimer(1, tick);
   }
   ~Frame() override { DestroyWindow(); }
-  CRect whole() const {  // also while it is rolled up
+  CRect whole() const {  // size when unrolled
     const CRect now = window()->frame;
     return isRolled_ ? CRect{now.left, now.top, now.right, now.top + height_} : now;
   }
 
  private:
   static constexpr int tick = 250, kRoll = 2;
-  static CRect signAt(int side) { return {4 + 26 * side, 0, 28 + 26 * side, headingHeight}; }  // left, right
+  // Dock buttons, left and right.
+  static CRect signAt(int side) { return {4 + 26 * side, 0, 28 + 26 * side, headingHeight}; }
   void OnSize(UINT, int, int) override {
     if (isRolled_) return;
     const CRect room = GetClientRect();
@@ -80,8 +80,9 @@ class PaletteDock::Frame final : public CWnd {
     if (isUsed && !isRolled_ && !opened_) opened_ = window()->frame.TopLeft();
     if (isRolled_ ? isUsed : away_ >= patience) roll(!isRolled_);
   }
-  // At the edge of the screen the desktop moves it to show all of it: unless the user has moved it since, it goes back
-  // there, but not out of sight: the screen may be smaller than the last time.
+  // At the edge of the screen, the desktop moves an unrolled palette to make all of it visible. When it rolls up again,
+  // it returns to its previous position, unless the user has moved it, but stays on the screen, which may be smaller
+  // than in the last session.
   void roll(bool up) {
     if (up == isRolled_) return;
     CRect place = whole();
@@ -115,7 +116,7 @@ class PaletteDock::Frame final : public CWnd {
     if (signAt(kRoll).PtInRect(point)) {
       palette_.rolls = !palette_.rolls;
       palette_.rolls ? void(SetTimer(1, tick)) : void(KillTimer(1));
-      if (!palette_.rolls) roll(false);  // a quick hand was there before it has opened by itself
+      if (!palette_.rolls) roll(false);  // clicked before it has unrolled by itself
       Invalidate();
     }
     for (const Side side : {kLeft, kRight}) {
@@ -130,8 +131,8 @@ class PaletteDock::Frame final : public CWnd {
   PaletteDock& dock_;
   Palette& palette_;
   bool isRolled_ = false;
-  int height_ = 0, away_ = 0;                // when it isn't rolled up; ticks since the mouse has left
-  std::optional<CPoint> rolledAt_, opened_;  // where it was before it opened, and right after
+  int height_ = 0, away_ = 0;                // unrolled height; timer ticks since the mouse has left
+  std::optional<CPoint> rolledAt_, opened_;  // position before unrolling, and directly after it
 };
 
 bool PaletteDock::Palette::isOpen() const {
@@ -143,7 +144,7 @@ CKvRxPaletteSet& PaletteDock::Palette::set() const { return dynamic_cast<CKvRxPa
 
 int64_t PaletteDock::Palette::lastUse() const { return set().lastUse; }
 
-// As its command does.
+// Shows it in the same way as its command.
 void PaletteDock::Palette::show() const {
   set().ShowPane(true);
   typeIntoCommandLine();
@@ -178,7 +179,7 @@ void PaletteDock::noteAll() const {
 
 void PaletteDock::reopen() {
   auto* all = CKvRxPaletteSetManager::instancePtr();
-  // Whoever knows no command finds the everyday ones there.
+  // On the first start, open the palettes with the most common commands, for new users.
   const OdString none = L"-", first = L"TOOLPALETTES", second = L"PROPERTIES";
   OdString open = settings().text(L"Open", none);
   if (open == none) open = first + L" " + second, settingsOf(first).setInteger(L"Side", kLeft);
@@ -217,7 +218,7 @@ void PaletteDock::adopt(HWND window) {
   put(*palettes_.back(), Side(std::clamp(int(key.integer(L"Side", kRight)), 0, int(kFloats))));
 }
 
-// For one that has never been moved: above the drawing, and beside the others where there is room.
+// Finds a position above the drawing for a palette that was never moved: beside the others if there is room.
 void PaletteDock::giveFreePlace(Palette& palette) {
   constexpr int away = 20;
   const CSize size = palette.place.Size();
@@ -234,7 +235,7 @@ void PaletteDock::put(Palette& palette, Side side) {
   palette.side = side;
   if (side == kFloats) {
     if (palette.place.TopLeft() == usualCorner) giveFreePlace(palette);
-    const auto hides = [&](const auto& other) {  // it would stand exactly above it
+    const auto hides = [&](const auto& other) {  // would cover another floating palette exactly
       if (other.get() == &palette || !other->frame || !other->isOpen()) return false;
       const CPoint way = palette.place.TopLeft() - other->frame->whole().TopLeft();
       return std::max(std::abs(way.x), std::abs(way.y)) < headingHeight;
@@ -274,8 +275,8 @@ bool PaletteDock::follow() {
   return isNew;
 }
 
-// Where not all have room, those fold up to their headings that were used longest ago. The others get their shares, but
-// none gets less than it needs.
+// Distributes the height of a side among its palettes. If there isn't enough room, the least recently used ones are
+// folded to their headings. The others get their shares, but at least their minimum height.
 void PaletteDock::shareHeight(std::vector<Palette*> open, int height) {
   constexpr int folded = headingHeight + edgeWidth;
   std::ranges::sort(open, std::greater{}, &Palette::lastUse);
@@ -297,7 +298,7 @@ void PaletteDock::shareHeight(std::vector<Palette*> open, int height) {
   }
 }
 
-// The drawing keeps a least width, as far as the palettes can give way.
+// Preserves a minimum width for the drawing, as far as the palettes can shrink.
 CRect PaletteDock::arrange(const CRect& room) {
   int widths[2] = {}, spare[2] = {}, lacking = leastDrawing - room.Width();
   for (const Side side : {kRight, kLeft}) {
@@ -382,7 +383,7 @@ void PaletteDock::dragEdge(CPoint to) {
   if (!above) {
     const int all = main_.GetClientRect().right;
     int most = all - leastDrawing - edgeWidth;
-    for (const Edge& edge : edges_) {  // the other side stays as wide as it shows
+    for (const Edge& edge : edges_) {  // the other side keeps its present width
       if (edge.above || edge.side == side) continue;
       columns_[edge.side].width = edge.side == kRight ? all - edge.place.right : edge.place.left;
       most -= columns_[edge.side].width + edgeWidth;
@@ -408,7 +409,7 @@ bool PaletteDock::press(CPoint point) {
   return false;
 }
 
-// A heading that is dragged away takes its palette along.
+// Dragging a heading away undocks the palette.
 void PaletteDock::move(CPoint point) {
   if (draggedEdge_) return dragEdge(point);
   if (!dragged_) return;
@@ -420,13 +421,13 @@ void PaletteDock::move(CPoint point) {
     put(*dragged_, kFloats);
     dragged_->frame->ShowWindow(SW_SHOW);
   }
-  // The desktop tells late where the window is: only the mouse counts.
+  // The desktop reports the window's position late, so only the mouse position is used.
   const CPoint corner = point - held_;
   const CSize size = dragged_->frame->window()->frame.Size();
   dragged_->frame->MoveWindow({corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
 }
 
-// At the left or right edge of the main window it stays there.
+// A palette released at the left or right edge of the main window is docked there.
 void PaletteDock::release(CPoint point) {
   draggedEdge_.reset();
   Palette* palette = std::exchange(dragged_, nullptr);

@@ -1,5 +1,5 @@
-// Palettes beside the drawing: at its right, at its left, or in windows of their own. Where each one was, and whether
-// it was open, counts on the next start.
+// Docks palettes at the left or right of the drawing, or shows them in floating windows. Their positions and whether
+// they are open are restored at the next start.
 #pragma once
 #include <memory>
 #include <optional>
@@ -14,14 +14,14 @@ class PaletteDock {
  public:
   explicit PaletteDock(CWnd& main);
   ~PaletteDock();
-  void reopen();                     // those of the last time
-  void noteAll() const;              // for the next one
-  void close();                      // their frames go before the main window
-  bool follow();                     // true: the drawing gets more or less room
-  CRect arrange(const CRect& room);  // what is left of it
+  void reopen();                     // restores the palettes of the last session
+  void noteAll() const;              // saves them for the next session
+  void close();                      // destroys the floating windows before the main window
+  bool follow();                     // true if the room for the drawing has changed
+  CRect arrange(const CRect& room);  // returns the room that is left for the drawing
   void paint(CDC& dc) const;
-  bool press(CPoint point);  // false: neither a heading nor an edge lies there
-  LRESULT pointerAt(CPoint point) const;  // its shape: edges can be dragged
+  bool press(CPoint point);  // false if neither a heading nor an edge was hit
+  LRESULT pointerAt(CPoint point) const;  // mouse pointer: edges can be dragged
   void move(CPoint point);
   void release(CPoint point);
 
@@ -32,11 +32,11 @@ class PaletteDock {
     HWND window;
     OdString name;
     Side side = kRight;
-    double share = 1;       // of the height of its side, beside those of the others there
-    bool isFolded = false;  // up to its heading, where not all have room
-    double height = 0;      // there, with its heading
-    CRect place;            // while it floats
-    bool rolls = false;     // up to its heading then, as long as the mouse is elsewhere
+    double share = 1;       // relative height among the palettes on the same side
+    bool isFolded = false;  // reduced to its heading, as there isn't enough room
+    double height = 0;      // current height when docked, including the heading
+    CRect place;            // position when floating
+    bool rolls = false;     // rolls up to its heading when the mouse leaves, if floating
     std::unique_ptr<Frame> frame;
     CKvRxPaletteSet& set() const;
     int64_t lastUse() const;
@@ -48,13 +48,13 @@ class PaletteDock {
     int width;
     std::vector<HWND> shown;
   };
-  // Between a side and the drawing, or between two palettes.
+  // Draggable edge between a side and the drawing, or between two palettes.
   struct Edge {
     CRect place;
     Side side;
     Palette *above = nullptr, *below = nullptr;
   };
-  // In a heading, from the right.
+  // Buttons in a heading, from the right.
   enum Sign { kClose, kFloat, kOther, kSigns };
 
   void dragEdge(CPoint to);
@@ -72,6 +72,6 @@ class PaletteDock {
   Column columns_[2];
   std::vector<Edge> edges_;
   std::optional<Edge> draggedEdge_;
-  Palette* dragged_ = nullptr;  // by its heading
-  CPoint pressed_, held_;       // held: where, in its heading
+  Palette* dragged_ = nullptr;  // palette that is dragged by its heading
+  CPoint pressed_, held_;       // held_: position of the mouse within the heading
 };

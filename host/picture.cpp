@@ -13,9 +13,9 @@
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
-  takeDrawnWithout();  // the window has drawn meanwhile
+  takeDrawnWithout();  // discard files that the window recorded as missing
   PictureOptions options;
-  options.background = spaceOnScreen().options.background;  // sheets are white
+  options.background = spaceOnScreen().options.background;  // layouts are white
   const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height, options);
   tellMissingParts(path);
   return saveImage(path, picture);

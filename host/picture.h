@@ -1,7 +1,7 @@
-// Drawings as pictures.
+// Saves drawings as images.
 #pragma once
 #include "core/text.h"
 
-// All of the current space of the current drawing. An empty text, or why it can't be written.
+// Draws everything in the current space of the current drawing. Returns an error message, or an empty text.
 OdString savePicture(const OdString& path);
-OdString problemWithPictureName(const OdString& path);  // what can be told before
+OdString problemWithPictureName(const OdString& path);  // errors that can be detected before drawing

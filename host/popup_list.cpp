@@ -3,7 +3,7 @@
 #include "windows/device_context.h"
 #include "windows/main_window.h"
 
-static constexpr int most = 10, edge = 8, pictureSize = 16;  // rows in sight
+static constexpr int most = 10, edge = 8, pictureSize = 16;  // most: maximum number of visible rows
 
 int PopupList::rowHeight() const { return fontMetrics(GetFont()).height + 5; }
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int edge = 5, gap = 2;
 
-// What is drawn meanwhile lets the drawing show through.
+// RAII guard: what is drawn during its lifetime is blended with the drawing behind it.
 class SeeThrough {
  public:
   SeeThrough(Pixels& screen, const CRect& place, int percent) : screen_(screen), part_(percent / 100.0) {
@@ -33,7 +33,7 @@ class SeeThrough {
       for (int x = left_; x < right_; ++x) act(screen_.at(x, y));
   }
   Pixels& screen_;
-  const double part_;  // of what lies behind
+  const double part_;  // transparency, from 0 to 1
   int left_, right_, top_, bottom_;
   std::vector<uint32_t> before_;
 };

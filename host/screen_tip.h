@@ -1,4 +1,4 @@
-// Small texts and fields over the drawing, beside the crosshairs. DSETTINGS tells how they look.
+// Small texts and input fields over the drawing, beside the crosshairs. DSETTINGS determines their appearance.
 #pragma once
 #include "core/text.h"
 #include "core/wintypes.h"
@@ -10,15 +10,15 @@ class ScreenTip {
  public:
   struct Field {
     OdString text;
-    bool isActive = false;    // what is typed goes there
-    bool isSelected = false;  // and replaces all of this
+    bool isActive = false;    // has the input focus
+    bool isSelected = false;  // typing replaces its text
   };
   explicit ScreenTip(Pixels& screen, bool isForInput = true);
   void add(const OdString& text, int widest = 1000);
-  void add(std::vector<Field> fields);  // in a row
+  void add(std::vector<Field> fields);  // in one row
 
   void showAt(CPoint mouse, bool isAbove = false);
-  void showAtEdge();  // of the drawing, below
+  void showAtEdge();  // at the lower edge of the drawing
 
  private:
   struct Row {
@@ -31,6 +31,6 @@ class ScreenTip {
 
   Pixels& screen_;
   CFont font_;
-  int transparency_ = 0;  // percent
+  int transparency_ = 0;  // in percent
   std::vector<Row> rows_;
 };

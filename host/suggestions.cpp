@@ -22,7 +22,7 @@ std::vector<PopupList::Row> suggestionsFor(const OdString& typed, int mode) {
     const bool begins = name.starts_with(typed);
     if (begins || typed.size() > 1) (begins ? rows : others).push_back({name, kind, pictureOf(name)});
   };
-  // What Enter runs comes first.
+  // The command that Enter would run comes first.
   const OdEdCommand* meant = odedRegCmds()->lookup(typed);
   if (meant && meant->localName.upper() != typed)
     rows.push_back({meant->localName.upper(), typed, pictureOf(meant->localName)}),

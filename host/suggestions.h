@@ -1,5 +1,5 @@
-// While a command is typed: those that begin with the letters so far or hold them, and system variables as well.
-// AUTOCOMPLETEMODE tells whether, and with what.
+// Autocompletion for the command line: suggests commands that begin with or contain the typed text, and system
+// variables. Configured with AUTOCOMPLETEMODE.
 #pragma once
 #include "popup_list.h"
 
@@ -7,13 +7,13 @@ class CEdit;
 
 class Suggestions {
  public:
-  // `run` gets a name that was clicked.
+  // `run` is called with a name that the user clicked.
   Suggestions(const CEdit& line, std::function<void(const OdString&)> run);
-  void follow();  // what is in the line
+  void follow();  // updates the list after the typed text has changed
   void close() { list_.close(); }
   bool isOpen() const { return list_.isOpen(); }
-  bool takeKey(int key);    // arrows choose, Tab writes the name into the line
-  OdString chosen() const;  // with the arrows; empty: none
+  bool takeKey(int key);    // arrow keys select, Tab inserts the name
+  OdString chosen() const;  // name selected with the arrow keys; empty if none is
 
  private:
   const CEdit& line_;

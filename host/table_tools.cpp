@@ -1,4 +1,4 @@
-// TABLETOOLS: what a toolbar offers for the cells of a table.
+// The command TABLETOOLS: operations on table cells.
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -11,7 +11,7 @@
 #include "services/module_interfaces.h"
 #include "tables/table.h"
 
-// The places of the words are the codes of the operations; the last two are more than one of them.
+// The index of each keyword is the code of its operation. The last two keywords combine several operations.
 static constexpr wchar_t tools[] =
     L"Borders DataFormat LinkData Properties Match ManageStyles NewStyle UpdateLinks WriteLinks OpenSource DetachLink "
     L"Sum "
@@ -20,7 +20,7 @@ static constexpr wchar_t tools[] =
 static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObjectId& table, CellRange& cell) {
   OdGePoint3d point;
   while (true) {
-    kvedInitGet(kNoObjectSnap);  // its corners belong to other cells, too
+    kvedInitGet(kNoObjectSnap);  // corners of cells are shared with their neighbours
     const HostStatus status = base ? kvedGetCorner(*base, prompt, point) : kvedGetPoint(nullptr, prompt, point);
     if (status == RTNONE && base) return true;
     if (status != RTNORM) return false;

@@ -61,7 +61,7 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
   height_.SetTip(Text{9720024, L"Height of the letters. Enter applies it"});
   on(BN_CLICKED, {kBold, kItalic, kUnderlined, kHeight, kStack}, &TextBar::choose);
   on(CBN_SELCHANGE, kColor, &TextBar::choose);
-  on(CBN_CLOSEUP, kColor, [] { commandLineWindow()->SetFocus(); });  // also when nothing was chosen
+  on(CBN_CLOSEUP, kColor, [] { commandLineWindow()->SetFocus(); });  // also if nothing was chosen
   ShowWindow(SW_SHOW);
 }
 
@@ -88,7 +88,7 @@ void TextBar::show(const Look& look) {
 }
 
 int TextBar::topBeside(const CRect& text) const {
-  constexpr int around = 60;  // pixels: the line or the row above stays in sight
+  constexpr int around = 60;  // pixels; keeps the line or row above visible
   const int below = drawingView()->GetClientRect().bottom - barHeight;
   return text.top - around < barHeight && text.bottom + around <= below ? below : 0;
 }

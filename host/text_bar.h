@@ -1,4 +1,4 @@
-// The bar above a text that is being written: the look of the letters that are selected, or of those typed next.
+// Toolbar above a text that is being edited: format of the selected letters, or of those typed next.
 #pragma once
 #include "windows/color_combo_box.h"
 
@@ -13,14 +13,14 @@ class TextBar final : public CWnd {
   explicit TextBar(std::function<void(Part)> chosen);
   ~TextBar() override { DestroyWindow(); }
   void show(const Look& look);
-  // At the edge of the window, where it hides nothing around the text.
+  // Moves the toolbar to an edge of the window where it doesn't cover the text.
   void placeBeside(const CRect& text);
-  CRect roomBeside(const CRect& text, const CRect& window) const;  // for the text
+  CRect roomBeside(const CRect& text, const CRect& window) const;  // room that is left for the text
   const Look& look() const { return look_; }
-  void choose(int part);  // as a click on it
+  void choose(int part);  // simulates a click
 
  private:
-  class Switch final : public CWnd {  // stays pressed while it is on
+  class Switch final : public CWnd {  // a toggle button
    public:
     bool isOn = false;
 

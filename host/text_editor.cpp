@@ -29,23 +29,23 @@
 
 static constexpr Text askText{9720006, L"\nWrite the text. A click beside it ends it, Esc gives up: "};
 static constexpr Text askKeep{9720007, L"Keep the changes to the text?"};
-static constexpr int edge = 8;  // pixels that stay free around the text
+static constexpr int edge = 8;  // margin around the text in pixels
 static TextEditor* editor = nullptr;
 
-// Typed while the next cell was on its way.
+// A key pressed while the editor moves from one table cell to the next.
 struct KeptKey {
   MSG message;
   std::array<short, 3> held{GetKeyState(VK_SHIFT), GetKeyState(VK_CONTROL), GetKeyState(VK_MENU)};
 };
 static std::optional<std::vector<KeptKey>> keptKeys;
-static const KeptKey* taken = nullptr;  // of those
+static const KeptKey* taken = nullptr;  // the kept key that is being processed
 
 static bool isHeld(int key) {
   if (!taken) return GetKeyState(key) < 0;
   return taken->held[key == VK_SHIFT ? 0 : key == VK_CONTROL ? 1 : 2] < 0;
 }
 
-// What comes after the click that ends it is no longer for the text.
+// Once a click has ended the editor, further input isn't meant for the text.
 TextEditor* TextEditor::current() { return editor && editor->state_ == kWrites ? editor : nullptr; }
 
 bool TextEditor::edit(OdDbMText& text) {
@@ -55,7 +55,7 @@ bool TextEditor::edit(OdDbMText& text) {
   return !writing.edited_.isChanged() || text.setContents(writing.edited_.contents()) == eOk;
 }
 
-// The old text of a cell can't be hidden alone: it is covered.
+// The text shown while editing. The old text of a cell can't be hidden by itself, so it is covered.
 class TextEditor::Shown final : public OdDbMText {
  public:
   Shown(const OdDbMText& text, const OdGePoint3dArray& covered) : OdDbMText(text), covered_(covered) {}
@@ -74,7 +74,7 @@ class TextEditor::Shown final : public OdDbMText {
 };
 TextEditor::~TextEditor() = default;
 
-// A code that nobody here understands shows as it is.
+// Codes that can't be evaluated here are shown as they are.
 static OdString valueOfField(const OdString& code) {
   const FieldText field = FieldText::fromNumbers(code, curDatabase());
   const FieldResult result = evaluateField(field, nullptr, curDatabase());
@@ -87,14 +87,14 @@ TextEditor::TextEditor(OdDbMText& text)
       edited_(text.textHeight(), text.contents(), valueOfField),
       bar_([this](TextBar::Part part) { setLook(part); }) {}
 
-// Whatever else ends the question, as closing the window does, keeps what was written.
+// Runs the editor. If it ends for any other reason, such as closing the window, the text is kept.
 bool TextEditor::run() {
   const OdDbObjectId id = text_.objectId();
   if (id) kvedRedraw(id, kHideEntity);
   giveDefaults();
   layOut(edited_.isEmpty() ? OdString(L"|") : edited_.layoutContents());
   if (text_.backgroundFillOn() && !id) {
-    // All of the line: numbers show longer than they are edited.
+    // Cover the whole line, since formatted numbers are longer than while editing.
     const double around = model_->textHeight() / 4, low = -layout_.height - around;
     const double free = std::max(text_.width() - layout_.width, 0.0),
                  before = free * ((model_->attachment() - 1) % 3) / 2;
@@ -103,7 +103,8 @@ bool TextEditor::run() {
          {OdGePoint2d(left, around), OdGePoint2d(right, around), OdGePoint2d(right, low), OdGePoint2d(left, low)})
       oldPlace_.push_back(stands_ * OdGePoint3d(corner));
   }
-  const bool showsOthers = text_.contents().find(L"<>") != OdString::npos;  // of a dimension: what it measures
+  // Placeholder for the measured value of a dimension.
+  const bool showsOthers = text_.contents().find(L"<>") != OdString::npos;
   if (!tabbed && !edited_.isEmpty() && !showsOthers) startAtMouse();
   changed();
   takeKept();
@@ -122,7 +123,7 @@ bool TextEditor::run() {
       break;
     }
     if (state_ == kAccepts || !answer.isText()) break;
-    type((isFirst ? OdString() : OdString(L"\n")) + answer.text);  // from a macro
+    type((isFirst ? OdString() : OdString(L"\n")) + answer.text);  // typed by a macro
     isFirst = false;
   }
   if (id) kvedRedraw(id, kRedrawEntity);
@@ -131,7 +132,7 @@ bool TextEditor::run() {
 }
 
 namespace {
-// Esc pressed twice leaves the text, as it leaves any command, and loses nothing.
+// Prompt when Esc was pressed twice, which cancels any command: nothing must be lost.
 class KeepBox final : public QuestionBox {
  public:
   enum { kGoOn = 10 };
@@ -158,7 +159,7 @@ TextEditor::WhenLeft TextEditor::askWhenLeft() {
   return answer == IDNO ? WhenLeft::kDiscard : answer == KeepBox::kGoOn ? WhenLeft::kGoOn : WhenLeft::kKeep;
 }
 
-// One that belongs to no object yet, as dialogs have, may know nothing of itself.
+// Text for a dialog isn't in a drawing yet and may lack height and direction.
 void TextEditor::giveDefaults() {
   if (model_->textHeight() > 0) return;
   model_->setDatabaseDefaults(curDatabase());
@@ -167,7 +168,7 @@ void TextEditor::giveDefaults() {
 
 void TextEditor::wake() { session().input.enter(); }
 
-// ---- Where it stands
+// ---- Position and scale
 
 void TextEditor::layOut(const OdString& contents) {
   layout_ = model_->layoutWhileEdited(contents, stands_);
@@ -178,9 +179,9 @@ void TextEditor::changed() {
   const OdString contents = edited_.isEmpty() ? OdString(edited_.codesAtCaret() + L"|") : edited_.layoutContents();
   layOut(contents);
   const double scale = scaleToRead();
-  if (tabbed) model_->setWidth(text_.width() / scale), layOut(contents);  // larger letters stay in their cell
+  if (tabbed) model_->setWidth(text_.width() / scale), layOut(contents);  // enlarged letters stay within their cell
   const OdGeMatrix3d larger = OdGeMatrix3d::scaling(scale, model_->location());
-  if (std::exchange(scale_, scale) != scale) {  // it grows around the caret
+  if (std::exchange(scale_, scale) != scale) {  // enlarge around the caret
     const OdGePoint3d caret = stands_ * OdGePoint3d(places_[size_t(edited_.caret())].base);
     moved_ = caret - larger * caret;
   }
@@ -189,8 +190,9 @@ void TextEditor::changed() {
   shown_ = std::make_unique<Shown>(*model_, oldPlace_);
   shown_->setContents(edited_.isEmpty() ? OdString() : contents);
   shown_->transformBy(toSight);
-  if (scale > 1) shown_->setBackgroundFill(true), shown_->setUseBackgroundColor(true);  // it lies over others
-  if (tabbed) shown_->setBackgroundScaleFactor(1);                                      // but not over the next rows
+  // An enlarged text covers other objects.
+  if (scale > 1) shown_->setBackgroundFill(true), shown_->setUseBackgroundColor(true);
+  if (tabbed) shown_->setBackgroundScaleFactor(1);  // but not the rows below
   caretMoved();
 }
 
@@ -201,11 +203,11 @@ void TextEditor::caretMoved() {
   drawingView()->Invalidate();
 }
 
-// Small letters show larger until the text is done, but lines no wider than the window where they can be read so.
+// Factor by which small text is enlarged while it is edited, limited so that readable lines fit into the window.
 double TextEditor::scaleToRead() const {
-  constexpr double least = 9;  // pixels
+  constexpr double least = 9;  // minimum height of letters in pixels
   const double readable = tabbed ? least : 14;
-  double tallest = 0;  // the text's own height may show nowhere
+  double tallest = 0;  // format codes may override the height everywhere
   for (const EditedText::Place& place : places_) tallest = std::max(tallest, place.height);
   if (tallest <= 0) tallest = model_->textHeight();
   const OdGeVector3d up = model_->normal().crossProduct(model_->direction()) * tallest;
@@ -232,7 +234,7 @@ void TextEditor::followCaret() {
   const CPoint foot = pixelOf(at.base - OdGeVector2d(0, at.height / 2)),
                head = pixelOf(at.base + OdGeVector2d(0, at.height * 3 / 2));
   const CRect all = lettersOnScreen(), room = bar_.roomBeside(all, currentTile());
-  // All of the text comes into sight where that is possible.
+  // Scrolls the whole text into view if possible.
   const auto way = [&](int from, int to, int first, int last, int low, int high) {
     low += edge, high -= edge;
     const int needed = from < low ? low - from : to > high ? high - to : 0;
@@ -255,7 +257,7 @@ void TextEditor::follow() {
   bar_.placeBeside(lettersOnScreen());
 }
 
-// Where it was opened with a click.
+// Puts the caret where the user clicked to open the text.
 void TextEditor::startAtMouse() {
   toWorld_ = stands_;
   const OdGePoint2d at = lmtfWorld2Screen(kvdbUcs2Wcs(session().cursor));
@@ -266,7 +268,7 @@ void TextEditor::startAtMouse() {
 void TextEditor::putIntoDrawing() {
   const OdString contents = edited_.contents();
   if (text_.objectId()) return text_.setContents(contents), takeTypedField(text_);
-  auto text = cloneOf(*model_);  // of a cell or a dimension it stands beside what it belongs to
+  auto text = cloneOf(*model_);  // text of a cell or dimension is stored as a separate text beside it
   text->setContents(contents);
   lmutads::postToDb(std::move(text));
 }
@@ -283,7 +285,7 @@ std::array<CPoint, 4> TextEditor::cornersOf(double left, double top, double righ
   return {pixelOf({left, top}), pixelOf({right, top}), pixelOf({right, bottom}), pixelOf({left, bottom})};
 }
 
-// What shows there lies in the plane of the text.
+// Converts a pixel to a point in the plane of the text.
 OdGePoint2d TextEditor::placeOf(CPoint pixel) const {
   const CPoint inTile = pixel - currentTile().TopLeft();
   const OdGePoint3d onScreen = lmtfScreen2World({double(inTile.x), double(inTile.y)});
@@ -319,7 +321,7 @@ int TextEditor::letterAt(CPoint pixel) const {
 
 void TextEditor::press(CPoint pixel, bool isDouble) {
   if (!isOn(pixel)) return state_ = kAccepts, wake();
-  constexpr DWORD soon = 500;  // milliseconds
+  constexpr DWORD soon = 500;  // maximum interval in milliseconds for a triple click
   column_.reset();
   const int at = letterAt(pixel);
   const bool isThird = !isDouble && GetTickCount() - doubleClicked_ < soon;
@@ -334,7 +336,7 @@ void TextEditor::press(CPoint pixel, bool isDouble) {
   drawingView()->Invalidate();
 }
 
-// A hand that shakes keeps the word or paragraph that it has selected.
+// Ignores small movements after a double or triple click, so that the selected word or paragraph stays selected.
 void TextEditor::drag(CPoint pixel) {
   if (GetTickCount() - doubleClicked_ < 1000) return;
   edited_.moveCaret(letterAt(pixel), true);
@@ -362,7 +364,7 @@ void TextEditor::type(std::wstring_view text) {
   changed();
 }
 
-// With the looks of the letters, as long as nothing else is copied.
+// The copied letters with their formats. Valid only while the clipboard contains the same text.
 static struct {
   OdString text;
   EditedText::Letters letters;
@@ -375,7 +377,7 @@ void TextEditor::cut(bool removes) {
   if (removes) edited_.erase(0), changed();
 }
 
-// Spreadsheets end what they copy with a line end, and set a cell of several lines in quotes.
+// Spreadsheets add a line end to copied cells, and put cells with several lines in quotes.
 static OdString withoutMarksOfCells(OdString text) {
   if (!text.ends_with(L'\n')) return text;
   text.pop_back();
@@ -394,8 +396,8 @@ std::vector<std::vector<OdString>> copiedCells() {
   return std::move(cells.rows);
 }
 
-// Cells that lie beside each other, or below each other and take the place of all that is here, go into the cells of
-// the table.
+// Pastes several cells into the cells of the table: cells side by side, or cells below each other if they replace the
+// whole text.
 bool TextEditor::pasteCells() {
   const OdString text = pastedText();
   const bool replacesAll = edited_.selectionEnd() - edited_.selectionStart() == edited_.count();
@@ -552,7 +554,7 @@ void TextEditor::take(const MSG& message) {
   }
 }
 
-// ---- How letters look
+// ---- Formats of letters
 
 OdGiTextStyle TextEditor::styleOf(const OdString& codes, std::optional<OdCmEntityColor>* color) const {
   OdGeMatrix3d unused;
@@ -568,7 +570,7 @@ void TextEditor::showLook() {
              style.textSize});
 }
 
-// Strokes are never bold nor slanted: such letters take the usual outlines, and go back to strokes.
+// Stroke fonts have no bold or italic letters: these use an outline font, and plain letters use the stroke font again.
 OdString TextEditor::fontCode(const OdString& codes, TextBar::Part part) const {
   constexpr wchar_t outlines[] = L"Arial";
   const OdGiTextStyle now = styleOf(codes), own = styleOf({});
@@ -601,7 +603,8 @@ void TextEditor::setLook(TextBar::Part part) {
       edited_.setCode(L'C', colorCode(look.color));
       break;
     case TextBar::kHeight:
-      edited_.setCode(L'H', formatText(L"\\H%.10gx;", look.height / styleOf({}).textSize));  // grows with the note
+      // Relative, so that it scales with the text.
+      edited_.setCode(L'H', formatText(L"\\H%.10gx;", look.height / styleOf({}).textSize));
       break;
     case TextBar::kStack:
       edited_.stack();
@@ -609,9 +612,9 @@ void TextEditor::setLook(TextBar::Part part) {
   changed();
 }
 
-// ---- Over the drawing
+// ---- Painting
 
-// A light over what is selected, through which the letters show.
+// Draws a translucent highlight over the selected text.
 static void shade(Pixels& screen, const std::array<CPoint, 4>& corners) {
   const COLORREF color = GetSysColor(COLOR_HIGHLIGHT);
   const int scale = int(screen.scale);
@@ -643,7 +646,7 @@ static void shade(Pixels& screen, const std::array<CPoint, 4>& corners) {
 void TextEditor::paint(Pixels& screen, CDC& dc) const {
   const double tall = model_->textHeight();
   const CPoint foot = pixelOf({0, 0}), head = pixelOf({0, tall});
-  constexpr double gap = 4;  // pixels: the frame covers no strokes
+  constexpr double gap = 4;  // pixels between frame and letters
   const double edge = tall * gap / std::max(std::hypot(head.x - foot.x, head.y - foot.y), gap);
   const auto frame = cornersOf(boxLeft() - edge, edge, boxLeft() + boxWidth() + edge, -layout_.height - edge);
   dc.SelectObject(CPen{PS_SOLID, 1, RGB(128, 128, 128)});

@@ -1,5 +1,5 @@
-// Texts of several lines are written where they stand: with a caret, with what is selected, and with a small bar above
-// them for the look of letters. A click beside the text ends it.
+// In-place editor for multiline text, with a caret, a selection and a small toolbar for formats. A click outside the
+// text ends it.
 #pragma once
 #include "entities/mtext.h"
 #include "graphics/edited_text.h"
@@ -8,28 +8,29 @@
 class CDC;
 struct MSG;
 
-std::vector<std::vector<OdString>> copiedCells();  // rows, as spreadsheets copy them
+std::vector<std::vector<OdString>> copiedCells();  // rows of cells from the clipboard, in the format of spreadsheets
 
 class TextEditor {
  public:
-  // False when the user gave up what he had changed.
+  // Returns false if the user discarded their changes.
   static bool edit(OdDbMText& text);
-  static TextEditor* current();  // while one is at work
+  static TextEditor* current();  // the active editor, or null
   enum class WhenLeft { kKeep, kDiscard, kGoOn };
-  static WhenLeft askWhenLeft();  // by Esc, with something written
+  static WhenLeft askWhenLeft();  // prompt for unsaved changes after Esc
 
-  // In a copy of the program, which writes the drawing: with what has been written so far.
+  // For the child process that writes a backup copy: includes the text that is being edited.
   static bool hasUnsavedText() { return current() && current()->edited_.isChanged(); }
   void putIntoDrawing();
   OdString text() const { return edited_.contents(); }
 
   void take(const MSG& key);
-  static bool keepForNext(const MSG& key);  // between two cells; false: no other text follows
+  // Keeps keys while the editor moves to the next cell; false if no other text follows.
+  static bool keepForNext(const MSG& key);
   void paste();
-  bool isOn(CPoint pixel) const;  // the text
+  bool isOn(CPoint pixel) const;  // whether the pixel is on the text
   void press(CPoint pixel, bool isDouble);
   void drag(CPoint pixel);
-  void follow();  // the bar, when the view has changed
+  void follow();  // moves the toolbar after the view has changed
   void paint(Pixels& screen, CDC& dc) const;
 
  private:
@@ -41,7 +42,7 @@ class TextEditor {
   void layOut(const OdString& contents);
   void startAtMouse();
   double scaleToRead() const;
-  void followCaret();  // the text moves when the caret would be out of sight
+  void followCaret();  // scrolls the text to keep the caret visible
   void caretMoved();
   void type(std::wstring_view text);
   void move(int key, bool selects);
@@ -49,36 +50,37 @@ class TextEditor {
   bool takeShortcut(int key);
   int linesInSight() const;
   void cut(bool removes);
-  bool pasteCells();  // false: they aren't several
-  void changed();     // lays it out anew
-  void wake();        // the loop has something to look at
+  bool pasteCells();  // false if the clipboard contains a single cell
+  void changed();     // updates the layout
+  void wake();        // wakes the message loop
   bool givesUp();
   void offerChanges(CPoint onScreen);
   void setLook(TextBar::Part part);
   void showLook();
   OdGiTextStyle styleOf(const OdString& codes, std::optional<OdCmEntityColor>* color = nullptr) const;
   OdString fontCode(const OdString& codes, TextBar::Part part) const;
-  OdGePoint2d placeOf(CPoint pixel) const;  // in the layout
+  OdGePoint2d placeOf(CPoint pixel) const;  // in layout coordinates
   CPoint pixelOf(const OdGePoint2d& place) const;
   int letterAt(CPoint pixel) const;
-  std::array<CPoint, 4> cornersOf(double left, double top, double right, double bottom) const;  // in the layout
+  // From layout coordinates.
+  std::array<CPoint, 4> cornersOf(double left, double top, double right, double bottom) const;
   CRect lettersOnScreen() const;
   double boxWidth() const;
   double boxLeft() const;
 
   OdDbMText& text_;
-  const std::unique_ptr<OdDbMText> model_;  // where and how it stands
-  class Shown;                              // in the drawing
+  const std::unique_ptr<OdDbMText> model_;  // provides position and default format
+  class Shown;                              // the text as displayed while editing
   std::unique_ptr<Shown> shown_;
-  OdGePoint3dArray oldPlace_;  // of what lies below while the text changes
+  OdGePoint3dArray oldPlace_;  // area of the old text, which has to be covered
   EditedText edited_;
-  OdGeMatrix3d stands_, toWorld_;  // where the layout belongs, and where it shows
+  OdGeMatrix3d stands_, toWorld_;  // from the layout to the text's place in the world, and to where it is displayed
   OdGeVector3d moved_;
   TextLayout layout_;
   std::vector<EditedText::Place> places_;
   TextBar bar_;
-  double scale_ = 0;  // until it is known
+  double scale_ = 0;  // 0: unknown yet
   DWORD doubleClicked_ = 0;
-  std::optional<double> column_;  // that Up and Down keep to
+  std::optional<double> column_;  // column that Up and Down try to keep
   enum { kWrites, kAccepts, kWantsToGiveUp } state_ = kWrites;
 };

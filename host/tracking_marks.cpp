@@ -11,7 +11,7 @@
 #include "screen_tip.h"
 #include "windows/device_context.h"
 
-static constexpr COLORREF color = RGB(48, 208, 48);  // as the marks of object snaps
+static constexpr COLORREF color = RGB(48, 208, 48);  // same colour as the object snap markers
 
 static CPoint onScreen(const OdGePoint3d& wcs) {
   constexpr double farthest = 30000;
@@ -20,7 +20,7 @@ static CPoint onScreen(const OdGePoint3d& wcs) {
   return currentTile().TopLeft() + CPoint{pixel(at.x), pixel(at.y)};
 }
 
-// From where it begins to the edge of the drawing, or all of a circle.
+// Draws a tracking line from its start to the edge of the drawing, or a complete circle.
 static void drawWay(CDC& dc, const Way& way, const OdGePoint3d& to) {
   const auto at = [&](OdGeVector2d offset) {
     return onScreen(kvdbUcs2Wcs(OdGePoint3d(way.from.x + offset.x, way.from.y + offset.y, way.from.z)));
@@ -53,7 +53,7 @@ static OdString nameOf(const Way& way) {
                                       : axis;
 }
 
-// "Endpoint: 12.5 < 90", or where two ways cross "Endpoint < 0, Midpoint < 90".
+// Text such as "Endpoint: 12.5 < 90" or, where two tracking lines cross, "Endpoint < 0, Midpoint < 90".
 static OdString describe(const Aim& aim) {
   OdString text;
   for (const Way& way : aim.ways) {
@@ -83,7 +83,7 @@ void drawTracking(Pixels& screen, CPoint mouse, bool isSnapped) {
   for (const Way& way : aim.ways)
     if (way.kind != Way::kAxis) drawWay(dc, way, aim.point);
   const bool isPlain = aim.ways.size() == 1 && aim.ways[0].kind == Way::kPolar;
-  if (isPlain && DynamicInput::isOn()) return;  // tells the same
+  if (isPlain && DynamicInput::isOn()) return;  // dynamic input shows the same
   ScreenTip tip(screen, false);
   tip.add(describe(aim));
   tip.showAt(mouse, DynamicInput::isOn());

@@ -1,4 +1,4 @@
-// Over the drawing: the points that the mouse has marked, and the ways that it follows from there.
+// Draws object snap tracking: the acquired points and the tracking lines that the cursor follows.
 #pragma once
 #include "core/wintypes.h"
 

@@ -14,7 +14,7 @@ bool canTurnView() {
 void turn(ViewState& view, double sideways, double upward) {
   const OdGeMatrix3d axes = screenAxes(view.target, view.direction, view.twist);
   OdGeVector3d right = axes.column(0), up = axes.column(1), back = axes.column(2);
-  // In the depth of the drawing, not in that of a target far away.
+  // Rotate around the depth of the objects, as the view's target may be far away.
   OdGePoint3d middle = axes * OdGePoint3d(view.center.x, view.center.y, 0);
   const OdGeExtents3d all = extentsOf(lmutads::getCurrentSpaceId());
   if (all.isValid()) middle += back * (all.center() - middle).dotProduct(back);

@@ -1,7 +1,7 @@
-// The view turns as if the mouse held the drawing: sideways around the vertical, up and down over the horizon, never
-// upside down. What shows in the middle stays there.
+// Orbits the view as if the mouse held the drawing: horizontally around the vertical axis, vertically up to the poles
+// but never upside down. The centre of the view stays in place.
 #pragma once
 #include "editor/views.h"
 
-void turn(ViewState& view, double sideways, double upward);  // radians
-bool canTurnView();                                          // not that of a sheet, nor a locked one
+void turn(ViewState& view, double sideways, double upward);  // angles in radians
+bool canTurnView();                                          // false for a layout and for a locked viewport

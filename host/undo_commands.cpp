@@ -1,4 +1,4 @@
-// U, UNDO, REDO and MREDO take back whole commands, and bring them again.
+// The commands U, UNDO, REDO and MREDO.
 #include <climits>
 
 #include "core/translation.h"
@@ -11,8 +11,8 @@
 
 namespace {
 
-// How many steps of a drawing lie before each mark, before the open group, and lay there before each U and UNDO that
-// REDO can take back. Marks that lie ahead come back with the steps before them.
+// Positions in the undo history, as numbers of steps: of marks, of the open group, and before each U or UNDO that REDO
+// can revert. Marks that were undone are restored together with the steps before them.
 struct Places {
   std::vector<int> marks, marksAhead;
   std::optional<int> group;
@@ -150,7 +150,7 @@ void redo(int count) {
   }
 }
 
-// As a whole what one U or UNDO took back.
+// Redoes everything that one U or UNDO has undone.
 void redoLast() {
   redo(1);
   std::vector<int>& undone = places().undone;

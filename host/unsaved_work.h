@@ -1,5 +1,6 @@
-// Automatic copies of changed drawings, for when the program crashes, hangs or is killed. A forked process writes each
-// copy a few seconds after a change. Saving or closing the drawing removes it; the next start lists what is left.
+// Automatic backup copies of changed drawings, for the case that the program crashes, hangs or is killed. A child
+// process writes each copy a few seconds after a change. The copy is removed when the drawing is saved or closed. The
+// next start of the program lists the remaining ones.
 #pragma once
 #include <atomic>
 #include <map>
@@ -12,31 +13,32 @@ class KvApDocument;
 class OdDbDatabase;
 struct Origin;
 
-// Commands hide objects while they ask: in a file that is written meanwhile these would stay hidden for good.
+// Makes objects visible that a command hides during a prompt. Otherwise they would stay hidden permanently in a file
+// written meanwhile.
 void showWhatCommandHides(const OdDbDatabase& drawing);
 
 class UnsavedWork {
  public:
   UnsavedWork();
-  ~UnsavedWork();  // the user has quit: no copy is needed any more
+  ~UnsavedWork();  // the user has quit: removes all copies
   UnsavedWork(const UnsavedWork&) = delete;
 
-  OdString keep();  // the user is gone: the copies stay. Returns what could not be kept, usually nothing
-  void forget(const OdDbDatabase* drawing);  // it was saved or closed
-  OdString folderToOffer();                  // once after a start that found copies
+  OdString keep();  // for a lost connection: keeps the copies. Returns a message if something couldn't be kept
+  void forget(const OdDbDatabase* drawing);  // removes the copy of a drawing that was saved or closed
+  OdString folderToOffer();                  // folder with recovered copies, once after the start; else empty
   static UnsavedWork* current();             // null in scripts
 
-  static OdString find(const OdString& name);    // a copy that was left; empty when there is none of that name
-  static Origin originOf(const OdString& path);  // of such a copy, or of any other file
+  static OdString find(const OdString& name);    // finds a recovered copy by name; empty if there is none
+  static Origin originOf(const OdString& path);  // original file of a recovered copy, or the file itself
   static void removeLeftOver(const OdString& path);
 
  private:
   struct Copy {
-    OdString path;                          // hidden while the program runs
-    int lock = -1;                          // on the note beside it: other programs leave the copy alone
-    std::pair<uint64_t, OdString> holds{};  // the number of changes, and the text in the editor
-    int writer = 0;                         // the process that writes it
-    double rest = 0;                        // seconds until the next one
+    OdString path;                          // a hidden file while the program runs
+    int lock = -1;                          // lock on its note file, so that other programs ignore the copy
+    std::pair<uint64_t, OdString> holds{};  // change count and editor text that the copy contains
+    int writer = 0;                         // process id of the child that writes it
+    double rest = 0;                        // seconds until the next copy
   };
   Copy& copyOf(const KvApDocument* document);
   void takeOver();
@@ -47,10 +49,10 @@ class UnsavedWork {
 
   const OdString folder_;
   const int timer_;
-  std::atomic<unsigned> answers_ = 1;  // grows as long as the program isn't stuck
-  int seconds_ = 0;                    // since the settings were saved
+  std::atomic<unsigned> answers_ = 1;  // incremented while the program responds
+  int seconds_ = 0;                    // since the settings were last saved
   bool isOffered_ = false, isFailureTold_ = false;
-  std::mutex guard_;  // of these, which the watching thread uses, too
+  std::mutex guard_;  // protects the following members, which the watchdog thread uses, too
   std::map<const OdDbDatabase*, Copy> copies_;
   std::jthread watcher_;
 };

@@ -1,4 +1,4 @@
-// SETVAR shows and changes system variables. Their names typed as commands lead here too.
+// The command SETVAR: shows and changes system variables. Also runs when the name of a variable is typed as a command.
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -15,24 +15,24 @@
 #include "host_commands.h"
 #include "services/default_scales.h"
 
-// All of an angle, whatever the precision that others are shown with. Only a direction shows as a bearing.
+// Shows angles with full precision, whatever AUPREC is. Only directions are shown as bearings.
 static OdString shownAngle(const SystemVariable& variable, double radians) {
   const OdString directions[] = {L"ANGBASE", L"LASTANGLE", L"SNAPANG", L"TEXTANGLE"};
   NumberStyle style = angularStyle();
   if (style.unit == kSurveyor && !std::ranges::count(directions, variable.name)) style.unit = kDegMinSec;
   const bool decimals = style.unit != kDegMinSec && style.unit != kSurveyor;
   style.precision = std::max(style.precision, decimals ? 8 : 4);
-  style.dimzin = 8;  // no trailing zeros
+  style.dimzin = 8;  // suppress trailing zeros
   return angleText(radians, style);
 }
 
-// Not in feet: many are factors.
+// Always decimal, never in feet, since many variables are factors.
 static OdString shownNumber(double value) {
   constexpr int noTrailingZeros = 8;
   return distanceText(value, {kDecimal, 8, noTrailingZeros});
 }
 
-// Its number is that of a character.
+// Whether the value is a character code.
 static bool isCharacter(const SystemVariable& variable) { return OdString(variable.name) == L"DIMDSEP"; }
 
 static OdString shownValue(const SystemVariable& variable, const OdResBuf& value) {
@@ -67,7 +67,7 @@ static void listVariables() {
   }
 }
 
-// Texts are shown in quotes, and may be typed so.
+// Texts are shown in quotes and may be typed with quotes.
 static HostStatus askTextValue(const OdString& prompt, OdString& text) {
   const HostStatus status = kvedGetString(true, prompt, text);
   if (status != RTNORM || text.empty()) return status == RTNORM ? RTNONE : status;
@@ -84,7 +84,7 @@ static HostStatus askCharacter(const OdString& prompt, OdResBuf& value) {
   }
 }
 
-// RTNORM with a new value, RTNONE to keep the old one.
+// RTNORM for a new value, RTNONE to keep the old one.
 static HostStatus askValue(const SystemVariable& variable, const OdString& prompt, OdResBuf& value) {
   HostStatus status = RTCAN;
   if (isCharacter(variable)) return askCharacter(prompt, value);
@@ -147,7 +147,7 @@ static OdString whatItTakes(const SystemVariable& variable) {
   return {};
 }
 
-// What a variable holds by its name; null for all others.
+// For a variable that contains the name of an object: the type of that object. Otherwise null.
 static const wchar_t* whatItNames(const OdString& variable) {
   static const std::map<OdString, const wchar_t*> kinds{
       {L"CELTYPE", L"linetype"},     {L"CLAYER", L"layer"},
@@ -160,7 +160,8 @@ static const wchar_t* whatItNames(const OdString& variable) {
   return kind == kinds.end() ? nullptr : kind->second;
 }
 
-// Dimensions would change with that file. Drawings that hold such an arrowhead keep it.
+// Arrowheads from an external reference are refused, as the dimensions would change with its file. Drawings that
+// already use one keep it.
 static bool isArrowOfReference(const SystemVariable& variable, const OdResBuf& value) {
   const DimensionVariable* kept = findDimensionVariable(variable.name);
   if (!kept || kept->kind != DimensionVariable::kArrow) return false;

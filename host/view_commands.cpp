@@ -1,4 +1,4 @@
-// REDRAW, REGEN and PICTURE.
+// The commands REDRAW, REGEN and PICTURE.
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -27,9 +27,9 @@ void picture() {
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
-  wouldReplace(file);  // scripts, which make the same pictures every day, mean to
+  wouldReplace(file);  // scripts replace the image without a prompt
   if (isPersonAsked() && !mayReplace(file, askReplace)) return;
-  takeDrawnWithout();  // the window has drawn meanwhile
+  takeDrawnWithout();  // discard files that the window recorded as missing
   const Pixels picture = pictureOfScreen();
   tellMissingParts(file);
   saveImage(absolutePath(file), picture) ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file)
@@ -39,7 +39,7 @@ void picture() {
 }  // namespace
 
 void addViewCommands() {
-  constexpr unsigned whileSelected = kTransparentCommand | kUsesPickSet | kRedrawCommand;  // what is selected stays so
+  constexpr unsigned whileSelected = kTransparentCommand | kUsesPickSet | kRedrawCommand;  // keeps the selection
   addHostCommand(L"PICTURE", picture, whileSelected);
   addHostCommand(
       L"REDRAW", [] { kvedRedraw(); }, whileSelected);

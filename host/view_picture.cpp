@@ -15,7 +15,7 @@ double millisecondsOf(const std::function<void()>& work) {
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The middle of one view in the picture of another, from its own middle: to the right and down, in pixels.
+// Offset between the centres of two views in the picture of `from`: right and down, in pixels.
 static OdGeVector2d wayTo(const OdGsView& view, const OdGsView& from) {
   const OdGePoint3d middle = from.worldToDeviceMatrix() * view.target();
   return OdGeVector2d(middle.x - from.width() / 2.0, from.height() / 2.0 - middle.y) * screenScale();
@@ -27,7 +27,7 @@ static bool looksAlongSameWay(const OdGsView& view, const OdGsView& old) {
          view.isPerspective() == old.isPerspective();
 }
 
-// By whole pixels, and nothing else about it.
+// Whether the views differ only by an offset of whole pixels.
 static bool isOnlyMoved(const OdGsView& view, const OdGsView& old, int& right, int& down) {
   const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::abs(b); };
   if (view.width() != old.width() || view.height() != old.height() || view.viewportId() != old.viewportId() ||
@@ -67,12 +67,12 @@ void ViewPicture::follow(const SpaceOnScreen& now, const DrawingChanges& changes
   begin();
 }
 
-// Draws what has changed since. False: nearly all of it.
+// Updates the existing picture. Returns false if it has to be redrawn completely.
 bool ViewPicture::catchUp() {
   int right = 0, down = 0;
   const OdGsView& view = now_.view;
   if (!isOnlyMoved(view, drawn_.view, right, down)) return false;
-  // Faces hide what lies behind them: only as a whole they are drawn right.
+  // Faces hide objects behind them, so shaded views can't be updated in parts.
   if (view.faces && (right || down || !changes_.isEmpty())) return false;
   if ((right || down) && !moveBy(right, down)) return false;
   if (changes_.isEmpty()) return true;
@@ -104,9 +104,9 @@ static PixelBox inPixels(OdGeExtents3d box, const OdGsView& view, double margin)
           pixel(box.maxPoint.x + margin), pixel(view.height() - box.minPoint.y + margin)};
 }
 
-// False: that would take longer than one waits without noticing.
+// Returns false if it would take noticeably long.
 bool ViewPicture::redraw(const OdGeExtents3d& places) {
-  constexpr double margin = 64;  // wide lines and the signs of points reach beyond
+  constexpr double margin = 64;  // in pixels; wide lines and point markers extend beyond the bounding box
   const PixelBox box = inPixels(places, now_.view, margin);
   const double width = std::min(box.right, drawing_.width) - std::max(box.left, 0),
                height = std::min(box.bottom, drawing_.height) - std::max(box.top, 0);
@@ -115,7 +115,7 @@ bool ViewPicture::redraw(const OdGeExtents3d& places) {
   return redrawPart(drawing_, now_.view, now_.block, box, now_.options);
 }
 
-// Something of the sheet, or another viewport, lies over the inner part of a viewport.
+// Whether objects of the layout or another viewport cover the inner part of a viewport.
 static bool isCovered(const SpaceOnScreen& space, const OdDbViewport& viewport, const OdGeExtents3d& inner) {
   ViewPrism region = ViewPrism::all(space.view);
   const OdGePoint3d low = region.seen(inner.minPoint), high = region.seen(inner.maxPoint);
@@ -126,14 +126,14 @@ static bool isCovered(const SpaceOnScreen& space, const OdDbViewport& viewport, 
     if (id.objectClass() == OdDbViewport::desc() && !isSheetViewport(id)) return true;
     others.append(id);
   }
-  constexpr int many = 500;  // to look at each would take longer than to draw the viewport
+  constexpr int many = 500;  // beyond this number, checking them would take longer than drawing the viewport
   if (others.length() > many) return true;
   bool isAny = false;
   eachHit(others, space.view, region, true, [&](OdDbObjectId, Hit&&) { isAny = true; });
   return isAny;
 }
 
-// The model was moved within a viewport of the sheet: what shows there goes along, and only its edges are drawn.
+// When the user pans within a viewport of a layout, moves its picture and draws only the edges.
 bool ViewPicture::moveWithin(OdDbObjectId id) {
   const auto viewport = open<OdDbViewport>(id);
   int right = 0, down = 0;
@@ -142,12 +142,13 @@ bool ViewPicture::moveWithin(OdDbObjectId id) {
   OdGeExtents3d frame;
   if (view.faces || !isOnlyMoved(view, through_.view, right, down) || viewport->getGeomExtents(frame) != eOk)
     return false;
-  right -= through_.right, down -= through_.down;  // from the first picture on: rounding doesn't add up
+  // Relative to the first picture, so that rounding errors don't accumulate.
+  right -= through_.right, down -= through_.down;
   const int scale = screenScale(), edge = 4 * scale;
   const PixelBox whole = inPixels(frame, now_.view, 2);
   const PixelBox outer{std::max(whole.left, 0), std::max(whole.top, 0), std::min(whole.right, drawing_.width),
                        std::min(whole.bottom, drawing_.height)};
-  // What stays in sight, where it is now.
+  // The part that stays visible, at its new position.
   const PixelBox kept{std::max(outer.left + edge, outer.left + edge - right),
                       std::max(outer.top + edge, outer.top + edge - down),
                       std::min(outer.right - edge, outer.right - edge - right),
@@ -166,7 +167,7 @@ bool ViewPicture::moveWithin(OdDbObjectId id) {
   return true;
 }
 
-// Coarse, but at once: what turned faces look like until the hand rests.
+// A coarse picture that is available at once, shown while the user orbits a shaded view.
 static Pixels roughPicture(const SpaceOnScreen& space, double patience) {
   constexpr int coarser = 3;
   const int scale = screenScale(), width = scale * space.view.width(), height = scale * space.view.height();
@@ -187,8 +188,7 @@ static Pixels roughPicture(const SpaceOnScreen& space, double patience) {
   return picture;
 }
 
-// What was drawn before comes at once if it takes no longer than a frame, and where the last picture tells nothing of
-// what is to be seen one waits for it a little longer.
+// Starts a new picture. Waits for it up to one frame, or a little longer if the last picture can't serve as a preview.
 void ViewPicture::begin() {
   const OdGsView& view = now_.view;
   const int scale = screenScale();
@@ -196,7 +196,7 @@ void ViewPicture::begin() {
                        drawing_.scale == scale && !drawing_.isEmpty();
   const bool isTurned = !isKnown && !drawing_.isEmpty() && drawn_.block == now_.block && !changes_.isElsewhere &&
                         view.faces && drawn_.view.faces == view.faces && cost_ > 2 * oneFrame &&
-                        view.faces->colors != FaceStyle::kBackground;  // contours take as long in a coarse picture
+                        view.faces->colors != FaceStyle::kBackground;  // coarse contours take just as long
   isFiner_ = false;
   growing_ =
       std::make_unique<GrowingPicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
@@ -215,13 +215,13 @@ void ViewPicture::begin() {
 }
 
 bool ViewPicture::isWaiting() const {
-  const DWORD pause = isFiner_ ? 300 : 50;  // milliseconds
+  const DWORD pause = isFiner_ ? 300 : 50;  // in milliseconds
   return growing_ && !drawing_.isEmpty() && spent_ == 0 && GetTickCount() - begun_ < pause;
 }
 
-// Lines among faces have steps: while the view rests it is drawn twice as large, and shown at half the size.
+// Antialiases the lines in shaded views: while the view is idle, draws it at double size and scales it down.
 void ViewPicture::refine() {
-  constexpr double longest = 400;  // milliseconds for the picture as it is
+  constexpr double longest = 400;  // limit in milliseconds for the normal picture
   OdGsView view = drawn_.view;
   if (!view.faces || screenScale() > 1 || cost_ > longest) return;
   FaceStyle& style = *view.faces;
@@ -268,11 +268,11 @@ bool ViewPicture::drawOn() {
   spent_ += millisecondsOf([&] { goesOn = growing_->goOn(slice); });
   if (!goesOn) return take(), true;
   if (!drawing_.isEmpty() || spent_ - shownAt_ < pause) return false;
-  shownAt_ = spent_;  // of a view that nobody has seen before one sees as much as there is
+  shownAt_ = spent_;  // without a preview, show the unfinished picture
   return showMeanwhile(), true;
 }
 
-// The last picture as the view has moved since.
+// Creates a preview from the last picture, moved and scaled to the current view.
 void ViewPicture::showMeanwhile() {
   if (drawing_.isEmpty()) {
     standIn_ = growing_->soFar();

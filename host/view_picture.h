@@ -1,5 +1,5 @@
-// One view of the drawing on the screen. Only what comes into sight or has changed is drawn again. What takes longer
-// than a frame grows bit by bit; until it is there the last picture stands for it, as the view has moved since.
+// Picture of one view of the drawing. Draws only what has come into view or changed. What takes longer than a frame is
+// drawn in steps; meanwhile the last picture is shown as a preview, moved and scaled.
 #pragma once
 #include "drawing_changes.h"
 #include "editor/screen_picture.h"
@@ -9,13 +9,14 @@ double millisecondsOf(const std::function<void()>& work);
 
 class ViewPicture {
  public:
-  static constexpr double oneFrame = 16;  // milliseconds
+  static constexpr double oneFrame = 16;  // in milliseconds
 
   void follow(const SpaceOnScreen& now, const DrawingChanges& changes);
   bool isGrowing() const { return growing_ != nullptr; }
-  bool isRefining() const { return growing_ && isFiner_; }  // what is shown already: all else goes before
-  bool isWaiting() const;  // there may be another turn of the wheel at once: the last picture will do for a moment
-  bool drawOn();           // a part of what grows; true: it looks different
+  // Only improves the quality of what is shown already, so it has the lowest priority.
+  bool isRefining() const { return growing_ && isFiner_; }
+  bool isWaiting() const;  // another turn of the wheel may follow at once, so the preview is enough for a moment
+  bool drawOn();           // continues the drawing; true if the picture has changed
   const Pixels& shown() const { return standIn_.isEmpty() ? drawing_ : standIn_; }
 
  private:
@@ -28,18 +29,18 @@ class ViewPicture {
   void refine();
   void showMeanwhile();
 
-  SpaceOnScreen now_, drawn_, grows_;  // what is wanted, and what the two pictures show
-  DrawingChanges changes_;             // since the last one was begun
+  SpaceOnScreen now_, drawn_, grows_;  // wanted state, state of the finished and of the growing picture
+  DrawingChanges changes_;             // since the growing picture was started
   Pixels drawing_, standIn_;
   std::unique_ptr<GrowingPicture> growing_;
-  bool isFiner_ = false;  // what grows, than it will be shown
-  double cost_ = 0, spent_ = 0, shownAt_ = 0;  // milliseconds: for the last one, and for what grows
+  bool isFiner_ = false;  // the growing picture has double size, for antialiasing
+  double cost_ = 0, spent_ = 0, shownAt_ = 0;  // in milliseconds: time for the last picture, and for the growing one
   DWORD begun_ = 0;
-  // How the viewport shows the model that one works in on a sheet.
+  // View of the model through the active viewport of a layout.
   struct Through {
     OdDbObjectId viewport;
     OdGsView view;
-    int right = 0, down = 0;  // moved since it was drawn, in pixels
+    int right = 0, down = 0;  // offset since it was drawn, in pixels
   };
   static Through throughViewport(const SpaceOnScreen& space);
   Through through_, growsThrough_;

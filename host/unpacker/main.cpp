@@ -1,5 +1,5 @@
-// Stands at the head of a self-extracting package and writes out what follows it: unpack [FOLDER]. It needs no library
-// and nothing else of the system.
+// Start of a self-extracting package: extracts the data that follows the program in the same file. Usage: unpack
+// [FOLDER]. It is linked statically.
 #include <termios.h>
 #include <unistd.h>
 
@@ -24,7 +24,7 @@ uint32_t crcStep(uint32_t value, uint8_t byte) {
   return entry ^ value >> 8;
 }
 
-// Deciphers under keys made from the password itself.
+// Decrypts with keys derived from the password.
 std::string deciphered(const std::string& bytes, const std::string& password) {
   uint32_t keys[3] = {0x12345678, 0x23456789, 0x34567890};
   const auto update = [&](uint8_t byte) {
@@ -55,7 +55,7 @@ std::string askPassword() {
   return typed;
 }
 
-// Reads a package from its end towards its head.
+// Reads a package backwards from its end.
 class Package {
  public:
   explicit Package(const char* path) : in_(path, std::ios::binary) {
@@ -87,7 +87,7 @@ class Package {
   uint64_t left_ = 0, end_ = 0;
 };
 
-// Through a link below the folder the file would land elsewhere.
+// Whether a symbolic link in the target folder would redirect the file to another place.
 bool leadsElsewhere(std::filesystem::path place, const std::string& name) {
   std::error_code problem;
   for (const std::filesystem::path& part : std::filesystem::path(name)) {
