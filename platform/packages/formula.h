@@ -12,9 +12,8 @@ struct FormulaCell {
   double number = 0;
   bool isNumber = false, isText = false;  // both false: empty; sums include only numbers
 };
-using FormulaCells =
-    // "" is the formula's own sheet.
-    std::function<std::optional<FormulaCell>(std::string_view sheet, int row, int column)>;
+// "" is the formula's own sheet.
+using FormulaCells = std::function<std::optional<FormulaCell>(std::string_view sheet, int row, int column)>;
 
 // Limit of spreadsheet programs. Longer formulas could keep this program busy for hours.
 inline constexpr size_t longestFormula = 8192;

@@ -83,9 +83,8 @@ void putInOrder(OdDbDatabase& drawing) {
 }
 
 void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  if (version == OdDb::kShared)
-    // This format has no place for them, and they take thousands of bytes for each cell.
-    return;
+  // This format has no place for them, and they take thousands of bytes for each cell.
+  if (version == OdDb::kShared) return;
   eraseLeftovers(drawing);
   forEach(drawing, &OdDbTableStyle::makeOtherForms);
   forEach(drawing, &OdDbTable::makeOtherForms);
