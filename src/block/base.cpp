@@ -1,4 +1,4 @@
-// BASE: the point at which this drawing is held when another one inserts it.
+// The command BASE: sets the base point at which this drawing is inserted into others.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/length_unit.h"
@@ -17,7 +17,7 @@ class CKvBaseCmd final : public RxCommand {
   int execute() override;
 };
 
-// Where the drawing's unit gets too long, in scientific form.
+// Switches to scientific notation for values that would be too long in the drawing's unit.
 OdString formatBaseCoordinate(double value) {
   const int unit = lengthUnit();
   return distanceToString(value, unit == 5 ? 1.2e11 : unit == 1 ? 1e300 : 1e11);

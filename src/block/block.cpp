@@ -1,4 +1,4 @@
-// BLOCK: a block, new or made anew, as the dialog says.
+// The command BLOCK: creates or redefines a block with the dialog.
 #include "annotation/hyperlink.h"
 #include "app/command.h"
 #include "attribute/value_dialog.h"
@@ -34,7 +34,7 @@ OdDbObjectIdArray selectedObjects() {
   return ids;
 }
 
-// What the dialog left to be chosen in the drawing.
+// Prompts for what the user chose to specify in the drawing.
 bool askTheRest(KvUiBlockCmdDialog& dialog) {
   if (dialog.basePointOnScreen) {
     kvedInitGet(0);
@@ -49,7 +49,7 @@ bool askTheRest(KvUiBlockCmdDialog& dialog) {
   return true;
 }
 
-// The others stay.
+// Replaces only the first hyperlink of the block.
 void setFirstHyperlink(OdDbBlockTableRecord& block, const HyperlinkData& link) {
   const auto* extension = query<OdDbEntityHyperlinkPE>(&block);
   OdDbHyperlinkCollection links;
@@ -70,7 +70,8 @@ void setProperties(OdDbBlockTableRecord& block, const KvUiBlockCmdDialog& dialog
   setFirstHyperlink(block, dialog.hyperlink);
 }
 
-// The objects that went into it; those of a block that keeps its contents stay there.
+// Creates the block. `sources` becomes the list of objects that were copied into it, empty if a redefined block keeps
+// its contents.
 OdDbObjectId makeBlock(const KvUiBlockCmdDialog& dialog, OdDbObjectIdArray& sources) {
   Transaction transaction(curDatabase());
   OdDbObjectId id = findBlockRecordId(dialog.blockName);
@@ -89,7 +90,7 @@ OdDbObjectId makeBlock(const KvUiBlockCmdDialog& dialog, OdDbObjectIdArray& sour
   return id;
 }
 
-// They keep their order in the block.
+// Maps the source objects to their copies, which are in the same order in the block.
 ExplodedContents copiesOf(const OdDbObjectIdArray& sources, OdDbObjectId block) {
   ExplodedContents copies;
   const auto record = open<OdDbBlockTableRecord>(block);

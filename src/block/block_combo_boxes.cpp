@@ -10,7 +10,7 @@ CKvUiCmdArrowHeadComboBox::CKvUiCmdArrowHeadComboBox() {
   SetUseOrigin2(true);
   reflect(CBN_SELCHANGE, [this] {
     createStandardArrowBlock(int(GetCurrentItemCargo()));
-    return false;  // the dialog hears of it too
+    return false;  // also notify the dialog
   });
 }
 
@@ -27,7 +27,7 @@ OdDbObjectId CKvUiCmdArrowHeadComboBox::selectedArrowBlockId() const {
 }
 
 bool CKvUiCmdArrowHeadComboBox::OnSelectOther(int, int code, int& newIndex) {
-  constexpr int valueShown = 20;  // the palette only shows that it is a block of the user
+  constexpr int valueShown = 20;  // code for a user block in the palette, which is only displayed
   if (useInPalette_ && code == valueShown) return false;
   CKvUserDimArrowsDlg dialog;
   if (dialog.DoModal() != IDOK || dialog.blockName.empty()) return false;
@@ -44,7 +44,7 @@ bool CKvUiCmdArrowHeadComboBox::OnSelectOther(int, int code, int& newIndex) {
 CKvUiCmdPredefBlockCombo::CKvUiCmdPredefBlockCombo() {
   reflect(CBN_SELCHANGE, [this] {
     chosen();
-    return false;  // the dialog hears of it too
+    return false;  // also notify the dialog
   });
 }
 
@@ -55,7 +55,7 @@ void CKvUiCmdPredefBlockCombo::chosen() {
 }
 
 void CKvUiCmdPredefBlockCombo::chooseUserBlock() {
-  SetCurSel(FindItemByCargo(lastPredefBlock_));  // shown meanwhile, and kept when the user gives up
+  SetCurSel(FindItemByCargo(lastPredefBlock_));  // shown while the dialog is open, and kept if the user cancels
   CKvUserDimArrowsDlg dialog;
   if (dialog.DoModal() == IDOK && !dialog.blockName.empty()) SetCurSel(AddPredefBlockToMRU(dialog.blockName));
 }

@@ -1,4 +1,4 @@
-// Lists of blocks in dialogs of styles: what is chosen in them gets its block in the drawing at once.
+// Combo boxes for the blocks in style dialogs. Choosing an entry creates its block in the drawing at once.
 #pragma once
 #include "windows/property_combo_boxes.h"
 
@@ -6,11 +6,11 @@ class CKvUiCmdArrowHeadComboBox : public CKvUiArrowHeadComboBox {
  public:
   CKvUiCmdArrowHeadComboBox();
 
-  // Selects the entry of a block, "" = closed and filled. -1: it had none and got one.
+  // Selects the entry of a block; "" is the closed filled arrowhead. Returns -1 if a new entry had to be added.
   int selectArrowByName(std::wstring_view blockName);
-  OdDbObjectId selectedArrowBlockId() const;  // null for the closed and filled one
+  OdDbObjectId selectedArrowBlockId() const;  // null for the closed filled arrowhead
 
-  // In the Properties palette a block of the user goes to the selected objects instead of the list.
+  // For the Properties palette: a user block is applied to the selected objects and not added to the list.
   void setPaletteMode(std::function<void(const CString& block)> useBlock) { useInPalette_ = std::move(useBlock); }
 
  protected:
@@ -24,7 +24,7 @@ class CKvUiCmdPredefBlockCombo : public CKvUiPredefBlockComboBox {
  public:
   CKvUiCmdPredefBlockCombo();
 
-  int selectBlock(std::wstring_view blockName);  // -1: it had no entry and got one
+  int selectBlock(std::wstring_view blockName);  // -1 if a new entry had to be added
   OdDbObjectId selectedBlockId() const;
 
  private:

@@ -1,4 +1,4 @@
-// -BLOCK: a new block, or a block made anew, of objects that go into it.
+// The command -BLOCK: creates or redefines a block from selected objects.
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "app/object_lists.h"
@@ -38,7 +38,7 @@ class BlockCmd final : public RxCommand {
   HostStatus askAnnotativeOptions();
 
   OdString name_;
-  OdGePoint3d base_;  // UCS
+  OdGePoint3d base_;  // in UCS coordinates
   bool redefines_ = false, annotative_ = false, matchesOrientation_ = false;
 };
 
@@ -54,7 +54,7 @@ int BlockCmd::execute() {
   return made ? RTNORM : RTCAN;
 }
 
-// False after Esc, or after the list of names that was asked for.
+// False after Esc, or after listing the block names.
 bool BlockCmd::askBlockName() {
   for (;;) {
     if (kvmdGetStringSpecial(true, askName, name_) == RTCAN) return false;

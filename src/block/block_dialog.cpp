@@ -89,7 +89,7 @@ enum Control {
 constexpr wchar_t settingsKey[] = L"block_definition_dialog";
 ProfileValue kept(const wchar_t* name, int first = 0) { return {dialogSettings() / settingsKey, name, first}; }
 
-// The profile counts the ways to treat the objects differently.
+// The profile numbers the options for the source objects differently.
 struct KeptDisposition {
   enum { kConverted = 0, kDeleted = 1, kRetained = 3 };
   const ProfileValue value = kept(L"ObjectsPostprocessing");
@@ -111,7 +111,7 @@ struct Notice {
   OdString cancel = closeText, ok{};
 };
 
-bool tell(const Notice& notice) {  // true: OK was pressed
+bool tell(const Notice& notice) {  // returns whether OK was pressed
   CKvMessageDlg message;
   message.setTitle(notice.title);
   message.addParagraph(notice.heading);
@@ -178,7 +178,7 @@ void KvUiBlockCmdDialog::enableControls() {
   EnableItems({kPickBase, kX, kY, kZ}, baseHere);
   EnableItems({kSelectObjects, kQuickSelect}, !IsDlgButtonChecked(kObjectsOnScreen));
   if (isAnnotative) {
-    CheckDlgButton(kUniform, 1);  // on paper all axes are alike
+    CheckDlgButton(kUniform, 1);  // annotation scales are the same for all axes
   } else {
     CheckDlgButton(kOrientation, 0);
   }
@@ -215,7 +215,7 @@ void KvUiBlockCmdDialog::nameChosen() {
   showObjects();
 }
 
-// A typed name that is in the list counts as chosen there, unless objects wait to become that block.
+// A typed name that is in the list selects that block, unless objects have been selected for a redefinition.
 void KvUiBlockCmdDialog::nameLeft() {
   const CComboBox& names = item<CComboBox>(kName);
   const int listed = names.FindStringExact(-1, names.GetWindowText().trim());
@@ -244,7 +244,7 @@ void KvUiBlockCmdDialog::takeProperties(OdDbObjectId id) {
   enableControls();
 }
 
-// ---- What is chosen in the drawing
+// ---- Selections in the drawing
 
 void KvUiBlockCmdDialog::pickBasePoint() {
   const HostStatus status = pick([this] {
@@ -268,7 +268,7 @@ void KvUiBlockCmdDialog::selectObjects() {
   goOn();
 }
 
-// Enter ends the dialog when there are objects, and asks for them before.
+// Enter closes the dialog if objects are selected, otherwise it selects objects.
 void KvUiBlockCmdDialog::goOn() { GotoDlgCtrl(GetDlgItem(objectIds.isEmpty() ? int(kSelectObjects) : int(IDOK))); }
 
 void KvUiBlockCmdDialog::quickSelect() {
@@ -307,7 +307,7 @@ bool KvUiBlockCmdDialog::checkName() {
   return false;
 }
 
-// A block may be empty if the user says so.
+// An empty block needs the user's confirmation.
 bool KvUiBlockCmdDialog::checkObjects() {
   if (!objectIds.isEmpty() || objectsOnScreen) return true;
   if (tell({noObjectsTitle, noObjects, {}, goOnText, selectText})) return selectObjects(), false;
@@ -352,5 +352,6 @@ void KvUiBlockCmdDialog::OnOK() {
   redefines = exists;
   const bool uniform = IsDlgButtonChecked(kUniform), turns = IsDlgButtonChecked(kOrientation);
   CKvUiCmdDialog::OnOK();
-  scalesUniformly = uniform, matchesOrientation = turns;  // also where "Annotative" leaves no choice
+  // Also if the dialog disabled these options for annotative blocks.
+  scalesUniformly = uniform, matchesOrientation = turns;
 }

@@ -1,4 +1,4 @@
-// The Block Definition dialog: name, base point, objects and properties of a block. It changes nothing by itself.
+// The Block Definition dialog: name, base point, objects and properties of a block. It doesn't change the drawing.
 #pragma once
 #include "services/hyperlinks.h"
 #include "windows/controls.h"
@@ -12,12 +12,12 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
 
   OdString blockName, description;
   OdDbObjectIdArray objectIds;
-  bool keepsContents = false;  // of the block that there is: no objects were chosen
+  bool keepsContents = false;  // redefine only the properties of an existing block, as no objects were selected
   bool redefines = false;
   int basePointOnScreen = 0, objectsOnScreen = 0, opensInBlockEditor = 0;
   int annotative = 0, matchesOrientation = 0, scalesUniformly = 1, explodable = 0;
-  OdGePoint3d basePoint;    // UCS
-  bool hasNewBase = false;  // it was typed or picked
+  OdGePoint3d basePoint;    // in UCS coordinates
+  bool hasNewBase = false;  // the user has typed or picked it
   int disposition = kConvert, insertUnits = 0;
   HyperlinkData hyperlink;
 
@@ -40,5 +40,5 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
   bool checkObjects();
   bool confirmRedefinition();
 
-  bool changed_ = false;  // what makes a redefinition worth while
+  bool changed_ = false;  // the user has changed something: otherwise a redefinition makes no sense
 };

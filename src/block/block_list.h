@@ -1,4 +1,4 @@
-// The blocks of the drawing, told at the command line: the answer "?" to a question for a block.
+// Lists the blocks of the drawing on the command line, for the answer "?" to a prompt for a block name.
 #pragma once
 #include "core/text.h"
 

@@ -80,7 +80,8 @@ void BlockSourceDialog::browse() {
   const OdString block = withoutExtension(fileName(file_));
   const bool isUsable = isValidBlockName(block) && block.find(L'~') == OdString::npos;
   setName(isUsable ? block : askBlockName(file_));
-  if (CWnd* const ok = GetDlgItem(IDOK)) GotoDlgCtrl(ok);  // Enter goes on, and doesn't browse again
+  // So that Enter continues and doesn't open the file dialog again.
+  if (CWnd* const ok = GetDlgItem(IDOK)) GotoDlgCtrl(ok);
 }
 
 static bool tell(const OdString& title, const OdString& heading, const OdString& body = {},
@@ -88,7 +89,7 @@ static bool tell(const OdString& title, const OdString& heading, const OdString&
   return showNotice({title, heading, body, button}), false;
 }
 
-// Also beside the one that was chosen last. Nothing when there is none.
+// Also searches the folder of the last chosen file. Empty if there is none.
 OdString BlockSourceDialog::findFile(const OdString& name) const {
   const OdString beside = browsedFolder_.empty() ? OdString() : joinPath(browsedFolder_, name);
   return isFileOnSearchPath(beside) ? beside : isFileOnSearchPath(name) ? name : OdString();
@@ -97,10 +98,11 @@ OdString BlockSourceDialog::findFile(const OdString& name) const {
 bool BlockSourceDialog::takeSource() {
   blockName_ = name();
   if (blockName_.empty()) return tell(lengthTitle, nameIsEmpty);
-  const bool isInList = file_.empty() && ordinaryBlock(*curDatabase(), blockName_);  // whatever others have called it
+  // Names from other programs may break our rules.
+  const bool isInList = file_.empty() && ordinaryBlock(*curDatabase(), blockName_);
   const OdString kind = fileExtension(blockName_);
   const bool isPath = blockName_.find_first_of(L"\\/") != OdString::npos;
-  if (!isInList && (isPath || equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf"))) {  // a file was typed
+  if (!isInList && (isPath || equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf"))) {  // a file name was typed
     file_ = kind.empty() ? blockName_ + L".dwg" : blockName_;
     blockName_ = withoutExtension(fileName(file_));
   }
@@ -114,7 +116,8 @@ bool BlockSourceDialog::takeSource() {
   if (!file_.empty()) {
     const bool isBare = file_.find_first_of(L"\\/") == OdString::npos;
     file_ = findFile(file_);
-    if (file_.empty() && !(isBare && isDefined)) return tell(fileTitle, noFile, chooseFile);  // "Bolt.dwg" is the block
+    // "Bolt.dwg" may also mean the existing block.
+    if (file_.empty() && !(isBare && isDefined)) return tell(fileTitle, noFile, chooseFile);
   } else if (!isDefined) {
     file_ = findFile(blockName_ + L".dwg");
     if (file_.empty()) return tell(nameTitle, nameIsInvalid, chooseOther, continueText);

@@ -1,4 +1,5 @@
-// What dialogs share that place blocks: the list of blocks, drawing files beside it, and which of them is meant.
+// Base class of dialogs that insert blocks: a list of blocks, a button to choose a drawing file, and the logic to
+// determine which of them the user means.
 #pragma once
 #include "database/id.h"
 #include "windows/controls.h"
@@ -8,23 +9,25 @@ class BlockSourceDialog : public CKvUiDialog {
  protected:
   BlockSourceDialog(int templateNumber, int nameBox, int browseButton);
 
-  void showBlocks(const OdString& chosen);  // empty: the one that was inserted last
-  void setName(const OdString& name);       // it comes into the list
+  void showBlocks(const OdString& chosen);  // selects `chosen`, or the last inserted block if that is empty
+  void setName(const OdString& name);       // adds the name to the list if necessary
   OdString name() const { return GetDlgItemText(nameBox_).trim(); }
-  OdDbObjectId chosenBlock() const;  // null when a file is meant
+  OdDbObjectId chosenBlock() const;  // null if a file is meant
 
-  // Which block or file it is; false after a message. An existing block may be made anew from a file.
+  // Determines the block or file. Returns false after an error message. A file may redefine an existing block after a
+  // prompt.
   bool takeSource();
-  // In the drawing from then on. Null: it can't be.
+  // The block in the drawing, created from the file if necessary. Null on failure.
   OdDbObjectId blockOfSource(bool forParts) const;
 
   virtual void sourceChanged() {}
-  virtual OdString proposedName() const { return {}; }  // for a file whose own can't be one; none: any that is free
+  // Name for the block if that of the file is invalid; empty: any free name.
+  virtual OdString proposedName() const { return {}; }
   enum Redefinition { kRedefine, kKeep, kGiveUp };
   virtual Redefinition askRedefine();
 
-  OdString blockName_, file_;  // without a file it is a block of the drawing
-  OdString browsedFolder_;     // where typed names of files are looked for first
+  OdString blockName_, file_;  // file_ is empty for a block of the drawing
+  OdString browsedFolder_;     // typed file names are searched there first
 
  private:
   void browse();

@@ -1,4 +1,4 @@
-// BLOCKBREAK: symbols on lines, which end at their outlines.
+// The command BLOCKBREAK: inserts symbols on lines, which are cut at the outline of the symbol.
 #include "app/command.h"
 #include "block/block_source_dialog.h"
 #include "block/break_under_block.h"

@@ -1,4 +1,4 @@
-// BLOCKICON: the pictures of blocks are made anew.
+// The command BLOCKICON: recreates the preview images of blocks.
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/wildcards.h"
@@ -32,7 +32,7 @@ int CKvBlockIconCmd::execute() {
     const auto matches = [&](const OdString& pattern) { return kvutWcMatchEx(block->getName(), pattern); };
     if (block->isAnonymous() || block->isLayout() || std::ranges::none_of(patterns, matches)) continue;
     if (block.upgradeOpen()) continue;
-    block->assertWriteEnabled();  // whoever shows the block hears of it and draws it again
+    block->assertWriteEnabled();  // notifies observers, which then update their images
     if (block->entityCount() && !count++) kvutPrintf(updating);
   }
   if (count) {

@@ -20,7 +20,7 @@
 #include "images/block_mask.h"
 #include "trim/cut.h"
 
-static constexpr int chords = 50;  // of a full turn
+static constexpr int chords = 50;  // for a full circle
 
 static std::vector<BoundaryEntity> outlineOf(OdDbObjectId id) {
   const auto reference = open<OdDbBlockReference>(id);
@@ -37,7 +37,7 @@ static std::vector<OdGePoint3dArray> pointsOf(const std::vector<BoundaryEntity>&
   return loops;
 }
 
-// As long as this module is there, the wipeouts below blocks can follow them.
+// While this module is loaded, wipeouts below blocks are updated when the blocks change.
 static class Connection final : KvApDocManagerReactor {
  public:
   Connection() {
@@ -64,7 +64,8 @@ static OdDbObjectIdArray curvesNear(const OdDbBlockReference& reference) {
   box.transformBy(kvedGetCurrentUCS().inverse());
   kvedSSGet(L"C", {box.minPoint, box.maxPoint}, crossed, curves);
   OdDbObjectIdArray ids = crossed.ids();
-  std::erase_if(ids, [](OdDbObjectId id) { return !id.objectClass()->isDerivedFrom(OdDbCurve::desc()); });  // meshes
+  // Excludes polygon meshes, for example.
+  std::erase_if(ids, [](OdDbObjectId id) { return !id.objectClass()->isDerivedFrom(OdDbCurve::desc()); });
   return ids;
 }
 
@@ -88,7 +89,7 @@ static OdGeDoubleArray sortedParams(const OdDbCurve& curve, const OdGePoint3dArr
   return params;
 }
 
-// The pieces of the curve between its crossings with the outline that lie within. False where there are none.
+// Removes the parts of the curve within the outline. False if there are none.
 static bool cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline,
                      const std::vector<OdGePoint3dArray>& loops, const OdGePlane& plane) {
   TrimRecord record;
@@ -117,20 +118,21 @@ static bool cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
   return applyTrim(record), true;
 }
 
-// An open contact has no outline: the piece between the outermost points where its lines meet the curve.
+// For symbols without a closed outline, such as an open contact: cuts out the part between the outermost points where
+// the symbol's lines meet the curve.
 static bool cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const OdGePlane& plane) {
   TrimRecord record;
   record.objectId = id;
   {
     const auto curve = open<OdDbCurve>(id);
-    if (curve->isClosed()) return false;  // either side might be meant
+    if (curve->isClosed()) return false;  // ambiguous: either part might be meant
     OdGePoint3dArray points;
     for (const auto& part : symbol) {
       curve->intersectWith(part.get(), OdDb::kOnBothOperands, plane, points);
       const auto* line = castTo<OdDbCurve>(part.get());
       OdGePoint3d ends[2], on;
       if (!line || line->getStartPoint(ends[0]) || line->getEndPoint(ends[1])) continue;
-      for (const OdGePoint3d& end : ends) {  // it may lie along the curve
+      for (const OdGePoint3d& end : ends) {  // the line may overlap the curve
         if (curve->getClosestPointTo(end, on) == eOk && isSamePlace(on, end)) points.append(end);
       }
     }

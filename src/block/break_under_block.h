@@ -1,8 +1,8 @@
-// Curves that run below a block are cut at its outline, or hidden there.
+// Cuts or hides the parts of curves that are covered by a block reference.
 #pragma once
 #include "database/id.h"
 
 enum class BreakMode { kCut, kHide };
 void breakBlockReference(OdDbObjectId reference, BreakMode mode);
-// Turned along the curve on which its insertion point lies; without one it stays.
+// Rotates the block reference to the direction of the curve at its insertion point, if there is one.
 void alignWithCurve(OdDbObjectId reference);

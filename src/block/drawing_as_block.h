@@ -1,12 +1,12 @@
-// Drawing files that become blocks of the current drawing.
+// Creates blocks in the current drawing from drawing files.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
-// The block gets the contents of the file's model space; one of that name gets new contents, and its references show
-// them. Null after a line that says why.
+// The block gets the contents of the file's model space. An existing block of that name is redefined. Prints an error
+// and returns null on failure.
 OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name);
-// Without an extension a .dwg file. Null, after the folders that were searched are told: there is none.
+// The extension defaults to .dwg. If there is no such file, prints the searched folders and returns false.
 bool findDrawingFile(OdString name, OdString& path);
-OdString fileOnSearchPath(const OdString& name);  // empty when there is none
+OdString fileOnSearchPath(const OdString& name);  // empty if there is none
 bool isFileOnSearchPath(const OdString& name);

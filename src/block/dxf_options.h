@@ -1,6 +1,6 @@
-// How a DXF file is to be written, asked at the command line.
+// Prompts for the options of a DXF file on the command line.
 #pragma once
 #include "block/written_drawing.h"
 
 HostStatus askDxfOptions(WblockSaveOptions& options);
-OdString formatSaveFormatName(const WblockSaveOptions& options);  // the options in one line
+OdString formatSaveFormatName(const WblockSaveOptions& options);  // describes the options in one line

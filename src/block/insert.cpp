@@ -1,4 +1,4 @@
-// INSERT, DDINSERT: a block or a drawing file, as the dialog says.
+// The commands INSERT and DDINSERT: insert a block or drawing file with the dialog.
 #include "app/command.h"
 #include "block/insert_dialog.h"
 #include "core/path.h"
@@ -31,7 +31,7 @@ int CKvInsertCmd::execute() {
 ANNOUNCE_COMMAND(CKvDDInsertCmd);
 ANNOUNCE_COMMAND(CKvInsertCmd);
 
-// What other modules reach by the interface for interactive editing.
+// Service for other modules.
 bool insertBlockInteractive(const OdString& nameOrFile, bool isFile) {
   if (isFile && (!fileExists(nameOrFile) || !equalNoCase(fileExtension(nameOrFile), L".dwg"))) return false;
   if (!isFile && !isBlockDefined(nameOrFile)) return false;

@@ -42,7 +42,7 @@ static bool isDrawingFile(const OdString& name) {
   return equalNoCase(kind, L".dwg") || equalNoCase(kind, L".dxf") || equalNoCase(kind, L".dws");
 }
 
-// "C:door" means a file on that drive.
+// Changes "C:door" to the absolute path "C:/door".
 static OdString withDriveRoot(OdString path) {
   const bool hasDrive = path.length() > 2 && std::iswalpha(wint_t(path[0])) && path[1] == L':';
   if (hasDrive && path[2] != L'\\' && path[2] != L'/') path.insert(2, L"/");
@@ -67,7 +67,8 @@ static OdString drawingNamed(const OdString& name) {
 }
 static bool isThere(const OdString& name) { return isBlockDefined(name) || !drawingNamed(name).empty(); }
 
-// The last block. Where the drawing has none of that name it is a file, which another one may be: its path is offered.
+// The default: the last inserted block. If this drawing doesn't have it, the path of the drawing file with that name,
+// so that the user sees which file it is.
 static OdString usualBlock() {
   const OdString last = getInsName(), name = OdString(last).trimLeft(L"*");
   if (isBlockDefined(name)) return last;
@@ -75,8 +76,9 @@ static OdString usualBlock() {
   return !path.empty() && last.starts_with(L'*') ? OdString(L"*" + path) : path;
 }
 
-// "Door @5,2 1 1 0", "Door=Door.dwg 5,2 1 1 0": behind the name of a block or file that is there the line may go on
-// with a point or an option. "Door 2" is another block. Tabs stand between the cells of a spreadsheet.
+// Length of the name at the start of a line such as "Door @5,2 1 1 0" or "Door=Door.dwg 5,2 1 1 0". After the name of
+// an existing block or file, a point or an option may follow; "Door 2" is another block. Spreadsheets separate cells
+// with tabs.
 static size_t lengthOfName(std::wstring_view line) {
   constexpr const wchar_t* blanks = L" \t";
   const auto isName = [&](size_t end) {
@@ -100,7 +102,7 @@ int CKvSubInsertCmd::execute() {
     Held nameOnly(session().input.lengthOfAnswer, &lengthOfName);
     if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;
     nameOnly.end();
-    if (!isBlockDefined(answer.trim())) answer.trim(L"\"").trim();  // not the inches of a part that files call 1/2"
+    if (!isBlockDefined(answer.trim())) answer.trim(L"\"").trim();  // but keep the inch mark of a block called 1/2"
     if (answer.empty()) answer = usual;
     if (!answer.empty()) return insertAnswer(answer);
     printfTerminalLsp(invalidName);
@@ -112,14 +114,16 @@ HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
   return HostStatus(execute());
 }
 
-// ? lists, ~ asks for a file, *name inserts the parts, name=file makes a block of the file.
+// "?" lists blocks, "~" opens a file dialog, "*name" inserts the exploded block, "name=file" creates a block from the
+// file.
 HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   if (answer.find(L'|') != OdString::npos) return refuse(dependentBlock);
   if (answer[0] == L'?') return listDefinedBlocks();
   if (answer[0] == L'~') return browseInsertDrawingFile();
   const bool explode = answer[0] == L'*';
   if (explode) answer = OdString(answer.mid(1)).trim();
-  if (isBlockDefined(answer)) return insertBlockByName(answer, answer, explode);  // whatever others have called it
+  // Names from other programs may break our rules.
+  if (isBlockDefined(answer)) return insertBlockByName(answer, answer, explode);
   answer = withDriveRoot(answer);
 
   if (const size_t equals = answer.find(L'='); !explode && equals != OdString::npos && !isFileOnSearchPath(answer)) {
@@ -130,7 +134,7 @@ HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   OdString name = fileName(answer);
   if (isDrawingFile(name) && !isBlockDefined(name)) name = withoutExtension(name);
   name.trim();
-  const bool isFileOnly = name.find_first_of(L",;=") != OdString::npos;  // a file may be called so, a block may not
+  const bool isFileOnly = name.find_first_of(L",;=") != OdString::npos;  // valid in file names but not in block names
   if (isFileOnly && !explode) return insertNamedFile({}, answer, true);
   if (!explode && !isValidBlockName(name)) return refuse(invalidName);
   return insertBlockByName(name, answer, explode);
@@ -168,7 +172,7 @@ HostStatus CKvSubInsertCmd::insertBlockByName(const OdString& name, const OdStri
   return insertFile(path, explode ? makeGuidBlockName() : name, explode);
 }
 
-// The block that brought the parts is gone afterwards.
+// For an exploded insertion, the temporary block is deleted afterwards.
 HostStatus CKvSubInsertCmd::insertFile(const OdString& path, const OdString& name, bool explode) {
   const OdDbObjectId id = insertBlockFromFile(path, name);
   if (id.isNull()) return RTERROR;

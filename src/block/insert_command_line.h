@@ -1,11 +1,12 @@
-// -INSERT: a block, or a drawing file as a block, by its name.
+// The command -INSERT: inserts a block, or a drawing file as a block, by name.
 #pragma once
 #include "app/command.h"
 #include "database/id.h"
 
 class CKvSubInsertCmd : public RxCommand {
  public:
-  // What a leader ends with: only blocks that are annotative as its style is. RTREJ: another one has to be asked for.
+  // For the annotation of a leader: accepts only blocks that match the leader's style in being annotative. RTREJ: ask
+  // for another one.
   HostStatus insertAnnotation(bool isAnnotative);
   int execute() override;
 

@@ -189,7 +189,7 @@ int CKvInsertBlockRefJig::sampler() {
     case kScale:
       if (!uniform_) {
         if (acquirePoint(corner_) == kNormal) takeCorner({});
-        return acquireDist(value);  // a number will do, too
+        return acquireDist(value);  // a number is accepted, too
       }
       status = acquireDistEx(value, point_, at, picked);
       if (status != kNormal) return status;
@@ -214,7 +214,7 @@ bool CKvInsertBlockRefJig::takeCorner(const OdString&) {
   return true;
 }
 
-// ---- The point, and what can be settled before it
+// ---- Insertion point and the options before it
 
 HostStatus CKvInsertBlockRefJig::askInsertionPoint() {
   const OdGeScale3d scale = scale_;
@@ -222,7 +222,7 @@ HostStatus CKvInsertBlockRefJig::askInsertionPoint() {
   for (;;) {
     const int status = drag(kPoint, uniform_ ? askPointUniform : questions().point,
                             uniform_ ? uniformOptions : questions().pointOptions, kAccept3dPoints);
-    if (status == kNormal) {  // what only showed ends here
+    if (status == kNormal) {  // discard preview values
       if (!scaleFixed_) scale_ = scale;
       if (!rotationFixed_) rotation_ = rotation;
       return place(), RTNORM;
@@ -266,7 +266,7 @@ HostStatus CKvInsertBlockRefJig::askRotationOption(bool isPreview) {
   return RTNORM;
 }
 
-// The block stands in the drawing meanwhile, so that its points can be snapped to.
+// Picks another base point. The block is in the drawing meanwhile, so that object snaps work on it.
 HostStatus CKvInsertBlockRefJig::pickBasePoint() {
   const OdDbObjectId shown = append();
   KvEdJig pick;
@@ -276,7 +276,8 @@ HostStatus CKvInsertBlockRefJig::pickBasePoint() {
   const int status = pick.acquirePoint(base);
   if (const auto copy = open<OdDbEntity>(shown, OdDb::kForWrite, kOpenOnLockedLayer)) copy->erase();
   if (status != kNormal) return status == kCancel ? RTCAN : RTNORM;
-  // Typed numbers count from the block's own base point: where it happens to stand now says nothing to who types.
+  // Typed coordinates are relative to the block's own base point, since its temporary position means nothing to the
+  // user.
   OdString typed;
   OdGePoint3d offset;
   acquireStringByJig(typed);
@@ -319,7 +320,7 @@ HostStatus CKvInsertBlockRefJig::askFreeScale() {
   return allAxes ? askZScale() : RTNORM;
 }
 
-// A number, typed, or the corner of a box whose sides are the scale factors. Enter: 1.
+// Accepts a typed number, or the corner of a box whose sides are the scale factors. Enter means 1.
 bool CKvInsertBlockRefJig::acceptXScale(int status, bool allAxes, bool& isCorner) {
   if (status == kNull) return scale_ = {}, true;
   OdString typed;
@@ -367,7 +368,7 @@ HostStatus CKvInsertBlockRefJig::askRotation() {
   return RTNORM;
 }
 
-// ---- Into the drawing
+// ---- Adding to the drawing
 
 HostStatus CKvInsertBlockRefJig::askForParts() {
   if (!pointFixed_) {
@@ -404,11 +405,11 @@ HostStatus CKvInsertBlockRefJig::finish() {
   inserted_ = appendBlockReference(std::move(reference_));
   if (inserted_.isNull()) return RTERROR;
   if (hasQuestions && shortVariable(L"ATTREQ") == 1 && enterAttributes() == RTCAN) return RTCAN;
-  if (!isExternalReferenceBlockName(blockName_)) setInsName(blockName_);  // INSERT offers it the next time
+  if (!isExternalReferenceBlockName(blockName_)) setInsName(blockName_);  // default for the next INSERT
   return RTNORM;
 }
 
-// Mirrored texts lie as long as they are beside their point.
+// Keeps the attributes of mirrored references beside their original positions.
 static void placeValues(const OdDbBlockReference& reference) {
   const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference.blockTableRecord()),
                           attributes = getBlockRefAttributeIds(reference);

@@ -1,4 +1,5 @@
-// Placing a reference of a block: dragged to its point, scaled and turned, with whatever is known already left out.
+// Inserts a block reference interactively: drags it to its position, then asks for scale and rotation. Values that are
+// set before aren't asked for.
 //
 //   CKvInsertBlockRefJig insertion;
 //   insertion.setScale({2, 2, 2});
@@ -9,26 +10,26 @@
 #include "core/translation.h"
 #include "editor/jig.h"
 
-// A free one takes its plane and turn from the current UCS, its size from the units of the block, and gets attributes.
+// Initialises a new reference: plane and rotation from the current UCS, scale from the block's unit, and attributes.
 void setUpBlockReference(OdDbBlockReference& reference, OdDbObjectId block, const OdGePoint3d& position);
-// Into the current space. One of an annotative block shows at the current scale.
+// Adds it to the current space. For an annotative block, applies the current annotation scale.
 OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> reference);
-// A finished one where objects have become a block.
+// Inserts a reference in place of the objects that were converted to the block.
 OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint);
 
-// Whether the rest of a line begins with a point or the letter of an option, rather than with more of the block's name,
-// which may hold words such as "end".
+// Whether the rest of a line begins with a point or an option letter, and doesn't continue the block name, which may
+// contain words such as "end".
 bool answersInsertionPoint(std::wstring_view line);
 
-// What a command asks for on the way to the point, scale and rotation of a block that may be scaled freely.
+// Prompts of a command for position, scale and rotation of a block that can be scaled freely.
 struct InsertionQuestions {
   Text point;
   Keywords pointOptions;
-  std::vector<int> order;  // what each of these words means: a PointOption
-  Text scales[8];          // of all axes, X, Y and Z, each followed by its form that only shows
+  std::vector<int> order;  // PointOption for each keyword
+  Text scales[8];          // for all axes, X, Y and Z, each followed by the variant for the preview only
   Text rotation, previewRotation, noGeographicData;
-  bool hasDefaults;    // Enter takes 1 and the direction of 0 there
-  bool zKeepsItsSign;  // else no answer mirrors it
+  bool hasDefaults;    // Enter accepts scale 1 and rotation 0
+  bool zKeepsItsSign;  // otherwise answers can't mirror the Z axis
   Text x, xOfThree, y, z, corner, finalRotation;
   Text needsXOrCorner, needsXOrOption, isZero, isTooSmall;
 };
@@ -36,7 +37,7 @@ struct InsertionQuestions {
 class CKvInsertBlockRefJig : public KvEdJig {
  public:
   enum PointOption {
-    kAllAxes = 1,  // each of the first eight is followed by its form that only shows
+    kAllAxes = 1,  // each of the first eight is followed by its variant for the preview only
     kXAxis = 3,
     kYAxis = 5,
     kZAxis = 7,
@@ -46,23 +47,24 @@ class CKvInsertBlockRefJig : public KvEdJig {
     kGeographic
   };
 
-  // Fixed values aren't asked for. The point is in the WCS; the scale counts beside the units, the angle from the UCS.
+  // Fixed values aren't asked for. The point is in world coordinates; the scale is applied in addition to the unit
+  // conversion; the angle is relative to the UCS.
   void setInsertionPoint(const OdGePoint3d& point, bool isFixed = true) { point_ = point, pointFixed_ = isFixed; }
   void setScale(const OdGeScale3d& scale, bool isFixed = true) { scale_ = scale, scaleFixed_ = isFixed; }
   void setRotation(double angle, bool isFixed = true) { rotation_ = angle, rotationFixed_ = isFixed; }
   void suppressUnitsMessage() { tellsUnits_ = false; }
-  void askValuesInDialog() { asksInDialog_ = true; }  // those of attributes
+  void askValuesInDialog() { asksInDialog_ = true; }  // for attribute values
 
-  // Exploded: the parts come into the drawing instead of a reference. RTNORM, or RTCAN when nothing was inserted.
+  // With `explode`, inserts the block's objects and not a reference. Returns RTCAN if nothing was inserted.
   HostStatus dragInsert(OdDbObjectId block, bool explode = false, bool uniform = false);
-  OdDbObjectId insertedId() const { return inserted_; }  // null for parts
+  OdDbObjectId insertedId() const { return inserted_; }  // null for an exploded block
 
  protected:
   virtual std::unique_ptr<OdDbBlockReference> createEntity() const { return std::make_unique<OdDbBlockReference>(); }
-  virtual void prepared() {}                    // the reference is there, and will be dragged
-  virtual bool beforeAppend() { return true; }  // false: it isn't wanted any more
+  virtual void prepared() {}                    // called before the reference is dragged
+  virtual bool beforeAppend() { return true; }  // returns false to cancel
   virtual const InsertionQuestions& questions() const;
-  // The scale of a box, dragged or with its corner typed. False when that says nothing about a scale.
+  // Scale from the corner of a box, dragged or typed. False if it doesn't determine a scale.
   virtual bool takeCorner(const OdString& typed);
 
   std::unique_ptr<OdDbBlockReference> reference_;
@@ -78,7 +80,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   int drag(Stage stage, const OdString& prompt, const OdString& keywords, int controls);
 
   void prepare(OdDbObjectId block);
-  bool place();  // false: it can't be scaled like that
+  bool place();  // false if the block can't be scaled like that
   void placeAttributes();
 
   HostStatus askInsertionPoint();
@@ -101,7 +103,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   Stage stage_ = kPoint;
   bool explode_ = false, uniform_ = false, tellsUnits_ = true, asksInDialog_ = false;
   bool pointFixed_ = false, scaleFixed_ = false, rotationFixed_ = false;
-  OdGePoint3d base_;  // what lies on the point, in the coordinates of the block
+  OdGePoint3d base_;  // base point in block coordinates
   double rotation_ = 0, ucsRotation_ = 0;
   OdString blockName_;
   OdDbObjectId inserted_;

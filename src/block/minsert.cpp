@@ -1,4 +1,4 @@
-// MINSERT: one block in rows and columns, as a single object.
+// The command MINSERT: inserts a rectangular array of a block as a single object.
 #include "annotation/annotative.h"
 #include "block/insert_command_line.h"
 #include "block/insertion.h"
@@ -50,7 +50,7 @@ HostStatus CKvMInsertCmd::insertBlockById(OdDbObjectId id, bool explode) {
   return insertion.dragInsert(id, false, open<OdDbBlockTableRecord>(id)->blockScaling() == 1);
 }
 
-// A single one is an ordinary reference.
+// One row and one column result in an ordinary reference.
 bool CKvMInsertBlockRefJig::beforeAppend() {
   if (!askCount(askRows, rows_) || !askCount(askColumns, columns_) || !askSpacing()) return false;
   if (rows_ == 1 && columns_ == 1) {
@@ -88,7 +88,7 @@ static bool hasTypedZ() {
   return acquireStringByJig(typed) == RTNORM && std::ranges::count(typed, L',') > 1;
 }
 
-// Two corners give both spacings at once.
+// A box specifies both distances at once.
 bool CKvMInsertBlockRefJig::askSpacing() {
   while (rows_ > 1) {
     KvEdJig jig;

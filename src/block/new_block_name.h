@@ -1,14 +1,14 @@
-// Dialogs that ask for the name of a block where the one at hand can't serve.
+// Dialogs for another block name if the given one can't be used.
 #pragma once
 #include "windows/host_dialog.h"
 
-// Beside a text that tells what the name is for. There is always a name afterwards, also after Cancel.
+// Shows a message about the purpose of the name. Always returns a name, even after Cancel.
 class CKvReplaceBlockNameExDlg final : public CKvUiDialog {
  public:
   explicit CKvReplaceBlockNameExDlg(OdString message) : CKvUiDialog(629), messageText(std::move(message)) {}
 
-  OdString messageText, suggestedName;                                    // none: a name that no block has
-  std::function<bool(const OdString& name, CWnd& dialog)> nameValidator;  // instead of the usual checks
+  OdString messageText, suggestedName;                                    // empty: a free name
+  std::function<bool(const OdString& name, CWnd& dialog)> nameValidator;  // replaces the default checks
   const OdString& getNewName() const { return name_; }
 
  private:
@@ -21,6 +21,6 @@ class CKvReplaceBlockNameExDlg final : public CKvUiDialog {
   OdString name_;
 };
 
-// For a drawing file that is to become a block. One that exists is made anew, after a question. False: the user gave
-// up.
+// For a drawing file that is inserted as a block. Asks before an existing block is redefined. False if the user
+// cancelled.
 bool askNameForFile(OdString& name);

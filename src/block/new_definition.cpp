@@ -46,7 +46,7 @@ static bool isEmptied(const OdDbBlockTableRecord& block) {
   return true;
 }
 
-// Within a transaction. One of that name is emptied, if that is wanted and possible.
+// Must be called within a transaction. An existing block is emptied if `redefine` is set and that is possible.
 static Opened<OdDbBlockTableRecord> openForContents(const OdString& name, bool redefine) {
   OdDbDatabase* drawing = curDatabase();
   if (const OdDbObjectId id = findBlockRecordId(name)) {
@@ -110,7 +110,7 @@ OdDbObjectId createBlockFromObjects(const OdString& name, OdDbObjectIdArray& ids
 }
 
 OdDbObjectId createBlockFromEntities(const OdString& wanted, OdDbEntityArray entities) {
-  const auto isOther = [&](const OdString& name) {  // the user's own, or made from another file
+  const auto isOther = [&](const OdString& name) {  // defined by the user or from another file
     const auto block = open<OdDbBlockTableRecord>(findBlockRecordId(name));
     const OdResBufList note = block ? block->xData(noteOfImport) : OdResBufList();
     return block && (note.size() < 2 || !equalNoCase(note[1].text(), wanted));
@@ -178,7 +178,7 @@ void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, 
   query<OdDbAnnotativeObjectPE>(&block)->setAnnotative(&block, annotative);
   query<OdDbPaperOrientationPE>(&block)->setPaperOrientation(&block, annotative && matchesOrientation);
   if (!annotative) return;
-  block.setBlockScaling(1);  // scales of the drawing are the same along all axes
+  block.setBlockScaling(1);  // annotation scales are the same for all axes
   makeContentsPlain(block);
   const double factor = 1 / modelPerPaper(*block.database());
   if (factor == 1) return;

@@ -1,31 +1,32 @@
-// Blocks made of objects of the drawing, or made anew with other objects.
+// Creates and redefines blocks from objects.
 #pragma once
 #include "core/text.h"
 #include "entities/entity.h"
 
 class OdDbBlockTableRecord;
 
-// Viewports belong to their sheet. False: there is nothing else.
+// Removes viewports, which can't be in blocks. Returns false if nothing else is left.
 bool leaveViewports(OdDbObjectIdArray& ids);
 
-// Copies the objects into the block; they lie as they do in the current UCS, the base point at the block's origin. What
-// can't be copied is taken out of the list. One of that name gets new contents only with `redefine`. The names "*U" and
-// "*E" make unnamed blocks. Null: nothing has changed.
+// Copies the objects into the block, aligned with the current UCS and with the base point at the block's origin.
+// Objects that can't be copied are removed from `ids`. An existing block is only changed with `redefine`. The names
+// "*U" and "*E" create anonymous blocks. Returns null if nothing has changed.
 OdDbObjectId createBlockFromObjects(const OdString& name, OdDbObjectIdArray& ids, bool redefine,
                                     const OdGePoint3d& ucsBase, const OdString& description = {});
-// Of new objects out of a file, which lie in the WCS. One of that name that was made so gets new contents, and a line
-// says so; beside any other one it gets a number.
+// Creates a block from imported entities in world coordinates. If a block of this name was created in the same way, it
+// is redefined, with a message. If there is any other block of this name, a number is appended.
 OdDbObjectId createBlockFromEntities(const OdString& wanted, OdDbEntityArray entities);
-// Of objects that a command takes away for it, and what the command line says. False: nothing has changed.
+// For commands that replace the objects with a block, and print messages. Returns false if nothing has changed.
 bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool redefine, const OdGePoint3d& ucsBase,
                               bool annotative, bool matchesOrientation);
 
-bool blockReferencesItself(const OdString& name, const OdDbObjectIdArray& ids);  // with one of them in it
-// An annotative block holds its contents as they look on paper, and none that are annotative themselves.
+// Whether the objects include a reference to this block.
+bool blockReferencesItself(const OdString& name, const OdDbObjectIdArray& ids);
+// An annotative block has its contents in paper size, and none of them are annotative themselves.
 void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, bool matchesOrientation);
-// The contents move so that the point of the UCS becomes the origin.
+// Moves the contents so that this point becomes the block's origin.
 void moveBlockOrigin(OdDbBlockTableRecord& block, const OdGePoint3d& ucsBase);
 
-void eraseSourceObjects(const OdDbObjectIdArray& ids);  // OOPS brings them back
-// Takes what lies on locked layers out of the list, and says so in a box.
+void eraseSourceObjects(const OdDbObjectIdArray& ids);  // OOPS restores them
+// Removes objects on locked layers from the list, with a message box.
 bool removeLockedLayerObjects(OdDbObjectIdArray& ids);

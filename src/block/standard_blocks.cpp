@@ -76,7 +76,7 @@ static void addOutline(OdDbBlockTableRecord& block, std::initializer_list<OdGePo
   block.appendOdDbEntity(std::move(outline));
 }
 
-// Stands in the middle above y, however long it becomes.
+// Adds an attribute, centred above y.
 static void addNumber(OdDbBlockTableRecord& block, double y, double height, const CString& text, const CString& tag,
                       const CString& prompt) {
   auto number =
@@ -90,7 +90,7 @@ static void addNumber(OdDbBlockTableRecord& block, double y, double height, cons
 static void drawPredefBlock(OdDbBlockTableRecord& block, int number) {
   const auto add = [&](auto entity) { block.appendOdDbEntity(std::make_unique<decltype(entity)>(std::move(entity))); };
   switch (number) {
-    case 1:  // a view's number above the line, the sheet's below
+    case 1:  // number of the view above the line, number of the sheet below
       add(OdDbCircle({}, OdGeVector3d::kZAxis, 0.25));
       add(OdDbLine({0.25, 0, 0}, {-0.25, 0, 0}));
       for (double y : {0.0208, -0.1563}) addNumber(block, y, 0.125, viewNumber, viewNumberTag, askViewNumber);

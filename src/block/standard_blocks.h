@@ -1,24 +1,24 @@
-// The blocks that every drawing can have: arrowheads of dimensions and leaders, callouts and tags of multileaders. They
-// are made when somebody uses them; one that the drawing has stays as it is.
+// Standard blocks: arrowheads of dimensions and leaders, and callouts and tags of multileaders. They are created when
+// first used; an existing block isn't changed.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"
 
 class OdDbDatabase;
 
-// 1 "_ClosedBlank" to 19 "_None". Null for 0, the arrowhead without a block, and all others.
+// 1 "_ClosedBlank" to 19 "_None". Null for 0, the arrowhead without a block, and for invalid numbers.
 OdDbObjectId createStandardArrowBlock(int number);
-// The name that users see, also for "Dot" without its underscore; the name of another block as it is.
+// Localised name of an arrowhead, with or without underscore; names of other blocks aren't changed.
 CString arrowDisplayName(const CString& blockName);
-// What was typed, either name, as the variables of dimensions take it; "." for the arrowhead without a block. False for
-// an unknown one.
+// Converts a typed name, in either form, to the value of dimension variables; "." for the arrowhead without a block.
+// False if it is unknown.
 bool arrowFromText(CString text, CString& name);
 
 // 1 "_DetailCallout" to 6 "_TagTriangle".
 OdDbObjectId createPredefBlock(int number);
 CString predefBlockDisplayName(const CString& blockName);
 
-// Lists make the blocks that are chosen in them. Those that nothing uses in the end go again.
+// RAII guard around dialogs whose lists create blocks: deletes the new blocks that nothing uses in the end.
 class ChosenStandardBlocks {
  public:
   ChosenStandardBlocks();

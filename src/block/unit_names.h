@@ -1,9 +1,10 @@
-// The units of blocks and drawings as texts in the language of the user.
+// Localised names for the units of blocks and drawings.
 #pragma once
 #include "core/text.h"
 
 class CComboBox;
 
 OdString insertionUnitName(int insunits);
-// The index is the OdDb::UnitsValue. The units of American surveys are offered only where they are in use.
+// Fills the list and selects a unit; the index is the OdDb::UnitsValue. US survey units are only offered if they are in
+// use.
 void chooseUnit(const CComboBox& list, int unit);

@@ -1,7 +1,7 @@
-// What the Properties palette does with a block that was chosen as an arrowhead.
+// Applies a block that the user chose as an arrowhead in the Properties palette.
 #pragma once
 #include "database/id.h"
 
-// Dimensions get it at one end; the other has its own arrowhead then, or the one for both. Leaders have but one end.
+// For dimensions only the given end changes; the other one keeps its arrowhead. Leaders have only one end.
 enum class DimensionEnd { kFirst, kSecond };
 void useAsArrowhead(OdDbObjectId block, const OdDbObjectIdArray& objects, DimensionEnd end);

@@ -1,4 +1,4 @@
-// Lets the user choose a block of the drawing, to serve as an arrowhead or as the content of multileaders.
+// Lets the user choose a block of the drawing as an arrowhead or as the content of multileaders.
 #pragma once
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -7,7 +7,7 @@ class CKvUserDimArrowsDlg : public CKvUiDialog {
  public:
   CKvUserDimArrowsDlg();
 
-  CString blockName;  // at first the one to begin with, then the chosen one; empty when there is none
+  CString blockName;  // initial selection, then the chosen block; may be empty
 
  protected:
   void DoDataExchange(CDataExchange& dx) override;

@@ -1,4 +1,4 @@
-// WBLOCK: a block, objects or the whole drawing in a file of its own, as the dialog says.
+// The command WBLOCK: writes a block, objects or the whole drawing to a file with the dialog.
 #include "app/command.h"
 #include "attribute/value_dialog.h"
 #include "block/insertion.h"
@@ -32,7 +32,7 @@ OdDbObjectIdArray selectedObjects() {
   return ids;
 }
 
-// The written objects become a block that is called like the file, and one reference in their place.
+// Replaces the written objects with a reference to a new block, which is named like the file.
 HostStatus convertToBlock(const CKvWblockDialog& dialog) {
   const OdString name = withoutExtension(fileName(dialog.fileName));
   const bool hasQuestions = hasPromptedAttributeDefinitions(dialog.objects);

@@ -1,4 +1,4 @@
-// -WBLOCK: a block, objects or the whole drawing in a file of its own.
+// The command -WBLOCK: writes a block, objects or the whole drawing to a file.
 #include "app/command.h"
 #include "block/dxf_options.h"
 #include "controls/save_formats.h"

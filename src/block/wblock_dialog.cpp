@@ -70,7 +70,7 @@ enum Control {
 };
 
 constexpr wchar_t settingsKey[] = L"Write_block_dialog";
-// The place in the list of save formats; -1: none was chosen yet.
+// Index in the list of file formats; -1 if none was chosen yet.
 ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"FileType", -1}; }
 constexpr int mostFiles = 10;
 
@@ -97,7 +97,7 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   on(BN_CLICKED, kBrowse, &CKvWblockDialog::browse);
 }
 
-// The block whose single reference is selected.
+// The block name if a single block reference is selected.
 static OdString selectedBlock(const OdDbObjectIdArray& objects) {
   const auto reference = objects.length() == 1 ? open<OdDbEntity>(objects.first()) : Opened<OdDbEntity>();
   const OdDbObjectId shown = reference ? reference->blockTableRecord() : OdDbObjectId();
@@ -185,7 +185,7 @@ void CKvWblockDialog::selectObjects() {
   goOn();
 }
 
-// Enter ends the dialog when there are objects, and asks for them before.
+// Enter closes the dialog if objects are selected, otherwise it selects objects.
 void CKvWblockDialog::goOn() { GotoDlgCtrl(GetDlgItem(objects.isEmpty() ? int(kSelect) : int(IDOK))); }
 
 void CKvWblockDialog::quickSelect() {
@@ -206,7 +206,7 @@ void CKvWblockDialog::browse() {
   dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   SetDlgItemText(kFile, shownPath(dialog.GetData(0)));
-  GotoDlgCtrl(GetDlgItem(IDOK));  // Enter goes on, and doesn't browse again
+  GotoDlgCtrl(GetDlgItem(IDOK));  // so that Enter continues and doesn't open the file dialog again
   chosenFormat().set(dialog.GetFilterIndex());
   saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
 }
@@ -229,7 +229,7 @@ bool CKvWblockDialog::checkSource() {
 bool CKvWblockDialog::checkFile() {
   OdString typed = GetDlgItemText(kFile).trim();
   typed.replace(L"/", L"\\");
-  if (::fileName(typed).find_first_of(L"|<>?;*:") != typed.npos) {  // folders are called as they are
+  if (::fileName(typed).find_first_of(L"|<>?;*:") != typed.npos) {  // existing folders may have such names
     return tell(charactersTitle, badCharacters, badCharactersAre);
   }
   if (typed.find(L'\\') == typed.npos || ::fileName(typed).empty()) return tell(noPathTitle, noPath, enterPath);

@@ -1,4 +1,4 @@
-// The Write Block dialog: what is written, to which file, and what becomes of the objects.
+// The Write Block dialog: source, target file, and what happens to the objects.
 #pragma once
 #include "block/written_drawing.h"
 #include "windows/controls.h"
@@ -11,7 +11,7 @@ class CKvWblockDialog final : public CKvUiCmdDialog {
   enum Source { kBlock, kDrawing, kObjects };
   enum ObjectsAction { kRetain, kConvert, kDelete };
   int source = kObjects, objectsAction = kRetain, insertUnits = 0;
-  OdGePoint3d basePoint;  // UCS
+  OdGePoint3d basePoint;  // in UCS coordinates
   OdDbObjectIdArray objects;
   OdString fileName, blockName;
   WblockSaveOptions saveOptions;
@@ -20,7 +20,7 @@ class CKvWblockDialog final : public CKvUiCmdDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void enableControls();
-  void showUnit();  // that of what is written
+  void showUnit();  // unit of the source
   void showCount();
   void blockChosen();
   void pickBasePoint();

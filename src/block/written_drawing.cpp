@@ -31,7 +31,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   made.setFilename(curDatabase()->getFilename());  // relative paths start there
   allowTexts(path, *curDatabase());
   MovedDrawing(made, path).keep();
-  updateTextFields(made, FieldMoment(kAnyMoment));  // they tell of the new drawing, not of what stays here
+  updateTextFields(made, FieldMoment(kAnyMoment));  // evaluate fields for the new drawing
   setThumbnailFromView(made);
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
   int leftOut = 0;

@@ -1,4 +1,4 @@
-// Parts of the drawing that become drawings of their own.
+// Writes parts of the drawing to files of their own.
 #pragma once
 #include <memory>
 
@@ -9,18 +9,18 @@
 class OdDbDatabase;
 
 struct WblockSaveOptions {
-  int precision = 16;  // decimals of a DXF file; -1: binary
+  int precision = 16;  // decimal places of a DXF file; -1: binary
   bool thumbnail = false;
   OdDb::DwgVersion version = OdDb::k2013;
 };
-// As its extension says; the files of other formats are drawings. An error, too, when the file lacks something.
+// The extension determines the format. It also counts as an error if the file can't hold everything.
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options);
 
-// Null after the user was told why, and for a block that doesn't exist.
+// These print an error and return null on failure. A missing block returns null without a message.
 std::unique_ptr<OdDbDatabase> wholeDrawing();
 std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId block);
 std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase);
 
-// Ask at the command line what is to be written, and write it; written objects go.
+// Prompt for the source on the command line and write it. Selected objects are deleted from the drawing.
 HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& options);
 HostStatus promptSourceAndWrite(const OdString& path, const WblockSaveOptions& options);
