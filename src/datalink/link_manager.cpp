@@ -102,7 +102,7 @@ CKvTableDataLinkManagerDlg::CKvTableDataLinkManagerDlg(std::vector<DataLinkRecor
     if (key.key == VK_DELETE) remove();
     if (key.key == VK_SPACE && isOnCreateItem()) key.result = TRUE, create();
   });
-  on(NM_CLICK, kTree, [this](Notification& click) {  // keys pass over it
+  on(NM_CLICK, kTree, [this](Notification& click) {  // mouse only: selecting the entry with keys doesn't create a link
     if (click.treeItem && click.treeItem == createItem_) click.result = TRUE, create();
   });
   on(NM_RCLICK, kTree, &CKvTableDataLinkManagerDlg::openMenu);
@@ -269,7 +269,7 @@ void CKvTableDataLinkManagerDlg::beginRename(Notification& edit) {
 }
 
 void CKvTableDataLinkManagerDlg::rename(Notification& edit) {
-  edit.result = 0;  // the tree is made anew with the name
+  edit.result = 0;  // fill() recreates the tree with the new name
   DataLinkRecord* const record = current();
   const OdString name = OdString(edit.text).trim();
   if (!record || name.empty() || name == record->name) return;
@@ -277,7 +277,7 @@ void CKvTableDataLinkManagerDlg::rename(Notification& edit) {
   const bool isOther = other && other != record;
   if (!checkNameCharacters(name, badCharacters) || isOther) {
     if (isOther) sayTaken(name, this);
-    CEdit* const box = tree().EditLabel(edit.treeItem);  // until it is a good one
+    CEdit* const box = tree().EditLabel(edit.treeItem);  // edit again until the name is valid
     if (box) box->SetWindowText(name), box->SetSel(0, -1);
     return;
   }

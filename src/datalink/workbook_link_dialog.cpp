@@ -239,7 +239,7 @@ void CKvTableDataLinkNewDlg::pathTypeChosen() {
   record_.pathType = types.GetCurSel();
 }
 
-// There is none between two drives.
+// There is no relative path between two drives.
 bool CKvTableDataLinkNewDlg::checkRelativePath(const OdString& path) {
   if (path.empty()) return false;
   if (isDrawingTitled() && !relativePath(folderOf(currentDrawingFileName()), path).empty()) return true;

@@ -28,7 +28,7 @@ constexpr Text openThere{
     L"\nNot written into %s: it is open in another program, as %s says. Close it there first, or delete that file if "
     L"it was left behind."};
 
-// Tables break lines at the width of a cell as well.
+// Tables also break lines at the width of a cell.
 OdString withoutLineBreaks(OdString text) {
   std::erase_if(text, [](wchar_t letter) { return letter == L'\r' || letter == L'\n'; });
   return text;
