@@ -4,9 +4,10 @@
 #include "geometry/measure.h"
 #include "geometry/plane.h"
 
-// Of a line that runs through the vertex the end on the side of the arc counts, of another one the far end.
+// Determines the side of the angle on each line. If a line passes through the vertex, that is its end on the side of
+// the dimension arc, otherwise its far end.
 AngleSides sidesOf(const OdDb2LineAngularDimension& dimension) {
-  const OdGePlane plane(dimension.xLine1Start(), dimension.normal());  // its lines may lie at other heights
+  const OdGePlane plane(dimension.xLine1Start(), dimension.normal());  // the lines may be at different elevations
   const OdGePoint3d lines[2][2] = {
       {dimension.xLine1Start(), plane.closestPointTo(dimension.xLine1End())},
       {plane.closestPointTo(dimension.xLine2Start()), plane.closestPointTo(dimension.xLine2End())}};

@@ -23,7 +23,7 @@ bool leavesSpace(const OdDbFullSubentPath& path) {
   return (ids.length() > 1 && open<OdDbViewport>(ids[0])) || !lmutads::isObjInCurrentSpace(ids[0]);
 }
 
-// What other programs expect beside a snap, by its kind.
+// The point that other programs expect in the file for each type of object snap.
 OdGePoint3d storedPoint(const DimAssocPointRef& record) {
   constexpr double none = 2e50;
   auto object = open<OdDbEntity>(record.path.objectIds.last());
@@ -35,7 +35,7 @@ OdGePoint3d storedPoint(const DimAssocPointRef& record) {
   return {0, 0, isEnd ? none : 0};
 }
 
-// Below 0: it has none there.
+// Negative if the dimension has no defining point there.
 int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
   if (const auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) {
     return ordinate->definingPoint().isEqualTo(point);
@@ -49,7 +49,7 @@ int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
   return -1;
 }
 
-// Where it comes from is known only now.
+// The start point of a perpendicular snap is only known once the dimension exists.
 bool isFootThere(const Ref& foot, const DimAssocPointRef& record, OdDbObjectId dimension) {
   const auto drawn = open<OdDbDimension>(dimension);
   const OdGePoint3d* from = drawn && record.index < 2 ? drawn->associationPoint(1 - record.index) : nullptr;
@@ -111,7 +111,7 @@ bool findDimAssocPointRef(OdDbObjectId id, const OdGePoint3d& point, DimAssocPoi
   auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()));
   if (!association) return false;
   record.index = indexOfPoint(*dimension, point);
-  const bool isCrossing = record.index < 0;  // of the two lines that an angle lies between
+  const bool isCrossing = record.index < 0;  // for an angle between two lines: the vertex
   const Ref *reference = association->pointRef(std::max(record.index, 0)), *crossed = association->pointRef(2);
   if (!reference || (isCrossing && !crossed)) return false;
   record.osnapType = isCrossing ? Ref::kApint : reference->osnapType();
@@ -135,7 +135,7 @@ ViewportFactor readDimAssocLfac(const OdDbDimension& dimension) {
   return {};
 }
 
-// For other modules.
+// Services for other modules.
 static bool recordPointRefOfModules(DimAssocPointRefs& records, int point, int, int) {
   return recordPickedPointRef(records, point);
 }

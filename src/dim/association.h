@@ -1,21 +1,21 @@
-// Makes new dimensions follow what they measure, and tells how existing ones do.
+// Makes new dimensions associative, and reports what existing ones are attached to.
 #pragma once
 #include "prompts/point_references.h"
 
 class OdDbDimension;
 
-// A dimension on a sheet measures what a viewport shows: how many drawing units a unit of the sheet is, negative as
-// DIMLFAC has it for sheets.
+// Dimensions on a layout can measure objects in a viewport. The factor is the number of drawing units per layout unit,
+// negative as in DIMLFAC for layouts.
 using ViewportFactor = std::optional<double>;
 
-// With DIMASSOC 2. False: the dimension stays as it is.
+// Only with DIMASSOC 2. Returns false if the dimension isn't associative.
 bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& references, bool isTransSpatial = false);
 void tellUnlessAssociative(const DimAssocPointRefs& references);
 
-// All points were given through one viewport.
+// The factor if all points were picked in the same viewport.
 ViewportFactor computeTransSpatialDimLfac(const DimAssocPointRefs& references, OdDbObjectId* viewport = nullptr);
 
-// What one of its defining points is attached to. False: to nothing.
+// Finds what a defining point is attached to. Returns false if it isn't attached.
 bool findDimAssocPointRef(OdDbObjectId dimension, const OdGePoint3d& point, DimAssocPointRef& reference);
 ViewportFactor computeDimLfacFromAssoc(OdDbObjectId dimension, const OdGePoint3d& point);
-ViewportFactor readDimAssocLfac(const OdDbDimension& dimension);  // as it was stored with the dimension
+ViewportFactor readDimAssocLfac(const OdDbDimension& dimension);  // as stored with the dimension

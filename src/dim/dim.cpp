@@ -1,4 +1,4 @@
-// DIM and DIM1: a prompt of their own for everything that has to do with dimensions.
+// The commands DIM and DIM1: the dimensioning mode, with its own prompt.
 #include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -18,14 +18,14 @@ constexpr Text unknownCommand{22016, L"\nUnknown command: %s."};
 
 struct ModeCommand {
   const wchar_t* word;
-  size_t shortest;  // so many letters will do
+  size_t shortest;  // minimum number of letters
   const char* commandClass;
-  int code = 0;  // what is preset
+  int code = 0;  // preset option of the command
   bool resumes = false, isMarked = true;
 };
-constexpr int ownCode = -1;  // as if started by its name
+constexpr int ownCode = -1;  // runs like the command of the same name
 
-// The first that fits is run.
+// The first matching entry is used.
 constexpr ModeCommand modeCommands[] = {
     {L"EXIT", 1, "exit"},
     {L"HELP", 2, "help"},
@@ -67,7 +67,7 @@ constexpr ModeCommand modeCommands[] = {
     {L"DIMSTYLE", 6, "CKvDimstyleCmd", ownCode, true},
 };
 
-// With an underscore before it a word counts, too.
+// The word may have an underscore before it.
 const ModeCommand* modeCommandFor(OdString answer) {
   if (answer.starts_with(L'_')) answer.erase(0, 1);
   const auto at = std::ranges::find_if(modeCommands, [&](const ModeCommand& command) {
@@ -80,7 +80,7 @@ void runHostCommand(const wchar_t* name) {
   if (const OdEdCommand* command = kvedCmdLookup(name)) runCommand(*command);
 }
 
-// With or without DIM; empty for an unknown one.
+// The name may omit DIM. Empty for an unknown variable.
 OdString variableNamed(OdString answer) {
   answer.erase(0, std::min(answer.find_first_not_of(L'_'), answer.size()));
   if (answer.empty() || kvedHasVar(answer.c_str())) return answer;
@@ -120,7 +120,7 @@ void DimensioningMode::run(const ModeCommand& mode) {
   command->execute();
 }
 
-// RTNORM: go on. RTCAN: the mode is over. RTERROR: not understood.
+// RTNORM: continue; RTCAN: leave the mode; RTERROR: invalid input.
 HostStatus DimensioningMode::handle(const OdString& answer) {
   const ModeCommand* command = modeCommandFor(answer);
   const std::string_view what = command ? command->commandClass : "";

@@ -20,7 +20,7 @@ class CKvDimalignedCmd final : public CKvDimRxCommand {
 int CKvDimalignedCmd::execute() {
   ExtensionOrigins origins;
   if (const HostStatus status = getExtLineOrigins(origins); status != RTNORM) return status;
-  if (origins.radius > 0) {  // the diameter that was picked
+  if (origins.radius > 0) {  // measure the diameter through the picked point
     const auto* circle = castTo<OdDbCurve>(origins.picked.entity.get());
     circle->getClosestPointTo(origins.pick, sightOf(origins.pick), origins.first);
     origins.second = origins.center - (origins.first - origins.center);

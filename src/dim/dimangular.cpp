@@ -55,7 +55,7 @@ class CKvDimangularCmd final : public CKvDimRxCommand {
   std::unique_ptr<AngularDimension> dimension_;
   DimAssocPointRefs references_;
   OdGePoint3d vertex_, start_;
-  bool isArcFixed_ = false;  // only the text moves
+  bool isArcFixed_ = false;  // the user is only moving the text
 };
 
 int CKvDimangularCmd::execute() {
@@ -96,7 +96,7 @@ HostStatus CKvDimangularCmd::selectMeasured() {
   return RTNORM;
 }
 
-// From the pick to another point, both brought to the circle as the view shows it.
+// Measures the angle from the picked point to another one, both projected onto the circle along the view direction.
 HostStatus CKvDimangularCmd::measureCircle(const OdDbCircle& circle, const lmutads::PickedGeometry& picked) {
   const OdGePoint3d pick = kvdbUcs2Wcs(picked.point);
   OdGePoint3d first, second, answer;

@@ -34,14 +34,15 @@ class CKvDimarcCmd final : public CKvDimRxCommand {
   HostStatus promptPartial(const OdDbArc& arc, OdDbArcDimension& dimension);
 };
 
-// A leader is of use on long arcs only.
+// Leaders are only offered for arcs of more than 90 degrees.
 bool isLong(const OdDbArc& arc, const OdDbArcDimension& dimension) {
   double first = 0, second = 0;
   arc.getParamAtPoint(dimension.xLine1Point(), first), arc.getParamAtPoint(dimension.xLine2Point(), second);
   return std::abs(second - first) > OdaPI2 + 1e-9;
 }
 
-// The cursor says how far out the dimension runs; what it measures is the part, on whichever side the cursor is.
+// The cursor determines the radius of the dimension arc. If it is beside the measured part, it is mirrored to the side
+// of that part.
 OdGePoint3d arcPointFor(const OdGePoint3d& cursor, const OdDbArc& arc, const OdDbArcDimension& dimension) {
   const OdGePoint3d center = arc.center();
   const OdGeVector3d first = dimension.xLine1Point() - center, second = dimension.xLine2Point() - center;
@@ -61,7 +62,8 @@ HostStatus CKvDimarcCmd::promptPartial(const OdDbArc& arc, OdDbArcDimension& dim
     if (arc.getClosestPointTo(answer, sightOf(answer), ends[i])) return RTERROR;
     arc.getParamAtPoint(ends[i], params[i]);
   }
-  if (params[0] > params[1]) std::swap(ends[0], ends[1]);  // the part between them, not the rest of the circle
+  // Measure the part between the points, not the rest of the circle.
+  if (params[0] > params[1]) std::swap(ends[0], ends[1]);
   dimension.setXLine1Point(ends[0]), dimension.setXLine2Point(ends[1]);
   dimension.setIsPartial(true);
   return RTNORM;
@@ -89,7 +91,7 @@ int CKvDimarcCmd::execute() {
   refer(Ref::kEnd);
   tellUnlessAssociative(references);
 
-  bool isArcFixed = false;  // only the text moves
+  bool isArcFixed = false;  // the user is only moving the text
   const auto follow = [&](const OdGePoint3d& cursor) {
     if (!isArcFixed) dimension->setArcPoint(arcPointFor(cursor, arc, *dimension));
     setDimTextPositionAt(*dimension, cursor);

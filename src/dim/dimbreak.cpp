@@ -50,7 +50,7 @@ bool canBeBroken(OdDbObjectId id) {
   return type && (type->isDerivedFrom(OdDbDimension::desc()) || type == OdDbMLeader::desc());
 }
 
-// Areas, bodies, pictures and what else has no plain outline.
+// False for areas, solids, images and other objects without a simple outline.
 bool hasPlainOutline(OdDbObjectId id) {
   constexpr const wchar_t* others[] = {L"AcDbFcf",
                                        L"AcDbFace",
@@ -126,7 +126,7 @@ void recompute(OdDbObjectId broken) {
   if (auto leader = openForWrite<OdDbMLeader>(broken)) leader->recomputeBreakPoints();
 }
 
-// Two objects never break each other.
+// Objects can't break each other mutually.
 bool addObjectBreak(OdDbObjectId broken, const OdDbObjectIdArray& path) {
   const OdDbBreakPointRef reference = referenceTo(path);
   if (path.contains(broken) || isBrokenBy(broken, reference) || isBrokenBy(path.last(), referenceTo({broken}))) {
@@ -184,7 +184,8 @@ HostStatus CKvDimBreakCmd::selectBroken() {
   return RTNORM;
 }
 
-// Outermost first. A part of a dimension, a table or an arrayed insert stands for the whole, a vertex for its polyline.
+// Path of the breaking object, outermost container first. A picked part of a dimension, table or block array represents
+// the whole object, a vertex its polyline.
 OdDbObjectIdArray breakingPath(const NestedPick& pick) {
   OdDbObjectIdArray path = pick.containers;
   path.reverse();
@@ -221,10 +222,10 @@ OdDbObjectIdArray objectsAcross(OdDbObjectId id) {
   OdGeExtents3d extents;
   if (!object || object->getGeomExtents(extents)) return {};
   object.close();
-  extents.transformBy(lmutads::getCurViewWcs2DcsMatrix());  // a crossing window lies level on the screen
+  extents.transformBy(lmutads::getCurViewWcs2DcsMatrix());  // crossing windows are aligned with the screen
   const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
   SelectionSet crossing;
-  const Held everywhere(session().isPointing, false);  // also beside the frame of a viewport
+  const Held everywhere(session().isPointing, false);  // also outside the viewport's border
   kvedSSGet(L"C", {kvdbWcs2Ucs(toWorld * extents.minPoint), kvdbWcs2Ucs(toWorld * extents.maxPoint)}, crossing);
   return crossing.ids();
 }
@@ -260,7 +261,7 @@ int CKvDimBreakCmd::breakBetweenPoints() {
   auto dimension = open<OdDbDimension>(id);
   OdDbBreakPointRef reference;
   reference.setPointType(OdDbBreakPointRef::kTwoPoints);
-  reference.setLineIndex(dimension ? dimension->lineAt(points[0]) : 0);  // the lines of a multileader count as one
+  reference.setLineIndex(dimension ? dimension->lineAt(points[0]) : 0);  // all lines of a multileader have index 0
   reference.setBreakPoint(points[0]), reference.setBreakPoint2(points[1]);
   dimension.close();
   if (!addBreak(id, reference)) return 0;

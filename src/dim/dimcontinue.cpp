@@ -1,4 +1,4 @@
-// DIMCONTINUE and DIMBASELINE: a chain of dimensions, each from where the last one ended, or all from the same origin.
+// The commands DIMCONTINUE and DIMBASELINE: add dimensions that start where the last one ended, or at the same origin.
 #include "annotation/angular_dimension.h"
 #include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
@@ -47,7 +47,7 @@ constexpr Text allUndone{22778, L"\nThe command has been completely undone."};
 constexpr Keywords selectOnly{L"Select"}, selectOrUndo{L"Select Undo"};
 enum Option { kSelect = 1, kUndo };
 
-// Is the pick nearer to the second point, as the UCS sees them?
+// Whether the pick is nearer to the second point, seen in the plane of the UCS.
 bool isNearerToSecond(const OdGePoint3d& pick, const OdGePoint3d& first, const OdGePoint3d& second) {
   const OdGePoint2d at = kvdbWcs2Ucs(pick).convert2d();
   return at.distanceTo(kvdbWcs2Ucs(second).convert2d()) < at.distanceTo(kvdbWcs2Ucs(first).convert2d());
@@ -60,16 +60,17 @@ class DimensionChain : public CKvDimRxCommand {
 
  private:
   struct Link {
-    OdDbObjectId id;                                 // null for one that was added in parts
-    OdDbObjectIdArray added;                         // by this run
-    std::shared_ptr<const OdDbDimension> dimension;  // as it was when the next one went on from it
-    OdGePoint3d origins[2];                          // the next one starts at the first, an angle at the nearer one
+    OdDbObjectId id;                                 // null for an exploded dimension
+    OdDbObjectIdArray added;                         // objects created by this command
+    std::shared_ptr<const OdDbDimension> dimension;  // copy of its state when the next one was added
+    // The next dimension starts at the first origin; an angle at the nearer one.
+    OdGePoint3d origins[2];
   };
-  // The dimension that comes next, and how it follows the cursor.
+  // The next dimension while it is dragged.
   struct Next {
     std::unique_ptr<OdDbDimension> dimension;
     std::function<void(const OdGePoint3d&)> follow;
-    std::function<bool(const OdGePoint3d&)> isRepeated;  // nothing would be measured
+    std::function<bool(const OdGePoint3d&)> isRepeated;  // the point would measure nothing new
     Text repeated;
   };
 
@@ -169,7 +170,8 @@ DimensionChain::Next DimensionChain::nextLinear(const LinearDimension& last) {
           originsCoincide};
 }
 
-// How far along one axis the leader of the next ordinate ends: level with its feature, but clear of the last text.
+// Position of the next ordinate leader's end along one axis: aligned with its feature, but without overlapping the
+// previous text.
 double clearLeaderEnd(double cursor, double lastEnd, double lastFeature, double spacing, double slack) {
   const double away = std::abs(cursor - lastFeature), jog = lastEnd - lastFeature;
   if (std::abs(jog) <= slack) {
@@ -231,7 +233,7 @@ DimensionChain::Next DimensionChain::nextAngular(const AngularDimension& last) {
   return {std::move(dimension), follow, isRepeated, arcEndsCoincide};
 }
 
-// False when the user gave it up at the question for its text.
+// False if the user cancelled the prompt for the text.
 bool DimensionChain::post(Next& next) {
   OdDbDimension& dimension = *next.dimension;
   const bool isAngular = dynamic_cast<const AngularDimension*>(&dimension);

@@ -101,7 +101,7 @@ OdDbEntity* CKvCommonDimJig::entity() const { return &dimension_; }
 int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int textOption) {
   enum { kMtext, kText, kAngle };
   setUserInputControls(kAcceptEnter | kAccept3dPoints | kAcceptOtherText | kNoOrthoInZ);
-  setSpecialCursorType(kCrosshair);  // the dimension itself shows where it leads
+  setSpecialCursorType(kCrosshair);  // no rubber band, as the dimension itself shows the direction
   setKeywordList(keywords);
   setDispPrompt(prompt);
   for (;;) {
@@ -109,7 +109,7 @@ int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int t
     if (answer == kOther) {
       OdString typed;
       kvedGetInput(typed);
-      if (textOption && lmutads::isNumber(typed)) {  // toward the cursor
+      if (textOption && lmutads::isNumber(typed)) {  // distance towards the cursor
         OdGePoint3d from, toward;
         lmutads::getVar(L"LASTPOINT", from);
         if (lmutads::kvedDist2Point(typed, from, toward) == RTNORM && !toward.isEqualTo(from)) {
@@ -126,7 +126,8 @@ int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int t
       }
       continue;
     }
-    if (answer == kCancel && !dimension_.dimensionText().empty() && isTextKept()) return kNormal;  // where it shows
+    // Keep the dimension at its present position.
+    if (answer == kCancel && !dimension_.dimensionText().empty() && isTextKept()) return kNormal;
     const int option = answer - textOption;
     if (answer <= 0 || !textOption || option < kMtext || option > kAngle) return answer;
     if (option == kAngle) {

@@ -1,5 +1,5 @@
-// What all dimension commands ask: points, and where the dimension goes while it follows the cursor. At each of these
-// prompts the name of a dimension variable, with or without DIM, changes that variable.
+// Prompts of all dimension commands: for points, and for the position of the dimension, which follows the cursor. At
+// each prompt the user can type the name of a dimension variable, with or without DIM, to change it.
 #pragma once
 #include <functional>
 #include <optional>
@@ -10,38 +10,40 @@
 
 class OdDbDimension;
 
-// WCS, also the base, from which a typed distance goes toward the cursor; without one it goes from LASTPOINT.
-// RTNORM, RTNONE on Enter, RTCAN.
-// `touched` gets a perpendicular or tangent snap, which only the next point settles.
+// Prompts for a point in world coordinates. A typed distance is measured towards the cursor, from `base` or else from
+// LASTPOINT. Returns RTNORM, RTNONE on Enter, or RTCAN.
+// `touched` gets a perpendicular or tangent snap, which is resolved once the next point is known.
 HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point,
                        DeferredSnap* touched = nullptr);
-HostStatus getDimAngle(const OdString& prompt, double& angle);  // from the X axis of the UCS
+HostStatus getDimAngle(const OdString& prompt, double& angle);  // relative to the X axis of the UCS
 
-// The options that change the text. RTCAN: given up, the dimension is as it was.
-HostStatus getDimText(const OdString& prompt, OdString& text);  // at the command line
-HostStatus promptDimText(OdDbDimension& dimension);  // at the command line, the measured value is offered
+// These handle the options for the text. On RTCAN the dimension is unchanged.
+HostStatus getDimText(const OdString& prompt, OdString& text);  // on the command line
+HostStatus promptDimText(OdDbDimension& dimension);  // on the command line, with the measured value as default
 HostStatus promptDimTextAngle(OdDbDimension& dimension);
 HostStatus editDimTextInPlace(OdDbDimension& dimension);
-OdString measuredText(const OdDbDimension& dimension);  // as messages tell it
+OdString measuredText(const OdDbDimension& dimension);  // as shown in messages
 
 extern const Text invalidPoint;  // "\nInvalid point."
-extern const Keywords dimTextOptions;  // Mtext Text Angle
+extern const Keywords dimTextOptions;  // "Mtext Text Angle"
 
 class CKvCommonDimJig final : public KvEdJig {
  public:
-  using Follow = std::function<void(const OdGePoint3d&)>;  // fits the dimension to the cursor, WCS
-  using SetUp = std::function<void()>;                     // gives it its style again, after a variable has changed
+  // Adjusts the dimension to the cursor position in world coordinates.
+  using Follow = std::function<void(const OdGePoint3d&)>;
+  using SetUp = std::function<void()>;                     // applies the style again after a variable has changed
   CKvCommonDimJig(OdDbDimension& dimension, Follow follow, SetUp setUp = {})
       : dimension_(dimension), follow_(std::move(follow)), setUp_(std::move(setUp)) {}
 
-  void setBase(const OdGePoint3d& base) { base_ = base; }  // WCS; ortho and polar tracking count from there
+  // Base point for ortho and polar tracking, in world coordinates.
+  void setBase(const OdGePoint3d& base) { base_ = base; }
 
-  // Until something is answered that the caller has to see: kNormal with a point, kNull on Enter, kCancel, or the place
-  // of another option. Mtext, Text and Angle, the first of them at `textOption` of the list, are dealt with here; 0:
-  // the list has none.
+  // Drags the dimension until the user enters something that the caller has to handle: kNormal for a point, kNull for
+  // Enter, kCancel, or the index of a keyword. The options Mtext, Text and Angle are handled here. `textOption` is the
+  // index of the first of them in the list, or 0 if the list lacks them.
   int ask(const OdString& prompt, const OdString& keywords, int textOption = 1);
   const OdGePoint3d& point() const { return point_; }
-  bool hasOwnText() const { return hasOwnText_; }  // Mtext or Text was chosen
+  bool hasOwnText() const { return hasOwnText_; }  // the user has chosen Mtext or Text
 
  private:
   int sampler() override { return base_ ? acquirePoint(point_, *base_) : acquirePoint(point_); }

@@ -32,7 +32,8 @@ class CKvDimJogged final : public CKvDimRxCommand {
   double radius_ = 0;
 };
 
-// Outside the circle the text keeps to its place on the line; inside, or beyond the ends of an arc, it goes along.
+// While the cursor is outside the circle, the text keeps its position on the line. Inside, or beyond the ends of an
+// arc, it follows the cursor.
 void CKvDimJogged::followLine(const OdGePoint3d& cursor) {
   const OdGePoint3d at = plane_.closestPointTo(cursor), middle = plane_.closestPointTo(center_);
   const OdGeVector3d way = at - middle;
@@ -48,13 +49,13 @@ void CKvDimJogged::followLine(const OdGePoint3d& cursor) {
   dimension_->recomputeDimBlock(true);
 }
 
-// The kink moves along the middle between the chord point and where the line starts, as far as its slant leaves room.
+// Moves the jog along the middle between the chord point and the start of the line, as far as its angle permits.
 void CKvDimJogged::followJog(const OdGePoint3d& cursor) {
   const auto flat = [&](const OdGePoint3d& point) { return plane_.paramOf(point); };
   const OdGePoint2d center = flat(dimension_->center()), chord = flat(dimension_->chordPoint());
   const OdGePoint2d start = flat(dimension_->overrideCenter()), middle = lerp(chord, start, 0.5);
   const OdGeVector2d ray = (chord - center).normal();
-  // The start may lie beyond the circle on the far side.
+  // The start may be beyond the circle on the opposite side.
   const bool isBehind = (start - center).dotProduct(ray) > (chord - center).length();
   const double side = (isBehind ? ray : -ray).crossProduct(center - start);
   const OdGeVector2d slant = OdGeVector2d(ray).rotateBy(side < 0 ? -dimension_->jogAngle() : dimension_->jogAngle());

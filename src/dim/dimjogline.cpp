@@ -59,7 +59,7 @@ HostStatus CKvDimJogLineCmd::selectLinear() {
   }
 }
 
-// Between the text and an extension line, as DIMJUST leaves room.
+// Default position: between the text and an extension line, depending on DIMJUST.
 OdGePoint3d usualPlace(const LinearDimension& dimension) {
   const OdGePoint3d text = dimension.textPosition();
   switch (shortVariable(L"DIMJUST")) {
@@ -74,7 +74,7 @@ OdGePoint3d usualPlace(const LinearDimension& dimension) {
   }
 }
 
-// Other programs note there how the place was chosen; where they did it is kept up to date.
+// Other programs store how the position was chosen. Updates this information if it exists.
 void notePositionKind(OdDbDimension& dimension, PositionKind kind) {
   OdResBufList data = dimension.xData(L"ACAD_DSTYLE_DIMJAG_POSITION");
   const auto code = std::ranges::find(data, 1070, &OdResBuf::type);

@@ -1,4 +1,4 @@
-// DIMLINEAR, and with their direction preset DIMHORIZONTAL, DIMVERTICAL and DIMROTATED.
+// The command DIMLINEAR, and its variants with a fixed direction DIMHORIZONTAL, DIMVERTICAL and DIMROTATED.
 #include "annotation/linear_dimension.h"
 #include "app/dim_command.h"
 #include "core/translation.h"
@@ -19,8 +19,8 @@ constexpr Text askLine{22578, L"\nSpecify dimension line location or [Mtext/Text
 constexpr Keywords directionOptions{L"Mtext Text Angle Horizontal Vertical Rotated"};
 enum DirectionOption { kHorizontal = 4, kVertical, kRotated };
 
-// Which way the dimension measures: along one axis of a frame, the UCS or one turned in it. The cursor chooses between
-// the two axes as long as nothing has fixed them.
+// Determines the direction that the dimension measures: one of the two axes of the UCS, or of the UCS rotated. The
+// cursor selects the axis until it is fixed.
 class CKvDimLinearJig {
  public:
   CKvDimLinearJig(OdDbRotatedDimension& dimension, const ExtensionOrigins& origins)
@@ -35,7 +35,7 @@ class CKvDimLinearJig {
     isFixed_ = false;
     measureAlong(0);
     if (isCircle()) return;
-    for (int i : {0, 1}) {  // points that are level leave no choice
+    for (int i : {0, 1}) {  // with points aligned on one axis there is no choice
       const OdGeVector3d across = axes_[1 - i] * (origins_.second - origins_.first).dotProduct(axes_[1 - i]);
       if (!isFixed_ && isSamePlace(origins_.second, origins_.second - across)) fix(i);
     }

@@ -30,7 +30,7 @@ int CKvDimOrdinateCmd::execute() {
   const ViewportFactor factor = computeTransSpatialDimLfac(references, &shown);
   auto dimension = newDimension<OdDbOrdinateDimension>(factor);
   OdGePoint3d origin = kvdbUcs2Wcs(OdGePoint3d());
-  if (auto viewport = open<OdDbViewport>(shown)) {  // measured from the origin that is current in there
+  if (auto viewport = open<OdDbViewport>(shown)) {  // measure from the origin of the viewport's UCS
     OdGeVector3d x, y;
     viewport->getUcs(origin, x, y);
     origin.transformBy(viewport->modelToPaper());

@@ -69,8 +69,8 @@ HostStatus CKvDimOverRideCmd::askMore() {
   }
 }
 
-// What was answered, as objects keep it. Two old variables stand for two others each, and of tolerances and limits the
-// one that was switched on later counts.
+// Converts the answers to values of the current variables. Two obsolete variables represent two others each. DIMTOL and
+// DIMLIM exclude each other: the one switched on last counts.
 void CKvDimOverRideCmd::collect() {
   OdDbDimStyleTableRecord record;
   OdDbDatabase* database = curDatabase();
@@ -82,7 +82,7 @@ void CKvDimOverRideCmd::collect() {
       set(Dim::DIMATFIT, std::min(number, 3)), set(Dim::DIMTMOVE, std::max(number - 3, 0));
       continue;
     }
-    if (name == L"DIMUNIT") {  // 6 and 7: fractions without a line, 8: as the desktop has them
+    if (name == L"DIMUNIT") {  // 6 and 7: fractions without a bar, 8: format of the desktop
       set(Dim::DIMLUNIT, number < 6 ? number : number == 8 ? 6 : number - 2);
       set(Dim::DIMFRAC, number == 6 || number == 7 ? 2 : 0);
       continue;
@@ -114,7 +114,7 @@ void CKvDimOverRideCmd::collect() {
   }
 }
 
-// Objects that have no use for them keep the overrides in their extended data.
+// Objects without dimension settings of their own keep the overrides in their extended data.
 void CKvDimOverRideCmd::apply(OdDbEntity& object, bool clears) const {
   if (auto* styled = dynamic_cast<DimensionSettings*>(&object); styled && !clears) {
     for (const auto& [which, value] : overrides_.values) styled->setValue(which, value);

@@ -1,4 +1,4 @@
-// DIMRADIUS and DIMDIAMETER.
+// The commands DIMRADIUS and DIMDIAMETER.
 #include "annotation/radial_dimension.h"
 #include "app/dim_command.h"
 #include "core/translation.h"
@@ -49,7 +49,7 @@ int RoundDimensionCmd<Dimension>::execute() {
   makeEntityPointRefs(references, picked, center, OdDbOsnapPointRef::kCen, 1);
   tellUnlessAssociative(references);
 
-  // The line goes through the cursor, or stays where the object was picked and only the text moves.
+  // The dimension line follows the cursor, or stays at the picked point while only the text moves.
   const auto follow = [&](const OdGePoint3d& cursor) {
     const int move = dimension->dimtmove();
     const bool isTextFree = !dimension->dimtix() && (move != 0 || dimension->dimatfit() == 3);
@@ -76,7 +76,7 @@ int RoundDimensionCmd<Dimension>::execute() {
     follow(pick);
     dimension->useDefaultTextPosition();
   } else {
-    dimension->setDimupt(true);  // the user has placed its text
+    dimension->setDimupt(true);  // the user has placed the text
   }
   postNewDimension(std::move(dimension), references, false);
   return RTNORM;

@@ -1,23 +1,24 @@
-// Where the extension lines of a linear dimension start: two points, or the ends of a selected object.
+// Origins of the extension lines of a linear dimension: two points, or the ends of a selected object.
 #pragma once
 #include "dim/association.h"
 
 struct ExtensionOrigins {
-  OdGePoint3d first, second;  // WCS
+  OdGePoint3d first, second;  // in world coordinates
   ViewportFactor factor;
   DimAssocPointRefs references;
 
-  // A circle is measured across: the origins are chosen by the direction of the dimension.
+  // For a circle, the diameter is measured: the origins depend on the direction of the dimension.
   lmutads::PickedGeometry picked;
   OdGePoint3d center, pick;
-  double radius = 0;       // 0: no circle
+  double radius = 0;       // 0 if it isn't a circle
   void referToDiameter();  // attaches the origins to the circle
 };
 
 // RTNORM, RTCAN, or the status of a selection that found nothing.
 HostStatus getExtLineOrigins(ExtensionOrigins& origins);
-// Where walls meet a snap may name either. One that was named and ends at the other point, too, is what is measured.
+// Where objects meet, a snap may refer to any of them. If one of them connects both points, attaches the dimension to
+// that object.
 void measureOneObject(DimAssocPointRefs& references);
-// One arc or circle, for radii and diameters. False: none.
+// Prompts for an arc or circle to dimension its radius or diameter. False if none was selected.
 bool selectArcOrCircle(lmutads::PickedGeometry& picked);
 ViewportFactor viewportFactorOf(const lmutads::PickedGeometry& picked);

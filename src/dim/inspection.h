@@ -1,4 +1,4 @@
-// Inspection of dimensions: a frame around the text, with a label before the value and a rate behind it.
+// Inspection dimensions: a frame around the text, with a label before the value and an inspection rate after it.
 #pragma once
 #include "annotation/dimension.h"
 #include "editor/selection.h"
@@ -7,15 +7,15 @@ struct DimInspectData {
   int shape = OdDbDimension::kRound;
   bool hasLabel = true, hasRate = true;
   OdString label, rate = L"100%";
-  SelectionSet selection;  // the dimensions; it stands out while it is chosen
+  SelectionSet selection;  // highlighted while the dialog is open
 
   static constexpr int longestText = 131;
 
   bool selectPickfirst();
-  // False when nothing was selected: what was selected before stays.
+  // False if nothing was selected: the previous selection stays.
   bool selectByPrompt();
   int countInspected() const;
-  void readFromDimension();  // as the first inspected one has it
+  void readFromDimension();  // from the first inspection dimension in the selection
   void applyInspection() const;
-  int removeInspection() const;  // how many were inspected
+  int removeInspection() const;  // returns the number of changed dimensions
 };

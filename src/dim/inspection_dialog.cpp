@@ -1,4 +1,4 @@
-// DIMINSPECT
+// The command DIMINSPECT.
 #include "annotation/dimension.h"
 #include "app/command.h"
 #include "controls/message_dialog.h"
@@ -27,7 +27,7 @@ class CKvDiminspectDlg final : public CKvUiDialog {
     kHasRate,
     kRate,
   };
-  // As the settings of the program number the shapes.
+  // Codes of the shapes in the profile.
   static constexpr int keptShapes[] = {4, 2, 3};
 
  public:
@@ -84,7 +84,7 @@ BOOL CKvDiminspectDlg::OnInitDialog() {
   return TRUE;
 }
 
-// A single inspected dimension shows what it has.
+// For a single inspection dimension, shows its settings.
 void CKvDiminspectDlg::selected() {
   highlighted_.emplace(data_.selection);
   const int inspected = data_.countInspected();
@@ -104,10 +104,10 @@ void CKvDiminspectDlg::select() {
     return data_.selectByPrompt() ? RTNORM : RTNONE;
   });
   if (status == RTNORM) return selected();
-  highlighted_.emplace(data_.selection);  // the same as before, and so is what was typed
+  highlighted_.emplace(data_.selection);  // selection and typed text are unchanged
 }
 
-// E alone is enough, unless a text is being typed.
+// The key E works without Alt, except in text fields.
 BOOL CKvDiminspectDlg::PreTranslateMessage(MSG* message) {
   const int focus = GetFocus() ? GetFocus()->GetDlgCtrlID() : 0;
   const bool isE = message->message == WM_KEYDOWN && message->wParam == 'E' && GetKeyState(VK_CONTROL) >= 0;

@@ -1,4 +1,4 @@
-// New dimensions, leaders and tolerances: their style, their place, and how they get into the drawing.
+// Creates dimensions, leaders and tolerances: applies their style and adds them to the drawing.
 #pragma once
 #include "annotation/dimension.h"
 #include "dim/association.h"
@@ -7,36 +7,38 @@
 class OdDbFcf;
 class OdDbLeader;
 
-// The current style, or its child for this kind of dimension, with the current overrides. Annotative as the style is.
+// Applies the current style, or its variant for this type of dimension, with the current overrides. The dimension
+// becomes annotative if the style is.
 void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor factor = {});
-// With DIMCONTINUEMODE 1 the style, overrides and layer of the dimension that it continues.
+// With DIMCONTINUEMODE 1, copies style, overrides and layer from the continued dimension.
 void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId base, ViewportFactor factor = {});
 void applyCurrentDimStyleToLeader(OdDbLeader& leader);
 void applyCurrentDimStyleToFcf(OdDbFcf& tolerance);
-// A scale of 0 leaves it to the layout: what is made in a viewport of a sheet has its size on the sheet.
+// Scale for styles that leave it to the layout (DIMSCALE 0): gives dimensions in a viewport their proper size on the
+// layout.
 double layoutScale();
 
 void setDimHorizontalRotationToUcs(OdDbDimension& dimension);
-double dimElevationAt(const OdGePoint3d& point);  // in the ECS of the UCS, with ELEVATION over its plane
-// With DIMUPT the text stays there.
+double dimElevationAt(const OdGePoint3d& point);  // in the object coordinate system of the UCS, including ELEVATION
+// With DIMUPT the text keeps this position.
 void setDimTextPositionAt(OdDbDimension& dimension, const OdGePoint3d& position);
 
-// Into the current space; null when that failed. DIMCONTINUE and DIMBASELINE go on from the last one.
+// Adds it to the current space; null on failure. DIMCONTINUE and DIMBASELINE continue from the last one.
 OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension);
-HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* ids = nullptr);  // its parts alone
-// As DIMASSOC says: whole, with what its points are attached to, or its parts. Tells the measured text unless the user
-// was asked for it. What is made is appended to `made`.
+HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* ids = nullptr);  // adds only its parts
+// Adds it according to DIMASSOC: as an associative dimension, a dimension, or separate parts. With `tellsText`, prints
+// the measured text. The new objects are appended to `made`.
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
                               bool tellsText, OdDbObjectIdArray* made = nullptr);
 
 void tellDimensionText(const OdDbDimension& dimension);
 
-double dimLineSpacing();  // of a baseline and of the texts of ordinates, as DIMDLI and the scale say
+double dimLineSpacing();  // distance between baseline dimensions and between ordinate texts, from DIMDLI and the scale
 
 void setLastDimension(OdDbObjectId id);
-OdDbObjectId lastDimension();  // of the drawing, where it lies in the current space and the plane of the UCS
+OdDbObjectId lastDimension();  // the last dimension that is in the current space and in the plane of the UCS
 
-// A new dimension in the plane of the UCS.
+// Creates a dimension in the plane of the UCS.
 template <class T>
 std::unique_ptr<T> newDimension(ViewportFactor factor = {}) {
   auto dimension = std::make_unique<T>();

@@ -1,4 +1,4 @@
-// QDIM: a whole row of dimensions over a selection.
+// The command QDIM: creates a row of dimensions for a selection.
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
@@ -71,22 +71,23 @@ constexpr Text oneAdded{22752, L"\nOne dimension point added."}, oneRemoved{2275
 
 constexpr Remembered<int> lastMode{L"QDimCmdLastDim", kContinuous, RememberedFor::kProgram};
 constexpr Remembered<int> lastPriority{L"QDimCmdRelDimPrioValue", 0, RememberedFor::kProgram};
-constexpr Remembered<OdGePoint3d> lastDatum{L"QDIM_LASTBASEPOINT"};  // UCS
+constexpr Remembered<OdGePoint3d> lastDatum{L"QDIM_LASTBASEPOINT"};  // in UCS coordinates
 
 constexpr int mostObjects = 2000;
 
-// One dimension of the row, UCS: two points and where the dimension line runs, or one point and the end of its leader.
+// One dimension of the row in UCS coordinates: two points and a position for the dimension line, or one point and the
+// end of its leader.
 struct RowItem {
   const QDimPoint *first, *second = nullptr;
   OdGePoint2d place;
 };
 struct Row {
-  bool isVertical = false;  // the points are measured along Y
+  bool isVertical = false;  // measures Y coordinates
   std::vector<RowItem> items;
 };
 
-// Between dimension lines: a text style with a height of its own may need more than DIMDLI. The dimension style tells
-// how many times the height, as for jogs.
+// Distance between dimension lines. A text style with a fixed height may need more than DIMDLI; the dimension style has
+// the factor for jogs, which is used here, too.
 double rowSpacing() {
   const OdDbDatabase* database = workingDatabase();
   OdString name;
@@ -105,7 +106,7 @@ Row layOut(const QDimPoints& all, Mode mode, OdGePoint2d cursor, OdGePoint2d dat
   row.isVertical = isBeside && (cursor.x < box.minPoint.x || cursor.x > box.maxPoint.x);
   const auto along = [&](OdGePoint2d p) { return row.isVertical ? p.y : p.x; };
 
-  // Of points on one line across the row the one nearest to the cursor is measured.
+  // If several points have the same coordinate along the row, uses the one nearest to the cursor.
   std::vector<const QDimPoint*> sorted, kept;
   for (const QDimPoint& point : all.points) sorted.push_back(&point);
   std::ranges::stable_sort(sorted, {}, [&](const QDimPoint* p) { return along(p->flat); });
@@ -156,7 +157,7 @@ class QDimDrag final : public KvEdJig {
   const OdGePoint3d& point() const { return point_; }
 
  private:
-  // Radii and diameters point from the first center toward the cursor.
+  // Radius and diameter dimensions point from the first centre towards the cursor.
   int sampler() override {
     const auto circle = std::ranges::find_if(points_.arcs, &QDimArc::isCircle);
     return mode_ < kRadius || circle == points_.arcs.end() ? acquirePoint(point_)
@@ -199,7 +200,7 @@ class CKvQDimCmd final : public CKvDimRxCommand {
   void choose(Mode mode, bool isPossible);
   void editPoints();
   void changeSettings() const;
-  bool place(const OdGePoint3d& cursor) const;  // false: nothing can be measured from there
+  bool place(const OdGePoint3d& cursor) const;  // false if nothing can be measured from there
   OdDbObjectIdArray placeLinear(const Row& row) const;
   OdDbObjectIdArray placeOrdinates(const Row& row) const;
   void placeRound(const OdGePoint3d& cursor) const;
@@ -225,7 +226,7 @@ bool CKvQDimCmd::select() {
   return !points_.points.empty();
 }
 
-// Where too few points are left for a row.
+// Falls back to another mode if there are too few points for a row.
 Mode CKvQDimCmd::possible(Mode mode) const {
   const bool hasRow = points_.points.size() > 1, isRound = mode == kRadius || mode == kDiameter;
   if (isRound && points_.arcs.empty()) return kContinuous;
@@ -259,7 +260,7 @@ void CKvQDimCmd::editPoints() {
     }
     const OdGePoint2d flat = kvdbWcs2Ucs(answer).convert2d();
     const QDimPoint* nearest = points_.nearest(flat);
-    constexpr double armOfCross = 0.0283;  // that marks it
+    constexpr double armOfCross = 0.0283;  // size of the marker relative to the view
     if (!nearest || nearest->flat.distanceTo(flat) >= realVariable(L"VIEWSIZE") * armOfCross) {
       kvedPrompt(noPointThere);
     } else if (points_.points.size() < 3) {
@@ -280,7 +281,7 @@ void CKvQDimCmd::changeSettings() const {
   }
 }
 
-// Where both points belong to one object the dimension holds on to that.
+// If both points belong to the same object, the dimension is attached to that.
 DimAssocPointRefs referencesOf(const QDimPoint& first, const QDimPoint& second) {
   DimAssocPointRefs chosen;
   const auto objectOf = [](const DimAssocPointRef& r) { return r.path.objectIds[0]; };
@@ -303,7 +304,7 @@ DimAssocPointRefs referencesOf(const QDimPoint& first, const QDimPoint& second) 
 
 OdDbObjectIdArray CKvQDimCmd::placeLinear(const Row& row) const {
   OdDbObjectIdArray made;
-  // Texts that would stand one over the other make room by turns.
+  // Staggered texts alternate between both sides.
   const TemporaryVariable keptSide(L"DIMJUST");
   for (size_t i = 0; i < row.items.size(); ++i) {
     const RowItem& item = row.items[i];
@@ -335,7 +336,7 @@ OdDbObjectIdArray CKvQDimCmd::placeOrdinates(const Row& row) const {
   return made;
 }
 
-// Arcs in their middle; circles all in the direction in which the cursor lies from the first one.
+// Arcs are measured at their middle, circles in the direction of the cursor as seen from the first one.
 void CKvQDimCmd::placeRound(const OdGePoint3d& cursor) const {
   OdGeVector3d way;
   for (const QDimArc& arc : points_.arcs) {
@@ -417,7 +418,7 @@ int CKvQDimCmd::execute() {
         const bool needsPoint = std::ranges::any_of(points_.arcs, &QDimArc::isCircle);
         choose(answer == kToRadius ? kRadius : kDiameter, !points_.arcs.empty());
         if (needsPoint || points_.arcs.empty()) break;
-        place(drag.point());  // arcs are measured in their middle, wherever the cursor is
+        place(drag.point());  // for arcs the cursor position doesn't matter
         return RTNORM;
       }
       case kDatum: {

@@ -26,7 +26,7 @@ QDimPoint* QDimPoints::nearest(OdGePoint2d flat) {
 
 QDimPoint& QDimPoints::offer(const OdGePoint3d& point) {
   const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
-  // Mostly it is the end of what came right before.
+  // Search backwards, as it is usually the last point that was added.
   const auto at = std::find_if(points.rbegin(), points.rend(), [&](const QDimPoint& p) { return isAt(p, flat); });
   if (at != points.rend()) return *at;
   points.push_back({point, flat, {}});
@@ -42,7 +42,7 @@ void QDimPoints::add(const OdGePoint3d& point) {
   const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
   const auto at = std::ranges::find_if(removed_, [&](const QDimPoint& p) { return isAt(p, flat); });
   if (at == removed_.end()) return void(offer(point));
-  points.push_back(std::move(*at));  // with what it belongs to
+  points.push_back(std::move(*at));  // restores it with its references
   removed_.erase(at);
 }
 
@@ -73,7 +73,7 @@ void QDimPoints::offerArc(const OdDbEntity& entity, const lmutads::PickedGeometr
   arcs.push_back(std::move(found));
 }
 
-// Of a circle that is a polyline.
+// Whether both arcs form a complete circle drawn as a polyline.
 static bool isOtherHalf(const OdDbEntity& first, const OdDbEntity& second) {
   const auto *one = castTo<OdDbArc>(&first), *other = castTo<OdDbArc>(&second);
   OdGePoint3d start, end;
@@ -82,7 +82,7 @@ static bool isOtherHalf(const OdDbEntity& first, const OdDbEntity& second) {
          isSamePlace(one->center(), other->center());
 }
 
-// Its vertices, and its arcs one by one.
+// Adds the vertices of the polyline and each of its arcs.
 bool QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object, LongWork& work) {
   OdDbEntityArray segments;
   if (polyline.explode(segments)) return true;
@@ -120,7 +120,7 @@ bool QDimPoints::collect(const SelectionSet& selection) {
       offer(linear->xLine1Point()), offer(linear->xLine2Point());
       replaced.append(id);
     } else if (const auto* ordinate = castTo<OdDbOrdinateDimension>(entity.get())) {
-      if (selection.length() == 1) continue;  // there is nothing to measure it against
+      if (selection.length() == 1) continue;  // a single ordinate has nothing to be measured against
       offer(ordinate->definingPoint());
       replaced.append(id), hasOrdinates = true;
     }

@@ -1,34 +1,34 @@
-// What QDIM measures: the points that the selected objects offer, and their arcs and circles.
+// Collects what QDIM measures: the points of the selected objects, and their arcs and circles.
 #pragma once
 #include "core/long_work.h"
 #include "prompts/point_references.h"
 
 struct QDimPoint {
-  OdGePoint3d point;             // as the object has it, WCS
-  OdGePoint2d flat;              // in the plane of the UCS
-  DimAssocPointRefs references;  // every object that offers it
+  OdGePoint3d point;             // original position in world coordinates
+  OdGePoint2d flat;              // projected onto the plane of the UCS
+  DimAssocPointRefs references;  // all objects that have this point
 };
 
 struct QDimArc {
-  OdGePoint3d center, middle;  // the point halfway along an arc
+  OdGePoint3d center, middle;  // middle: midpoint of an arc
   double radius = 0, start = 0, end = 0;
-  bool isCircle = false;  // then the cursor says where it is measured
+  bool isCircle = false;  // the cursor determines where a circle is measured
   OdGeVector3d normal;
   DimAssocPointRef reference;  // to the centre
 };
 
 class QDimPoints {
  public:
-  bool collect(const SelectionSet& selection);  // points that were removed don't come back; false: Esc has ended it
+  bool collect(const SelectionSet& selection);  // removed points aren't added again; false if cancelled with Esc
   void add(const OdGePoint3d& point);
   bool remove(const OdGePoint3d& point);
 
   std::vector<QDimPoint> points;
   std::vector<QDimArc> arcs;
-  OdDbObjectIdArray replaced;  // selected dimensions that the new row stands for
+  OdDbObjectIdArray replaced;  // selected dimensions that the new row replaces
   bool hasOrdinates = false;
 
-  QDimPoint* nearest(OdGePoint2d flat);  // null: there is none
+  QDimPoint* nearest(OdGePoint2d flat);  // null if there are no points
 
  private:
   std::vector<QDimPoint> removed_;

@@ -68,7 +68,8 @@ HostStatus selectDimension(const OdString& prompt, OdDbObjectId& id) {
 }
 
 void moveDimTextTo(OdDbDimension& dimension, const OdGePoint3d& place) {
-  const OnlyThisScale alone(&dimension);  // as with a grip: it may stand elsewhere at each
+  // The text position may differ at each annotation scale, as when a grip is moved.
+  const OnlyThisScale alone(&dimension);
   dimension.setTextPosition(place);
   dimension.useSetTextPosition();
   auto* jogged = castTo<OdDbRadialDimensionLarge>(&dimension);

@@ -1,4 +1,4 @@
-// -DIMSTYLE
+// The command -DIMSTYLE.
 #include "annotation/annotative.h"
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
@@ -57,7 +57,7 @@ void printCurrentDimStyle() {
   kvedPromptF(getObjectIdAnnotative(id) ? currentIsAnnotative : currentIs, nameOfObject(id));
 }
 
-// The longest names go beyond the column.
+// Pads the name to the column width. Longer names get one blank.
 OdString nameColumn(Dim which) {
   const OdString name = formatText(L"%-12s", dimensionVariable(which).name);
   return name.ends_with(L' ') ? name : OdString(name + L" ");
@@ -119,7 +119,7 @@ HostStatus listDimStyles() {
   return RTNORM;
 }
 
-// "?" lists the styles, "~NAME" what one has that the current one lacks. RTNONE on Enter.
+// Prompts for a style name. "?" lists the styles, "~NAME" compares a style with the current one. RTNONE on Enter.
 HostStatus askStyleName(const OdString& prompt, OdString& name) {
   for (;;) {
     const HostStatus status = kvedGetString(true, prompt, name);
@@ -141,9 +141,9 @@ HostStatus askStyleName(const OdString& prompt, OdString& name) {
   }
 }
 
-// Whatever has a dimension style.
+// The dimension style settings of any object that has them.
 struct Styled {
-  OdDbDimStyleTableRecord data;  // as it looks
+  OdDbDimStyleTableRecord data;  // effective values
   OdDbObjectId style;
   std::vector<std::pair<Dim, OdString>> overrides;
 };
@@ -219,7 +219,7 @@ HostStatus CKvSubDimstyleCmd::restore() {
       status = selectStyled(styled);
       if (status == RTREJ) continue;
       if (status != RTNORM) return status;
-      // What differs for one kind of dimension belongs to its parent.
+      // For the variant of a style, make its parent style the current one.
       const OdString own = nameOfObject(styled.style);
       const OdDbObjectId parent =
           dimStyleUse(own) != DimStyleUse::kAll ? dimStyleNamed(parentStyleName(own)) : OdDbObjectId();
@@ -266,7 +266,7 @@ HostStatus CKvSubDimstyleCmd::variables() {
   }
 }
 
-// Lengths that are measured through a viewport keep their factor.
+// Keeps the length factor of dimensions that measure through a viewport.
 ViewportFactor factorOf(const OdDbDimension& dimension) {
   for (int i = 0; const OdGePoint3d* point = dimension.associationPoint(i); ++i) {
     if (const ViewportFactor factor = computeDimLfacFromAssoc(dimension.objectId(), *point)) return factor;
@@ -320,7 +320,7 @@ HostStatus CKvSubDimstyleCmd::run(int option) {
 }
 
 int CKvSubDimstyleCmd::execute() {
-  // The dimensioning mode counts the options otherwise than the prompt.
+  // The dimensioning mode numbers the options differently from the prompt.
   constexpr Option presets[] = {kRestore, kSave, kStatus, kApply, kVariables};
   if (dimTypeCode() > 0) return dimTypeCode() <= 5 ? run(presets[dimTypeCode() - 1]) : int(RTNORM);
   printCurrentDimStyle();

@@ -16,7 +16,7 @@ namespace {
 
 using V = DimVarRecord;
 
-// Their limits are those of the system variables.
+// Limits are those of the system variables.
 constexpr V variables[] = {{L"DIMADEC", V::kInteger},    {L"DIMALT", V::kSwitch},         {L"DIMALTD", V::kInteger},
                            {L"DIMALTTD", V::kInteger},   {L"DIMALTTZ", V::kInteger},      {L"DIMALTU", V::kInteger},
                            {L"DIMALTZ", V::kInteger},    {L"DIMAUNIT", V::kInteger},      {L"DIMDEC", V::kInteger},
@@ -70,7 +70,7 @@ OdString colorDefault(int color) {
   return formatText(L" <%d (%s)>: ", color, colorInWords(OdCmEntityColor::fromIndex(color)));
 }
 
-// DIMZIN doesn't shorten what is offered.
+// Default values are shown in full, regardless of DIMZIN.
 OdString numberText(const DimVarRecord& variable, double value) {
   const TemporaryVariable keptZeros(L"DIMZIN", 1);
   if (std::wstring_view(variable.name) == L"DIMTP") return kvdbRToS(value);
@@ -165,7 +165,7 @@ HostStatus DimVarPrompts::askSwitchValue(OdResBuf& value) {
   kvedInitGet(0, switchWords);
   OdString word;
   const HostStatus status = kvedGetKword(question(value.integer() ? isOn : isOff), word);
-  // ON, True, Yes and 1 stand at the odd places of the list.
+  // Words for "on" (ON, True, Yes, 1) have odd indices in the list.
   if (status == RTNORM) value = {RTSHORT, chosenKeyword(switchWords) % 2};
   return status;
 }

@@ -1,4 +1,5 @@
-// Dimension variables asked by name: TAD or DIMTAD typed at any prompt of a dimension command, or at DIMOVERRIDE.
+// Prompts for dimension variables by name: the user can type TAD or DIMTAD at any prompt of a dimension command and in
+// DIMOVERRIDE.
 #pragma once
 #include <vector>
 
@@ -24,22 +25,22 @@ struct DimVarRecord {
 };
 
 OdString fullDimVarName(OdString typed);               // "_tad" → "DIMtad"
-const DimVarRecord* findDimVar(const OdString& name);  // null for those that can't be overridden
-bool isCurrentDimStyleAnnotative();                    // DIMSCALE comes from the annotation scale then
+const DimVarRecord* findDimVar(const OdString& name);  // null for variables that can't be overridden
+bool isCurrentDimStyleAnnotative();                    // DIMSCALE is derived from the annotation scale then
 
 class DimVarPrompts {
  public:
-  // A value as the system variable of that name takes it.
+  // A value in the form that the system variable accepts.
   struct Answer {
     const DimVarRecord* variable;
     OdResBuf value;
   };
-  // RTNORM or RTNONE (Enter: the current value) with an answer; otherwise nothing was answered.
+  // Returns RTNORM or RTNONE (Enter: the current value) if there is an answer.
   HostStatus ask(const DimVarRecord& variable);
-  const std::vector<Answer>& answers() const { return answers_; }  // one for each variable, the latest last
+  const std::vector<Answer>& answers() const { return answers_; }  // one for each variable, latest last
   const Answer* find(const wchar_t* name) const;
 
-  bool refusesNegativeColors = false;  // but for those from -256 downwards; otherwise all of them mean the layer
+  bool refusesNegativeColors = false;  // except those from -256 down; otherwise any negative number means ByLayer
 
  private:
   HostStatus askColorValue(const DimVarRecord& variable, OdResBuf& value);
@@ -54,5 +55,5 @@ class DimVarPrompts {
   std::vector<Answer> answers_;
 };
 
-// A variable named at the prompt of a dimension command gets a new value. False when the text names none.
+// Changes the variable named at a prompt of a dimension command. False if the text isn't the name of one.
 bool applyTypedDimVar(const OdString& typed);
