@@ -119,7 +119,7 @@ CKvXAttachDlg::CKvXAttachDlg() : CKvUiDialog(5435) {
   });
 }
 
-// ---- What can be attached ----
+// ---- Sources ----
 
 bool CKvXAttachDlg::setFiles(const std::vector<OdString>& files) {
   std::vector<Source> sources;
@@ -162,13 +162,13 @@ CKvXAttachDlg::Source CKvXAttachDlg::sourceOfReference(const ReferenceBlock& ref
   return source;
 }
 
-// The file comes first, then the references that are there.
+// The file is the first entry, followed by the existing references.
 CKvXAttachDlg::Source CKvXAttachDlg::selected() const {
   const int row = item<CComboBox>(kName).GetCurSel();
   return row > 0 ? sourceOfReference(references_[size_t(row - 1)]) : files_.front();
 }
 
-// ---- Showing it ----
+// ---- Display ----
 
 BOOL CKvXAttachDlg::OnInitDialog() {
   recallSettings();
@@ -185,7 +185,7 @@ BOOL CKvXAttachDlg::OnInitDialog() {
   std::ranges::sort(references_, LessNoCase(), &ReferenceBlock::name);
   fillNames();
   if (!isMultiple()) return TRUE;
-  GotoDlgCtrl(GetDlgItem(IDOK));  // Enter attaches them: there is no name to choose
+  GotoDlgCtrl(GetDlgItem(IDOK));  // so that Enter attaches them: with several files there is no name to choose
   return FALSE;
 }
 
@@ -281,7 +281,7 @@ void CKvXAttachDlg::browse() {
     pendingAttachPathSet = false;
     return fillNames();
   }
-  if (item<CComboBox>(kName).GetCount() < 2) EndDialog(IDCANCEL);  // there is no other reference to go on with
+  if (item<CComboBox>(kName).GetCount() < 2) EndDialog(IDCANCEL);  // no other reference to choose
 }
 
 void CKvXAttachDlg::OnOK() {

@@ -1,4 +1,4 @@
-// The Attach External Reference dialog: one file or several, as what, by which path, and where.
+// The Attach External Reference dialog: files, attachment or overlay, path type, insertion point, scale and rotation.
 #pragma once
 #include "controls/command_file_dialog.h"
 #include "xref/attach_reference.h"
@@ -6,8 +6,8 @@
 class CKvXAttachDlg final : public CKvUiDialog {
  public:
   CKvXAttachDlg();
-  bool setFiles(const std::vector<OdString>& files);  // false: none of them is a drawing
-  std::vector<XAttachRequest> accepted;               // after OK
+  bool setFiles(const std::vector<OdString>& files);  // false if none of them is a drawing
+  std::vector<XAttachRequest> accepted;               // result after OK
 
  private:
   struct Source {
@@ -39,11 +39,11 @@ class CKvXAttachDlg final : public CKvUiDialog {
   std::vector<Source> files_;
   std::vector<ReferenceBlock> references_;
   int placeOnScreen_ = 0, scaleOnScreen_ = 0, rotationOnScreen_ = 0, isUniform_ = 0, pathType_ = 0, keptPathType_ = 0;
-  int type_ = 0;  // 0 attachment, 1 overlay
+  int type_ = 0;  // 0 for an attachment, 1 for an overlay
   OdGePoint3d point_;
   OdGeScale3d scale_;
   double rotation_ = 0;
-  OdString yScale_, zScale_;  // while one scale counts for all
+  OdString yScale_, zScale_;  // texts to restore when uniform scale is switched off
 };
 
 void showInvalidReferenceFileMessage();

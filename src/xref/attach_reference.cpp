@@ -68,7 +68,7 @@ class CKvXAttachJig final : public CKvInsertBlockRefJig {
   bool takeCorner(const OdString& typed) override;
 };
 
-// "2,3" are factors themselves; a dragged box counts in the units of this drawing.
+// A typed "2,3" specifies the factors directly. A dragged box is measured in the units of this drawing.
 bool CKvXAttachJig::takeCorner(const OdString& typed) {
   OdGePoint3d factors;
   int kind = 0;
@@ -84,7 +84,7 @@ bool CKvXAttachJig::takeCorner(const OdString& typed) {
 
 OdString plainName(const OdString& path) { return withoutExtension(fileName(path)); }
 
-// Itself, or what it shows, but not their overlays.
+// Whether the drawing refers to this file name directly or through its references. Overlays in references don't count.
 bool showsFileNamed(const OdDbDatabase& drawing, const OdString& name) {
   std::vector<const OdDbDatabase*> files{&drawing};
   for (size_t i = 0; i < files.size(); ++i) {
@@ -117,7 +117,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   bool isLoaded = false;
   if (const auto block = open<OdDbBlockTableRecord>(id)) {
     if (!block->isFromExternalReference()) return kvedRefuse(isOrdinaryBlock, name), RTNORM;
-    isLoaded = block->xrefDatabase() && isShownByDrawing(id);  // otherwise it gets its own path
+    isLoaded = block->xrefDatabase() && isShownByDrawing(id);  // otherwise it is loaded again with its own path
     if (isLoaded) kvutPrintf(block->isFromOverlayReference() ? isOverlaid : isAttached, name);
   }
 

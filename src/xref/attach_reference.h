@@ -1,4 +1,4 @@
-// A drawing becomes a reference of the current one, and gets its place there.
+// Attaches a drawing to the current one as an external reference and inserts it.
 #pragma once
 #include "controls/attach_dialog.h"
 #include "database/id.h"
@@ -8,23 +8,24 @@
 class OdDbDatabase;
 
 struct XAttachRequest {
-  OdString name, path;        // of the block, of the file
-  int pathType = kWholePath;  // a PathForm
+  OdString name, path;        // name of the block, path of the file
+  int pathType = kWholePath;  // see PathForm
   bool overlay = false;
-  bool pointGiven = true, scaleGiven = true, rotationGiven = true;  // the user is asked for the others
-  OdGePoint3d point{};                                              // UCS
-  OdGeScale3d scale{};                                              // beside the units
-  double rotation = 0;                                              // from the X axis of the UCS
+  bool pointGiven = true, scaleGiven = true, rotationGiven = true;  // prompt for the values that aren't given
+  OdGePoint3d point{};                                              // in UCS coordinates
+  OdGeScale3d scale{};                                              // in addition to the unit conversion
+  double rotation = 0;                                              // relative to the X axis of the UCS
 };
-// Nothing stays of a new reference that isn't placed. RTNORM also after a refusal, which is told.
+// If the insertion is cancelled, a new reference is removed again. Returns RTNORM also if the file was refused with a
+// message.
 HostStatus attachReferenceRequest(const XAttachRequest& request);
 
-// As the reference keeps it. Empty, after a message, when there is no relative path.
+// Path in the form that the reference stores. If there is no relative path, prints a message and returns an empty text.
 OdString storedReferencePath(const OdString& path, int pathType);
 
 struct ReferenceBlock {
   OdDbObjectId id;
   OdString name, path;
 };
-// Those whose files are there. Null: the current drawing.
+// References whose files exist. Null means the current drawing.
 std::vector<ReferenceBlock> listExternalReferenceBlocks(const OdDbDatabase* drawing = nullptr);

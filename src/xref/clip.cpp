@@ -1,4 +1,4 @@
-// CLIP: one object of any kind that can be clipped; what is asked then is up to its kind.
+// The command CLIP: clips an object of any type that supports it. The further prompts depend on the type.
 #include "app/command.h"
 #include "blocks/minsert_block.h"
 #include "core/translation.h"
@@ -49,12 +49,12 @@ int CKvClipCmd::execute() {
   return statusOf(pickObject({.prompt = askObject, .missed = nothingSelected, .endsProgram = true}, clip, id));
 }
 
-// False: another object is asked for.
+// Returns false to ask for another object.
 bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
   if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
   if (lmutads::isObjLocked(id)) return kvedRefuse(L"%s\n", isLocked), false;
-  using Clip = HostStatus(OdDbObjectId);  // above this folder
+  using Clip = HostStatus(OdDbObjectId);  // these functions are in higher-level modules and are called by name
   if (isClippableImage(id)) return announced<Clip>("clipPickedImage")(id) != RTERROR;
   if (open<OdDbUnderlayReference>(id)) return announced<Clip>("clipPickedUnderlay")(id) != RTERROR;
   if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected), true;

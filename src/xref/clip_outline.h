@@ -1,4 +1,4 @@
-// Whether an outline can clip a viewport or an image.
+// Checks whether an outline is suitable for clipping a viewport or image.
 #pragma once
 #include "geometry/point.h"
 
@@ -6,6 +6,6 @@ class OdDbCurve;
 
 enum class CurveExtent { kUsable = 0, kThin = 1, kWithoutArea = 2 };
 CurveExtent classifyDegenerateCurve(const OdDbCurve& curve);
-bool hasArea(const OdGePoint2dArray& corners);  // three on a line have none
-// Two edges that are no neighbours meet.
+bool hasArea(const OdGePoint2dArray& corners);  // false if all corners are on one line
+// Whether any two edges that aren't neighbours intersect.
 bool isPolygonSelfIntersecting(const OdGePoint2dArray& points, bool closed);

@@ -20,7 +20,7 @@ static HostStatus askFirstCorner(OdGePoint2dArray& corners) {
     const HostStatus status = kvedGetPoint(nullptr, askFirst, point);
     if (status == RTNORM) return corners.push_back({point.x, point.y}), RTNORM;
     if (status != RTKWORD) return RTCAN;
-    if (!chosenKeyword(undoOption)) printfTerminalLsp(noPoint);  // nothing is left to undo
+    if (!chosenKeyword(undoOption)) printfTerminalLsp(noPoint);  // no corner is left to undo
   }
 }
 
@@ -29,7 +29,7 @@ static OdGePoint2d inPlaneOf(const OdDbPolyline& outline, const OdGePoint3d& wor
   return {point.x, point.y};
 }
 
-// The corners so far, and one more at the cursor.
+// Preview: the corners so far, and one at the cursor.
 static std::unique_ptr<OdDbPolyline> outlineOf(const OdGePoint2dArray& corners) {
   auto outline = newEntity<OdDbPolyline>();
   outline->setElevation(kvdbWcs2Ecs(kvdbUcs2Wcs(OdGePoint3d()), outline->normal()).z);
@@ -68,7 +68,7 @@ HostStatus askClipPolygon(OdGePoint2dArray& corners) {
     const OdGePoint2d corner(point.x, point.y);
     if (corner.isEqualTo(corners.last())) {
       printfTerminalLsp(noLength);
-    } else if (!corner.isEqualTo(corners.first())) {  // the outline closes by itself
+    } else if (!corner.isEqualTo(corners.first())) {  // ignore the first corner, since the outline closes automatically
       corners.push_back(corner);
       if (!isPolygonSelfIntersecting(corners, false)) continue;
       corners.pop_back();

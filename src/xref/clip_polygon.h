@@ -1,6 +1,6 @@
-// Asks for the corners of a clip in the plane of the UCS; none of its edges cross.
+// Prompts for the corners of a clipping polygon in the plane of the UCS. Rejects edges that intersect.
 #pragma once
 #include "geometry/point.h"
 
-// UCS. RTCAN on Esc and with less than three corners.
+// In UCS coordinates. RTCAN on Esc or if there are less than three corners.
 HostStatus askClipPolygon(OdGePoint2dArray& corners);

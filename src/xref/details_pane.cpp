@@ -73,12 +73,12 @@ FileQuestion fileQuestion(ReferenceKind kind) {
   }
 }
 
-// The whole page as it lies in its file, however it was placed, if at all.
+// Renders the whole page as in its file, independent of any inserted instance.
 HBITMAP pictureOfPage(OdDbObjectId definition, const CSize& room) {
   UnderlayItem item;
   const auto page = open<OdDbUnderlayDefinition>(definition);
   if (!page || !page->getUnderlayItem(item)) return nullptr;
-  OdDbPdfReference reference;  // what it shows is the definition's alone
+  OdDbPdfReference reference;  // temporary, as it displays only the definition
   reference.setDefinitionId(definition);
   return previewOf(reference, room.cx, room.cy, GetSysColor(COLOR_BTNFACE));
 }
@@ -201,7 +201,7 @@ void CXrefInfoPanelDlg::fillRows() {
 
 void CXrefInfoPanelDlg::showSavedPath() { rows_.EnsureVisible(pathRow_); }
 
-// Whatever came of it, the rows show what there is now.
+// Shows the current values after the change, whether it succeeded or not.
 std::function<bool(const OdString&)> CXrefInfoPanelDlg::by(void (CXrefInfoPanelDlg::*change)(const OdString&)) {
   return [this, change](const OdString& value) { return (this->*change)(value), show(), true; };
 }
@@ -220,9 +220,9 @@ void CXrefInfoPanelDlg::changeType(const OdString& chosen) {
   });
 }
 
-// ---- Another file ----
+// ---- Choosing another file ----
 
-// Afterwards the keys go to the command line: the next command would become the path otherwise.
+// The focus moves to the command line afterwards, so that the next typed command doesn't change the path.
 void CXrefInfoPanelDlg::browse() {
   const XrefTreeNode& node = *palette_.selected().front();
   const FileQuestion question = fileQuestion(node.kind);
@@ -279,7 +279,7 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
     });
     return nodes;
   };
-  std::set<OdString> files;  // others may have put theirs there, under the same names
+  std::set<OdString> files;  // list them, since others may have put files with the same names into this folder
   for (const XrefTreeNode* node : missing()) files.insert(inOneLine(shownPath(fileFor(node))));
   if (files.empty()) return;
   CKvMessageDlg question;

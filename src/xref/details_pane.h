@@ -1,4 +1,5 @@
-// What the selected reference is like, as rows or as a picture. Its name, type and saved path can be changed there.
+// Lower pane of the palette: the properties or an image of the selected reference. Name, type and saved path can be
+// edited.
 #pragma once
 #include "windows/host_dialog.h"
 #include "windows/property_tree.h"
@@ -9,7 +10,7 @@ class CKvXRefControlPanel;
 class CXrefInfoPanelDlg final : public CKvUiDialog {
  public:
   explicit CXrefInfoPanelDlg(CKvXRefControlPanel& palette);
-  void show();  // what is selected in the palette
+  void show();  // updates the pane after the selection has changed
   void showSavedPath();
   void showFolded(bool folded) const;
 
@@ -36,6 +37,6 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
 
   CKvXRefControlPanel& palette_;
   CPropTree rows_;
-  int nameRow_ = 0, pathRow_ = 0;  // 0: the name can't be changed
+  int nameRow_ = 0, pathRow_ = 0;  // 0 if the name can't be edited
   bool asPicture_ = false, isFolded_ = false;
 };

@@ -1,4 +1,4 @@
-// The references as a list or as a tree, with the menus that work on them.
+// Upper pane of the palette: the references as a list or tree, with context menus.
 #pragma once
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -67,7 +67,7 @@ class CXrefPanelDlg final : public CKvUiDialog {
   std::vector<HTREEITEM> treeItems_;
   int sortColumn_ = 1, renamedRow_ = -1;
   bool ascending_ = true, isFilling_ = false;
-  std::vector<int> fitted_;  // the widths of the columns
+  std::vector<int> fitted_;  // automatic column widths
 };
 
-bool isReferenceNameUsable(const OdString& name);  // otherwise the user is told
+bool isReferenceNameUsable(const OdString& name);  // shows a message if it isn't

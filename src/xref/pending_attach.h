@@ -1,8 +1,8 @@
-// What the External References palette hands to the commands that attach drawings, images and underlays.
+// Parameters that the External References palette passes to the commands that attach drawings, images and underlays.
 #pragma once
 #include "core/text.h"
 
-extern bool pendingAttachPathSet;  // this file is to be attached, no other is asked for
+extern bool pendingAttachPathSet;  // attach this file without a prompt
 extern OdString pendingAttachPath, pendingAttachName;
-extern bool pendingAttachDialog;  // files are chosen in a dialog, whatever FILEDIA says
+extern bool pendingAttachDialog;  // show a file dialog, regardless of FILEDIA
 void clearPendingAttach();

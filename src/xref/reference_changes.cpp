@@ -53,7 +53,7 @@ std::unique_ptr<OdDbUnderlayDefinition> newUnderlayDefinition(ReferenceKind kind
   return std::make_unique<OdDbDgnDefinition>();
 }
 
-// Whether a file can take the place of the one that is shown.
+// Checks whether another file can replace the current one.
 OdResult tryFile(const XrefTreeNode& reference, const OdString& path) {
   if (reference.kind == kRasterImage) {
     OdDbRasterImageDef image;

@@ -1,21 +1,25 @@
-// What the palette does to references, whatever they are.
+// Operations of the palette on references of all types.
 #pragma once
 #include "xref/reference_tree.h"
 
-// After the command all that shows drawings; `too`: blocks that no longer are references. The rest stays as it is.
+// Redraws all external drawings at the end of the command, and the blocks `too`, which aren't references any more.
+// Other objects aren't redrawn.
 void drawReferencesAnew(std::vector<OdDbObjectId> too = {});
 OdResult reloadReference(const XrefTreeNode& reference, bool quiet = false);
 void reloadReferences(const std::vector<XrefTreeNode*>& references);
 OdResult unloadReference(const XrefTreeNode& reference);
-// Those that can go; of the others, which have instances on locked layers, the user is told.
+// Returns the references that can be detached. Reports the others, which have instances on locked layers.
 std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTreeNode*>& references);
 OdResult detachReference(const XrefTreeNode& reference);
 OdResult bindReference(const XrefTreeNode& reference, bool insert);
 
-OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path);  // the same file under another path
-// Another file, which has to be there and readable. eOnLockedLayer: it has the path, but isn't loaded anew.
+// Changes only the stored path; the file is the same.
+OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path);
+// Loads another file, which must exist and be readable. eOnLockedLayer: the path was changed, but the file couldn't be
+// loaded.
 OdResult changeReferencePath(const XrefTreeNode& reference, const OdString& path);
-OdResult renameReference(const XrefTreeNode& reference, const OdString& name);  // eDuplicateKey when it is taken
+OdResult renameReference(const XrefTreeNode& reference, const OdString& name);  // eDuplicateKey if the name is taken
 
-// The command for that kind, in place of the one that waits. Without a file it asks for one.
+// Starts the attach command for this type, replacing the running command. Without a path, the command prompts for a
+// file.
 void startAttachCommand(ReferenceKind kind, const OdString& path = {}, const OdString& name = {});

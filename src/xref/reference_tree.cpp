@@ -62,8 +62,8 @@ void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   int status = from.xrefStatus;
   if (status == OdDb::kXrfUnloaded && node.instances.isEmpty()) status = kUnreferenced;
   node.isInMemory = status == kLoaded;
-  if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // it is there
-  if (status == kLoaded && node.foundPath.empty()) status = kNotFound;                     // it was there
+  if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // the file exists by now
+  if (status == kLoaded && node.foundPath.empty()) status = kNotFound;                     // the file no longer exists
   setStatus(node, ReferenceStatus(status));
   if (isOutdated(from.btrId)) node.needsReloading = true, node.statusText = needsReloading;
   if (status != kUnloaded) readFileInfo(node);
@@ -82,13 +82,13 @@ void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition, bool is
                                            : kUnloaded);
   if (node.status != kUnloaded) readFileInfo(node);
   node.typeText = file.format;
-  node.colorSystemText = node.colorDepth <= 0   ? OdString()  // no file
+  node.colorSystemText = node.colorDepth <= 0   ? OdString()  // empty if the file is missing
                          : node.colorDepth == 1 ? OdString(bitonal)
                          : node.colorDepth <= 8 ? OdString(palette)
                                                 : L"RGB";
   const OdGePoint2d size = definition.size(), pixel = definition.resolutionMMPerPixel();
   node.pixelWidth = int(size.x), node.pixelHeight = int(size.y);
-  static constexpr int unitCodes[] = {0, 4, 5, 6, 7, 1};  // INSUNITS of its own codes
+  static constexpr int unitCodes[] = {0, 4, 5, 6, 7, 1};  // INSUNITS codes for the resolution units of images
   const int unit = unitCodes[std::clamp(int(definition.resolutionUnits()), 0, 5)];
   node.unitText = unit ? insertionUnitName(unit) : OdString(drawingUnits);
   const bool hasSize = pixel.x > 0 && pixel.y > 0 && !equalNoCase(node.typeText, L"gif");
@@ -114,7 +114,7 @@ void fillUnderlay(XrefTreeNode& node, const OdDbUnderlayDefinition& definition) 
   if (node.status != kUnloaded) readFileInfo(node);
 }
 
-// The images and pages of a drawing by their definitions.
+// Instances of images and underlays by definition.
 std::map<OdDbObjectId, OdDbObjectIdArray> definedInstances(const OdDbDatabase& drawing) {
   std::map<OdDbObjectId, OdDbObjectIdArray> found;
   for (OdDbObjectId block : drawing.getBlockTable()->newIterator()) {
@@ -130,7 +130,8 @@ std::map<OdDbObjectId, OdDbObjectIdArray> definedInstances(const OdDbDatabase& d
 class TreeBuilder {
  public:
   TreeBuilder(const OdDbDatabase& host, bool readsPictures) : host_(host), readsPictures_(readsPictures) {}
-  // What a drawing shows stands below it once, where it is nearest to the root: several ways may lead there, or back.
+  // Adds each drawing only once below its parent, at the level nearest to the root, since references may be shared or
+  // circular.
   void fill(XrefTreeNode& root, const OdDbXrefGraphNode& drawing) {
     std::vector<std::pair<XrefTreeNode*, const OdDbXrefGraphNode*>> all{{&root, &drawing}};
     std::set<const OdDbXrefGraphNode*> known;
@@ -160,9 +161,9 @@ class TreeBuilder {
       if (instances.empty()) instances = definedInstances(drawing);
       for (const auto& [name, id] : definitions->entries()) {
         const auto object = open<OdDbObject>(id);
-        if (isStoredElsewhere(*object)) continue;  // stands below its reference
+        if (isStoredElsewhere(*object)) continue;  // listed below its reference
         const OdString fullName = parent.kind == kHostDrawing ? name : OdString(parent.fullName + L"|" + name);
-        // What the drawing shows of it here is found beside the drawing, too.
+        // Images of a reference that this drawing displays are also searched for in this drawing's folder.
         const auto shown = open<OdDbDictionary>(host_.getDictionaryId(key));
         const auto here = open<OdDbObject>(shown ? shown->getAt(fullName) : OdDbObjectId());
         const auto* image = castTo<OdDbRasterImageDef>(here ? here.get() : object.get());

@@ -1,4 +1,4 @@
-// What a drawing refers to: drawings, pictures, pages of other files, and what these refer to in turn.
+// Tree of all files that a drawing refers to: drawings, images and underlays, including nested ones.
 #pragma once
 #include <memory>
 
@@ -14,30 +14,30 @@ enum ReferenceStatus {
   kUnloaded,
   kUnreferenced,
   kNotFound,
-  kOrphaned,  // within a drawing that nothing shows
+  kOrphaned,  // in a drawing that isn't displayed
   kNeedsRepair,
   kUnreadable,
 };
 
 struct XrefTreeNode {
   ReferenceKind kind = kDrawing;
-  OdDbObjectId objectId;    // the block or the definition, perhaps in the drawing of the parent; null for the host
+  OdDbObjectId objectId;    // block or definition, which may be in the parent's drawing; null for the current drawing
   OdString name, fullName;  // "logo", "house|logo"
   OdString savedPath, foundPath;
   OdString typeText, statusText;
   ReferenceStatus status = kLoaded;
   bool isOverlay = false, isMultiplyReferenced = false;
-  bool isNested = false;        // not of the drawing itself
-  bool isInMemory = false;      // a drawing that is shown, perhaps without its file by now
-  bool needsReloading = false;  // its file was written since
-  OdDbObjectIdArray instances;  // references of the block, or images and pages of the definition
+  bool isNested = false;        // belongs to another reference
+  bool isInMemory = false;      // the drawing is displayed, even if its file has been removed
+  bool needsReloading = false;  // the file has changed since it was loaded
+  OdDbObjectIdArray instances;  // block references, or images and underlays of the definition
   uint64_t fileSize = 0;
   OdString fileSizeText, fileDateText;
 
-  // Pictures
+  // Images
   OdString colorSystemText, unitText;
   int colorDepth = 0, pixelWidth = 0, pixelHeight = 0;
-  double defaultWidth = 0, defaultHeight = 0, horizontalResolution = 0;  // pixels for each unit
+  double defaultWidth = 0, defaultHeight = 0, horizontalResolution = 0;  // resolution in pixels per unit
 
   XrefTreeNode* parent = nullptr;
   std::vector<std::unique_ptr<XrefTreeNode>> children;
@@ -48,12 +48,13 @@ struct XrefTreeNode {
   bool isTypeEditable() const { return kind == kDrawing && !isNested && !isMultiplyReferenced; }
   bool isPathEditable() const {
     const bool isOwn = kind != kHostDrawing && !isNested && !isMultiplyReferenced;
-    return isOwn || (kind == kDrawing && (foundPath.empty() || status == kNeedsRepair));  // wherever it is shown
+    // Also within other references.
+    return isOwn || (kind == kDrawing && (foundPath.empty() || status == kNeedsRepair));
   }
 };
-// Pictures are read for their colours and format, which may take long.
+// With `readsPictures`, opens the images for their colour depth and format, which may be slow.
 std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing, bool readsPictures = true);
-// Each entry before those below it, the ones of a level side by side.
+// Breadth first: each entry before its children.
 std::vector<XrefTreeNode*> allReferences(XrefTreeNode* root);
 
 bool isReferencedOnLockedLayer(const XrefTreeNode& reference);

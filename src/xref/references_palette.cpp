@@ -60,7 +60,7 @@ CKvXRefControlPanel* palette = nullptr;
 
 }  // namespace
 
-// Relative paths that had to wait for the drawing's own.
+// Sets the relative paths that had to wait until the drawing has a file.
 class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerReactor {
  public:
   explicit SaveReactor(CKvXRefControlPanel& palette) : palette_(palette) {
@@ -83,7 +83,8 @@ class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerRe
     palette_.isStale_ = true;
     std::set<OdDbObjectId>& waiting = palette_.waitingForRelativePaths;
     const auto isOfDrawing = [&](OdDbObjectId id) { return id.database() == drawing; };
-    if (std::ranges::none_of(waiting, isOfDrawing) || !isSamePath(file, drawing->getFilename())) return;  // a mere copy
+    // It was a copy.
+    if (std::ranges::none_of(waiting, isOfDrawing) || !isSamePath(file, drawing->getFilename())) return;
     int changed = 0;
     const std::unique_ptr<XrefTreeNode> tree = referenceTree(*drawing);
     for (const XrefTreeNode* node : allReferences(tree.get())) {
@@ -93,7 +94,8 @@ class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerRe
     }
     std::erase_if(waiting, isOfDrawing);
     if (!changed) return;
-    const auto version = OdDb::DwgVersion(drawing->originalFileVersion());  // the file has to have them too
+    // Save again, so that the file contains these paths.
+    const auto version = OdDb::DwgVersion(drawing->originalFileVersion());
     equalNoCase(fileExtension(file), L".dxf") ? drawing->dxfOut(file, 16, version, false)
                                               : drawing->saveAs(file, false, version);
   }
@@ -177,7 +179,7 @@ void CKvXRefControlPanel::showModes() {
   refresh_.SetTip(reloadsAll_ ? reloadTip : refreshTip);
 }
 
-// The details stay where they are: a second click has to meet the same row.
+// Keeps the height of the list while a note is shown, so that a second click hits the same row.
 void CKvXRefControlPanel::holdList(bool on) {
   if (on == isListHeld_) return;
   if (on && (isFolded_[0] || isFolded_[1] || !areDetailsShown() || splitter_.GetRowInfo(0))) return;
@@ -255,10 +257,10 @@ void CKvXRefControlPanel::attach(ReferenceKind kind) { startAttachCommand(kind);
 
 void CKvXRefControlPanel::refreshOrReload() { reloadsAll_ ? reloadAll() : refresh(); }
 
-// ---- What it shows ----
+// ---- Contents ----
 
 void CKvXRefControlPanel::refresh() {
-  if (isChanging_) return;  // the change works on what is shown; it ends with a refresh
+  if (isChanging_) return;  // the change uses the present tree, and refreshes it at its end
   isStale_ = false;
   OdDbObjectIdArray ids;
   for (const XrefTreeNode* node : selected_) ids.push_back(node->objectId);
@@ -273,7 +275,8 @@ void CKvXRefControlPanel::selectionChanged(std::vector<XrefTreeNode*> selected) 
   const auto isFixed = [](const XrefTreeNode* node) { return node->isNested || node->isMultiplyReferenced; };
   showNote(std::ranges::any_of(selected_, isFixed) ? kNestedNote : kNoNote);
   highlighted_.reset();
-  const bool isPicked = selected_.size() == 1 && selected_[0]->objectId == picked_;  // the drawing shows that itself
+  // The object is highlighted already, as it is selected.
+  const bool isPicked = selected_.size() == 1 && selected_[0]->objectId == picked_;
   if (!isPicked) picked_ = {};
   if (!isPicked && shortVariable(L"ERHIGHLIGHT") && IsWindowVisible()) {
     OdDbObjectIdArray instances;
@@ -295,7 +298,7 @@ void CKvXRefControlPanel::selectReference(OdDbObjectId id) {
   details_.showSavedPath();
 }
 
-// ---- What happens in the drawing ----
+// ---- Events of the drawing ----
 
 void CKvXRefControlPanel::noteChange(const OdDbObject* object) {
   const auto* block = castTo<OdDbBlockTableRecord>(object);
@@ -331,7 +334,7 @@ void CKvXRefControlPanel::processPendingUpdates() {
   if (std::exchange(pickChanged_, false)) selectPicked();
 }
 
-// The reference of the one object that is selected in the drawing.
+// If a single object is selected in the drawing, selects its reference.
 void CKvXRefControlPanel::selectPicked() {
   const SelectionSet picked = kvedSSGetFirst();
   if (picked.length() != 1 || !shortVariable(L"ERHIGHLIGHT")) return;
@@ -347,7 +350,7 @@ void CKvXRefControlPanel::selectPicked() {
   if (std::ranges::any_of(allReferences(root_.get()), isShown)) picked_ = shown, list_.select({shown});
 }
 
-// ---- Files that others write ----
+// ---- Changes of files ----
 
 void CKvXRefControlPanel::OnTimer(uintptr_t id) {
   if (id != fileWatch) return CKvRxPaletteSet::OnTimer(id);

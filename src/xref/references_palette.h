@@ -1,4 +1,4 @@
-// The External References palette: the references of the current drawing above, what the selected one is like below.
+// The External References palette: the references of the current drawing, and details of the selected one below.
 #pragma once
 #include <set>
 
@@ -9,7 +9,7 @@
 #include "xref/details_pane.h"
 #include "xref/file_list_pane.h"
 
-struct AttachCommand {  // in the menus of the palette
+struct AttachCommand {  // entries in the menus of the palette
   int command;
   ReferenceKind kind;
   const wchar_t* caption;
@@ -20,7 +20,7 @@ constexpr AttachCommand attachCommands[] = {{32804, kDrawing, L"Attach DW&G..."}
                                             {32807, kDgn, L"Attach DG&N..."},
                                             {32852, kPdf, L"Attach &PDF..."}};
 
-constexpr int kTextDoubleClicked = 1;  // reported by the titles of the panes
+constexpr int kTextDoubleClicked = 1;  // notification from the titles of the panes
 
 class CKvXRefControlPanel final : public CKvRxPaletteSet {
  public:
@@ -28,10 +28,10 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   ~CKvXRefControlPanel() override;
   static CKvXRefControlPanel* instancePtr();
 
-  void refresh();  // reads the drawing anew; what was selected stays so
+  void refresh();  // updates the tree and keeps the selection
   void selectReference(OdDbObjectId id);
 
-  // For the panes.
+  // ---- Used by the panes
   XrefTreeNode* root() const { return root_.get(); }
   const std::vector<XrefTreeNode*>& selected() const { return selected_; }
   void selectionChanged(std::vector<XrefTreeNode*> selected);
@@ -39,17 +39,17 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void showNote(Note note);
   void showDetails(bool on) { holdList(false), splitter_.ShowRow(1, on); }
   bool areDetailsShown() const { return splitter_.IsRowShown(1); }
-  void fold(int row);  // to its title, or open again
+  void fold(int row);  // folds a pane to its title, or unfolds it
   void showAsList(bool on) { list_.setViewMode(on); }
   void openMenu(CPoint onScreen);
-  // One undo step of changes to the current drawing, which show at its end.
+  // Runs `work` as one undo step and refreshes the palette afterwards.
   void change(const std::function<void()>& work);
-  bool rename(const XrefTreeNode& reference, const OdString& name);  // false: refused, the user knows why
+  bool rename(const XrefTreeNode& reference, const OdString& name);  // false if it was refused with a message
   void reloadAll();
   void attach(ReferenceKind kind);
   void hide() { ShowPane(false, true, false); }
 
-  // References of a drawing without a file that get relative paths when it is saved.
+  // References of an unsaved drawing that get relative paths when it is saved.
   std::set<OdDbObjectId> waitingForRelativePaths;
 
  private:
@@ -89,8 +89,8 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   CButton attach_, attachMenu_, refresh_, refreshMenu_;
   CStatic note_;
   CSplitterWnd splitter_;
-  std::pair<int, int> heights_;  // of both panes, before one was folded
-  bool isListHeld_ = false;      // at its height, while a note takes room below
+  std::pair<int, int> heights_;  // heights of both panes before one was folded
+  bool isListHeld_ = false;      // the list keeps its height while a note is shown
   bool isFolded_[2] = {};
   CXrefPanelDlg list_{*this};
   CXrefInfoPanelDlg details_{*this};
@@ -99,8 +99,8 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
 
   std::unique_ptr<XrefTreeNode> root_;
   std::vector<XrefTreeNode*> selected_;
-  OdDbObjectId picked_;  // selected here because its reference was in the drawing
+  OdDbObjectId picked_;  // the reference that was selected because its object is selected in the drawing
   std::unique_ptr<Highlighted> highlighted_;
-  std::map<const KvApDocument*, OdDbObjectIdArray> selections_;  // of the drawings behind
+  std::map<const KvApDocument*, OdDbObjectIdArray> selections_;  // selections of the other open drawings
   std::unique_ptr<SaveReactor> saveReactor_;
 };

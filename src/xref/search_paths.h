@@ -1,8 +1,8 @@
-// Where the files of references are looked for, as users read it.
+// Finds the files of references, and reports missing ones.
 #pragma once
 #include "core/text.h"
 
-// A drawing as typed, perhaps without its extension: in the folder of the drawing, then on the search path.
+// Searches the folder of the drawing, then the search path. The extension may be omitted.
 bool findReferencedDrawing(const OdString& typed, OdString& path);
 
 void reportFileNotOnSearchPath(const OdString& path);

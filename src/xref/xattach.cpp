@@ -1,4 +1,4 @@
-// XATTACH: drawings attached as references, through a dialog.
+// The command XATTACH: attaches drawings as references with the dialog.
 #include "xref/xattach.h"
 
 #include "app/command.h"

@@ -1,6 +1,6 @@
-// Attaching drawings through the dialog, for XATTACH and for the other commands that open files to attach.
+// Attaches drawings with the dialog, for XATTACH and for other commands that open files to attach.
 #pragma once
 #include "core/text.h"
 
-// RTNORM when the dialog was accepted, RTCAN when it was cancelled, RTERROR for a file that is no drawing.
+// RTNORM if the dialog was accepted, RTCAN if it was cancelled, RTERROR for a file that isn't a drawing.
 HostStatus attachDwgReferenceFile(const OdString& path);

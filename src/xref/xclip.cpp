@@ -1,4 +1,4 @@
-// XCLIP: references of blocks and drawings show only what lies within an outline, or outside it.
+// The command XCLIP: clips block references and external references to the inside or outside of an outline.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/new_entity.h"
@@ -50,14 +50,14 @@ constexpr Text noArea{23486, L"\nThe area enclosed by the boundary cannot be zer
 constexpr double nothing = 1e-10;
 
 struct Outline {
-  OdGePoint2dArray points;  // two: a rectangle
+  OdGePoint2dArray points;  // two points define a rectangle
   OdGeMatrix3d toWorld;
 };
 
-// How one of the two planes that cut the depth changes.
+// Change to the front or back clipping plane.
 struct DepthPlane {
   enum Change { kStays, kSet, kRemoved } change = kStays;
-  std::optional<OdGePoint3d> point;  // WCS; it becomes the distance
+  std::optional<OdGePoint3d> point;  // world coordinates; converted to `distance`
   double distance = 0;
 
   void measure(const OdGeMatrix3d& worldToClip) {
@@ -129,7 +129,7 @@ int CKvXClipCmd::execute() {
   }
 }
 
-// ---- Clips that are there ----
+// ---- Existing clips ----
 
 void CKvXClipCmd::changeClips(const std::function<bool(OdDbSpatialFilter&)>& change) const {
   for (OdDbObjectId id : references_) {
@@ -180,7 +180,7 @@ void CKvXClipCmd::askDepth() const {
   });
 }
 
-// Where the reference stands now.
+// Creates polylines along the clips, at the present positions of the references.
 void CKvXClipCmd::drawOutlines() const {
   for (OdDbObjectId id : references_) {
     const auto filter = open<OdDbSpatialFilter>(clipOf(id));
@@ -211,7 +211,7 @@ void CKvXClipCmd::drawOutlines() const {
   }
 }
 
-// ---- New ones ----
+// ---- New clips ----
 
 void CKvXClipCmd::askNewClip() {
   kvutPrintf(hidesOutside);
@@ -274,7 +274,7 @@ bool CKvXClipCmd::selectPolyline(Outline& outline) const {
     const OdGeMatrix3d toClip = outline.toWorld.inverse();
     double end = 0;
     polyline->getEndParam(end);
-    for (int i = 0; i <= int(std::lround(end)); ++i) {  // its vertices
+    for (int i = 0; i <= int(std::lround(end)); ++i) {  // for each vertex
       OdGePoint3d vertex;
       if (polyline->getPointAtParam(std::min(double(i), end), vertex)) continue;
       vertex = toClip * vertex;

@@ -1,4 +1,5 @@
-// XREF and EXTERNALREFERENCES show the palette; the host has it tell of references whose files are missing.
+// The commands XREF and EXTERNALREFERENCES open the palette. Also reports references whose files are missing, when the
+// program opens a drawing.
 #include "app/command.h"
 #include "controls/message_dialog.h"
 #include "core/profile.h"
@@ -61,7 +62,7 @@ OdDbObjectIdArray unresolvedReferences(OdDbDatabase& drawing) {
   return missing;
 }
 
-// False: the palette isn't wanted.
+// Returns whether to open the palette.
 bool askWhatToDo(int count) {
   CKvSelectMessageboxDlg box;
   box.SetWindowWidth(500), box.SetIconResId(1);

@@ -70,7 +70,7 @@ struct Reference {
   OdDb::XrefStatus status;
 };
 
-// Those that come with other references too.
+// Finds references by name pattern, including nested ones.
 std::vector<Reference> referencesNamed(const OdString& typed) {
   std::vector<Reference> found;
   const auto isThere = [](const OdString& name) { return curDatabase()->getBlockTable()->has(name); };
@@ -88,7 +88,7 @@ bool isDrawingName(const OdString& path) {
   return equalNoCase(fileExtension(path), L".dwg") || equalNoCase(fileExtension(path), L".dxf");
 }
 
-// "C:\plans\a.dwg": one colon, behind a letter at the start, and no separators side by side.
+// Checks for a single colon after a drive letter and no double separators, as in "C:\plans\a.dwg".
 bool isUsablePath(const OdString& path) {
   for (size_t i = 0; i < path.size(); ++i) {
     const bool isSeparator = path[i] == L'\\' || path[i] == L'/';
@@ -160,7 +160,7 @@ HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd:
 void CKvSubXRefCmd::list() {
   std::vector<std::vector<OdString>> rows;
   for (const Reference& one : selected_) {
-    // The path of a nested one leads from the file around it.
+    // paths of nested references are relative to the file that contains them
     const OdString file = referencesAround(one.id).empty() ? OdString() : oddbGetXrefActivePath(one.id);
     rows.push_back({L"\"" + one.name + L"\"", one.isOverlay ? overlay : attachment,
                     file.empty() ? shownSavedPath(one.path) : shownPath(file)});
@@ -173,7 +173,7 @@ void CKvSubXRefCmd::list() {
 
 void CKvSubXRefCmd::bind() {
   const bool insertStyle = shortVariable(L"BINDTYPE") != 0;
-  // What another reference shows can be bound only along with that one.
+  // A nested reference can only be bound together with all references that contain it.
   const auto staysShown = [this](const Reference& reference) {
     return std::ranges::any_of(referencesAround(reference.id), [this](OdDbObjectId id) {
       return std::ranges::find(selected_, id, &Reference::id) == selected_.end();
@@ -186,10 +186,10 @@ void CKvSubXRefCmd::bind() {
     }
     kvutPrintf(Text{8800197, L"\n\"%s\" cannot be bound: another reference shows it."}, at->name);
     selected_.erase(at);
-    at = selected_.begin();  // what this one shows stays too
+    at = selected_.begin();  // restart, as references within this one can't be bound either
   }
   for (const Reference& reference : selected_) {
-    if (!isExternalReferenceBlockName(reference.name)) continue;  // bound with the one that shows it
+    if (!isExternalReferenceBlockName(reference.name)) continue;  // was bound together with its parent
     const bool isMissing = reference.status == OdDb::kXrfFileNotFound,
                isUnloaded = reference.status == OdDb::kXrfUnloaded;
     if (!kvedXrefBind(reference.name, insertStyle, isMissing || isUnloaded)) continue;
@@ -199,7 +199,7 @@ void CKvSubXRefCmd::bind() {
   kvedPostRegen(kRegenEverything);
 }
 
-// One that another reference shows can go only after that.
+// Nested references can only be detached after those that contain them, so this repeats until none can be detached.
 void CKvSubXRefCmd::detach() {
   const DetachedTogether atOnce(*curDatabase());
   while (std::erase_if(selected_, [](const Reference& reference) { return !kvedXrefDetach(reference.name); })) {
@@ -215,7 +215,7 @@ void CKvSubXRefCmd::unload() {
   drawReferencesAnew();
 }
 
-// Each tells how it went; one that fails doesn't keep back the others.
+// Prints a result for each reference; a failure doesn't stop the others.
 void CKvSubXRefCmd::reload() {
   OdDbObjectIdArray blocks;
   for (const Reference& reference : selected_) blocks.append(reference.id);
@@ -225,7 +225,7 @@ void CKvSubXRefCmd::reload() {
 
 // ---- Paths ----
 
-// False on Esc. Empty: it stays as it is.
+// False on Esc. An empty path means no change.
 bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
   for (;;) {
     kvutPrintf(nameAndPath, reference.name, shownSavedPath(reference.path));
@@ -239,7 +239,8 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
     if (!isDrawingName(path)) path += L".dwg";
     OdString found;
     if (kvedFindFile(path, found) == RTNORM) {
-      // Its own leads from these; one typed from the current folder may lead elsewhere from the drawing.
+      // Store a path from the drawing's folder if the typed one would lead elsewhere from there, or if another drawing
+      // contains the reference.
       const bool leadsThere = isSamePath(findSupportFile(path, curDatabase()), found);
       if (isNamedByOthers(reference.id) || !leadsThere) path = pathFrom(*curDatabase(), found);
       return true;
@@ -267,7 +268,8 @@ void CKvSubXRefCmd::editPaths() {
       kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
     } else {
       toReload.push_back(reference->id);
-      if (isShownByDrawing(reference->id))  // others go on showing the file from before, as one of their own
+      // References that contain it would otherwise continue to display the previous file.
+      if (isShownByDrawing(reference->id))
         for (OdDbObjectId outer : referencesAround(reference->id)) toReload.push_back(outer);
     }
   }
@@ -312,16 +314,18 @@ bool CKvSubXRefCmd::typeFile(bool overlay) {
   }
 }
 
-// "plan" is looked for; "Ground=plan" also names the block, unless a file or its folder is called so.
+// Searches for a file such as "plan". "Ground=plan" also specifies the block name, unless a file or folder has that
+// name.
 bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
   const size_t equals = fileExists(answer) ? OdString::npos : answer.find(L'=');
   const bool isNamed = equals < answer.find_first_of(L"/\\");
   const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim() : answer;
-  const OdString name = fileName(file);  // folders on a network may be called "share:server=office,share=plans"
+  // Check only the file name, as network folders may be called "share:server=office,share=plans".
+  const OdString name = fileName(file);
   if (isNamed) {
     blockName_ = OdString(answer.substr(0, equals)).trim();
     if (!isValidSymbolName(blockName_)) return printfTerminalLsp(needsBlockName, blockName_), false;
-    if (isValidSymbolName(file)) return file_ = file, true;  // kept as a name without a folder
+    if (isValidSymbolName(file)) return file_ = file, true;  // stored without a folder
   } else if (name.find_first_of(L",;`") != OdString::npos) {
     return printfTerminalLsp(needsBlockName, file), false;
   }
