@@ -1,7 +1,7 @@
-// Boundaries are taken away again by picking them.
+// Lets the user remove boundaries from a hatch by picking them.
 #pragma once
 #include "boundary/picked_loops.h"
 #include "core/result.h"
 
-// RTNONE; RTKWORD when the user wants to add some instead; RTCAN: all are back.
+// RTNONE when finished; RTKWORD if the user wants to add boundaries; RTCAN if cancelled, with all boundaries restored.
 HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder);

@@ -1,4 +1,4 @@
-// How CKvHatchLoopBuilder::createHatch makes hatches.
+// Settings for CKvHatchLoopBuilder::createHatch.
 #pragma once
 #include <optional>
 
@@ -8,17 +8,19 @@
 #include "editor/output.h"
 #include "geometry/point.h"
 
-enum class HatchOrigin { kPoint, kLowerLeft, kLowerRight, kUpperRight, kUpperLeft, kCenter };  // as in HPORIGINMODE
+enum class HatchOrigin { kPoint, kLowerLeft, kLowerRight, kUpperRight, kUpperLeft, kCenter };  // values of HPORIGINMODE
 
 struct HatchSettings {
-  bool separate = false;  // a hatch for each outer loop
+  bool separate = false;  // create a separate hatch for each outer loop
   KeepBoundary keepBoundary = KeepBoundary::kExisting;
   bool associative = false;
-  HatchOrigin origin = HatchOrigin::kPoint;  // of the pattern: the point, or a place in the box of the hatch
-  OdGePoint2d originPoint;                   // in the plane of the hatch; the place in the box is put here
-  DrawOrder drawOrder{};                     // none; reference: the objects that bound the hatches
+  // Origin of the pattern: a given point, or a position in the extents of the hatch.
+  HatchOrigin origin = HatchOrigin::kPoint;
+  // In the plane of the hatch; for a position in the extents, that is returned here.
+  OdGePoint2d originPoint;
+  DrawOrder drawOrder{};  // relative to the boundary objects; by default unchanged
   bool annotative = false;
-  bool explode = false;  // into the lines of the pattern
-  OdString layer;        // empty: the current one, or that of the edited hatch
+  bool explode = false;  // create the lines of the pattern as single objects
+  OdString layer;        // empty: the current layer, or that of the edited hatch
   std::optional<OdCmTransparency> transparency;
 };

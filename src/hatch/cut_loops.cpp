@@ -1,4 +1,4 @@
-// Cutting the loops of a hatch at picked points, as TRIM does.
+// Trims hatches: cuts their loops at picked points, like TRIM.
 #include <map>
 #include <optional>
 
@@ -16,7 +16,7 @@
 
 namespace {
 
-// The hatches that have been cut: a further pick in them cuts on before it removes loops.
+// Hatches that were cut already. Further picks in them cut again before they remove loops.
 class SplitHatches {
  public:
   bool contains(OdDbObjectId id) const { return ids_.contains(id); }
@@ -45,7 +45,7 @@ bool liesOn(const OdGeCircArc2d& arc, const OdGeCurve2d& other) {
          other.isOn(arc.evalPoint((arc.startAng() + arc.endAng()) / 2));
 }
 
-// For ellipses and splines.
+// Overlap test for ellipses and splines.
 bool runsAlong(const OdGeCurve2d& edge, const OdGeCurve2d& other, bool exact) {
   constexpr double tolerance = 1e-6;
   const OdGeInterval range = edge.getInterval(), otherRange = other.getInterval();
@@ -65,7 +65,8 @@ bool runsAlong(const OdGeCurve2d& edge, const OdGeCurve2d& other, bool exact) {
   });
 }
 
-// Exact: the same edge, whichever way it runs. Else the edge need only lie on one of the curves.
+// With `exact`, finds an identical edge in either direction. Otherwise the edge only needs to be part of one of the
+// curves.
 bool edgeOverlapsAny(const OdGeCurve2d& edge, const std::vector<const OdGeCurve2d*>& curves, bool exact) {
   return std::any_of(curves.begin(), curves.end(), [&](const OdGeCurve2d* curve) {
     if (curve->type() != edge.type()) return false;
@@ -96,7 +97,8 @@ double distanceTo(const HatchLoopInfo::Curves& curves, OdGePoint2d point) {
   return nearest;
 }
 
-// The loop whose edge is nearest; of equally near ones the last that has the point inside. -1 without any.
+// Index of the loop with the nearest edge. If several are equally near, the last one that contains the point. -1 if
+// there are no loops.
 int pickNearestLoop(OdGePoint2d point, const OdArray<OdGeHatchLoop>& loops) {
   int nearest = -1;
   double best = -1;
@@ -114,7 +116,7 @@ OdArray<OdGeHatchLoop> loopsOf(CKvBoundLoopBuilder& builder) {
   return builder.evaluateHatch() == RTNORM ? builder.hatchBuilder()->getLoops() : OdArray<OdGeHatchLoop>();
 }
 
-// The entry becomes the loop that was found.
+// Replaces the loop of the entry with the one that was found.
 void takeOver(HatchLoopEntry& entry, OdGeHatchLoop& found) {
   HatchLoopInfo& loop = *entry.loop;
   loop.loopType = (loop.loopType | OdDbHatch::kDerived) & ~OdDbHatch::kNotClosed;
@@ -130,7 +132,7 @@ bool isIn(const OdGeBooleanLoop& loop, OdGePoint2d point) {
   return loop.pointLocation(point, distance) == OdGeLocation::inside;
 }
 
-// Thousands of holes are asked about each edge.
+// Spatial index, since there may be thousands of holes to test for each edge.
 class LoopsByPlace {
  public:
   explicit LoopsByPlace(const std::vector<OdGeBooleanLoop>& loops) : loops_(loops) {
@@ -172,7 +174,7 @@ bool runsThrough(const HatchLoopInfo::Curves& edges, const OdGeBooleanLoop& loop
   });
 }
 
-// The edges of all loops, cut wherever one of them ends, each piece once.
+// Splits the edges of all loops at the ends of the others and removes duplicates.
 OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
   constexpr double touch = 1e-6;
   const auto around = [](const OdGeExtents2d& box) {
@@ -190,7 +192,7 @@ OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
   }
   const EdgeTree tree(std::move(places));
   OdGeHatchLoop pieces;
-  std::multimap<double, const OdGeCurve2d*> known;  // by the order of their lowest corners
+  std::multimap<double, const OdGeCurve2d*> known;  // sorted by lower left corner
   for (const OdGeHatchLoop& loop : loops) {
     if (isEscTyped()) return {};
     for (size_t i = 0; i < loop.edges.size(); ++i) {
@@ -218,7 +220,7 @@ OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
   return pieces;
 }
 
-// A point in a loop that runs counter-clockwise, beside one of its edges.
+// A point within a counter-clockwise loop, close to one of its edges.
 std::optional<OdGePoint2d> pointIn(const OdGeHatchLoop& loop) {
   for (double part = 0.1; part > 1e-6; part /= 8) {
     for (const auto& edge : loop.edges) {
@@ -258,7 +260,8 @@ bool CKvHatchLoops::recomputeLoopsAtPoints(const OdDbHatch& hatch, const OdGePoi
   bool isChanged = false, isSplit = false;
   for (const OdGePoint3d& world : points) {
     const OdGePoint2d point = (toPlane * world).convert2d();
-    for (HatchLoopEntry& entry : entries_) entry.isSplit = false;  // what is left of one cut may be cut again
+    // The remaining part may be cut again at the next point.
+    for (HatchLoopEntry& entry : entries_) entry.isSplit = false;
     const bool isRemoved = preferRemoval && removeLoopsAtPoint(point);
     const bool isCut = !isRemoved && (splitLoopsAtPoint(point, cutters) || cutByOwnBoundary(point, given));
     isSplit |= isCut;
@@ -268,7 +271,7 @@ bool CKvHatchLoops::recomputeLoopsAtPoints(const OdDbHatch& hatch, const OdGePoi
   return isChanged && usableLoopCount() > 0;
 }
 
-// One loop stays at least: the one that reaches farthest.
+// The loop that extends farthest always remains.
 bool CKvHatchLoops::removeLoopsAtPoint(OdGePoint2d point) {
   const size_t count = usableLoopCount();
   if (count < 2) return false;
@@ -285,7 +288,7 @@ bool CKvHatchLoops::removeLoopsAtPoint(OdGePoint2d point) {
     for (HatchLoopEntry* entry : around) entry->isRemoved = entry != farthest;
     return true;
   }
-  // Holes go with what was around them.
+  // Remove the holes within removed loops.
   std::vector<HatchLoopEntry*> gone;
   for (HatchLoopEntry& entry : entries_) {
     const OdGeBooleanLoop shape = booleanLoopFromLoop(*entry.loop, normal_);
@@ -307,8 +310,8 @@ bool CKvHatchLoops::splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray
   return isSplit;
 }
 
-// Takes the picked cell, but not the islands in it, out of a loop and all that lies in that: holes in the part that is
-// gone would be filled otherwise.
+// Removes the picked cell, but not its islands, from a loop and everything in it. Holes in the removed part have to be
+// removed as well, or they would be filled.
 bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, OdGePoint2d point,
                                     const OdDbObjectIdArray& cutters) {
   std::vector<OdGeBooleanLoop> before, islands;
@@ -377,11 +380,11 @@ std::vector<int> CKvHatchLoops::withLoopsIn(int index) const {
   return members;
 }
 
-// What bounds the hatch may run through it elsewhere too: a line that cut it on one side, for one.
+// Boundary objects of the hatch may also cross it elsewhere, for example a line that has cut it at one side.
 bool CKvHatchLoops::cutByOwnBoundary(OdGePoint2d point, OdDbObjectIdArray cutters) {
   std::erase(cutters, hatchId_);
   if (cutters.isEmpty()) return false;
-  std::vector<int> outermost;  // with all that lies in it
+  std::vector<int> outermost;  // the loop that contains the most others
   int count = 0;
   for (int i = 0; i < int(entries_.size()); ++i) {
     if (!entries_[i].isUsable() || entries_[i].isSplit || !entries_[i].pointInLoop(point)) continue;
@@ -402,7 +405,7 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
   std::erase_if(foreign, [&](OdDbObjectId id) { return id == hatchId_ || entry.loop->boundaryIds.contains(id); });
   if (foreign.isEmpty()) return false;
 
-  // The boundary of the entry has no tags, so that its edges can be told from those of the cutting objects.
+  // Edges of the entry's own boundary have no tags, to distinguish them from those of the cutting objects.
   const HatchLoopInfo::Curves boundary = loopEdgeCurves(*entry.loop, normal_);
   CKvBoundLoopBuilder cells(false, true);
   cells.prepare(normal_);
@@ -421,7 +424,7 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
     return cutWithContents(members, point, foreign);
   }
 
-  if (!cell.tags.contains({})) {  // an island of cutting objects only
+  if (!cell.tags.contains({})) {  // the cell is an island formed only by cutting objects
     if (OdGeHatchBuilder::pointOnFace(point, cell.edges) != OdGeLocation::inside) {
       takeOver(entry, cell);
       entry.ensureSeedPoint();
@@ -435,7 +438,7 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
     return true;
   }
 
-  // What is left of the boundary, and the cutting edges between it and the picked cell, form the new loops.
+  // The new loops consist of the rest of the boundary and the cutting edges between it and the picked cell.
   const std::vector<const OdGeCurve2d*> whole = pointersTo(boundary);
   std::vector<const OdGeCurve2d*> used;
   for (size_t i = 0; i < cell.edges.size(); ++i) {
@@ -460,7 +463,7 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
     if (!loop.closed) continue;
     const OdArray<OdDbObjectId> tags = loop.tags;
     if (isChanged) further.push_back(emptyEntry(type, seed));
-    HatchLoopEntry& target = isChanged ? further.back() : entry;  // the first one stays where the boundary was
+    HatchLoopEntry& target = isChanged ? further.back() : entry;  // the first new loop replaces the old one
     takeOver(target, loop);
     target.ensureSeedPoint(tags);
     isChanged = true;

@@ -2,6 +2,6 @@
 
 class OdDbHatch;
 
-// Users turn patterns and gradients from the X axis of the UCS, hatches keep the angle from the one of their own plane:
-// what lies between the two.
+// Users specify pattern and gradient angles relative to the X axis of the UCS, but hatches store them relative to the X
+// axis of their own plane. Returns the angle between the two.
 double ucsAngleIn(const OdDbHatch& hatch);

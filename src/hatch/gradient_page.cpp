@@ -9,7 +9,7 @@ namespace {
 constexpr Text invalidInput{
     21554, L"A number above zero is required for the scale and the spacing, and a number for the angle."};
 constexpr int swatchIds[gradientCount] = {4919, 4900, 4901, 4902, 4903, 4904, 4905, 4906, 4907};
-constexpr int shades = 999;  // to either side
+constexpr int shades = 999;  // positions of the slider on each side of the centre
 
 enum Control {
   kOneColor = 12101,
@@ -34,7 +34,7 @@ CKvGradientDlg::CKvGradientDlg() : CKvUiTabChildDialog(714) {
   field(kAngle, gradient.angle, turn(), invalidInput);
   on(BN_CLICKED, {kOneColor, kTwoColors, kCentered}, &CKvGradientDlg::take);
   on(CBN_SELCHANGE, kAngle, &CKvGradientDlg::take);
-  on(CBN_KILLFOCUS, kAngle, [this] {  // what can't be read is told when the dialog ends
+  on(CBN_KILLFOCUS, kAngle, [this] {  // invalid input is reported when the dialog closes
     if (kvdbRawAngToF(GetDlgItemText(kAngle), kCurrentUnit, gradient.angle) == RTNORM) showGradient();
   });
   on(BN_CLICKED, {kChooseColor1, kChooseColor2}, [this](int id) { chooseColorOf(id); });
@@ -65,7 +65,7 @@ BOOL CKvGradientDlg::OnInitDialog() {
   return first;
 }
 
-// Enter presses a button with the focus; elsewhere on the page it doesn't make the hatch.
+// Enter presses the focused button, but doesn't close the dialog from this page.
 BOOL CKvGradientDlg::PreTranslateMessage(MSG* message) {
   return (isEnter(*message) && !isEnterIn(*GetDlgItem(kChooseColor1), *message) &&
           !isEnterIn(*GetDlgItem(kChooseColor2), *message)) ||

@@ -1,4 +1,4 @@
-// The page of the hatch dialog that chooses a gradient.
+// The gradient page of the hatch dialog.
 #pragma once
 #include "hatch/gradient_settings.h"
 #include "hatch/hatch_swatch.h"
@@ -8,8 +8,8 @@ class CKvGradientDlg final : public CKvUiTabChildDialog {
  public:
   CKvGradientDlg();
   GradientSettings gradient;
-  bool take();    // false after a message
-  void reload();  // after the gradient changed
+  bool take();    // reads the controls; false after an error message
+  void reload();  // updates the controls after `gradient` has changed
 
  private:
   BOOL OnInitDialog() override;
@@ -22,6 +22,6 @@ class CKvGradientDlg final : public CKvUiTabChildDialog {
   bool OnTabChanging() override { return take(); }
 
   bool isCentered_ = true;
-  int colorCount_ = 0;  // less one
+  int colorCount_ = 0;  // number of colours minus one
   HatchSwatch swatches_[gradientCount], color1_, color2_;
 };

@@ -1,4 +1,4 @@
-// The gradient that new hatches get: the GF… variables as one value, and the questions for it.
+// Gradient settings for new hatches: reads and writes the GF… variables, and prompts for them.
 #pragma once
 #include "core/color.h"
 #include "core/resbuf.h"
@@ -6,9 +6,9 @@
 class OdDbHatch;
 
 struct GradientSettings {
-  int name = 1;  // LINEAR … INVCURVED, as in GFNAME
+  int name = 1;  // as in GFNAME, from LINEAR to INVCURVED
   bool isOneColor = false, isShifted = false;
-  double luminance = 1, angle = 0;  // of the second colour, when there is one
+  double luminance = 1, angle = 0;  // luminance of the second colour if there is only one colour
   OdCmColor color1 = OdCmEntityColor::fromIndex(5), color2 = OdCmEntityColor::fromIndex(2);
 
   void load();
@@ -16,16 +16,16 @@ struct GradientSettings {
   void fromHatch(const OdDbHatch& hatch);
   void applyToHatch(OdDbHatch& hatch) const;
   OdString gradientName(bool isLong) const;
-  OdCmColor secondColor() const;  // of one colour: its shade or tint
+  OdCmColor secondColor() const;  // for a single colour its shade or tint
 };
 
 constexpr int gradientCount = 9;
-int gradientIndexByName(const OdString& name);  // 0 to 8, long and short names; 0 for any other
+int gradientIndexByName(const OdString& name);  // 0 to 8 for long and short names; 0 for an unknown name
 OdString gradientNameByIndex(int index, bool isLong);
 OdString gradientDescription(int index);  // "Inverted curved"
 
 HostStatus askGradient(GradientSettings& settings);
 
-// What users type for a colour, kept in a variable.
+// Colours stored in a variable in the form that users type.
 OdCmColor colorVariable(const wchar_t* name, OdCmColor fallback);
 void setColorVariable(const wchar_t* name, const OdCmColor& color);

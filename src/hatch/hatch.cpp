@@ -1,4 +1,5 @@
-// HATCH, BHATCH, GRADIENT and HATCHEDIT: the dialog, or the command line when a program calls.
+// The commands HATCH, BHATCH, GRADIENT and HATCHEDIT. They open the dialog, or use the command line when called by a
+// program.
 #include "app/command.h"
 #include "editor/command_stack.h"
 #include "hatch/edited_hatch.h"

@@ -1,4 +1,4 @@
-// HATCHGENERATEBOUNDARY, HATCHSETBOUNDARY and HATCHSETORIGIN.
+// The commands HATCHGENERATEBOUNDARY, HATCHSETBOUNDARY and HATCHSETORIGIN.
 #include "annotation/hatch.h"
 #include "app/command.h"
 #include "app/object_lists.h"
@@ -40,7 +40,7 @@ OdDbObjectIdArray selectHatches(const OdString& mode) {
   return selection.ids();
 }
 
-// Draws the loops of hatches and leaves them selected.
+// Creates objects along the loops of hatches and selects them.
 class CKvHatchGenerateBoundarycmd final : public RxCommand {
   int execute() override {
     const OdDbObjectIdArray hatches = selectHatches(L":$");
@@ -74,7 +74,7 @@ int CKvHatchSetBoundarycmd::execute() {
   return RTNORM;
 }
 
-// All or nothing: one loop has to come of the objects.
+// Fails if the objects don't form any loop; then the hatch is unchanged.
 bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectIdArray& objects) const {
   Transaction transaction(curDatabase());
   auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);

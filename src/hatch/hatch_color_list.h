@@ -1,4 +1,4 @@
-// A list of colours with one entry of its own above them: the current colour, or none.
+// Colour combo box with an additional first entry for the current colour or no colour.
 #pragma once
 #include "core/translation.h"
 #include "database/database.h"
@@ -16,7 +16,7 @@ class CHPTrueColorComboBox : public CKvUiTrueColorComboBox {
     return GetCurrentItemCargo() == kFreeCargo ? OdCmColor(OdCmEntityColor::fromIndex(257)) : GetCurrentItemColor();
   }
   OdCmColor layerColor() const { return GetCurrentLayerColor(); }
-  OdDbObjectId layer;  // that ByLayer stands for; none: the current one
+  OdDbObjectId layer;  // determines the colour of ByLayer; null: the current layer
 
  private:
   OdCmColor GetCurrentLayerColor() const override {

@@ -1,4 +1,4 @@
-// HATCH, BHATCH, GRADIENT and HATCHEDIT: pattern or gradient, boundaries and options in one dialog.
+// The dialog of HATCH, BHATCH, GRADIENT and HATCHEDIT: pattern or gradient, boundaries and options.
 #pragma once
 #include "boundary/large_selection.h"
 #include "boundary/picked_loops.h"
@@ -34,7 +34,7 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   void showTransparency();
   bool takeAll();
 
-  // How boundaries are told; the user may change between the ways until Enter.
+  // How the user specifies boundaries; they can switch between these until Enter.
   enum class Way { kPoints, kObjects, kRemoval };
   void changeBoundaries(Way way);
   void prepareSearch();
@@ -61,7 +61,7 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   void preview();
 
   const OdDbObjectId edited_;
-  OdDbObjectId source_;  // the hatch that it inherits from
+  OdDbObjectId source_;  // the hatch whose properties are inherited
   const bool startsWithGradient_;
   CPwUiTab tab_;
   CKvPaddingDlg patternPage_;
@@ -73,13 +73,13 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   bool findsIslands_ = true, retains_ = false;
   int style_ = 1, drawOrder_ = 0, boundaryType_ = 1, takesOrigin_ = 0;
   double gap_ = 0;
-  OdString layer_;  // empty: the current one
+  OdString layer_;  // empty: the current layer
   HatchTransparency transparency_;
-  int percent_ = 0;  // of it, as it shows
+  int percent_ = 0;  // displayed transparency in percent
   bool picksObjects_ = false, showsOptions_ = true;
-  // Chosen in the menu under the right button. It ends the question that waits, and comes first then.
+  // Command from the context menu. It ends the active prompt and runs directly afterwards.
   std::function<void(Way& way)> chosen_;
-  enum { kNothing, kOriginWanted, kPreviewWanted } wanted_ = kNothing;  // once the dialog is back
+  enum { kNothing, kOriginWanted, kPreviewWanted } wanted_ = kNothing;  // action after returning to the dialog
   enum { kKeep, kPolylines, kRegion } newBoundary_ = kKeep;
   bool followsNewBoundary_ = false;
 };

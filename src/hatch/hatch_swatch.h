@@ -1,4 +1,4 @@
-// A small picture of what an area is filled with.
+// Small image of a hatch pattern, gradient or colour.
 #pragma once
 #include "controls/entity_preview.h"
 
@@ -13,7 +13,7 @@ class HatchSwatch final : public CKvUiPreviewStatic {
   void showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& background);
   void showGradient(const GradientSettings& gradient);
   void showColor(const OdCmColor& color);
-  void setChosen(bool isChosen);  // with a frame
+  void setChosen(bool isChosen);  // draws a frame around it
 
  private:
   void OnPaint() override;

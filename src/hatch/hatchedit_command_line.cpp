@@ -1,4 +1,4 @@
-// -HATCHEDIT: one change of one hatch.
+// The command -HATCHEDIT: makes a single change to a hatch.
 #include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "app/command.h"
@@ -191,7 +191,7 @@ void CKvSubHatchEditcmd::setDrawOrder() {
   if (settings.drawOrder) rebuildHatch(id_, builder_, settings);
 }
 
-// In place of the old ones when the hatch is to follow them.
+// With `replaces`, associative hatches get the new boundaries instead of the old ones.
 void CKvSubHatchEditcmd::addBoundaries(bool replaces) {
   const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());
   for (;;) {

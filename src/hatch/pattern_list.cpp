@@ -115,13 +115,13 @@ OdString keptPattern(const OdDbHatch& hatch) {
     OdGeDoubleArray dashes;
     hatch.getPatternDefinitionAt(i, angle, base.x, base.y, offset.x, offset.y, dashes);
     const OdGeVector2d fromOrigin = (base - hatch.originPoint()).rotateBy(-hatch.patternAngle());
-    offset.rotateBy(-angle);  // along and across the line
+    offset.rotateBy(-angle);  // components along and across the line
     lines += formatText(L"%.9g,%.9g,%.9g,%.9g,%.9g", (angle - hatch.patternAngle()) * 180 / OdaPI, scaled(fromOrigin.x),
                         scaled(fromOrigin.y), scaled(offset.x), scaled(offset.y));
     for (double dash : dashes) lines += formatText(L",%.9g", scaled(dash));
     lines += L"\n";
   }
-  for (int i = 1;; ++i) {  // another drawing may have called its own one so
+  for (int i = 1;; ++i) {  // another drawing may have saved a different pattern with this name
     const OdString own = i > 1 ? formatText(L"%s_%d", name, i) : name, file = joinPath(folder, own + L".pat");
     const std::string text = utf8(L"*" + own + L"\n" + lines);
     std::string there;

@@ -1,4 +1,4 @@
-// The hatch patterns that a user can name: what -HATCH checks a typed name against and lists at "?".
+// Lists the hatch patterns that are available by name, for -HATCH and the dialogs.
 #pragma once
 #include <set>
 #include <vector>
@@ -9,9 +9,9 @@
 class OdDbHatch;
 
 struct SiglePattern {
-  OdString name, description;  // as they stand in the file, blanks included
+  OdString name, description;  // as in the file, including blanks
   OdString file;
-  OdString shownDescription() const;  // in the user's language
+  OdString shownDescription() const;  // translated
 };
 
 class CKvPatternEnum {
@@ -20,28 +20,31 @@ class CKvPatternEnum {
   enum Target { kStandard, kAdditional };
 
   void loadAllPatterns();
-  void loadStandardPatterns();  // for inches or millimetres, as the drawing measures
-  void loadUserPatterns();      // the user's own file
-  // Of each pattern file of the support folders the pattern that is called like it: no other can be found by its name.
+  void loadStandardPatterns();  // in inches or millimetres, depending on the drawing
+  void loadUserPatterns();      // from the user's own pattern file
+  // From the pattern files in the support folders. Each file provides only the pattern with its own name, since others
+  // can't be found by name.
   void loadSupportPathPatterns();
   bool readPatternFile(const OdString& path, Target target);
-  int addPattern(std::wstring_view header, Target target);  // "name" or "name,description"; its index
+  // `header` is "name" or "name,description"; returns the index.
+  int addPattern(std::wstring_view header, Target target);
   void clear();
 
   const Patterns& standard() const { return lists_[kStandard]; }
   const Patterns& additional() const { return lists_[kAdditional]; }
-  // Ignores case, and one of the marks * _ _* *_ before the name.
+  // Ignores case and a leading *, _, _* or *_.
   static bool hasPattern(const Patterns& patterns, std::wstring_view name);
-  // Prints the standard ones, or those whose names match the wildcards. RTERROR, and a message, when none does.
+  // Prints the standard patterns, or those that match the wildcards. If none do, prints a message and returns RTERROR.
   HostStatus listPatterns(const wchar_t* filter = nullptr) const;
 
  private:
   Patterns lists_[2];
-  std::set<OdString, LessNoCase> known_[2];  // the first of a name counts
+  std::set<OdString, LessNoCase> known_[2];  // the first pattern with a name takes precedence
 };
 
-// The name by which a tool finds it: kept for all drawings, unless another file of the user's has it.
+// Saves the hatch's pattern for use in all drawings, and returns its name: another one if the user has a different
+// pattern with that name.
 OdString keptPattern(const OdDbHatch& hatch);
 
-// The user's list of folders, up to the first empty entry. False when the profile has none.
+// The user's support folders, up to the first empty entry. False if the profile has none.
 bool getSupportFolders(std::vector<OdString>& folders);

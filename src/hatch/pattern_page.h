@@ -1,4 +1,4 @@
-// The page of the hatch dialog that chooses a pattern, its colours and where it begins.
+// The pattern page of the hatch dialog: pattern, colours and origin.
 #pragma once
 #include "hatch/create_hatch.h"
 #include "hatch/hatch_color_list.h"
@@ -11,20 +11,21 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
  public:
   CKvPaddingDlg();
 
-  HatchFill fill;               // as the user gives it
-  bool isInPaperUnits = false;  // its scale: as large on the sheet as it says
-  OdCmColor color = OdCmEntityColor::fromIndex(257), background = color;  // none: the current one; no background
+  HatchFill fill;               // as entered by the user
+  bool isInPaperUnits = false;  // the scale refers to the paper, not to the model
+  // No colour means the current colour; no background.
+  OdCmColor color = OdCmEntityColor::fromIndex(257), background = color;
   bool isOriginSpecified = false, isOriginFromExtents = false, storesOrigin = false;
   int corner = 0;  // of the extents
   OdGePoint2d originPoint;
 
   HatchFill fillInModel() const;
   HatchOrigin origin() const;
-  bool take();                         // all of it; false after a message
-  void reload();                       // after the members changed
-  void showLayer(OdDbObjectId layer);  // whose color ByLayer means
+  bool take();                         // reads the controls; false after an error message
+  void reload();                       // updates the controls after the members have changed
+  void showLayer(OdDbObjectId layer);  // the layer whose colour ByLayer shows
   void pickOrigin();
-  void keepPattern() const;  // at the top of its list from now on
+  void keepPattern() const;  // adds the pattern to the recently used ones
 
  private:
   BOOL OnInitDialog() override;
@@ -39,7 +40,7 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   void openPalette();
   bool OnTabChanging() override { return take(); }
 
-  // A line parts the patterns that were used last from the others.
+  // Draws a line below the recently used patterns.
   class PatternNames final : public CComboBox {
    public:
     int recentCount = 0;
@@ -53,5 +54,5 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   PatternNames names_, customNames_;
   CHPTrueColorComboBox colors_, backgrounds_;
   HatchSwatch swatch_;
-  OdString given_;  // the pattern at first: that of a hatch may come from a file that is missing here
+  OdString given_;  // initial pattern name: the pattern of an existing hatch may come from a file that is missing here
 };

@@ -109,7 +109,7 @@ class CPatternSelDlg final : public CKvUiTabMainDialog {
   OdString& name_;
   CPwUiTab tab_;
   PatternListTab pages_[4];
-  const int first_, count_;  // of those that are shown
+  const int first_, count_;  // range of the visible pages
 };
 
 }  // namespace

@@ -1,4 +1,4 @@
-// All patterns with pictures, to choose one from.
+// Dialog that shows all patterns as images.
 #pragma once
 #include "core/text.h"
 
@@ -6,6 +6,6 @@ class CKvPatternEnum;
 class CWnd;
 
 enum class PatternPages { kAll, kPredefined, kCustom };
-// False when the user gave up.
+// Returns false if the user cancelled.
 bool choosePattern(CWnd* parent, const CKvPatternEnum& patterns, OdString& name,
                    PatternPages pages = PatternPages::kAll);

@@ -42,7 +42,7 @@ HostStatus askLength(const Text& prompt, double& value) {
 
 bool isGood(HostStatus status) { return status == RTNORM || status == RTNONE; }
 
-// Whether an answer abbreviates a word, with or without marks before it.
+// Whether an answer is an abbreviation of a keyword.
 bool abbreviates(const OdString& answer, std::wstring_view word) {
   return !answer.empty() && OdString(word).upper().starts_with(answer);
 }
@@ -99,7 +99,7 @@ bool HatchFill::applyTo(OdDbHatch& hatch, double modelPerPaper) const {
     hatch.setPatternSpace(spacing * modelPerPaper), hatch.setPatternDouble(isDouble);
     return hatch.setPattern(OdDbHatch::kUserDefined, pattern) == eOk;
   }
-  // What the hatch has already may come from a file that is missing here.
+  // The present pattern of the hatch may come from a file that is missing here.
   const bool isFound =
       (type != OdDbHatch::kCustomDefined && hatch.setPattern(OdDbHatch::kPreDefined, pattern) == eOk) ||
       hatch.setPattern(OdDbHatch::kCustomDefined, pattern) == eOk || equalNoCase(hatch.patternName(), pattern);
@@ -172,7 +172,7 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       fill.isGradient = true;
       return askGradient(fill.gradient);
     }
-    // Also one that lies beside the drawing, in a file of its name.
+    // A pattern may also come from a file of the same name in the drawing's folder.
     HatchFill named;
     named.name = answer;
     const bool hasLines = named.hasLines(),

@@ -1,36 +1,37 @@
-// Which pattern, how large and how turned: the questions that the hatch commands share at the command line.
+// Command line prompts for pattern, scale and angle, shared by the hatch commands.
 #pragma once
 #include "hatch/gradient_settings.h"
 
 class CKvPatternEnum;
 class OdDbHatch;
 
-// What hatches are filled with. HPNAME may begin with an asterisk (the hatch comes as loose lines) and end with a comma
-// and the letter of a style.
+// Fill of a hatch. HPNAME may begin with an asterisk, which creates single lines, and end with a comma and a letter for
+// the island style.
 struct HatchFill {
-  OdString name;  // with these marks
+  OdString name;  // including these marks
   int type = 1;   // OdDbHatch::PatternType
   double scale = 1, angle = 0, spacing = 1;
   bool isDouble = false, isGradient = false;
-  bool isInUse = false;  // by the hatch that is edited: its lines need no file
+  bool isInUse = false;  // the edited hatch has this pattern already, so its file isn't needed
   GradientSettings gradient;
 
-  static HatchFill current();  // as the variables say
+  static HatchFill current();  // from the system variables
   void store() const;
-  // Annotative hatches are so much larger in the drawing than on paper.
+  // `modelPerPaper` is the scale factor for annotative hatches.
   bool applyTo(OdDbHatch& hatch, double modelPerPaper = 1) const;
   OdString plainName() const;
-  OdString typedName() const;  // as users type it: SOLID, *ANSI31, ANSI31,O
-  bool hasLines() const;  // a file may tell a name and nothing else
-  bool explodes() const;  // solid fills never do: then the command line says so
+  OdString typedName() const;  // in the form that users type: SOLID, *ANSI31, ANSI31,O
+  bool hasLines() const;  // false for a pattern definition without lines
+  bool explodes() const;  // false for solid fills, with a message
 };
 
 HostStatus askPatternListing(const CKvPatternEnum& patterns);
-// Scale and angle, or for user-defined patterns angle, spacing and whether they are crossed.
+// Prompt for scale and angle or, for user-defined patterns, for angle, spacing and double hatching.
 HostStatus askPredefinedPatternValues(double& scale, double& angle);
 HostStatus askUserPatternValues(double& angle, double& spacing, bool& isDouble);
-// The whole dialogue. RTNORM, RTNONE when the offered pattern stays, RTCAN or RTERROR. A listing may end it.
+// Runs all prompts for the pattern. Returns RTNORM, RTNONE if the default pattern was accepted, RTCAN or RTERROR. With
+// `listingEnds`, returns after listing the patterns.
 HostStatus askHatchPattern(HatchFill& fill, bool listingEnds = false);
 
-// HATCH, started by a program: the pattern first, then objects or a drawn boundary.
+// HATCH when called by a program: prompts for the pattern, then for objects or a drawn boundary.
 HostStatus hatchFromProgram();

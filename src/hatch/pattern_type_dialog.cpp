@@ -52,7 +52,7 @@ class CKVPatteryType final : public CKvUiDialog {
     EnableItems({kName, kBrowse}, names.GetCount() > 0);
     EnableItems({IDOK}, names.GetCount() > 0 || type != OdDbHatch::kCustomDefined);
   }
-  // What was left open stays as it is.
+  // No selection means no change.
   void OnOK() override {
     const int type = item<CComboBox>(kType).GetCurSel();
     const OdString name = type == OdDbHatch::kUserDefined ? L"_U" : item<CComboBox>(kName).GetWindowText();

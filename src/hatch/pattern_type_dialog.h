@@ -1,9 +1,9 @@
-// Which kind of pattern, and which one.
+// Dialog for the type and name of a hatch pattern.
 #pragma once
 #include "core/text.h"
 
 class CWnd;
 
-// 0 user-defined, with the name "_U"; 1 predefined, 2 custom; at first also -1 and no name, where hatches differ. False
-// when the user gave up or changed nothing.
+// Types are 0 user-defined, with the name "_U", 1 predefined and 2 custom. Initially also -1 without a name, if the
+// selected hatches differ. Returns false if the user cancelled or changed nothing.
 bool choosePatternType(CWnd* parent, int& type, OdString& name);
