@@ -1,4 +1,4 @@
-// ETRANSMIT: the files of a drawing as one package.
+// The command ETRANSMIT: packs a drawing together with all files it needs.
 #include "app/command.h"
 #include "core/path.h"
 #include "core/shown_path.h"
@@ -75,7 +75,7 @@ BOOL CKvEtransmitDlg::OnInitDialog() {
   return first;
 }
 
-// What a change of the setup brings in comes ticked.
+// Files that are included because of a change in the setup are checked by default.
 void CKvEtransmitDlg::takeSetup(const OdString& name) {
   TransmittalSetup& setup = currentTransmittalSetup();
   const TransmittalSetup before = setup;
@@ -90,14 +90,14 @@ HTREEITEM CKvEtransmitDlg::groupOf(const PackageFile& file) {
   return groupNamed(file.isDrawing() ? drawingFiles : otherFiles, groupNamed(addedFiles));
 }
 
-// Whether it is sent already. A drawing that others show can be sent for itself, too.
+// Whether the file is in the package already. A drawing that others refer to can also be added on its own.
 bool isListed(const PackageFiles& files, const OdString& path) {
   const auto isIt = [&](const auto& file) { return isSamePath(file->path, path); };
   return std::ranges::any_of(files.roots, isIt) ||
          (!isDrawingName(path) && std::ranges::any_of(files.listed(currentTransmittalSetup()), isIt));
 }
 
-// Asks again until something new was chosen.
+// Repeats the file dialog until a new file was chosen.
 void CKvEtransmitDlg::addFiles() {
   for (size_t before = files_.roots.size(); files_.roots.size() == before;) {
     CKvUiNavDialog dialog(CNavFilterArray{{allFiles, L"*.*"}}, this);

@@ -71,7 +71,7 @@ void eachEntry(const OdDbDatabase& drawing, const wchar_t* dictionary, F take) {
     if (const auto entry = open<T>(id)) take(*entry);
 }
 
-// In one of the folders that a setting names.
+// Searches the folders of a setting.
 OdString inFolders(const wchar_t* setting, const OdString& name) {
   OdString folders;
   if (kvedGetEnv(setting, folders) != RTNORM) return {};
@@ -80,11 +80,11 @@ OdString inFolders(const wchar_t* setting, const OdString& name) {
   return {};
 }
 
-// Drawings come from strangers and may name any file of the machine: only what is of the kind that it is named for
-// comes along.
+// Drawings may come from strangers and refer to any file on this machine. A file is only included if its type matches
+// the kind of the reference.
 bool isOfKind(int kind, const OdString& named) {
-  const OdString path = realPath(named);  // links may have come along, too
-  if (isDrawingFile(path)) return false;  // only references show these
+  const OdString path = realPath(named);  // symbolic links may have come with the drawing
+  if (isDrawingFile(path)) return false;  // drawings are only included as external references
   const OdString ending = OdString(fileExtension(path)).lower();
   const auto endsWithOneOf = [&](std::initializer_list<const wchar_t*> endings) {
     return std::ranges::any_of(endings, [&](const wchar_t* one) { return ending == one; });
@@ -103,7 +103,7 @@ bool isOfKind(int kind, const OdString& named) {
   switch (kind) {
     case PackageFile::kImage:
     case PackageFile::kTexture: {
-      // Those that can't be shown here are known by their endings alone.
+      // formats that can't be read here are recognised by extension
       if (endsWithOneOf({L".mng", L".jng", L".tga", L".pcx", L".wbmp", L".wmf", L".emf", L".j2k", L".jbg", L".jp2",
                          L".jpc", L".j2c", L".pgx", L".ras", L".rax", L".pnm", L".pgm", L".ppm"}))
         return true;
@@ -221,7 +221,7 @@ void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
 
 bool PackageFiles::isWanted(const PackageFile& file, const TransmittalSetup& setup) {
   if (file.isFont() && !setup.includesFonts) return false;
-  // Inserting takes in what is unloaded, too.
+  // Inserting references also includes unloaded ones.
   const bool isInserted = setup.bindsReferences && setup.insertsReferences;
   if (file.isWithinUnloaded() && !setup.includesUnloaded && !isInserted) return false;
   if (file.kind == PackageFile::kDataLink) return setup.includesDataLinks;
@@ -264,11 +264,11 @@ PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString
   const OdString path = kind == PackageFile::kMissing ? found : absolutePath(found);
   auto file = newFile(kind, path);
   for (const auto& other : drawing.children) {
-    // One that is missing gets its kind later.
+    // the kind of a missing file is determined later
     if (other->key != file->key || (other->isFound && other->kind != kind)) continue;
     other->savedPaths.push_back(savedPath);
     other->isUnloaded &= isUnloaded;
-    return nullptr;  // once below each drawing
+    return nullptr;  // listed only once below each drawing
   }
   file->savedPaths = {savedPath};
   file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = isUnloaded;
@@ -304,13 +304,13 @@ bool PackageFiles::add(const OdString& path) {
   return true;
 }
 
-// ---- What a drawing needs ----
+// ---- Files that a drawing needs ----
 
 void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) {
   if (!depth && !file.isAdded && !onlyReferences) {
     OdString map;
     lmutads::getVar(L"FONTMAP", map);
-    // The user's own: beside the drawing others may have put one of that name.
+    // Only the user's own font map: a file of this name beside the drawing may be from somebody else.
     if (const OdString path = findSettingsFile(map); !path.empty())
       record(file, PackageFile::kFontMap, path, map);
     else if (!map.empty() && map != L".")
@@ -411,7 +411,7 @@ void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) 
   });
 }
 
-// In one of its own blocks, not only within a reference.
+// Whether the drawing itself contains a block reference to it, and not only one of its external references.
 static bool isInserted(const OdDbBlockTableRecord& reference) {
   return std::ranges::any_of(reference.getBlockReferenceIds(), [](OdDbObjectId insertion) {
     const auto around = open<OdDbBlockTableRecord>(open<OdDbObject>(insertion)->ownerId());
@@ -427,7 +427,8 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     const OdString saved = block->pathName();
     const OdString path = findReferenceFile(id);
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
-    const bool isOfOthers = !isInserted(*block) && isNamedByOthers(id);  // which lead to it themselves
+    // Only other references refer to it, and they include it themselves.
+    const bool isOfOthers = !isInserted(*block) && isNamedByOthers(id);
     if (isPassedOver || isOfOthers) {
       file.passedOver.push_back({saved, path});
       continue;

@@ -1,4 +1,4 @@
-// The files that drawings need: what they refer to, their fonts, plot styles and so on.
+// Collects the files that drawings need: external references, images, fonts, plot styles and so on.
 #pragma once
 #include <map>
 #include <memory>
@@ -30,25 +30,25 @@ struct PackageFile {
     kWebFile = 16384
   };
   int kind = kOther;
-  OdString path;                     // in full; of a missing file, as it was named
-  OdString key;                      // the same for all spellings of this file, and for no other
-  std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
-  // References that don't come along for its sake: only its own references show them, or they lead back to a drawing
-  // around it. As it names them, and where they are.
+  OdString path;                     // full path; for a missing file the path stored in the drawing
+  OdString key;                      // identifies the file, regardless of how its path is written
+  std::vector<OdString> savedPaths;  // paths stored in the parent drawing, which may use several for the same file
+  // References that this drawing doesn't bring into the package: overlays, references that only its own references use,
+  // and circular references. With the stored name and the actual path.
   struct PassedOver {
     OdString name, path;
   };
   std::vector<PassedOver> passedOver;
-  OdString nameInPackage;  // with its folder there; two of one name may meet
+  OdString nameInPackage;  // path within the package; files with the same name may get a number
   OdString type, version;
-  OdString status;  // whether it can be changed; after a conversion how it went
-  OdString flaw;    // what the last package had to change in it, or couldn't
+  OdString status;  // whether the file is writable; after a conversion its result
+  OdString flaw;    // what the last package had to change in the file, or couldn't
   uint64_t size = 0;
   int64_t modified = 0;
   bool isChecked = true, isFound = true, isUnloaded = false;
-  bool isOfOtherKind = false;  // it is there, but isn't what the drawing takes it for: it counts as not found
-  bool isAdded = false;        // by the user, or needed by what he added
-  OdString chosenIn;           // of a drawing in a list: that list
+  bool isOfOtherKind = false;  // the file exists but has another type than the drawing expects: it counts as missing
+  bool isAdded = false;        // added by the user, or needed by such a file
+  OdString chosenIn;           // for a drawing from a list: the path of that list
   PackageFile* parent = nullptr;
   std::vector<std::unique_ptr<PackageFile>> children;
 
@@ -58,45 +58,45 @@ struct PackageFile {
   bool isPicture() const { return kind & (kImage | kTexture | kDwf | kDgn | kPdf); }
   bool isDrawing() const { return kind == kDrawing || kind == kReference; }
   OdString name() const;
-  // By what the user has chosen: the drawing that shows this one, or the list.
+  // The file with the drawing or list that refers to it and that the user has chosen.
   NamedFile asChosen() const;
 };
 
 class PackageFiles {
  public:
-  std::vector<std::unique_ptr<PackageFile>> roots;  // the drawings, then what the user added
-  std::set<OdString> missing;                       // what could not be found
+  std::vector<std::unique_ptr<PackageFile>> roots;  // the drawings, then files added by the user
+  std::set<OdString> missing;                       // files that weren't found
   bool hasLayoutWithoutPlotter = false;
-  bool onlyReferences = false;  // and what else shows: neither fonts nor plot styles
-  bool followsOverlays = true;  // also those that only references show
+  bool onlyReferences = false;  // include only references and images, but no fonts or plot styles
+  bool followsOverlays = true;  // include overlays of references
 
   PackageFile& addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded = false);
-  // False for a drawing that can't be read, and for other files where only drawings are wanted.
+  // Returns false for unreadable drawings, and for other files if only drawings are accepted.
   bool add(const OdString& path);
 
-  std::vector<PackageFile*> all() const;  // each before those below it
+  std::vector<PackageFile*> all() const;  // each file before its children
   PackageFile* find(const OdString& path) const;
-  // By their keys. A file that several drawings need, or one for several purposes, stands in the list several times.
-  // What it needs itself stands below the first of these, and the first where it isn't unloaded.
+  // Multimap by key. A file occurs several times if several drawings need it or if it has several purposes. Its
+  // children are listed only below the first of these, and the first one that isn't unloaded.
   using ByPath = std::multimap<OdString, PackageFile*>;
   ByPath byPath() const;
-  void check(const PackageFile& file, bool on) const;  // wherever it is needed
-  // What only this drawing needs comes or stays with it.
+  void check(const PackageFile& file, bool on) const;  // checks all occurrences of the file
+  // Also checks or unchecks the files that only this drawing needs.
   void checkWithNeeded(const PackageFile& file, bool on) const;
-  // Whether a file belongs to what a setup asks for, checked or not; and whether it comes along.
+  // isWanted: the setup includes files of this type, checked or not. isIncluded: the file goes into the package.
   static bool isWanted(const PackageFile& file, const TransmittalSetup& setup);
   static bool isIncluded(const PackageFile& file, const TransmittalSetup& setup) {
     return file.isFound && file.isChecked && isWanted(file, setup);
   }
-  // Every file once, in order.
+  // Each file once, in order.
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
-  // What can come along as a file of its own, checked or not: no references that become part of their drawings.
+  // Files that can be included separately, checked or not. References that are bound to their drawings aren't.
   std::vector<PackageFile*> listed(const TransmittalSetup& setup) const;
-  // Texts and tables that drawings name elsewhere: those that the user refuses don't come along.
+  // Asks for permission to include text files and tables outside the drawing's folder. Refused ones aren't included.
   void askForTexts(const TransmittalSetup& setup) const;
 
  private:
-  // isUnloaded: this use of the file is. It comes along when any other isn't.
+  // `isUnloaded` refers to this use of the file. The file is included if any of its uses is loaded.
   PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath,
                       bool isUnloaded = false);
   void recordMissing(PackageFile& drawing, int kind, const OdString& savedPath, bool isOfOtherKind = false);
@@ -107,17 +107,18 @@ class PackageFiles {
   void collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing);
   void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth);
 
-  // Its own, or one beside the drawing around it: there it is found where that shows it.
+  // Path found from the drawing itself, or from the outermost drawing, which is where it is searched for when
+  // displayed.
   OdString findShown(const OdString& saved, const OdString& found) const;
 
   const OdDbDatabase* outermost_ = nullptr;
-  // Of references that were read, by their keys and whether they are unloaded there. Empty when one can't be read.
+  // Versions of the references that were read, by key and by whether they are unloaded there. Empty if unreadable.
   std::map<std::pair<OdString, bool>, OdString> versions_;
 };
 
 bool isDrawingName(const OdString& path);
 OdString fileKey(const OdString& path);  // PackageFile::key
-OdString versionName(int version);       // OdDb::DwgVersion
-void readFileStatus(PackageFile& file);  // size, date, whether it can be changed
-// As simplerInVersion, for lists.
+OdString versionName(int version);       // `version` is an OdDb::DwgVersion
+void readFileStatus(PackageFile& file);  // size, date and whether it is writable
+// Like simplerInVersion(), in one line for lists.
 OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version);

@@ -1,4 +1,5 @@
-// The dialog around a package or a conversion: the files that come along, as a tree and as a table, and the setups.
+// Base class of the dialogs for packages and conversions: shows the files as a tree and as a table, and the list of
+// setups.
 #pragma once
 #include "controls/setup_manager.h"
 #include "core/translation.h"
@@ -6,26 +7,26 @@
 #include "windows/tab_dialog.h"
 #include "windows/tree_view.h"
 
-struct FileColumn;  // of the table
+struct FileColumn;  // a column of the table
 
 class FilesDialog : public CKvUiTabMainDialog {
  protected:
   struct Controls {
     int dialog, tabs, treePage, tree, tablePage, table, summary, preview;
     int setups, editSetups, description, user;
-    bool showsStatus;  // in the table
+    bool showsStatus;  // the table has a status column
   };
   FilesDialog(const Controls& ids, const SetupStore& store);
   void DoDataExchange(CDataExchange& exchange) override;
   BOOL OnInitDialog() override;
 
-  virtual void takeSetup(const OdString& name) = 0;  // the user has chosen it, or changed it
+  virtual void takeSetup(const OdString& name) = 0;  // called when the user has selected or changed a setup
   virtual TransmittalSetup packageSetup() const = 0;
-  virtual void startTree() {}                              // with groups that always stand there
-  virtual HTREEITEM groupOf(const PackageFile& file) = 0;  // where one that stands for itself belongs
+  virtual void startTree() {}                              // adds the groups that always exist
+  virtual HTREEITEM groupOf(const PackageFile& file) = 0;  // group for a file without a parent
   virtual void checksChanged(int /*included*/) {}
 
-  HTREEITEM groupNamed(const OdString& text, HTREEITEM parent = nullptr) const;  // made where it is missing
+  HTREEITEM groupNamed(const OdString& text, HTREEITEM parent = nullptr) const;  // creates the group if necessary
   void showSetups(const OdString& current);
   void showFiles();
 
@@ -33,7 +34,7 @@ class FilesDialog : public CKvUiTabMainDialog {
   SetupListBox setups_;
 
  private:
-  // A page of the tabs tells the dialog of what happens in it.
+  // A tab page that forwards its notifications to the dialog.
   class Page final : public CKvUiCmdTabChildDialog {
    public:
     explicit Page(int number) : CKvUiCmdTabChildDialog(number) {}
@@ -60,5 +61,5 @@ class FilesDialog : public CKvUiTabMainDialog {
   Page treePage_, tablePage_;
   std::vector<const FileColumn*> columns_;
   bool isShowing_ = false;
-  int sorted_ = 0;  // the column's number from 1, below 0 when its last comes first
+  int sorted_ = 0;  // number of the sort column from 1; negative for descending order
 };

@@ -57,7 +57,7 @@ bool CHistoryCombo::check(const Faults& faults, bool makes) const {
   const auto isTwice = [](std::wstring_view two) {
     return two.size() == 2 && two.find_first_not_of(L"\\/") == two.npos;
   };
-  // Names of other machines begin with two separators.
+  // Network paths begin with two separators.
   const bool isBad = !isAbsolutePath(folder) || isTwice(folder.substr(0, 2)) ||
                      isTwice(folder.substr(folder.size() - std::min<size_t>(2, folder.size())));
   const OdString above = folderOf(folder.substr(0, folder.find_last_not_of(L"\\/") + 1));

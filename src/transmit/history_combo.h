@@ -1,4 +1,4 @@
-// A list of the folders that were used before, the last one first, as paths are on this machine. The profile keeps it.
+// Combo box with recently used folders, latest first, stored in the profile. Paths are in the notation of this machine.
 #pragma once
 #include "core/profile.h"
 #include "windows/controls.h"
@@ -7,13 +7,14 @@ class CHistoryCombo : public CComboBox {
  public:
   static constexpr int kMost = 100;
   void loadHistory(const ProfileKey& key, const OdString& prefix, const OdString& shown);
-  void addString(const OdString& folder) const;  // to the top, once
+  void addString(const OdString& folder) const;  // moves it to the top if it exists already
   void saveHistory() const;
   OdString text() const { return GetWindowText().trim(); }
-  OdString folder() const;          // the same as a full path
-  void browse(CWnd* dialog) const;  // for another folder
-  // Whether packages can go there, or their sources lie below it. False: the user was told why not, and types anew.
-  bool checkDestination() const;  // a missing folder is made when the one above it exists
+  OdString folder() const;          // the text as a full path
+  void browse(CWnd* dialog) const;  // opens a dialog to choose another folder
+  // These check whether the folder is usable as a destination, or as the root folder of the sources. On failure they
+  // show a message and return false.
+  bool checkDestination() const;  // creates a missing folder if its parent exists
   bool checkRoot(const OdString& whenEmpty) const;
 
  private:

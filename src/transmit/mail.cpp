@@ -1,4 +1,4 @@
-// MAIL: a copy of the drawing in a new mail.
+// The command MAIL: creates a new mail with a copy of the drawing.
 #include "app/command.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
@@ -12,8 +12,8 @@
 
 namespace {
 
-// The copy bears the drawing's name, in a folder of its own. It stays until the system clears its temporary files: the
-// mail program reads it when the user sends the mail.
+// Creates a copy with the same name in a new temporary folder. It isn't deleted here, since the mail program reads it
+// only when the user sends the mail.
 OdString copyOfDrawing(OdDbDatabase& drawing) {
   OdString name;
   lmutads::getVar(L"DWGNAME", name);

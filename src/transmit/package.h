@@ -1,5 +1,5 @@
-// Puts the files of a transmittal into a folder, an archive or a self-extracting program, with drawings that find each
-// other there.
+// Writes the files of a transmittal to a folder, an archive or a self-extracting program, and adjusts the paths in
+// drawings, so that they find each other there.
 #pragma once
 #include <functional>
 
@@ -9,41 +9,42 @@
 #include "windows/file_dialog.h"
 
 struct PackagePath {
-  OdString path;  // of a folder: ends with a separator
+  OdString path;  // ends with a separator for a folder
   bool isRenamed = false;
 };
 struct PackagePathRules {
-  // Asks for a file, if not in a dialog.
+  // Prompts for the file on the command line; by default a dialog is used.
   HostStatus (*ask)(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) = nullptr;
-  bool countsOn = false;  // behind "plan09" comes "plan10", else "plan09 1"
+  bool countsOn = false;  // "plan09" is followed by "plan10", not by "plan09 1"
 };
-// Where the package goes, by the setup and the name of the drawing; asks for the file when the setup wants that. False:
-// there is no folder, or the user gave up.
+// Determines the path of the package from the setup and the name of the drawing. Asks the user if the setup says so.
+// Returns false if there is no folder or the user cancelled.
 bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen,
                        const PackagePathRules& rules = {});
 
 enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
-enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
-extern const Text cantWrite, ontoSources;                             // say so
+// kOntoSources: the package would overwrite its own source files.
+enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };
+extern const Text cantWrite, ontoSources;  // messages for kFailed and kOntoSources
 
 struct PackageRequest {
   const PackageFiles& files;
   const TransmittalSetup& setup;
   OdString path, drawing, password{};
-  bool removesPaths = false;  // bare names where files are found all the same
-  bool asksAboutAll = false;  // also about fonts, and about the report when all else is to be replaced
+  bool removesPaths = false;  // store file names without folders where files are found nevertheless
+  bool asksAboutAll = false;  // ask before replacing fonts, and before replacing the report even after the answer "all"
   OdString reportName{};
-  std::function<std::string()> report{};                               // asked for when all files are in place
-  std::function<void(const PackageFile& file, bool isSaved)> saved{};  // told of each drawing
+  std::function<std::string()> report{};                               // called when all files are in place
+  std::function<void(const PackageFile& file, bool isSaved)> saved{};  // called for each drawing
   std::function<ReplaceAnswer(const OdString& existing, const OdString& source)> askReplace{};
-  // False: stop. On the main thread that is what Esc means.
+  // Returns false to cancel. By default Esc cancels, in the main thread.
   std::function<bool(size_t done, size_t all, const OdString& name)> progress =
       [work = LongWork()](size_t, size_t, const OdString&) mutable { return !work.isEnded(); };
   std::function<void(const std::function<void()>&)> onMain = [](const std::function<void()>& step) { step(); };
 };
 PackageResult makePackage(const PackageRequest& request);
-// At the command line: which files are missing, and which drawings came along in another form than they had.
+// Prints missing files, and drawings that had to be changed or converted.
 void tellFlaws(const PackageFiles& files);
 
-// The drawings that are shown within a drawing become parts of it.
+// Binds all external references to the drawing.
 void bindReferences(OdDbDatabase& drawing, bool insert);

@@ -48,12 +48,12 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
     else if (!one.empty() || KvUiMessageBox(OdString(passwordTitle).c_str(), noPassword, MB_YESNO | MB_ICONQUESTION,
                                             {L"Continue", L"Go back"}) == IDYES)
       return password = one.empty() ? OdString() : typed, CKvUiDialog::OnOK();
-    GotoDlgCtrl(GetDlgItem(kPassword));  // with all of it selected, to be typed anew
+    GotoDlgCtrl(GetDlgItem(kPassword));  // selects the text, so that typing replaces it
   }
   const bool isSelfExtracting_;
 };
 
-// When it was written and how large it is.
+// Date and size of a file.
 OdString describe(const OdString& path) {
   FileStatus status;
   if (!fileStatus(path, status)) return {};
@@ -89,12 +89,12 @@ class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
     GotoDlgCtrl(this);
     return FALSE;
   }
-  // One that was meant for the dialog below answers nothing.
+  // Ignores Enter when it was meant for the dialog below.
   BOOL PreTranslateMessage(MSG* message) override {
     const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
     return (isEnter && focusWindow() == window()) || CKvUiDialog::PreTranslateMessage(message);
   }
-  // As many of the last folders as there is room for, "/.../plans/a.dwg", or the beginning of the name: "a long~.dwg".
+  // Shortens the path to fit: "/.../plans/a.dwg" or, if necessary, "a long~.dwg".
   void showPath(int id, const OdString& path) const {
     const CWnd& control = item<CStatic>(id);
     const OdString whole = shownPlace(path), name = fileName(path), ending = L"~" + OdString(fileExtension(path));
@@ -165,7 +165,7 @@ class CKvetransmitcmdnotfindxref final : public CKvUiDialog {
     SetDlgItemText(kText, text_);
     return first;
   }
-  void OnCancel() override {}  // only its button says that the list was read
+  void OnCancel() override {}  // must be closed with its button
   const OdString text_, title_;
 };
 
@@ -197,7 +197,7 @@ void showFileList(const std::vector<OdString>& files, FileListKind kind) {
                    : kind == FileListKind::kListedAlready ? OdString(listed)
                                                           : OdString(unreadable)) +
                   L"\n\n";
-  // What wasn't found is told as the drawing names it.
+  // Missing files are shown with the path stored in the drawing.
   for (const OdString& file : files) text += (kind == FileListKind::kNotFound ? file : shownPath(file)) + L"\n";
   const OdString title = kind == FileListKind::kNotFound        ? OdString()
                          : kind == FileListKind::kListedAlready ? OdString(listedTitle)

@@ -14,7 +14,7 @@ void put32(std::string& bytes, uint64_t value) {
   for (int i = 0; i < 4; ++i) bytes += char(value >> 8 * i);
 }
 
-// The usual cipher of ZIP archives, under keys made from the password.
+// Traditional ZIP encryption with keys derived from the password.
 class Cipher {
  public:
   explicit Cipher(const std::string& password) {

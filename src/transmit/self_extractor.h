@@ -1,5 +1,5 @@
-// A program that holds files and writes them out when it is started: the unpacker, then the files one behind the other,
-// a table of them, and a mark at the very end.
+// Writes a self-extracting program: the unpacker, followed by the files, a table of contents and a signature at the
+// end.
 #pragma once
 #include <vector>
 
@@ -9,10 +9,10 @@ class SelfExtractor {
  public:
   void add(const OdString& name, std::string bytes) { entries_.push_back({name, {}, std::move(bytes)}); }
   void addFile(const OdString& name, const OdString& path) { entries_.push_back({name, path, {}}); }
-  // The unpacker asks for it before it writes anything; the files themselves are not enciphered. Only plain letters,
-  // digits and signs: false for others.
+  // The unpacker asks for the password before it extracts anything, but the files themselves aren't encrypted. Returns
+  // false if the password contains anything but ASCII characters.
   bool setPassword(const OdString& password);
-  bool write(const OdString& path) const;  // whole or not at all
+  bool write(const OdString& path) const;  // atomic
 
  private:
   struct Entry {

@@ -12,7 +12,7 @@ constexpr Text onlyDxf{9750010, L"%s (DWG: 2000 or 2004)"};
 
 }  // namespace
 
-// All versions of DXF files can be written, but only these of DWG files.
+// Any DXF version can be written, but only these versions of DWG files.
 OdString formatName(int format) {
   const int last = int(std::size(formats)) - 1;
   return format >= last ? OdString(formats[last]) : formatText(onlyDxf, OdString(formats[std::max(format, 0)]));

@@ -1,19 +1,19 @@
-// How a package is made: which files come along, in what form, and where it goes. Setups are kept by name.
+// Settings for packages: included files, file versions and destination. Setups are stored by name.
 #pragma once
 #include "controls/kept_setups.h"
 #include "core/translation.h"
 #include "database/filer.h"
 
-// What packages of any kind have in common.
+// Settings shared by transmittals and conversions.
 struct PackageSetup {
   enum FileAction { kAskForName, kOverwrite, kAddNumber };
   enum Layout { kOrganized, kOneFolder, kSourceFolders };
 
   OdString name = L"Standard", description;
   int fileAction = kAskForName, layout = kOrganized;
-  OdString file, folder, rootFolder;  // without a folder: that of the drawing
+  OdString file, folder, rootFolder;  // an empty folder means that of the drawing
   bool bindsReferences = false, insertsReferences = false, asksPassword = false;
-  int plotterNone = 0, visualFidelity = 0;  // kept only
+  int plotterNone = 0, visualFidelity = 0;  // not used, only preserved
 
   template <class Setup, class Take>
   static void eachValue(Setup& s, Take take) {
@@ -36,7 +36,7 @@ struct TransmittalSetup : PackageSetup {
   enum PackageType { kFolder, kSelfExtracting, kZip };
 
   int packageType = kZip;
-  int drawingFormat = 0;  // 0: as each drawing is; else the place of the version in transmittalVersions, from 1
+  int drawingFormat = 0;  // 0: keep the version of each drawing; otherwise index in transmittalVersions, from 1
   bool includesFonts = false, includesDataLinks = false, includesTextures = false, includesWebFiles = false,
        includesUnloaded = false, includesSheetSetFiles = true;
   bool sendsMail = false;
@@ -63,7 +63,7 @@ struct TransmittalVersion {
 constexpr TransmittalVersion transmittalVersions[] = {
     {OdDb::k2018, L"2018"}, {OdDb::k2013, L"2013"}, {OdDb::k2010, L"2010"}, {OdDb::k2007, L"2007"},
     {OdDb::k2004, L"2004"}, {OdDb::k2000, L"2000"}, {OdDb::kR14, L"R14"},   {OdDb::kShared, L"For all programs"}};
-OdString formatName(int format);  // as lists show one of them
+OdString formatName(int format);  // as shown in lists
 
 const KeptSetups<TransmittalSetup>& transmittalSetups();
-TransmittalSetup& currentTransmittalSetup();  // as long as the program runs
+TransmittalSetup& currentTransmittalSetup();  // not stored; lasts until the program ends

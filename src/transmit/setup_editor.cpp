@@ -25,7 +25,7 @@ SetupEditor::SetupEditor(CWnd* parent, const Controls& ids, PackageSetup& setup,
   field(ids.password, setup.asksPassword);
   field(ids.description, setup.description);
   on(CBN_SELCHANGE, ids.type, &SetupEditor::typeChanged);
-  on(EN_KILLFOCUS, ids.fileName, &SetupEditor::typeChanged);  // completes the name
+  on(EN_KILLFOCUS, ids.fileName, &SetupEditor::typeChanged);  // adds the extension
   on(CBN_SELCHANGE, ids.fileAction, &SetupEditor::update);
   for (int id : {ids.bind, ids.organized, ids.oneFolder, ids.sourceFolders}) on(BN_CLICKED, id, &SetupEditor::update);
   on(BN_CLICKED, ids.browseFolder, [this] { folder_.browse(this); });
@@ -59,7 +59,7 @@ void SetupEditor::typeChanged() {
   update();
 }
 
-// Else the user is asked each time.
+// False if the user is asked for the name each time.
 bool SetupEditor::isNamed() const {
   return !ending().empty() && item<CComboBox>(ids_.fileAction).GetCurSel() != PackageSetup::kAskForName;
 }
@@ -108,7 +108,7 @@ void SetupEditor::OnOK() {
   CKvUiDialog::OnOK();
   kept_.insertsReferences = IsDlgButtonChecked(ids_.insertType);
   kept_.asksPassword &= hasPassword;
-  // A name that follows the drawing isn't kept either.
+  // Don't store the default name, since it depends on the drawing.
   kept_.file = equalNoCase(withoutExtension(name), usualFileName()) ? OdString() : name;
   if (isElsewhere()) kept_.folder = keptFolder(folder_);
   if (isElsewhere()) kept_.rootFolder = hasRoot ? keptFolder(root_) : OdString();

@@ -1,5 +1,4 @@
-// What the dialogs that change the setup of a package or a conversion have in common: where the result goes, what it is
-// called, and how its files lie in it.
+// Base class of the dialogs that edit setups for packages and conversions: destination, file name and folder structure.
 #pragma once
 #include "core/translation.h"
 #include "transmit/history_combo.h"
@@ -9,28 +8,28 @@
 class SetupEditor : public CKvUiDialog {
  protected:
   struct Controls {
-    const wchar_t* history;  // where the folders that were used are kept
+    const wchar_t* history;  // profile key for recently used folders
     int dialog, user, name, type, fileAction, fileName;
     int folder, browseFolder, organized, oneFolder, sourceFolders, root, browseRoot;
     int bind, bindType, insertType, password, description;
   };
-  // Whatever the user changes stands in the setup when OK has closed the dialog.
+  // Changes are written to the setup when the user closes the dialog with OK.
   SetupEditor(CWnd* parent, const Controls& ids, PackageSetup& setup, OdString usualFolder);
   void DoDataExchange(CDataExchange& exchange) override;
-  BOOL OnInitDialog() override;  // the lists of the derived dialog are filled by then
+  BOOL OnInitDialog() override;  // derived dialogs have to fill their lists before
   void OnOK() override;
 
-  virtual OdString ending() const = 0;               // of the package's file; nothing when there is none
-  virtual bool isElsewhere() const { return true; }  // else the files are changed where they lie
+  virtual OdString ending() const = 0;               // extension of the package file; empty for a folder
+  virtual bool isElsewhere() const { return true; }  // false if files are converted in place
   virtual OdString usualFileName() const { return {}; }
-  virtual void update();  // what can be chosen
+  virtual void update();  // enables and disables controls
 
  private:
   void typeChanged();
   bool isNamed() const;
   bool checkFileName(OdString& name);
   bool refuse(int id, const OdString& why);
-  // The usual folder isn't kept: it may be another one the next time.
+  // The default folder isn't stored, since it may change.
   OdString keptFolder(const CHistoryCombo& list) const;
 
   const Controls& ids_;

@@ -1,4 +1,4 @@
-// -ETRANSMIT, and what it shares with the dialog.
+// The command -ETRANSMIT, and functions that it shares with the dialog.
 #include "transmit/transmit.h"
 
 #include "app/command.h"
@@ -26,7 +26,7 @@ OdString currentDrawingPath() {
 }
 
 bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
-  // Who has only looked at another part of the drawing has nothing to save.
+  // Bit 16 is only a changed view, which needn't be saved.
   const auto isChanged = [] { return (shortVariable(L"DBMOD") & ~16) != 0; };
   const auto save = [&] { return kvedCommand(L"_.QSAVE") == RTNORM && !isChanged(); };
   const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0 && !hasPassingPlace(); };
@@ -35,7 +35,7 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   }
   const bool isChangedByUser = isChanged();
   updateTextFields(*curDatabase(), kWhenSent);
-  // Only what the user has changed is his to decide. A file that was moved away is written anew.
+  // Asks only if the user has changed the drawing. If the file was moved, saves it again.
   if (!isChangedByUser) return (!isChanged() && fileExists(currentDrawingPath())) || save();
   const SaveAnswer answer = ask(SaveReason::kChanged);
   return answer == SaveAnswer::kGoOn || (answer == SaveAnswer::kSave && save());
@@ -112,7 +112,7 @@ class CKvSubEtransmitCmd final : public RxCommand {
   bool removesPaths_ = false;
 };
 
-// Enter takes the first answer that is offered as the usual one.
+// Enter chooses the answer `usual`.
 HostStatus askWord(const OdString& question, Keywords words, int usual, int& chosen) {
   kvedInitGet(0, words);
   OdString word;
@@ -138,7 +138,7 @@ int CKvSubEtransmitCmd::execute() {
     return askWord(question, yesNo, 1, answer) == RTNORM && answer == 1 ? SaveAnswer::kSave : SaveAnswer::kCancel;
   });
   if (!isSaved) return RTCAN;
-  transmittalSetups().names();  // makes the standard one
+  transmittalSetups().names();  // creates the standard setup if necessary
   TransmittalSetup& setup = currentTransmittalSetup();
   transmittalSetups().read(setup.name, setup);
   for (;;) {
@@ -183,7 +183,7 @@ HostStatus CKvSubEtransmitCmd::chooseSetup() const {
   }
 }
 
-// For packages that follow no setup.
+// Prompts for packages without a setup.
 HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
   TransmittalSetup& setup = currentTransmittalSetup();
   kvedGetString(true, askNotes, notes_);
@@ -201,7 +201,7 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
   for (const auto& [question, words, usual, answer] : questions)
     if (askWord(question, words, usual, answer) != RTNORM) return RTCAN;
   setup.includesFonts = fonts == 1;
-  setup.drawingFormat = format == 1 ? 0 : 8 - format;  // 2000 is the last of the versions
+  setup.drawingFormat = format == 1 ? 0 : 8 - format;  // index of the version; 2000 is the last one
   setup.layout = structure == 1 ? TransmittalSetup::kSourceFolders : TransmittalSetup::kOrganized;
   removesPaths_ = paths == 1;
   if (page == 1) kvutPrintf(Text{8800189, L"\nWeb pages cannot be written: the package comes without one."});
@@ -253,7 +253,7 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
   return packed;
 }
 
-// Everything comes along; only those who want the folders get some.
+// Includes all files. Creates subfolders only if the user has chosen them.
 TransmittalSetup CKvSubEtransmitCmd::freeSetup(int packageType) {
   TransmittalSetup setup = currentTransmittalSetup();
   setup.packageType = packageType;
