@@ -1,4 +1,4 @@
-// ACISIN and ACISOUT.
+// The commands ACISIN and ACISOUT.
 #include "exchange/acis.h"
 
 #include "app/command.h"

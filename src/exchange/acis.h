@@ -1,15 +1,16 @@
-// SAT files, also for IMPORT and EXPORT.
+// Imports and exports SAT files; also used by IMPORT and EXPORT.
 #pragma once
 #include "core/result.h"
 #include "core/translation.h"
 #include "solids/body_file.h"
 
-// Objects that nobody sees are in no file of bodies.
+// Hidden objects aren't exported.
 constexpr Text hiddenLeftOut{0, L" Hidden ones are left out."};
 
-HostStatus importBodies(const OdString& file);  // a found one
-void tellOtherUnit(double there);               // millimetres, where the drawing has a unit
-// Asks for the objects first. An empty name asks for the file, too.
+HostStatus importBodies(const OdString& file);  // the file must exist
+// Prints a message if the file has another unit than the drawing; `there` is the file's unit in millimetres.
+void tellOtherUnit(double there);
+// Prompts for the objects, and for the file if the name is empty.
 HostStatus exportBodies(OdString file);
-// Writes them and tells of those that the file lacks.
+// Writes the solids and reports those that couldn't be written.
 HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& bodies, const OdString& file);

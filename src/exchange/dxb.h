@@ -5,8 +5,8 @@
 
 struct DxbContent {
   OdDbObjectIdArray objects;
-  int leftOut = 0;        // lines that go on in space
-  bool isCutOff = false;  // or something unknown stands there, whose length nobody knows
+  int leftOut = 0;        // number of unsupported 3D line extensions
+  bool isCutOff = false;  // the file is truncated, or contains a record of unknown type and length
 };
-// The objects of a DXB file come into the current space. False: the bytes are no such file.
+// Adds the objects of a DXB file to the current space. Returns false if it isn't such a file.
 bool readDxb(std::string bytes, DxbContent& content);

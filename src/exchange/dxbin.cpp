@@ -1,4 +1,4 @@
-// DXBIN: reads drawings in the compact binary form of plotters and simple programs.
+// The command DXBIN: reads DXB files, a compact binary format of plotters and simple programs.
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "exchange/dxb.h"
@@ -26,7 +26,7 @@ constexpr Text chooseFile{26765, L"Select DXB File"}, askFile{26764, L"\nEnter D
 class DxbReader {
  public:
   explicit DxbReader(std::string bytes) : bytes_(std::move(bytes)) {}
-  bool read();  // false: no such file
+  bool read();  // false if it isn't a DXB file
   DxbContent content;
 
  private:
@@ -66,7 +66,7 @@ class DxbReader {
   double word() { return isFloating_ ? raw<double>() : raw<int16_t>(); }
   double wide(double unit) { return isFloating_ ? raw<double>() : raw<int32_t>() * unit; }
   double size() { return scale_ * word(); }
-  OdGePoint3d point() {  // UCS
+  OdGePoint3d point() {  // in UCS coordinates
     const double x = size(), y = size();
     return {x + base_.x, y + base_.y, 0};
   }
@@ -87,21 +87,21 @@ class DxbReader {
   bool isFloating_ = false;
   double scale_ = 1, integerScale_ = 1;
   OdGePoint2d base_;
-  OdString layer_;               // nothing: the current one
-  OdGePoint3d last_, lastLeft_;  // where lines and traces go on
+  OdString layer_;               // empty: the current layer
+  OdGePoint3d last_, lastLeft_;  // start of the next line or trace
 
   OdResBufList vertices_;
-  int flags_ = 0, count_ = -1;  // -1: no polyline
+  int flags_ = 0, count_ = -1;  // count_: -1 if no polyline is open
   double startWidth_ = 0, endWidth_ = 0, bulge_ = 0, constantWidth_ = 0;
 };
 
 bool DxbReader::read() {
   constexpr std::string_view signature("AutoCAD DXB 1.0\r\n\x1A\0", 19);
   if (bytes_.size() < 20 || !std::string_view(bytes_).starts_with(signature)) return false;
-  WantedMemory wanted(1);  // as much for what follows a command and the screen
+  WantedMemory wanted(1);  // undo and display need as much memory again
   try {
     for (uint8_t code; !isEscTyped() && (code = raw<uint8_t>()); wanted.goOn()) readRecord(code);
-  } catch (const TooShort&) {  // what came before the damage stays
+  } catch (const TooShort&) {  // keep the objects before the damage
     content.isCutOff = true;
   }
   return true;
@@ -213,7 +213,7 @@ void DxbReader::readRecord(uint8_t code) {
       ++content.leftOut;
       return;
     default:
-      throw TooShort();  // nobody knows how long it is
+      throw TooShort();  // unknown record type, so its length is unknown, too
   }
 }
 
@@ -230,7 +230,7 @@ void DxbReader::readLayer() {
   layer_ = name;
 }
 
-// A vertex is complete only when the next one comes: widths and bulges stand behind it.
+// Adds the previous vertex when the next one is read, since its widths and bulge follow it in the file.
 void DxbReader::addVertex() {
   vertices_.insert(vertices_.end(), {{10, last_}, {40, startWidth_}, {41, endWidth_}, {42, std::exchange(bulge_, 0)}});
 }
@@ -250,7 +250,7 @@ class CKvDxbinCmd final : public RxCommand {
   int execute() override;
 };
 
-// The drawing is put in order before anything joins it, also when no file was named after all.
+// Audits the drawing before importing, even if the user then cancels.
 int CKvDxbinCmd::execute() {
   OdString file;
   const HostStatus status = askInputFile(chooseFile, askFile, L"dxb", file);

@@ -1,4 +1,4 @@
-// EXPORT: objects in a file of another form. Its extension says which.
+// The command EXPORT: writes objects to a file in another format, depending on its extension.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "attribute/extraction.h"
@@ -51,7 +51,7 @@ bool isSolid(const OdDbEntity& entity) {
   return closed && (entity.isKindOf(OdDb3dSolid::desc()) || entity.isKindOf(OdDbSubDMesh::desc()));
 }
 
-// Solids that are seen, as they lie in the drawing, also those in blocks. False where there are none.
+// Collects visible solids, including those in blocks, in world coordinates. Returns false if there are none.
 bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEntityArray& solids) {
   if (!isSeen(entity)) return false;
   if (isSolid(entity)) {
@@ -101,7 +101,7 @@ HostStatus exportAttributes(const OdString& path) {
     if (const auto entity = open<OdDbEntity>(id); entity && entity->isKindOf(OdDbBlockReference::desc()))
       references.append(id);
   }
-  std::ranges::reverse(references);  // the last one first
+  std::ranges::reverse(references);  // latest first
   return selected.isEmpty() ? RTNORM : tellSaved(writeExtractObjects(references, path), path);
 }
 
@@ -166,7 +166,7 @@ int CKvExportCmd::execute() {
   return status;
 }
 
-// A name with the extension of another form would become "plan.pdf.dwg".
+// Rejects names with the extension of another format, which would become "plan.pdf.dwg".
 class ExportDialog final : public CKvUiNavDialog {
  public:
   using CKvUiNavDialog::CKvUiNavDialog;
@@ -210,7 +210,8 @@ HostStatus CKvExportCmd::askFileName() {
   if (name == L"~") return chooseFile();
   if (equalNoCase(fileExtension(name), L".dgn")) return kvedRefuse(noDesignFiles), RTCAN;
   form_ = formOf(fileExtension(name));
-  if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;  // "stl"
+  // The user has typed only an extension, such as "stl".
+  if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;
   if (!form_) return kvedRefuse(isPublished(fileExtension(name)) ? notWritten : noForm), RTCAN;
   if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
     return kvedRefuse(L"%s", message), RTERROR;

@@ -1,4 +1,4 @@
-// EXPORTPDF, and the forms of pages that can't be written here.
+// The command EXPORTPDF, and messages for page formats that aren't supported.
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/shown_path.h"
@@ -25,7 +25,7 @@ constexpr Keywords formats{L"Dwf dwfX"};
 
 constexpr Remembered<int> dwfFormat(L"key_DWFFormat", 0, RememberedFor::kProgram);
 
-// Sheets that are published keep plot settings of their own.
+// Publishing uses plot settings of its own, which are stored in the layout.
 void keepPublishedSettings() {
   const Unrecorded keeping(curDatabase());
   constexpr wchar_t key[] = L"AcPublish_PlotSettingsOverride";

@@ -1,4 +1,4 @@
-// IMPORT and WMFIN: files of other forms come into the drawing.
+// The commands IMPORT and WMFIN: import files in other formats.
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
@@ -42,7 +42,7 @@ bool isMetafile(const OdString& extension) {
                              [&](const wchar_t* one) { return equalNoCase(extension, one); });
 }
 
-// A picked corner is where the picture ends, whatever the units.
+// A picked corner determines the size of the image, regardless of units.
 class MetafileInsertion final : public CKvInsertBlockRefJig {
   bool takeCorner(const OdString& typed) override {
     if (!CKvInsertBlockRefJig::takeCorner(typed)) return false;
@@ -86,7 +86,7 @@ int CKvWMFINCmd::execute() {
   return RTNORM;
 }
 
-// At the upper left corner of the view, along the UCS, without any question.
+// Inserts it at the upper left corner of the view, aligned with the UCS, without prompts.
 HostStatus importMetafile(const OdString& file) {
   const OdDbObjectId block = makeMetafileBlock(file);
   if (!block) return RTERROR;
@@ -102,11 +102,11 @@ bool isPublished(const OdString& file) {
   return equalNoCase(extension, L".dwf") || equalNoCase(extension, L".dwfx");
 }
 
-// The last takes files of any other extension too.
+// The last entry is also used for unknown extensions.
 struct ImportForm {
   const wchar_t *extension, *description;
   HostStatus (*read)(const OdString& file);
-  bool isOffered;  // first the next time
+  bool isOffered;  // becomes the default for the next import
 };
 constexpr ImportForm forms[] = {{L".wmf", nullptr, importMetafile, true},
                                 {L".sat", L"ACIS", importBodies, true},

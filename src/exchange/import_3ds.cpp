@@ -1,4 +1,4 @@
-// 3DSIN: objects of a 3DS scene become meshes with their materials.
+// The command 3DSIN: imports objects of a 3DS scene as meshes with materials.
 #include "exchange/import_3ds.h"
 
 #include <numeric>
@@ -69,7 +69,7 @@ class CKV3dSinCmd final : public RxCommand {
   OdString chooseFile() const;
   static OdString askFileName();
   void importSelected(const OdArray<OdString>& names);
-  bool importOne(const Scene3ds::Object& object);  // false: the user has had enough
+  bool importOne(const Scene3ds::Object& object);  // false if the user cancelled
   bool askAboutMaterials(const Scene3ds::Object& object, const Scene3ds::FaceGroups& groups);
 
   void importWhole(const Scene3ds::Object& object, const std::string& material);
@@ -86,13 +86,13 @@ class CKV3dSinCmd final : public RxCommand {
   OdString folder_;
   LayerOf3ds layers_ = LayerOf3ds::kObject;
   MaterialsOf3ds materials_ = MaterialsOf3ds::kAsk;
-  int missingMaps_ = 0;  // of the material at work
+  int missingMaps_ = 0;  // for the current material
   bool isMissingTold_ = false;
-  WantedMemory wanted_{1};  // as much for what follows a command and the screen
+  WantedMemory wanted_{1};  // undo and display need as much memory again
 };
 
 int CKV3dSinCmd::execute() {
-  if (lmutads::isCalledLispOrArx()) return RTNORM;  // it needs its dialogs
+  if (lmutads::isCalledLispOrArx()) return RTNORM;  // not available without dialogs
   const OdDbDatabase* drawing = curDatabase();
   if (lmutads::getCurrentSpaceId() != drawing->getModelSpaceId()) return kvedRefuse(onlyInModel), RTNORM;
   if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer()); layer && layer->isLocked()) {
@@ -182,7 +182,7 @@ bool CKV3dSinCmd::importOne(const Scene3ds::Object& object) {
   return true;
 }
 
-// The answer counts for all objects to come.
+// The answer applies to all following objects.
 bool CKV3dSinCmd::askAboutMaterials(const Scene3ds::Object& object, const Scene3ds::FaceGroups& groups) {
   const OdString name = textOf(object.name);
   OdArray<OdString> names;
@@ -195,7 +195,7 @@ bool CKV3dSinCmd::askAboutMaterials(const Scene3ds::Object& object, const Scene3
   }
   materials_ = dialog.materials();
   if (materials_ != MaterialsOf3ds::kNone) return importOne(object);
-  const int picked = dialog.pickedMaterial();  // for this object alone
+  const int picked = dialog.pickedMaterial();  // applies to this object only
   importWhole(object, picked < 0 ? std::string() : std::next(groups.begin(), picked)->first);
   return true;
 }
@@ -233,11 +233,11 @@ void CKV3dSinCmd::importByMaterial(const Scene3ds::Object& object) {
   }
 }
 
-// One mesh, or several where one can't number all vertices. Faces with corners that the object lacks are left out.
+// Creates one mesh, or several if there are too many vertices for one. Faces with invalid vertex indices are left out.
 void CKV3dSinCmd::addFaces(const Scene3ds::Object& object, const std::vector<uint16_t>& faces, bool hidesEdges,
                            const OdString& layer, const std::string& material) {
   const size_t count = object.vertices.size();
-  std::vector<bool> isTaken(object.faces.size());  // objects of the same name name them again and again
+  std::vector<bool> isTaken(object.faces.size());  // objects with the same name may list a face several times
   size_t at = 0;
   do {
     auto mesh = std::make_unique<OdDbPolyFaceMesh>();
@@ -249,7 +249,7 @@ void CKV3dSinCmd::addFaces(const Scene3ds::Object& object, const std::vector<uin
       points.append({x, y, z});
       numbers[vertex] = points.length();
     };
-    // A whole object keeps its vertices in their order, also those without a face.
+    // A complete object keeps all of its vertices in their order, even those without faces.
     if (hidesEdges && count <= OdDbPolyFaceMesh::kMaxVertices) {
       for (size_t i = 0; i < count; ++i) number(i);
     }
@@ -284,7 +284,7 @@ void CKV3dSinCmd::add(std::unique_ptr<OdDbPolyFaceMesh> mesh, const OdString& la
   wanted_.goOn();
 }
 
-// One that the drawing has stays as it is.
+// An existing material isn't changed.
 OdDbObjectId CKV3dSinCmd::materialNamed(const std::string& stored) {
   const OdString name = textOf(stored);
   const OdDbObjectId dictionaryId = curDatabase()->getMaterialDictionaryId();
@@ -320,7 +320,8 @@ OdDbObjectId CKV3dSinCmd::materialNamed(const std::string& stored) {
   return kept->objectId();
 }
 
-// Without a file where the material has none of this kind. One that isn't found is told, and kept by its name.
+// Returns a map without a file if the material has none of this kind. A missing file is reported, but its name is
+// stored.
 OdGiMaterialMap CKV3dSinCmd::mapOf(const Scene3ds::Material& material, Scene3ds::Map kind) {
   OdGiMaterialMap map;
   const auto file = material.maps.find(kind);
@@ -330,7 +331,8 @@ OdGiMaterialMap CKV3dSinCmd::mapOf(const Scene3ds::Material& material, Scene3ds:
   if (kvedFindFile(folder_ + map.sourceFileName, found) == RTNORM) return map;
   const OdString message = formatText(noMapFile, map.sourceFileName);
   kvutPrintf(++missingMaps_ == 1 ? L" |%s" : L"\n%s", message);
-  // A scene that came without its pictures may name thousands: the others stand in the command history.
+  // Show only the first message: a scene without its images may refer to thousands. All are printed on the command
+  // line.
   if (!std::exchange(isMissingTold_, true)) KvUiMessageBox(importTitle, message.c_str(), MB_ICONEXCLAMATION);
   return map;
 }

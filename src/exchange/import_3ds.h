@@ -1,5 +1,5 @@
 #pragma once
 #include "core/text.h"
 
-// 3DSIN with this file instead of the question for one.
+// Runs 3DSIN with this file, without a prompt.
 HostStatus import3ds(const OdString& file);

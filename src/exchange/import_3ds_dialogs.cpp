@@ -81,7 +81,7 @@ void CKV3DSinFileInputDlg::move(bool toSelected, bool all) {
   }
   const int next = moved.empty() ? 0 : moved.back() + 1 - int(moved.size());
   fill();
-  from.SetCaretIndex(std::min(next, from.GetCount() - 1));  // where the moved ones stood
+  from.SetCaretIndex(std::min(next, from.GetCount() - 1));  // next entry after the moved ones
   const bool leavesAny = from.GetCount() > 0;
   EnableItems({kAdd, kRemove}, false);
   EnableItems({toSelected ? kRemoveAll : kAddAll}, true);

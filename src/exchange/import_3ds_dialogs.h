@@ -1,14 +1,15 @@
-// What 3DSIN asks about the scene that it has read.
+// Dialogs of 3DSIN.
 #pragma once
 #include "core/array.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 
-enum class LayerOf3ds { kObject, kMaterial, kColor, kVisible };  // one for each object, for each material, or for all
-// What becomes of an object with several materials: the user is asked, it is split, or the last one counts.
+// Layer by object, by material or by colour, or the current layer.
+enum class LayerOf3ds { kObject, kMaterial, kColor, kVisible };
+// For objects with several materials: ask, split the object, or use the last material.
 enum class MaterialsOf3ds { kAsk, kSplit, kLast, kNone };
 
-// Which objects to take. An entry for the settings of the scene goes from list to list like an object.
+// Selection of the objects to import. An entry for the scene's settings is moved between the lists like an object.
 class CKV3DSinFileInputDlg final : public CKvUiDialog {
  public:
   CKV3DSinFileInputDlg(const OdArray<OdString>& names, int layerChoice, int materialChoice);
@@ -31,18 +32,18 @@ class CKV3DSinFileInputDlg final : public CKvUiDialog {
   void move(bool toSelected, bool all);
   void accept();
 
-  std::map<OdString, Row> rows_;  // by what the lists show
+  std::map<OdString, Row> rows_;  // by displayed text
   bool headingIsSelected_ = false;
   int layerChoice_, materialChoice_;
 };
 
-// An object has several materials.
+// Asks what to do with an object that has several materials.
 class CKvMaterialWarningDlg final : public CKvUiDialog {
  public:
   CKvMaterialWarningDlg(const OdString& object, const OdArray<OdString>& materials);
 
-  MaterialsOf3ds materials() const;               // never kAsk
-  int pickedMaterial() const { return picked_; }  // -1: none
+  MaterialsOf3ds materials() const;               // never returns kAsk
+  int pickedMaterial() const { return picked_; }  // index, or -1 if none was picked
 
  private:
   BOOL OnInitDialog() override;

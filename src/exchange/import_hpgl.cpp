@@ -1,4 +1,4 @@
-// IMPORTHPGL: the drawing in a plotter file comes as a block.
+// The command IMPORTHPGL: imports an HPGL plot file as a block.
 #include "annotation/hatch.h"
 #include "app/command.h"
 #include "app/command_services.h"
@@ -36,7 +36,7 @@ constexpr Text badData{49003, L"\nInvalid data: %s"}, cutOff{49007, L"\nUnexpect
 constexpr Text nothingDrawn{8800136, L"\nThe file holds no drawing.\n"},
     noBlock{8800137, L"\nThe block %s cannot be made.\n"};
 
-// The colours that plotter files are matched with.
+// Colour table for matching the pens of plot files.
 using Rgb = std::array<int, 3>;
 constexpr std::array<Rgb, 256> plotColors() {
   std::array<Rgb, 256> colors{{{0, 0, 0},
@@ -53,7 +53,7 @@ constexpr std::array<Rgb, 256> plotColors() {
   for (int i = 10; i < 250; ++i) {
     const int hue = (i - 10) / 10, most = brightness[i % 10 / 2];
     for (int part = 0; part < 3; ++part) {
-      // Quarters of the brightness: 4 within a third of the circle on both sides of the colour, 0 opposite.
+      // Brightness in quarters: 4 near the component's own hue, 0 at the opposite side of the colour wheel.
       int distance = (hue - part * 8 + 24) % 24;
       distance = distance > 12 ? 24 - distance : distance;
       const int plain = most * (distance <= 4 ? 4 : distance >= 8 ? 0 : 8 - distance) / 4;
@@ -64,7 +64,7 @@ constexpr std::array<Rgb, 256> plotColors() {
   return colors;
 }
 
-// Black is the colour that shows on any ground. Among equals the last one counts.
+// Nearest colour index; the last one if several match. Black becomes 7, which is visible on any background.
 int indexOf(COLORREF color) {
   static constexpr std::array<Rgb, 256> colors = plotColors();
   if (!color) return 7;
@@ -88,23 +88,23 @@ class CTARNHpgl2 final : public CTARNInputInterface {
   void beginPolygon() override { inPolygon_ = true, firstRing_ = rings_.size(); }
   void endPolygon() override { inPolygon_ = false; }
   void fillPolygon() override;
-  OdDbEntityArray finish();  // all that was drawn
+  OdDbEntityArray finish();  // returns all objects
 
  private:
   struct Ring {
     std::vector<OdGePoint2d> points;
-    PlotPen pen;  // that fills it
+    PlotPen pen;  // pen that fills the polygon
   };
   void add(std::unique_ptr<OdDbEntity> entity, const PlotPen& pen, bool onLayerZero = true);
   void addPolyline(const std::vector<OdGePoint2d>& points, const PlotPen& pen, bool closed);
 
-  const std::optional<CLineProperty> settings_;  // none: what the pens say
+  const std::optional<CLineProperty> settings_;  // empty: use the pens of the file
   PlotPen pen_;
   bool inPolygon_ = false;
   std::vector<Ring> rings_;
-  size_t firstRing_ = 0;  // of the polygon that is filled next
+  size_t firstRing_ = 0;  // index of the first ring of the next filled polygon
   OdDbEntityArray made_;
-  WantedMemory wanted_{1};  // as much for the block, undo and the screen
+  WantedMemory wanted_{1};  // block, undo and display need as much memory again
 };
 
 void CTARNHpgl2::add(std::unique_ptr<OdDbEntity> entity, const PlotPen& pen, bool onLayerZero) {
@@ -166,7 +166,7 @@ class CKvImporthpglCmd final : public RxCommand {
   bool askSettings();
 
   std::optional<CLineProperty> settings_;
-  OdGePoint3d point_;  // UCS
+  OdGePoint3d point_;  // in UCS coordinates
   double scale_ = 1;
 };
 
@@ -183,7 +183,7 @@ OdString CKvImporthpglCmd::chooseFile() {
   return dialog.DoModal() == IDOK && dialog.GetCount() == 1 ? dialog.GetData(0) : OdString();
 }
 
-// False: the user gave up.
+// Returns false if the user cancelled.
 bool CKvImporthpglCmd::askSettings() {
   bool usesPens = true;
   if (getYesNoByString(askPenSettings, true, usesPens) == RTCAN) return false;

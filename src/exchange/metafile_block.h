@@ -4,10 +4,10 @@
 #include "geometry/point.h"
 #include "services/system.h"
 
-// A Windows metafile or clipboard file as a new block: its lines, areas and texts, as large as the current view. Null
-// when nothing of it can be converted, which the user is told.
+// Imports the lines, areas and texts of a Windows metafile or clipboard file as a new block, sized to the current view.
+// If nothing can be converted, prints a message and returns null.
 OdDbObjectId makeMetafileBlock(const OdString& path);
 
-struct CLmWmfHandler : CLmUnknown {  // the same for other modules, with a reference in the current space
+struct CLmWmfHandler : CLmUnknown {  // service for other modules, which also inserts a reference into the current space
   virtual OdDbObjectId insertMetafile(const OdString& path, const OdGePoint3d& position) = 0;
 };

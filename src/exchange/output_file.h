@@ -1,17 +1,17 @@
-// A file to be written.
+// Prompts for output files.
 #pragma once
 #include "core/result.h"
 #include "database/id.h"
 #include "windows/file_dialog.h"
 
-bool usesFileDialogs();  // as FILEDIA says; never for LISP
-// Asks in a dialog or at the command line. There Enter takes the offered file, a name without a folder lies beside it,
-// and what exists is replaced only when the user says so. The filter names the extension.
+bool usesFileDialogs();  // depends on FILEDIA; false when called from LISP
+// Asks for a file in a dialog or on the command line. There Enter accepts the offered file, names without a folder
+// refer to its folder, and replacing a file has to be confirmed. The filter determines the extension.
 HostStatus askOutputFile(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path);
-// With several things to write under one extension: the one that was chosen in the dialog, otherwise the first.
+// For several formats with the same extension: `chosen` is the filter selected in the dialog, or the first one.
 HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, const OdString& offered, OdString& path,
                          int& chosen);
-OdString folderOfDrawing();  // with its separator; nothing while the drawing has no file
-// Where the file is, or right after it could not be written why there is none. Of objects that it shows as the current
-// view does also how many lay outside that and are missing.
+OdString folderOfDrawing();  // with a separator at the end; empty if the drawing has no file
+// Prints the path of the saved file, or the reason if writing has just failed. For an image of the current view, `seen`
+// are its objects: also prints how many are outside the view.
 HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen = {});

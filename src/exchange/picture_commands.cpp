@@ -1,4 +1,4 @@
-// BMPOUT, JPGOUT, PNGOUT and TIFOUT: what shows on the screen, as a picture file.
+// The commands BMPOUT, JPGOUT, PNGOUT and TIFOUT: save the screen contents as an image.
 #include "app/command.h"
 #include "core/translation.h"
 #include "editor/current_space.h"

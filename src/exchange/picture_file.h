@@ -1,4 +1,4 @@
-// The picture of the screen as a file: BMPOUT, JPGOUT and their like.
+// Saves the screen contents as an image, for BMPOUT, JPGOUT and similar commands.
 #pragma once
 #include "core/result.h"
 #include "core/text.h"
@@ -7,16 +7,17 @@
 class SelectionSet;
 struct Pixels;
 
-// Empty: all that shows.
+// An empty selection means everything visible.
 Pixels pictureOfScreen(const SelectionSet& objects);
 HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects);
 
-// Asks for a file and objects; Enter means all that shows. The extension ("png") says which format.
+// Prompts for a file and objects; Enter selects everything visible. The extension, such as "png", determines the
+// format.
 HostStatus exportScreenImage(const OdString& extension);
-// Objects as a metafile: WMFOUT and EXPORT.
+// Writes objects to a metafile, for WMFOUT and EXPORT.
 HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects);
 
-// In the dialog or at the command line, as FILEDIA says. The name comes back with its folder and extension.
+// Uses a dialog or the command line, depending on FILEDIA. Returns the full path with extension.
 HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog = false);
-// Enter: RTNORM and an empty set.
+// Enter returns RTNORM with an empty set.
 HostStatus selectObjectsOptional(SelectionSet& set);

@@ -24,7 +24,7 @@ CDlgPLTSetting::CDlgPLTSetting(const CLineProperty& settings, CWnd* parent)
   follow(kColor, settings_.color);
 }
 
-// The first entries show until something is chosen.
+// Initially shows the first entries.
 BOOL CDlgPLTSetting::OnInitDialog() {
   const CComboBox &weight = item<CComboBox>(kLineweight), &color = item<CComboBox>(kColor);
   weight.AddString(L"Default", OdDb::kLnWtByLwDefault);

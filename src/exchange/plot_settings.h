@@ -1,11 +1,11 @@
-// One colour and one lineweight for all that a plotter file brings, instead of those of its pens.
+// Uses the same colour and lineweight for all objects of a plot file, instead of its pens.
 #pragma once
 #include "core/color.h"
 #include "windows/host_dialog.h"
 
 struct CLineProperty {
   int lineweight = OdDb::kLnWtByLayer;
-  int color = 256;  // an index
+  int color = 256;  // colour index
   bool drawsOutlines = true;
 };
 

@@ -28,7 +28,7 @@ enum Chunk : uint16_t {
   kPercent = 0x0030,
 };
 
-// The bytes of one chunk. Reading beyond them gives zeros and leaves nothing.
+// Reads the data of one chunk. Reading beyond its end returns zeros.
 class Bytes {
  public:
   explicit Bytes(std::string_view bytes) : left_(bytes) {}
@@ -49,10 +49,11 @@ class Bytes {
     left_.remove_prefix(std::min(end + 1, left_.size()));
     return name;
   }
-  // As many records of this size as the count says and the bytes hold.
+  // Reads a count and limits it to the number of records that fit into the remaining bytes.
   size_t takeCount(size_t recordSize) { return std::min<size_t>(take<uint16_t>(), left_.size() / recordSize); }
 
-  template <class Visit>  // void visit(uint16_t id, Bytes content). False: the last one is cut off.
+  // visit(uint16_t id, Bytes content) is called for each chunk. Returns false if the last one is truncated.
+  template <class Visit>
   bool forEachChunk(Visit visit) {
     constexpr size_t header = 6;
     while (left_.size() >= header) {
@@ -126,7 +127,7 @@ void SceneReader::readFaces(Scene3ds::Object& object, Bytes bytes) {
   if (found) scene_.lastMaterials.emplace(object.name, last);
 }
 
-// Names come first; what stands before one belongs to nothing.
+// A material starts with its name; data before the first name is ignored.
 void SceneReader::readMaterial(Bytes bytes) {
   Scene3ds::Material* material = nullptr;
   bytes.forEachChunk([&](uint16_t id, Bytes part) {
@@ -175,7 +176,7 @@ void SceneReader::readMaterial(Bytes bytes) {
 std::optional<Scene3ds> readScene3ds(std::string_view file) {
   Bytes bytes(file);
   if (bytes.take<uint16_t>() != kMain) return {};
-  bytes.take<uint32_t>();  // its length; all that follows belongs to it
+  bytes.take<uint32_t>();  // length of the main chunk, which contains the rest of the file
   Scene3ds scene;
   SceneReader reader(scene);
   scene.isCutOff = !bytes.forEachChunk([&](uint16_t id, Bytes part) {

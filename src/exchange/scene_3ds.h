@@ -1,4 +1,4 @@
-// What 3DS files hold of a scene: named objects of triangles, materials, and which faces have which material.
+// Parses 3DS files: named triangle meshes, materials, and the assignment of materials to faces.
 #pragma once
 #include <array>
 #include <map>
@@ -15,24 +15,24 @@ struct Scene3ds {
   };
   struct Object {
     std::string name;
-    std::vector<std::array<float, 3>> vertices;  // none: a light or a camera
+    std::vector<std::array<float, 3>> vertices;  // empty for lights and cameras
     std::vector<Face> faces;
   };
   enum Map { kTexture = 1, kBump, kReflection, kOpacity };
   struct Material {
-    std::map<int, std::string> maps;  // the files by kind
+    std::map<int, std::string> maps;  // file names by kind
     Color ambient{}, diffuse{}, specular{};
-    int shininess = 0, transparency = 0;  // percent
+    int shininess = 0, transparency = 0;  // in percent
   };
-  using FaceGroups = std::map<std::string, std::vector<uint16_t>>;  // faces by material
+  using FaceGroups = std::map<std::string, std::vector<uint16_t>>;  // material → indices of faces
 
-  // Names are bytes in the code page of whoever wrote them. Objects may have the same name: they share their groups.
+  // Names are in the unknown code page of the author's system. Objects with the same name share their face groups.
   std::vector<Object> objects;
   std::map<std::string, Material> materials;
   std::map<std::string, FaceGroups> faceGroups;
-  std::map<std::string, std::string> lastMaterials;  // by object
-  bool isCutOff = false;                             // the end of the file is missing
+  std::map<std::string, std::string> lastMaterials;  // object → material
+  bool isCutOff = false;                             // the file is truncated
 };
 
-// Nothing when the bytes are no 3DS file. What is damaged or cut off ends the part that it belongs to.
+// Returns nothing if it isn't a 3DS file. Damaged or truncated parts are read up to the damage.
 std::optional<Scene3ds> readScene3ds(std::string_view file);
