@@ -52,7 +52,7 @@ void giveStatus(const PackageFiles::ByPath& files, const OdString& path, const T
   for (auto file = first; file != last; ++file) file->second->status = status;
 }
 
-// Over the old file, which stays beside it when that is wanted.
+// Replaces the original file, and keeps a backup if the setup says so.
 void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, const ConversionSetup& setup,
                     ConversionResult& result) {
   const auto end = [&](const Text& status, std::vector<const PackageFile*>* list) {
@@ -75,7 +75,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   if (readDrawingFile(drawing, file.path, &problem) != eOk) return end(saveError, &result.notSaved);
   addScalesWhereNoneWere(drawing);
   const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
-  // Other programs read each version of a DXF file, but only one form of .dwg files.
+  // Other programs read each DXF version, but only one format of .dwg files.
   const OdDb::DwgVersion version = isDxf ? setup.version() : OdDb::kShared;
   if (setup.bindsReferences) bindReferences(drawing, setup.insertsReferences);
   OdString loss;
@@ -86,7 +86,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   else if (!isDxf && isSavedByOthers(file.path))
     loss = simplerForOthers(drawing);
   if (!loss.empty()) return leave(loss);
-  // Who has added a drawing may never have thought of those that it shows.
+  // If something would be lost, always keeps a backup, since the file may be a reference that the user wasn't aware of.
   const OdString lacking = isDxf ? partsLacking(drawing, version) : OdString();
   if ((setup.makesBackup || !lacking.empty()) && !copyFile(file.path, backup)) return end(saveError, &result.notSaved);
   const bool isSaved =
@@ -201,7 +201,7 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
                    PackageFile::kDgn, PackageFile::kImage}) {
     std::set<OdString> types;
     for (const PackageFile* file : included) {
-      // Pictures aren't converted, they come along.
+      // Images are only copied.
       const bool counts = file->isDrawing() ? file->status == OdString(converted) : !result.output.empty();
       if (file->kind != kind || !counts || (kind == PackageFile::kReference && setup.bindsReferences)) continue;
       const OdString head = kind == PackageFile::kDrawing ? OdString(rootDrawings)

@@ -1,4 +1,4 @@
-// Converts the listed drawings, and tells how it went.
+// Converts a list of drawings and reports the results.
 #pragma once
 #include "convert/setup.h"
 #include "transmit/package.h"
@@ -7,14 +7,14 @@
 class CWnd;
 
 struct ConversionResult {
-  bool isWhole = true;  // no package failed
+  bool isWhole = true;  // no package has failed
   int converted = 0;
   std::vector<const PackageFile*> readOnly, notSaved, missing;
-  std::vector<std::pair<const PackageFile*, OdString>> lossy;    // left as they were, and what they would have lost
-  std::vector<std::pair<const PackageFile*, OdString>> simpler;  // converted, and what became of them
-  OdString output;                                               // the folder or the package; empty in place
-  bool isRenamed = false;                                        // it got a number
-  bool isReplaced = false;                                       // there was another of its name
+  std::vector<std::pair<const PackageFile*, OdString>> lossy;    // not converted, and what they would have lost
+  std::vector<std::pair<const PackageFile*, OdString>> simpler;  // converted, and how their contents were simplified
+  OdString output;                                               // folder or package; empty for a conversion in place
+  bool isRenamed = false;                                        // a number was added to the name
+  bool isReplaced = false;                                       // a file of that name existed
   std::vector<ReportLine> report;
   bool hasFaults() const { return !readOnly.empty() || !notSaved.empty() || !missing.empty() || !lossy.empty(); }
 };
@@ -25,7 +25,7 @@ struct ConversionRequest {
   OdString output{}, password{};
   bool isRenamed = false;
 };
-// With a window that shows how far it is. The files' statuses tell how each of them fared.
+// Shows a progress dialog. The result for each file is stored in its status.
 PackageResult convertDrawings(CWnd* parent, const ConversionRequest& request, ConversionResult& result);
 std::vector<ReportLine> conversionReport(const PackageFiles& files, const ConversionSetup& setup,
                                          const ConversionResult& result);

@@ -1,4 +1,4 @@
-// DWGCONVERT: many drawings to another version at once.
+// The command DWGCONVERT: converts several drawings to another version.
 #include "app/command.h"
 #include "controls/command_file_dialog.h"
 #include "convert/conversion.h"
@@ -69,7 +69,7 @@ class CKvDwgConvertDlg final : public FilesDialog {
   void readList(const Text& title, bool replaces);
 
   ConversionSetup setup_;
-  std::vector<ReportLine> report_;  // of the last run that came to an end
+  std::vector<ReportLine> report_;  // of the last completed run
   OdString listFile_;
   bool isChanged_ = false;
 };
@@ -116,7 +116,7 @@ void CKvDwgConvertDlg::tell(const Problems& problems) {
   files_.missing.clear();
 }
 
-// Asks again until something new was chosen.
+// Repeats the file dialog until a new file was chosen.
 void CKvDwgConvertDlg::addFiles() {
   for (size_t before = files_.roots.size(); files_.roots.size() == before;) {
     CKvUiNavDialog dialog(CNavFilterArray{drawingFiles()}, this);
@@ -130,7 +130,7 @@ void CKvDwgConvertDlg::addFiles() {
   }
 }
 
-// Saves a changed list when the user wants that; false: he stays.
+// Offers to save a changed list. Returns false if the user cancelled.
 bool CKvDwgConvertDlg::mayLeaveList() {
   if (!isChanged_) return true;
   const int answer = KvUiMessageBox(OdString(listCaption).c_str(), askSaveList, MB_YESNOCANCEL | MB_ICONQUESTION,
@@ -185,7 +185,7 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   tell(problems);
 }
 
-// ---- The run ----
+// ---- Conversion ----
 
 void CKvDwgConvertDlg::OnOK() {
   ConversionRequest request{files_, setup_};
@@ -198,7 +198,7 @@ void CKvDwgConvertDlg::OnOK() {
     const OdString usual = withoutExtension(conversionReportName()) + L" - " + setup_.name;
     if (package.file.empty()) package.file = usual + (isProgram ? L".exe" : L".zip");
     PackagePath path;
-    // A package of many drawings bears the name of none.
+    // A package of several drawings isn't named after one of them.
     const OdString base = joinPath(kvutGetUserDocumentDir(), conversionReportName());
     if (!choosePackagePath(package, base, path, {.countsOn = true})) return;
     request.output = path.path, request.isRenamed = path.isRenamed;

@@ -59,7 +59,7 @@ std::vector<ConversionSetup> usualSetups() {
     setup.name = one.name, setup.description = one.description;
     setup.type = one.type, setup.format = int(setups.size()) - 1, setup.makesBackup = one.makesBackup;
     setup.folder = desktopFolder(), setup.rootFolder = kvutGetUserDocumentDir();
-    // Drawings that lie in the documents themselves can't be their own copies.
+    // Needs a folder of its own, since drawings in the documents folder would otherwise overwrite themselves.
     if (one.type == ConversionSetup::kFolder) setup.folder = joinPath(setup.rootFolder, L"Converted");
   }
   return setups;

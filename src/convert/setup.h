@@ -1,4 +1,4 @@
-// How drawings are converted: to which version, and where the results go. Setups are kept by name.
+// Settings for conversions: version and destination. Setups are stored by name.
 #pragma once
 #include "transmit/setup.h"
 
@@ -7,9 +7,9 @@ struct ConversionSetup : PackageSetup {
 
   ConversionSetup() { visualFidelity = 1; }
 
-  int type = kZip, format = 0;  // of transmittalVersions
+  int type = kZip, format = 0;  // format: index in transmittalVersions
   bool makesBackup = false;
-  int purges = 0, transforms = 0, repairs = 0, pageSetup = 0;  // kept only
+  int purges = 0, transforms = 0, repairs = 0, pageSetup = 0;  // not used, only preserved
 
   template <class Setup, class Take>
   static void eachValue(Setup& s, Take take) {
@@ -23,9 +23,9 @@ struct ConversionSetup : PackageSetup {
     take(L"ReplacePageSetup", s.pageSetup);
   }
   OdDb::DwgVersion version() const;
-  TransmittalSetup packageSetup() const;  // the same for the making of packages
+  TransmittalSetup packageSetup() const;  // the equivalent setup for creating packages
 };
 
 const KeptSetups<ConversionSetup>& conversionSetups();
 OdString typeName(int type);
-OdString tipOf(const ConversionSetup& setup);  // all that it does
+OdString tipOf(const ConversionSetup& setup);  // describes all settings

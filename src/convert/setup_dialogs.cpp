@@ -62,7 +62,7 @@ class CKvDwgConvertSettingModifyDlg final : public SetupEditor {
   ConversionSetup& setup_;
 };
 
-// False: the user gave up.
+// Returns false if the user cancelled.
 bool editConversionSetup(CWnd* parent, ConversionSetup& setup) {
   ConversionSetup edited = setup;
   if (CKvDwgConvertSettingModifyDlg(parent, edited).DoModal() != IDOK) return false;
