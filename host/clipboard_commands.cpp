@@ -44,7 +44,7 @@
 
 namespace {
 
-// Names of the frozen layers for each viewport, since layers of external references aren't copied.
+// Frozen layers of each viewport by name, since the layers of external references aren't copied with the objects.
 using FrozenLayers = std::vector<std::vector<OdString>>;
 
 // The copied objects in a drawing of their own, which is independent of later changes to the originals and their
@@ -74,8 +74,8 @@ OdString heardText(std::istringstream& told) {
   return fromUtf8(bytes);
 }
 
-// Clipboard data for other sessions of the program: base point, unit, whether the objects are from a layout, path of
-// the drawing, frozen layers of each viewport, then a drawing file.
+// Clipboard data for other sessions of the program: base point, unit, whether the objects are from a layout, the frozen
+// layers of each viewport, a zero byte, then a drawing file.
 std::string toldToOthers() {
   const Copied& from = copied();
   if (!from.drawing) return {};

@@ -1,7 +1,7 @@
-// A library of commands that the host program loads. It exports
+// Interface of a plug-in library with commands, which the host program loads. The library exports
 //   odrxGetAPIVersion(int& major, int& minor, int& revision, int& build)   the platform it was built for
 //   odrxCreateModuleObject(void*& handle)                                  its one module object
-//   kvrxEntryPoint(int message, void* packet)                              what the host tells it
+//   kvrxEntryPoint(int message, void* packet)                              notifications from the host
 #pragma once
 #include "core/text.h"
 

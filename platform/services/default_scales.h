@@ -14,9 +14,9 @@ void setScalesOfNewDrawings(void (*add)(OdDbDatabase&));  // null: only 1:1
 void addUsualScales(OdDbDatabase& newDrawing);
 void addScalesWhereNoneWere(OdDbDatabase& drawing);  // for files from simple programs without a scale list
 
-// Scales for a drawing in `unit` on paper in `paper` units, largest first: in a drawing in metres, "1:50 m" is what
-// everybody calls 1:50, and one in feet also has 1/4" = 1'-0". Scales that the drawing's list lacks have no identifier.
-// None if both units are the same.
+// Scales for a drawing in `unit` on paper in `paper` units, largest first. In a drawing in metres, "1:50 m" is what
+// everybody calls 1:50; drawings in inches and feet also have 1/4" = 1'-0". Scales that the drawing's list lacks have
+// no identifier.
 std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
                                               OdDb::UnitsValue paper);
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales);  // at the start of its list

@@ -184,8 +184,8 @@ void kvedSetEnv(std::wstring_view name, std::wstring_view value) {
 OdString templateFolder() {
   OdString folder;
   kvedGetEnv(L"TemplatePath", folder);
-  // Templates are in a subfolder for each language. When the user changes the language, its templates are copied once,
-  // so that templates the user has deleted don't come back. A folder chosen by the user isn't touched.
+  // Copies the installed templates of the current language into the folder, only once for each language, so that
+  // templates the user has deleted don't come back. A folder chosen by the user isn't touched.
   static constexpr Text place{0, L"/templates/*.dwg"};
   constexpr std::wstring_view given = L"TemplatesGiven";
   const ProfileKey general = currentProfile() / L"General";

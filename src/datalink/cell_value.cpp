@@ -110,7 +110,7 @@ Typed typedValue(const OdString& text) {
   NumberKind kind;
   double angle;
   int form;
-  if (OdString(text).trim().starts_with(L"+")) return {OdValue(text)};  // levels: +3.50
+  if (OdString(text).trim().starts_with(L"+")) return {OdValue(text)};  // elevations such as +3.50 stay text
   if (isIntegerText(text) && textToReal(text) == textToWhole(text))
     return {OdValue(int64_t(textToWhole(text))), OdValue::kUnitless, {}, true};
   if (isIntegerText(text)) {

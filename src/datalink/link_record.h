@@ -50,9 +50,9 @@ struct DataLinkRecord {
 bool isNameOf(const DataLinkRecord& record, std::wstring_view name);  // false for deleted records
 DataLinkRecord* findDataLinkRecordByName(std::vector<DataLinkRecord>& records, std::wstring_view name);
 DataLinkRecord* findDataLinkRecordById(std::vector<DataLinkRecord>& records, OdDbObjectId id);
-bool addDataLinkRecord(std::vector<DataLinkRecord>& records,
-                       const DataLinkRecord& record);  // false: name taken, or not
-bool replaceDataLinkRecord(std::vector<DataLinkRecord>& records, const DataLinkRecord& record);  // valid
+// Both refuse invalid records. addDataLinkRecord() fails if the name is taken, replaceDataLinkRecord() if it isn't.
+bool addDataLinkRecord(std::vector<DataLinkRecord>& records, const DataLinkRecord& record);
+bool replaceDataLinkRecord(std::vector<DataLinkRecord>& records, const DataLinkRecord& record);
 
 // ---- Ranges: "A1:D10", "A:D", "1:5" ----
 bool parseCellRangeText(const OdString& text, CellArea& range);  // -1 for missing parts

@@ -157,7 +157,8 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
     }
     if (column <= wanted.right) table.insertColumns(column, wanted.right - column + 1, column - 1);
   }
-  // Formulas over a column down to the end of the list still reach its end, over an empty row when the list is empty.
+  // Formulas that refer to a column down to the end of the list are adjusted to its new end. If the list is empty, they
+  // refer to an empty row.
   const auto isToEnd = [&](int top, int left, int bottom, int right, bool isRange) {
     return isRange && bottom == old.bottom && right <= old.right && (top < bottom || left == right);
   };

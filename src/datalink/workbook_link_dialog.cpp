@@ -296,7 +296,7 @@ bool CKvTableDataLinkNewDlg::validateRange(bool mayTell) {
   return false;
 }
 
-// The example isn't a range yet.
+// Shows the example text in grey, since it isn't a range.
 const CBrush* CKvTableDataLinkNewDlg::OnCtlColor(CDC& dc, CWnd& control, UINT message) {
   if (control.GetDlgCtrlID() == kRangeText && hasExample()) dc.SetTextColor(GetSysColor(COLOR_GRAYTEXT));
   return CKvUiDialog::OnCtlColor(dc, control, message);

@@ -4,7 +4,7 @@
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 
-// Layer by object, by material or by colour, or the current layer.
+// One layer for each object, one for each material, or a common one (COLORNONE, AVLAYER).
 enum class LayerOf3ds { kObject, kMaterial, kColor, kVisible };
 // For objects with several materials: ask, split the object, or use the last material.
 enum class MaterialsOf3ds { kAsk, kSplit, kLast, kNone };

@@ -39,7 +39,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
  private:
-  static constexpr const wchar_t* allTypes = L"all types";  // the file names all types of its time
+  static constexpr const wchar_t* allTypes = L"all types";  // the file lists all types that existed when it was saved
 
   void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kTypes, list_); }
 

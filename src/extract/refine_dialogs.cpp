@@ -168,7 +168,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
     return isEnterIn(item<CRichEditCtrl>(kFormula), *message) ? (OnOK(), TRUE)
                                                               : CPwUiDialog::PreTranslateMessage(message);
   }
-  // Puts the cursor behind the inserted text.
+  // Inserts text at the end and puts the cursor after it.
   void append(const OdString& piece) const {
     const OdString text = GetDlgItemText(kFormula) + piece;
     SetDlgItemText(kFormula, text);
