@@ -5,8 +5,8 @@
 #include "core/translation.h"
 #include "core/without_controls.h"
 
-// The rest of a number of which a field shows only a part, before and after that part: ".5" after the 1 of "1.5 m", "
-// 200" after the 1 of "1 200 m".
+// The digits and separators before and after the part of a number that a field shows. In "1.5 m", where the field shows
+// the 1, that is nothing before it and ".5" after it.
 static std::pair<OdString, OdString> restOfNumber(const OdString& text, size_t begin, size_t end) {
   const auto isDigit = [&](size_t at) { return at < text.size() && std::iswdigit(text[at]); };
   const auto isSign = [&](size_t at) {
