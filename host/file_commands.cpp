@@ -185,7 +185,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   return true;
 }
 
-// Asks before saving if the changes of others would be overwritten. Checks again after the prompt.
+// Asks before saving if other people's changes would be overwritten. Checks again after the prompt.
 static bool mayReplace(KvApDocument* document, const OdString& typed, const FileForm& form = {}) {
   const OdString path = withUsualExtension(document, typed, form);
   if (!problemWithDrawingName(path).empty()) return true;  // saving reports the problem

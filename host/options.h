@@ -22,5 +22,5 @@ struct Options {
 
 // Throws std::runtime_error with a message of one line.
 Options parseOptions(int count, char** arguments);
-extern const char* const helpText;  // for --help
-extern const Text typingHelp;       // for the console
+extern const char* const helpText;
+extern const Text typingHelp;  // for the console

@@ -6,8 +6,8 @@
 
 // Equivalent Windows code page, which all programs know: "ANSI_1251" for "DOS866".
 OdString windowsPage(std::wstring_view name);
-bool isCodePage(std::wstring_view name);  // a code page that drawings may use; "ascii" doesn't count, as it says
-                                          // nothing about other letters
+// Whether drawings may use this code page. "ascii" doesn't count, as it doesn't define any other letters.
+bool isCodePage(std::wstring_view name);
 
 // Code page for the language of the session, or else for the system locale.
 OdString codePageOfLanguage();
@@ -23,8 +23,8 @@ class CodePage {
 
   // Invalid sequences become U+FFFD. ANSI_1252 has none, so text in an unknown code page survives a round trip.
   OdString decode(std::string_view text) const;
-  bool encode(wchar_t character, std::string& out) const;  // false, with nothing appended, when the code page lacks the
-                                                           // character
+  // Returns false and appends nothing if the code page lacks the character.
+  bool encode(wchar_t character, std::string& out) const;
 
  private:
   void *toUnicode_, *fromUnicode_;  // iconv handles

@@ -30,9 +30,9 @@ struct OpenedFile {
   std::string version;
 };
 
-std::string sha256(std::string_view bytes);  // cryptographic hash: nobody can construct a second file with the same one
-std::string sumOf(std::string_view bytes);   // parallel SHA-256 hash tree, faster for large data but not equal to
-                                             // sha256()
+std::string sha256(std::string_view bytes);
+// Hash tree of SHA-256 sums that are computed in parallel. Faster for large data, but not equal to sha256().
+std::string sumOf(std::string_view bytes);
 
 // Remembers a file's contents, to warn the user later if another file has taken its place.
 class SeenFile {

@@ -2,7 +2,7 @@
 // are used there.
 #pragma once
 
-int lengthUnit();                       // a LinearUnit
-bool isInFeetAndInches();               // engineering or architectural
-extern bool (*isSheetInMillimetres)();  // whether the current layout's paper is measured in millimetres; false in model
-                                        // space
+int lengthUnit();          // a LinearUnit
+bool isInFeetAndInches();  // engineering or architectural
+// Whether the current layout's paper is measured in millimetres; false in model space.
+extern bool (*isSheetInMillimetres)();

@@ -6,5 +6,5 @@
 // "C:\plans\xref\a.dxf", else "a.dxf". Empty if there is none.
 OdString findFileBelow(std::wstring_view folder, std::wstring_view path);
 bool isBelow(std::wstring_view path, std::wstring_view folder);
-bool isSameFile(std::wstring_view path, std::wstring_view other);  // also true for copies with equal contents: many
-                                                                   // folders contain the same font
+// Also true for copies with equal contents: many folders contain the same font.
+bool isSameFile(std::wstring_view path, std::wstring_view other);

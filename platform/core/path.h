@@ -12,7 +12,7 @@
 // is no match, it stays as typed, so that the file can be created.
 std::string nativePath(std::wstring_view path);
 OdString visiblePath(std::string_view nativePath);  // "/home/a/b.dxf" → "C:\home\a\b.dxf"; nativePath() accepts both
-std::string programFolder();                        // folder of the running program
+std::string programFolder();
 // Read-only files that are installed with the program: texts, linetypes, patterns, fonts. No separator at the end.
 const std::string& resourceFolder();
 

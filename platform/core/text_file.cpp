@@ -161,8 +161,8 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
 }
 
 bool readSupportBytes(std::wstring_view path, std::string& bytes) {
-  constexpr uint64_t most = 16 << 20;  // limit, since it may have come with a drawing and is read whenever a name is
-                                       // looked up
+  // The file may have come with a drawing, and is read whenever a name is looked up.
+  constexpr uint64_t most = 16 << 20;
   FileStatus status;
   if (fileStatus(path, status) && status.size > most) return errno = EFBIG, false;
   return readFile(path, bytes);

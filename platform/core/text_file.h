@@ -6,8 +6,8 @@ enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPa
 
 // Detects the encoding: by the BOM, else UTF-8 if valid, else the system code page. Line ends become "\n".
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
-// For settings and definitions, which may come from others. Fails for huge files, as their many lines would take far
-// more memory.
+// For settings and definitions, which may come from other people. Fails for huge files, as their many lines would take
+// far more memory.
 bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
 // Whether the text survives a round trip through this encoding. False for binary files such as images and workbooks
 // (they contain zeros), and for bytes that the system code page lacks (read as U+FFFD).

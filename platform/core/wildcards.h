@@ -8,7 +8,7 @@
 #include "core/text.h"
 
 OdString patternFor(std::wstring_view text);  // escapes wildcards, so that only this text matches
-// For comma-separated names that the user types. Wildcards in a name are escaped if a thing of exactly this name
+// For comma-separated names that the user types. Wildcards in a name are escaped if an object of exactly this name
 // exists, such as "P#1".
 OdString patternForNames(const OdString& typed, const std::function<bool(const OdString&)>& isThere);
 bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignoreCase = true);

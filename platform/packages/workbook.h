@@ -96,7 +96,7 @@ class Workbook {
   Workbook(const Workbook&) = delete;
 
   bool open(std::wstring_view path) { return open(path, path); }
-  bool open(std::wstring_view path, std::wstring_view name);  // the name tells the format
+  bool open(std::wstring_view path, std::wstring_view name);  // `name` determines the format
   int sheetCount() const { return int(sheets_.size()); }
   Sheet& sheet(int i) { return *sheets_[size_t(i)]; }
   Sheet* findSheet(std::wstring_view name);  // ignores case; null: none

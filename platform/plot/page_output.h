@@ -16,5 +16,5 @@ bool writeSheets(std::wstring_view path);
 void tellMissingParts(std::wstring_view path);
 
 class OdDbLayout;
-OdGeExtents2d paperOf(const OdDbLayout& sheet);           // rectangle of the paper in layout coordinates
-OdGeExtents2d printablePaperOf(const OdDbLayout& sheet);  // printable part of it
+OdGeExtents2d paperOf(const OdDbLayout& sheet);  // rectangle of the paper in layout coordinates
+OdGeExtents2d printablePaperOf(const OdDbLayout& sheet);

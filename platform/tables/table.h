@@ -128,7 +128,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   bool isLinked(int row, int column) const { return getDataLinkRange(row, column).isGiven(); }
   OdDbObjectId getDataLink(int row, int column) const;
   CellRange getDataLinkRange(int row, int column) const;
-  // Replaces overlapping links. The checksum tells whether the source has changed since it was read.
+  // Replaces overlapping links. The checksum shows whether the source has changed since it was read.
   OdResult setDataLink(const CellRange& range, OdDbObjectId link, const OdString& checksum = {});
   OdString linkChecksum(int row, int column) const;
   OdResult removeDataLink(int row, int column);

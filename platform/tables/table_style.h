@@ -41,7 +41,6 @@ class OdDbTableStyle : public OdDbObject, public SharingCopy {
   bool hasTitle() const { return hasTitle_; }
   bool hasHeader() const { return hasHeader_; }
   const wchar_t* usualStyleOfRow(int row) const;
-  // Row height for this number of text lines.
   double rowHeight(std::wstring_view cellStyle, int lines) const;
 
   // Template for new tables of this style; null if there is none.

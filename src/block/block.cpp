@@ -49,7 +49,6 @@ bool askTheRest(KvUiBlockCmdDialog& dialog) {
   return true;
 }
 
-// Replaces only the first hyperlink of the block.
 void setFirstHyperlink(OdDbBlockTableRecord& block, const HyperlinkData& link) {
   const auto* extension = query<OdDbEntityHyperlinkPE>(&block);
   OdDbHyperlinkCollection links;

@@ -20,7 +20,6 @@ OdDbObjectId createBlockFromEntities(const OdString& wanted, OdDbEntityArray ent
 bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool redefine, const OdGePoint3d& ucsBase,
                               bool annotative, bool matchesOrientation);
 
-// Whether the objects include a reference to this block.
 bool blockReferencesItself(const OdString& name, const OdDbObjectIdArray& ids);
 // An annotative block has its contents in paper size, and none of them are annotative themselves.
 void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, bool matchesOrientation);

@@ -24,5 +24,4 @@ OdString takenText(const Sheet& sheet, int row, int column);  // empty for hidde
 // Results of formulas don't count: spreadsheet programs recompute them.
 OdString checksumOf(const Sheet& sheet, const CellArea& area);
 
-// The linked cells of the sheet.
 CellArea linkedArea(const DataLinkRecord& record, const Sheet& sheet);

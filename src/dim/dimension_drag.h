@@ -24,7 +24,7 @@ HostStatus promptDimTextAngle(OdDbDimension& dimension);
 HostStatus editDimTextInPlace(OdDbDimension& dimension);
 OdString measuredText(const OdDbDimension& dimension);  // as shown in messages
 
-extern const Text invalidPoint;  // "\nInvalid point."
+extern const Text invalidPoint;
 extern const Keywords dimTextOptions;  // "Mtext Text Angle"
 
 class CKvCommonDimJig final : public KvEdJig {

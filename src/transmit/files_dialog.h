@@ -7,7 +7,7 @@
 #include "windows/tab_dialog.h"
 #include "windows/tree_view.h"
 
-struct FileColumn;  // a column of the table
+struct FileColumn;
 
 class FilesDialog : public CKvUiTabMainDialog {
  protected:

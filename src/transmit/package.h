@@ -46,5 +46,4 @@ PackageResult makePackage(const PackageRequest& request);
 // Prints missing files, and drawings that had to be changed or converted.
 void tellFlaws(const PackageFiles& files);
 
-// Binds all external references to the drawing.
 void bindReferences(OdDbDatabase& drawing, bool insert);

@@ -62,7 +62,7 @@ void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   int status = from.xrefStatus;
   if (status == OdDb::kXrfUnloaded && node.instances.isEmpty()) status = kUnreferenced;
   node.isInMemory = status == kLoaded;
-  if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // the file exists by now
+  if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // can be found now
   if (status == kLoaded && node.foundPath.empty()) status = kNotFound;                     // the file no longer exists
   setStatus(node, ReferenceStatus(status));
   if (isOutdated(from.btrId)) node.needsReloading = true, node.statusText = needsReloading;
