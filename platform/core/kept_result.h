@@ -1,3 +1,4 @@
+// A cache for hatch lines and meshes that take long to compute, with one memory limit for all objects.
 #pragma once
 #include <atomic>
 #include <memory>

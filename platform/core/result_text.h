@@ -1,3 +1,4 @@
+// Turns status codes and exceptions into messages for the user.
 #pragma once
 #include "core/result.h"
 #include "core/text.h"

@@ -1,3 +1,4 @@
+// Reads DXB files, a compact binary format for lines, arcs and polylines.
 #pragma once
 #include <string>
 
