@@ -14,7 +14,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/extended_data.h"
-#include "database/objects_of_class.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
 #include "entities/line.h"
@@ -174,27 +173,6 @@ OdResult OdDbHatch::removeAssocObjIds() {
   for (Loop& loop : loops_) loop.boundaries.clear();
   return eOk;
 }
-
-// Boundaries must be in the same space as the hatch, since changes elsewhere would go unnoticed. Texts are exempt: a
-// room number may remain outside when the rest becomes a block.
-static bool followsFarOnes(const OdDbHatch& hatch) {
-  OdDbObjectIdArray boundaries;
-  for (int i = 0; i < hatch.numLoops(); ++i) {
-    if (hatch.loopTypeAt(i) & OdDbHatch::kTextbox) continue;
-    hatch.getAssocObjIdsAt(i, boundaries);
-    for (OdDbObjectId id : boundaries)
-      if (const auto boundary = open<OdDbObject>(id); boundary && boundary->ownerId() != hatch.ownerId()) return true;
-  }
-  return false;
-}
-static void dropFarBoundaries(OdDbDatabase* drawing) {
-  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbHatch::desc())) {
-    if (!followsFarOnes(*open<OdDbHatch>(id))) continue;
-    const auto hatch = open<OdDbHatch>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    hatch->removeAssocObjIds(), hatch->setAssociative(false);
-  }
-}
-[[maybe_unused]] static const bool farOnesDropped = (addDefaultContents(dropFarBoundaries), true);
 
 void OdDbHatch::followText(OdDbObjectId text, const OdGeMatrix3d& way) {
   assertWriteEnabled();
