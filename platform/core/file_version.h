@@ -31,16 +31,13 @@ struct OpenedFile {
 };
 
 std::string sha256(std::string_view bytes);
-// Hash tree of SHA-256 sums that are computed in parallel. Faster for large data, but not equal to sha256().
-std::string sumOf(std::string_view bytes);
 
-// Remembers a file's contents, to warn the user later if another file has taken its place.
+// Size and date of a file, to notice later that another session has saved it.
 class SeenFile {
  public:
   SeenFile() = default;
   explicit SeenFile(const OdString& path);
-  bool isReplaced(const OdString& path) const;  // false if the file was removed or has the same contents
+  bool isReplaced(const OdString& path) const;  // false if the file is gone
 
-  // A checksum, a space and the hash from sumOf(). Older builds write and read only the checksum.
-  std::string contents = "0";
+  std::string state;
 };

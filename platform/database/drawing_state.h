@@ -81,18 +81,16 @@ class DrawingState {
   // Folders that the drawing was stored in since it was opened, oldest first.
   std::vector<OdString> formerFolders;
   int originalVersion = 33;
-  bool isVersionChosen = false;  // chosen by the user
-  bool keepsTimes = false;       // a temporary copy of a file: timestamps aren't updated
-  SeenFile seen;                 // identity of a reference's file before it was read
-  // The file is damaged or still being copied, so missing objects don't count as erased.
-  bool isReadInPart = false;
-  std::string contents;  // checksum of the file contents when it was read
-  IdSet toldViewports;
-  // Files that remote texts refer to and for which the user was already asked for permission.
-  std::set<OdString> textsAskedFor;
-  std::set<OdString> undefined;  // linetypes and blocks that the file refers to but doesn't define
-  bool lacksScales = false;      // the file had no scale list
-  bool lacksCodePage = false;    // the file doesn't state its code page, so text may have been decoded wrongly
+  bool isVersionChosen = false;      // by the user
+  bool keepsTimes = false;           // a copy of a file, that nobody works on
+  SeenFile seen;                     // that of a reference, before it was read
+  std::string checksum;              // likewise
+  bool isReadInPart = false;         // its file is damaged, or still being copied, and says nothing of what is gone
+  IdSet toldViewports;               // on pages
+  std::set<OdString> textsAskedFor;  // files that its texts come from
+  std::set<OdString> undefined;      // linetypes and blocks that the file names but doesn't hold
+  bool lacksScales = false;          // there was no list of them
+  bool lacksCodePage = false;        // its letters were read in one that may not be theirs
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 

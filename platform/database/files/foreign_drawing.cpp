@@ -84,7 +84,7 @@ std::shared_ptr<const ForeignDrawing> readForeignDrawing(const OdString& path, s
   };
   static std::list<Kept> kept;
   constexpr size_t most = 64 << 20;
-  const std::string contents = sumOf(file);
+  const std::string contents = sha256(file);
   const auto known = std::ranges::find(kept, contents, &Kept::contents);
   if (known != kept.end()) {
     kept.splice(kept.begin(), kept, known);

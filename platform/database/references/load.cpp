@@ -1,4 +1,7 @@
+#include <zlib.h>
+
 #include "core/failures.h"
+#include "core/file_bytes.h"
 #include "core/held.h"
 #include "core/path.h"
 #include "core/real_path.h"
@@ -61,6 +64,11 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
       tellCircle(nameOfObject(id), drawing), leaveOut(id);
 }
 
+static std::string checksumOf(const OdString& path) {
+  const FileBytes file(path);
+  return std::to_string(crc32_z(0, reinterpret_cast<const Bytef*>(file.all().data()), file.all().size()));
+}
+
 // Null if it can't be read; the result says why.
 static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& way, Loading& loading,
                                               OdResult& result) {
@@ -73,7 +81,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
     return result = eOutOfRange, nullptr;
   }
   auto file = std::make_shared<OdDbDatabase>(false, true);
-  file->state().seen = SeenFile(path);
+  file->state().seen = SeenFile(path), file->state().checksum = checksumOf(path);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);
   if (result && !problem.empty()) tellUnreadable(path, problem);
@@ -93,12 +101,12 @@ static void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
   setNote(id, {{1001, noteOfFile},
                {1040, file.tdcreate().days},
                {1040, file.tdupdate().days},
-               {1000, fromUtf8(file.state().seen.contents)}});
+               {1000, fromUtf8(file.state().checksum)}});
 }
 static FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList noted = reference.xData(noteOfFile);
   if (noted.size() != 4) return FileChange::kUnknown;
-  if (noted[3].text() == fromUtf8(file.state().seen.contents)) return FileChange::kNone;
+  if (noted[3].text() == fromUtf8(file.state().checksum)) return FileChange::kNone;
   const auto isSame = [](const OdResBuf& before, OdDbDate now) { return std::abs(before.real() - now.days) < 1e-8; };
   // Some programs write no dates, or always the same ones.
   const bool isEdited = file.tdcreate().days && isSame(noted[1], file.tdcreate()) && !isSame(noted[2], file.tdupdate());
