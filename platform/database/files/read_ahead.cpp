@@ -241,18 +241,15 @@ void ReadAhead::work(Worker& worker) {
 }
 
 void ReadAhead::makePieces(Worker& worker) {
-  constexpr size_t usualCount = 1000;
   isLoneThread = true;
   std::unique_lock lock(mutex_, std::defer_lock);
   while (true) {
-    std::vector<MadeEntity> entities;
-    entities.reserve(usualCount);  // allocated before locking, since it may take long
     lock.lock();
     hasRoom_.wait(lock, [&] { return ends_ || pieces_.size() < mostPieces_; });
     if (ends_ || cutTo_ == GroupInput::endOfInput) return;
     worker.learn(knownNames_, knownUsual_);
     Piece& piece = pieces_.emplace_back();
-    piece.entities = std::move(entities);
+    if (!spare_.empty()) piece.entities = std::move(spare_.back()), spare_.pop_back();
     piece.begin = cutTo_;
     piece.end = cutTo_ = worker.endOfPiece(cutTo_);
     lock.unlock();
@@ -275,6 +272,7 @@ void ReadAhead::goOnTo(InputPlace place) {
     piece_ = pieces_.empty() ? nullptr : &pieces_.front();
     next_ = 0;
     if (!piece_ || place < piece_->end) return;
+    spare_.push_back(std::move(pieces_.front().entities)), spare_.back().clear();
     pieces_.pop_front();
     hasRoom_.notify_one();
   }

@@ -58,9 +58,10 @@ class ReadAhead {
   Records records_;
   size_t mostPieces_ = 0;
 
-  std::mutex mutex_;                          // protects the following members; finished pieces belong to the reader
-  std::condition_variable hasRoom_, isDone_;  // signals for the worker threads and for the reader
-  std::deque<Piece> pieces_;  // in file order; only a few, so that the threads soon learn about new names
+  std::mutex mutex_;  // for what follows; a piece that is done belongs to the reader
+  std::condition_variable hasRoom_, isDone_;  // for the threads, for the reader
+  std::deque<Piece> pieces_;  // in the order of the file; few, so that the threads hear what the reader has met
+  std::vector<std::vector<MadeEntity>> spare_;  // empty ones, whose memory the next pieces use
   InputPlace cutTo_;
   bool ends_ = false;
   std::vector<FileReader::Name> knownNames_;
