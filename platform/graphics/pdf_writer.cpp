@@ -119,8 +119,12 @@ int PdfWriter::addObject(std::string_view text) {
 }
 
 int PdfWriter::addPacked(std::string_view dictionary, const std::string& packed) {
-  return addObject(joined("<< /Length ", packed.size(), " /Filter /FlateDecode ", dictionary, " >>\nstream\n", packed,
-                          "\nendstream"));
+  offsets_.push_back(file_.size());
+  file_ += joined(offsets_.size(), " 0 obj\n<< /Length ", packed.size(), " /Filter /FlateDecode ", dictionary,
+                  " >>\nstream\n");
+  file_ += packed;
+  file_ += "\nendstream\nendobj\n";
+  return int(offsets_.size());
 }
 
 int PdfWriter::addStream(std::string_view dictionary, std::string_view bytes) {

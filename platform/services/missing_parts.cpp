@@ -99,10 +99,13 @@ static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) 
   OdString withinTexts;
   for (const OdString& code : fontCodesIn(drawing))
     if (code[1] == L'F' || code.find(L"|c2|") != code.npos || code.ends_with(L"|c2;")) withinTexts += code + L"x";
-  for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
+  if (!withinTexts.empty())
+    for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
   OdDbObjectIdArray used;
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator())
-    if (!open<OdDbTextStyleTableRecord>(id)->isShapeFile() && !isBuiltIn(textStyleOf(id))) used.append(id);
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator()) {
+    if (open<OdDbTextStyleTableRecord>(id)->isShapeFile()) continue;
+    if (const OdGiTextStyle style = textStyleOf(id); !isBuiltIn(style) && !style.getFont()) used.append(id);
+  }
   OdDbObjectIdArray unused = used;
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) unused.append(id);
   if (!used.isEmpty()) drawing.purge(unused);

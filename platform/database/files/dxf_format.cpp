@@ -242,8 +242,10 @@ static size_t nextLetter(std::string_view text, size_t at) {
 
 // A text may be cut within a character and continue in the next group.
 bool DxfInput::isUtf8(int bytes) const {
+  constexpr size_t enough = 64 << 20;  // the first look at a page of the file is slow
+  const std::string_view start = data_.substr(0, enough);
   bool hasLetters = false, isCut = false;
-  for (size_t i = 0, end; !codeBytes_ && (i = nextLetter(data_, i)) < data_.size(); i = end) {
+  for (size_t i = 0, end; !codeBytes_ && (i = nextLetter(start, i)) < start.size(); i = end) {
     const auto first = uint8_t(data_[i]);
     const size_t size = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC2 ? 2 : 0;
     for (end = i + 1; end < data_.size() && (uint8_t(data_[end]) & 0xC0) == 0x80;) ++end;
