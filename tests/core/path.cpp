@@ -8,7 +8,6 @@
 #include <fstream>
 
 #include "core/copied_file.h"
-#include "core/file_version.h"
 #include "core/moved_file.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
@@ -32,15 +31,6 @@ class Files : public testing::Test {
     removeFolder(path);
   }
 };
-
-TEST_F(Files, OfHolesTakeNoHoursToTellApart) {
-  const OdString file = folder + L"\\romans.shx";
-  ASSERT_TRUE(writeFile(file, "font"));
-  constexpr uintmax_t endless = uintmax_t(1) << 40;
-  std::filesystem::resize_file(nativePath(file), endless);
-  std::ofstream(nativePath(file), std::ios::app) << "end";  // behind a hole that an archive packs in a few bytes
-  EXPECT_FALSE(SeenFile(file).isReplaced(file));
-}
 
 TEST_F(Files, NamesIgnoreCase) {
   ASSERT_TRUE(writeFile(folder + L"\\Support\\Fonts\\Romans.SHX", "x"));

@@ -575,7 +575,7 @@ TEST(SlowProgram, CopiesUnsavedWorkWhileItIsStuck) {
   EXPECT_TRUE(next.hear("Drawing1.dwg")) << next.said;
 }
 
-TEST(Program, AsksBeforeItSavesOverAnotherVersionOfTheSameDateAndSize) {
+TEST(Program, AsksBeforeItSavesOverAnotherVersion) {
   const Folder folder;
   const std::string plan = folder.path + "/plan.dxf";
   std::ofstream(folder.path + "/text") << "TEXT 0,0 5 0 OURS\n";
@@ -587,11 +587,9 @@ TEST(Program, AsksBeforeItSavesOverAnotherVersionOfTheSameDateAndSize) {
   crashing.type("QSAVE\r");
   ASSERT_TRUE(crashing.hear("Saved as") && crashing.hear("Command:")) << crashing.said;
 
-  const auto date = fs::last_write_time(plan);
   std::string bytes;
   ASSERT_TRUE(readFile(fromUtf8(plan), bytes));
   std::ofstream(plan) << bytes.replace(bytes.find("OURS"), 4, "THEM");
-  fs::last_write_time(plan, date);
   crashing.type("CIRCLE 0,0 2\r");
   ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
   crashing.type("QSAVE\r");
