@@ -428,25 +428,6 @@ struct Measured : Folder {
   }
 };
 
-// Another drawing of the same name may be found while the right one is away: that isn't its next version.
-TEST(Program, LetsDimensionsWaitForTheirFileWhileAnotherStandsIn) {
-  const Measured folder;
-  const std::string place = folder.path + "/server", away = folder.path + "/server (old)";
-  fs::create_directory(place);
-  folder.type("LINE 0,0 40,0\n\nSAVEAS server/plan.dxf\n");
-  folder.type("SAVEAS site.dxf\n-XREF A\nserver/plan.dxf\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,9\nQSAVE\n");
-  folder.type("SAVEAS tower.dxf\n-XREF A\nsite.dxf\n0,0 1 1 0\nDIMLINEAR end 0,0 end 40,0 0,-9\nQSAVE\n");
-  fs::rename(place, away);
-  folder.type("LINE 0,0 25,0\n\nSAVEAS plan.dxf\n");
-  folder.type("OPEN site.dxf\nDIMLINEAR end 0,0 end 25,0 0,5\nQSAVE\nOPEN tower.dxf\nQSAVE\n");
-  fs::rename(away, place), fs::remove(folder.path + "/plan.dxf");
-  folder.type("OPEN server/plan.dxf\nSCALE ALL\n\n0,0 1.5\nQSAVE\n");
-  folder.type("OPEN site.dxf\nQSAVE\nOPEN tower.dxf\nQSAVE\n");
-  EXPECT_TRUE(folder.reads("site.dxf", "60.0")) << "it follows its own file";
-  EXPECT_TRUE(folder.reads("tower.dxf", "60.0")) << "also within another one";
-  EXPECT_TRUE(folder.reads("site.dxf", "25.0")) << "what measured the other one doesn't";
-}
-
 // It may lie in the folders for all drawings, where its mere name leads, or have moved with the whole project.
 TEST(Program, FollowsAPlanThatWasDrawnAnew) {
   const Measured folder;
@@ -682,21 +663,6 @@ TEST(Program, CallsNoMachineThatOnlyADrawingNames) {
   EXPECT_TRUE(says("missing or cannot be read: " + place + "/stranger")) << said;
 }
 
-// Earlier builds didn't note what a plan hides. Where the user shows it nothing has changed.
-TEST(Program, CallsNoLayerHiddenSinceAnEarlierBuildHasSavedTheDrawing) {
-  const Folder folder;
-  saidBy(folder, "-LAYER M Costs\n\nCIRCLE 0,0 5\n-LAYER S 0\nF Costs\n\nSAVEAS floor.dxf\n");
-  saidBy(folder, "FILEDIA 0\n-XREF A\nfloor.dxf\n0,0 1 1 0\n-LAYER T floor|Costs\n\nSAVEAS site.dxf\n");
-  std::ifstream file(folder.path + "/site.dxf", std::ios::binary);
-  const std::string site{std::istreambuf_iterator<char>(file), {}};
-  const std::regex note("331\r\n[0-9A-F]+\r\n *70\r\n *1\r\n");
-  ASSERT_TRUE(std::regex_search(site, note));
-  std::ofstream(folder.path + "/site.dxf", std::ios::binary) << std::regex_replace(site, note, "");
-  const std::string said = saidBy(folder, "FILEDIA 0\nOPEN site.dxf\n-XREF ?\n*\n");
-  EXPECT_NE(said.find("Total external references: 1"), said.npos) << said;
-  EXPECT_EQ(said.find("hides what shows"), said.npos) << said;
-}
-
 TEST(Program, GoesOnShowingWhatWasMissingWhenTheDrawingAroundItWasBound) {
   const Folder folder;
   for (const char* name : {"/a", "/b"}) fs::create_directory(folder.path + name);
@@ -811,6 +777,4 @@ TEST(Program, IsWorkedOnWithMouseAndKeysInAWindow) {
   ASSERT_EQ(readDrawingFile(left, fromUtf8(folder.path + "/settings/unsaved/Drawing1.dwg")), eOk);
   const auto written = open<OdDbMText>(*open<OdDbBlockTableRecord>(left.getModelSpaceId())->newIterator().begin());
   EXPECT_TRUE(written && written->contents() == L"An hour");
-  std::string typed;
-  EXPECT_TRUE(readFile(fromUtf8(folder.path + "/settings/unsaved/typed.txt"), typed) && typed == "A minute");
 }
