@@ -10,6 +10,7 @@ class CKvTrimCmd : public RxCommand {
  public:
   CKvTrimCmd();
 
+  int projection() const { return projection_; }
   EdgeRules rules() const { return {projection_, edgesExtend_}; }
   const TrimEdges& edges() const { return edges_; }
   bool drawsFence() const { return drawsFence_; }

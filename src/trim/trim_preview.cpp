@@ -89,8 +89,13 @@ bool COperationMarker::subWorldDraw(OdGiWorldDraw* draw) const {
 CTrimExtendPreview::~CTrimExtendPreview() { clear(); }
 
 void CTrimExtendPreview::clear() {
-  for (const OdGiDrawable* drawable : shown_) kvDocManagerPtr()->curDocument()->transients().remove(drawable);
+  for (const auto& drawable : shown_) kvDocManagerPtr()->curDocument()->transients().remove(drawable.get());
   shown_.clear();
+}
+
+void CTrimExtendPreview::add(std::unique_ptr<const OdGiDrawable> drawable, int mode) {
+  kvDocManagerPtr()->curDocument()->transients().add(drawable.get(), mode, currentGsView());
+  shown_.push_back(std::move(drawable));
 }
 
 bool CTrimExtendPreview::preview(const SelectedObject* under, const OdGePoint3d& cursor) {
@@ -106,9 +111,7 @@ bool CTrimExtendPreview::preview(const SelectedObject* under, const OdGePoint3d&
   for (const SelectedObject& object : objects) {
     if (const auto shown = show(object)) kind = shown;
   }
-  const COperationMarker marker(kind, cursor);
-  shown_.push_back(&marker);
-  kvDocManagerPtr()->curDocument()->transients().add(&marker, TransientGraphics::kAsIs, currentGsView());
+  add(std::make_unique<COperationMarker>(kind, cursor), TransientGraphics::kAsIs);
   return true;
 }
 
@@ -119,28 +122,22 @@ COperationMarker::Kind CTrimExtendPreview::show(const SelectedObject& object) {
   auto entity = open<OdDbEntity>(object.id);
   if (!entity) return COperationMarker::kNothing;
   if (isTooMuch(command_.edges().near(*entity, !trims, rules))) return COperationMarker::kUnknown;
-  if (shortVariable(L"PROJMODE") == EdgeRules::kUcs && standsUpright(*entity, rules.plane->normal())) {
+  if (command_.projection() == EdgeRules::kUcs && standsUpright(*entity, rules.plane->normal())) {
     return COperationMarker::kNothing;
   }
-  const OdGsView view = currentGsView();
-  TransientGraphics& graphics = kvDocManagerPtr()->curDocument()->transients();
-  const auto add = [&](const OdDbEntity& shown, int mode) {
-    graphics.add(&shown, mode, view);
-    shown_.push_back(&shown);
-  };
   if (trims) {
     const auto record = planTrim(object, command_.edges(), rules, silent);
     if (!record) return COperationMarker::kNothing;
     TrimPicture picture;
     showTrim(*record, picture);
-    for (const auto& piece : picture.removed) add(*piece, TransientGraphics::kRemoved);
-    for (const auto& piece : picture.changed) add(*piece, TransientGraphics::kAsIs);
+    for (auto& piece : picture.removed) add(std::move(piece), TransientGraphics::kRemoved);
+    for (auto& piece : picture.changed) add(std::move(piece), TransientGraphics::kAsIs);
     return COperationMarker::kTrim;
   }
   const auto record = planExtension(object, command_.edges(), rules, silent);
   if (!record) return COperationMarker::kNothing;
-  const auto longer = cloneOf(*entity);
+  auto longer = cloneOf(*entity);
   extendEnds(*longer, *record);
-  add(*longer, TransientGraphics::kExtended);
+  add(std::move(longer), TransientGraphics::kExtended);
   return COperationMarker::kExtend;
 }

@@ -45,11 +45,12 @@ class CTrimExtendPreview final : public KvSelectionPreview {
  private:
   bool preview(const SelectedObject* under, const OdGePoint3d& cursor) override;
   COperationMarker::Kind show(const SelectedObject& object);
+  void add(std::unique_ptr<const OdGiDrawable> drawable, int mode);
   void clear();
 
   const CKvTrimCmd& command_;
   const bool trims_;
   const WindowCorners& corners_;
-  std::vector<const OdGiDrawable*> shown_;
+  std::vector<std::unique_ptr<const OdGiDrawable>> shown_;
   const PreviewWhileSelecting isAsked_{*this};
 };
