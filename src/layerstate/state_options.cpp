@@ -194,8 +194,7 @@ void importState() {
     bool yes = false;
     getYesNoByString(askReplace, false, yes);
     if (!yes) return;
-    states.deleteLayerState(name);
-    result = states.importLayerState(path, name);
+    result = states.importLayerState(path, name, true);
   }
   if (result != eOk && result != eLinetypesMissing && result != ePlotStylesMissing) printfTerminalLsp(cantImport);
 }

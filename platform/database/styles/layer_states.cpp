@@ -524,7 +524,7 @@ OdResult OdDbLayerStateManager::exportLayerState(const OdString& name, const OdS
   return writeFile(path, utf8(text)) ? eOk : eFileAccessErr;
 }
 
-OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString& name) {
+OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString& name, bool replaces) {
   name = {};
   std::string bytes;
   OdString text;
@@ -547,16 +547,16 @@ OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString&
   if (std::none_of(data.begin(), data.end(), [](const OdResBuf& item) { return item.type == 302; })) {
     return eBadLayerStateFile;
   }
-  if (hasLayerState(name)) return eDuplicateKey;
+  if (!replaces && hasLayerState(name)) return eDuplicateKey;
   loadLinetypes(stateFrom(data), *database_, path);
   return store(name, data);
 }
 
-OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdDbDatabase* source) {
+OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdDbDatabase* source, bool replaces) {
   if (!source || source == database_) return eInvalidInput;
   auto stored = record(*source->getLayerStateManager(), name, OdDb::kForRead);
   if (!stored) return eKeyNotFound;
-  if (hasLayerState(name)) return eAlreadyInDb;
+  if (!replaces && hasLayerState(name)) return eAlreadyInDb;
   State state = stateFrom(stored->rbChain());
   resolve(state, *source);
   OdDbObjectIdArray linetypes;

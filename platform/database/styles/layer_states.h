@@ -81,9 +81,9 @@ class OdDbLayerStateManager {
   OdResult getLastRestoredLayerState(OdString& name, OdDbObjectId& viewport) const;
 
   OdResult exportLayerState(const OdString& name, const OdString& path) const;
-  // Also returns the name on failure. eDuplicateKey if a state of that name exists.
-  OdResult importLayerState(const OdString& path, OdString& name);
-  OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source);
+  // The name of the state comes back also on failure. eDuplicateKey when it exists and is not to be replaced.
+  OdResult importLayerState(const OdString& path, OdString& name, bool replaces = false);
+  OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source, bool replaces = false);
 
   void findNamedLayers();  // resolves layer names after reading a drawing
   void layerWasRenamed(OdDbObjectId layer, const OdString& oldName);
