@@ -227,10 +227,10 @@ void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& pr
 }
 
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
-                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool mayAsk) {
+                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool asks) {
   const int mode = shortVariable(L"DELOBJ");
   bool erases = mode != 0;
-  if (mode < 0 && mayAsk && !lmutads::isCalledLispOrArx()) {
+  if (mode < 0 && asks) {
     erases = lastAnswer.get();
     const HostStatus status = askYesNo(formatText(askDelete, erases ? yesText : noText), erases, erases);
     if (status == RTCAN) return eraseAll(made), RTCAN;

@@ -43,10 +43,10 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
 void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
                     const std::function<SurfaceMaking(const BodyProfile&)>& makingOf);
 
-// Deletes the profiles and paths if DELOBJ says so, or asks the user. RTCAN if the user cancelled the whole command:
-// then the new bodies are deleted.
+// DELOBJ decides, or the user where it is negative and `asks`. RTCAN: the user gave the whole command up; what it made
+// is gone again.
 HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
-                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool mayAsk = true);
+                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool asks);
 
 void eraseAll(const OdDbObjectIdArray& ids);  // skips objects that can't be changed
 
