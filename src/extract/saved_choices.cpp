@@ -53,9 +53,3 @@ std::vector<OdString*> SavedChoices::files() {
     if (line[0] == L"text" && !line.back().empty()) files.push_back(&line.back());
   return files;
 }
-
-void SavedChoices::removePaths() {
-  for (int page : {kSourcePage, kOutputPage})
-    for (std::vector<OdString>& line : pages[page])
-      for (OdString& value : line) value = fileName(value);
-}

@@ -14,7 +14,6 @@ struct SavedChoices {
 
   bool read(const OdString& path);  // false: another format. An empty file has no choices
   bool write(const OdString& path) const;
-  void removePaths();  // keeps only the file names
 
  private:
   std::vector<OdString*> files();  // absolute in memory, relative in the file

@@ -102,8 +102,6 @@ OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames) {
   return names;
 }
 
-bool isPlotStyleNameKnown(const OdString& name) { return collectPlotStyleNamesWithBy(false).contains(name); }
-
 OdDbObjectId plotStyleNamed(const OdString& name) {
   auto styles = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
   if (!styles) return {};

@@ -22,8 +22,7 @@ OdString getDrawingFullPath();  // of the current drawing
 OdArray<OdString> collectPlotStyleNames();
 // Sorted. Includes ByLayer and ByBlock if `withByNames` is set or the drawing uses named plot styles.
 OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames);
-bool isPlotStyleNameKnown(const OdString& name);
-// Returns null for an unknown name. If only the layout's plot style table has the style, adds the name to the drawing.
+// Of the drawing. One that only the table of the layout knows gets its name there. Null: unknown.
 OdDbObjectId plotStyleNamed(const OdString& name);
 // Plot style table of the current layout; empty if there is none.
 OdString getCurrentStyleSheetName();

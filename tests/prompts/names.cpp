@@ -88,7 +88,6 @@ TEST_F(NamesAndNumbers, PlotStylesComeFromTheTableOfTheLayout) {
   EXPECT_EQ(collectPlotStyleNames(), (OdArray<OdString>{usual, L"Style 1", L"Style 2"}));
   EXPECT_EQ(collectPlotStyleNamesWithBy(false), (OdArray<OdString>{L"Style 1", L"Style 2"}));
   EXPECT_TRUE(collectPlotStyleNamesWithBy(true).contains(L"ByBlock"));
-  EXPECT_TRUE(isPlotStyleNameKnown(L"Style 1") && !isPlotStyleNameKnown(L"style 1"));
   const OdDbObjectId chosen = plotStyleNamed(L"Style 1");  // from now on it is in the drawing
   EXPECT_TRUE(chosen && plotStyleNamed(L"Style 1") == chosen && !plotStyleNamed(L"Style 3"));
   for (const wchar_t* name : {L"damaged.stb", L"missing.stb"}) {
