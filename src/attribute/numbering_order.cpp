@@ -56,8 +56,7 @@ static bool pickCurve(OdDbObjectId& id, OdGePoint3d& point) {
   return pickObject({askCurve, {}, {}, kNoEnter}, hasEnds, id, &point) == Picked::kObject;
 }
 
-// Sorts by position along the curve. If two references have the same position, sorts all by their distance from the
-// curve instead.
+// By their places along the curve; if any two have the same place, all by their distances from it.
 static bool sortAlongCurve(OdDbObjectIdArray& ids) {
   OdDbObjectId curveId;
   OdGePoint3d picked;
