@@ -40,7 +40,7 @@ std::vector<OdString> sheetsOf(const OdDbDatabase& drawing) {
 HostStatus importLayoutFromDatabase(const OdString& name, const OdDbDatabase& source) {
   const auto layout = open<OdDbLayout>(source.getLayoutDictionary()->getAt(name));
   const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
-  keepSizes(*curDatabase(), source);
+  const BroughtDrawing brought(*curDatabase(), source);
   OdDbObjectId made;
   if (!block || curDatabase()->insert(made, block->getName(), L"*Paper_Space", source) != eOk) return RTCAN;
   layoutManager()->refreshTabs();

@@ -179,7 +179,7 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
   OdDbDatabase source(false, true);
   if (source.readDwgFile(sourceFile_)) return {};
   const OdDbObjectId own = source.getBlockTable()->getAt(blockName_);
-  keepSizes(*curDatabase(), source);
+  const BroughtDrawing brought(*curDatabase(), source);
   OdDbObjectId id;
   if (own) {
     curDatabase()->insert(id, blockName_, blockName_, source);
