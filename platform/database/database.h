@@ -202,11 +202,10 @@ class OdDbDatabase : public OdRxObject {
   void startUndoRecord(const wchar_t* name = nullptr);  // sets a mark
   void blockUndoRecording(bool begin);                  // begins (true) or ends a group
   bool isUndoBlockStarted() const;
-  void undo();            // reverts to the last mark, also inside an open group
-  int undoMarks() const;  // number of marks since the step began
-  void clearUndo();       // call it after reading a file
-  void noteAsOwn();
-  void disableUndoRecording(bool disable);  // used while a file is read
+  void undo();                              // back to the last boundary, also inside an open group
+  int undoMarks() const;                    // boundaries since the step began
+  void clearUndo();                         // after a file was read
+  void disableUndoRecording(bool disable);  // while one is read
 
   // ---- Reactors ----
   void addReactor(OdDbDatabaseReactor* reactor);

@@ -48,7 +48,7 @@ class DrawingState {
   // These change a value, record it for undo and notify the reactors.
   void setHeader(int variable, HeaderValue value);
   void setDimension(Dim which, DimensionValue value);
-  void setPlace(OdDbObjectId& which, OdDbObjectId id, const wchar_t* name);  // one of the three ids below
+  void setPlace(OdDbObjectId& which, OdDbObjectId id, const wchar_t* name);  // one of the three below
   OdDbObjectId currentLayout, paperSpace, activeViewport;
   std::vector<const wchar_t*> undoneVariables;  // variables changed by undo, still to be notified
   void tellVariable(const wchar_t* name, bool before) const;
@@ -65,7 +65,6 @@ class DrawingState {
   OdDbObjectIdArray insertionsOf(OdDbObjectId block);
   bool isPictureOfTable(OdDbObjectId block);
   void noteChange(OdDbStub* slot);
-  void noteAsInFile(bool isSo);
 
   struct Reference {
     std::shared_ptr<OdDbDatabase> drawing;                     // shared by references to the same file
@@ -86,7 +85,7 @@ class DrawingState {
   SeenFile seen;                     // that of a reference, before it was read
   std::string checksum;              // likewise
   bool isReadInPart = false;         // its file is damaged, or still being copied, and says nothing of what is gone
-  IdSet toldViewports;               // on pages
+  std::string contents;              // the sum of what its own file held
   std::set<OdString> textsAskedFor;  // files that its texts come from
   std::set<OdString> undefined;      // linetypes and blocks that the file names but doesn't hold
   bool lacksScales = false;          // there was no list of them

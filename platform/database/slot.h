@@ -20,13 +20,11 @@ class OdDbStub {
     kFresh = 64,      // added to the drawing and not closed yet
     kInUndo = 128,    // the current undo affects it
     kChangedByUndo = 256,
-    kListed = 512,         // in the index by class, under the class of its first object
-    kRelisted = 1024,      // replaced by an object of another class
-    kHighlighted = 2048,   // highlighted on the screen as a whole
-    kPassing = 4096,       // not saved, see setPassing()
-    kNumberedHere = 8192,  // the handle was assigned when reading, as the file had none or one that can't be kept
-    kFromFile = 16384,     // read from a file, or copied from such an object
-    kAsInFile = 32768,     // unchanged since then
+    kListed = 512,         // by the class of its first object
+    kRelisted = 1024,      // it has had another one
+    kHighlighted = 2048,   // stands out on the screen as a whole
+    kPassing = 4096,       // files leave it out
+    kNumberedHere = 8192,  // the file that was read has no handle for it, or none that can be kept
   };
   bool is(int flags) const { return flags_ & flags; }
   void set(int flags, bool on = true) {
