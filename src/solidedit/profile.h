@@ -24,8 +24,9 @@ bool areInOnePlane(const std::vector<BodyProfile>& profiles);
 OdDbObjectIdArray sourcesOf(const std::vector<BodyProfile>& profiles);  // without picked faces
 
 struct ProfileRefusals {
-  OdString removed;                     // reports the number of removed objects
-  OdString wrongType, notFlat, noArea;  // reasons for refusing an object
+  OdString removed;                     // how many
+  OdString wrongType, notFlat, noArea;  // why one is refused
+  bool countsSingleBlock = true;        // false: a block reference selected alone gets only the reason
 };
 // Asks for objects, or uses the current selection, until there is at least one profile.
 HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles);
