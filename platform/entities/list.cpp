@@ -30,7 +30,8 @@ OdString scaleText(double scale) {
 }
 
 void OdDbEntity::list() const {
-  const OdString& type = isA()->dxfName();
+  const OdString& stored = isA()->dxfName();
+  const OdString type = stored == L"BODY" ? OdString(L"SURFACE") : stored;  // as Properties calls it
   Facts facts{{L"Layer", layer()}};
   if (auto block = open<OdDbBlockTableRecord>(blockId())) {
     const bool model = equalNoCase(block->getName(), L"*Model_Space");
