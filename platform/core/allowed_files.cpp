@@ -81,8 +81,9 @@ void allow(const NamedFile& named) {
 }
 void allowCopy(const OdString& copy, const NamedFile& named) {
   const NamedFile copied{copy, named.file};
-  if (mayRead(named) && !mayRead(copied))
-    add({folderAround(placeOfDrawing(copy)), placeOf(named.file), isPermitted(named, true)});
+  const bool canWrite = isPermitted(named, true);
+  if (mayRead(named) && !(canWrite ? mayWrite(copied) : mayRead(copied)))
+    add({folderAround(placeOfDrawing(copy)), placeOf(named.file), canWrite});
 }
 
 void allowFolders(const std::vector<OdString>& folders) {

@@ -38,6 +38,10 @@ TEST_F(AllowedFiles, AreThoseThatTheUserHasChosen) {
   allowCopy(door, {plan, prices});
   EXPECT_TRUE(mayWrite({door, prices}));
   EXPECT_FALSE(mayRead({door, parts}));
+  const OdString reader = make(L"readers\\plan.dxf");
+  allowReading({reader, prices});
+  allowCopy(reader, {plan, prices});
+  EXPECT_TRUE(mayWrite({reader, prices}));
 }
 
 TEST_F(AllowedFiles, AreAskedAboutOnce) {
