@@ -4,7 +4,7 @@
 #include "core/text.h"
 
 struct ShapeFileInDrawing {
-  OdString file;
+  OdString file;  // the source while there is no compiled file
   OdArray<OdString> shapes;
   bool isFromReference;
 };
