@@ -85,7 +85,6 @@ class DrawingState {
   SeenFile seen;                     // that of a reference, before it was read
   std::string checksum;              // likewise
   bool isReadInPart = false;         // its file is damaged, or still being copied, and says nothing of what is gone
-  std::string contents;              // the sum of what its own file held
   std::set<OdString> textsAskedFor;  // files that its texts come from
   std::set<OdString> undefined;      // linetypes and blocks that the file names but doesn't hold
   bool lacksScales = false;          // there was no list of them
