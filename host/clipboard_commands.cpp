@@ -302,7 +302,7 @@ void paste() {
 
 bool refusesOtherThings() {
   if (!screen() || screen()->copiedKind() != Screen::kOtherThings) return false;
-  kvedRefuse(Text{0, L"\nWhat was copied last is neither plain text nor objects of a drawing."});
+  kvedRefuse(Text{0, L"\nThe clipboard contains neither text nor drawing objects."});
   return true;
 }
 

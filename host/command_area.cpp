@@ -113,7 +113,8 @@ void CommandArea::showAtMouse(Pixels& drawing, CPoint mouse) const {
 void CommandArea::showPasted() {
   const OdString text = typed();
   const int lines = int(std::ranges::count(text, L'\n')) + !text.ends_with(L'\n');
-  if (isSeveralLines(text)) remark(formatText(Text{0, L"Pasted lines: %d. Enter runs them, Esc clears them."}, lines));
+  if (isSeveralLines(text))
+    remark(formatText(Text{0, L"Pasted lines: %d. Press Enter to run them or Esc to discard them."}, lines));
   const auto* field = Window::of<EditWindow>(entry_.m_hWnd);
   if (field->heightFor(field->frame.Width()) > field->frame.Height()) showMuchText(true);
 }
@@ -438,8 +439,8 @@ void CommandArea::Entry::paste() {
   // Table cells or notes meant for the drawing must not run as commands.
   if (isInDrawing && whole)
     return area_.remark(Text{0,
-                             L"Texts are pasted where one writes: with MTEXT, or in a cell. To run them as commands, "
-                             L"click in the command line first."});
+                             L"Text can be pasted only while you edit text, such as in MTEXT or in a table cell. To "
+                             L"paste commands, click the command line first."});
   if (!isBusy) return ReplaceSel(text, true), area_.showPasted();
   const OdString rest = text.substr(whole);
   if (!rest.empty()) isPasted_ = true;

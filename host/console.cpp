@@ -173,7 +173,9 @@ bool Console::askToRun(std::string& line) {
   for (std::string one; std::getline(text, one);) lines.push_back(one);
   const std::string question = std::exchange(prompt_, {});
   print("\n" + utf8(shown) + "\n" +
-        utf8(formatText(Text{0, L"Pasted lines: %d. Enter runs them, Esc clears them."}, int(lines.size()))) + " ");
+        utf8(formatText(Text{0, L"Pasted lines: %d. Press Enter to run them or Esc to discard them."},
+                        int(lines.size()))) +
+        " ");
   if (!readLine(line)) return false;
   if (!line.empty() && line != "^C") return true;
   if (line.empty()) lines_ = std::move(lines);

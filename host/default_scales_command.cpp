@@ -6,6 +6,6 @@
 
 void addDefaultScalesCommand() {
   addHostCommand(L"DEFAULTSCALELIST", [] {
-    if (!editDefaultScaleList()) kvutPrintf(Text{0, L"\nThe command module with the scale lists isn't loaded."});
+    if (!editDefaultScaleList()) kvutPrintf(Text{0, L"\nThe command module for scale lists is not loaded."});
   });
 }

@@ -82,11 +82,11 @@ OdString saveDialogPictures(const std::string& layouts, const OdString& path) {
     if (!in || !(text << in.rdbuf())) return formatText(L"%s cannot be read", fromUtf8(file.string()));
     for (const std::string& dialog : dialogsOf(text.str())) {
       const auto layout = readDialogTemplate(fromUtf8(dialog));
-      if (!layout) return formatText(L"%s has a fault", fromUtf8(file.string()));
+      if (!layout) return formatText(L"%s contains an error", fromUtf8(file.string()));
       pictures.push_back({formatText(L"%d  %s", layout->number, fromUtf8(file.string())), pictureOf(layout)});
     }
   }
-  if (pictures.empty()) return formatText(L"There is no layout file in %s", fromUtf8(layouts));
+  if (pictures.empty()) return formatText(L"No layout files found in %s", fromUtf8(layouts));
   const Pixels result = pictures.size() == 1 ? pictures[0].pixels : sheetOf(std::move(pictures));
   return saveImage(path, result) ? OdString() : writingFailed(path);
 }

@@ -14,7 +14,7 @@ static void exportCommand() {
   if (kvedGetString(false, Text{7113029, L"\nObjects <all>: "}, objects) != RTNORM) return;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, Text{7113030, L"\nFile to write: "}, path) != RTNORM) return;
-  if (!objects.empty()) throw std::runtime_error(utf8(Text{0, L"only the whole drawing can be written"}));
+  if (!objects.empty()) throw std::runtime_error(utf8(Text{0, L"only the whole drawing can be exported"}));
   const OdString extension = L"." + form.lower();
   const OdString problem = savePicture(equalNoCase(fileExtension(path), extension) ? path : path + extension);
   if (!problem.empty()) throw std::runtime_error(utf8(problem));

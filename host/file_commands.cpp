@@ -179,7 +179,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   const OdString now = shownPath(file);
   kvutPrintf(savedAs, now);
   if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
-    kvutPrintf(Text{0, L"\nAn array is still being edited: ARRAYCLOSE applies the changes."});
+    kvutPrintf(Text{0, L"\nAn array is still being edited. Use ARRAYCLOSE to apply the changes."});
   tell(lacking);
   kvutPrintf(L"%s", simplerSinceTold(document, !isSamePath(before, now)));
   return true;
@@ -270,7 +270,7 @@ static bool askNameAndSave(KvApDocument* document, bool takesName = true) {
   OdString proposal = originOf(document).path;
   const bool mustMove = !proposal.empty() && isPassing(proposal);
   if (mustMove)
-    kvutPrintf(Text{0, L"\n%s lies in a temporary folder. Choose another folder for it."}, shownPath(proposal));
+    kvutPrintf(Text{0, L"\n%s is in a temporary folder. Choose another folder to save it."}, shownPath(proposal));
   if (usesDialog() || (!takesName && isByHand() && shortVariable(L"FILEDIA")))
     return chooseNameAndSave(document, proposal.empty() || mustMove ? document->title() : proposal);
   if (mustMove) proposal = joinPath(kvutGetUserDocumentDir(), fileName(proposal));
@@ -321,7 +321,7 @@ OdString saveMeanwhile() {
 static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
   const OdString name = document->fileName().empty() ? document->title() : shownPath(document->fileName());
   return ask(formatText(Text{7120101, L"Save changes to %s?"}, inOneLine(name)) + remark +
-                 OdString(Text{0, L"\nWhat you don't save is lost."}),
+                 OdString(Text{0, L"\nIf you don't save, your changes will be lost."}),
              MB_YESNOCANCEL, {L"Save", L"Don't save"});
 }
 
@@ -336,8 +336,8 @@ static bool mayClose(KvApDocument* document, int answer = 0) {
   }
   const OdString lost = lostOnClosing(document);  // may also concern what was saved earlier
   if (lost.empty()) return true;
-  const OdString told =
-      formatText(Text{0, L"%s is saved, but %s. When it closes that is lost."}, document->title(), lost);
+  const OdString told = formatText(Text{0, L"%s was saved, but %s. This data will be lost when you close the drawing."},
+                                   document->title(), lost);
   if (!screen()) return kvutPrintf(L"\n%s", told), false;
   return ask(told, MB_YESNO, {L"Close", L"Keep open"}) == IDYES;
 }

@@ -11,13 +11,13 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   const OdString full = absolutePath(path), folder = folderOf(full), extension = fileExtension(full).lower();
   OdString reason;
   if (extension.empty() || (OdString(extensions) + L" ").find(extension + L" ") == OdString::npos) {
-    reason = OdString(Text{0, L"its name must end with one of "}) + OdString(extensions);
+    reason = OdString(Text{0, L"its file extension must be one of "}) + OdString(extensions);
   } else if (isOutOfReach(folder)) {
     reason = Text{7120128, L"its disk does not answer"};
   } else if (folderExists(full)) {
     reason = Text{7120129, L"it is a folder"};
   } else if (!folderExists(folder)) {
-    reason = OdString(Text{0, L"there is no folder "}) + shownPath(folder);
+    reason = OdString(Text{0, L"the folder does not exist: "}) + shownPath(folder);
   } else if (utf8(fileName(full)).size() > NAME_MAX) {
     reason = Text{7120130, L"its name is too long"};
   } else if (!isWritable(full)) {

@@ -82,8 +82,8 @@ static void listCommands() {
   }
   constexpr size_t width = 90;
   size_t column = width;
-  list += L"\n\n" +
-          translatedCaption(L"Further commands. Those with a dash ask at the command line what others ask in a dialog");
+  list += L"\n\n" + translatedCaption(
+                        L"Other commands. Names with a dash prompt at the command line instead of opening a dialog");
   for (const OdString& name : names) {
     if (column + name.size() > width) list += L"\n ", column = 1;
     list += L" " + name, column += name.size() + 1;
@@ -94,14 +94,14 @@ static void listCommands() {
 static void explain(const OdString& typed) {
   const OdEdCommand* command = odedRegCmds()->lookup(typed);
   if (!command || isUnavailable(command->localName.upper()))
-    return kvedRefuse(Text{0, L"\nThere is no command \"%s\"."}, typed);
+    return kvedRefuse(Text{0, L"\nUnknown command \"%s\"."}, typed);
   const OdString name = command->localName.upper();
   for (const OdString& line : guide()) {
     const size_t end = line.find(L' '), text = line.find_first_not_of(L' ', end);
     if (text != line.npos && line.substr(0, end) == name)
       return kvutPrintf(L"\n%s  %s", name, translatedCaption(line.substr(text)));
   }
-  kvutPrintf(Text{0, L"\n%s is a command. It asks for what it needs."}, name);
+  kvutPrintf(Text{0, L"\n%s is a command. Start it and follow the prompts."}, name);
 }
 
 static void help() {

@@ -13,7 +13,7 @@ static int (*sendMessage)(int message, void* packet) = nullptr;
 template <class F>
 static F* function(void* handle, const std::string& file, const char* name) {
   auto* found = reinterpret_cast<F*>(dlsym(handle, name));
-  if (!found) throw std::runtime_error(file + " is no command module: it lacks " + name);
+  if (!found) throw std::runtime_error(file + " is not a command module: it lacks " + name);
   return found;
 }
 

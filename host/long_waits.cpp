@@ -38,7 +38,7 @@ void tellThatItTakesLong() {
   using Clock = std::chrono::steady_clock;
   static Clock::time_point last;
   if (Clock::now() - std::exchange(last, Clock::now()) > std::chrono::seconds(1))
-    tell(formatText(Text{0, L"\nThis takes a while. %s ends it."}, endKey()));
+    tell(formatText(Text{0, L"\nThis may take a while. Press %s to cancel."}, endKey()));
   keepWindowsShown();
 }
 

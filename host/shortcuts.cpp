@@ -126,7 +126,7 @@ std::vector<OdString> droppedDrawings(const DroppedFiles& files) {
       drawings.push_back(shownPath(path));
     else
       CommandArea::current()->remark(
-          formatText(Text{0, L"%s is no drawing. ATTACH shows pictures and pages."}, fileName(path)));
+          formatText(Text{0, L"%s is not a drawing. Use ATTACH for images and PDF files."}, fileName(path)));
   }
   return drawings;
 }

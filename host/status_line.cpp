@@ -156,10 +156,9 @@ void StatusLine::OnLButtonDown(UINT, CPoint point) {
 OdString StatusLine::GetToolTip(CPoint point) const {
   if (const DrawingAid* aid = aidAt(point))
     return translatedCaption(aid->tip) + formatText(L" (F%d)", aid->key - VK_F1 + 1);
-  if (point.x < scaleAt()) return translatedCaption(L"Where the cursor is");
+  if (point.x < scaleAt()) return translatedCaption(L"Cursor coordinates");
   if (!curDatabase() || curDatabase()->currentSpaceId() != curDatabase()->getModelSpaceId()) return {};
-  return translatedCaption(scaleOfViewport() > 0 ? L"How large the sheet shows the model here"
-                                                 : L"Scale of annotative texts and dimensions: others keep their size");
+  return translatedCaption(scaleOfViewport() > 0 ? L"Viewport scale" : L"Annotation scale");
 }
 
 const DrawingAid* StatusLine::aidAt(CPoint point) const {

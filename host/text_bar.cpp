@@ -49,7 +49,7 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
   x += margin;
   stack_.Create(L"Switch", L"a/b", WS_CHILD | WS_VISIBLE, {x, margin, x + stackWidth, margin + rowHeight}, this,
                 kStack);
-  stack_.SetTip(Text{0, L"Stacks a fraction, like 3/4, or undoes that"});
+  stack_.SetTip(Text{0, L"Stacks or unstacks a fraction such as 3/4"});
   x += stackWidth + margin;
   color_.Create(L"ComboBox", L"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST | CBS_OWNERDRAWFIXED | CBS_HASSTRINGS,
                 {x, margin, x + colorWidth, margin + rowHeight}, this, kColor);

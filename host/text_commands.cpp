@@ -360,7 +360,7 @@ bool editText(OdDbObjectId id) {
   } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
     auto* editor = CLmSystem::instance().find<CLmEditInteractive>(L"CLmEditInteractive");
     if (editor) return editor->editTolerance(tolerance);
-    kvutPrintf(Text{0, L"\nThe command module that edits tolerances isn't loaded."});
+    kvutPrintf(Text{0, L"\nThe command module for tolerances is not loaded."});
   } else if (!hasEditableText(*entity)) {
     kvutPrintf(Text{7113036, L"\nThis object has no text."});
   } else {

@@ -138,7 +138,7 @@ class KeepBox final : public QuestionBox {
   enum { kGoOn = 10 };
   KeepBox() {
     instruction_ = askKeep, icon_ = kQuestionIcon;
-    buttons_ = {{IDYES, L"Keep", {}}, {IDNO, L"Discard", {}}, {kGoOn, L"Go on writing", {}}};
+    buttons_ = {{IDYES, L"Keep", {}}, {IDNO, L"Discard", {}}, {kGoOn, L"Continue editing", {}}};
   }
 
  private:
@@ -349,7 +349,7 @@ void TextEditor::offerChanges(CPoint onScreen) {
   menu.AppendMenu(kCut, L"Cu&t"), menu.AppendMenu(kCopy, L"&Copy"), menu.AppendMenu(kPaste, L"&Paste");
   menu.AppendMenu(kAll, L"Select &all");
   menu.AppendSeparator();
-  menu.AppendMenu(kEnd, L"&End the text");
+  menu.AppendMenu(kEnd, L"&Finish editing");
   const bool selects = edited_.selectionStart() != edited_.selectionEnd();
   menu.EnableMenuItem(kCut, selects), menu.EnableMenuItem(kCopy, selects);
   const int chosen = menu.TrackPopupMenu(onScreen, drawingView());

@@ -109,13 +109,13 @@ int main(int count, char** arguments) {
   std::string mark, flag;
   uint32_t entries = 0;
   if (!package.take(10, mark) || mark != "!QOVR_SFX!" || !package.take(entries) || !package.take(1, flag))
-    return refuse("This is no package.");
+    return refuse("This is not a package.");
   if (flag[0]) {
     uint32_t length = 0;
     std::string block;
     if (!package.take(length) || !package.take(length, block)) return refuse("The package is damaged.");
     const std::string typed = askPassword();
-    if (typed.size() != length || deciphered(block, typed) != typed) return refuse("The password is wrong.");
+    if (typed.size() != length || deciphered(block, typed) != typed) return refuse("Incorrect password.");
   }
   std::vector<Entry> files;
   for (uint32_t i = 0; i < entries; ++i) {
@@ -129,15 +129,15 @@ int main(int count, char** arguments) {
     const fs::path name(entry.name);
     bool leadsOut = entry.name.empty() || name.is_absolute() || entry.name.find('\0') != std::string::npos;
     for (const fs::path& part : name) leadsOut |= part == "..";
-    if (leadsOut) return refuse("The package names a file outside its folder: " + entry.name);
+    if (leadsOut) return refuse("The package contains a file outside its folder: " + entry.name);
     files.push_back(std::move(entry));
   }
   const fs::path folder = first.empty() ? fs::path(arguments[0]).stem() : fs::path(first);
   std::error_code problem;
   if (fs::exists(folder, problem) && !fs::is_directory(folder, problem))
-    return refuse(folder.string() + " is no folder. Name another: " + arguments[0] + " FOLDER");
+    return refuse(folder.string() + " is not a folder. Specify another one: " + arguments[0] + " FOLDER");
   for (const Entry& file : files) {
-    if (leadsElsewhere(folder, file.name)) return refuse((folder / file.name).string() + " leads out of the folder.");
+    if (leadsElsewhere(folder, file.name)) return refuse((folder / file.name).string() + " is outside the folder.");
     if (fs::exists(folder / file.name, problem)) return refuse((folder / file.name).string() + " exists already.");
   }
   for (size_t i = files.size(); i--;) {

@@ -449,7 +449,7 @@ std::vector<ItemPlace> OdDbAssocArrayActionBody::places() const {
   std::vector<ItemPlace> places =
       source ? itemPlaces(*parameters_, {source->origin(), xAxis_, normal_}) : std::vector<ItemPlace>();
   if (source && places.empty())
-    kvutPrintf(Text{0, L"\nThe array is not changed: it would have more than %d items (MaxArray)."},
+    kvutPrintf(Text{0, L"\nThe array was not changed because it would have more than %d items (MaxArray)."},
                mostArrayObjects());
   return places;
 }

@@ -21,7 +21,7 @@ OdString reasonOf(OdResult result) {
     case eOutOfMemory:
       return Text{7120022, L"there is not enough memory"};
     case eAttachCancelled:
-      return Text{0, L"Esc was pressed"};
+      return Text{0, L"it was cancelled"};
     case eNoDatabase:
       return Text{7120023, L"no drawing is open"};
     case eNullObjectId:

@@ -17,10 +17,10 @@ OdString writingFailed(std::wstring_view path) {
     text = Text{7120015, L"its disk does not answer"};
   if (reason == EACCES || reason == EPERM || reason == EROFS) text = Text{7120016, L"no permission"};
   if (reason == ENOMEM) text = Text{7120017, L"memory has run out"};
-  if (reason == EEXIST) text = Text{0, L"somebody else has saved it in the meantime"};
+  if (reason == EEXIST) text = Text{0, L"another user or program has changed it in the meantime"};
   if (reason == ELOOP) text = Text{0, L"it is a link to another file"};
-  if (reason == ENOTSUP) text = Text{0, L"its encoding lacks letters that are new"};
-  if (reason == EILSEQ) text = Text{0, L"it holds something other than text, or its encoding is unknown"};
+  if (reason == ENOTSUP) text = Text{0, L"its encoding does not support some of the new characters"};
+  if (reason == EILSEQ) text = Text{0, L"it is not a text file, or its encoding is unknown"};
   if (reason == ENAMETOOLONG) text = Text{7120018, L"its name is too long"};
   if (reason == ENOENT || reason == EINVAL) text = Text{7120019, L"its folder takes no files"};
   const OdString folder = folderOf(path);

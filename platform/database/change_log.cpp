@@ -18,8 +18,9 @@
 #include "database/styles/view_records.h"
 #include "database/unrecorded.h"
 
-static constexpr Text staysWithUsers{
-    0, L"\nThis can't be taken back alone, as you have worked on it meanwhile: U after the command takes back both."};
+static constexpr Text staysWithUsers{0,
+                                     L"\nThis cannot be undone separately because you have changed the drawing since. "
+                                     L"Use U after the command to undo both."};
 
 void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
   drawing.state().log.changed(nullptr, std::move(change));

@@ -586,7 +586,7 @@ OdResult Cloner::store(const Job& job) {
       const auto* block = castTo<OdDbBlockTableRecord>(record.get());
       const bool hasName = block && !block->getName().starts_with(L'*');
       if (hasName && prefix_.empty() && !block->isDependent() && job.name != block->getName())
-        kvutPrintf(Text{0, L"\n\"%s\" is called \"%s\" here: another reference or block has its name."},
+        kvutPrintf(Text{0, L"\n\"%s\" was renamed to \"%s\" because another reference or block has this name."},
                    block->getName(), job.name);
       record->setName(job.name);
       return open<OdDbSymbolTable>(job.owner, OdDb::kForWrite)->add(std::move(record), handle).status();
@@ -717,7 +717,7 @@ OdResult Cloner::run() try {
     dynamic_cast<SharingCopy*>(opened.object())->copiedFrom(*objectOf(job.source));
   }
   jobs_.clear(), foreign_.clear();
-  tellNames(Text{0, L"\nThis drawing keeps its own definition of these blocks: %s"}, std::exchange(otherBlocks_, {}));
+  tellNames(Text{0, L"\nThe existing definitions of these blocks were kept: %s"}, std::exchange(otherBlocks_, {}));
   return failure_;
 } catch (const std::bad_alloc&) {
   return eOutOfMemory;

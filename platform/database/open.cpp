@@ -53,9 +53,9 @@ static void guarded(Work&& work) {
   try {
     work();
   } catch (const OdError& error) {
-    kvutPrintf(Text{0, L"\nA change could not be followed up: %s."}, reasonOf(error.code()));
+    kvutPrintf(Text{0, L"\nDependent objects could not be updated: %s."}, reasonOf(error.code()));
   } catch (const std::exception& error) {
-    kvutPrintf(Text{0, L"\nA change could not be followed up: %s."}, fromUtf8(error.what()));
+    kvutPrintf(Text{0, L"\nDependent objects could not be updated: %s."}, fromUtf8(error.what()));
   }
 }
 

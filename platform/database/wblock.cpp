@@ -251,7 +251,7 @@ bool isTooDeep(const OdDbIdMapping& came, OdDbObjectId owner) {
     for (OdDbObjectId id : block->getBlockReferenceIds(false)) blocks.append(open<OdDbObject>(id)->ownerId());
   std::unordered_map<OdDbObjectId, int> known;
   if (std::ranges::all_of(blocks, [&](OdDbObjectId id) { return levelsIn(id, known) <= mostLevels; })) return false;
-  kvutPrintf(Text{0, L"\nBlocks would be nested more than %d levels deep."}, mostLevels);
+  kvutPrintf(Text{0, L"\nBlocks cannot be nested more than %d levels deep."}, mostLevels);
   return true;
 }
 

@@ -323,7 +323,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   const CommandEnd end = runCommand(*command);
   const bool isLeftOpen = end == CommandEnd::kCancelled && session.inputEnded;
   if (isLeftOpen)
-    noteFailure(OdString(Text{0, L"The script ended without an answer for "}) + OdString(shownPrompt()).trim());
+    noteFailure(OdString(Text{0, L"The script ended without a response to: "}) + OdString(shownPrompt()).trim());
   if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
 }
 
@@ -358,7 +358,8 @@ bool runNextCommand() {
   noteMacroStart(current);
   if (answer.isLiteral) {
     current.input.dropPasted(true);
-    if (!answer.isPoint()) kvedPrompt(Text{0, L"\nThe rest of the pasted text is ignored: the command has ended."});
+    if (!answer.isPoint())
+      kvedPrompt(Text{0, L"\nThe rest of the pasted text was ignored because the command has ended."});
   } else if (answer.kind == Answer::kEscape) {
     if (current.inputEnded) return false;
     // An Esc in a macro only ends commands, since the macro may need the selection.

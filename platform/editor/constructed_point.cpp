@@ -29,7 +29,7 @@ bool halfway(UcsPoint& point) {
   return true;
 }
 
-bool marked(UcsPoint& point) { return ask(nullptr, Text{0, L"\nPoint to align with: "}, point); }
+bool marked(UcsPoint& point) { return ask(nullptr, Text{0, L"\nTemporary tracking point: "}, point); }
 
 bool byTracking(UcsPoint& point) {
   if (!ask(nullptr, Text{0, L"\nFirst tracking point: "}, point)) return false;
@@ -56,7 +56,7 @@ bool byCoordinates(std::wstring_view axes, UcsPoint& point) {
     if (axes.find(axis) == axes.npos) missing += axis;
   }
   if (!ask(nullptr, Text{0, L" of "}, first) ||
-      !ask(nullptr, formatText(Text{0, L"\nPoint with the %s: "}, missing), rest))
+      !ask(nullptr, formatText(Text{0, L"\nSpecify point for %s: "}, missing), rest))
     return false;
   auto taken = [&](wchar_t axis) -> OdGePoint3d { return axes.find(axis) != axes.npos ? first : rest; };
   point = {taken(L'X').x, taken(L'Y').y, taken(L'Z').z};
@@ -96,7 +96,7 @@ Constructed constructPoint(std::wstring_view word, OdGePoint3d& point) {
   if (!way) return Constructed::kNoSuchWord;
   const Level level;
   if (level.isTooDeep) {
-    showRefusal(Text{0, L"\nThis point hangs on too many others."}, {});
+    showRefusal(Text{0, L"\nToo many nested point prompts."}, {});
     return Constructed::kGivenUp;
   }
   UcsPoint found;

@@ -155,7 +155,7 @@ HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint
 void tellHeights(const OdGePoint3d& from, const OdGePoint3d& to) {
   const double inPlan = (to - from).convert2d().length();
   if (isSeenFromAbove() && std::abs(to.z - from.z) > slackAt(to) && inPlan > 0)
-    kvutPrintf(Text{0, L"\nThe points lie at different heights: %s apart in the plan."}, kvdbRToS(inPlan));
+    kvutPrintf(Text{0, L"\nThe points have different elevations. Horizontal distance: %s."}, kvdbRToS(inPlan));
 }
 
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {

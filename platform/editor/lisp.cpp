@@ -83,7 +83,7 @@ class Reader {
   // Limits the nesting depth, to avoid a stack overflow.
   struct Level {
     explicit Level(int& depth) : depth(depth) {
-      if (depth >= 500) throw LispError{Text{0, L"brackets are nested too deeply"}};
+      if (depth >= 500) throw LispError{Text{0, L"parentheses are nested too deeply"}};
       ++depth;
     }
     ~Level() { --depth; }
@@ -102,14 +102,14 @@ class Reader {
     }
   }
   bool atListEnd() {
-    if (atEnd()) throw LispError{Text{0, L"a closing bracket is missing"}};
+    if (atEnd()) throw LispError{Text{0, L"a closing parenthesis is missing"}};
     return take(L')');
   }
 
   OdString string() {
     OdString text;
     for (++at_; next() != L'"'; ++at_) {
-      if (at_ >= text_.size()) throw LispError{Text{0, L"a closing quote is missing"}};
+      if (at_ >= text_.size()) throw LispError{Text{0, L"a closing quotation mark is missing"}};
       if (next() == L'\\') {
         ++at_;
         text += next() == L'n' ? L'\n' : next() == L't' ? L'\t' : next();
@@ -123,7 +123,7 @@ class Reader {
 
   OdString atom() {
     const size_t end = std::min(text_.find_first_of(L" \t\n()'\";", at_), text_.size());
-    if (end == at_) throw LispError{formatText(Text{0, L"%c is not expected here"}, next())};
+    if (end == at_) throw LispError{formatText(Text{0, L"unexpected character %c"}, next())};
     OdString word(text_.substr(at_, end - at_));
     at_ = end;
     return word;
@@ -185,12 +185,12 @@ class Reader {
     const OdString name = atom();
     if (equalNoCase(name, L"QUOTE")) {
       const OdResBufList value = datum();
-      if (!atListEnd()) throw LispError{Text{0, L"quote takes one argument"}};
+      if (!atListEnd()) throw LispError{Text{0, L"quote requires exactly one argument"}};
       return value;
     }
     if (equalNoCase(name, L"SETQ")) return assign();
-    if (onlyComputes && changesThings(name)) throw LispError{formatText(Text{0, L"no text comes from %s"}, name)};
-    if (!isLispFunction(name)) throw LispError{formatText(Text{0, L"there is no function %s"}, name)};
+    if (onlyComputes && changesThings(name)) throw LispError{formatText(Text{0, L"%s cannot be used in a text"}, name)};
+    if (!isLispFunction(name)) throw LispError{formatText(Text{0, L"unknown function %s"}, name)};
     const std::vector<OdResBufList> values = arguments();
     if (equalNoCase(name, L"COMMAND")) return command(values, depth_ == 1 && atEnd());
     OdResBufList flat;
@@ -225,7 +225,7 @@ class Reader {
         answers.emplace_back(CommandAnswer::Pick{idOf(value[1]), value[2].point()});
         continue;
       }
-      if (value.size() != 1) throw LispError{Text{0, L"command takes texts, numbers, points and objects"}};
+      if (value.size() != 1) throw LispError{Text{0, L"command accepts only strings, numbers, points and objects"}};
       const OdResBuf& item = value[0];
       switch (item.type) {
         case RTPOINT:
@@ -244,7 +244,8 @@ class Reader {
           answers.emplace_back(item.real());
       }
     }
-    if (runCommandOfExpression(answers, staysOpen) == RTERROR) throw LispError{Text{0, L"the command could not run"}};
+    if (runCommandOfExpression(answers, staysOpen) == RTERROR)
+      throw LispError{Text{0, L"the command could not be run"}};
     return {OdResBuf(RTNIL)};
   }
 
@@ -256,7 +257,7 @@ class Reader {
   static OdResBufList setVariableValue(const OdResBufList& arguments) {
     if (!arguments.empty() && !mayStart(arguments[0].text().upper())) throw LispError{stopped};
     if (arguments.size() != 2 || !setVariable(arguments[0].text().c_str(), arguments[1])) {
-      throw LispError{Text{0, L"the variable does not take this value"}};
+      throw LispError{Text{0, L"invalid value for the variable"}};
     }
     return {arguments[1]};
   }
@@ -361,7 +362,7 @@ bool evaluateAnswer(Answer& answer, bool isForText) {
   const bool isExpression = answer.text[0] == L'(' || (answer.text[0] == L'!' && answer.text.size() > 1);
   if (!isExpression) return true;
   if (answer.isLiteral) {
-    if (answer.isPasted) kvedPrompt(Text{0, L"\nExpressions are computed only when they are typed."});
+    if (answer.isPasted) kvedPrompt(Text{0, L"\nExpressions are evaluated only when typed, not when pasted."});
     return true;
   }
   const Held computes(onlyComputes, isForText);

@@ -45,7 +45,7 @@ OdResBufList multiply(const LispArguments& all) {
 }
 OdResBufList divide(const LispArguments& all) {
   return fold(all, [](double a, double b) {
-    if (b == 0) throw LispError{Text{0, L"a division by zero"}};
+    if (b == 0) throw LispError{Text{0, L"division by zero"}};
     return a / b;
   });
 }
@@ -53,7 +53,7 @@ OdResBufList divide(const LispArguments& all) {
 // The n-th element of a point or a list.
 template <int n>
 OdResBufList item(const LispArguments& all) {
-  if (all.size() != 1) throw LispError{Text{0, L"one list is required"}};
+  if (all.size() != 1) throw LispError{Text{0, L"exactly one list is required"}};
   const OdResBufList& list = all[0];
   if (list[0].type == RTPOINT || list[0].type == RT3DPOINT) {
     const OdGePoint3d p = list[0].point();
@@ -74,7 +74,7 @@ OdResBufList item(const LispArguments& all) {
 OdResBufList join(const LispArguments& all) {
   OdString text;
   for (const OdResBufList& part : all) {
-    if (part.size() != 1 || part[0].type != RTSTR) throw LispError{Text{0, L"strcat takes texts only"}};
+    if (part.size() != 1 || part[0].type != RTSTR) throw LispError{Text{0, L"strcat accepts only strings"}};
     text += part[0].text();
   }
   return {OdResBuf(RTSTR, text)};

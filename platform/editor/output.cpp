@@ -144,7 +144,7 @@ void noteRefusal() {
   if (refusalHandler()) refusalHandler()();
 }
 void tellRefusal(const OdString& reason) {
-  kvedPrompt(userBreak ? OdString(Text{0, L"\nCancelled before it was done."}) : reason);
+  kvedPrompt(userBreak ? OdString(Text{0, L"\nCancelled before it was finished."}) : reason);
   noteRefusal();
 }
 void showRefusal(const OdString& reason, const OdString& prompt) {

@@ -43,7 +43,7 @@ bool breaksPasteOff(EditorSession& session) {
   if (!session.input.hasPasted() || !isEscTyped()) return false;
   session.input.dropPasted();
   userBreak = 0;
-  kvedPrompt(Text{0, L"\nThe rest of what was pasted is left out."});
+  kvedPrompt(Text{0, L"\nThe rest of the pasted text was ignored."});
   return true;
 }
 

@@ -37,7 +37,7 @@
 
 namespace {
 
-constexpr Text someAreHidden{0, L"\n%d of them cannot be seen."};
+constexpr Text someAreHidden{0, L"\n%d not visible."};
 constexpr int kWindowCorner = kNoEnter | kNoObjectSnap | kNoLimits;  // selection windows ignore object snaps and limits
 enum Errno { kNothing = 0, kKeyword = 2, kMissed = 7, kEnter = 52 };
 
@@ -667,7 +667,7 @@ OdString SelectionRun::notSeen() const {
     text += formatText(Text{9300041, L"\n%d %s on a locked layer."}, locked_,
                        locked_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
   if (hidden_) text += formatText(someAreHidden, hidden_);
-  if (frozen_) text += formatText(Text{0, L"\nLeft out on frozen layers: %d."}, frozen_);
+  if (frozen_) text += formatText(Text{0, L"\nObjects on frozen layers ignored: %d."}, frozen_);
   return text;
 }
 

@@ -40,7 +40,7 @@ void Renderer::letEscEndLamplight() {
   lampsSeen_ = 0;
   if (!isGivenUp()) return;
   unlitIn = searchRound(), lights = nullptr;
-  kvutPrintf(Text{0, L"\nEsc: lighting is off until the next REGEN."});
+  kvutPrintf(Text{0, L"\nCancelled. Lighting is off until the next REGEN."});
 }
 
 // Colour of a face at a point. With the default light, a face is darker the more it is turned away from the viewer.

@@ -39,21 +39,19 @@ OdString kindsOf(const OdDbObjectIdArray& ids) {
 }
 
 static OdString captionOf(const OdString& dictionary) {
-  static constexpr Text setups{0, L"names and page setups of sheets"},
-      styles{0, L"styles of multilines, leaders and tables"};
-  static constexpr std::pair<const wchar_t*, Text> known[] = {
-      {L"ACAD_GROUP", {0, L"groups"}},
-      {L"ACAD_FIELD", {0, L"fields"}},
-      {L"ACAD_FILTER", {0, L"clips (what they cut off shows)"}},
-      {L"ACAD_DIMASSOC", {0, L"dimensions tied to objects by DIMASSOC 2"}},
-      {L"AcDbContextDataManager", {0, L"annotative objects"}},
-      {L"ACAD_SCALELIST", {0, L"scales"}},
-      {L"DWGPROPS", {0, L"properties of the drawing"}},
-      {L"ACAD_LAYOUT", setups},
-      {L"ACAD_PLOTSETTINGS", setups},
-      {L"ACAD_MLINESTYLE", styles},
-      {L"ACAD_MLEADERSTYLE", styles},
-      {L"ACAD_TABLESTYLE", styles}};
+  static constexpr Text setups{0, L"layout names and page setups"}, styles{0, L"multiline, leader and table styles"};
+  static constexpr std::pair<const wchar_t*, Text> known[] = {{L"ACAD_GROUP", {0, L"groups"}},
+                                                              {L"ACAD_FIELD", {0, L"fields"}},
+                                                              {L"ACAD_FILTER", {0, L"clipping boundaries"}},
+                                                              {L"ACAD_DIMASSOC", {0, L"associative dimensions"}},
+                                                              {L"AcDbContextDataManager", {0, L"annotative objects"}},
+                                                              {L"ACAD_SCALELIST", {0, L"scales"}},
+                                                              {L"DWGPROPS", {0, L"drawing properties"}},
+                                                              {L"ACAD_LAYOUT", setups},
+                                                              {L"ACAD_PLOTSETTINGS", setups},
+                                                              {L"ACAD_MLINESTYLE", styles},
+                                                              {L"ACAD_MLEADERSTYLE", styles},
+                                                              {L"ACAD_TABLESTYLE", styles}};
   for (const auto& [name, caption] : known)
     if (dictionary.starts_with(name)) return caption;
   return {};
@@ -135,13 +133,13 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, boo
   add(hasWeights, Text{7134152, L"lineweights"});
   add(hasExactColors, Text{7134153, L"exact colors"});
   add(hasTransparency, Text{7134154, L"transparency"});
-  add(hasScales, Text{0, L"linetype scales of objects"});
-  add(hasHidden, Text{0, L"which objects are hidden"});
+  add(hasScales, Text{0, L"object linetype scales"});
+  add(hasHidden, Text{0, L"object visibility"});
   add(hasOutlines, Text{7134155, L"outlines of viewports"});
   add(hasGradients, Text{7134156, L"gradients"});
-  add(hasUnprinted, Text{0, L"which layers are not printed"});
+  add(hasUnprinted, Text{0, L"plot settings of layers"});
   add(states.length() > 0, Text{0, L"layer states"});
-  for (const OdString& kind : hung) add(true, kind.empty() ? OdString(Text{0, L"data of objects"}) : kind);
+  for (const OdString& kind : hung) add(true, kind.empty() ? OdString(Text{0, L"object data"}) : kind);
   return all;
 }
 
@@ -191,7 +189,7 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
   if (!parts.empty())
     told += formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, name, parts);
   if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
-    told += formatText(version == OdDb::kR12 ? Text{0, L"\nVersion %s has only simpler shapes for: %s."}
+    told += formatText(version == OdDb::kR12 ? Text{0, L"\nVersion %s simplifies these objects: %s."}
                                              : Text{7134150, L"\nPrograms of version %s may not show: %s."},
                        name, kinds);
   return told;

@@ -142,7 +142,7 @@ bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
       isNameInside(inside) ? ZIP(zip_file_add)(archive, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
   if (place < 0) {
     ZIP(zip_source_free)(source);
-    return error_ = OdString(Text{0, L"Cannot pack under the name "}) + inside, false;
+    return error_ = OdString(Text{0, L"Invalid file name in the archive: "}) + inside, false;
   }
   // Unpacked files are writable, even if the original is read-only.
   ZIP(zip_file_set_external_attributes)(archive, zip_uint64_t(place), 0, ZIP_OPSYS_UNIX, 0100644U << 16);

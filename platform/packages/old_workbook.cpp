@@ -272,7 +272,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   size_t at = 0;
   Record record;
   if (!takeRecord(stream_, at, record) || record.type != kBegin || record.at(0) != version) {
-    return error = Text{0, L"Workbooks of before 1997 cannot be read."}, false;
+    return error = Text{0, L"Workbooks in formats older than 1997 are not supported."}, false;
   }
   XmlElement properties{L"workbookPr"};
   std::string sheets, relations, texts;
@@ -286,7 +286,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   size_t left = stream_.size();  // limit for all sheets together, as no record belongs to two sheets
   while (takeRecord(stream_, at, record) && record.type != kEnd) {
     readLooks(record);
-    if (record.type == kFilePass) return error = Text{0, L"The workbook is protected with a password."}, false;
+    if (record.type == kFilePass) return error = Text{0, L"The workbook is password-protected."}, false;
     if (record.type == kDateMode && record.at(0)) properties.set(L"date1904", L"1");
     if (record.type == kSheet && record.at<uint8_t>(5) == 0) {
       const size_t begin = record.at<uint32_t>(0);
@@ -499,8 +499,8 @@ bool readOldWorkbook(std::wstring_view path, std::map<std::string, std::string>&
   if (!readFile(path, bytes)) return error = Text{0, L"The file cannot be read."}, false;
   const CompoundFile file(bytes);
   if (const auto stream = file.stream(L"Workbook")) return OldWorkbook(*stream).read(parts, error);
-  error = file.stream(L"EncryptedPackage") ? Text{0, L"The workbook is protected with a password."}
-          : file.stream(L"Book")           ? Text{0, L"Workbooks of before 1997 cannot be read."}
-                                           : Text{0, L"This is no workbook that can be read."};
+  error = file.stream(L"EncryptedPackage") ? Text{0, L"The workbook is password-protected."}
+          : file.stream(L"Book")           ? Text{0, L"Workbooks in formats older than 1997 are not supported."}
+                                           : Text{0, L"The file is not a supported workbook."};
   return false;
 }

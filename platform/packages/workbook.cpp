@@ -679,7 +679,7 @@ bool Workbook::open(std::wstring_view path, std::wstring_view name) try {
   if (isOfText(name)) return openText(path, name);
   if (isOld_) {
     return readOldWorkbook(path, files_, error_) &&
-           (load() || failed(Text{0, L"This is no workbook that can be read."}));
+           (load() || failed(Text{0, L"The file is not a supported workbook."}));
   }
   Archive archive;
   if (!archive.open(path)) return failed(archive.error());
@@ -693,7 +693,7 @@ bool Workbook::open(std::wstring_view path, std::wstring_view name) try {
     if ((marks += marksIn(bytes)) > mostMarks) return failed(tooLarge);
     files_[utf8(name)] = std::move(bytes);
   }
-  return load() || failed(Text{0, L"This is no workbook that can be read."});
+  return load() || failed(Text{0, L"The file is not a supported workbook."});
 } catch (const std::bad_alloc&) {
   return failed(tooLarge);
 }
@@ -858,7 +858,8 @@ void Workbook::renameSheet(int i, const OdString& name) {
 
 bool Workbook::save(std::wstring_view path) {
   if (isOfText(path)) return saveText(path);
-  if (isOld_) return failed(Text{0, L"A workbook of the old format (.xls) cannot be written. Save it as .xlsx first."});
+  if (isOld_)
+    return failed(Text{0, L"Workbooks in the old .xls format cannot be written. Save the workbook as .xlsx first."});
   const bool changed = std::ranges::any_of(sheets_, [](const auto& sheet) { return !sheet->parts_->changed.empty(); });
   const bool hasNewResults = changed && Results(*this).compute(Results::kOfChangedCells);
   for (const auto& sheet : sheets_) {

@@ -42,8 +42,9 @@ static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
 void tellMissingParts(std::wstring_view path) {
   for (const OdString& file : takeDrawnWithout())
-    tellFlaw(formatText(Text{0, L"%s lacks %s: that file is missing or cannot be read, perhaps for lack of memory."},
-                        fileName(path), shownSavedPath(file)));
+    tellFlaw(formatText(
+        Text{0, L"%s does not show %s because that file is missing, cannot be read or needs too much memory."},
+        fileName(path), shownSavedPath(file)));
 }
 
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
@@ -99,7 +100,7 @@ static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
       const auto saved =
           open<OdDbViewTableRecord>(open<OdDbSymbolTable>(layout.database()->getViewTableId())->getAt(s.plotViewName));
       if (!saved || saved->isPaperspaceView() == layout.modelType()) {
-        tellFlaw(formatText(Text{0, L"Cannot find view \"%s\": everything is printed."}, s.plotViewName));
+        tellFlaw(formatText(Text{0, L"Cannot find view \"%s\". The whole drawing is printed."}, s.plotViewName));
         break;
       }
       if (layout.modelType()) view = saved->view();
@@ -233,12 +234,13 @@ static void tellScale(const OdDbLayout& layout, const Page& page, const ViewValu
   if (!layout.modelType()) {
     const OdString percent = formatText(L"%.4g", 100 * factor);
     if (percent != L"100")
-      kvutPrintf(Text{0, L"\n%s is printed at %s %% of its size."}, layout.getLayoutName(), percent);
+      kvutPrintf(Text{0, L"\n%s is printed at %s %% of its actual size."}, layout.getLayoutName(), percent);
     return;
   }
   const OdString paper = nameOfPaper(page.width, page.height),
                  scale = nameOfScale(layout.database(), factor) + tiltOf(look);
-  if (page.isFitted) return kvutPrintf(Text{0, L"\n%s, fitted: %s; sheets print to scale"}, paper, scale);
+  if (page.isFitted)
+    return kvutPrintf(Text{0, L"\n%s, scaled to fit: %s. Use a layout to print to scale"}, paper, scale);
   kvutPrintf(L"\n%s, %s", paper, scale);
   // Also print the size on paper: in a plan in metres, "1:50" may have been meant differently.
   if (!page.all.isZeroLength())
@@ -253,14 +255,14 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) || settings.styleSheet.empty()) return pens;
   if (!readPlotStyles(*layout.database(), settings.styleSheet, styles)) {
     tellFlaw(
-        formatText(Text{0, L"The plot style table %s cannot be read: colors and widths stay those of the objects."},
+        formatText(Text{0, L"The plot style table %s cannot be read. Object colors and lineweights are used instead."},
                    settings.styleSheet));
   }
   OdString withLinetypes;
   for (const PlotStyle& style : styles)
     if (style.hasLinetype) withLinetypes += (withLinetypes.empty() ? L"" : L", ") + style.name;
   if (!withLinetypes.empty())
-    kvutPrintf(Text{0, L"\n%s gives other linetypes to %s: objects keep their own."}, settings.styleSheet,
+    kvutPrintf(Text{0, L"\nLinetypes in %s are ignored for these plot styles: %s."}, settings.styleSheet,
                withLinetypes);
   if (!equalNoCase(fileExtension(settings.styleSheet), L".stb")) {
     for (const PlotStyle& style : styles) pens.byColor.push_back(style.pen);
@@ -365,7 +367,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   // On a layout, the dashed border shows this already.
   if (own && layout->modelType() && isBeside(thawedIn(look, *layout)) &&
       std::ranges::any_of(entitiesInDrawOrder(space), isLeftOut))
-    kvutPrintf(Text{0, L"\nThe page setup prints only a part of the drawing."});
+    kvutPrintf(Text{0, L"\nThe page setup prints only part of the drawing."});
   drawBlock(*canvas, view, space, onPaper);
   if (page.part.isValid()) canvas->popClip();
 }

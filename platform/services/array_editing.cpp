@@ -23,7 +23,7 @@ namespace {
 constexpr wchar_t stateKey[] = L"TARN_ARRAY_EDITING";
 constexpr Text itemStaysBeside{0,
                                L"\nThis drawing was saved while an array was being edited. The array is unchanged, and "
-                               L"the edited objects lie beside it."};
+                               L"the edited objects are separate objects."};
 
 // The editing state as stored in the drawing.
 struct Edited {

@@ -46,7 +46,7 @@ const wchar_t* emptiness(const OdDbEntity& entity) {
   const auto* polyline = castTo<OdDbPolyline>(&entity);
   const auto* hatch = castTo<OdDbHatch>(&entity);
   if ((circle && !(circle->radius() > 0)) || (arc && !(arc->radius() > 0))) return Text{0, L"has no radius"};
-  if (polyline && polyline->numVerts() < 2) return Text{0, L"has no segment"};
+  if (polyline && polyline->numVerts() < 2) return Text{0, L"has no segments"};
   if (hatch && !hatch->numLoops()) return Text{0, L"has no boundary"};
   return nullptr;
 }
@@ -86,7 +86,7 @@ class Auditor {
     const OdDbObjectId id = drawing_.headerId(variable.name);
     if (!id || id.isResident()) return;
     const auto reset = [&] { return drawing_.setHeaderVar(variable.name, {RTSTR, OdString(variable.initial)}) == eOk; };
-    report(variable.name, Text{0, L"names something that isn't there"}, Text{0, L"set to its first value"}, reset);
+    report(variable.name, Text{0, L"refers to a missing object"}, Text{0, L"reset to its default"}, reset);
   }
 
   void look(OdDbObjectId id) {
@@ -101,7 +101,7 @@ class Auditor {
         while (table && (table->has(name) || equalNoCase(name, L"Defpoints"))) name += L"_";
         const OdString what = formatText(L"%s \"%s\"", symbol->isA()->dxfName(), old);
         object.close();
-        report(what, Text{0, L"has a name that cannot be used"}, formatText(Text{0, L"now \"%s\""}, name).c_str(),
+        report(what, Text{0, L"has an invalid name"}, formatText(Text{0, L"renamed to \"%s\""}, name).c_str(),
                [&] { return forWrite<OdDbSymbolTableRecord>()->setName(name) == eOk; });
         object = open<OdDbObject>(id);
       }
@@ -110,7 +110,7 @@ class Auditor {
     const auto* entity = castTo<OdDbEntity>(object.get());
     const OdString name = object->isA()->dxfName() + L" " + id.handle().ascii();
     const wchar_t* empty = nullptr;
-    if (groups.hasBadNumber) empty = Text{0, L"has a place or size that is no number"};
+    if (groups.hasBadNumber) empty = Text{0, L"has an invalid position or size"};
     if (!empty && entity) empty = emptiness(*entity);
     object.close();
 
@@ -122,17 +122,17 @@ class Auditor {
   void lookAfter(const OdString& name, int group, bool isEntity) {
     if (isEntity && group == 8) {
       const auto toLayerZero = [&] { return forWrite<OdDbEntity>()->setLayer(drawing_.getLayerZeroId()) == eOk; };
-      return report(name, Text{0, L"is on a layer that isn't there"}, Text{0, L"put on layer 0"}, toLayerZero);
+      return report(name, Text{0, L"is on a missing layer"}, Text{0, L"moved to layer 0"}, toLayerZero);
     }
     if (isEntity && group == 6) {
       const auto byLayer = [&] { return forWrite<OdDbEntity>()->setLinetype(drawing_.getLinetypeByLayerId()) == eOk; };
-      return report(name, Text{0, L"has a linetype that isn't there"}, Text{0, L"by layer"}, byLayer);
+      return report(name, Text{0, L"has a missing linetype"}, Text{0, L"set to ByLayer"}, byLayer);
     }
     if (group == 2 && id_.objectClass()->isDerivedFrom(OdDbBlockReference::desc())) {
-      return report(name, Text{0, L"shows a block that isn't there"}, Text{0, L"erased"}, [&] { return erase(); });
+      return report(name, Text{0, L"refers to a missing block"}, Text{0, L"erased"}, [&] { return erase(); });
     }
-    report(name, formatText(Text{0, L"refers to something that isn't there (group %d)"}, group),
-           Text{0, L"reference removed"}, [&] { return removeMissing(); });
+    report(name, formatText(Text{0, L"refers to a missing object (group %d)"}, group), Text{0, L"reference removed"},
+           [&] { return removeMissing(); });
   }
 
   template <class T>

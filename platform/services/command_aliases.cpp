@@ -29,7 +29,7 @@ static constexpr const wchar_t* programGroup = L"PROGRAMS";
 static bool mayRun(const OdString& file, const OdString& line) {
   const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
   if (isBelow(file, profileFolder()) || isShipped(file) || agreed.text(line) == line) return true;
-  constexpr Text question{0, L"This command comes from %s. It runs:\n› %s\nRun it?"};
+  constexpr Text question{0, L"This command is defined in %s and runs this program:\n› %s\nRun it?"};
   if (KvUiMessageBox(nullptr, formatText(question, shownPath(file), line).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
@@ -88,7 +88,8 @@ void loadCommandAliases() {
     if (!name.empty() && !command.empty()) aliases[name] = command;
   }
   odedRegCmds()->setAliases(std::move(aliases));
-  tellNames(Text{0, L"\nPrograms of the alias file ignored, since commands have these names: %s"}, leftOut);
+  tellNames(Text{0, L"\nExternal programs in the alias file ignored because commands with these names exist: %s"},
+            leftOut);
 }
 
 static const bool connected = [] {

@@ -169,7 +169,7 @@ bool openAddress(const OdString& address) {
 
 bool openAddressOfDrawing(const OdString& address) {
   if (!isWebPage(address) && !isMail(address)) {
-    const OdString question = formatText(Text{0, L"Open what the drawing refers to?\n%s"}, inOneLine(address));
+    const OdString question = formatText(Text{0, L"Open this link from the drawing?\n%s"}, inOneLine(address));
     if (KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION, {L"Open", L"Don't open"}) != IDYES)
       return true;
   }

@@ -135,13 +135,13 @@ static void tellLoaded(OdDbObjectId id, OdResult result) {
   if (!result) {
     kvutPrintf(Text{7113048, L"\n\"%s\" loaded: %s"}, block->getName(), shownPath(oddbGetXrefActivePath(id)));
   } else if (!block->isUnloaded() && block->xrefStatus() == OdDb::kXrfUnloaded) {
-    kvutPrintf(Text{0, L"\n\"%s\" is not loaded: it is unloaded in the drawing that shows it."}, block->getName());
+    kvutPrintf(Text{0, L"\n\"%s\" was not loaded because it is unloaded in its parent drawing."}, block->getName());
   } else {
     const wchar_t* reason = result == eFileNotFound    ? Text{0, L"its file was not found"}
-                            : result == eSelfReference ? Text{0, L"it leads back to this drawing"}
+                            : result == eSelfReference ? Text{0, L"it refers back to this drawing"}
                                                        : Text{0, L"its file cannot be read"};
-    reportFailure(
-        formatText(Text{0, L"\"%s\" is not loaded, %s: %s"}, block->getName(), reason, shownPath(block->pathName())));
+    reportFailure(formatText(Text{0, L"\"%s\" was not loaded because %s: %s"}, block->getName(), reason,
+                             shownPath(block->pathName())));
   }
 }
 

@@ -26,7 +26,7 @@ bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value)
 namespace {
 
 constexpr std::wstring_view numberMark = L"%<\\_ObjId ", endMark = L">%";
-constexpr Text tooMuch{0, L"The fields of the drawing read too much together."};
+constexpr Text tooMuch{0, L"The fields of the drawing refer to too much data."};
 FieldBudget* budget = nullptr;
 
 OdDbObjectId objectOfNumber(int64_t number, const OdDbDatabase* database) {
@@ -47,8 +47,8 @@ class Expression {
     const double result = sum();
     remark = remark_;
     skipBlanks();
-    if (problem_.empty() && at_ < text_.size()) fail(Text{0, L"\"%s\" isn't understood."}, text_.substr(at_));
-    if (problem_.empty() && !std::isfinite(result)) fail(Text{0, L"The result is no number."});
+    if (problem_.empty() && at_ < text_.size()) fail(Text{0, L"\"%s\" is not valid."}, text_.substr(at_));
+    if (problem_.empty() && !std::isfinite(result)) fail(Text{0, L"The result is not a number."});
     problem = problem_;
     value = OdValue(result);
     if (!problem_.empty() || !hasDates_) return problem_.empty();
@@ -126,10 +126,10 @@ class Expression {
       need(L')');
       return value;
     }
-    if (at_ >= text_.size()) return fail(Text{0, L"The formula isn't complete."});
+    if (at_ >= text_.size()) return fail(Text{0, L"The formula is incomplete."});
     if (std::iswdigit(wint_t(text_[at_])) || text_[at_] == L'.') return number();
     const std::wstring_view name = word();
-    if (name.empty()) return fail(Text{0, L"\"%s\" isn't understood."}, text_.substr(at_));
+    if (name.empty()) return fail(Text{0, L"\"%s\" is not valid."}, text_.substr(at_));
     if (equalNoCase(name, L"Table")) return otherTable();
     return cellOrFunction(name, {});
   }
@@ -148,7 +148,7 @@ class Expression {
     const OdString digits(text_.substr(start, at_ - start));
     wchar_t* end = nullptr;
     const double value = std::wcstod(digits.c_str(), &end);
-    return *end ? fail(Text{0, L"\"%s\" is no number."}, digits) : value;
+    return *end ? fail(Text{0, L"\"%s\" is not a number."}, digits) : value;
   }
 
   std::wstring_view word() {
@@ -172,7 +172,7 @@ class Expression {
     }
     need(L')');
     if (!problem_.empty()) return 0;
-    if (!table || table.isErased()) return fail(Text{0, L"The formula refers to a table that doesn't exist."});
+    if (!table || table.isErased()) return fail(Text{0, L"The formula refers to a table that does not exist."});
     need(L'.');
     const std::wstring_view name = word();
     if (!equalNoCase(name, L"Evaluate")) return cellOrFunction(name, table);
@@ -201,7 +201,7 @@ class Expression {
       if (readCellAddress(word(), row, column)) {
         lastRow = row, lastColumn = column;
         if (take(L':') && !readCellAddress(word(), lastRow, lastColumn))
-          return fail(Text{0, L"The range isn't complete."});
+          return fail(Text{0, L"The range is incomplete."});
         if (row > lastRow) std::swap(row, lastRow);
         if (column > lastColumn) std::swap(column, lastColumn);
         // Check the last cell first, so that a range beyond the table isn't iterated over.
@@ -221,13 +221,14 @@ class Expression {
     // 1,200 is a heading, but a list of "3 pcs" and "4 pcs" has a sum.
     const auto& [total, count, unit, otherUnit] = sure.count ? sure : worded;
     if (!isCount && !otherUnit.empty())
-      return fail(Text{0, L"The cells are in different units: %s and %s."}, unit, otherUnit);
+      return fail(Text{0, L"The cells have different units: %s and %s."}, unit, otherUnit);
     if (sure.count && worded.count)
-      remark_ = formatText(Text{0, L"Cells left out, as what follows their number is no unit: %d."}, worded.count);
+      remark_ =
+          formatText(Text{0, L"Cells ignored because the text after the number is not a unit: %d."}, worded.count);
     need(L')');
     if (isCount) return double(count);
     if (isSum) return total;
-    return count ? total / double(count) : fail(Text{0, L"There are no numbers to take the average of."});
+    return count ? total / double(count) : fail(Text{0, L"There are no numbers to average."});
   }
 
   struct Amount {
@@ -251,7 +252,7 @@ class Expression {
     const CellAmount* cell = read(table, row, column);
     if (!cell) return false;
     if (cell->kind == CellAmount::kUnclear || (isNeeded && cell->kind == CellAmount::kNone))
-      fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
+      fail(Text{0, L"Cell %s%d does not contain a number."}, columnLetters(column), row + 1);
     if (cell->kind < CellAmount::kNumber) return false;
     amount = {cell->number, cell->unit, cell->isSure};
     if (takesShown_) amount.number *= cell->factor, amount.unit += cell->shownUnit;
@@ -363,7 +364,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     return true;
   };
   const auto isUnknown = [&] {
-    part.problem = formatText(Text{0, L"The field \"%s\" isn't known."}, code), part.isKnown = false;
+    part.problem = formatText(Text{0, L"Unknown field \"%s\"."}, code), part.isKnown = false;
     return OdValue(OdString(unknownField));
   };
   if (isCalled(L"\\AcDiesel")) {
@@ -387,7 +388,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
                                           : size_t(std::wcstoul(code.c_str() + place + placeMark.size(), nullptr, 10));
     const OdString name = dot == code.npos ? OdString() : OdString(code.substr(dot + 2)).trim();
     if (index >= field.objects.size() || !field.objects[index] || field.objects[index].isErased()) {
-      part.problem = Text{0, L"The field refers to an object that doesn't exist."};
+      part.problem = Text{0, L"The field refers to an object that does not exist."};
     } else if (!fieldProperty || !fieldProperty(field.objects[index], name, value)) {
       part.problem = formatText(Text{0, L"The object has no property \"%s\"."}, name), part.isKnown = false;
     }
@@ -422,7 +423,7 @@ void FieldBudget::take(size_t steps) {
   if (!budget || !budget->left_) return;
   budget->left_ -= std::min(budget->left_, steps);
   if (!budget->left_)
-    kvutPrintf(Text{0, L"\nToo many fields to update at once: the remaining ones keep their last text."});
+    kvutPrintf(Text{0, L"\nToo many fields to update at once. The remaining fields were not updated."});
 }
 
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId block,

@@ -832,7 +832,7 @@ class OdDbTable::Formulas final : public FieldCells {
         return false;
       }
       constexpr int deepest = 800;
-      if (depth_ > deepest) return problem = Text{0, L"Too many formulas refer to one another."}, false;
+      if (depth_ > deepest) return problem = Text{0, L"Too many formulas depend on each other."}, false;
       ++depth_;
       isChanged_ |= evaluate(row, column);
       --depth_;

@@ -200,7 +200,7 @@ void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment 
   const ChangedByItself following(drawing);
   const VariablesOf variables(drawing);
   for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
-    if (isEscTyped()) return kvutPrintf(Text{0, L"\nEsc: the remaining fields keep their last text."});
+    if (isEscTyped()) return kvutPrintf(Text{0, L"\nCancelled. The remaining fields were not updated."});
     update(id, sheet, moment, repeatsItself);
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbTable::desc()))

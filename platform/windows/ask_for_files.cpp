@@ -35,15 +35,15 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
   std::vector<NamedFile> files = unread(wanted);
   if (files.empty()) return true;
   if (!isPersonAsked()) {
-    constexpr Text refused{0,
-                           L"Not read, since they lie outside the folder of the drawing (--project FOLDER allows it):"};
+    constexpr Text refused{
+        0, L"Not read because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
     return reportFailure(OdString(refused) + listOf(files)), false;
   }
   std::vector<NamedFile> all = wanted;
   if (workingDatabase()) std::ranges::copy(textFilesNamedIn(*workingDatabase()), std::back_inserter(all));
   constexpr Text question{0,
-                          L"Read these files outside the folder of the drawing?\nThis holds for all drawings in that "
-                          L"folder, and for all files that lie beside these or in folders there.\n"};
+                          L"Read these files outside the folder of the drawing?\nThis applies to all drawings in that "
+                          L"folder and to all files in the same folders as these files or in their subfolders.\n"};
   for (files = unread(all); !files.empty(); files = unread(all)) {
     files.resize(std::min(files.size(), mostShown));
     if (!isAgreed(question, files, {L"Read", L"Don't read"})) return false;
@@ -58,10 +58,10 @@ bool askToWrite(const std::vector<NamedFile>& wanted) {
   if (files.empty()) return true;
   if (!isPersonAsked()) {
     constexpr Text refused{
-        0, L"Not written, since they lie outside the folder of the drawing (--project FOLDER allows it):"};
+        0, L"Not written because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
     return reportFailure(OdString(refused) + listOf(files)), false;
   }
-  constexpr Text question{0, L"Write files outside the folder of the drawing?\n"};
+  constexpr Text question{0, L"Write these files outside the folder of the drawing?\n"};
   if (!isAgreed(question, files, {L"Write", L"Don't write"})) return false;
   std::ranges::for_each(files, allow);
   return true;

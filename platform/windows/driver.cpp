@@ -123,8 +123,8 @@ bool driveWindow(HWND handle) {
   // The script has ended: cancel the window, by force if it refuses.
   ++driver().unanswered;
   const OdString window = dialog ? dialog->announcement() : announcementOf(*top);
-  noteFailure(OdString(Text{0, L"The script ended without an answer for "}) + window);
-  printText((OdString(Text{0, L"\nCancelled, since no answer is left:\n"}) + describeWindow(handle)).c_str());
+  noteFailure(OdString(Text{0, L"The script ended without a response to: "}) + window);
+  printText((OdString(Text{0, L"\nCancelled because the script has ended:\n"}) + describeWindow(handle)).c_str());
   PostMessage(handle, WM_CLOSE);
   later(top, [handle] {
     Window* top = Window::of(handle);

@@ -10,7 +10,7 @@ OdString replacedFile(const OdString& path) {
   const OdDbDatabase* drawing = workingDatabase();
   const auto isIt = [&](const PathIn& place) { return isSamePath(fileBehind(place), path); };
   const bool isShown = drawing && std::ranges::any_of(filesNamedIn(*drawing), isIt);
-  return isShown ? formatText(Text{0, L"%s, which this drawing shows,"}, shownPlace(path)) : shownPlace(path);
+  return isShown ? formatText(Text{0, L"%s, which is used in this drawing,"}, shownPlace(path)) : shownPlace(path);
 }
 
 bool mayReplace(const OdString& path, const wchar_t* question, const MessageVerbs& verbs) {

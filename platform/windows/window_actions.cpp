@@ -75,7 +75,7 @@ bool isCalled(const OdString& caption, const OdString& name) {
 }
 
 Window& findControl(Window* top, Line& line) {
-  if (line.atEnd()) throw Obstacle{Text{0, L"Which control? Its number or its caption is missing."}};
+  if (line.atEnd()) throw Obstacle{Text{0, L"Specify the number or caption of a control."}};
   const bool byNumber = line.isNumber() && !line.isQuoted();
   const OdString name = line.word(), wanted = withoutMnemonic(name);
   const int number = int(std::wcstol(name.c_str(), nullptr, 10));
@@ -86,7 +86,9 @@ Window& findControl(Window* top, Line& line) {
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }
   if (!found && !byNumber) found = buttonFor(top, wanted);
-  if (!found) throw Obstacle{formatText(Text{0, L"[%s] has no control %s. \"show\" lists them."}, top->text(), name)};
+  if (!found)
+    throw Obstacle{
+        formatText(Text{0, L"[%s] has no control %s. Type \"show\" to list the controls."}, top->text(), name)};
   if (found->parent && found->parent != top)
     SendMessage(found->parent->handle, Window::kReveal, 0, reinterpret_cast<LPARAM>(found->handle));
   if (!found->isShown()) throw Obstacle{formatText(Text{0, L"Control %s is hidden."}, name)};
@@ -136,8 +138,8 @@ void slide(Window* top, Window& w, const OdString& text) {
   wchar_t* end;
   const int value = int(std::wcstol(text.c_str(), &end, 10));
   if (text.empty() || *end || value < slider.GetRangeMin() || value > slider.GetRangeMax())
-    throw Obstacle{
-        formatText(Text{0, L"Control %d goes from %d to %d."}, w.id, slider.GetRangeMin(), slider.GetRangeMax())};
+    throw Obstacle{formatText(Text{0, L"Control %d accepts values from %d to %d."}, w.id, slider.GetRangeMin(),
+                              slider.GetRangeMax())};
   click(w, w.revealItem(value));
   later(top, [handle = w.handle, value] {
     const CSliderCtrl& slider = CWnd::of<CSliderCtrl>(handle);
@@ -176,7 +178,7 @@ int findItem(const Window& w, Line& line, const Window* box = nullptr) {
     const int item = line.number(-1), last = w.itemCount() - 1;
     if (item >= 0 && item <= last) return item;
     throw Obstacle{last < 0 ? called(box ? *box : w) + OdString(Text{0, L" has no entries."})
-                            : formatText(Text{0, L"%s has the entries 0 to %d."}, called(box ? *box : w), last)};
+                            : formatText(Text{0, L"%s has entries 0 to %d."}, called(box ? *box : w), last)};
   }
   const OdString text = line.isQuoted() ? line.word() : line.all();
   int item = entryCalled(text);
@@ -187,7 +189,7 @@ int findItem(const Window& w, Line& line, const Window* box = nullptr) {
   if (item >= 0 && onFound) onFound(text, item, true);
   if (item >= 0) return item;
   throw Obstacle{w.itemCount() == 0 ? called(box ? *box : w) + OdString(Text{0, L" has no entries."})
-                                    : formatText(Text{0, L"%s has no entry \"%s\", but %s."}, called(box ? *box : w),
+                                    : formatText(Text{0, L"%s has no entry \"%s\". It has %s."}, called(box ? *box : w),
                                                  text, entriesOf(w))};
 }
 
@@ -209,7 +211,7 @@ void enterCell(Window* top, Window& table, Line& line) {
   });
   later(top, [edit, id = table.id, text = line.all()] {
     EditWindow* cell = edit();
-    if (!cell) throw Obstacle{formatText(Text{0, L"Nothing can be typed into this cell of control %d."}, id)};
+    if (!cell) throw Obstacle{formatText(Text{0, L"This cell of control %d cannot be edited."}, id)};
     cell->select(0, -1);
     if (text.empty()) typeKey(cell->handle, VK_DELETE);
     typeText(cell->handle, text);
@@ -226,8 +228,8 @@ void enter(Window* top, Line& line) {
   Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
   if (focusWindow() && focusWindow()->isInside(field)) field = focusWindow();  // a label that is being edited
   auto* edit = dynamic_cast<EditWindow*>(field);
-  if (!edit) throw Obstacle{formatText(Text{0, L"Nothing can be typed into control %d."}, w.id)};
-  if (edit->style & ES_READONLY) throw Obstacle{formatText(Text{0, L"Control %d can only be read."}, w.id)};
+  if (!edit) throw Obstacle{formatText(Text{0, L"Control %d does not accept text."}, w.id)};
+  if (edit->style & ES_READONLY) throw Obstacle{formatText(Text{0, L"Control %d is read-only."}, w.id)};
   if (edit->isMultiline()) text.replace(L"\\n", L"\n");
   click(*field, field->client());
   later(top, [handle = field->handle, text] {
@@ -278,12 +280,13 @@ void tick(Window* top, Line& line) {
   Window& w = findUsable(top, line);
   const OdString state = line.lastWord();
   if (state != L"on" && state != L"off")
-    throw Obstacle{Text{0, L"tick NUMBER on, tick NUMBER off, or with an entry: tick NUMBER 2 on"}};
+    throw Obstacle{Text{0, L"Enter tick NUMBER on, tick NUMBER off, or for a list entry: tick NUMBER 2 on"}};
   CRect place = w.client();
   bool isOn = SendMessage(w.handle, BM_GETCHECK) != 0;
   if (w.itemCount()) {  // check box of an entry
     place = w.checkBox(findItem(w, line), isOn);
-    if (place.IsRectEmpty()) throw Obstacle{formatText(Text{0, L"The entries of control %d cannot be ticked."}, w.id)};
+    if (place.IsRectEmpty())
+      throw Obstacle{formatText(Text{0, L"The entries of control %d have no check boxes."}, w.id)};
   }
   if (isOn != (state == L"on")) click(w, place);
 }
@@ -398,7 +401,7 @@ void drop(Window* top, Line& line) {
   const Spot spot = findSpot(top, target);
   Window* taker = spot.window;
   while (taker && !(taker->styleEx & WS_EX_ACCEPTFILES)) taker = taker->parent;
-  if (!taker) throw Obstacle{formatText(Text{0, L"Control %d takes no files."}, spot.window->id)};
+  if (!taker) throw Obstacle{formatText(Text{0, L"Files cannot be dropped on control %d."}, spot.window->id)};
   DroppedFiles files;
   files.point = spot.place.CenterPoint() + spot.window->screenOrigin() - taker->screenOrigin();
   while (!names.atEnd()) files.paths.push_back(absolutePath(names.word()));
@@ -410,7 +413,7 @@ int modifierKey(const OdString& name, const OdString& combination) {
   static const std::map<OdString, int, LessNoCase> modifiers{
       {L"Alt", VK_MENU}, {L"Ctrl", VK_CONTROL}, {L"Shift", VK_SHIFT}};
   const auto modifier = modifiers.find(name);
-  if (modifier == modifiers.end()) throw Obstacle{formatText(Text{0, L"\"%s\" is no key."}, combination)};
+  if (modifier == modifiers.end()) throw Obstacle{formatText(Text{0, L"\"%s\" is not a key."}, combination)};
   return modifier->second;
 }
 
@@ -450,7 +453,7 @@ void pressKeys(Window* top, Line& line) {
   const auto known = names.find(name);
   int key = known != names.end() ? known->second : name.size() == 1 ? keyOf(name[0]) : 0;
   if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
-  if (!key || key >= 256) throw Obstacle{formatText(Text{0, L"\"%s\" is no key."}, combination)};
+  if (!key || key >= 256) throw Obstacle{formatText(Text{0, L"\"%s\" is not a key."}, combination)};
   if (pressHotKey(flags, key)) return;
   const bool isSign = known == names.end() && name.size() == 1 && !std::iswalnum(wint_t(name[0]));
   typeKey(keyTarget(top), key, isSign ? name[0] : 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
@@ -520,7 +523,7 @@ void act(Window* top, std::wstring_view text) {
   if (word == L"wait") return advanceTime(line.number(0));
   if (word == L"close") {
     if ((top->style & (WS_CAPTION | WS_SYSMENU)) == WS_CAPTION)
-      throw Obstacle{Text{0, L"Only its buttons close this window."}};
+      throw Obstacle{Text{0, L"Use a button to close this window."}};
     return PostMessage(top->handle, WM_CLOSE);
   }
   if (word == L"picture") {
@@ -549,8 +552,8 @@ void act(Window* top, std::wstring_view text) {
   }
   if (dynamic_cast<QuestionBox*>(top->object) && !isPersonAsked()) passedOver = top->handle;
   throw Obstacle{formatText(
-      Text{0,
-           L"\"%s\" is no button of [%s] and nothing that can be done there: press, enter, choose, tick, key, "
-           L"show, ok, cancel …"},
+      Text{
+          0,
+          L"\"%s\" is not a button or an action in [%s]. Actions: press, enter, choose, tick, key, show, ok, cancel …"},
       whole, top->text())};
 }

@@ -155,7 +155,7 @@ void breakBlockReference(OdDbObjectId id, BreakMode mode) {
     }
     kvedDrawOrderInherit(id, wipeouts, kBelowReference);
     attachBlockBreakData(id, wipeouts, true);
-    return kvutPrintf(Text{0, L"\nMasks below the block: %d"}, wipeouts.length());
+    return kvutPrintf(Text{0, L"\nMasks added behind the block: %d"}, wipeouts.length());
   }
   const auto reference = open<OdDbBlockReference>(id);
   const OdGePlane plane(reference->position(), reference->normal());

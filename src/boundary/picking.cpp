@@ -44,9 +44,9 @@ constexpr Text noBoundary{43106, L"\nNo valid hatch boundary found."};
 constexpr Text tooMany{
     7105009,
     L"\nThe drawing holds so many objects that only those on the screen count. Islands beyond it are left out."};
-constexpr Text notWhole{0, L"\nNested blocks hold too many objects: not all of them are considered."};
+constexpr Text notWhole{0, L"\nThe nested blocks contain too many objects. Some of them were ignored."};
 
-constexpr Text acrossGap{0, L"\nThe boundary runs across a gap of %s (HPGAPTOL)."};
+constexpr Text acrossGap{0, L"\nThe boundary was closed across a gap of %s (HPGAPTOL)."};
 
 constexpr double nowhere = 1.7e308;
 constexpr int mostBeyondScreen = 200000;  // if there are more objects, only those in the view are used

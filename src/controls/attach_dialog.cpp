@@ -19,8 +19,8 @@ OdString pathInForm(const OdString& path, int form) {
 void tellIfLost(const OdString& stored, const OdString& path) {
   if (stored != fileName(stored) || isSamePath(findSupportFile(stored, curDatabase()), path)) return;
   kvutPrintf(Text{0,
-                  L"\nThe drawing keeps only the name of %s. When it is opened again it looks for that file in its own "
-                  L"folder and in the support folders."},
+                  L"\nOnly the file name of %s is saved. The next time the drawing is opened, the file must be in the "
+                  L"drawing folder or in a support folder."},
              shownPath(path));
 }
 

@@ -157,7 +157,7 @@ void FieldDialog::selectObject() {
   const auto lasts = [](const NestedPick& one) {
     const auto attribute = open<OdDbAttribute>(one.id);
     if (!attribute || !isStoredElsewhere(*attribute)) return true;
-    kvutPrintf(Text{0, L"\nFields cannot show attributes within external references."});
+    kvutPrintf(Text{0, L"\nFields cannot refer to attributes in external references."});
     return false;
   };
   if (pick([&] { return statusOf(pickNested({Text{0, L"\nSelect object: "}}, lasts, picked)); }) != RTNORM) return;

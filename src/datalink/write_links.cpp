@@ -22,11 +22,10 @@ constexpr Text found{56907, L"\nObjects found: %d."}, written{56911, L"\nData li
 constexpr Text notWritable{56916, L"\nData links that do not allow writing: %d."};
 constexpr Text notWritten{56910, L"\nData links that could not be written: %d."};
 constexpr Text hasChanged{0, L"\n%s has changed since the last update. Update the table first."};
-constexpr Text otherSize{0, L"\n%s has other rows or columns than the table. Update the table first."};
-constexpr Text openThere{
-    0,
-    L"\nNot written into %s: it is open in another program, as %s says. Close it there first, or delete that file if "
-    L"it was left behind."};
+constexpr Text otherSize{0, L"\nThe rows or columns of %s do not match the table. Update the table first."};
+constexpr Text openThere{0,
+                         L"\nCannot write to %s because it is open in another program (lock file %s). Close it there. "
+                         L"If it is not open, delete the lock file."};
 
 // Tables also break lines at the width of a cell.
 OdString withoutLineBreaks(OdString text) {

@@ -50,9 +50,8 @@ void tellOtherUnit(double there) {
   const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
   const double here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
   if (unit && there > 0 && std::abs(there / here - 1) > 1e-6)
-    kvutPrintf(
-        Text{0, L"\nThe file has units of %g mm, this drawing has units of %g mm. Coordinates are not converted."},
-        there, here);
+    kvutPrintf(Text{0, L"\nOne unit is %g mm in the file and %g mm in this drawing. Coordinates are not converted."},
+               there, here);
 }
 
 HostStatus importBodies(const OdString& file) {
@@ -109,7 +108,7 @@ HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& 
     kvutPrintf(Text{7136003, L"\nBodies whose triangles in the file differ from their shape: %d."}, faults.inexact);
   if (faults.rounded && status == RTNORM)
     kvutPrintf(Text{0,
-                    L"\nBodies too far from the origin to be exported precisely: %d. Move them close to 0,0,0 and "
+                    L"\nBodies too far from the origin to be exported accurately: %d. Move them closer to 0,0,0 and "
                     L"export them again."},
                faults.rounded);
   return status;

@@ -5,7 +5,7 @@
 #include "solids/body_file.h"
 
 // Hidden objects aren't exported.
-constexpr Text hiddenLeftOut{0, L" Hidden ones are left out."};
+constexpr Text hiddenLeftOut{0, L" Hidden objects are ignored."};
 
 HostStatus importBodies(const OdString& file);  // the file must exist
 // Prints a message if the file has another unit than the drawing; `there` is the file's unit in millimetres.

@@ -220,7 +220,8 @@ int CKvImporthpglCmd::execute() {
   if (plot.labelsLeftOut()) kvutPrintf(labelsLeftOut, plot.labelsLeftOut());
   if (plot.shapesLeftOut()) kvutPrintf(shapesLeftOut, plot.shapesLeftOut());
   if (plot.isSizeUnknown())
-    kvutPrintf(Text{0, L"\nThe plot file has no fixed scale. Check a known length and SCALE the block."});
+    kvutPrintf(
+        Text{0, L"\nThe plot file has no fixed scale. Measure a known length and use SCALE to resize the block."});
   OdDbEntityArray made = drawing.finish();
   if (made.isEmpty()) return kvedRefuse(nothingDrawn), RTNORM;
 

@@ -24,10 +24,11 @@ namespace {
 
 constexpr Text nothingToConvert{20570, L"\nNo objects to convert."},
     notRead{0, L"\nThe file is not a metafile or has no size header."},
-    sizeOfView{0, L"\nThe metafile is scaled to the view. Check a known length and SCALE the block."},
+    sizeOfView{0,
+               L"\nThe metafile was scaled to fit the view. Measure a known length and use SCALE to resize the block."},
     otherScale{
-        0, L"\nThe metafile changes its scale or axis directions, which is not supported: check directions and sizes."},
-    othersLeftOut{0, L"\nPictures, fills and other parts left out, since only lines and texts are imported: %d"};
+        0, L"\nThe metafile changes its scale or axis directions, which is not supported. Check directions and sizes."},
+    othersLeftOut{0, L"\nImages, fills and other elements ignored (only lines and text are imported): %d"};
 // Records that draw something but aren't imported: angle arcs, pixels, flood fills, gradients, images and text lists.
 constexpr int othersThatDraw[] = {15, 53, 56, 71, 72, 74, 78, 79, 80, EMR_STRETCHDIBITS, 92, 96, 97, 114, 116, 118};
 

@@ -166,10 +166,9 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     writeOutputFile(data);
     const Extraction& found = data.extraction;
-    tellNames(Text{0, L"\nObjects on layers that are off or frozen were extracted, too: %s"}, found.hiddenLayers);
-    tellNames(Text{0, L"\nBlocks in rows and columns (MINSERT) count once, without what they hold: %s"},
-              found.countedOnce);
-    tellNames(Text{0, L"\nReferences that can't be read, and so aren't in the list: %s"}, found.missingReferences);
+    tellNames(Text{0, L"\nObjects on layers that are off or frozen were also extracted: %s"}, found.hiddenLayers);
+    tellNames(Text{0, L"\nBlock arrays (MINSERT) are counted once, without their contents: %s"}, found.countedOnce);
+    tellNames(Text{0, L"\nReferences missing from the list because they cannot be read: %s"}, found.missingReferences);
     data.dataGrid = {};  // its lines refer to a page of the wizard
     return true;
   }

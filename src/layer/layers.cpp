@@ -21,8 +21,8 @@
 #include "solids/polygon_mesh.h"
 
 static constexpr Text frozenElsewhere{0,
-                                      L"\nLayer \"%s\" was not frozen in the same viewports as layer \"%s\", which "
-                                      L"has its objects now: check the sheets.\n"};
+                                      L"\nObjects were moved from layer \"%s\" to layer \"%s\", which is frozen in "
+                                      L"other viewports. Check the layouts.\n"};
 
 OdString currentLayerName() {
   const OdDbDatabase* database = curDatabase();

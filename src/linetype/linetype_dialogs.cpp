@@ -82,7 +82,8 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     };
     for (int row : item<CListCtrl>(12).GetSelectedItems())
       if (const OdString& name = definitions_[size_t(row)].name; isThere(name)) there.insert(name);
-    const Text replace{0, L"The drawing has these linetypes already: %s. Replace them by those of the file?"};
+    const Text replace{
+        0, L"These linetypes already exist in the drawing: %s. Replace them with the definitions from the file?"};
     const bool replaces = there.empty() || KvUiMessageBox(nullptr, formatText(replace, wholeList(there)).c_str(),
                                                           MB_ICONQUESTION | MB_YESNO, {L"Replace", L"Keep"}) == IDYES;
     for (int row : item<CListCtrl>(12).GetSelectedItems()) {

@@ -121,7 +121,7 @@ int CKvAlignCmd::execute() {
     apply(OdGeMatrix3d::scaling(factor, destinations_[0]));
   }
   if (pairs == 2 && !isUcsNormal(whole_ * ucsNormalVector()))
-    kvutPrintf(Text{0, L"\nThe points lie at different heights: the objects are tilted."});
+    kvutPrintf(Text{0, L"\nThe points have different elevations, so the objects are tilted."});
   if (pairs > 2) turnPlane();
   objects_.transformBy(whole_);
   return RTNORM;

@@ -242,8 +242,7 @@ int scaleUnevenly(const OdDbObjectIdArray& ids, const OdGeMatrix3d& matrix) {
     if (entity->erase() == eOk) replaced.append(id);
   }
   if (apart)
-    kvutPrintf(Text{0, L"\nBlocks and tables converted to single objects, since they can't be scaled unevenly: %d"},
-               apart);
+    kvutPrintf(Text{0, L"\nBlocks and tables exploded because they cannot be scaled non-uniformly: %d"}, apart);
   lmdbSetCommandEraseEntity(replaced);
   return failures;
 }

@@ -15,7 +15,7 @@ namespace {
 
 constexpr Text caption{52189, L"Command Aliases"}, cantOpen{52196, L"The file cannot be opened."};
 constexpr Text saved{52197, L"The alias file has been saved."}, badLine{52199, L"Invalid line in alias file: "};
-constexpr Text ownPrograms{0, L"Shell commands of other files aren't taken over. Yours stay as they are."};
+constexpr Text ownPrograms{0, L"Shell commands are not imported from other files. Your own are unchanged."};
 
 void tell(const Text& what) { KvUiMessageBox(caption, what); }
 

@@ -10,8 +10,8 @@
 
 class OdDbViewport;
 
-constexpr Text cantBeSeen{0, L"\nThe edges of these solids cannot be found: they are too many or unsound."};
-constexpr Text leftUndrawn{0, L"\nSolids left out, since their edges cannot be found: %d."};
+constexpr Text cantBeSeen{0, L"\nCannot find the edges of these solids. The solids are damaged or there are too many."};
+constexpr Text leftUndrawn{0, L"\nSolids ignored because their edges cannot be found: %d."};
 
 constexpr wchar_t viewApplication[] = L"AME_SOLVIEW", viewBlock[] = L"AME_VW", viewportLayer[] = L"VPORTS";
 

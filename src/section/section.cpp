@@ -79,7 +79,7 @@ int CKvSectionCmd::execute() {
     section ? misses += !addSection(section) : ++failures;
   if (misses + failures == bodies.length()) noteRefusal();
   if (failures)
-    kvedPromptF(Text{0, L"\nSelected objects that cannot be cut, since their shape is damaged: %d."}, failures);
+    kvedPromptF(Text{0, L"\nSelected objects that cannot be sectioned because they are damaged: %d."}, failures);
   if (misses) kvedPromptF(missed, misses);
   return RTNORM;
 }

@@ -515,7 +515,7 @@ class CKvExecutetoolCmd final : public RxCommand {
     const bool isTyped = session().input.isInMacro() || session().evaluating;
     // Prevents endless recursion, for example if it runs itself.
     if (isTyped && dynamic_cast<const YbTcCommandTool*>(tool))
-      return kvedRefuse(Text{0, L"\nA macro cannot run a tool that types commands."}), RTERROR;
+      return kvedRefuse(Text{0, L"\nA macro cannot run a command tool."}), RTERROR;
     // Run a copy: the user may delete the tool while its command is active.
     const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;
     if (dynamic_cast<const YbTcBlockTool*>(copy.get())) clearPickfirst();  // as INSERT does

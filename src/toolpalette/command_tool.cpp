@@ -328,12 +328,11 @@ static OdString answersInLines(const OdString& macro) {
 
 // Before an imported tool runs for the first time, shows what it types and asks for permission.
 bool YbTcCommandTool::isAgreedTo() const {
-  constexpr Text question{
-      0,
-      L"This tool was imported: run it only if you know who made it.\nIt can do all that you can do "
-      L"here, also out of sight. It types:\n› %s\nRun it?"},
+  constexpr Text question{0,
+                          L"This tool was imported and can run any command. Run it only if you trust its source.\nIt "
+                          L"enters:\n› %s\nRun it?"},
       drawing{0, L"\nwith these settings: %s"},
-      tooLong{0, L"\n%s isn't run: it was imported, and types more than can be shown."};
+      tooLong{0, L"\n%s was not run because it was imported and is too long to be shown for review."};
   constexpr int usualWidth = 380;
   constexpr size_t mostLines = 40;
   OdString typed = withoutControls(macro_);
@@ -356,7 +355,7 @@ static OdString firstWord(OdString macro) {
 // The first question only covers the first command of the macro. Others may be hidden between names and numbers, so
 // each is confirmed once. The permission applies to all tools with the same macro and settings.
 MayStart YbTcCommandTool::agreement() const {
-  static constexpr Text question{0, L"This imported tool also uses %s.\nRun it?"};
+  static constexpr Text question{0, L"This imported tool also runs %s.\nRun it?"};
   return [macro = macro_, settings = settings_.text()](const OdString& command) {
     std::vector<YbTcCommandTool*> tools;
     for (const YbTcPalette* palette : getScheme().paletteTab().itemsOf<YbTcPalette>())

@@ -40,7 +40,7 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
     lacks{9750004, L"without what cannot be read here: %s"},
     isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
-    lacksOthers{0, L"The package lacks files that are not what their names say: %s"};
+    lacksOthers{0, L"Files left out of the package because their contents do not match their file type: %s"};
 
 OdString withSeparator(OdString folder) {
   if (!folder.empty() && folder.back() != L'\\') folder += L'\\';

@@ -91,7 +91,7 @@ HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
   const auto finish = [&](std::optional<TemporaryVariable>& still) {
     shown.takeBack();
     if (!ucs.column(2).isParallelTo(before))
-      kvutPrintf(Text{0, L"\nThe points lie at different heights: the XY plane is tilted."});
+      kvutPrintf(Text{0, L"\nThe points have different elevations, so the XY plane is tilted."});
     still.reset();
     return kvedSetCurrentUCS(ucs);
   };

@@ -123,7 +123,7 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongWork) {
     type(OdString(name) + L"\n");
     runAll();
     letGiveUp(false);
-    EXPECT_TRUE(wasShown((OdString(name) + L" failed: Esc was pressed").c_str()));
+    EXPECT_TRUE(wasShown((OdString(name) + L" failed: it was cancelled").c_str()));
   }
   EXPECT_FALSE(hasLayer(L"half"));
   EXPECT_EQ(extentsOf(space).minPoint, OdGePoint3d(0, 0, 0));
@@ -138,7 +138,7 @@ TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
   });
   type(L"LONGWORK\n(command \"NOPROMPT\")\n");
   runAll();
-  EXPECT_TRUE(wasShown(L"Cancelled before it was done."));
+  EXPECT_TRUE(wasShown(L"Cancelled before it was finished."));
   EXPECT_FALSE(wasShown(L"Too difficult."));
   EXPECT_TRUE(wasShown(L"Nothing there."));
 }
@@ -171,7 +171,7 @@ TEST_F(Commands, WhatIsPastedIntoAQuestionIsOnlyAnAnswer) {
     runAll();
     EXPECT_TRUE(hasLayer(L"after") && !hasLayer(L"a") && !hasLayer(L"b"));
     EXPECT_EQ(std::exchange(points, 0), 2);
-    EXPECT_TRUE(wasShown(L"computed only when they are typed"));
+    EXPECT_TRUE(wasShown(L"evaluated only when typed"));
     curDatabase()->undoSteps(1);
   }
 }

@@ -119,7 +119,7 @@ TEST_F(Selections, TellWhatShowsNothingHoweverDeepItIsNested) {
     lmutads::postToDb(std::make_unique<OdDbBlockReference>(OdGePoint3d(), inner), layer);
   type(L"ALL\n\n");
   EXPECT_EQ(kvedSSGet(L"", set), RTNORM);
-  EXPECT_TRUE(wasShown(L"2 of them cannot be seen.")) << utf8(shown);
+  EXPECT_TRUE(wasShown(L"2 not visible.")) << utf8(shown);
 }
 
 // Ten thousand places of a block with as many strokes as a hatch has.

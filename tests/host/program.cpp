@@ -356,7 +356,7 @@ TEST(Program, SaysWhichWorkIsLostWithItsUser) {
   terminal.type("RECTANG 0,0 5,5\r");
   ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
   terminal.end();
-  EXPECT_TRUE(terminal.hear("/unsaved cannot be written to: Drawing1")) << terminal.said;
+  EXPECT_TRUE(terminal.hear("/unsaved is not writable: Drawing1")) << terminal.said;
   EXPECT_EQ(terminal.status(), 1);
 }
 
@@ -371,7 +371,7 @@ TEST(Program, AsksBeforeItSavesOverAFileThatDiffersBySpelling) {
   terminal.type("1\r");
   ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
   terminal.type("QSAVE\r");
-  EXPECT_TRUE(terminal.hear("plan.dxf is another drawing")) << terminal.said;
+  EXPECT_TRUE(terminal.hear("plan.dxf is not the drawing")) << terminal.said;
 }
 
 TEST(Program, TakesItsOwnDrawingForNobodyElsesWhenTheFolderWasRenamed) {
@@ -387,7 +387,7 @@ TEST(Program, TakesItsOwnDrawingForNobodyElsesWhenTheFolderWasRenamed) {
   ASSERT_TRUE(terminal.hear("plan.dxf exists")) << terminal.said;
   std::ofstream(folder.path + "/ground/plan.dxf") << "what somebody else has made of it";
   talk(terminal, {{"", "No\r"}, {"Command:", "SAVEAS " + folder.path + "/ground/plan.dxf\r"}});
-  EXPECT_TRUE(terminal.hear("plan.dxf is another drawing than the one that was opened")) << terminal.said;
+  EXPECT_TRUE(terminal.hear("plan.dxf is not the drawing that was opened")) << terminal.said;
 }
 
 TEST(Program, KeepsTheReferencesOfADrawingWhoseProjectIsRenamedMeanwhile) {
@@ -480,7 +480,7 @@ TEST(Program, SavesThroughLinksToTheDrawingThatWasOpened) {
     fs::rename(folder.path + "/eg", folder.path + "/eg (old)");
     fs::create_directory_symlink("private", folder.path + "/eg");
   });
-  EXPECT_TRUE(terminal.hear("/private/plan.dxf is another drawing")) << terminal.said;
+  EXPECT_TRUE(terminal.hear("/private/plan.dxf is not the drawing")) << terminal.said;
 }
 
 // An automatic copy of unsaved work, which the program writes a few seconds after a change.
@@ -609,13 +609,13 @@ TEST(Program, AsksOnceAboutANoteThatAnotherProgramHasADrawingOpen) {
   Terminal person(folder);
   talk(person, {{"Command:", "FILEDIA 0\r"},
                 {"Command:", "OPEN " + folder.path + "/plan.dwg\r"},
-                {"as plan.dwl says", "QSAVE\r"},
-                {"as plan.dwl says", "Replace\r"},
+                {"lock file plan.dwl", "QSAVE\r"},
+                {"lock file plan.dwl", "Replace\r"},
                 {"Saved as", "QSAVE\r"},
                 {"Saved as", "CLOSE\r"},
                 {"Command:", "-XREF A " + folder.path + "/plan.dwg\r0,0\r\r\r\r"},
                 {"Command:", "SAVEAS " + folder.path + "/plan.dwg\r"}});
-  EXPECT_TRUE(person.hear("which this drawing shows, exists") && person.hear("as plan.dwl says")) << person.said;
+  EXPECT_TRUE(person.hear("which is used in this drawing, exists") && person.hear("lock file plan.dwl")) << person.said;
 }
 
 // What it says, and then its exit status.

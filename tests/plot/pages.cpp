@@ -224,7 +224,7 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   EXPECT_TRUE(has(plain, "1 0 0 rg") && has(plain, "1 1 0 rg"));
   EXPECT_TRUE(!has(styled, "1 0 0 rg") && has(styled, "0.4 g") && has(styled, "1 1 0 rg"));
   EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
-  EXPECT_TRUE(wasShown(L"office.ctb gives other linetypes to Color_3:"));
+  EXPECT_TRUE(wasShown(L"Linetypes in office.ctb are ignored for these plot styles: Color_3"));
   EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
   // Whoever chooses a table gets it, also where none was used.
   {
@@ -311,7 +311,7 @@ TEST_F(Pages, TellWhereASheetIsNotPrintedInFullSize) {
   printWith(1, 1), printWith(0, 1), printWith(1, 25.4);  // also when it is drawn in inches
   EXPECT_FALSE(wasShown(L"is printed at"));
   printWith(1, 0.98);
-  EXPECT_TRUE(wasShown(L"Layout1 is printed at 98 % of its size."));
+  EXPECT_TRUE(wasShown(L"Layout1 is printed at 98 % of its actual size."));
 }
 
 TEST_F(Pages, OfTheModelTellWhereTheirSetupLeavesSomethingOut) {
@@ -331,9 +331,9 @@ TEST_F(Pages, OfTheModelTellWhereTheirSetupLeavesSomethingOut) {
   unseen->setLayer(L"Helpers");
   lmutads::postToDb(std::move(unseen));
   printTo(100);
-  EXPECT_FALSE(wasShown(L"only a part"));
+  EXPECT_FALSE(wasShown(L"only part"));
   printTo(60);
-  EXPECT_TRUE(wasShown(L"only a part"));
+  EXPECT_TRUE(wasShown(L"only part"));
 }
 
 TEST_F(Pages, HaveTheSizeOfTheirPaper) {

@@ -155,13 +155,13 @@ TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
       {L"average(A3,A4,0.5)", L"2", L""},
       {L"-(A3+1)^2/3", L"3", L""},
       {L"2^3^2-2^-1", L"63.5", L""},
-      {L"A5+1", L"####", L"The cell A5 holds no number."},
+      {L"A5+1", L"####", L"Cell A5 does not contain a number."},
       {L"Sum(A1:A99)", L"####", L"The table has no cell A99."},
       {L"1/(A3-2)", L"####", L"Division by zero."},
       {L"B3", L"####", L"The cell B3 refers to itself."},
       {L"Total(A3)", L"####", L"Cannot find function \"Total\"."},
       {L"(A3", L"####", L"\")\" is missing."},
-      {L"Table(7).A1", L"####", L"The formula refers to a table that doesn't exist."},
+      {L"Table(7).A1", L"####", L"The formula refers to a table that does not exist."},
   };
   for (const auto& [expression, shown, problem] : cases) {
     open<OdDbTable>(first, OdDb::kForWrite)->setField(2, 1, formula(expression));

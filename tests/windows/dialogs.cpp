@@ -286,8 +286,8 @@ TEST_F(Dialogs, WhatCannotBeDoneIsSaid) {
                         {L"press 12", L"disabled"},
                         {L"press 13", L"hidden"},
                         {L"choose 11 km", L"no entry \"km\""},
-                        {L"enter 14 x", L"Nothing can be typed"},
-                        {L"LINE", L"nothing that can be done"}}) {
+                        {L"enter 14 x", L"does not accept text"},
+                        {L"LINE", L"is not a button or an action"}}) {
     struct Closed : ScaleDialog {
       BOOL OnInitDialog() override {
         ScaleDialog::OnInitDialog();

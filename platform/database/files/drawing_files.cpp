@@ -121,7 +121,7 @@ OdResult readKnown(OdDbDatabase& drawing, const OdString& path, std::string_view
                                        : readDxf(drawing, path, data.substr(0, sizeWithoutOwnCopy(data)), problem);
   // Other programs drop our own copy of the drawing completely, so a remainder means damage.
   if (!result && isForeign && problem && sizeWithoutOwnCopy(data) == data.size() && PackedInput::beginsIn(data))
-    *problem += (problem->empty() ? L"" : L"; ") + OdString(Text{0, L"what other programs cannot hold, at its end"});
+    *problem += (problem->empty() ? L"" : L"; ") + OdString(Text{0, L"additional data at the end of the file"});
   // The file was readable for other programs and stays so when it is saved, even if it was a DXF file named .dwg.
   const OdString name = fileExtension(path);
   if (!result && (isForeign || equalNoCase(name, L".dwg") || equalNoCase(name, L".dwt")))
@@ -189,7 +189,7 @@ void prepareForOthers(OdDbDatabase& drawing, OdDb::DwgVersion version) {
     try {
       prepare(drawing, version);
     } catch (...) {
-      kvutPrintf(Text{0, L"\nOther programs may not show all of this drawing: %s."}, reasonOfFailure());
+      kvutPrintf(Text{0, L"\nOther programs may not show this drawing completely: %s."}, reasonOfFailure());
     }
   }
 }
@@ -368,7 +368,8 @@ OdResult saveDrawingFile(OdDbDatabase& drawing, const OdString& path, OdDb::DwgV
   try {
     if (version == OdDb::kShared) return writeShared(drawing, path, keepBackup, leftOut);
   } catch (const std::bad_alloc&) {  // the standard format needs several times the memory of the drawing
-    kvutPrintf(Text{0, L"\nOther programs cannot read %s now: %s."}, fileName(path), reasonOfFailure());
+    kvutPrintf(Text{0, L"\n%s was saved in a format that other programs cannot read: %s."}, fileName(path),
+               reasonOfFailure());
   }
   return writePacked(drawing, path, keepBackup, version);
 }

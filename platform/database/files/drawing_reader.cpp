@@ -71,7 +71,7 @@ bool isNameOfSystem(const OdString& name) {
 
 // Called between objects. The caller discards the incomplete drawing.
 void letEscEnd() {
-  if (isGivenUp()) throw std::runtime_error(utf8(Text{0, L"Esc was pressed"}));
+  if (isGivenUp()) throw std::runtime_error(utf8(Text{0, L"it was cancelled"}));
 }
 
 class DrawingReader {
@@ -212,7 +212,7 @@ OdResult DrawingReader::read() {
     name ? section(textOf(*name)) : stray();
   }
   if (isEmpty_ && in_.isBroken()) {
-    problem_ = formatText(Text{0, L"nothing can be read behind %s"}, in_.damagedPlaces().front());
+    problem_ = formatText(Text{0, L"the file cannot be read beyond %s"}, in_.damagedPlaces().front());
     return eInvalidInput;
   }
   block_.close();
@@ -247,13 +247,13 @@ OdResult DrawingReader::read() {
 }
 
 void DrawingReader::tellProblem() {
-  if (lost_) leaveOut(formatText(Text{0, L"%d objects that cannot be read"}, lost_));
+  if (lost_) leaveOut(formatText(Text{0, L"%d unreadable objects"}, lost_));
   if (in_.isBroken()) {
     OdString places;
     for (const OdString& place : in_.damagedPlaces()) places += (places.empty() ? L"" : L", ") + place;
     const int more = in_.damages() - int(in_.damagedPlaces().size());
     if (more) places += formatText(Text{0, L" and %d more places"}, more);
-    leaveOut(OdString(Text{0, L"what is damaged at "}) + places);
+    leaveOut(OdString(Text{0, L"damaged data at "}) + places);
   }
   for (const OdString& what : leftOut_) problem_ += (problem_.empty() ? L"" : L"; ") + what;
 }
@@ -1057,7 +1057,7 @@ void DrawingReader::findOwners() {
   });
   for (OdDbObjectId id : tooDeep)
     if (auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)) object->erase();
-  if (!tooDeep.empty()) leaveOut(Text{0, L"objects that lie too deep in one another"});
+  if (!tooDeep.empty()) leaveOut(Text{0, L"objects that are nested too deeply"});
 }
 
 // Removes invalid insertions: of model space or layouts, and of blocks within themselves, which could never be drawn.
@@ -1121,8 +1121,7 @@ void DrawingReader::breakRings() {
         inner.outerLevels = std::max(inner.outerLevels, outer->outerLevels + 1);
     }
   }
-  for (const OdString& name : wrong)
-    leaveOut(formatText(Text{0, L"references to the block %s where it cannot be shown"}, name));
+  for (const OdString& name : wrong) leaveOut(formatText(Text{0, L"invalid references to the block %s"}, name));
 }
 
 void DrawingReader::findUndefined() {
@@ -1182,7 +1181,7 @@ void DrawingReader::findSheets() {
   for (const Entry& entry : left) {
     const auto block = std::ranges::find_if(free, [&](OdDbObjectId id) { return fits(entry, id); });
     if (block != free.end() && give(entry, *block)) continue;
-    leaveOut(formatText(Text{0, L"the layout %s, which has lost its contents"}, entry.name));
+    leaveOut(formatText(Text{0, L"the layout %s, whose contents are missing"}, entry.name));
     layouts->remove(entry.id);
     if (auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite)) layout->erase();
   }

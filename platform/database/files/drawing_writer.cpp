@@ -588,8 +588,8 @@ void DrawingWriter::bodies() {
 
 void tellTooLarge(const WrittenDrawing& written) {
   if (written.isTooLarge)
-    kvutPrintf(Text{0, L"\nOther programs may not show all of this drawing: %s."},
-               Text{0, L"some of its objects would take too much room for them"});
+    kvutPrintf(Text{0, L"\nOther programs may not show this drawing completely: %s."},
+               Text{0, L"some objects are too large"});
 }
 
 bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version) {

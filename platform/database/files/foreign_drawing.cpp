@@ -25,8 +25,8 @@ static OdString nameOfLeftOut(const std::string& what, int count) {
                       count);
   }
   if (what == "hidden") {
-    return formatText(isOne ? Text{0, L"%d object of another program that is never seen"}
-                            : Text{0, L"%d objects of other programs that are never seen"},
+    return formatText(isOne ? Text{0, L"%d invisible object from another program"}
+                            : Text{0, L"%d invisible objects from other programs"},
                       count);
   }
   if (what == "damaged")
@@ -34,7 +34,7 @@ static OdString nameOfLeftOut(const std::string& what, int count) {
   if (what == "pages")
     return formatText(isOne ? Text{0, L"%d damaged page of the file"} : Text{0, L"%d damaged pages of the file"},
                       count);
-  if (what == "header") return Text{0, L"what is damaged in its header"};
+  if (what == "header") return Text{0, L"damaged data in the file header"};
   if (what.starts_with("VERTEX")) return formatText(isOne ? Text{0, L"%d vertex"} : Text{0, L"%d vertices"}, count);
   return formatText(isOne ? Text{0, L"%d object of the class %s"} : Text{0, L"%d objects of the class %s"}, count,
                     fromUtf8(what));
@@ -66,13 +66,16 @@ static ForeignDrawing readAnew(const OdString& path) {
   }
   if (userBreak) return {{}, Text{0, L"reading was cancelled"}, {}};
   if (answer.exitCode == kMissing || answer.exitCode == kOldNode) {
-    return {
-        {},
-        Text{0, L"drawings of other programs need Node.js 16 or newer and a package, which tools/packages installs"},
-        {}};
+    return {{},
+            Text{0,
+                 L"reading drawings from other programs requires Node.js 16 or newer and a package that tools/packages "
+                 L"installs"},
+            {}};
   }
-  if (answer.exitCode < 0) return {{}, Text{0, L"it takes too much memory or time"}, {}};
-  return {{}, Text{0, L"it is damaged, or a drawing of another program, which may save it as .dxf"}, {}};
+  if (answer.exitCode < 0) return {{}, Text{0, L"reading it takes too much memory or time"}, {}};
+  return {{},
+          Text{0, L"it is damaged or has an unsupported format; try saving it as .dxf in the program that created it"},
+          {}};
 }
 
 // Caches recent conversions, unless they are very large, since some commands preview a drawing before inserting it,

@@ -48,8 +48,7 @@ static void tellUnreadable(const OdString& path, const OdString& why) {
   reportFailure(formatText(Text{7120116, L"%s cannot be read: %s"}, shownPath(path), why));
 }
 static void tellCircle(const OdString& name, const OdDbDatabase& drawing) {
-  kvutPrintf(Text{0, L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out."}, name,
-             fileName(drawing.getFilename()));
+  kvutPrintf(Text{0, L"\nThe circular reference \"%s\" in %s was ignored."}, name, fileName(drawing.getFilename()));
 }
 
 // Loads the references of a file that is itself loaded as a reference. Skips overlays and circular references.
@@ -77,7 +76,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
   constexpr int most = 5000, deepest = 128;
   if (++loading.count > most || int(way.size()) > deepest) {
     if (loading.count <= most + 1)
-      kvutPrintf(Text{0, L"\nThe references lead to more than %d drawings: the rest is left out."}, most);
+      kvutPrintf(Text{0, L"\nThe references include more than %d drawings. The rest were not loaded."}, most);
     return result = eOutOfRange, nullptr;
   }
   auto file = std::make_shared<OdDbDatabase>(false, true);
