@@ -224,7 +224,7 @@ bool isPlainFile(const OdString& path) {
 }
 
 const wchar_t* whyUnreadable(const OdString& path) {
-  if (!isPlainFile(path)) return Text{7120111, L"it is no plain file"};
+  if (!isPlainFile(path)) return Text{7120111, L"it is not a regular file"};
   return access(nativePath(path).c_str(), R_OK) == 0 ? Text{7120112, L"its disk fails or is too slow"}
                                                      : Text{7120113, L"no permission"};
 }
@@ -241,7 +241,7 @@ OdString reason(OdResult result, const OdString& named, const OdString& problem)
       return formatText(Text{7120116, L"%s cannot be read: %s"}, path, whyUnreadable(named));
     case eNotADrawing:
       if (!problem.empty()) return formatText(Text{7120116, L"%s cannot be read: %s"}, path, problem);
-      return formatText(Text{7120117, L"%s is no drawing that this program reads"}, path);
+      return formatText(Text{7120117, L"%s is not a supported drawing"}, path);
     default:
       return formatText(Text{7120118, L"%s is damaged: %s"}, path, problem);
   }

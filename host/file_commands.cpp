@@ -206,7 +206,7 @@ static bool mayReplace(KvApDocument* document, const OdString& typed, const File
       return false;
     }
     if (isKnownToUser(nativePath(path))) return true;
-    danger = formatText(Text{7120132, L"%s has been saved by someone else in the meantime."}, shownPlace(path));
+    danger = formatText(Text{7120132, L"%s has been saved by another user in the meantime."}, shownPlace(path));
   }
   return true;
 }
@@ -289,7 +289,7 @@ static bool askNameAndSave(KvApDocument* document, bool takesName = true) {
       if (!answer) return false;
       form = *answer;
     } else if (path != proposal && fileName(path).find_first_of(L"<>\"|?*") != path.npos) {
-      kvedRefuse(Text{8800102, L"\n\"%s\" is no valid file name."}, path);
+      kvedRefuse(Text{8800102, L"\n\"%s\" is not a valid file name."}, path);
     } else {
       break;
     }

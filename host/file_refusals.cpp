@@ -13,7 +13,7 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   if (extension.empty() || (OdString(extensions) + L" ").find(extension + L" ") == OdString::npos) {
     reason = OdString(Text{0, L"its file extension must be one of "}) + OdString(extensions);
   } else if (isOutOfReach(folder)) {
-    reason = Text{7120128, L"its disk does not answer"};
+    reason = Text{7120128, L"the disk does not respond"};
   } else if (folderExists(full)) {
     reason = Text{7120129, L"it is a folder"};
   } else if (!folderExists(folder)) {
@@ -24,7 +24,7 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
     reason = Text{0, L"no permission"};
     // The new file is created there before it replaces the old one.
   } else if (!isWritable(joinPath(folder, L"new file"))) {
-    reason = Text{7120131, L"its folder gives no permission"};
+    reason = Text{7120131, L"access to its folder was denied"};
   }
   return reason.empty() ? reason : formatText(Text{7120127, L"%s cannot be written: %s"}, path, reason);
 }

@@ -47,7 +47,8 @@ bool tellOfSilentDisk(const std::string& disk, double seconds, double) {
   const bool isNew = seconds < last || last == 0;
   last = seconds;
   if (isNew)
-    tell(formatText(Text{7113037, L"\nWaiting for the disk %s. %s goes on without it."}, fromUtf8(disk), endKey()));
+    tell(formatText(Text{7113037, L"\nWaiting for disk %s. Press %s to continue without it."}, fromUtf8(disk),
+                    endKey()));
   const bool goesOn = !isEscTyped();
   keepWindowsShown();
   if (!goesOn) last = 0;

@@ -50,7 +50,7 @@ void oops() {
       for (const OdDbAttribute* attribute : reference->attributes()) bringBackScalesOf(*attribute);
     ++count;
   }
-  if (!count) return kvutPrintf(Text{9300103, L"\nThere is nothing to bring back."});
+  if (!count) return kvutPrintf(Text{9300103, L"\nThere is nothing to restore."});
   kvutPrintf(Text{9300037, L"\n%d found"}, count);
 }
 

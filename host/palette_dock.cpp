@@ -105,10 +105,10 @@ class PaletteDock::Frame final : public CWnd {
     drawRoll(dc, signAt(kRoll), palette_.rolls);
   }
   OdString GetToolTip(CPoint point) const override {
-    constexpr Text left{9720025, L"Put it at the left of the drawing"};
-    constexpr Text right{9720026, L"Put it at the right of the drawing"};
-    constexpr Text rollUp{7132001, L"Roll it up while the mouse is elsewhere"};
-    constexpr Text stay{7132002, L"Leave it open"};
+    constexpr Text left{9720025, L"Dock on the left"};
+    constexpr Text right{9720026, L"Dock on the right"};
+    constexpr Text rollUp{7132001, L"Hide the palette automatically"};
+    constexpr Text stay{7132002, L"Keep the palette open"};
     if (signAt(kRoll).PtInRect(point)) return OdString(palette_.rolls ? stay : rollUp);
     return signAt(0).PtInRect(point) ? OdString(left) : signAt(1).PtInRect(point) ? OdString(right) : OdString();
   }

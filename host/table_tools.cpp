@@ -33,7 +33,7 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
       cell = open<OdDbTable>(found)->mergedRange(row, column);
       return true;
     }
-    kvutPrintf(Text{7113013, L"\nThere is no cell."});
+    kvutPrintf(Text{7113013, L"\nNo cell at this point."});
   }
 }
 

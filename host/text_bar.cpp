@@ -54,11 +54,11 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
   color_.Create(L"ComboBox", L"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST | CBS_OWNERDRAWFIXED | CBS_HASSTRINGS,
                 {x, margin, x + colorWidth, margin + rowHeight}, this, kColor);
   color_.AddItems();
-  color_.SetTip(Text{9720023, L"Color of the letters"});
+  color_.SetTip(Text{9720023, L"Text color"});
   x += colorWidth + margin;
   height_.Create(L"Edit", L"", WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL,
                  {x, margin, x + heightWidth, margin + rowHeight}, this, kHeight);
-  height_.SetTip(Text{9720024, L"Height of the letters. Enter applies it"});
+  height_.SetTip(Text{9720024, L"Text height (press Enter to apply)"});
   on(BN_CLICKED, {kBold, kItalic, kUnderlined, kHeight, kStack}, &TextBar::choose);
   on(CBN_SELCHANGE, kColor, &TextBar::choose);
   on(CBN_CLOSEUP, kColor, [] { commandLineWindow()->SetFocus(); });  // also if nothing was chosen

@@ -27,7 +27,7 @@
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
 
-static constexpr Text askText{9720006, L"\nWrite the text. A click beside it ends it, Esc gives up: "};
+static constexpr Text askText{9720006, L"\nEnter text. Click outside to finish, press Esc to cancel: "};
 static constexpr Text askKeep{9720007, L"Keep the changes to the text?"};
 static constexpr int edge = 8;  // margin around the text in pixels
 static TextEditor* editor = nullptr;

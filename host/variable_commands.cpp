@@ -175,9 +175,8 @@ static void change(const SystemVariable& variable) {
   if (variable.readOnly)
     return kvutPrintf(Text{7113018, L"\n%s = %s (read only)"}, variable.name, shownValue(variable, value));
   if (equalNoCase(variable.name, L"CANNOSCALE") && !lmutads::isModelSpace())
-    return kvedRefuse(
-        Text{7113019, L"\nThe scale of a sheet is always %s. Its viewports have their own: enter one to change it."},
-        value.text());
+    return kvedRefuse(Text{7113019, L"\nThe scale of a layout is always %s. Enter a viewport to set its scale."},
+                      value.text());
   const auto unit = OdDb::UnitsValue(shortVariable(L"INSUNITS"));
   const OdString prompt =
       formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
@@ -185,8 +184,8 @@ static void change(const SystemVariable& variable) {
          (isArrowOfReference(variable, value) || !setVariable(variable.name, value))) {
     const OdString taken = whatItTakes(variable);
     if (const wchar_t* kind = whatItNames(variable.name)) {
-      kvutPrintf(Text{7134011, L"\nThe drawing has no %s %s that can be current."}, translatedCaption(kind),
-                 shownValue(variable, value));
+      kvutPrintf(Text{7134011, L"\nThe %s %s does not exist in the drawing or cannot be made current."},
+                 translatedCaption(kind), shownValue(variable, value));
     } else if (taken.empty()) {
       kvutPrintf(Text{7113020, L"\n%s cannot be %s."}, variable.name, shownValue(variable, value));
     } else {

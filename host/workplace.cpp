@@ -359,7 +359,7 @@ void Workplace::OnClose() {
   const RunningCommand* begun = begunCommand();
   OdString remark;
   if (begun && !isTextBegun && !*begun->hasChangedObjects)
-    remark = formatText(Text{7140010, L"\n%s has not ended: what it has begun may get lost."}, begun->name.upper());
+    remark = formatText(Text{7140010, L"\n%s has not finished. Its changes may be lost."}, begun->name.upper());
   if (session().isBusy() && !askBeforeQuit(begun || isTextBegun, remark)) return;
   isLeaving_ = session().isLeft = true;
 }

@@ -315,7 +315,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
     return settle(session);
   }
   if (!command) {
-    kvedPrompt(formatText(Text{9300063, L"\nUnknown command \"%s\". HELP lists the commands."}, typed));
+    kvedPrompt(formatText(Text{9300063, L"\nUnknown command \"%s\". Type HELP for a list of commands."}, typed));
     return refuse();
   }
   if (!mayStart(typed, *command)) return refuse();

@@ -22,7 +22,7 @@ bool fromBase(UcsPoint& point) {
 
 bool halfway(UcsPoint& point) {
   UcsPoint first, second;
-  if (!ask(nullptr, Text{9300003, L"\nFirst point of the middle: "}, first) ||
+  if (!ask(nullptr, Text{9300003, L"\nFirst point: "}, first) ||
       !ask(nullptr, Text{9300004, L"\nSecond point: "}, second))
     return false;
   point = first + (second - first) / 2;
@@ -35,7 +35,8 @@ bool byTracking(UcsPoint& point) {
   if (!ask(nullptr, Text{0, L"\nFirst tracking point: "}, point)) return false;
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   for (UcsPoint next;;) {
-    const HostStatus status = kvedGetPoint(&point, Text{7113044, L"\nNext tracking point, Enter ends: "}, next);
+    const HostStatus status =
+        kvedGetPoint(&point, Text{7113044, L"\nNext tracking point or press Enter to finish: "}, next);
     if (status != RTNORM) return status == RTNONE;
     point = alongAxes(point, next);
   }

@@ -45,16 +45,16 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
   } else if (modes > 0 && snapAtHand(session, point, modes, session.snap)) {
     point = kvdbWcs2Ucs(session.snap.place());
   } else if (override > 0 && !followsLines) {
-    return Text{9300046, L"\nNo such point of an object there."};
+    return Text{9300046, L"\nNo object snap point found."};
   } else if (clicked || followsLines) {
     if (point.z == 0) point.z = realVariable(L"ELEVATION");  // the mouse alone doesn't determine a height
     if (!session.opensWindow) point = onGrid(point);
     const Aim aim = aimAlongWays(session, rules, point);
     if (followsLines && aim.ways.empty())
-      return Text{9300047, L"\nNo such line there. Let the mouse rest on an object first, then go on along its line."};
+      return Text{9300047, L"\nNo line found. Hold the cursor over an object first, then move along its extension."};
     point = aim.point;
   }
-  return rules.limits && !withinLimits(point) ? Text{9300048, L"\nThe point lies outside the limits."} : L"";
+  return rules.limits && !withinLimits(point) ? Text{9300048, L"\nThe point is outside the limits."} : L"";
 }
 
 // "<45" fixes the direction for the following length or click.

@@ -363,7 +363,7 @@ SelectionRun::Next SelectionRun::handle(const SelectionReply& reply) {
     case SelectionReply::kEnd:
       return fail(kKeyword);
     case SelectionReply::kRefuse:
-      showPrompt(Text{9300027, L"\nThat selects nothing."});
+      showPrompt(Text{9300027, L"\nNothing was selected."});
       return Next::kAsk;
     case SelectionReply::kText:
       answer.text = reply.text;

@@ -75,7 +75,7 @@ OdString simplerForOthers(const OdDbDatabase& drawing) {
     const auto* attribute = castTo<OdDbAttribute>(entity);
     const auto* definition = castTo<OdDbAttributeDefinition>(entity);
     if ((attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition()))
-      note(Text{7134138, L"attributes of several lines become single lines"});
+      note(Text{7134138, L"multiline attributes become single-line attributes"});
     if (entity->materialId()) note(Text{7134139, L"materials are left out"});
     // Only one of colour and transparency can be stored.
     const OdCmTransparency transparency = entity->properties().transparency;

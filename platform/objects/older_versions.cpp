@@ -7,6 +7,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
+#include "database/copy_filer.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
@@ -14,7 +15,6 @@
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
-#include "database/copy_filer.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "entities/viewport.h"
@@ -187,7 +187,8 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
   if (version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined)
     parts += (parts.empty() ? L"" : L", ") + OdString(Text{7134157, L"the unit of the drawing"});
   if (!parts.empty())
-    told += formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, name, parts);
+    told +=
+        formatText(Text{7134151, L"\nVersion %s does not support these data, which were not saved: %s."}, name, parts);
   if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
     told += formatText(version == OdDb::kR12 ? Text{0, L"\nVersion %s simplifies these objects: %s."}
                                              : Text{7134150, L"\nPrograms of version %s may not show: %s."},

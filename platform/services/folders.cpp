@@ -229,7 +229,7 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
   const OdString own = drawing ? withoutExtension(fileName(drawing->getFilename())) : OdString();
   const bool isOwn = !own.empty() && (fileName(name) == own || withoutExtension(fileName(name)) == own);
   if ((!isOwn && fileName(name).find_first_of(L"<>\"|?*:") != name.npos) || fileName(name).empty())
-    return refuse(Text{8800102, L"\n\"%s\" is no valid file name."});
+    return refuse(Text{8800102, L"\n\"%s\" is not a valid file name."});
   OdString whole = absolutePath(joinPath(defaultFolder.empty() ? currentFolder() : defaultFolder, name));
   const OdString extension = fileExtension(whole);
   const auto fits = [&](const OdString& other) { return equalNoCase(extension, other); };
@@ -237,7 +237,7 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
     whole = withExtension(whole, defaultExtension);
   else if (!allowed.empty() && std::none_of(allowed.begin(), allowed.end(), fits))
     whole += defaultExtension;
-  if (!folderExists(folderOf(whole))) return refuse(Text{8800103, L"\nThe folder of \"%s\" doesn't exist."});
+  if (!folderExists(folderOf(whole))) return refuse(Text{8800103, L"\nThe folder of \"%s\" does not exist."});
   if (folderExists(whole)) return refuse(Text{0, L"\n\"%s\" is a folder."});
   fullPath = whole;
   return FileNameCheck::kUsable;

@@ -199,7 +199,7 @@ void hyperlinkopen() {
 void pasteashyperlink() {
   HyperlinkData link;
   link.address = OdString(clipboardText()).trim();
-  if (link.address.empty()) return kvutPrintf(Text{8800020, L"\nNothing was copied that could be an address."});
+  if (link.address.empty()) return kvutPrintf(Text{8800020, L"\nThe clipboard does not contain an address."});
   link.text = link.address;
   RxSelectSet selection;
   if (!chooseObjects(selection)) return;

@@ -126,9 +126,8 @@ void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before) {
   std::erase_if(texts, isKnown(before.texts));
   std::erase_if(fonts, isKnown(before.fonts));
   for (const OdString& file : shapes)
-    kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
-  for (const OdString& file : pictures)
-    kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"}, file);
+    kvutPrintf(Text{7113021, L"\nShape file \"%s\" is missing. Linetypes are shown without its shapes."}, file);
+  for (const OdString& file : pictures) kvutPrintf(Text{7113022, L"\nMissing image or underlay file: %s"}, file);
   tellNames(Text{0, L"\nMissing files of remote texts: %s"}, texts);
   tellNames(Text{9500001, L"\nMissing fonts: %s."}, fonts);
 }

@@ -209,5 +209,5 @@ OdString outdatedReferences(OdDbDatabase& drawing) {
 }
 void tellOutdated(const OdString& names) {
   if (names.empty()) return;
-  kvutPrintf(Text{7113010, L"\nReferences that have changed: %s. -XREF Reload shows them as they are now."}, names);
+  kvutPrintf(Text{7113010, L"\nChanged references: %s. Use -XREF Reload to update them."}, names);
 }

@@ -25,6 +25,5 @@ void tellUnseenObjects(const OdDbDatabase& drawing) {
   });
   OdString all;
   for (const auto& [name, count] : unseen) all += formatText(all.empty() ? L"%d %s" : L", %d %s", count, name);
-  if (!all.empty())
-    kvutPrintf(Text{9500005, L"\nObjects whose shape cannot be read, so that they do not show: %s."}, all);
+  if (!all.empty()) kvutPrintf(Text{9500005, L"\nObjects not shown because their geometry cannot be read: %s."}, all);
 }

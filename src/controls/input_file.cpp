@@ -52,6 +52,6 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
 }
 
 void tellCutOff(const OdString& path, int objects) {
-  kvutPrintf(Text{7134001, L"\n%s is damaged or cut off. Objects imported from the part before: %d."}, shownPath(path),
-             objects);
+  kvutPrintf(Text{7134001, L"\n%s is damaged or incomplete. Objects imported before the damaged part: %d."},
+             shownPath(path), objects);
 }

@@ -98,7 +98,7 @@ HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& 
   BodyFaults faults;
   const bool isWritten = write(file, bodies, faults);
   if (faults.missing == int(bodies.size())) {
-    kvedRefuse(Text{7136001, L"\nNothing was written: the shapes of the selected bodies are unknown or damaged."});
+    kvedRefuse(Text{7136001, L"\nNothing was written because the selected bodies are damaged or of an unknown type."});
     return RTERROR;
   }
   const HostStatus status = tellSaved(isWritten, file);

@@ -33,7 +33,7 @@ constexpr Text askPoint{49005, L"\nSpecify insertion point <0,0,0>: "},
     askScale{49006, L"\nSpecify scale factor <1>: "};
 constexpr Text badPolyline{49002, L"\nInvalid character in encoded polyline data."};
 constexpr Text badData{49003, L"\nInvalid data: %s"}, cutOff{49007, L"\nUnexpected end of data in a number."};
-constexpr Text nothingDrawn{8800136, L"\nThe file holds no drawing.\n"},
+constexpr Text nothingDrawn{8800136, L"\nThe file does not contain a drawing.\n"},
     noBlock{8800137, L"\nThe block %s cannot be made.\n"};
 
 // Colour table for matching the pens of plot files.

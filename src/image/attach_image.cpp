@@ -17,7 +17,7 @@
 #include "prompts/prompts.h"
 
 static constexpr Text wrongFile{41275, L"\nInvalid or unsupported image file.\n"},
-    isCutOff{7134002, L"\n%s is damaged or cut off: part of the picture is missing."};
+    isCutOff{7134002, L"\n%s is damaged or incomplete. Part of the image is missing."};
 
 OdDbObjectId imageDefinitionNamed(const OdString& name) {
   const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()));

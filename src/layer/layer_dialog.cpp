@@ -26,8 +26,8 @@
 namespace {
 
 constexpr Text ofReference{7120001, L"Layer \"%s\" belongs to an external reference and cannot be renamed."};
-constexpr Text noName{7120002, L"\"%s\" cannot be the name of a layer."},
-    isTaken{7120003, L"There is a layer \"%s\" already."};
+constexpr Text noName{7120002, L"\"%s\" is not a valid layer name."},
+    isTaken{7120003, L"A layer named \"%s\" already exists."};
 constexpr Text askKeep{0, L"Keep the layer changes?"};
 constexpr Text keepsName{7120004, L"Layer \"%s\" cannot be renamed."};
 constexpr Text someStay{

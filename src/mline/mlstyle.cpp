@@ -29,8 +29,8 @@ constexpr Text newTitle{20426, L"New Multiline Style: %s"}, saveTitle{20427, L"S
 constexpr Text loadTitle{20433, L"Load Multiline Style"}, fileKind{20434, L"Multiline style file"};
 constexpr Text nameRefused{
     8700003, L"A multiline style needs a new name of at most 31 letters, digits, hyphens and underscores."};
-constexpr Text nameTaken{8700007, L"There is a style of this name."},
-    badName{8700008, L"31 letters, digits, - or _ at most, no blanks."};
+constexpr Text nameTaken{8700007, L"A style with this name already exists."},
+    badName{8700008, L"Use up to 31 letters, digits, hyphens or underscores, without spaces."};
 constexpr Text isDamaged{8700004, L"The file is damaged. Only the styles in the list could be read."};
 constexpr Text isInUse{8700005, L"Multilines of the drawing use this style."};
 

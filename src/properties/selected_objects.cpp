@@ -108,9 +108,8 @@ bool refuseLocked(const OdDbObjectIdArray& ids) {
 }
 
 void tellRefused(bool bySome) {
-  constexpr Text palette{23602, L"Properties"},
-      refused{8800159, L"This value isn't possible here. Nothing has changed."},
-      refusedBySome{8800160, L"This value isn't possible for some of the objects. They stay as they are."};
+  constexpr Text palette{23602, L"Properties"}, refused{8800159, L"This value is not valid. Nothing was changed."},
+      refusedBySome{8800160, L"This value is not valid for some of the objects. They were not changed."};
   KvUiMessageBox(palette, bySome ? refusedBySome : refused, MB_ICONEXCLAMATION);
 }
 

@@ -123,7 +123,7 @@ bool mayReplace(const OdString& file, const OdString& shown) {
   OdString now;
   if (!wouldReplace(file) || !readTextFile(file, now) || now == shown) return true;
   const OdString changed =
-      formatText(Text{7120132, L"%s has been saved by someone else in the meantime."}, shownPath(file));
+      formatText(Text{7120132, L"%s has been saved by another user in the meantime."}, shownPath(file));
   return KvUiMessageBox(nullptr, changed.c_str(), MB_YESNO | MB_ICONEXCLAMATION, {L"Replace", L"Back to the text"}) ==
          IDYES;
 }

@@ -182,7 +182,8 @@ class CKvEtransmitCmd final : public RxCommand {
     };
     const bool isSent = setup.sendsMail && sendMail();
     if (!isSent) kvutPrintf(made, package);
-    if (setup.sendsMail && !isSent) kvutPrintf(Text{8800183, L"\nIt isn't sent: there is no mail program."});
+    if (setup.sendsMail && !isSent)
+      kvutPrintf(Text{8800183, L"\nThe package was not sent because no mail program was found."});
     return RTNORM;
   }
 };

@@ -7,7 +7,8 @@ class CDviewCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"DviewCmd"; }
   int execute() override {
     kvutPrintf(
-        Text{8800192, L"\nDVIEW is not available. VPOINT turns the view, and so does the held wheel with Shift.\n"});
+        Text{8800192,
+             L"\nDVIEW is not available. Use VPOINT, or drag with Shift and the mouse wheel, to rotate the view.\n"});
     return RTNORM;
   }
 };

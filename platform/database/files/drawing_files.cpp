@@ -102,7 +102,7 @@ OdResult readForeign(OdDbDatabase& drawing, const OdString& path, std::string_vi
   if (read->problem.empty()) {
     const OdResult result = readDxf(drawing, path, read->dxf, problem);
     // No positions here: they would refer to the converted text.
-    if (result && problem) *problem = Text{7134147, L"hardly anything of it can be read"};
+    if (result && problem) *problem = Text{7134147, L"most of it cannot be read"};
     if (result) return result;
     if (problem && !read->leftOut.empty()) *problem += (problem->empty() ? L"" : L"; ") + read->leftOut;
     return result;
