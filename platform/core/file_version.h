@@ -1,5 +1,4 @@
-// Detects whether a file has changed since it was read. The modification time alone isn't enough: archives give all
-// their files the same one, and copies keep it. The inode change time (ctime) can't be set.
+// Tells whether a file has changed since it was read.
 #pragma once
 #include <sys/stat.h>
 
@@ -9,8 +8,8 @@
 
 #include "core/text.h"
 
-// Identifies a version of the file. It may also differ when only attributes changed: use it where reading the file
-// again does no harm.
+// Differs after each change of contents, and also after renaming or new permissions: for callers that then merely read
+// the file again.
 inline std::string fileVersion(const struct stat& file) {
   std::string version;
   for (const auto number :
