@@ -65,7 +65,7 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
 
 static std::string checksumOf(const OdString& path) {
   const FileBytes file(path);
-  return std::to_string(crc32_z(0, reinterpret_cast<const Bytef*>(file.all().data()), file.all().size()));
+  return std::to_string(int32_t(crc32_z(0, reinterpret_cast<const Bytef*>(file.all().data()), file.all().size())));
 }
 
 // Null if it can't be read; the result says why.
@@ -105,7 +105,8 @@ static void noteFile(OdDbObjectId id, const OdDbDatabase& file) {
 static FileChange changeSinceNoted(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
   const OdResBufList noted = reference.xData(noteOfFile);
   if (noted.size() != 4) return FileChange::kUnknown;
-  if (noted[3].text() == fromUtf8(file.state().checksum)) return FileChange::kNone;
+  const OdString checksum = noted[3].text();  // earlier versions noted a second one behind a space
+  if (checksum.substr(0, checksum.find(L' ')) == fromUtf8(file.state().checksum)) return FileChange::kNone;
   const auto isSame = [](const OdResBuf& before, OdDbDate now) { return std::abs(before.real() - now.days) < 1e-8; };
   // Some programs write no dates, or always the same ones.
   const bool isEdited = file.tdcreate().days && isSame(noted[1], file.tdcreate()) && !isSame(noted[2], file.tdupdate());
