@@ -195,7 +195,7 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
   const auto add = [&](const OdDbEntity& entity) {
     if (isFull() || !walk.goesOn() || entity.visibility() != OdDb::kVisible || castTo<OdDbAttributeDefinition>(&entity))
       return;
-    if (!planar_ || SeenLayers::show(entity)) addEntity(entity, tag, &inWorld);
+    if (!planar_ || seesHiddenLayers_ || SeenLayers::show(entity)) addEntity(entity, tag, &inWorld);
   };
   forEachInBlock(reference.blockTableRecord(), add, window_ ? &window : nullptr);
   if (walk.isTooLong()) isWhole_ = false;
