@@ -36,9 +36,8 @@ OdString lostOnClosing(const KvApDocument* document);
 std::vector<OdString> versionsOfFiles();              // DXF versions: 2018, 2013 … R12
 OdString usualVersion(const KvApDocument* document);  // default DXF version
 OdString withUsualExtension(const KvApDocument* document, const OdString& path, const FileForm& form = {});
-OdString problemWithDrawingName(const OdString& path);  // errors that can be detected before saving
-// Describes what other programs see in simplified form. For a drawing that came from another program, reports it again
-// whenever it changes.
+OdString problemWithDrawingName(const OdString& path);  // what can be told before
+// What a DXF file of an older version lacks, unless that was reported before.
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName);
 bool isChanged(KvApDocument* document);       // since it was opened or saved
 bool hasUnsavedWork(KvApDocument* document);  // unsaved changes, or data that its file can't hold

@@ -196,11 +196,6 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
   return told;
 }
 
-OdString simplerElsewhere(const OdString& simpler) {
-  if (simpler.empty()) return {};
-  return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
-}
-
 FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
   const OdString lost = lostInVersion(drawing, own);
   if (lost.empty()) return {own, lost};

@@ -31,5 +31,3 @@ FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own);
 OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 // What changes in a .dwg file for other programs: "3 multileaders become texts and lines"; usually empty.
 OdString simplerForOthers(const OdDbDatabase& drawing);
-// The same as a sentence.
-OdString simplerElsewhere(const OdString& simpler);

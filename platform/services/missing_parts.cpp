@@ -119,15 +119,20 @@ MissingParts missingPartsOf(const OdDbDatabase& drawing) {
 }
 
 void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before) {
-  auto [shapes, pictures, texts, fonts] = missingPartsOf(drawing);
+  MissingParts now = missingPartsOf(drawing);
   const auto isKnown = [](const auto& known) { return [&](const OdString& name) { return known.contains(name); }; };
-  std::erase_if(shapes, isKnown(before.shapes));
-  std::erase_if(pictures, isKnown(before.pictures));
-  std::erase_if(texts, isKnown(before.texts));
-  std::erase_if(fonts, isKnown(before.fonts));
-  for (const OdString& file : shapes)
-    kvutPrintf(Text{7113021, L"\nShape file \"%s\" is missing. Linetypes are shown without its shapes."}, file);
-  for (const OdString& file : pictures) kvutPrintf(Text{7113022, L"\nMissing image or underlay file: %s"}, file);
-  tellNames(Text{0, L"\nMissing files of remote texts: %s"}, texts);
-  tellNames(Text{9500001, L"\nMissing fonts: %s."}, fonts);
+  std::erase_if(now.shapes, isKnown(before.shapes));
+  std::erase_if(now.pictures, isKnown(before.pictures));
+  std::erase_if(now.texts, isKnown(before.texts));
+  std::erase_if(now.fonts, isKnown(before.fonts));
+  tellMissingParts(now);
+}
+
+void tellMissingParts(const MissingParts& parts) {
+  for (const OdString& file : parts.shapes)
+    kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
+  for (const OdString& file : parts.pictures)
+    kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"}, file);
+  tellNames(Text{0, L"\nRemote texts whose file is missing: %s"}, parts.texts);
+  tellNames(Text{9500001, L"\nMissing fonts: %s."}, parts.fonts);
 }

@@ -12,5 +12,5 @@ struct MissingParts {
   std::set<OdString, LessNoCase> fonts;
 };
 MissingParts missingPartsOf(const OdDbDatabase& drawing);
-// Prints those that aren't in `before`.
-void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before = {});
+void tellMissingParts(const MissingParts& parts);
+void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before);  // those that weren't missing before

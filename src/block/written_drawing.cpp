@@ -40,9 +40,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
             : made.saveAs(path, true, OdDb::kShared);
   kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
-  if (!result) {
-    kvutPrintf(L"%s", isDxf ? simplerInVersion(made, options.version) : simplerElsewhere(simplerForOthers(made)));
-  }
+  if (!result && isDxf) kvutPrintf(L"%s", simplerInVersion(made, options.version));
   return result || leftOut ? RTERROR : RTNORM;
 }
 
