@@ -798,12 +798,13 @@ TextLayout layOutText(const TextFormat& format, std::wstring_view contents) {
   return layout;
 }
 
-OdString plainText(std::wstring_view contents) {
+OdString plainText(std::wstring_view contents, bool separatesStacks) {
   OdString text;
   for (Reader pieces({}, contents); pieces.has(0); pieces.drop(1)) {
     const Piece& piece = pieces[0];
+    if (piece.kind == Kind::stack && separatesStacks && !text.empty() && text.back() != L' ') text += L' ';
     text += piece.kind == Kind::lineEnd ? L"\r\n" : piece.kind == Kind::tab ? L"\t" : piece.text;
-    if (piece.kind == Kind::stack) text += piece.separator, text += piece.below;
+    if (piece.kind == Kind::stack) text += separatesStacks ? L'/' : piece.separator, text += piece.below;
   }
   return text;
 }

@@ -69,9 +69,10 @@ struct TextLayout {
 };
 
 TextLayout layOutText(const TextFormat& format, std::wstring_view contents);
-// The text without format codes; paragraphs are separated by "\r\n".
-OdString plainText(std::wstring_view contents);
-// The visible letters, each with its range in the contents; paragraphs are separated by "\n".
+// The text as it is read; paragraphs are separated by "\r\n". A tolerance of 50 reads "50+0.1^-0.05", with separate
+// stacks "50 +0.1/-0.05".
+OdString plainText(std::wstring_view contents, bool separatesStacks = false);
+// The letters as they are read, each with the part of the contents that gives it; paragraphs are separated by "\n".
 struct VisibleLetter {
   wchar_t letter;
   size_t begin, end;
