@@ -190,13 +190,16 @@ const BodyParts& partsOf(const ModelBody& body) {
     for (TopExp_Explorer wires(face, TopAbs_WIRE); wires.More(); wires.Next()) {
       const TopoDS_Wire wire = TopoDS::Wire(wires.Current());
       std::vector<BodyParts::Bound> loop;
+      std::vector<TopoDS_Edge> walked;
       for (BRepTools_WireExplorer walk(wire, face); walk.More(); walk.Next()) {
+        walked.push_back(walk.Current());
         const int place = placeOfEdge[size_t(edges.FindIndex(walk.Current()))];
         if (place >= 0) loop.push_back({place, walk.Current().Orientation() == TopAbs_REVERSED});
       }
       if (loop.empty()) continue;
-      // For a reversed face, the explorer runs against the sense of the loop.
-      if (face.Orientation() == TopAbs_REVERSED) std::reverse(loop.begin(), loop.end());
+      // The explorer goes against the direction of the edges on some faces that are turned round.
+      if (walked.size() > 1 && !TopExp::LastVertex(walked[0], true).IsSame(TopExp::FirstVertex(walked[1], true)))
+        std::reverse(loop.begin(), loop.end());
       part.loops.insert(wire.IsSame(outer) ? part.loops.begin() : part.loops.end(), std::move(loop));
     }
     parts->faces.push_back(std::move(part)), body.faces.push_back(face);
