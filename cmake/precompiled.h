@@ -1,5 +1,9 @@
 // What nearly every file includes and what rarely changes. Nothing else: a change here compiles everything anew.
 #pragma once
+// Keeps std::beta, std::legendre etc. out of <cmath>: unused here, yet instantiated anew in each source file.
+#include <version>
+#undef _GLIBCXX_USE_STD_SPEC_FUNCS
+
 #include <algorithm>
 #include <array>
 #include <cmath>
