@@ -12,7 +12,6 @@
 #include <cwchar>
 #include <deque>
 #include <functional>
-#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
