@@ -12,6 +12,7 @@
 #include <cwchar>
 #include <deque>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>

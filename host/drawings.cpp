@@ -552,7 +552,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (isRescued && !isSameFile && !known.isPart && !wasReadInPart) UnsavedWork::removeLeftOver(nameBefore);
   // Printed after saving, as this may fail when memory is low.
   if (isDxf(path) && form.version.empty() && version != own)
-    kvutPrintf(Text{0, L"\n%s is saved as version 2018, since version %s cannot hold all of it (%s)."}, fileName(path),
+    kvutPrintf(Text{0, L"\n%s was saved as version 2018 because version %s does not support all of its contents (%s)."}, fileName(path),
                nameOfDxfVersion(own), lostInVersion(*drawing, own));
   if (leftOut && version == OdDb::kShared && !isSameFile)
     kvutPrintf(Text{0, L"\nObjects missing for other programs: %d."}, leftOut);

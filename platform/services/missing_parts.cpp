@@ -133,6 +133,6 @@ void tellMissingParts(const MissingParts& parts) {
     kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
   for (const OdString& file : parts.pictures)
     kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"}, file);
-  tellNames(Text{0, L"\nRemote texts whose file is missing: %s"}, parts.texts);
+  tellNames(Text{0, L"\nMissing files of remote texts: %s"}, parts.texts);
   tellNames(Text{9500001, L"\nMissing fonts: %s."}, parts.fonts);
 }

@@ -311,7 +311,7 @@ TEST(Program, KnowsEscAndTheLettersOfAllLanguages) {
   talk(folder, {{"Command:", "LINE\r"},
                 {"first point", "\x1b"},
                 {"Command:", "W\xC3\xA4nde\xE4\xB8\xAD\r"},
-                {"command \"W\xC3\xA4nde\xE4\xB8\xAD\". HELP lists the commands.\r\nCommand: ", "\x04"}});
+                {"command \"W\xC3\xA4nde\xE4\xB8\xAD\". Type HELP for a list of commands.\r\nCommand: ", "\x04"}});
 }
 
 TEST(Program, ShowsSeveralPastedLinesBeforeTheyRun) {
