@@ -17,6 +17,7 @@ class HatchAssocRecompute {
  private:
   struct OldLoop {
     std::unique_ptr<HatchLoopInfo> loop;
+    OdGePoint2d seedBefore;  // before the command
     // Contains its pick point, so it is an area to fill. That may also be an inner loop: an area within walls ends at
     // their inner outline.
     bool isPicked = false;
