@@ -441,12 +441,15 @@ void holdOnMirrored(const OdDbObjectIdArray& mirrored) {
       const OdDbOsnapPointRef* reference = association->pointRef(i);
       if (!reference || reference->getIdPath().objectIds.isEmpty()) continue;  // not associative
       const auto type = reference->osnapType();
-      if (type != OdDbOsnapPointRef::kEnd && type != OdDbOsnapPointRef::kStart) continue;
+      const bool isEnd = type == OdDbOsnapPointRef::kEnd || type == OdDbOsnapPointRef::kStart;
       const OdDbFullSubentPath& path = reference->getIdPath();
       const OdDbObjectId curve = path.objectIds.first();
       if (!curves.contains(curve) || !isArc(*open<OdDbCurve>(curve), path.subentId.index)) continue;
       OdDbOsnapPointRef swapped = *reference;
-      swapped.setOsnapType(type == OdDbOsnapPointRef::kEnd ? OdDbOsnapPointRef::kStart : OdDbOsnapPointRef::kEnd);
+      if (isEnd)
+        swapped.setOsnapType(type == OdDbOsnapPointRef::kEnd ? OdDbOsnapPointRef::kStart : OdDbOsnapPointRef::kEnd);
+      else if (open<OdDbEllipse>(curve))  // its angles are measured from the major axis
+        swapped.setNearPointParam(reduceAngle(-reference->nearPointParam()));
       association->setPointRef(i, &swapped);
     }
   }

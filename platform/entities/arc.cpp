@@ -146,7 +146,6 @@ OdResult OdDbArc::subTransformBy(const OdGeMatrix3d& matrix) {
   thickness_ *= image.heightScale;
   const double angle = ecsAngle(start, normal_);
   setAngles(angle, angle + sweep);
-  turnedOver_ ^= image.reversed;
   return eOk;
 }
 

@@ -21,8 +21,6 @@ class OdDbArc : public Extruded<OdDbCurve> {
   OdResult setStartAngle(double angle);
   double endAngle() const { return endAngle_; }
   OdResult setEndAngle(double angle);
-  // Toggled each time the arc is mirrored: nothing else distinguishes a mirrored arc from a rotated one.
-  bool isTurnedOver() const { return turnedOver_; }
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
@@ -54,5 +52,4 @@ class OdDbArc : public Extruded<OdDbCurve> {
 
   PointInPlane center_;
   double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI;
-  bool turnedOver_ = false;
 };

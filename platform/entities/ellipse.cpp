@@ -202,7 +202,6 @@ OdResult OdDbEllipse::subTransformBy(const OdGeMatrix3d& matrix) {
   const bool turned = ellipse.normal().dotProduct(image.normal) < 0;
   double start = turned ? -ellipse.endAng() : ellipse.startAng(), end = turned ? -ellipse.startAng() : ellipse.endAng();
   if (isClosed()) start = 0, end = Oda2PI;  // a full ellipse always starts at the major axis
-  turnedOver_ ^= turned;
   return setParametric(ellipse.center(), image.normal, ellipse.majorAxis() * ellipse.majorRadius(),
                        ellipse.minorRadius() / ellipse.majorRadius(), start, end);
 }

@@ -34,7 +34,6 @@ class OdDbEllipse : public OdDbCurve {
   OdResult setEndParam(double param);
   OdGeVector3d normal() const override { return normal_; }
   OdResult setNormal(const OdGeVector3d& normal) override;  // rotates the major axis, too
-  bool isTurnedOver() const { return turnedOver_; }         // toggled each time the ellipse is mirrored
 
   bool isClosed() const override;
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
@@ -67,5 +66,4 @@ class OdDbEllipse : public OdDbCurve {
   OdGePoint3d center_;
   OdGeVector3d normal_{0, 0, 1}, majorAxis_{1, 0, 0};
   double radiusRatio_ = 1, startParam_ = 0, endParam_ = Oda2PI;
-  bool turnedOver_ = false;
 };
