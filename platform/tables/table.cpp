@@ -905,7 +905,6 @@ void OdDbTable::changed(bool isAll) {
   if (isUpdating_) return;
   dropOtherForms();
   isStale_ = true;
-  if (!objectId() && blockTableRecord()) update();
 }
 
 // Files can't store a scale for a whole table, so it is applied to the cells. Cells of linked tables would get their

@@ -2,13 +2,14 @@
 // know tables can show it.
 //
 //   auto table = std::make_unique<OdDbTable>();
-//   table->setGrid({9, 9, 9}, {63.5, 63.5});          // row heights from the first row on, column widths; all cells
-//   empty table->mergeCells(0, 0, 0, 1); table->makeBlock(drawing);                        // required before it can be
-//   drawn and stored table->setTextString(0, 0, L"Parts");             // the row grows with its text
+//   table->setGrid({9, 9, 9}, {63.5, 63.5});    // row heights from the first row on, column widths
+//   table->mergeCells(0, 0, 0, 1);
+//   table->makeBlock(drawing);                  // required before it can be drawn and stored
+//   table->setTextString(0, 0, L"Parts");       // the row grows with its text
 //   table->setValue(1, 0, OdValue(12.5));
 //   table->setField(2, 0, {L"%<\\AcExpr (A2*2)>%"});  // evaluated when a cell changes
 //
-// The block of a table in the drawing is updated when the table is closed; otherwise at once.
+// The block is updated when a table in the drawing is closed.
 #pragma once
 #include <unordered_set>
 

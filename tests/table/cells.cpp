@@ -35,6 +35,7 @@ TEST(Tables, FindTheirCellsAndGrowWithTheirTexts) {
   EXPECT_EQ(table->textString(2, 1), longText);
   EXPECT_EQ(table->textString(1, 1), L"");
   ASSERT_EQ(table->setTextString(2, 0, L"one\\Ptwo\\Pthree"), eOk);
+  table->generateLayout();
   EXPECT_GT(table->rowHeight(2), 15);
   EXPECT_EQ(table->rowHeight(1), 10);
 }
