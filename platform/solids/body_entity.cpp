@@ -8,6 +8,7 @@
 #include "database/styles/material.h"
 #include "entities/curve.h"
 #include "entities/point.h"
+#include "geometry/polygon.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
 #include "graphics/kept_faces.h"
@@ -200,6 +201,16 @@ std::unique_ptr<OdDbEntity> BodyEntity::subentPtr(const OdDbFullSubentPath& path
   return part;
 }
 
+static bool isUnder(const BodyTriangles& face, const OdGeMatrix3d& worldToDisplay, OdGePoint2d cursor) {
+  for (size_t at = 0; at < face.faces.size(); at += 4) {
+    OdGePoint2dArray corners;
+    for (size_t i = 1; i < 4; ++i)
+      corners.append((worldToDisplay * face.points[size_t(face.faces[at + i])]).convert2d());
+    if (isInside(corners, cursor)) return true;
+  }
+  return false;
+}
+
 OdResult BodyEntity::getSubentPathsAtGsMarker(OdDb::SubentType type, int marker, const OdGePoint3d& pickPoint,
                                               const OdGeMatrix3d& worldToDisplay,
                                               OdArray<OdDbFullSubentPath>& paths) const {
@@ -217,16 +228,18 @@ OdResult BodyEntity::getSubentPathsAtGsMarker(OdDb::SubentType type, int marker,
     return eOk;
   }
   if (type != OdDb::kFaceSubentType) return eInvalidInput;
-  // Put the face that faces the viewer first.
+  // Put the face under the cursor first. Where that is neither or both, it is the one that faces the viewer.
+  const std::vector<BodyTriangles>& triangles = modeller().triangles(shape(), 0);
+  const OdGePoint2d cursor = (worldToDisplay * pickPoint).convert2d();
   const OdGeVector3d toViewer = worldToDisplay.inverse() * OdGeVector3d::kZAxis;
-  std::vector<std::pair<double, int>> ordered;
+  std::vector<std::tuple<bool, double, int>> ordered;
   for (int face : parts.edges[size_t(marker - 1)].faces) {
     const BodyParts::Face& part = parts.faces[size_t(face)];
-    ordered.push_back({part.isPlanar ? -part.plane.normal().dotProduct(toViewer) : 0, face});
+    ordered.push_back({!isUnder(triangles[size_t(face)], worldToDisplay, cursor),
+                       part.isPlanar ? -part.plane.normal().dotProduct(toViewer) : 0, face});
   }
-  std::stable_sort(ordered.begin(), ordered.end(), [](auto& a, auto& b) { return a.first < b.first; });
-  for (const auto& [depth, face] : ordered) paths.append(OdDbFullSubentPath(objectId(), type, face + 1));
-  (void)pickPoint;
+  std::ranges::sort(ordered);
+  for (const auto& [isBeside, depth, face] : ordered) paths.append(OdDbFullSubentPath(objectId(), type, face + 1));
   return eOk;
 }
 
