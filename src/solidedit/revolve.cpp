@@ -65,7 +65,7 @@ void closeOutline(BodyProfile& profile) {
 int CKvRevolveCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   std::vector<BodyProfile> profiles;
-  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea, false}, profiles);
+  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles);
   if (status == RTNONE) kvedRefuse(nothingSelected);
   if (status == RTNORM) {
     const Highlighted highlighted(sourcesOf(profiles));
