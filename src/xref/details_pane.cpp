@@ -304,7 +304,7 @@ void CXrefInfoPanelDlg::showPicture() {
     shown = thumbnailOf(selected.front()->foundPath, room.cx, room.cy);
     if (!shown) shown = previewOf(selected.front()->objectId, room.cx, room.cy);
   } else if (selected.size() == 1 && selected.front()->kind == kRasterImage) {
-    shown = thumbnailOf(selected.front()->foundPath, room.cx, room.cy);
+    shown = fittedPicture(thumbnailOf(selected.front()->foundPath, room.cx, room.cy), room.cx, room.cy, true);
   } else if (selected.size() == 1 && selected.front()->isDefinition()) {
     shown = pictureOfPage(selected.front()->objectId, room);
   }
