@@ -311,6 +311,17 @@ std::vector<TopoDS_Shape> sidesOf(const TopoDS_Shape& face, const FacesOfEdges& 
   return sides.size() < 2 ? std::vector<TopoDS_Shape>() : sides;
 }
 
+bool isRounding(const TopoDS_Shape& face, const FacesOfEdges& facesAt) {
+  if (!sidesOf(face, facesAt).empty()) return true;
+  if (!BRep_Tool::Surface(TopoDS::Face(face))->IsKind(STANDARD_TYPE(Geom_SphericalSurface))) return false;
+  return std::ranges::all_of(pieces(face, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {  // the corner between fillets
+    const TopoDS_Shape other = beyond(edge, face, facesAt);
+    return other.IsNull() || !sidesOf(other, facesAt).empty();
+  });
+}
+
+}  // namespace
+
 double radiusOf(const TopoDS_Shape& face) {
   const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
   switch (surface.GetType()) {
@@ -325,14 +336,14 @@ double radiusOf(const TopoDS_Shape& face) {
   }
 }
 
-bool isRounding(const TopoDS_Shape& face, const FacesOfEdges& facesAt) {
-  if (!sidesOf(face, facesAt).empty()) return true;
-  if (!BRep_Tool::Surface(TopoDS::Face(face))->IsKind(STANDARD_TYPE(Geom_SphericalSurface))) return false;
-  return std::ranges::all_of(pieces(face, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {  // the corner between fillets
-    const TopoDS_Shape other = beyond(edge, face, facesAt);
-    return other.IsNull() || !sidesOf(other, facesAt).empty();
-  });
+std::vector<TopoDS_Shape> filletsOf(const TopoDS_Shape& body) {
+  const FacesOfEdges facesAt = facesOfEdges(body);
+  std::vector<TopoDS_Shape> fillets = pieces(body, TopAbs_FACE);
+  std::erase_if(fillets, [&](const TopoDS_Shape& face) { return !isRounding(face, facesAt); });
+  return fillets;
 }
+
+namespace {
 
 // Fillets between a face and its neighbours, and all fillets connected to their ends.
 std::vector<TopoDS_Shape> roundingsAt(const TopoDS_Shape& body, const TopoDS_Shape& face) {

@@ -170,6 +170,8 @@ TopoDS_Shape withOffsetFaces(const TopoDS_Shape& body, const std::vector<TopoDS_
 TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance);
 TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& chosen, const gp_Trsf& matrix);
 TopoDS_Shape withoutFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces);
+std::vector<TopoDS_Shape> filletsOf(const TopoDS_Shape& body);
+double radiusOf(const TopoDS_Shape& fillet);
 // The same face after others have changed; throws if it is gone.
 TopoDS_Shape foundAgain(const TopoDS_Shape& body, const TopoDS_Shape& face);
 // Its surface, extended far beyond the edges.
