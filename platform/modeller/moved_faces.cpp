@@ -438,17 +438,27 @@ TopoDS_Shape grownBy(const TopoDS_Shape& body, const TopTools_ListOfShape& passe
   return merged(grows ? built<BRepAlgoAPI_Fuse>(body, passed) : built<BRepAlgoAPI_Cut>(body, passed));
 }
 
-// A planar face and the fillets that lead from it to the walls around it.
-std::vector<TopoDS_Shape> withRoundings(const TopoDS_Shape& flat, const FacesOfEdges& facesAt) {
+// A planar face with the fillets and chamfers that lead from it to the walls around it.
+std::vector<TopoDS_Shape> withBlends(const TopoDS_Shape& flat, const FacesOfEdges& facesAt) {
   const gp_Vec out = outwards(flat);
   std::vector<TopoDS_Shape> all{flat};
+  // Other slopes rise from the face or, like the sides of a pyramid, lead to a base.
+  const auto isChamfer = [&](const TopoDS_Shape& face) {
+    const double height = gp_Vec(planeOf(flat)->Location(), kernelPoint(centerOf(face))).Dot(out);
+    return height < 0 && leanOf(face, out).first > 1e-4 &&
+           std::ranges::none_of(pieces(face, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {
+             const TopoDS_Shape other = beyond(edge, face, facesAt);
+             return !other.IsNull() && leanOf(other, out).first < -1e-4;
+           });
+  };
   for (size_t i = 0; i < all.size(); ++i) {
     const TopoDS_Shape face = all[i];
     for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
       const TopoDS_Shape other = beyond(edge, face, facesAt);
-      if (other.IsNull() || isOneOf(other, all) || !planeOf(other).IsNull() || isWall(other, out)) continue;
+      if (other.IsNull() || isOneOf(other, all) || isWall(other, out)) continue;
       // A fillet that continues to the opposite side belongs to another feature.
-      if (isSmooth(edge, face, other) && leanOf(other, out).first > -1e-4) all.push_back(other);
+      const bool isFillet = planeOf(other).IsNull() && leanOf(other, out).first > -1e-4;
+      if (isSmooth(edge, face, other) ? isFillet : isChamfer(other)) all.push_back(other);
     }
   }
   return all;
@@ -510,7 +520,7 @@ TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
     return std::ranges::any_of(chosen, [&](const TopoDS_Shape& other) { return goesOn(one, other); });
   };
   if (!planeOf(face).IsNull()) {
-    const std::vector<TopoDS_Shape> end = withRoundings(face, facesAt);
+    const std::vector<TopoDS_Shape> end = withBlends(face, facesAt);
     const gp_Vec out = outwards(face);
     if (end.size() > 1 && std::none_of(end.begin() + 1, end.end(), isChosen)) {
       if (const Sweep sweep = sweepOf(end, facesAt, out * distance); sweep.isPossible) {
@@ -818,9 +828,19 @@ TopoDS_Shape withinMovedPlanes(const TopoDS_Shape& body, const std::vector<TopoD
   TopTools_ListOfShape faces;
   std::vector<gp_Pln> planes;
   std::vector<bool> isTurned;
+  const FacesOfEdges facesAt = facesOfEdges(body);
+  std::vector<std::pair<TopoDS_Shape, gp_Vec>> followers;  // chamfers of the moved faces
+  for (const TopoDS_Shape& face : chosen) {
+    const gp_Vec out = outwards(face), by = out * out.Dot(matrix.TranslationPart());
+    const Sweep end = sweepOf(withBlends(face, facesAt), facesAt, out);
+    if (matrix.GetRotation().GetRotationAngle() > 1e-12 || !end.isPossible) continue;
+    for (const TopoDS_Shape& one : end.faces) followers.emplace_back(one, by);
+  }
   for (const TopoDS_Shape& one : pieces(body, TopAbs_FACE)) {
     gp_Pln plane = planeOf(one)->Pln();
     if (isOneOf(one, chosen)) plane.Transform(matrix);
+    for (const auto& [face, by] : followers)
+      if (one.IsSame(face) && !isOneOf(one, chosen)) plane.Translate(by);
     const gp_Pnt foot = middle.Translated(gp_Vec(plane.Axis().Direction()) *
                                           -gp_Vec(plane.Location(), middle).Dot(plane.Axis().Direction()));
     plane.SetLocation(foot);

@@ -341,6 +341,7 @@ TEST(Modeller, MovesFacesOfRoundedBodies) {
   const BodyShape block = m.box(16, 10, 4), upright = m.fillet(block, edgesAt(block, 0), radii),
                   lid = m.fillet(block, edgesAt(block, 2), radii),
                   cut = m.chamfer(block, edgesAt(block, 2), faceAt(block, z, 2), 1, 1),
+                  drilled = m.combine(cut, {m.frustum(8, 2, 2, 2)}, BodyOperation::kSubtract),
                   plate = m.combine(moved(m.box(6, 8, 2), {0, -4, 1}), {moved(m.frustum(4, 3, 3, 3), {0, 0, 2})},
                                     BodyOperation::kUnite);
   const struct {
@@ -357,8 +358,10 @@ TEST(Modeller, MovesFacesOfRoundedBodies) {
                {"rounded upright edges, top", upright, z, 2, 1, 160 - 4 + OdaPI},
                {"rounded top, upwards", lid, z, 2, 1, 160},
                {"rounded top, downwards", lid, z, 2, -1, -160},
-               {"chamfered top, upwards", cut, z, 2, 1, 112 - 22 + 4.0 / 3},
-               {"chamfered top, downwards", cut, z, 2, -1, -(112 + 22 + 4.0 / 3)}};
+               {"chamfered top, upwards", cut, z, 2, 1, 160},
+               {"chamfered top, downwards", cut, z, 2, -1, -160},
+               {"chamfered top with a bore", drilled, z, 2, 8, 8 * (160 - 4 * OdaPI)},
+               {"chamfered side", cut, x, 8, 3, 3 * (40 - 1)}};
   for (const auto& [name, body, normal, height, by, gain] : cases) {
     ASSERT_TRUE(body) << name;
     const int face = faceAt(body, normal, height);
