@@ -122,7 +122,7 @@ void DrawingArea::moveTo(CPoint at) {
   constexpr int gone = 15;  // pixels that the mouse must move to count as moved on
   if (std::abs(at.x - rested_.x) + std::abs(at.y - rested_.y) > gone) hasRested_ = false;
   if (session().question && !hasRested_) SetTimer(kMouseRests, 350);
-  const EndsWith next(kMouse);  // cancels the search below as soon as the mouse moves again
+  const CancelledByInput next(kMouse);  // cancels the search below as soon as the mouse moves again
   pointTo(at);
 }
 

@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "core/given_up.h"
+#include "core/cancellation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/view_records.h"
@@ -46,7 +46,7 @@ class DrawingWatcher::Reactor final : OdDbDatabaseReactor, OdEditorReactor, KvAp
 
   static bool keepPlace(const OdDbEntity& entity) {
     OdGeExtents3d box;
-    if (isGivenUp() || entity.getGeomExtents(box) != eOk || showsBeyondBox(entity)) return false;
+    if (isCancelledByUser() || entity.getGeomExtents(box) != eOk || showsBeyondBox(entity)) return false;
     constexpr size_t most = 5000;
     if (changed.size() > most) changed.clear();
     changed[entity.objectId()] = box;

@@ -44,7 +44,7 @@ bool hasUnsavedWork(KvApDocument* document);  // unsaved changes, or data that i
 // The file of a drawing; for an automatic backup copy, the original file.
 struct Origin {
   OdString path;
-  std::string state{};  // when it was read or saved: see SeenFile
+  std::string state{};  // when it was read or saved: see FileStamp
 };
 Origin originOf(const KvApDocument* document);
 uint64_t changeCount(KvApDocument* document);  // increases with each change

@@ -1,6 +1,6 @@
 #include "dynamic_input.h"
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/aim.h"
@@ -220,7 +220,7 @@ DynamicInput::Answer DynamicInput::answer() const {
   } else if (!isWhole && isByTab_) {
     PointQuestion::Fields fields;
     for (int part : {0, 1}) fill(fields, typed, rules, part);
-    const Held whole(session().question->fields, fields);
+    const ScopedValue whole(session().question->fields, fields);
     const OdGePoint3d point = underCursor(session(), rules);
     answer.meant = exactly(point);
   }

@@ -2,9 +2,9 @@
 
 #include <climits>
 
+#include "core/displayed_path.h"
 #include "core/network_disk.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 
 OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
@@ -17,7 +17,7 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   } else if (folderExists(full)) {
     reason = Text{7120129, L"it is a folder"};
   } else if (!folderExists(folder)) {
-    reason = OdString(Text{0, L"the folder does not exist: "}) + shownPath(folder);
+    reason = OdString(Text{0, L"the folder does not exist: "}) + displayedPath(folder);
   } else if (utf8(fileName(full)).size() > NAME_MAX) {
     reason = Text{7120130, L"its name is too long"};
   } else if (!isWritable(full)) {

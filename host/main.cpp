@@ -189,7 +189,7 @@ static void tellLost(const OdString& work) {
 // Interactive session until the user quits or the connection is lost. Returns what was lost then.
 static OdString work(const OdString& warning) {
   askInWindows(true);
-  waitsForDisk = tellOfSilentDisk, tellOfLongWork = tellThatItTakesLong;
+  waitsForDisk = tellOfSilentDisk, reportLongWork = tellThatItTakesLong;
   for (const auto tell : {tellChangedReferences, tellPicturesWithoutMemory}) kvedRegisterOnIdleWinMsg(tell);
   UnsavedWork unsaved;
   try {
@@ -198,7 +198,7 @@ static OdString work(const OdString& warning) {
     tellLost(unsaved.keep());
     throw;
   }
-  waitsForDisk = waitBriefly, tellOfLongWork = nullptr;
+  waitsForDisk = waitBriefly, reportLongWork = nullptr;
   return quitRequested() ? OdString() : unsaved.keep();
 }
 
@@ -354,7 +354,7 @@ static void takeMemoryInLargePieces() {
 
 int main(int count, char** arguments) try {
   takeMemoryInLargePieces();
-  for (int i = 1; i < count; ++i) letLookFor(fromUtf8(arguments[i]));
+  for (int i = 1; i < count; ++i) allowHostsIn(fromUtf8(arguments[i]));
   const Options options = parseOptions(count, arguments);
   if (options.help) {
     printf("%s\n%s", helpText, utf8(OdString(typingHelp)).c_str());

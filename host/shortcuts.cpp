@@ -1,8 +1,8 @@
 #include "shortcuts.h"
 
 #include "command_area.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -123,7 +123,7 @@ std::vector<OdString> droppedDrawings(const DroppedFiles& files) {
   for (const OdString& path : files.paths) {
     const OdString extension = fileExtension(path);
     if (equalNoCase(extension, L".dwg") || equalNoCase(extension, L".dxf") || isTemplate(path))
-      drawings.push_back(shownPath(path));
+      drawings.push_back(displayedPath(path));
     else
       CommandArea::current()->remark(
           formatText(Text{0, L"%s is not a drawing. Use ATTACH for images and PDF files."}, fileName(path)));

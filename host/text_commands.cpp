@@ -3,8 +3,8 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "command_area.h"
-#include "core/held.h"
 #include "core/needed_precision.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -218,11 +218,11 @@ void Lines::writeLines() {
   const TypedInDrawing typing;
   std::unique_ptr<OdDbText> shown;
   EditorSession& current = session();
-  const Held preview(current.preview, std::function<const OdDbEntity*()>([&] {
-                       const OdString typed = TypedInDrawing::text();
-                       shown->setTextString(typed.empty() ? OdString(L"_") : typed);
-                       return shown.get();
-                     }));
+  const ScopedValue preview(current.preview, std::function<const OdDbEntity*()>([&] {
+                              const OdString typed = TypedInDrawing::text();
+                              shown->setTextString(typed.empty() ? OdString(L"_") : typed);
+                              return shown.get();
+                            }));
   for (;;) {
     shown = textOf({});
     current.asksForDrawing = EditorSession::kText;

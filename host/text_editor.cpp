@@ -3,7 +3,7 @@
 #include <cfloat>
 #include <cmath>
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -50,7 +50,7 @@ TextEditor* TextEditor::current() { return editor && editor->state_ == kWrites ?
 
 bool TextEditor::edit(OdDbMText& text) {
   TextEditor writing(text);
-  const Held now(editor, &writing);
+  const ScopedValue now(editor, &writing);
   if (!writing.run()) return false;
   return !writing.edited_.isChanged() || text.setContents(writing.edited_.contents()) == eOk;
 }
@@ -109,12 +109,12 @@ bool TextEditor::run() {
   changed();
   takeKept();
   EditorSession& session = ::session();
-  const Held preview(session.preview, std::function<const OdDbEntity*()>([this] { return shown_.get(); }));
+  const ScopedValue preview(session.preview, std::function<const OdDbEntity*()>([this] { return shown_.get(); }));
   const PromptMenu menu([this](CPoint onScreen) { offerChanges(onScreen); });
   bool isKept = true, isFirst = true;
   while (state_ != kAccepts) {
     kvedPrompt(askText);
-    const Held text(session.asksForDrawing, EditorSession::kOptionalText);
+    const ScopedValue text(session.asksForDrawing, EditorSession::kOptionalText);
     const Answer answer = nextAnswer(session, AnswerEnd::kLine);
     if (state_ == kWantsToGiveUp) {
       state_ = kWrites;
@@ -506,7 +506,7 @@ void TextEditor::takeKept() {
   const auto keys = std::exchange(keptKeys, {});
   if (!keys || !tabbed) return;
   for (const KeptKey& key : *keys) {
-    const Held now(taken, &key);
+    const ScopedValue now(taken, &key);
     state_ == kWrites ? take(key.message) : void(keepForNext(key.message));
   }
 }

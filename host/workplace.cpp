@@ -1,8 +1,8 @@
 #include "workplace.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -155,11 +155,11 @@ void Workplace::OnDropFiles(const DroppedFiles& files) {
 // difference on.
 static OdString titleOf(KvApDocument& document) {
   const OdString title = document.title() + (isChanged(&document) ? L"*" : L"");
-  const OdString folder = shownPath(folderOf(document.fileName()));
+  const OdString folder = displayedPath(folderOf(document.fileName()));
   size_t same = OdString::npos;
   for (const auto& one : kvDocManagerPtr()->documents()) {
     if (one.get() == &document || !equalNoCase(one->title(), document.title())) continue;
-    const OdString other = shownPath(folderOf(one->fileName()));
+    const OdString other = displayedPath(folderOf(one->fileName()));
     same = std::min(same, size_t(std::ranges::mismatch(folder, other).in1 - folder.begin()));
   }
   if (same == OdString::npos) return title;

@@ -4,8 +4,8 @@
 
 #include <cstdlib>
 
-#include "core/confined.h"
 #include "core/path.h"
+#include "core/sandbox.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
@@ -95,11 +95,11 @@ static ReaderEnd answer(const ReaderRequest& request, std::string& told) {
 
 int main() {
   constexpr size_t mostPixels = size_t(1) << 27;
-  takeLittle(size_t(4) << 30, 0, mostPixels * sizeof(uint32_t));
+  limitResources(size_t(4) << 30, 0, mostPixels * sizeof(uint32_t));
   const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "/nowhere";
-  confine({"/usr", "/lib", "/lib64", "/etc/ld.so.cache", "/etc/fonts", "/var/cache/fontconfig", "/dev/null",
-           "/dev/urandom", programFolder(), resourceFolder(), home + "/.fonts", home + "/.local/share/fonts",
-           home + "/.config/fontconfig", home + "/.cache/fontconfig"});
+  enterSandbox({"/usr", "/lib", "/lib64", "/etc/ld.so.cache", "/etc/fonts", "/var/cache/fontconfig", "/dev/null",
+                "/dev/urandom", programFolder(), resourceFolder(), home + "/.fonts", home + "/.local/share/fonts",
+                home + "/.config/fontconfig", home + "/.cache/fontconfig"});
   constexpr int longest = 120;  // seconds: nobody waits for what the screen shows
   return answerRequests(longest, answer);
 }

@@ -9,7 +9,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
 #include "blocks/spatial_filter.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
@@ -63,7 +63,7 @@ void OdDbBreakData::followUp() {
       own->addPersistentReactor(objectId());
   }
   if (auto dimension = open<OdDbDimension>(broken_, OdDb::kForWrite, kOpenOnLockedLayer)) {
-    const Held gaps(onlyGapsChange, !dimension->awaitsStyle());
+    const ScopedValue gaps(onlyGapsChange, !dimension->awaitsStyle());
     dimension->recomputeDimBlock(true);
     return dimension.close();
   }
@@ -244,7 +244,7 @@ static bool drawsCrossing = false;
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
   if (!hasBreaks(dimension)) return;
   const bool isCrossing = drawsCrossing;
-  const Held whole(drawsCrossing, true);
+  const ScopedValue whole(drawsCrossing, true);
   const auto data = breaksOf(dimension);
   const auto lineAt = [&](size_t part) {
     return picture.lines[part] < 0 ? nullptr : castTo<OdDbCurve>(picture.parts[part].get());

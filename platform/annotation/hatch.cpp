@@ -7,8 +7,8 @@
 #include "annotation/hatch_data.h"
 #include "annotation/hatch_edges.h"
 #include "annotation/text_boxes.h"
-#include "core/kept_result.h"
 #include "core/missing_files.h"
+#include "core/result_cache.h"
 #include "core/units.h"
 #include "core/user_break.h"
 #include "core/variables.h"
@@ -295,7 +295,7 @@ std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
   }
   if (made->isTooDense) made->segments.clear();
   made->segments.shrink_to_fit();  // it may have reserved space for a million segments
-  return kept<Lines>(made, made->segments.size() * sizeof(HatchSegment), lines_);
+  return cacheResult<Lines>(made, made->segments.size() * sizeof(HatchSegment), lines_);
 }
 
 std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
@@ -310,7 +310,7 @@ std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
     for (const auto& edge : loop) *made->area += edge->sweptArea(start), addEdge(bound, *edge);
   }
   if (!made->area && isEscTyped()) return made;  // interrupted: calculated again for the next redraw
-  return kept<Filling>(made, made->size(), filling_);
+  return cacheResult<Filling>(made, made->size(), filling_);
 }
 
 void OdDbHatch::regenerate() {
@@ -413,7 +413,7 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
   for (HatchLoop& loop : moved->bounds)
     for (HatchLoop::Edge& edge : loop.edges)
       edge = {point(edge.start), edge.isArc, point(edge.center), vector(edge.a), vector(edge.b), edge.from, edge.to};
-  kept<Filling>(moved, moved->size(), filling_);
+  cacheResult<Filling>(moved, moved->size(), filling_);
   return eOk;
 }
 

@@ -1,8 +1,8 @@
 #include "annotation/remote_text.h"
 
+#include "core/displayed_path.h"
 #include "core/macro_expression.h"
 #include "core/missing_files.h"
-#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "database/database.h"
 #include "database/drawing_state.h"
@@ -69,7 +69,7 @@ bool RText::read(OdString& text, OdDbObjectId space) const {
 
 OdString RText::shownText() const {
   OdString text;
-  return read(text) ? text : shownSavedPath(contents_);
+  return read(text) ? text : displayedSavedPath(contents_);
 }
 
 NamedFile RText::file() const {
@@ -99,7 +99,7 @@ bool RText::subWorldDraw(OdGiWorldDraw* draw) const {
   OdString text;
   if (!read(text, draw->context() ? draw->context()->space : OdDbObjectId())) {
     noteDrawnWithout(contents_);
-    if (!draw->context() || !draw->context()->isPlotted) text = shownSavedPath(contents_);
+    if (!draw->context() || !draw->context()->isPlotted) text = displayedSavedPath(contents_);
   }
   forEachLine(text, [&](const OdGePoint3d& place, std::wstring_view line) {
     draw->geometry().text(place, normal_, ecsDirection(rotation_, normal_), line, false, style);
@@ -148,7 +148,7 @@ OdResult RText::subTransformBy(const OdGeMatrix3d& matrix) {
 }
 
 void RText::describe(Facts& facts) const {
-  facts.append({expression_ ? L"expression" : L"file", expression_ ? contents_ : shownSavedPath(contents_)});
+  facts.append({expression_ ? L"expression" : L"file", expression_ ? contents_ : displayedSavedPath(contents_)});
   facts.append({L"style", textStyleName()});
   facts.append({L"position", pointText(point_)});
   facts.append({L"height", kvdbRToS(height_)});

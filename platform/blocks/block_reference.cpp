@@ -7,8 +7,8 @@
 #include "blocks/replaced_contents.h"
 #include "blocks/seen_layers.h"
 #include "blocks/spatial_filter.h"
-#include "core/held.h"
 #include "core/missing_files.h"
+#include "core/scoped_value.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
@@ -494,7 +494,7 @@ OdGeExtents3d OdDbBlockReference::measuredBox() const {
   OdGeMatrix3d place = blockTransform();
   if (std::exchange(walk.isAtOrigin, false)) place = OdGeMatrix3d::translation(-place.translation()) * place;
   if (walk.entities <= Walk::most) {
-    const Held others(boxOfOthers, &box);
+    const ScopedValue others(boxOfOthers, &box);
     forEachShownAt(block_, place, [&](const OdDbEntity& entity) { entity.getGeomExtents(box); });
     if (walk.entities <= Walk::most) return box;
   }

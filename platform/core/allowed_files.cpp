@@ -54,18 +54,20 @@ fs::path placeOfDrawing(const OdString& path) {
 // the file.
 fs::path folderAround(const fs::path& file) {
   const fs::path folder = file.parent_path();
-  return holdsAllKinds(folder) || !liesIn(folder, file) ? file : folder;
+  return holdsUnrelatedFiles(folder) || !containsFile(folder, file) ? file : folder;
 }
 
 bool isPermitted(const NamedFile& named, bool toWrite) {
   const fs::path drawing = placeOfDrawing(named.by), file = placeOf(named.file);
   const std::lock_guard lock(mutex);
   return std::ranges::any_of(permissions(), [&](const Permission& one) {
-    return one.toWrite >= toWrite && liesIn(one.drawings, drawing) && liesIn(one.files, file);
+    return one.toWrite >= toWrite && containsFile(one.drawings, drawing) && containsFile(one.files, file);
   });
 }
 
-bool isBeside(const NamedFile& named) { return liesIn(folderAround(placeOfDrawing(named.by)), placeOf(named.file)); }
+bool isBeside(const NamedFile& named) {
+  return containsFile(folderAround(placeOfDrawing(named.by)), placeOf(named.file));
+}
 
 }  // namespace
 

@@ -6,7 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/network_disk.h"
 #include "core/path.h"
 
@@ -41,7 +41,7 @@ bool FileBytes::map(const OdString& path) {
   if (fcntl(file_, F_SETSIG, SIGURG) != 0 || fcntl(file_, F_SETLEASE, F_RDLCK) != 0) return false;
   if (fstat(file_, &status) != 0 || status.st_size < worthwhile) return false;
   const auto size = size_t(std::max<off_t>(endOfData(file_, status.st_size), 1));
-  if (double(size) > memoryLeft()) return false;  // sparse files can have any size, and all of it would be hashed
+  if (double(size) > availableMemory()) return false;  // sparse files can have any size, and all of it would be hashed
   void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE | MAP_POPULATE, file_, 0);
   if (mapped == MAP_FAILED) return false;
   mapped_ = static_cast<const char*>(mapped), size_ = size;

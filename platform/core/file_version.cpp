@@ -32,9 +32,9 @@ static std::string stateOf(const OdString& path) {
          std::to_string(file.st_mtim.tv_nsec);
 }
 
-SeenFile::SeenFile(const OdString& path) : state(stateOf(path)) {}
+FileStamp::FileStamp(const OdString& path) : state(stateOf(path)) {}
 
-bool SeenFile::isReplaced(const OdString& path) const {
+bool FileStamp::isReplaced(const OdString& path) const {
   const std::string now = stateOf(path);
   return !now.empty() && now != state;
 }

@@ -32,10 +32,10 @@ struct OpenedFile {
 std::string sha256(std::string_view bytes);
 
 // Size and date of a file, to notice later that another session has saved it.
-class SeenFile {
+class FileStamp {
  public:
-  SeenFile() = default;
-  explicit SeenFile(const OdString& path);
+  FileStamp() = default;
+  explicit FileStamp(const OdString& path);
   bool isReplaced(const OdString& path) const;  // false if the file is gone
 
   std::string state;

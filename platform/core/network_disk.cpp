@@ -125,15 +125,15 @@ bool mayCall(const std::string& machine) {
 }
 
 // Only the main thread prompts the user. Other threads and processes simply wait.
-bool canAsk() { return waitsForDisk && !isAside() && isMainThread(); }
+bool canAsk() { return waitsForDisk && !isChildProcess() && isMainThread(); }
 
-bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(const GivenUp&)>& work) {
+bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(const CancelToken&)>& work) {
   const std::string name = place.first;
   Disk& disk = place.second;
   if (disk.isBusy()) return errno = ETIMEDOUT, false;
   struct Task {
-    std::function<void(const GivenUp&)> work;
-    GivenUp isGivenUp;
+    std::function<void(const CancelToken&)> work;
+    CancelToken isCancelled;
     int error = 0;
     std::promise<void> end;
   };
@@ -145,7 +145,7 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
     // open.
     close_range(3, ~0u, CLOSE_RANGE_UNSHARE);
     try {
-      task->work(task->isGivenUp);
+      task->work(task->isCancelled);
       task->error = errno;
       task->work = {};  // release what the task owns before signalling its end
       task->end.set_value();
@@ -159,10 +159,10 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
   constexpr std::chrono::milliseconds pause(150);
   while (done.wait_for(pause) != std::future_status::ready) {
     const Clock::time_point now = Clock::now();
-    if (std::exchange(steps, task->isGivenUp.steps) != steps) lastStep = now;
+    if (std::exchange(steps, task->isCancelled.steps) != steps) lastStep = now;
     const std::chrono::duration<double> waited = now - start, silent = now - lastStep;
     if (waited.count() < 1 || waitsForDisk(name, waited.count(), silent.count())) continue;
-    task->isGivenUp.isSo = true;
+    task->isCancelled.isSet = true;
     return errno = silent.count() < 1 ? ECANCELED : ETIMEDOUT, false;
   }
   disk.answered = Clock::now();
@@ -173,7 +173,7 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
 
 }  // namespace
 
-void letLookFor(const OdString& named) {
+void allowHostsIn(const OdString& named) {
   std::unique_lock lock(guard);
   const bool isAnyCalled =
       std::ranges::any_of(networkDisks(), [](const auto& place) { return place.second.callsAnyone; });
@@ -189,12 +189,12 @@ void letLookFor(const OdString& named) {
   }
 }
 
-bool onDisk(const std::string& path, const std::function<void(const GivenUp&)>& work) {
+bool onDisk(const std::string& path, const std::function<void(const CancelToken&)>& work) {
   std::string real = path;
   auto* disk = diskOf(real);
   if (!mayCall(machineIn(disk, real))) return false;
   if (disk && canAsk()) return doOn(*disk, work);
-  return work(GivenUp()), true;
+  return work(CancelToken()), true;
 }
 
 bool diskAnswers(const std::string& path) {
@@ -205,7 +205,7 @@ bool diskAnswers(const std::string& path) {
   if (disk->second.isBusy()) return errno = ETIMEDOUT, false;
   const bool mountsOthers = disk->second.mountsOthers;
   if (!mountsOthers && Clock::now() - disk->second.answered < std::chrono::seconds(1)) return true;
-  return doOn(*disk, [place = mountsOthers ? path : disk->first](const GivenUp&) {
+  return doOn(*disk, [place = mountsOthers ? path : disk->first](const CancelToken&) {
     struct statvfs space;  // statvfs needs a response from the server, while file attributes may come from the cache
     statvfs(place.c_str(), &space);
   });

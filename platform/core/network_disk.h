@@ -10,20 +10,21 @@
 // waiting. Receives the time since the start and the time without any progress. Null if there is no user to ask.
 extern bool (*waitsForDisk)(const std::string& disk, double seconds, double silentSeconds);
 
-class GivenUp {
+class CancelToken {
  public:
-  operator bool() const { return ++steps, isSo; }  // also counts as a sign of progress
+  operator bool() const { return ++steps, isSet; }  // also counts as a sign of progress
   mutable std::atomic<int> steps = 0;
-  std::atomic<bool> isSo = false;
+  std::atomic<bool> isSet = false;
 };
 // Runs `work` on files below that native path, in another thread if it could block. Returns false when the user gave up
 // (errno: ETIMEDOUT, or ECANCELED when the disk was only slow), and for as long as the disk doesn't respond afterwards.
-// The work then continues in the background until it checks its GivenUp argument, so it must own everything it uses.
-bool onDisk(const std::string& path, const std::function<void(const GivenUp&)>& work);
+// The work then continues in the background until it checks its CancelToken argument, so it must own everything it
+// uses.
+bool onDisk(const std::string& path, const std::function<void(const CancelToken&)>& work);
 bool diskAnswers(const std::string& path);  // whether short operations can be done directly
 bool isOnNetwork(std::string path);
 // Some folders automount any host that is looked up there. An unmounted host is contacted only if the user has named
 // it, in a path or a text with paths. Hosts that only a drawing names count as unreachable, which is reported.
-void letLookFor(const OdString& named);
+void allowHostsIn(const OdString& named);
 // It is unknown whether the file exists: its disk fails or doesn't respond.
 bool isOutOfReach(std::wstring_view path);

@@ -4,11 +4,11 @@
 #include <charconv>
 #include <cstdlib>
 
+#include "core/displayed_path.h"
 #include "core/file_version.h"
 #include "core/folder_lock.h"
 #include "core/network_disk.h"
 #include "core/profile_changes.h"
-#include "core/shown_path.h"
 #include "core/temporary_folder.h"
 #include "core/translation.h"
 
@@ -33,7 +33,7 @@ Store& store() {
   return store;
 }
 std::atomic<uint64_t> changeCount = 1;
-void tellChanged() { store().changed = true, ++changeCount; }
+void notifyChanged() { store().changed = true, ++changeCount; }
 
 std::vector<std::wstring_view> names(std::wstring_view path) {
   std::vector<std::wstring_view> out;
@@ -80,7 +80,7 @@ void put(std::wstring_view path, std::wstring_view name, Value value) {
   } else {
     key.values.emplace(OdString(name), std::move(value));
   }
-  tellChanged();
+  notifyChanged();
 }
 
 // Format of the file: [path of a key], then lines "name" = "text", 12, 1.5 or <0aff>.
@@ -233,7 +233,7 @@ std::vector<OdString> ProfileKey::values() const {
 void ProfileKey::create() const {
   if (exists()) return;
   make(path_);
-  tellChanged();
+  notifyChanged();
 }
 
 ProfileKey::Kind ProfileKey::kindOf(std::wstring_view name) const {
@@ -244,7 +244,7 @@ ProfileKey::Kind ProfileKey::kindOf(std::wstring_view name) const {
 OdString ProfileKey::text(std::wstring_view name, std::wstring_view fallback) const {
   const Value* value = findValue(path_, name);
   if (!value || value->index() == 3) return fallback;
-  if (auto* text = std::get_if<OdString>(value)) return letLookFor(*text), *text;
+  if (auto* text = std::get_if<OdString>(value)) return allowHostsIn(*text), *text;
   if (auto* integer = std::get_if<int64_t>(value)) return std::to_wstring(*integer);
   return fromUtf8(written(std::get<double>(*value)));
 }
@@ -287,7 +287,7 @@ void ProfileKey::removeValue(std::wstring_view name) const {
   if (!hasValue(name)) return;
   auto& values = make(path_).values;
   values.erase(values.find(name));
-  tellChanged();
+  notifyChanged();
 }
 
 void ProfileKey::remove() const {
@@ -296,7 +296,7 @@ void ProfileKey::remove() const {
   auto& keys = make(cut == OdString::npos ? L"" : std::wstring_view(path_).substr(0, cut)).keys;
   const size_t start = cut == OdString::npos ? 0 : cut + 1;
   keys.erase(keys.find(std::wstring_view(path_).substr(start, end + 1 - start)));
-  tellChanged();
+  notifyChanged();
 }
 
 ProfileKey profileKey(const wchar_t* path) { return ProfileKey(path); }
@@ -317,13 +317,13 @@ ProfileKey dialogSettings() { return currentProfile() / L"Dialogs"; }
 
 OdString profileFolder() {
   if (!store().file.empty()) return folderOf(store().file);
-  static const PassingFolder passing(L"tarn");
+  static const TemporaryFolder passing(L"tarn");
   return passing.path();
 }
 
 OdString folderOfUnsavedWork() { return joinPath(profileFolder(), L"unsaved"); }
 
-bool isLeftUnsaved(const OdString& file) { return !file.empty() && isSamePath(folderOf(file), folderOfUnsavedWork()); }
+bool isRecoveryFile(const OdString& file) { return !file.empty() && isSamePath(folderOf(file), folderOfUnsavedWork()); }
 
 bool openProfile(const OdString& folder) {
   if (!createFolder(folder)) return false;
@@ -334,8 +334,8 @@ bool openProfile(const OdString& folder) {
   if (int bad = read(text, root)) {
     const OdString copy = joinPath(folder, L"settings.damaged.txt");
     if (!copyFile(file, copy)) return false;
-    kvutPrintf(Text{0, L"\n%d lines of %s could not be read. The file was kept as %s.\n"}, bad, shownPath(file),
-               shownPath(copy));
+    kvutPrintf(Text{0, L"\n%d lines of %s could not be read. The file was kept as %s.\n"}, bad, displayedPath(file),
+               displayedPath(copy));
   }
   store() = {root, root, file, false}, ++changeCount;
   return true;

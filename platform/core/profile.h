@@ -50,5 +50,5 @@ ProfileKey dialogSettings();  // has one subkey for each dialog
 bool openProfile(const OdString& folder);
 OdString profileFolder();  // a temporary folder before openProfile()
 OdString folderOfUnsavedWork();
-bool isLeftUnsaved(const OdString& file);  // a recovery file of an earlier run, not in a folder chosen by the user
-bool saveProfile();                        // also true if there is nothing to save
+bool isRecoveryFile(const OdString& file);  // a recovery file of an earlier run, not in a folder chosen by the user
+bool saveProfile();                         // also true if there is nothing to save

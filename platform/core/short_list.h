@@ -2,7 +2,7 @@
 #include <set>
 #include <vector>
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/text.h"
 
 // Lists the first ten names in one line, and how many more there are.
@@ -18,10 +18,10 @@ OdString wholeList(const Names& names) {
 
 // Prints a message with the names, or nothing if there are none. In the text, the placeholders of `others` come first.
 template <class Names, class... Others>
-void tellNames(std::wstring_view text, const Names& names, const Others&... others) {
+void printNames(std::wstring_view text, const Names& names, const Others&... others) {
   if (!names.empty()) kvutPrintf(text, others..., shortList({names.begin(), names.end()}));
 }
 template <class Names, class... Others>
-void tellAllNames(std::wstring_view text, const Names& names, const Others&... others) {
+void printAllNames(std::wstring_view text, const Names& names, const Others&... others) {
   if (!names.empty()) kvutPrintf(text, others..., wholeList(names));
 }

@@ -8,7 +8,7 @@ OdString makeTemporaryFolder(std::wstring_view prefix) {
   return mkdtemp(name.data()) ? visiblePath(name) : OdString();
 }
 
-PassingFolder::~PassingFolder() {
+TemporaryFolder::~TemporaryFolder() {
   std::error_code ignored;
   if (!path_.empty()) std::filesystem::remove_all(nativePath(path_), ignored);
 }

@@ -6,11 +6,11 @@ OdString makeTemporaryFolder(std::wstring_view prefix);  // new and empty; an em
 
 // Temporary folder that is deleted recursively at the end of the scope. Symbolic links are removed, but not their
 // targets.
-class PassingFolder {
+class TemporaryFolder {
  public:
-  explicit PassingFolder(std::wstring_view prefix) : path_(makeTemporaryFolder(prefix)) {}
-  ~PassingFolder();
-  PassingFolder(const PassingFolder&) = delete;
+  explicit TemporaryFolder(std::wstring_view prefix) : path_(makeTemporaryFolder(prefix)) {}
+  ~TemporaryFolder();
+  TemporaryFolder(const TemporaryFolder&) = delete;
   const OdString& path() const { return path_; }
 
  private:

@@ -73,16 +73,16 @@ bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding
   return readLines(readSupportBytes, path, text, encoding);
 }
 
-bool comesBack(std::wstring_view text, TextEncoding encoding) {
+bool survivesEncoding(std::wstring_view text, TextEncoding encoding) {
   return text.find(L'\0') == text.npos && (encoding != TextEncoding::kSystemPage || text.find(L'\xFFFD') == text.npos);
 }
 
-bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding) {
+bool readToAppend(std::wstring_view path, OdString& text, TextEncoding& encoding) {
   std::error_code error;
   if (std::filesystem::is_symlink(nativePath(path), error)) return errno = ELOOP, false;
   if (!wouldReplace(path)) return true;
   if (!readListFile(path, text, &encoding)) return false;
-  if (comesBack(text, encoding)) return true;
+  if (survivesEncoding(text, encoding)) return true;
   text.clear();
   return errno = EILSEQ, false;
 }

@@ -11,10 +11,10 @@ bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding
 bool readListFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
 // Whether the text survives a round trip through this encoding. False for binary files such as images and workbooks
 // (they contain zeros), and for bytes that the system code page lacks (read as U+FFFD).
-bool comesBack(std::wstring_view text, TextEncoding encoding);
+bool survivesEncoding(std::wstring_view text, TextEncoding encoding);
 // Reads a file in order to append to it; a missing file counts as empty. Fails for a symbolic link, since writing would
 // replace it with a copy of its target, and for binary files: both geodata and shape sources have the extension .shp.
-bool readToAddTo(std::wstring_view path, OdString& text, TextEncoding& encoding);
+bool readToAppend(std::wstring_view path, OdString& text, TextEncoding& encoding);
 // Like readTextFile(), for bytes in memory; a single "\r" stays.
 TextEncoding decodeText(const std::string& bytes, OdString& text);
 // Writes the file atomically, by default with CR LF for "\n". Fails (ENOTSUP) if the system code page lacks a

@@ -9,10 +9,10 @@ template <class Mutex = std::mutex>
 class ThreadLock {
  public:
   void lock() {
-    if (!isAside()) mutex_.lock();
+    if (!isChildProcess()) mutex_.lock();
   }
   void unlock() {
-    if (!isAside()) mutex_.unlock();
+    if (!isChildProcess()) mutex_.unlock();
   }
 
  private:

@@ -231,12 +231,12 @@ bool readDegMinSec(NumberReader& in, double& degrees) {
 
 }  // namespace
 
-bool (*isSheetInMillimetres)() = nullptr;
+bool (*isLayoutInMillimetres)() = nullptr;
 
 int lengthUnit() {
   const int unit = shortVariable(L"LUNITS");
   const bool isInFeet = unit == kEngineering || unit == kArchitectural;
-  return isInFeet && isSheetInMillimetres && isSheetInMillimetres() ? int(kDecimal) : unit;
+  return isInFeet && isLayoutInMillimetres && isLayoutInMillimetres() ? int(kDecimal) : unit;
 }
 
 bool isInFeetAndInches() { return lengthUnit() == kEngineering || lengthUnit() == kArchitectural; }

@@ -8,11 +8,11 @@ extern bool (*escTypedInWindow)();            // null without a window
 // RAII guard for work that the user hasn't asked for, such as finding objects under the mouse. It is then cancelled by
 // any input of this kind, not only by Esc.
 enum Input { kMouse = 1, kKeys = 2 };
-class EndsWith {
+class CancelledByInput {
  public:
-  explicit EndsWith(int input);
-  ~EndsWith();
-  bool hasCome() const;
+  explicit CancelledByInput(int input);
+  ~CancelledByInput();
+  bool hasArrived() const;
 
  private:
   const int before_;
@@ -20,4 +20,4 @@ class EndsWith {
 extern int waitingInput;  // updated with each check for Esc
 // Called several times a second while the program waits for a child process that Esc can end and that takes more than a
 // moment. Null without a user interface.
-extern void (*tellOfLongWork)();
+extern void (*reportLongWork)();

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cwctype>
 
-#include "core/spellings.h"
+#include "core/equivalent_names.h"
 
 namespace {
 

@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 fs::path placeOf(const OdString& file) { return realPath(fs::path(nativePath(absolutePath(file)))); }
 
-bool liesIn(const fs::path& folder, const fs::path& file) {
+bool containsFile(const fs::path& folder, const fs::path& file) {
   const auto [end, rest] = std::mismatch(folder.begin(), folder.end(), file.begin(), file.end());
   return end == folder.end() &&
          std::none_of(rest, file.end(), [](const fs::path& name) { return name.native().starts_with('.'); });
@@ -52,18 +52,18 @@ static bool isInCache(const fs::path& file) {
     if (name.ends_with(".tmp") || (isHidden && (name.ends_with("cache") || name.ends_with("tmp")))) return true;
   }
   const char* kept = std::getenv("XDG_CACHE_HOME");
-  return kept && *kept && liesIn(realPath(fs::path(kept)), file);
+  return kept && *kept && containsFile(realPath(fs::path(kept)), file);
 }
 
-bool holdsAllKinds(const fs::path& folder) {
+bool holdsUnrelatedFiles(const fs::path& folder) {
   static const std::set<fs::path> ofDesktop = desktopAndDownloads();
   const fs::path temporary = temporaryFiles();  // programs have subfolders of their own there
-  return folder.empty() || liesIn(folder, homeFolder()) || ofDesktop.contains(folder) || folder == temporary ||
+  return folder.empty() || containsFile(folder, homeFolder()) || ofDesktop.contains(folder) || folder == temporary ||
          folder.parent_path() == temporary || isInCache(folder / "*");
 }
 
-bool passesAway(const fs::path& file) {
+bool isTemporary(const fs::path& file) {
   struct statfs disk;
   if (statfs(file.parent_path().c_str(), &disk) == 0 && disk.f_type == TMPFS_MAGIC) return true;  // in memory
-  return isInCache(file) || liesIn(temporaryFiles(), file);
+  return isInCache(file) || containsFile(temporaryFiles(), file);
 }

@@ -2,8 +2,8 @@
 
 #include <cerrno>
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 
 OdString writingFailed(std::wstring_view path) {
@@ -26,5 +26,5 @@ OdString writingFailed(std::wstring_view path) {
   if (reason == ENOENT || reason == EINVAL) text = Text{7120019, L"files cannot be created in its folder"};
   const OdString folder = folderOf(path);
   if (reason == ENOENT && !folder.empty() && !folderExists(folder)) text = Text{7120020, L"its folder does not exist"};
-  return formatText(Text{7120021, L"%s cannot be written: %s"}, shownPath(path), text);
+  return formatText(Text{7120021, L"%s cannot be written: %s"}, displayedPath(path), text);
 }

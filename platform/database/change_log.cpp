@@ -112,7 +112,7 @@ void ChangeLog::push(Entry entry) {
 // uses them for temporary changes and must not fail.
 void ChangeLog::keepState(OdDbStub* slot) {
   if (isRecording()) {
-    if (depth_ && !transactions_) wanted_.goOn();
+    if (depth_ && !transactions_) wanted_.addElapsed();
     push({slot, ObjectAccess::keptState(*slot->object)});
   }
   slot->keptAt = time_;

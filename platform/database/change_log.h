@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <variant>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "database/slot.h"
 
 class ChangeLog {
@@ -145,7 +145,7 @@ class ChangeLog {
   uint64_t whole_ = 0;                 // newest entry when the program last waited for user input
   std::optional<size_t> takesBackTo_;  // position that takeBack() is reverting to, while it runs
   // Limits the memory for saved states since then; updating dependent objects needs some, too.
-  WantedMemory wanted_{0.25};
+  MemoryBudget wanted_{0.25};
   // Cache of beforeStep(), filled from the first entries of the step.
   std::unordered_map<const OdDbStub*, const OdDbObject*> before_;
   // Number of entries that before_ covers, and index of the first one.

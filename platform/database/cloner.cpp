@@ -1,6 +1,6 @@
 #include "database/cloner.h"
 
-#include "core/given_up.h"
+#include "core/cancellation.h"
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -122,7 +122,7 @@ OdResult Cloner::clone(const OdDbObjectIdArray& ids, OdDbObjectId owner) try {
     from_ = id.database();
   }
   for (OdDbObjectId id : ids) {
-    if (from_ == &to_) to_.state().copied.goOn();
+    if (from_ == &to_) to_.state().copied.addElapsed();
     finish(plan(id, owner, true));
   }
   return failure_ ? failure_ : run();
@@ -272,15 +272,17 @@ void Cloner::leadToPartsOf(OdDbObjectId equal, OdDbObjectId id) {
 }
 
 // Dependencies are processed with an explicit stack instead of recursion, since files may be nested to any depth.
-void Cloner::finish(Steps first) {
+void Cloner::finish(ResumableTask first) {
   underway_.push_back(std::move(first));
   while (!underway_.empty())
     if (!underway_.back().next()) underway_.pop_back();
 }
 
-Steps::Pause Cloner::before(Steps other) { return underway_.push_back(std::move(other)), Steps::pause; }
+ResumableTask::Pause Cloner::before(ResumableTask other) {
+  return underway_.push_back(std::move(other)), ResumableTask::pause;
+}
 
-Steps Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
+ResumableTask Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
   const OdDbObject* source = mapping_.find(id) ? nullptr : objectOf(id);
   if (!source || !source->isClonedAlong(from_ != &to_)) co_return;
 
@@ -460,7 +462,7 @@ OdDbObjectId Cloner::usualMaterial(OdDbObjectId id) const {
 
 // Copies an object that others refer to, with the tables or dictionaries that contain it. Entities are only
 // copied if that was requested.
-Steps Cloner::bring(OdDbObjectId id) {
+ResumableTask Cloner::bring(OdDbObjectId id) {
   if (const OdDbObjectId usual = reference_ ? usualMaterial(id) : OdDbObjectId()) {
     mapping_.assign({id, usual, false, false, false});
     co_return;
@@ -706,8 +708,8 @@ void Cloner::planFrozenLayers() {
 OdResult Cloner::run() try {
   planFrozenLayers();
   for (size_t i = 0; i < jobs_.size(); ++i) {
-    if (isGivenUp()) return eAttachCancelled;
-    if (from_ == &to_) to_.state().copied.goOn();
+    if (isCancelledByUser()) return eAttachCancelled;
+    if (from_ == &to_) to_.state().copied.addElapsed();
     if (OdResult result = store(jobs_[i])) return result;
   }
   for (const Job& job : jobs_) link(job), keepDrawOrder(job);
@@ -717,7 +719,7 @@ OdResult Cloner::run() try {
     dynamic_cast<SharingCopy*>(opened.object())->copiedFrom(*objectOf(job.source));
   }
   jobs_.clear(), foreign_.clear();
-  tellNames(Text{0, L"\nThe existing definitions of these blocks were kept: %s"}, std::exchange(otherBlocks_, {}));
+  printNames(Text{0, L"\nThe existing definitions of these blocks were kept: %s"}, std::exchange(otherBlocks_, {}));
   return failure_;
 } catch (const std::bad_alloc&) {
   return eOutOfMemory;

@@ -4,8 +4,8 @@
 #include <optional>
 #include <unordered_map>
 
-#include "core/memory_left.h"
-#include "core/steps.h"
+#include "core/memory_budget.h"
+#include "core/resumable_task.h"
 #include "database/database.h"
 #include "database/id_mapping.h"
 #include "database/id_set.h"
@@ -51,10 +51,10 @@ class Cloner {
 
   using Parts = std::unordered_map<OdDbObjectId, OdDbObjectId>;
 
-  void finish(Steps first);
-  Steps::Pause before(Steps other);  // a coroutine that yields this resumes after `other` has finished
-  Steps plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
-  Steps bring(OdDbObjectId source);
+  void finish(ResumableTask first);
+  ResumableTask::Pause before(ResumableTask other);  // a coroutine that yields this resumes after `other` has finished
+  ResumableTask plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
+  ResumableTask bring(OdDbObjectId source);
   bool comesByPointer(OdDbObjectId source) const;
   OdDbObjectId usualMaterial(OdDbObjectId source) const;
   std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
@@ -93,10 +93,10 @@ class Cloner {
   OdString prefix_;
   OdDbObjectId reference_, filled_;
   std::optional<IdSet> coming_;
-  mutable WantedMemory wanted_{1};  // limits memory: undo, dependent objects and rendering need about as much again
+  mutable MemoryBudget wanted_{1};  // limits memory: undo, dependent objects and rendering need about as much again
   mutable Names references_;
   mutable KnownScales scales_;
-  std::deque<Steps> underway_;  // coroutines in progress, used as a stack with the newest first
+  std::deque<ResumableTask> underway_;  // coroutines in progress, used as a stack with the newest first
   std::vector<Job> jobs_;
   // Translated unknown groups, by those of the source.
   mutable std::map<std::shared_ptr<const ForeignGroups>, std::shared_ptr<const ForeignGroups>> foreign_;

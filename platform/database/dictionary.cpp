@@ -1,6 +1,6 @@
 #include "database/dictionary.h"
 
-#include "core/spellings.h"
+#include "core/equivalent_names.h"
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/external_references.h"

@@ -4,7 +4,7 @@
 #include <unordered_set>
 
 #include "core/file_version.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "database/change_log.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -37,7 +37,7 @@ class DrawingState {
   OdDbDatabase* const database;
   Slots slots;
   ChangeLog log;
-  WantedMemory copied{1};  // limits the memory for copies within the drawing by the current command
+  MemoryBudget copied{1};  // limits the memory for copies within the drawing by the current command
   ReactorList<OdDbDatabaseReactor> reactors;
   OdDbTransactionManager transactions;
   OdDbObjectContextManager contexts;
@@ -82,7 +82,7 @@ class DrawingState {
   int originalVersion = 33;
   bool isVersionChosen = false;      // by the user
   bool keepsTimes = false;           // a copy of a file, that nobody works on
-  SeenFile seen;                     // that of a reference, before it was read
+  FileStamp seen;                    // that of a reference, before it was read
   std::string checksum;              // likewise
   bool isReadInPart = false;         // its file is damaged, or still being copied, and says nothing of what is gone
   std::set<OdString> textsAskedFor;  // files that its texts come from

@@ -76,7 +76,7 @@ void tellWhenFollowed(std::wstring_view text, const OdString& name) {
   static std::map<OdString, std::set<OdString>> lines;
   lines[OdString(text)].insert(name);
   whenFollowed([] {
-    for (const auto& [line, names] : std::exchange(lines, {})) tellNames(line, names);
+    for (const auto& [line, names] : std::exchange(lines, {})) printNames(line, names);
   });
 }
 

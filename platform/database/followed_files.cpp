@@ -2,11 +2,11 @@
 
 #include <ranges>
 
+#include "core/equivalent_names.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "core/profile.h"
 #include "core/real_path.h"
-#include "core/spellings.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"

@@ -1,8 +1,8 @@
 #include "database/open.h"
 
-#include "core/lone_thread.h"
 #include "core/result_text.h"
 #include "core/translation.h"
+#include "core/worker_thread.h"
 #include "database/drawing_state.h"
 #include "database/object_access.h"
 #include "database/styles/layer_record.h"
@@ -22,7 +22,7 @@ static bool isLocked(const OdDbStub& slot) {
 OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, const OdRxClass* type) : mode_(mode) {
   OdDbStub* slot = id.stub();
   if (!slot || !slot->object || slot->is(OdDbStub::kUnappended)) return;
-  refuseLoneThread();
+  requireMainThread();
   if (!(options & kOpenErased) && slot->isErased()) {
     status_ = eInvalidInput;
   } else if (type && !slot->object->isKindOf(type)) {

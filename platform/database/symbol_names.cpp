@@ -3,8 +3,8 @@
 #include <map>
 #include <ranges>
 
+#include "core/equivalent_names.h"
 #include "core/short_name.h"
-#include "core/spellings.h"
 #include "core/variables.h"
 #include "core/without_controls.h"
 #include "database/block_record.h"

@@ -1,6 +1,6 @@
 #include "database/symbol_tables.h"
 
-#include "core/spellings.h"
+#include "core/equivalent_names.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_state.h"

@@ -1,7 +1,7 @@
 #include "editor/command_run.h"
 
+#include "core/cancellation.h"
 #include "core/failures.h"
-#include "core/given_up.h"
 #include "core/path.h"
 #include "core/result_text.h"
 #include "core/translation.h"
@@ -127,7 +127,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
       return work(), true;
     } catch (const std::bad_alloc&) {
       return takeBack();
-    } catch (const GivenUpByUser&) {
+    } catch (const CancelledByUser&) {
       return takeBack();
     } catch (...) {
       return tell();

@@ -1,4 +1,4 @@
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "editor/session.h"
@@ -25,7 +25,7 @@ HostStatus CPwUiBaseDialog::pick(const std::function<HostStatus()>& step) {
   {
     EditorSession& asking = session();
     // Marks the session as busy, also for dialogs opened without a command.
-    const Held busy(asking.evaluating, asking.evaluating + 1);
+    const ScopedValue busy(asking.evaluating, asking.evaluating + 1);
     status = step();
   }
   if (status == RTCAN && !kvedManuallyInput())

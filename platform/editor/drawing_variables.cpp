@@ -23,7 +23,7 @@ OdResBuf fileNameOfDrawing() {
 
 OdResBuf hasFile() {
   const OdString file = workingDatabase() ? workingDatabase()->getFilename() : OdString();
-  return OdResBuf(RTSHORT, !file.empty() && !isLeftUnsaved(file));
+  return OdResBuf(RTSHORT, !file.empty() && !isRecoveryFile(file));
 }
 
 // For an empty space, EXTMIN is greater than EXTMAX.
@@ -77,7 +77,7 @@ const bool connected = [] {
                   [] { return OdResBuf(RTSHORT, workingDatabase() ? workingDatabase()->undoMarks() : 0); });
   computeVariable(L"FRONTZ", ofView([](const auto& view) { return view.frontClip; }));
   computeVariable(L"BACKZ", ofView([](const auto& view) { return view.backClip; }));
-  isSheetInMillimetres = isMillimetreSheetAtWork;
+  isLayoutInMillimetres = isMillimetreSheetAtWork;
   return true;
 }();
 

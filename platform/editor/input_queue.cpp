@@ -110,7 +110,7 @@ static size_t endOfExpressions(std::wstring_view text) {
 
 std::optional<Answer> InputQueue::takeGiven(AnswerEnd end, bool nothingFollows) {
   auto answer = takeFrom(items_, end, nothingFollows);
-  if (answer) letLookFor(answer->text);
+  if (answer) allowHostsIn(answer->text);
   return answer;
 }
 
@@ -192,7 +192,7 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     if (endsAtKey) length = key;
     if (length == text.npos && last) return {};
     if (end == AnswerEnd::kLine && lengthOfAnswer) {
-      if (&items == &items_) letLookFor(OdString(text.substr(0, length)));
+      if (&items == &items_) allowHostsIn(OdString(text.substr(0, length)));
       length = lengthOfAnswer(text.substr(0, length));
     }
     Answer answer;

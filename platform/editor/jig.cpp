@@ -1,7 +1,7 @@
 #include "editor/jig.h"
 
 #include "core/directions.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -62,7 +62,7 @@ int Drag::run() {
   OdString shown = jig_.dispPrompt();
   for (;;) {
     const KeywordList words(jig_.keywordList());
-    const Held<const KeywordList*> known(session_.words, &words);
+    const ScopedValue<const KeywordList*> known(session_.words, &words);
     showPrompt(shown);
     const bool line = wanted_ == Wanted::kText && !(jig_.userInputControls() & KvEdJig::kAnyBlankEnds);
     Answer answer = nextAnswer(session_, line ? AnswerEnd::kLine : AnswerEnd::kBlank, true);

@@ -1,7 +1,7 @@
 #include "editor/lisp.h"
 
-#include "core/held.h"
 #include "core/result_text.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -365,7 +365,7 @@ bool evaluateAnswer(Answer& answer, bool isForText) {
     if (answer.isPasted) kvedPrompt(Text{0, L"\nExpressions are evaluated only when typed, not when pasted."});
     return true;
   }
-  const Held computes(onlyComputes, isForText);
+  const ScopedValue computes(onlyComputes, isForText);
   OdResBufList value;
   if (!evaluateLisp(answer.text, value)) return false;
   value = withPoints(value);

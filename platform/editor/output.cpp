@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/user_break.h"
@@ -111,8 +111,8 @@ void kvedPrompt(const OdString& text) {
 }
 OdString saidDuring(const std::function<void()>& act) {
   OdString said;
-  const Held<std::function<void(const OdString&)>> hears(sink(), [&](const OdString& text) { said += text; });
-  const Held where(cursor, kAnywhere);
+  const ScopedValue<std::function<void(const OdString&)>> hears(sink(), [&](const OdString& text) { said += text; });
+  const ScopedValue where(cursor, kAnywhere);
   act();
   return said;
 }

@@ -1,6 +1,6 @@
 // Reads points at a prompt: typed coordinates, or picks with object snaps and ortho.
 #pragma once
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "editor/aim.h"
 #include "editor/prompt.h"
 
@@ -27,8 +27,8 @@ class RubberBand {
 
  private:
   PointQuestion question_;
-  const Held<std::function<OdGePoint3dArray()>> band_;
-  const Held<PointQuestion*> asked_;
+  const ScopedValue<std::function<OdGePoint3dArray()>> band_;
+  const ScopedValue<PointQuestion*> asked_;
 };
 
 // Notifies the KvEdInputContextReactors of the document. Pass the typed text unless it gave a point.

@@ -48,8 +48,8 @@ bool breaksPasteOff(EditorSession& session) {
 }
 
 Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
-  const Held<const EditorSession*> asks(waiting, &session);
-  const Held<size_t> commands(commandsWaiting, session.running.size());
+  const ScopedValue<const EditorSession*> asks(waiting, &session);
+  const ScopedValue<size_t> commands(commandsWaiting, session.running.size());
   bool asksUser = false;
   for (;;) {
     if (session.cancelRequested) return cancelled(session, false);

@@ -8,7 +8,7 @@
 //   }
 //   return prompt.status();
 #pragma once
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "editor/session.h"
 
 class Prompt {
@@ -45,7 +45,7 @@ class Prompt {
   bool plainText_, isForDrawing_;
   int bits_;
   KeywordList keywords_;
-  const Held<const KeywordList*> words_;
+  const ScopedValue<const KeywordList*> words_;
   Answer answer_;
   HostStatus status_ = RTCAN;
   int keyword_ = -1;

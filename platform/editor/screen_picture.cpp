@@ -318,7 +318,7 @@ static Pixels pictureAtRest(bool hasAids) {
 
 Pixels pictureOfDrawing() { return pictureAtRest(false); }
 
-static bool liesIn(OdDbObjectId id, OdDbObjectId space) {  // attributes count as part of their block reference
+static bool containsFile(OdDbObjectId id, OdDbObjectId space) {  // attributes count as part of their block reference
   const auto entity = open<OdDbEntity>(id);
   const auto owner = entity ? open<OdDbEntity>(entity->ownerId()) : Opened<OdDbEntity>();
   return entity && (owner ? owner->blockId() : entity->blockId()) == space;
@@ -337,7 +337,7 @@ static std::unique_ptr<Glow> glowOfSelected(const OdGsView& view, double scale) 
   };
   std::vector<InView> single;
   for (OdDbObjectId id : ids)
-    if (isNamed(id) && liesIn(id, space)) single.push_back({id, {}});
+    if (isNamed(id) && containsFile(id, space)) single.push_back({id, {}});
   return std::make_unique<Glow>(view, scale, std::move(single), isLarge ? space : OdDbObjectId());
 }
 

@@ -5,7 +5,7 @@
 //   const PreviewWhileSelecting shown(preview);            // for the prompts of this scope
 //   selection.userSelect(…);
 #pragma once
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "editor/monitors.h"
 #include "editor/selection_set.h"
 #include "editor/session.h"
@@ -60,7 +60,7 @@ class HoveredObject final : public KvEdInputPointMonitor {
 
   EditorSession& session_;  // stored, since another drawing may become the current one
   const SelectionSet& selected_;
-  const Held<bool> box_;
+  const ScopedValue<bool> box_;
   OdDbObjectId shown_, under_;
   HoveredObject* const outer_;
 };

@@ -3,7 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "editor/drawing_text.h"
 #include "editor/input.h"
@@ -61,9 +61,9 @@ class ShownText {
 
   const Hidden hidden_;
   const std::unique_ptr<OdDbText> shown_;
-  const Held<std::function<const OdDbEntity*()>> preview_;
+  const ScopedValue<std::function<const OdDbEntity*()>> preview_;
   bool isLeft_ = false;
-  const Held<bool*> beside_{clickedBeside, &isLeft_};
+  const ScopedValue<bool*> beside_{clickedBeside, &isLeft_};
 };
 
 OdString joined(const OdArray<OdString>& paragraphs) {

@@ -85,8 +85,8 @@ struct Glow::Work {
         drawing((block ? block : this->named[0].id).database()),
         shapes(light.view.width(), light.view.height(), black) {}
 
-  Steps run();
-  Steps spread();
+  ResumableTask run();
+  ResumableTask spread();
   bool show(GradualRenderer& renderer, const InView& one, PlaceInParts& place) const;
   bool isBright(const OdGePoint3d& point) const;
 
@@ -138,7 +138,7 @@ bool Glow::Work::show(GradualRenderer& renderer, const InView& one, PlaceInParts
   return true;
 }
 
-Steps Glow::Work::run() {
+ResumableTask Glow::Work::run() {
   const OdGiContextForDbDatabase context(drawing, light.view.viewportId());
   OdGsView view = light.view;
   view.faces.reset();
@@ -149,10 +149,10 @@ Steps Glow::Work::run() {
   renderer.drawsShapes = true;
   PlaceInParts place;
   for (const InView& one : named) {
-    while (!show(renderer, one, place)) co_yield Steps::pause;
-    co_yield Steps::pause;
+    while (!show(renderer, one, place)) co_yield ResumableTask::pause;
+    co_yield ResumableTask::pause;
   }
-  while (block && prepareIndex(block)) co_yield Steps::pause;
+  while (block && prepareIndex(block)) co_yield ResumableTask::pause;
   // There may be a million highlighted objects, so search the view strip by strip.
   const ViewPrism all = ViewPrism::all(view, beyond);
   const int strips = !block ? 0 : view.isPerspective() ? 1 : 32;
@@ -171,17 +171,17 @@ Steps Glow::Work::run() {
       return true;
     });
     for (const InView& one : here) {
-      co_yield Steps::pause;
-      while (!show(renderer, one, place)) co_yield Steps::pause;
+      co_yield ResumableTask::pause;
+      while (!show(renderer, one, place)) co_yield ResumableTask::pause;
     }
   }
-  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
+  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield ResumableTask::pause;
   canvas.finish();
-  for (Steps spreading = spread(); spreading.next();) co_yield Steps::pause;
+  for (ResumableTask spreading = spread(); spreading.next();) co_yield ResumableTask::pause;
 }
 
 // Blurs the mask, first along the rows, then along the columns.
-Steps Glow::Work::spread() {
+ResumableTask Glow::Work::spread() {
   const int width = shapes.width, height = shapes.height, reach = int(std::lround(4 * scale));
   std::vector<uint32_t> fading;  // strength by distance in pixels, out of 256
   for (int i = 0; i <= reach; ++i) fading.push_back(uint32_t(256 - 230 * i * i / (reach * reach + 1)));
@@ -192,7 +192,7 @@ Steps Glow::Work::spread() {
   std::vector<Range> lit{size_t(height), Range{}};
   constexpr int some = 8;
   for (int y = 0; y < height; ++y) {
-    if (y % some == 0) co_yield Steps::pause;
+    if (y % some == 0) co_yield ResumableTask::pause;
     const uint32_t* const shape = &shapes.at(0, y);
     uint8_t* const row = &rows[size_t(y) * size_t(width)];
     Range& range = lit[size_t(y)];
@@ -209,7 +209,7 @@ Steps Glow::Work::spread() {
   if (std::ranges::all_of(lit, [](const Range& range) { return range.last < 0; })) co_return;  // nothing is in the view
   std::vector<uint8_t> all(rows.size());
   for (int y = 0; y < height; ++y) {
-    if (y % some == 0) co_yield Steps::pause;
+    if (y % some == 0) co_yield ResumableTask::pause;
     uint8_t* const to = &all[size_t(y) * size_t(width)];
     Range range{width, -1};
     for (int from = std::max(y - reach, 0); from <= std::min(y + reach, height - 1); ++from) {

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "database/database.h"

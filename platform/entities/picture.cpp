@@ -126,9 +126,9 @@ static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixe
 }
 
 // Takes copies of its arguments because the coroutine outlives the call.
-static Steps drawObjects(Canvas& canvas, Pixels& picture, const OdGsView view,
-                         const OdArray<const OdGiDrawable*> drawables, const PictureOptions options,
-                         bool areSamples = false) {
+static ResumableTask drawObjects(Canvas& canvas, Pixels& picture, const OdGsView view,
+                                 const OdArray<const OdGiDrawable*> drawables, const PictureOptions options,
+                                 bool areSamples = false) {
   OdGiContextForDbDatabase context(drawingOf(drawables), view.viewportId());
   context.isOnDark = isDark(options.background), context.showsLayerZero = areSamples;
   GradualRenderer renderer(canvas, view, options, &context);
@@ -136,11 +136,11 @@ static Steps drawObjects(Canvas& canvas, Pixels& picture, const OdGsView view,
   renderer.depths = depths.get();
   for (const OdGiDrawable* drawable : drawables) {
     PlaceInParts place;
-    while (!renderer.drawMore(*drawable, place, WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
-    co_yield Steps::pause;
+    while (!renderer.drawMore(*drawable, place, WorkOnDrawing::sliceEnd())) co_yield ResumableTask::pause;
+    co_yield ResumableTask::pause;
   }
-  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
-  while (depths && depths->finishSome()) co_yield Steps::pause;
+  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield ResumableTask::pause;
+  while (depths && depths->finishSome()) co_yield ResumableTask::pause;
 }
 
 static constexpr double longest = 1000;  // milliseconds that the user has to wait
@@ -269,9 +269,9 @@ class Unshaded {
 };
 
 // If the model has no lights, the default lights cast the shadows. Ground shadows need parallel light.
-static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, OdDbObjectId block,
-                         const PictureOptions& options, const OdGiContext& context,
-                         const std::vector<LightSource>* lights) {
+static ResumableTask drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, OdDbObjectId block,
+                                 const PictureOptions& options, const OdGiContext& context,
+                                 const std::vector<LightSource>* lights) {
   const FaceStyle& style = *view.faces;
   if (!style.shadows && !style.groundShadows) co_return;
   const auto drawWith = [&]<class Kind>(std::type_identity<Kind>, const OdGsView& from, DepthCanvas& seen) {
@@ -291,7 +291,8 @@ static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsV
   const ShadowCasters casters{extentsOf(block), draw};
   const bool isLitByModel = lights && style.lighting == FaceStyle::kLit;
   if (isLitByModel && style.shadows)
-    for (Steps steps = castShadows(picture, depths, view, casters, *lights); steps.next();) co_yield Steps::pause;
+    for (ResumableTask steps = castShadows(picture, depths, view, casters, *lights); steps.next();)
+      co_yield ResumableTask::pause;
   ParallelLight light{view.viewingMatrix().inverse() * Renderer::usualLight,
                       isDark(options.background) ? 0x404040u : 0x909090u, style.shadows && !isLitByModel,
                       style.groundShadows};
@@ -374,8 +375,9 @@ static double finenessFor(double width, double height) {
   return std::min(usual, std::sqrt(mostDots / std::max(1.0, width * height)));
 }
 
-static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
-                          Pixels* pixels, const PixelBox* part = nullptr, std::vector<TextInPicture>* texts = nullptr);
+static ResumableTask drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block,
+                                  const PictureOptions& options, Pixels* pixels, const PixelBox* part = nullptr,
+                                  std::vector<TextInPicture>* texts = nullptr);
 
 // Draws the view as a high-resolution image with a transparent background.
 static void drawFinely(Canvas& page, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
@@ -479,8 +481,8 @@ static void copyPart(const Pixels& from, Pixels& to, const PixelBox& part) {
 
 // Draws the model as seen through one viewport of a sheet. The viewport object must exist only until the first step
 // ends.
-static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
-                         const PictureOptions& options, Pixels* pixels, const PixelBox* part = nullptr) {
+static ResumableTask drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
+                                 const PictureOptions& options, Pixels* pixels, const PixelBox* part = nullptr) {
   OdDbDatabase* drawing = viewport.database();
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
@@ -518,24 +520,25 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   region.polygon = clip.points;
   if (part && !depths && !view.isPerspective())
     region.polygon = overlap(clip.points, regionOf(view, part, *drawing, context, options).polygon);
-  while (prepareIndex(drawing->getModelSpaceId())) co_yield Steps::pause;
+  while (prepareIndex(drawing->getModelSpaceId())) co_yield ResumableTask::pause;
   // Shaded faces are drawn directly, so paint everything below first.
-  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
+  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield ResumableTask::pause;
   InViewOrder order;
   if (!region.polygon.empty()) order = drawOrderWithBoxes(drawing->getModelSpaceId(), region);
   const double tiny = options.isPage || depths ? 0 : sizeOfDot(view);
   PlaceInParts place;
   for (size_t i = 0; i < order.size(); ++i) {
-    co_yield Steps::pause;
+    co_yield ResumableTask::pause;
     while (!canvas.paintUntil(WorkOnDrawing::sliceEnd()) || !drawWholeOrDot(renderer, order[i], tiny, place))
-      co_yield Steps::pause;
+      co_yield ResumableTask::pause;
   }
-  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
+  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield ResumableTask::pause;
   view.isPerspective() ? canvas.popClip() : renderer.popClipBoundary();
   if (depths) {
-    Steps shadows = drawShadows(*pixels, *depths, view, drawing->getModelSpaceId(), options, context, renderer.lights);
-    while (shadows.next()) co_yield Steps::pause;
-    while (depths->finishSome()) co_yield Steps::pause;
+    ResumableTask shadows =
+        drawShadows(*pixels, *depths, view, drawing->getModelSpaceId(), options, context, renderer.lights);
+    while (shadows.next()) co_yield ResumableTask::pause;
+    while (depths->finishSome()) co_yield ResumableTask::pause;
     if (part) copyPart(*pixels, whole, *part), std::ranges::copy(whole.argb, pixels->argb.begin());
   }
 }
@@ -547,24 +550,25 @@ void drawThroughViewport(Canvas& canvas, const OdGsView& sheet, const OdDbViewpo
     WorkOnDrawing(viewport.database(), drawThrough(canvas, sheet, viewport, options, nullptr)).finish();
 }
 
-static Steps drawWithModels(Canvas& canvas, Pixels& picture, const OdGsView& view,
-                            const OdArray<const OdGiDrawable*> drawables, const PictureOptions& options) {
+static ResumableTask drawWithModels(Canvas& canvas, Pixels& picture, const OdGsView& view,
+                                    const OdArray<const OdGiDrawable*> drawables, const PictureOptions& options) {
   for (const OdGiDrawable* drawable : drawables) {
     const auto* viewport = castTo<OdDbViewport>(static_cast<const OdRxObject*>(drawable));
     if (!viewport || !viewport->isOn() || viewport->isSheet()) continue;
-    Steps model = drawThrough(canvas, view, *viewport, options, &picture);
-    while (model.next()) co_yield Steps::pause;
+    ResumableTask model = drawThrough(canvas, view, *viewport, options, &picture);
+    while (model.next()) co_yield ResumableTask::pause;
   }
   const bool areSamples = std::ranges::all_of(drawables, [](const OdGiDrawable* drawable) {
     const auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
     return !object || object->objectId().isNull();
   });
-  Steps objects = drawObjects(canvas, picture, view, drawables, options, areSamples);
-  while (objects.next()) co_yield Steps::pause;
+  ResumableTask objects = drawObjects(canvas, picture, view, drawables, options, areSamples);
+  while (objects.next()) co_yield ResumableTask::pause;
 }
 
-static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
-                          Pixels* pixels, const PixelBox* part, std::vector<TextInPicture>* texts) {
+static ResumableTask drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block,
+                                  const PictureOptions& options, Pixels* pixels, const PixelBox* part,
+                                  std::vector<TextInPicture>* texts) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   context.space = block;
   context.isPlotted = options.isPage, context.isOnDark = isDark(options.background);
@@ -581,9 +585,9 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
   const auto lights = lightsOf(block, view.viewportId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
-  while (prepareIndex(block)) co_yield Steps::pause;
+  while (prepareIndex(block)) co_yield ResumableTask::pause;
   InViewOrder order(block, regionOf(view, part, *block.database(), context, options));
-  for (Steps sorting = order.sorting(block); sorting.next();) co_yield Steps::pause;
+  for (ResumableTask sorting = order.sorting(block); sorting.next();) co_yield ResumableTask::pause;
   if (block != block.database()->getModelSpaceId())  // draw the viewports first: other objects of a sheet cover them
     order.bringForward([](OdDbObjectId id) { return id.objectClass() == OdDbViewport::desc(); });
   const double tiny = options.isPage || depths ? 0 : sizeOfDot(view);
@@ -591,11 +595,11 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   std::optional<Crowd> crowd;
   if (tiny > 0 && pixels && !part) crowd.emplace(view, *pixels, options.background, order.size());
   for (size_t i = 0; i < order.size(); ++i) {
-    co_yield Steps::pause;
+    co_yield ResumableTask::pause;
     const InView one = order[i];
     if (crowd && isTiny(one.box, tiny) && crowd->hides(one.box)) continue;
     if (const OdDbObjectId id = one.id; id.objectClass() == OdDbViewport::desc() && !isTiny(one.box, tiny)) {
-      Steps model;
+      ResumableTask model;
       if (const auto viewport = open<OdDbViewport>(id); viewport && viewport->isOn() && !viewport->isSheet()) {
         if (!options.isPage || !drawShadedOnPage(canvas, view, *viewport, options)) {
           model = drawThrough(canvas, view, *viewport, options, pixels, part);
@@ -604,16 +608,16 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
           renderer.draw(open<OdDbEntity>(viewport->nonRectClipEntityId()).get());
         }
       }
-      while (model.next()) co_yield Steps::pause;
+      while (model.next()) co_yield ResumableTask::pause;
     }
     while (!canvas.paintUntil(WorkOnDrawing::sliceEnd()) || !drawWholeOrDot(renderer, one, tiny, place))
-      co_yield Steps::pause;
+      co_yield ResumableTask::pause;
   }
-  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield Steps::pause;
+  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield ResumableTask::pause;
   if (depths) {
-    Steps shadows = drawShadows(*pixels, *depths, view, block, options, context, renderer.lights);
-    while (shadows.next()) co_yield Steps::pause;
-    while (depths->finishSome()) co_yield Steps::pause;
+    ResumableTask shadows = drawShadows(*pixels, *depths, view, block, options, context, renderer.lights);
+    while (shadows.next()) co_yield ResumableTask::pause;
+    while (depths->finishSome()) co_yield ResumableTask::pause;
   }
   renderer.depths = nullptr;
   if (part) co_return;

@@ -180,8 +180,8 @@ void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vie
   }
 }
 
-Steps castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ShadowCasters& casters,
-                  const std::vector<LightSource>& lights) {
+ResumableTask castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view,
+                          const ShadowCasters& casters, const std::vector<LightSource>& lights) {
   const auto casting = std::ranges::count_if(lights, &LightSource::castsShadows);
   if (!casters.box.isValid() || !casting) co_return;
   const SeenFaces faces(depths, view);
@@ -196,7 +196,7 @@ Steps castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vi
                            : aroundLamp(light, casters, width);
     for (const OdGsView& each : views) {
       shades[i].emplace_back(each, casters);
-      co_yield Steps::pause;
+      co_yield ResumableTask::pause;
     }
   }
   for (int y = 0; y < picture.height; ++y) {
@@ -225,6 +225,6 @@ Steps castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vi
                 uint32_t((pixel >> (16 - 8 * k) & 255) * LightSource::seen(left[k]) / LightSource::seen(all[k]));
       pixel = color;
     }
-    if (y % 16 == 15) co_yield Steps::pause;
+    if (y % 16 == 15) co_yield ResumableTask::pause;
   }
 }

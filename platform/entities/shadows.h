@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "core/steps.h"
+#include "core/resumable_task.h"
 #include "geometry/point.h"
 
 class DepthCanvas;
@@ -24,5 +24,5 @@ struct ParallelLight {
 void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ShadowCasters& casters,
                  const ParallelLight& light);
 // The same for faces lit by these lights: where a light is blocked, removes its contribution.
-Steps castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ShadowCasters& casters,
-                  const std::vector<LightSource>& lights);
+ResumableTask castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view,
+                          const ShadowCasters& casters, const std::vector<LightSource>& lights);

@@ -4,8 +4,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "core/given_up.h"
-#include "core/held.h"
+#include "core/cancellation.h"
+#include "core/scoped_value.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -224,10 +224,10 @@ class Indexes final : public OdDbDatabaseReactor {
   // Passes the bounding box of the entity to `put`, unless it is unbounded.
   template <class Put>
   void measure(OdDbObjectId id, BlockIndex& index, Put&& put) try {
-    endIfGivenUp();
+    throwIfCancelled();
     const auto entity = open<OdDbEntity>(id);
     BoxTree::Entry entry{id, {}}, looks{id, {}};
-    Held sharing(unchangedSince, changes_);
+    ScopedValue sharing(unchangedSince, changes_);
     const bool isFound = entity && entity->getGeomExtents(entry.box) == eOk && entry.box.isValid();
     sharing.end();
     isFound && !showsBeyondBox(*entity) ? put(entry) : void(index.endless[id] = entry.box);
@@ -235,7 +235,7 @@ class Indexes final : public OdDbDatabaseReactor {
     if (!entity || !otherScales) return;
     otherScales->addExtents(*entity, looks.box);
     if (looks.box.isValid()) index.looks.put(looks);
-  } catch (const GivenUpByUser&) {
+  } catch (const CancelledByUser&) {
     index.changed.add(id);  // measure it again later, in the background
     throw;
   }
@@ -262,7 +262,7 @@ class Indexes final : public OdDbDatabaseReactor {
 
   void read(BlockIndex& index, Clock::time_point end) {
     if (index.unread.empty()) return;
-    const Held reading(index.isBeingRead, true);
+    const ScopedValue reading(index.isBeingRead, true);
     if (index.entries.empty()) index.entries.reserve(index.unread.size());
     while (!index.unread.empty() && Clock::now() < end) {
       const OdDbObjectId id = index.unread.back();
@@ -461,14 +461,14 @@ InViewOrder::InViewOrder(OdDbObjectId block, const ViewPrism& region) {
 
 void InViewOrder::sort(OdDbObjectId block) { sorting(block).finish(); }
 
-Steps InViewOrder::sorting(OdDbObjectId block) {
+ResumableTask InViewOrder::sorting(OdDbObjectId block) {
   if (ids_.empty()) co_return;
   constexpr size_t some = 1 << 15;
   const auto placeOf = drawingPlaces(block);
   std::vector<uint64_t> places;
   places.reserve(ids_.size());
   for (OdDbObjectId id : ids_) {
-    if (places.size() % some == 0) co_yield Steps::pause;
+    if (places.size() % some == 0) co_yield ResumableTask::pause;
     places.push_back(placeOf(id));
   }
   order_.clear(), order_.reserve(places.size());
@@ -478,11 +478,11 @@ Steps InViewOrder::sorting(OdDbObjectId block) {
   if (most - least < 4 * places.size()) {
     std::vector<uint32_t> seats(most - least + 1, nobody);
     for (uint32_t i = 0; i < places.size(); ++i) {
-      if (i % some == 0) co_yield Steps::pause;
+      if (i % some == 0) co_yield ResumableTask::pause;
       seats[places[i] - least] = i;
     }
     for (size_t i = 0; i < seats.size(); ++i) {
-      if (i % some == 0) co_yield Steps::pause;
+      if (i % some == 0) co_yield ResumableTask::pause;
       if (seats[i] != nobody) order_.push_back(seats[i]);
     }
     if (order_.size() == places.size()) co_return;
@@ -659,7 +659,7 @@ OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) 
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id);
     OdGeExtents3d own;
-    Held sharing(unchangedSince, indexes().hears(id.database()) ? indexes().changes() : 0);
+    ScopedValue sharing(unchangedSince, indexes().hears(id.database()) ? indexes().changes() : 0);
     const bool isFound = entity && entity->getGeomExtents(own) == eOk;
     sharing.end();
     if (!isFound) continue;

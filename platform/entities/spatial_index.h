@@ -4,7 +4,7 @@
 #include <deque>
 #include <functional>
 
-#include "core/steps.h"
+#include "core/resumable_task.h"
 #include "database/id.h"
 #include "geometry/point.h"
 #include "graphics/view.h"
@@ -35,7 +35,7 @@ class InViewOrder {  // A sorted list of entities, stored compactly because ther
   // For sorting in steps, like drawOrderWithBoxes() in the background.
   InViewOrder() = default;
   InViewOrder(OdDbObjectId block, const ViewPrism& region);  // unsorted
-  Steps sorting(OdDbObjectId block);
+  ResumableTask sorting(OdDbObjectId block);
   void sort(OdDbObjectId block);
 
  private:

@@ -1,10 +1,10 @@
 #include "entities/work_on_drawing.h"
 
-#include "core/held.h"
 #include "core/long_work.h"
+#include "core/scoped_value.h"
 #include "database/database.h"
 
-WorkOnDrawing::WorkOnDrawing(OdDbDatabase* drawing, Steps steps) : drawing_(drawing), steps_(std::move(steps)) {
+WorkOnDrawing::WorkOnDrawing(OdDbDatabase* drawing, ResumableTask steps) : drawing_(drawing), steps_(std::move(steps)) {
   if (drawing_) drawing_->addReactor(this);
 }
 WorkOnDrawing::~WorkOnDrawing() {
@@ -19,7 +19,7 @@ WorkOnDrawing::Clock::time_point WorkOnDrawing::after(double milliseconds) {
 }
 
 bool WorkOnDrawing::goOn(double milliseconds) {
-  const Held slice(end, after(milliseconds));
+  const ScopedValue slice(end, after(milliseconds));
   bool goesOn = true;
   while ((goesOn = steps_.next()) && Clock::now() < end) {
   }

@@ -3,12 +3,12 @@
 #pragma once
 #include <chrono>
 
-#include "core/steps.h"
+#include "core/resumable_task.h"
 #include "database/reactors.h"
 
 class WorkOnDrawing final : OdDbDatabaseReactor {
  public:
-  WorkOnDrawing(OdDbDatabase* drawing, Steps steps);
+  WorkOnDrawing(OdDbDatabase* drawing, ResumableTask steps);
   ~WorkOnDrawing() override;
 
   bool goOn(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
@@ -22,5 +22,5 @@ class WorkOnDrawing final : OdDbDatabaseReactor {
   void goodbye(const OdDbDatabase*) override { steps_ = {}, drawing_ = nullptr; }
 
   OdDbDatabase* drawing_;
-  Steps steps_;
+  ResumableTask steps_;
 };

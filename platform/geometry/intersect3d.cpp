@@ -1,6 +1,6 @@
 #include "geometry/intersect3d.h"
 
-#include "core/given_up.h"
+#include "core/cancellation.h"
 #include "geometry/interrupt_poll.h"
 #include "geometry/same_place.h"
 #include "geometry/shadow.h"
@@ -231,7 +231,7 @@ OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCu
     : OdGeCurveCurveInt3d(curve1, curve2, planeNormal, touchAt(placeOf(curve1))) {}
 OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                                          const OdGeVector3d& planeNormal, const OdGeTol& tol) {
-  endIfGivenUp();
+  throwIfCancelled();
   InterruptPoll poll(nullptr);
   const MeetingsSoFar look = [&](size_t) { poll(); };
   try {

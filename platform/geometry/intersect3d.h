@@ -6,7 +6,7 @@
 // tolerance have one intersection, a common stretch has none. If both are the same curve, each self-intersection is
 // listed twice, as is the start of a closed curve; consecutive segments don't intersect at their common vertex.
 // If the user cancels a long search with Esc, there are no points and isEscTyped() is true. If they gave up on the
-// whole command, throws: core/given_up.h.
+// whole command, throws: core/cancellation.h.
 class OdGeCurveCurveInt3d {
  public:
   struct Common {

@@ -103,7 +103,7 @@ class BroughtFont final : public OutlineFont {
     static size_t room = size_t(1) << 30;  // limit for the cached glyphs of all such fonts
     words.insert(words.begin(), "font");
     if (failedIn_ != searchRound() && !isEscTyped()) {
-      const int end = ReadingAside("picturereader", std::move(words), nativePath(path_), longest).read(answer);
+      const int end = HelperRequest("picturereader", std::move(words), nativePath(path_), longest).read(answer);
       if (end == kDone && answer.size() <= room) return room -= answer.size(), true;
       failedIn_ = searchRound();
     }

@@ -6,8 +6,8 @@
 
 #include <deque>
 
-#include "core/held.h"
 #include "core/path.h"
+#include "core/scoped_value.h"
 #include "core/user_break.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/polygon.h"
@@ -394,9 +394,9 @@ void Canvas::paintSome() {
         next.parts.push_back({box.top, box.bottom, std::move(seen)});
     }
   } else {
-    const Held painting(s.isCatchingUp, true);
+    const ScopedValue painting(s.isCatchingUp, true);
     const uint32_t color = s.color;
-    const Held object(s.cover.object, next.object);
+    const ScopedValue object(s.cover.object, next.object);
     setColor(next.color);
     if (part.loops.empty()) part.loops = std::exchange(part.outlines, {}).loops();
     // At least two rows per processor, since finding the edges that cross a row takes as long as painting it.

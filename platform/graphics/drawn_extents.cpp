@@ -1,6 +1,6 @@
 #include "graphics/drawn_extents.h"
 
-#include "core/given_up.h"
+#include "core/cancellation.h"
 #include "geometry/arc3d.h"
 #include "geometry/bulge.h"
 #include "geometry/nurbs3d.h"
@@ -126,7 +126,7 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
 }  // namespace
 
 OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context, const OdGeMatrix3d* turn) {
-  endIfGivenUp();
+  throwIfCancelled();
   OdGsView view;
   static const OdGiContext boxesOfTexts = [] {  // draws text as boxes instead of glyphs: there may be millions
     OdGiContext plain;

@@ -1,8 +1,8 @@
-#include "core/lone_thread.h"
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/text_file.h"
+#include "core/worker_thread.h"
 #include "graphics/font.h"
 #include "graphics/shape_font.h"
 #include "graphics/truetype.h"
@@ -13,7 +13,7 @@ OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing) = 
 // ones are stored as null.
 using LoadedFonts = std::map<OdString, std::shared_ptr<const OdFont>>;
 static LoadedFonts& loadedFonts() {
-  refuseLoneThread();
+  requireMainThread();
   static LoadedFonts fonts;
   return fonts;
 }
@@ -26,7 +26,7 @@ struct TextHash {
 };
 using AskedFonts = std::unordered_map<std::wstring, std::shared_ptr<const OdFont>, TextHash, std::equal_to<>>;
 static AskedFonts& askedFonts() {
-  refuseLoneThread();
+  requireMainThread();
   static AskedFonts fonts;
   return fonts;
 }

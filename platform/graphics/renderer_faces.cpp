@@ -1,5 +1,5 @@
 // The renderer's part for shaded views: faces with lighting, hidden surfaces and edges, and images among them.
-#include "core/given_up.h"
+#include "core/cancellation.h"
 #include "core/missing_files.h"
 #include "core/translation.h"
 #include "graphics/kept_faces.h"
@@ -38,7 +38,7 @@ static double gleamOf(double between, double shine) {
 // With thousands of lights a picture takes minutes, so the user can switch them off with Esc.
 void Renderer::letEscEndLamplight() {
   lampsSeen_ = 0;
-  if (!isGivenUp()) return;
+  if (!isCancelledByUser()) return;
   unlitIn = searchRound(), lights = nullptr;
   kvutPrintf(Text{0, L"\nCancelled. Lighting is off until the next REGEN."});
 }

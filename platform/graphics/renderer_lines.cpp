@@ -1,5 +1,5 @@
 // The renderer's part for lines: lineweights, linetypes and wide polylines.
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "geometry/enlargement.h"
 #include "graphics/font.h"
 #include "graphics/renderer.h"
@@ -271,7 +271,7 @@ void Renderer::drawWideLine(Points points, std::span<const double> halfWidths, c
           viewport().isPerspective() ? region_.magnification(lerp(a, b, 0.5), (a.distanceTo(b) + width) / 2) : 1;
       return width * larger < thinnest;
     };
-    const Held thin(isThinArea_, true);
+    const ScopedValue thin(isThinArea_, true);
     for (size_t i = 0; i + 1 < points.size(); ++i) {
       if (isThin(i)) continue;
       if (i > from) lineOut(points.subspan(from, i - from + 1), false);

@@ -1,6 +1,6 @@
 #include "images/picture_colors.h"
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 
 static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
   const uint32_t light = pixel & 255;
@@ -58,7 +58,7 @@ static std::shared_ptr<const Pixels> shared(const std::shared_ptr<const Pixels>&
   std::erase_if(all, [](const Changed& one) { return one.picture.expired() || one.changed.expired(); });
   for (const Changed& one : all)
     if (one.colors == colors && one.picture.lock() == picture) return one.changed.lock();
-  if (double(picture->argb.size()) * sizeof(uint32_t) > memoryLeft()) return nullptr;
+  if (double(picture->argb.size()) * sizeof(uint32_t) > availableMemory()) return nullptr;
   const std::shared_ptr<const Pixels> changed = inColors(picture, colors);
   all.push_back({picture, colors, changed});
   return changed;

@@ -2,8 +2,8 @@
 
 #include <unordered_set>
 
+#include "core/displayed_path.h"
 #include "core/missing_files.h"
-#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -231,7 +231,7 @@ OdResult OdDbRasterImage::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePo
 
 void OdDbRasterImage::describe(Facts& facts) const {
   if (const auto definition = open<OdDbRasterImageDef>(definition_)) {
-    facts.append({L"file", shownPath(definition->sourceFileName())});
+    facts.append({L"file", displayedPath(definition->sourceFileName())});
   }
   facts.append({L"lower left corner", pointText(origin_)});
   facts.append({L"width", kvdbRToS(u_.length())});

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "core/file_version.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/path.h"
 #include "core/thread_lock.h"
 #include "graphics/image_file.h"
@@ -78,10 +78,10 @@ ReadPicture readPicture(const OdString& path) {
   if (const ReadPicture known = inUse().find(path, version); known.pixels) return known;
   std::unique_lock alone(oneByOne, std::defer_lock);
   ImageInfo info;
-  if (memoryLeft() < atOnce * memoryToRead(mostPixels)) {
+  if (availableMemory() < atOnce * memoryToRead(mostPixels)) {
     alone.lock();
     int width, height;
-    if (readImageInfo(path, width, height, info) && memoryLeft() < memoryToRead(double(width) * height))
+    if (readImageInfo(path, width, height, info) && availableMemory() < memoryToRead(double(width) * height))
       return noteWithoutMemory(path), ReadPicture();
   }
   Pixels pixels;

@@ -1,7 +1,7 @@
 #include "images/underlay_reference.h"
 
+#include "core/displayed_path.h"
 #include "core/missing_files.h"
-#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/stored_values.h"
@@ -453,7 +453,7 @@ OdResult OdDbUnderlayReference::getOsnapPoints(OdDb::OsnapMode mode, int, const 
 
 void OdDbUnderlayReference::describe(Facts& facts) const {
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_)) {
-    facts.append({L"file", shownPath(definition->sourceFileName())});
+    facts.append({L"file", displayedPath(definition->sourceFileName())});
     facts.append({L"page", definition->itemName()});
   }
   facts.append({L"at point", pointText(position_)});

@@ -59,7 +59,7 @@ bool writeAll(int pipe, std::string_view text) {
 class WorkAside {
  public:
   WorkAside(double seconds, size_t count, const Works& work, bool endsWithEsc)
-      : seconds_(seconds), work_(work), endsWithEsc_(endsWithEsc && !isAside()), answers_(count) {}
+      : seconds_(seconds), work_(work), endsWithEsc_(endsWithEsc && !isChildProcess()), answers_(count) {}
   ~WorkAside() {
     while (!helpers_.empty()) end(helpers_.begin());
   }
@@ -79,7 +79,7 @@ class WorkAside {
         break;
       }
       if (waited < 1) continue;
-      if (endsWithEsc_ && isQuiet && tellOfLongWork) tellOfLongWork();
+      if (endsWithEsc_ && isQuiet && reportLongWork) reportLongWork();
       if (helpers_.size() < most) share();
     }
     return std::move(answers_);
@@ -121,14 +121,14 @@ class WorkAside {
     const auto fail = [&](const char* reason) { std::fill_n(answers_.begin() + long(from), until - from, reason); };
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return fail("-no pipe");
-    const bool isNested = isAside();
+    const bool isNested = isChildProcess();
     const pid_t child = fork();
     if (child < 0) return close(ends[0]), close(ends[1]), fail("-no process");
     if (child == 0) {
       if (isNested) prctl(PR_SET_PDEATHSIG, SIGKILL);  // children end together with their parent
       const unsigned patience = unsigned(mostWaits * seconds_) + 5;
-      workAside(patience);                   // exits without flushing or closing anything of the parent
-      constexpr int answers = STDIN_FILENO;  // confine() leaves this descriptor open
+      becomeChildProcess(patience);          // exits without flushing or closing anything of the parent
+      constexpr int answers = STDIN_FILENO;  // enterSandbox() leaves this descriptor open
       dup2(ends[1], answers);
       for (size_t i = from; i < until; ++i) {
         alarm(patience);

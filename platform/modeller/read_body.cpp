@@ -31,7 +31,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <charconv>
 
-#include "core/confined.h"
+#include "core/sandbox.h"
 #include "modeller/model_body.h"
 #include "modeller/shapes.h"
 #include "solids/body_output.h"
@@ -787,6 +787,6 @@ class Reader {
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records) {
   // Restrict this process before it parses untrusted files.
-  [[maybe_unused]] static const bool isConfined = (takeLittle(size_t(4) << 30), confine({}), true);
+  [[maybe_unused]] static const bool isConfined = (limitResources(size_t(4) << 30), enterSandbox({}), true);
   return Reader(version, records).bodies();
 }

@@ -7,7 +7,7 @@
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
 #include "blocks/proxy_entity.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -61,7 +61,7 @@ OdDb::UnitsValue unitsOf(const OdDbBlockReference& reference) {
 
 std::optional<OdString> externalPath(const OdDbBlockReference& reference) {
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  return block && block->isFromExternalReference() ? std::optional<OdString>(shownSavedPath(block->pathName()))
+  return block && block->isFromExternalReference() ? std::optional<OdString>(displayedSavedPath(block->pathName()))
                                                    : std::nullopt;
 }
 
@@ -305,38 +305,38 @@ Row<Raster> option(const wchar_t* name, Raster::DisplayOption which) {
       name, [which](const Raster& image) { return image.isSetDisplayOpt(which); },
       [which](Raster& image, bool on) { return image.setDisplayOpt(which, on); });
 }
-const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::setBrightness),
-                         imageRow(L"Contrast", &Raster::contrast, &Raster::setContrast),
-                         imageRow(L"Fade", &Raster::fade, &Raster::setFade),
-                         {L"Origin", [](const Raster& i) { return Frame(i).origin; },
-                          [](Raster& i, const OdGePoint3d& point) {
-                            Frame frame(i);
-                            frame.origin = point;
-                            return frame.applyTo(i);
-                          }},
-                         imageRow(
-                             L"Rotation", [](const Raster& i) { return kvdbWcs2Ucs(Frame(i).u).convert2d().angle(); },
-                             [](Raster& i, double angle) {
-                               Frame frame(i);
-                               const double turn = angle - kvdbWcs2Ucs(frame.u).convert2d().angle();
-                               const OdGeVector3d axis = frame.u.crossProduct(frame.v);
-                               frame.u = frame.u.rotateBy(turn, axis), frame.v = frame.v.rotateBy(turn, axis);
-                               return frame.applyTo(i);
-                             }),
-                         imageSize(L"ImageWidth", &Frame::u),
-                         imageSize(L"ImageHeight", &Frame::v),
-                         // Equals the width: attached images are one unit wide by default.
-                         imageSize(L"ScaleFactor", &Frame::u),
-                         {L"ImageName", [](const Raster& i) { return nameOfObject(i.imageDefId()); }},
-                         {L"ImageFile",
-                          [](const Raster& i) -> std::optional<OdString> {
-                            const auto definition = open<OdDbRasterImageDef>(i.imageDefId());
-                            return definition ? std::optional<OdString>(shownSavedPath(definition->sourceFileName()))
-                                              : std::nullopt;
-                          }},
-                         option(L"ShowImage", Raster::kShow),
-                         option(L"Clipped", Raster::kClip),
-                         option(L"Transparency", Raster::kTransparent)};
+const Rows<Raster> image{
+    imageRow(L"Brightness", &Raster::brightness, &Raster::setBrightness),
+    imageRow(L"Contrast", &Raster::contrast, &Raster::setContrast),
+    imageRow(L"Fade", &Raster::fade, &Raster::setFade),
+    {L"Origin", [](const Raster& i) { return Frame(i).origin; },
+     [](Raster& i, const OdGePoint3d& point) {
+       Frame frame(i);
+       frame.origin = point;
+       return frame.applyTo(i);
+     }},
+    imageRow(
+        L"Rotation", [](const Raster& i) { return kvdbWcs2Ucs(Frame(i).u).convert2d().angle(); },
+        [](Raster& i, double angle) {
+          Frame frame(i);
+          const double turn = angle - kvdbWcs2Ucs(frame.u).convert2d().angle();
+          const OdGeVector3d axis = frame.u.crossProduct(frame.v);
+          frame.u = frame.u.rotateBy(turn, axis), frame.v = frame.v.rotateBy(turn, axis);
+          return frame.applyTo(i);
+        }),
+    imageSize(L"ImageWidth", &Frame::u),
+    imageSize(L"ImageHeight", &Frame::v),
+    // Equals the width: attached images are one unit wide by default.
+    imageSize(L"ScaleFactor", &Frame::u),
+    {L"ImageName", [](const Raster& i) { return nameOfObject(i.imageDefId()); }},
+    {L"ImageFile",
+     [](const Raster& i) -> std::optional<OdString> {
+       const auto definition = open<OdDbRasterImageDef>(i.imageDefId());
+       return definition ? std::optional<OdString>(displayedSavedPath(definition->sourceFileName())) : std::nullopt;
+     }},
+    option(L"ShowImage", Raster::kShow),
+    option(L"Clipped", Raster::kClip),
+    option(L"Transparency", Raster::kTransparent)};
 
 // ---- Viewports, areas, meshes, unknown objects ----
 

@@ -2,9 +2,9 @@
 
 #include "annotation/hatch.h"
 #include "annotation/remote_text.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/short_list.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"

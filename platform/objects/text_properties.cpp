@@ -2,7 +2,7 @@
 #include "annotation/hold_on.h"
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "database/database.h"
 #include "database/named_tables.h"
 #include "entities/mtext.h"
@@ -225,7 +225,7 @@ const Rows<ArcText> arcText{arcRow(L"TextString", &ArcText::Values::text),
 const Rows<RText> remote{{L"TextString",
                           [](const RText& t) {
                             const OdString contents = t.getStringContents();
-                            return t.isStringExpression() ? contents : shownSavedPath(contents);
+                            return t.isStringExpression() ? contents : displayedSavedPath(contents);
                           },
                           &RText::setStringContents},
                          {L"ContentsKind", [](const RText& t) { return int(t.isStringExpression()); },

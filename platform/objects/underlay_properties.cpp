@@ -1,4 +1,4 @@
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "database/filer.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
@@ -30,7 +30,7 @@ const Rows<Underlay> underlay{
     {L"File",
      [](const Underlay& u) -> std::optional<OdString> {
        const auto definition = open<OdDbUnderlayDefinition>(u.definitionId());
-       return definition ? std::optional<OdString>(shownSavedPath(definition->sourceFileName())) : std::nullopt;
+       return definition ? std::optional<OdString>(displayedSavedPath(definition->sourceFileName())) : std::nullopt;
      }},
     {L"Clipped", &Underlay::isClipped, &Underlay::setIsClipped}};
 

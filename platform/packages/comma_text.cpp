@@ -146,7 +146,7 @@ bool CommaText::write(std::wstring_view path) const {
     }
     text += L"\n";
   }
-  if (!comesBack(text, encoding_)) return errno = EILSEQ, false;
+  if (!survivesEncoding(text, encoding_)) return errno = EILSEQ, false;
   // Add a BOM once there is non-ASCII text, as in new files; spreadsheet programs rely on it.
   return writeTextFile(path, text, isPlain_ && !isPlain(text) ? TextEncoding::kUtf8Marked : encoding_, ends_);
 }

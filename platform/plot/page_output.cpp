@@ -4,10 +4,10 @@
 
 #include "annotation/annotative.h"
 #include "blocks/seen_layers.h"
+#include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/missing_files.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/database.h"
@@ -44,7 +44,7 @@ void tellMissingParts(std::wstring_view path) {
   for (const OdString& file : takeDrawnWithout())
     tellFlaw(formatText(
         Text{0, L"%s does not show %s because that file is missing, cannot be read or needs too much memory."},
-        fileName(path), shownSavedPath(file)));
+        fileName(path), displayedSavedPath(file)));
 }
 
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };

@@ -1,10 +1,10 @@
 #include "services/command_aliases.h"
 
 #include "core/child_process.h"
+#include "core/displayed_path.h"
 #include "core/moved_file.h"
 #include "core/profile.h"
 #include "core/short_list.h"
-#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -30,7 +30,7 @@ static bool mayRun(const OdString& file, const OdString& line) {
   const ProfileKey agreed = fixedProfile() / L"AgreedPrograms";
   if (isBelow(file, profileFolder()) || isShipped(file) || agreed.text(line) == line) return true;
   constexpr Text question{0, L"This command is defined in %s and runs this program:\n› %s\nRun it?"};
-  if (KvUiMessageBox(nullptr, formatText(question, shownPath(file), line).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+  if (KvUiMessageBox(nullptr, formatText(question, displayedPath(file), line).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
   return agreed.setText(line, line), true;
@@ -61,7 +61,7 @@ static void addProgram(const OdString& file, const OdString& line, std::vector<O
     constexpr double longest = 3600;
     if (command.empty()) return;
     const std::string shell = isWaitedFor ? "exec 2>&1\n" + command : "(" + command + "\n) >/dev/null 2>&1 &";
-    const ProgramAnswer answer = runAside({"/bin/sh", "-c", shell}, {}, longest, true);
+    const ProgramAnswer answer = runProgram({"/bin/sh", "-c", shell}, {}, longest, true);
     kvutPrintf(L"\n%s", fromUtf8(answer.text));
     if (answer.exitCode) kvedRefuse(Text{7113047, L"\nThe program \"%s\" failed."}, fromUtf8(command));
   };
@@ -88,8 +88,8 @@ void loadCommandAliases() {
     if (!name.empty() && !command.empty()) aliases[name] = command;
   }
   odedRegCmds()->setAliases(std::move(aliases));
-  tellNames(Text{0, L"\nExternal programs in the alias file ignored because commands with these names exist: %s"},
-            leftOut);
+  printNames(Text{0, L"\nExternal programs in the alias file ignored because commands with these names exist: %s"},
+             leftOut);
 }
 
 static const bool connected = [] {

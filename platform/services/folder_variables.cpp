@@ -3,8 +3,8 @@
 #include <unistd.h>
 
 #include "core/date.h"
+#include "core/displayed_path.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/variables_of.h"
 #include "services/folders.h"
@@ -12,7 +12,7 @@
 namespace {
 
 OdResBuf withSeparator(const OdString& folder) {
-  const OdString shown = shownPath(folder);
+  const OdString shown = displayedPath(folder);
   return OdResBuf(RTSTR, shown.ends_with(L'/') ? shown : OdString(shown + L"/"));
 }
 
@@ -20,7 +20,7 @@ OdResBuf folderOfDrawing() {
   const OdString file = !fileToName.empty()  ? fileToName
                         : workingDatabase() ? workingDatabase()->getFilename()
                                             : OdString();
-  return withSeparator(file.empty() || isLeftUnsaved(file) ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
+  return withSeparator(file.empty() || isRecoveryFile(file) ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
 }
 
 OdResBuf userName() {

@@ -4,10 +4,10 @@
 #include <map>
 
 #include "blocks/array_parameters.h"
+#include "core/displayed_path.h"
+#include "core/equivalent_names.h"
 #include "core/missing_files.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
-#include "core/spellings.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
@@ -23,7 +23,7 @@ namespace {
 
 OdString folderOfNamed(const OdDbDatabase* drawing) {
   const OdString file = drawing ? drawing->getFilename() : OdString();
-  return isLeftUnsaved(file) ? OdString() : folderOf(file);
+  return isRecoveryFile(file) ? OdString() : folderOf(file);
 }
 
 OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }
@@ -166,7 +166,7 @@ OdString folderOfToolPatterns() { return joinPath(kvutGetAppDataDir(), L"ToolPat
 
 void KvShowSearchFilePath(std::wstring_view missing) {
   OdString places;
-  for (const OdString& folder : searchFolders()) places += formatText(L"  %s\n", shownPath(folder));
+  for (const OdString& folder : searchFolders()) places += formatText(L"  %s\n", displayedPath(folder));
   kvedRefuse(Text{8800016, L"\n\"%s\" not found in\n%s"}, missing, places);
 }
 

@@ -1,8 +1,8 @@
 #include "services/hyperlinks.h"
 
 #include "annotation/hyperlink.h"
+#include "core/displayed_path.h"
 #include "core/real_path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -29,7 +29,7 @@ class HyperlinkDialog final : public CKvUiDialog {
     field(kPlace, this->link.subLocation);
     on(BN_CLICKED, kFile, [this] {
       CKvUiNavDialog files({}, this);
-      if (files.DoModal() == IDOK) SetDlgItemText(kAddress, shownPath(files.GetData(0)));
+      if (files.DoModal() == IDOK) SetDlgItemText(kAddress, displayedPath(files.GetData(0)));
     });
     on(BN_CLICKED, kRemove, [this] {
       this->link = {};
@@ -173,7 +173,7 @@ static void follow(const OdDbHyperlink& link) {
   const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
   if (!link.name.empty() && !isDrawing) {
     // Show the target, as links may have any name.
-    const OdString address = file.empty() ? link.name : shownPath(realPath(file));
+    const OdString address = file.empty() ? link.name : displayedPath(realPath(file));
     if (!openAddressOfDrawing(address)) kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;
   }

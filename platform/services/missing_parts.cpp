@@ -1,9 +1,9 @@
 #include "services/missing_parts.h"
 
 #include "annotation/remote_text.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/short_list.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -35,7 +35,7 @@ static std::set<OdString> missingPictures(const OdDbDatabase& drawing) {
   std::set<OdString> missing;
   const auto note = [&](const auto& definition) {
     if (definition && definition->isLoaded() && definition->foundFile().empty())
-      missing.insert(shownSavedPath(definition->sourceFileName()));
+      missing.insert(displayedSavedPath(definition->sourceFileName()));
   };
   for (const wchar_t* key : {L"ACAD_IMAGE_DICT", pdfDefinitionsKey, dwfDefinitionsKey, dgnDefinitionsKey}) {
     const auto definitions = open<OdDbDictionary>(named->getAt(key));
@@ -50,7 +50,7 @@ static std::set<OdString> missingTexts(const OdDbDatabase& drawing) {
   std::set<OdString> missing;
   for (OdDbObjectId id : objectsOfClass(drawing, RText::desc()))
     if (const auto text = open<RText>(id); !text->isStringExpression() && !fileExists(text->file().file))
-      missing.insert(shownSavedPath(text->getStringContents()));
+      missing.insert(displayedSavedPath(text->getStringContents()));
   return missing;
 }
 
@@ -133,6 +133,6 @@ void tellMissingParts(const MissingParts& parts) {
     kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
   for (const OdString& file : parts.pictures)
     kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"}, file);
-  tellNames(Text{0, L"\nMissing files of remote texts: %s"}, parts.texts);
-  tellNames(Text{9500001, L"\nMissing fonts: %s."}, parts.fonts);
+  printNames(Text{0, L"\nMissing files of remote texts: %s"}, parts.texts);
+  printNames(Text{9500001, L"\nMissing fonts: %s."}, parts.fonts);
 }

@@ -1,6 +1,6 @@
 #include "solids/faceted_entity.h"
 
-#include "core/kept_result.h"
+#include "core/result_cache.h"
 #include "entities/face.h"
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
@@ -103,5 +103,5 @@ void FacetedEntity::drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group
   place.reset();
   const auto made = std::make_shared<Kept>(std::move(list));
   const size_t size = 5 * made->list.size();  // estimate with joints, normals and edges
-  display->drawKept(kept<Kept>(made, size, place)->faces);
+  display->drawKept(cacheResult<Kept>(made, size, place)->faces);
 }

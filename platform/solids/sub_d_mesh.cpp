@@ -1,6 +1,6 @@
 #include "solids/sub_d_mesh.h"
 
-#include "core/kept_result.h"
+#include "core/result_cache.h"
 #include "core/units.h"
 #include "database/filer.h"
 #include "entities/facts.h"
@@ -336,7 +336,7 @@ FacetList OdDbSubDMesh::facets() const {
   if (smoothed_ && isStill(smoothed_->source)) return smoothed_->facets;
   smoothed_.reset();
   const auto made = std::make_shared<Smoothed>(Smoothed{{vertices_, faces_, level_}, facets(level_)});
-  return kept<Smoothed>(made, made->facets.size(), smoothed_)->facets;
+  return cacheResult<Smoothed>(made, made->facets.size(), smoothed_)->facets;
 }
 
 bool OdDbSubDMesh::isStill(const Source& source) const {

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <set>
 
-#include "core/held.h"
 #include "core/macro_expression.h"
 #include "core/path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
@@ -113,7 +113,7 @@ class Expression {
     return value;
   }
   double signedOperand() {
-    const Held level(allDepths_, allDepths_ + 1);
+    const ScopedValue level(allDepths_, allDepths_ + 1);
     if (++depth_ > deepest || allDepths_ > deepestOfAll) return fail(Text{0, L"The formula is nested too deeply."});
     const double value = take(L'-') ? -signedOperand() : take(L'+') ? signedOperand() : operand();
     --depth_;

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "core/held.h"
 #include "core/path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -956,7 +956,7 @@ bool OdDbTable::takeInScale() {
 
 void OdDbTable::update(OdDbObjectId sheet) {
   if (isUpdating_) return;
-  const Held updating(isUpdating_, true);
+  const ScopedValue updating(isUpdating_, true);
   isStale_ = false;
   const double factor = scaleFactors().sx;
   std::vector<Growth> growths = growths_;

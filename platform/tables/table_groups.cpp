@@ -2,7 +2,7 @@
 // hold what the grid can't.
 #include <map>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/short_name.h"
 #include "core/value_format.h"
 #include "database/database.h"
@@ -426,7 +426,7 @@ class OdDbTable::ContentsWriter {
   OdDbDxfFiler* const filer_;
   const Opened<OdDbTableStyle> style_ = open<OdDbTableStyle>(table_.style_);
   OdResBufList groups_;
-  WantedMemory wanted_{1};  // the output needs as much memory again
+  MemoryBudget wanted_{1};  // the output needs as much memory again
   size_t told_ = 0;         // number of groups counted so far
   std::vector<CellRange> merged_;
 };

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <set>
 
+#include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/followed_files.h"
@@ -17,7 +17,7 @@ static constexpr size_t mostShown = 20;  // in one question: nobody agrees to wh
 
 static OdString listOf(const std::vector<NamedFile>& files) {
   std::set<OdString> places;  // where they really lie
-  for (const NamedFile& one : files) places.insert(L"\n" + inOneLine(shownSource(one.file)));
+  for (const NamedFile& one : files) places.insert(L"\n" + inOneLine(displayedSource(one.file)));
   OdString list;
   for (const OdString& place : places) list += place;
   return list;

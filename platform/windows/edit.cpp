@@ -127,7 +127,7 @@ void EditWindow::typed(std::wstring_view text) {
   if (style & ES_READONLY || (text.empty() && selectionStart() == selectionEnd())) return;
   modified_ = true;
   replaceSelection(text, true);
-  letLookFor(text_);
+  allowHostsIn(text_);
 }
 
 bool EditWindow::undo() {

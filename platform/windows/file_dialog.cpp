@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <map>
 
+#include "core/displayed_path.h"
 #include "core/file_time.h"
 #include "core/network_disk.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/work_folders.h"
 #include "windows/controls.h"
@@ -157,7 +157,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   if (folder.empty() && screen()) {  // scripts don't depend on the folder of an earlier run
     GetDialogData(L"Folder", folder);
     // A temporary folder, e.g. of a mail attachment: don't save there.
-    if (creating_ && passesAway(placeOf(joinPath(folder, L"*")))) folder.clear();
+    if (creating_ && isTemporary(placeOf(joinPath(folder, L"*")))) folder.clear();
   }
   if (folder.empty()) folder = defaultFolder_;
   if (folder.empty() && screen() && folderOfWork) folder = folderOfWork(creating_);
@@ -183,7 +183,7 @@ void CKvUiNavDialog::offerFolders() {
     if (!usual.empty() && std::ranges::find(folders, usual) == folders.end()) folders.push_back(usual);
   const CComboBox& list = item<CComboBox>(kLookIn);
   for (const OdString& folder : folders)
-    if (!isOutOfReach(folder) && folderExists(folder)) list.AddString(shownPath(folder));
+    if (!isOutOfReach(folder) && folderExists(folder)) list.AddString(displayedPath(folder));
 }
 
 std::vector<OdString> CKvUiNavDialog::selectedNames() const {
@@ -238,12 +238,12 @@ void CKvUiNavDialog::showPreview() {
 
 void CKvUiNavDialog::showFolder(const OdString& folder) {
   folder_ = absolutePath(folder);
-  SetDlgItemText(kLookIn, shownPath(folder_));  // in the form that the command line shows
+  SetDlgItemText(kLookIn, displayedPath(folder_));  // in the form that the command line shows
   entries_.clear();
   std::map<OdString, Entry> files;  // by path, so that each file is listed once even if several patterns match
   for (const OdString& path : findFiles(joinPath(folder_, L"*"))) {
     const OdString name = fileName(path);
-    letLookFor(path);  // allow access to network folders, since the user may go there
+    allowHostsIn(path);  // allow access to network folders, since the user may go there
     FileStatus status;
     if (!fileStatus(path, status)) continue;
     if (!status.isFolder)
@@ -311,12 +311,12 @@ void CKvUiNavDialog::showEntries() {
 bool CKvUiNavDialog::takeTypedFolder() {
   const CComboBox& field = item<CComboBox>(kLookIn);
   const OdString typed = GetDlgItemText(kLookIn).trim();
-  if (!field.HasFocus() || typed == shownPath(folder_)) return false;
+  if (!field.HasFocus() || typed == displayedPath(folder_)) return false;
   const OdString folder = absolutePath(joinPath(folder_, typed));
   if (!typed.empty() && !isOutOfReach(folder) && folderExists(folder)) return showFolder(folder), true;
   KvUiMessageBox(GetWindowText().c_str(), formatText(Text{8800012, L"Cannot find folder \"%s\"."}, typed).c_str(),
                  MB_ICONEXCLAMATION);
-  SetDlgItemText(kLookIn, shownPath(folder_));
+  SetDlgItemText(kLookIn, displayedPath(folder_));
   return true;
 }
 
@@ -334,7 +334,7 @@ void CKvUiNavDialog::followExtension(const OdString& typed) {
 // extension, appends that of an existing file, or else the first one of the type.
 OdString CKvUiNavDialog::completed(const OdString& typed) const {
   const OdString path = absolutePath(joinPath(folder_, typed)), own = fileExtension(path);
-  letLookFor(path);
+  allowHostsIn(path);
   if (folderOnly_ || folderExists(path) || (!creating_ && fileExists(path))) return path;
   const auto has = [&](const CNavFilter& filter) {
     return takes(filter.patterns, own) || takes(filter.patterns, L".*");
@@ -355,7 +355,7 @@ OdString CKvUiNavDialog::completed(const OdString& typed) const {
 
 bool CKvUiNavDialog::accepts(const OdString& path) {
   const auto refuse = [&](std::wstring_view why) {
-    KvUiMessageBox(GetWindowText().c_str(), formatText(why, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(GetWindowText().c_str(), formatText(why, displayedPath(path)).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
   if (isOutOfReach(folderOf(path))) return refuse(Text{8800011, L"The disk of %s does not respond."});

@@ -1,6 +1,6 @@
 #include "windows/property_sheet.h"
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "windows/controls.h"
 #include "windows/dialog_template.h"
 #include "windows/window.h"
@@ -44,7 +44,7 @@ int CPropertySheet::DoModal() {
 }
 
 int CPropertySheet::goThrough() {
-  const Held alone(isAlone_, true);
+  const ScopedValue alone(isAlone_, true);
   return DoModal();
 }
 

@@ -1,6 +1,6 @@
 #include "windows/property_tree.h"
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
@@ -150,7 +150,7 @@ bool CPropTree::take(int id) {
   std::vector<OdString> folded;
   for (const Row& one : rows_)
     if (!one.control && !one.open) folded.push_back(one.label);
-  Held taking(isTaking_, true);
+  ScopedValue taking(isTaking_, true);
   const bool taken = put(text);
   taking.end();
   row = find(id);

@@ -1,7 +1,7 @@
 #include "windows/replaced_file.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/followed_files.h"
@@ -10,7 +10,8 @@ OdString replacedFile(const OdString& path) {
   const OdDbDatabase* drawing = workingDatabase();
   const auto isIt = [&](const PathIn& place) { return isSamePath(fileBehind(place), path); };
   const bool isShown = drawing && std::ranges::any_of(filesNamedIn(*drawing), isIt);
-  return isShown ? formatText(Text{0, L"%s, which is used in this drawing,"}, shownPlace(path)) : shownPlace(path);
+  return isShown ? formatText(Text{0, L"%s, which is used in this drawing,"}, displayedTarget(path))
+                 : displayedTarget(path);
 }
 
 bool mayReplace(const OdString& path, const wchar_t* question, const MessageVerbs& verbs) {

@@ -5,7 +5,7 @@
 #include <thread>
 #include <typeinfo>
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/message_loop.h"
@@ -326,7 +326,7 @@ void Window::paintNow() {
   if (isPlain) return void(invalid_ = false);
   Depth depth;
   invalid_ = false;  // also if painting throws, to avoid an endless loop
-  Held painting(painting_, true);
+  ScopedValue painting(painting_, true);
   std::ranges::fill(surface().argb, 0u);
   {
     CDC dc(surface());

@@ -1,7 +1,7 @@
 // ATTEXT: extracts attributes to a file, with the settings of a dialog.
 #include "app/command.h"
 #include "attribute/extract_files.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/writing_failed.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
@@ -73,9 +73,9 @@ BOOL CKvAttextDlg::OnInitDialog() {
   OdString output;
   GetDialogData(L"ExtractFileType", form), GetDialogData(L"ExtractFilePath", output);
   CheckDlgButton(form == 3 ? kExchange : form == 2 ? kSpaceDelimited : kCommaDelimited, 1);
-  SetDlgItemText(kTemplate, shownPath(LastExtractTemplate::get()));
+  SetDlgItemText(kTemplate, displayedPath(LastExtractTemplate::get()));
   if (output.empty()) output = usualExtractFile(this->form());
-  SetDlgItemText(kOutput, shownPath(output));
+  SetDlgItemText(kOutput, displayedPath(output));
   outputFolder_ = folderOf(output);
   SetDlgItemText(kFound, formatText(foundCount, 0));
   formChosen();
@@ -84,7 +84,8 @@ BOOL CKvAttextDlg::OnInitDialog() {
 
 void CKvAttextDlg::formChosen() {
   const OdString now = file(kOutput);
-  SetDlgItemText(kOutput, now.empty() ? shownPath(usualExtractFile(form())) : withExtension(now, extensionOf(form())));
+  SetDlgItemText(kOutput,
+                 now.empty() ? displayedPath(usualExtractFile(form())) : withExtension(now, extensionOf(form())));
   EnableItems({kChooseTemplate, kTemplate}, form() != ExtractForm::kExchange);
 }
 
@@ -103,7 +104,7 @@ void CKvAttextDlg::chooseFile(int button) {
   const wchar_t* extension = isTemplate ? L"txt" : extensionOf(form()) + 1;
   if (kvedGetFileNavDialog(title, file(edit), extension, title, isTemplate ? 0 : kNewFile, files) != RTNORM) return;
   if (files.empty()) return;
-  SetDlgItemText(edit, shownPath(files[0].text()));
+  SetDlgItemText(edit, displayedPath(files[0].text()));
   isTemplate ? LastExtractTemplate::set(files[0].text()) : void(outputFolder_ = folderOf(files[0].text()));
 }
 
@@ -125,9 +126,9 @@ bool CKvAttextDlg::takeOutput() {
   const OdString typed = file(kOutput);
   const OdString path = absolutePath(joinPath(outputFolder_, withExtension(typed, extensionOf(form()))));
   if (typed.empty()) return refuseField(kOutput, noOutput);
-  SetDlgItemText(kOutput, shownPath(path));
+  SetDlgItemText(kOutput, displayedPath(path));
   if (fileName(path).find_first_of(L"<>/\":;?*|,=`") != path.npos || withoutExtension(fileName(path)).empty()) {
-    KvUiMessageBox(nullptr, formatText(badName, shownPath(path)).c_str());
+    KvUiMessageBox(nullptr, formatText(badName, displayedPath(path)).c_str());
     GotoDlgCtrl(GetDlgItem(kOutput));
     return false;
   }

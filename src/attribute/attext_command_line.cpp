@@ -1,7 +1,7 @@
 // -ATTEXT: extracts attributes to a file, asking for the settings at the command line.
 #include "app/command.h"
 #include "attribute/extract_files.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -48,8 +48,8 @@ bool askTemplateFile(OdString& path) {
       return LastExtractTemplate::set(path), true;
     }
     OdString typed;
-    if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, shownPath(last)), typed) ==
-        RTCAN) {
+    if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, displayedPath(last)),
+                      typed) == RTCAN) {
       return false;
     }
     typed.trim().trim(L"\"");
@@ -81,7 +81,8 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
       continue;
     }
     OdString typed, message;
-    if (kvedGetString(true, formatText(askOutput, shownPath(withoutExtension(usual))), typed) == RTCAN) return false;
+    if (kvedGetString(true, formatText(askOutput, displayedPath(withoutExtension(usual))), typed) == RTCAN)
+      return false;
     const FileNameCheck check =
         lmutads::KvEdCheckFileName(typed.trim().empty() ? usual : typed, path, message, {extension}, extension);
     withDialog = check == FileNameCheck::kAskWithDialog;

@@ -7,8 +7,8 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "controls/delete_key.h"
-#include "core/held.h"
 #include "core/profile.h"
+#include "core/scoped_value.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -196,7 +196,7 @@ void CKvBattmanCmd_MainDlg::keepWidths() const {
 
 void CKvBattmanCmd_MainDlg::fillList(int selected) {
   keepWidths();
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   list().DeleteAllItems();
   while (list().GetColumnCount()) list().DeleteColumn(0);
   const auto& columns = managerColumns();

@@ -7,7 +7,7 @@
 #include "blocks/block_reference.h"
 #include "controls/enter_key.h"
 #include "controls/field_edit.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "database/block_record.h"
 #include "editor/document.h"
 #include "editor/text_editing.h"
@@ -173,7 +173,7 @@ BOOL CKvEAttributeDlg::OnInitDialog() {
 }
 
 void CKvEAttributeDlg::fill() {
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   list().DeleteAllItems();
   for (size_t i = 0; i < reference_.rows.size(); ++i) {
     const int row = list().InsertItem(int(i), reference_.rows[i].tag);

@@ -6,7 +6,7 @@
 #include "blocks/attribute.h"
 #include "blocks/minsert_block.h"
 #include "core/long_work.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -149,7 +149,7 @@ class RecordWriter {
   OdString line_, badNumberIn_;
   bool overflows_ = false;
   LongWork work_;
-  WantedMemory wanted_{1};
+  MemoryBudget wanted_{1};
   std::map<OdDbObjectId, OdDbObjectId> firstReferences_;  // by block
 };
 
@@ -286,7 +286,7 @@ void RecordWriter::write(const OdDbBlockReference& reference, int level, const O
                             array ? i / columns * array->rowSpacing() : 0, 0);
     const OdString line = record(reference, reference.position() + turn * step + offset, level);
     if (line.empty()) continue;
-    text += line + L"\n", wanted_.goOn();
+    text += line + L"\n", wanted_.addElapsed();
   }
   for (OdDbObjectId id : block->newIterator()) {
     if (const auto inner = open<OdDbBlockReference>(id))
@@ -308,7 +308,7 @@ class DxxOutput final : public OdDbDxfFiler {
     object.dxfOutFields(*this);
     inText_ = inEmbedded_ = false;
     wrResBufs(object.xData());
-    ++objects, wanted_.goOn();
+    ++objects, wanted_.addElapsed();
   }
   // Drawings don't store SEQEND objects, so they get unused handles.
   void sequenceEnd(const OdDbBlockReference& reference) {
@@ -346,7 +346,7 @@ class DxxOutput final : public OdDbDxfFiler {
 
   bool inText_ = false, inEmbedded_ = false, hasAttributes_ = false;
   int sequences_ = 0;
-  WantedMemory wanted_{1};
+  MemoryBudget wanted_{1};
 };
 
 bool holdsAttributes(const OdDbBlockReference& reference, LongWork& work) {

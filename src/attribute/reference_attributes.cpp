@@ -4,7 +4,7 @@
 #include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/spellings.h"
+#include "core/equivalent_names.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"

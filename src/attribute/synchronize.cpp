@@ -135,7 +135,7 @@ void synchronizeReferences(OdDbObjectId block, bool inOrder) {
     }
     for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr, lost);
   }
-  tellNames(Text{0, L"\nAttributes and their values removed: %s"}, lost);
+  printNames(Text{0, L"\nAttributes and their values removed: %s"}, lost);
 }
 
 OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block) {

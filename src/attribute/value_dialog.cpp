@@ -5,7 +5,7 @@
 #include "attribute/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
@@ -106,7 +106,7 @@ void CKvAtteditDlg::goToRow(int row) {
 }
 
 void CKvAtteditDlg::showRows() {
-  const Held showing(isShowing_, true);
+  const ScopedValue showing(isShowing_, true);
   for (int row = 0; row < rowCount; ++row) {
     const size_t index = size_t(first_ + row);
     const bool isUsed = index < values_.size();

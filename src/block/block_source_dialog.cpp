@@ -4,7 +4,7 @@
 #include "block/new_block_name.h"
 #include "controls/command_file_dialog.h"
 #include "controls/notice.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "database/block_record.h"
 #include "editor/document.h"
 #include "prompts/block_names.h"
@@ -65,7 +65,7 @@ OdDbObjectId BlockSourceDialog::chosenBlock() const {
 }
 
 OdString BlockSourceDialog::askBlockName(const OdString& wrong) const {
-  CKvReplaceBlockNameExDlg dialog(shownPath(wrong));
+  CKvReplaceBlockNameExDlg dialog(displayedPath(wrong));
   dialog.suggestedName = proposedName();
   dialog.DoModal();
   return dialog.getNewName();

@@ -6,9 +6,9 @@
 #include "block/insertion.h"
 #include "block/new_block_name.h"
 #include "controls/command_file_dialog.h"
-#include "core/held.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -95,11 +95,12 @@ static size_t lengthOfName(std::wstring_view line) {
 
 int CKvSubInsertCmd::execute() {
   const OdString usual = usualBlock();
-  const OdString shown = usual.starts_with(L'*') ? OdString(L"*" + shownPath(usual.substr(1))) : shownPath(usual);
+  const OdString shown =
+      usual.starts_with(L'*') ? OdString(L"*" + displayedPath(usual.substr(1))) : displayedPath(usual);
   const OdString prompt = usual.empty() ? OdString(askName) : formatText(askNameOr, shown);
   for (;;) {
     OdString answer;
-    Held nameOnly(session().input.lengthOfAnswer, &lengthOfName);
+    ScopedValue nameOnly(session().input.lengthOfAnswer, &lengthOfName);
     if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;
     nameOnly.end();
     if (!isBlockDefined(answer.trim())) answer.trim(L"\"").trim();  // but keep the inch mark of a block called 1/2"

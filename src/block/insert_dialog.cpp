@@ -2,8 +2,8 @@
 
 #include "block/insertion.h"
 #include "block/unit_names.h"
+#include "core/displayed_path.h"
 #include "core/needed_precision.h"
-#include "core/shown_path.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -114,7 +114,7 @@ void CKvInsertDlg::sourceChanged() {
   picture.SetBitmap(block           ? previewOf(block->objectId(), size.cx, size.cy)
                     : file_.empty() ? HBITMAP()
                                     : thumbnailOf(file_, size.cx, size.cy));
-  SetDlgItemText(kPath, shownPath(file_));
+  SetDlgItemText(kPath, displayedPath(file_));
   SetDlgItemText(kUnits, insertionUnitName(units));
   SetDlgItemText(kFactor, kvdbRToS(units ? kvedGetUnitsConversion(units) : 1, kDecimal));
   if (!isExplodable_) CheckDlgButton(kExplode, 0);

@@ -2,8 +2,8 @@
 #include "app/command.h"
 #include "block/dxf_options.h"
 #include "controls/save_formats.h"
+#include "core/displayed_path.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -37,7 +37,7 @@ int CKvSubWblockCmd::execute() {
   if (status != RTNORM) return status;
   const KvApDocument* opened = lmutads::findDwgDoc(path_);
   if (opened && opened != kvDocManagerPtr()->curDocument()) {
-    KvUiMessageBox(title, formatText(isOpen, shownPath(path_)).c_str());
+    KvUiMessageBox(title, formatText(isOpen, displayedPath(path_)).c_str());
     return RTNORM;
   }
   return kvedSSGetFirst().isEmpty() ? promptSourceAndWrite(path_, options_) : writeSelectedObjects(path_, options_);

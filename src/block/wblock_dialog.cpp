@@ -6,7 +6,7 @@
 #include "blocks/dynamic_block.h"
 #include "controls/notice.h"
 #include "controls/save_formats.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/current_space.h"
@@ -124,7 +124,7 @@ BOOL CKvWblockDialog::OnInitDialog() {
   const OdString folder = last.empty() ? currentFolder() : folderOf(last);
   const OdString name = block >= 0 ? blocks.GetLBText(block) : OdString(newBlock);
   files.SetWindowText(
-      shownPath(joinPath(folder, ::fileName(name)) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));
+      displayedPath(joinPath(folder, ::fileName(name)) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));
   const size_t format = size_t(chosenFormat().get());
   if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
   if (block >= 0) blockChosen();
@@ -163,7 +163,7 @@ void CKvWblockDialog::blockChosen() {
   if (!block) return;
   showUnit();
   const OdString file = GetDlgItemText(kFile);
-  SetDlgItemText(kFile, shownPath(joinPath(folderOf(file), ::fileName(name)) + fileExtension(file)));
+  SetDlgItemText(kFile, displayedPath(joinPath(folderOf(file), ::fileName(name)) + fileExtension(file)));
 }
 
 void CKvWblockDialog::pickBasePoint() {
@@ -205,7 +205,7 @@ void CKvWblockDialog::browse() {
   dialog.SetForceFilterIndex(std::max(chosenFormat().get(), 0));
   dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
-  SetDlgItemText(kFile, shownPath(dialog.GetData(0)));
+  SetDlgItemText(kFile, displayedPath(dialog.GetData(0)));
   GotoDlgCtrl(GetDlgItem(IDOK));  // so that Enter continues and doesn't open the file dialog again
   chosenFormat().set(dialog.GetFilterIndex());
   saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
@@ -237,7 +237,7 @@ bool CKvWblockDialog::checkFile() {
   if (!folderExists(folderOf(fileName))) return tell(badPathTitle, badPath);
   const OdString kind = fileExtension(fileName);
   if (!equalNoCase(kind, L".dwg") && !equalNoCase(kind, L".dxf")) fileName += L".dwg";
-  if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, shownPath(fileName)));
+  if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, displayedPath(fileName)));
   return shortVariable(L"EXPERT") >= 2 || mayReplace(fileName, askReplace, {});
 }
 

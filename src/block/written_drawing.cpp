@@ -1,7 +1,7 @@
 #include "block/written_drawing.h"
 
 #include "block/new_definition.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "database/at_scale_of_model.h"
@@ -38,8 +38,8 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   const OdResult result =
       isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut, true)
             : made.saveAs(path, true, OdDb::kShared);
-  kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
-  if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
+  kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + displayedPath(path));
+  if (!result && leftOut) kvutPrintf(leavesOut, displayedPath(path), leftOut);
   if (!result && isDxf) kvutPrintf(L"%s", simplerInVersion(made, options.version));
   return result || leftOut ? RTERROR : RTNORM;
 }

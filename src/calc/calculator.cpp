@@ -1,7 +1,7 @@
 #include "calc/calculator.h"
 
 #include "calc/expression.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -31,7 +31,7 @@ bool CalContext::evaluate(const OdString& expression, OdResBuf& result) {
   expression_ = expression;
   unit_ = kDecimal;
   if (expression.empty() || expression.find_first_of(L"~#%?") != expression.npos) return false;
-  const Held busy(busy_, true);
+  const ScopedValue busy(busy_, true);
   try {
     result = evaluateStatement(expression.upper(), variables_, unit_).value;
     return true;

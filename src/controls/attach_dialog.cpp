@@ -1,6 +1,6 @@
 #include "controls/attach_dialog.h"
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
 #include "editor/document.h"
@@ -21,7 +21,7 @@ void tellIfLost(const OdString& stored, const OdString& path) {
   kvutPrintf(Text{0,
                   L"\nOnly the file name of %s is saved. The next time the drawing is opened, the file must be in the "
                   L"drawing folder or in a support folder."},
-             shownPath(path));
+             displayedPath(path));
 }
 
 AttachDialog::AttachDialog(int number, const Controls& controls, const Texts& texts)
@@ -95,7 +95,7 @@ void AttachDialog::showPath() {
     form_ = kWholePath;
     item<CComboBox>(controls_.pathForm).SetCurSel(form_);
   }
-  SetDlgItemText(controls_.savedPath, shownPath(savedPath()));
+  SetDlgItemText(controls_.savedPath, displayedPath(savedPath()));
 }
 
 void AttachDialog::showDetails(bool on) {

@@ -1,7 +1,7 @@
 #include "controls/field_edit.h"
 
 #include "controls/field_dialog.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "editor/document.h"
 #include "entities/mtext.h"
@@ -60,7 +60,7 @@ FieldText CKvAttributeEdit::fieldText() const {
 
 void CKvAttributeEdit::show(const State& state, int caret) {
   shown_ = state.text, pieces_ = state.pieces;
-  Held showing(isShowing_, true);
+  ScopedValue showing(isShowing_, true);
   SetWindowText(shown_);
   showing.end();
   SetSel(caret, caret);

@@ -1,7 +1,7 @@
 #include "controls/input_file.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
@@ -53,5 +53,5 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
 
 void tellCutOff(const OdString& path, int objects) {
   kvutPrintf(Text{7134001, L"\n%s is damaged or incomplete. Objects imported before the damaged part: %d."},
-             shownPath(path), objects);
+             displayedPath(path), objects);
 }

@@ -1,7 +1,7 @@
 #include "controls/live_page.h"
 
-#include "core/held.h"
 #include "core/length_unit.h"
+#include "core/scoped_value.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "windows/color_combo_box.h"
@@ -76,7 +76,7 @@ void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bo
       if (staysIn(id)) tellWrong(id), GotoDlgCtrl(GetDlgItem(id));
       return;
     }
-    Held showing(isShowing_, true);
+    ScopedValue showing(isShowing_, true);
     show();
     showing.end();
     typedIn(id);
@@ -186,7 +186,7 @@ void LivePage::change(int id, const std::function<void()>& write) {
 
 // Refreshes all controls except the one being edited and those with invalid input.
 void LivePage::showAllBut(int id) {
-  Held showing(isShowing_, true);
+  ScopedValue showing(isShowing_, true);
   for (const Row& row : rows_) {
     if (id == 0 || (row.id != id && !(row.isWrong && row.isWrong()))) row.show();
   }
@@ -217,7 +217,7 @@ BOOL LivePage::PreTranslateMessage(MSG* message) {
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
   // Typing "25x" has already applied 25, so restore the old value.
   if (row->isWrong()) SetDlgItemText(row->id, OdString(accepted_[row->id]));
-  Held showing(isShowing_, true);
+  ScopedValue showing(isShowing_, true);
   row->show();
   showing.end();
   typedIn(row->id);

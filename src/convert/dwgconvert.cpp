@@ -3,8 +3,8 @@
 #include "controls/command_file_dialog.h"
 #include "convert/conversion.h"
 #include "convert/setup_dialogs.h"
+#include "core/displayed_path.h"
 #include "core/failures.h"
-#include "core/shown_path.h"
 #include "core/writing_failed.h"
 #include "editor/output.h"
 #include "services/folders.h"
@@ -148,7 +148,7 @@ bool CKvDwgConvertDlg::saveList() {
   if (fileExtension(path).empty()) path += L".bcl";
   std::string text;
   for (const auto& file : files_.roots)
-    if (file->isChecked) text += utf8(shownPath(file->path)) + "\r\n";
+    if (file->isChecked) text += utf8(displayedPath(file->path)) + "\r\n";
   if (!files_.roots.empty()) text = "\xEF\xBB\xBF" + text;
   if (!writeFile(path, text)) {
     KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);
@@ -165,7 +165,7 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   std::string bytes;
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   if (!readFile(dialog.GetData(0), bytes)) {
-    KvUiMessageBox(nullptr, formatText(Text{7113001, L"%s cannot be read."}, shownPath(dialog.GetData(0))).c_str(),
+    KvUiMessageBox(nullptr, formatText(Text{7113001, L"%s cannot be read."}, displayedPath(dialog.GetData(0))).c_str(),
                    MB_ICONEXCLAMATION);
     return;
   }
@@ -208,7 +208,7 @@ void CKvDwgConvertDlg::OnOK() {
   const PackageResult ended = convertDrawings(this, request, result);
   if (ended == PackageResult::kOntoSources) KvUiMessageBox(nullptr, ontoSources, MB_ICONEXCLAMATION);
   if (ended == PackageResult::kFailed) KvUiMessageBox(nullptr, failed, MB_ICONEXCLAMATION);
-  if (ended == PackageResult::kMade && !result.output.empty()) kvutPrintf(made, shownPath(result.output));
+  if (ended == PackageResult::kMade && !result.output.empty()) kvutPrintf(made, displayedPath(result.output));
   if (!result.report.empty()) report_ = result.report;
   showFiles();
   if (!result.hasFaults()) return;

@@ -1,7 +1,7 @@
 #include "convert/setup.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "services/folders.h"
 
@@ -92,7 +92,7 @@ OdString tipOf(const ConversionSetup& setup) {
   const bool isInPlace = setup.type == ConversionSetup::kInPlace,
              isFile = setup.type >= ConversionSetup::kSelfExtracting;
   OdString text = OdString(typeLine) + typeName(setup.type) + OdString(formatLine) + formatName(setup.format);
-  if (!isInPlace) text += OdString(folderLine) + shownPath(setup.folder);
+  if (!isInPlace) text += OdString(folderLine) + displayedPath(setup.folder);
   text += OdString(optionsLine);
   if (!isInPlace) text += OdString(layoutLines[std::clamp(setup.layout, 0, 2)]);
   if (isInPlace && setup.makesBackup) text += OdString(backupLine);

@@ -2,8 +2,8 @@
 
 #include "controls/name_messages.h"
 #include "controls/notice.h"
-#include "core/held.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/update_links.h"
@@ -86,8 +86,8 @@ class CKvTableDataLinkInputDlg final : public CKvUiDialog {
 void openLinkedFile(const DataLinkRecord& record) {
   const OdString path = resolveDataLinkFilePath(record);
   if (openAddress(path)) return;
-  const OdString text = formatText(fileExists(path) ? OdString(noProgram) : OdString(noFile), shownPath(path));
-  KvUiMessageBox(shownPath(path).c_str(), text.c_str(), MB_ICONSTOP);
+  const OdString text = formatText(fileExists(path) ? OdString(noProgram) : OdString(noFile), displayedPath(path));
+  KvUiMessageBox(displayedPath(path).c_str(), text.c_str(), MB_ICONSTOP);
 }
 
 CKvTableDataLinkManagerDlg::CKvTableDataLinkManagerDlg(std::vector<DataLinkRecord>& records, CWnd* parent)
@@ -156,7 +156,7 @@ BOOL CKvTableDataLinkManagerDlg::PreTranslateMessage(MSG* message) {
 }
 
 void CKvTableDataLinkManagerDlg::fill() {
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   tree().DeleteAllItems();
   std::ranges::stable_sort(records_, SortsBefore(), &DataLinkRecord::name);
   const HTREEITEM root = tree().InsertItem(workbookLinks);
@@ -201,9 +201,9 @@ void CKvTableDataLinkManagerDlg::showDetails() {
   OdString cells = record->linkType == DataLinkRecord::kEntireSheet ? formatText(entireSheet, record->sheetName)
                                                                     : formatText(rangeOf, record->rangeText);
   if (!isFound)
-    cells = record->connectionString(), cells.replace(record->sourcePath, shownSavedPath(record->sourcePath));
+    cells = record->connectionString(), cells.replace(record->sourcePath, displayedSavedPath(record->sourcePath));
   const std::pair<int, OdString> lines[] = {
-      {kName, record->name}, {kFile, isFound ? shownPath(path) : OdString()}, {kCells, cells}};
+      {kName, record->name}, {kFile, isFound ? displayedPath(path) : OdString()}, {kCells, cells}};
   for (const auto& [line, text] : lines) {
     if (GetDlgItemText(line) != text) SetDlgItemText(line, text), GetDlgItem(line)->SetTip(text);
   }

@@ -4,9 +4,9 @@
 #include <map>
 
 #include "controls/notice.h"
+#include "core/displayed_path.h"
+#include "core/equivalent_names.h"
 #include "core/file_version.h"
-#include "core/shown_path.h"
-#include "core/spellings.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -412,7 +412,7 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   if (!record.isFilled()) return;
   if (!fileExists(file)) {
     if (record.pathType != DataLinkRecord::kNoPath) return;
-    const OdString advice = OdString(chooseOther) + L"\r\n\r\n" + shownPath(record.sourcePath);
+    const OdString advice = OdString(chooseOther) + L"\r\n\r\n" + displayedPath(record.sourcePath);
     showNotice({sheetMissing, notLocated, advice, closeIt});
     return;
   }
@@ -428,6 +428,6 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   if (record.linkType == DataLinkRecord::kEntireSheet) record.setRangeToSheet();
   if (record.linkType == DataLinkRecord::kRange) record.setRangeText(record.rangeText);
   const OdString text =
-      OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + shownPath(record.sourcePath);
+      OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + displayedPath(record.sourcePath);
   KvUiMessageBox(sheetMissing, text.c_str(), MB_ICONEXCLAMATION);
 }

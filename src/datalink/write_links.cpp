@@ -1,6 +1,6 @@
+#include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/real_path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
@@ -110,11 +110,11 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   const CellArea area = linkedArea(record, *sheet);
   const bool isAsRead = checksumOf(*sheet, area) == table.linkChecksum(range.top, range.left);
   if (range.bottom - range.top + 1 != area.rows() || range.right - range.left + 1 != area.columns())
-    return kvedRefuse(isAsRead ? otherSize : hasChanged, shownPath(file)), false;
+    return kvedRefuse(isAsRead ? otherSize : hasChanged, displayedPath(file)), false;
   if (!writeCells(table, range, *sheet, area)) return true;
-  if (!isAsRead) return kvedRefuse(hasChanged, shownPath(file)), false;
+  if (!isAsRead) return kvedRefuse(hasChanged, displayedPath(file)), false;
   if (const OdString sign = signOfOther(file); !sign.empty())
-    return kvedRefuse(openThere, shownPath(file), shownPath(sign)), false;
+    return kvedRefuse(openThere, displayedPath(file), displayedPath(sign)), false;
   if (!askToWrite({{nameOfWork(*curDatabase()), file}})) return false;
   if (!book.save(file)) return kvedRefuse(L"\n%s", writingFailed(file)), false;
   table.setDataLink(range, record.objectId, checksumOf(*sheet, area));

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <set>
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -151,7 +151,7 @@ bool DgnFileInfo::read(const OdString& file) {
 }
 
 void reportUnsupportedDgnFile(const OdString& file, bool inMessageBox) {
-  const OdString text = formatText(notSupported, shownPath(file));
+  const OdString text = formatText(notSupported, displayedPath(file));
   if (inMessageBox)
     KvUiMessageBox(nullptr, text.c_str(), MB_ICONEXCLAMATION);
   else

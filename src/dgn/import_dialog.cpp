@@ -1,6 +1,6 @@
 #include "dgn/import_dialog.h"
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "dgn/mapping_dialogs.h"
 #include "windows/controls.h"
 #include "windows/list_view.h"
@@ -56,7 +56,7 @@ CDgnImportDlg::CDgnImportDlg(DgnImportRequest& request) : CKvUiDialog(7000), req
 
 BOOL CDgnImportDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  SetDlgItemText(kPath, GetDlgItemText(kPath) + shownPath(request_.fileInfo.path));
+  SetDlgItemText(kPath, GetDlgItemText(kPath) + displayedPath(request_.fileInfo.path));
   const CListCtrl& list = item<CListCtrl>(kMapping);
   list.InsertColumn(0, L"DGN", 170), list.InsertColumn(1, L"DWG", 170);
   for (int i = 0; i < 4; ++i) item<CTabCtrl>(kTabs).InsertItem(i, tabs[i]);

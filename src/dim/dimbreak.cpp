@@ -6,7 +6,7 @@
 #include "annotation/multileader.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -225,7 +225,7 @@ OdDbObjectIdArray objectsAcross(OdDbObjectId id) {
   extents.transformBy(lmutads::getCurViewWcs2DcsMatrix());  // crossing windows are aligned with the screen
   const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
   SelectionSet crossing;
-  const Held everywhere(session().isPointing, false);  // also outside the viewport's border
+  const ScopedValue everywhere(session().isPointing, false);  // also outside the viewport's border
   kvedSSGet(L"C", {kvdbWcs2Ucs(toWorld * extents.minPoint), kvdbWcs2Ucs(toWorld * extents.maxPoint)}, crossing);
   return crossing.ids();
 }

@@ -4,7 +4,7 @@
 #include "block/standard_blocks.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/filer.h"
@@ -175,7 +175,7 @@ void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
   styles_ = listDimStyles(!IsDlgButtonChecked(kNoReferences));
   EnableItems({kNoReferences}, std::ranges::any_of(listDimStyles(true), &ListedStyle::isReferenced));
   const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   tree().SetRedraw(false);
   tree().DeleteAllItems();
   std::map<OdString, HTREEITEM> parents;  // by the name of the parent style or external reference

@@ -4,7 +4,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "controls/input_file.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
@@ -57,7 +57,7 @@ void tellOtherUnit(double there) {
 HostStatus importBodies(const OdString& file) {
   double unit = 1;
   std::vector<std::unique_ptr<OdDbEntity>> bodies = readBodyFile(file, unit);
-  if (bodies.empty()) kvedRefuse(L"%s%s.", OdString(cantRead), shownPath(file));
+  if (bodies.empty()) kvedRefuse(L"%s%s.", OdString(cantRead), displayedPath(file));
   for (auto& body : bodies) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));

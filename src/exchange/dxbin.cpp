@@ -7,9 +7,9 @@
 
 #include "app/command.h"
 #include "controls/input_file.h"
-#include "core/memory_left.h"
+#include "core/displayed_path.h"
+#include "core/memory_budget.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/entity_lists.h"
 #include "database/symbol_names.h"
@@ -98,9 +98,9 @@ class DxbReader {
 bool DxbReader::read() {
   constexpr std::string_view signature("AutoCAD DXB 1.0\r\n\x1A\0", 19);
   if (bytes_.size() < 20 || !std::string_view(bytes_).starts_with(signature)) return false;
-  WantedMemory wanted(1);  // undo and display need as much memory again
+  MemoryBudget wanted(1);  // undo and display need as much memory again
   try {
-    for (uint8_t code; !isEscTyped() && (code = raw<uint8_t>()); wanted.goOn()) readRecord(code);
+    for (uint8_t code; !isEscTyped() && (code = raw<uint8_t>()); wanted.addElapsed()) readRecord(code);
   } catch (const TooShort&) {  // keep the objects before the damage
     content.isCutOff = true;
   }
@@ -260,7 +260,7 @@ int CKvDxbinCmd::execute() {
   std::string bytes;
   DxbContent content;
   if (!readFile(file, bytes) || !readDxb(std::move(bytes), content)) {
-    kvedRefuse(Text{0, L"\n%s is not a DXB file.\n"}, shownPath(file));
+    kvedRefuse(Text{0, L"\n%s is not a DXB file.\n"}, displayedPath(file));
     return RTERROR;
   }
   if (content.isCutOff) tellCutOff(file, content.objects.length());

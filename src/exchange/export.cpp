@@ -6,7 +6,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -114,7 +114,7 @@ HostStatus exportPicture(const OdString& path) {
 HostStatus exportBlock(const OdString& path) {
   const KvApDocument* opened = lmutads::findDwgDoc(path);
   if (!opened || opened == kvDocManagerPtr()->curDocument()) return promptSourceAndWrite(path, {});
-  KvUiMessageBox(title, formatText(isOpen, shownPath(path)).c_str());
+  KvUiMessageBox(title, formatText(isOpen, displayedPath(path)).c_str());
   return RTNORM;
 }
 
@@ -203,7 +203,8 @@ HostStatus CKvExportCmd::chooseFile() {
 HostStatus CKvExportCmd::askFileName() {
   const OdString offered = withExtension(drawingFile(), forms[0].extension);
   OdString name, message;
-  if (const HostStatus status = kvedGetString(true, formatText(askFile, shownPath(offered)), name); status != RTNORM) {
+  if (const HostStatus status = kvedGetString(true, formatText(askFile, displayedPath(offered)), name);
+      status != RTNORM) {
     return status;
   }
   if (name.trim().empty()) name = offered;

@@ -1,7 +1,7 @@
 // The command EXPORTPDF, and messages for page formats that aren't supported.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"

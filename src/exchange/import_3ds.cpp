@@ -7,7 +7,7 @@
 #include "app/remembered.h"
 #include "controls/input_file.h"
 #include "core/code_page.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/path.h"
 #include "core/short_list.h"
 #include "core/text_file.h"
@@ -88,7 +88,7 @@ class CKV3dSinCmd final : public RxCommand {
   MaterialsOf3ds materials_ = MaterialsOf3ds::kAsk;
   int missingMaps_ = 0;  // for the current material
   bool isMissingTold_ = false;
-  WantedMemory wanted_{1};  // undo and display need as much memory again
+  MemoryBudget wanted_{1};  // undo and display need as much memory again
 };
 
 int CKV3dSinCmd::execute() {
@@ -281,7 +281,7 @@ void CKV3dSinCmd::add(std::unique_ptr<OdDbPolyFaceMesh> mesh, const OdString& la
     if (const OdDbObjectId id = materialNamed(material)) mesh->setMaterial(id);
   }
   lmutads::postToDb(std::move(mesh));
-  wanted_.goOn();
+  wanted_.addElapsed();
 }
 
 // An existing material isn't changed.

@@ -4,7 +4,7 @@
 #include "app/command_services.h"
 #include "block/insertion.h"
 #include "block/new_definition.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/path.h"
 #include "core/user_break.h"
 #include "core/variables.h"
@@ -104,11 +104,11 @@ class CTARNHpgl2 final : public CTARNInputInterface {
   std::vector<Ring> rings_;
   size_t firstRing_ = 0;  // index of the first ring of the next filled polygon
   OdDbEntityArray made_;
-  WantedMemory wanted_{1};  // block, undo and display need as much memory again
+  MemoryBudget wanted_{1};  // block, undo and display need as much memory again
 };
 
 void CTARNHpgl2::add(std::unique_ptr<OdDbEntity> entity, const PlotPen& pen, bool onLayerZero) {
-  wanted_.goOn();
+  wanted_.addElapsed();
   entity->setDatabaseDefaults();
   if (onLayerZero) entity->setLayer(curDatabase()->getLayerZeroId());
   entity->setColorIndex(settings_ ? settings_->color : indexOf(pen.color));
@@ -126,7 +126,7 @@ void CTARNHpgl2::addPolyline(const std::vector<OdGePoint2d>& points, const PlotP
 
 void CTARNHpgl2::addPolyline(const std::vector<OdGePoint2d>& points) {
   if (points.size() < 2) return;
-  if (inPolygon_) return wanted_.goOn(), rings_.push_back({points, pen_});
+  if (inPolygon_) return wanted_.addElapsed(), rings_.push_back({points, pen_});
   if (points.size() > 2) return addPolyline(points, pen_, false);
   const OdGePoint2d start = points[0], end = points[1];
   add(std::make_unique<OdDbLine>(OdGePoint3d(start.x, start.y, 0), OdGePoint3d(end.x, end.y, 0)), pen_);

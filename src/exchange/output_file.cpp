@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -48,7 +48,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
   const OdString usual = equalNoCase(fileExtension(offered), extension) ? offered : OdString(offered + extension);
   for (;;) {
     OdString typed, message;
-    const HostStatus status = kvedGetString(true, formatText(askFile, shownPath(usual)), typed);
+    const HostStatus status = kvedGetString(true, formatText(askFile, displayedPath(usual)), typed);
     if (status != RTNORM && status != RTNONE) return status;
     if (typed.trim().empty()) typed = usual;
     switch (lmutads::KvEdCheckFileName(typed, path, message, {extension}, extension)) {
@@ -68,7 +68,7 @@ OdString folderOfDrawing() { return shortVariable(L"DWGTITLED") ? folderForNewFi
 
 HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
   if (!written) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
-  kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(path));
+  kvutPrintf(Text{9300120, L"\nSaved as %s"}, displayedPath(path));
   if (seen.isEmpty()) return RTNORM;
   std::unordered_set<OdDbObjectId> missing(seen.begin(), seen.end());
   visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()),

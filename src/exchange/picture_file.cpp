@@ -1,9 +1,9 @@
 #include "exchange/picture_file.h"
 
 #include "app/remembered.h"
+#include "core/displayed_path.h"
 #include "core/missing_files.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -74,7 +74,7 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
   const OdString folder = offeredFolder(extension);
   for (;;) {
     OdString reply;
-    const OdString offered = shownPath(folder + defaultName);
+    const OdString offered = displayedPath(folder + defaultName);
     const OdString question =
         equalNoCase(extension, L"sat") ? formatText(askBodyFile, offered) : formatText(askFile, L"", offered);
     const HostStatus status = kvedGetString(true, question, reply);

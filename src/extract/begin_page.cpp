@@ -1,6 +1,6 @@
 // The first page: starts a new extraction or edits an existing one.
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
@@ -58,7 +58,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     OdResBufList files;
     constexpr int flags = 1536;
     if (kvedGetFileNavDialog(title, {}, extensions, title, flags, files) == RTNORM && !files.empty()) {
-      SetDlgItemText(field, shownPath(files[0].text()));
+      SetDlgItemText(field, displayedPath(files[0].text()));
     }
     showChoice();
   }
@@ -81,7 +81,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
   bool readChoices(const OdString& path) {
     if (path.empty() || path == readFrom_) return true;
     if (!wouldReplace(path) || !data_.saved.read(path)) {
-      KvUiMessageBox(nullptr, formatText(cannotRead, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
+      KvUiMessageBox(nullptr, formatText(cannotRead, displayedPath(path)).c_str(), MB_ICONEXCLAMATION);
       return false;
     }
     readFrom_ = path;

@@ -10,10 +10,10 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
+#include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/path.h"
 #include "core/real_path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/wintypes.h"
 #include "database/block_record.h"
@@ -64,7 +64,7 @@ SourceDrawing::~SourceDrawing() = default;
 // Once for each drawing, which may be scanned as a source and as a reference.
 void Extraction::tellLeftOut(const OdString& path, const SourceDrawing& drawing) {
   if (!drawing.leftOut().empty() && damaged_.insert(realPath(path)).second)
-    reportFailure(leftOutOfDrawing(shownPath(path), drawing.leftOut()));
+    reportFailure(leftOutOfDrawing(displayedPath(path), drawing.leftOut()));
 }
 
 // ---- What there is ----

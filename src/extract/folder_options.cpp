@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <set>
 
+#include "core/displayed_path.h"
 #include "core/long_work.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/wildcards.h"
 #include "windows/controls.h"
@@ -46,7 +46,7 @@ class CKvEattextCmdDefdatasrcPageAddnewfolder final : public CKvUiDialog {
     return result;
   }
   void showState() {
-    SetDlgItemText(kFolder, shownPath(folder_));
+    SetDlgItemText(kFolder, displayedPath(folder_));
     EnableItems({kOk}, !folder_.empty());
     EnableItems({kWildcard}, IsDlgButtonChecked(kUsesWildcard));
   }

@@ -1,5 +1,5 @@
 // The page that lists the object types found.
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/short_list.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -109,7 +109,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
         type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
       }
     }
-    if (holdsBlocks) tellNames(newBlocks, added);
+    if (holdsBlocks) printNames(newBlocks, added);
   }
 
   ObjectTypeRecord& typeOf(LPARAM data) { return data_.extraction.types[size_t(data)]; }
@@ -126,7 +126,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     const bool all = IsDlgButtonChecked(kAll);
     EnableItems({kBlocks, kNonBlocks}, !all);
     EnableItems({kWithAttributes}, all || IsDlgButtonChecked(kBlocks));
-    Held filling(isFilling_, true);
+    ScopedValue filling(isFilling_, true);
     list_.DeleteAllItems();
     for (size_t i = 0; i < data_.extraction.types.size(); ++i) {
       ObjectTypeRecord& type = data_.extraction.types[i];
@@ -159,7 +159,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
   void checkAll(int command) {
-    Held filling(isFilling_, true);
+    ScopedValue filling(isFilling_, true);
     for (int row = 0; row < list_.GetItemCount(); ++row) {
       list_.SetCheck(row, command == kMenuInvert ? !list_.GetCheck(row) : command == kMenuCheckAll);
     }

@@ -1,5 +1,5 @@
 // Writes the extracted data as workbook, comma-separated values or text columns.
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
@@ -80,7 +80,7 @@ void writeOutputFile(const EattextSheetData& data) {
                     : extension == L".csv" ? writeValues(path, data.dataGrid)
                                            : writeColumns(path, data.dataGrid);
   if (done) {
-    kvutPrintf(L"%s%s%s", OdString(madeFile), shownPath(path), OdString(endOfPath));
+    kvutPrintf(L"%s%s%s", OdString(madeFile), displayedPath(path), OdString(endOfPath));
   } else {
     KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONSTOP);
   }

@@ -1,5 +1,5 @@
 // The page for the output, and the last page.
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -33,7 +33,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
     on(BN_CLICKED, kBrowse, [this] {
       OdResBufList chosen;
       if (kvedGetFileNavDialog(saveAs, {}, L"xlsx;csv;txt", {}, kNewFile, chosen) == RTNORM && !chosen.empty()) {
-        SetDlgItemText(kPath, shownPath(chosen[0].text()));
+        SetDlgItemText(kPath, displayedPath(chosen[0].text()));
         agreed_ = absolutePath(chosen[0].text());  // confirmed in the dialog
       }
     });
@@ -60,7 +60,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
   }
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
-    SetDlgItemText(kPath, shownPath(GetDlgItemText(kPath)));
+    SetDlgItemText(kPath, displayedPath(GetDlgItemText(kPath)));
     brought_ = GetDlgItemText(kPath).trim();
     if (data_.forDataLink) CheckDlgButton(kTable, 1);
     if (data_.useTemplate) SetDlgItemText(kPath, usualPath());  // not the file of the template
@@ -72,7 +72,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
   }
   static OdString usualPath() {
     const OdString name = withExtension(fileName(curDatabase()->getFilename()), L".xlsx");
-    return shownPath(joinPath(kvutGetUserDocumentDir(), name));
+    return displayedPath(joinPath(kvutGetUserDocumentDir(), name));
   }
 
   bool takePath() {

@@ -1,7 +1,7 @@
 // The page that lists the properties of the chosen objects.
 #include <set>
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "extract/property_texts.h"
 #include "extract/wizard.h"
@@ -123,7 +123,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
   void fillProperties() {
     for (int i = 0; i < categories_.GetCount(); ++i)
       categoryChecks_[listedCategories_[size_t(categories_.GetItemData(i))]] = categories_.GetCheck(i);
-    Held filling(isFilling_, true);
+    ScopedValue filling(isFilling_, true);
     list_.DeleteAllItems();
     std::set<OdString, LessNoCase> listed, listedTags;
     for (size_t i = 0; i < properties_.size(); ++i) {

@@ -6,8 +6,8 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
+#include "core/displayed_path.h"
 #include "core/file_time.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -74,7 +74,7 @@ std::vector<OdString> drawingTexts(const OdDbDatabase& drawing, const OdString& 
           info.revisionNumber,
           info.hyperlinkBase,
           fileName(path),
-          shownPath(folderOf(path)),
+          displayedPath(folderOf(path)),
           formatText(L"%d", file.size),
           timeText(file.modified),
           timeText(file.created),

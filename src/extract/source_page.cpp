@@ -2,8 +2,8 @@
 #include "app/remembered.h"
 #include "controls/delete_key.h"
 #include "controls/message_dialog.h"
+#include "core/displayed_path.h"
 #include "core/real_path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -75,7 +75,7 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
 
   const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
   bool selects() const { return IsDlgButtonChecked(kFromSelection); }
-  OdString current() const { return shownPath(curDatabase()->getFilename()); }
+  OdString current() const { return displayedPath(curDatabase()->getFilename()); }
   HTREEITEM currentItem() const;
   bool isSource(HTREEITEM one) const {  // not a file inside a folder
     const HTREEITEM parent = tree().GetParentItem(one);
@@ -226,7 +226,7 @@ void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
 }
 
 HTREEITEM CKvEattextCmdDefdatasrcPage::addFolderItem(const FolderOptions& options) {
-  const HTREEITEM folder = addItem(shownPath(options.folder) + options.remark(), folders_);
+  const HTREEITEM folder = addItem(displayedPath(options.folder) + options.remark(), folders_);
   sourceFolders_[folder] = options;
   return folder;
 }
@@ -236,7 +236,7 @@ void CKvEattextCmdDefdatasrcPage::addDrawings() {
   if (kvedGetFileNavDialog(selectFiles, {}, L"dwg;dxf", selectFiles, kSeveralFiles, files) == RTNORM) {
     const std::vector<OdString> there = sourceFiles();
     for (const OdResBuf& file : files) {
-      const OdString path = shownPath(file.text());
+      const OdString path = displayedPath(file.text());
       if (std::ranges::any_of(there, [&](const OdString& other) { return isSamePath(other, path); })) continue;
       const bool isOpen = isSamePath(path, current());
       addItem(isOpen ? OdString(current() + OdString(isCurrent)) : path, drawings_);
@@ -360,7 +360,7 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
           folderExists(place) && !fileExists(joinPath(place, value));  // a missing folder is reported later
       if (!isGone) tree().SetCheck(addItem(value, folder, true), isOn(0));
     }
-    if (kind == L"drawing" && !isSamePath(value, current())) addItem(shownPath(value), drawings_);
+    if (kind == L"drawing" && !isSamePath(value, current())) addItem(displayedPath(value), drawings_);
     if (kind == L"object" && isSamePath(line.back(), current())) {
       const OdDbObjectId id = curDatabase()->getOdDbObjectId(OdDbHandle(value));
       if (open<OdDbEntity>(id)) selected_.append(id);
@@ -370,8 +370,8 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
   showSource();
   const auto object = std::ranges::find(lines, L"object", [](const auto& line) { return line[0]; });
   if (data_.isAlone && selects() && selected_.isEmpty() && object != lines.end())
-    kvedRefuse(Text{0, L"\n%s is based on objects that were selected in %s."}, shownPath(data_.dxeFilePath),
-               shownPath(object->back()));
+    kvedRefuse(Text{0, L"\n%s is based on objects that were selected in %s."}, displayedPath(data_.dxeFilePath),
+               displayedPath(object->back()));
 }
 
 int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
@@ -384,7 +384,7 @@ int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
   if (files.empty() || !found.scan(files, settings_)) return -1;
   if (!found.unreadable.empty()) {
     OdString names;
-    for (const OdString& path : found.unreadable) names += shownPath(path) + L"\n";
+    for (const OdString& path : found.unreadable) names += displayedPath(path) + L"\n";
     if (data_.isAlone) return kvedRefuse(listStays, names.trimRight()), -1;
     KvUiMessageBox(nullptr, formatText(cantRead, names).c_str(), MB_ICONEXCLAMATION);
     if (found.unreadable.size() == files.size()) return -1;

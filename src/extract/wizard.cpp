@@ -4,10 +4,10 @@
 #include "app/command_services.h"
 #include "controls/message_dialog.h"
 #include "controls/save_drawing.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/short_list.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -166,9 +166,9 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
       KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     writeOutputFile(data);
     const Extraction& found = data.extraction;
-    tellNames(Text{0, L"\nObjects on layers that are off or frozen were also extracted: %s"}, found.hiddenLayers);
-    tellNames(Text{0, L"\nBlock arrays (MINSERT) are counted once, without their contents: %s"}, found.countedOnce);
-    tellNames(Text{0, L"\nReferences missing from the list because they cannot be read: %s"}, found.missingReferences);
+    printNames(Text{0, L"\nObjects on layers that are off or frozen were also extracted: %s"}, found.hiddenLayers);
+    printNames(Text{0, L"\nBlock arrays (MINSERT) are counted once, without their contents: %s"}, found.countedOnce);
+    printNames(Text{0, L"\nReferences missing from the list because they cannot be read: %s"}, found.missingReferences);
     data.dataGrid = {};  // its lines refer to a page of the wizard
     return true;
   }
@@ -182,7 +182,7 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   data.isAlone = isAlone;
   if (open<OdDbDataLink>(id)) data.dxeFilePath = fileBehind(id);
   if (!wouldReplace(data.dxeFilePath)) {
-    const OdString missing = formatText(noFile, shownSavedPath(storedPath(id)));
+    const OdString missing = formatText(noFile, displayedSavedPath(storedPath(id)));
     OdResBuf file;
     if (!isPersonAsked()) return kvedRefuse(L"\n%s", missing), false;  // in scripts
     if (kvedGetFileD(missing, {}, L"dxe", 0, file) != RTNORM || !data.saved.read(file.text())) return false;

@@ -1,7 +1,7 @@
 // CLASSICGROUP: the dialog for groups. Cancel undoes everything done in it.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "core/spellings.h"
+#include "core/equivalent_names.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"

@@ -4,7 +4,7 @@
 
 #include "app/remembered.h"
 #include "app/variable_store.h"
-#include "core/spellings.h"
+#include "core/equivalent_names.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"

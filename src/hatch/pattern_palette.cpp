@@ -1,7 +1,7 @@
 #include "hatch/pattern_palette.h"
 
 #include "annotation/hatch.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "hatch/hatch_swatch.h"
 #include "hatch/pattern_list.h"
 #include "hatch/pattern_questions.h"
@@ -44,7 +44,7 @@ class PatternListTab final : public CKvUiTabChildDialog {
   void showChosen() {
     const SiglePattern* pattern = chosen();
     GetMainDialog()->SetDlgItemText(kDescription, pattern ? pattern->shownDescription() : OdString());
-    GetMainDialog()->SetDlgItemText(kFile, pattern && isCustom ? shownPath(pattern->file) : OdString());
+    GetMainDialog()->SetDlgItemText(kFile, pattern && isCustom ? displayedPath(pattern->file) : OdString());
     GetMainDialog()->EnableItems({IDOK}, pattern);
   }
   BOOL OnInitDialog() override {

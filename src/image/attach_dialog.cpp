@@ -2,7 +2,7 @@
 
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
@@ -89,7 +89,7 @@ class CKvImageAttachReName final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    SetDlgItemText(616, newName_), SetDlgItemText(614, shownPath(path_));
+    SetDlgItemText(616, newName_), SetDlgItemText(614, displayedPath(path_));
     return TRUE;
   }
   const OdString newName_, path_;
@@ -170,7 +170,7 @@ void CKvImageAttachDlg::showFile() {
 
   const OdGePoint2d size = file_.size(), pixelSize = file_.resolutionMMPerPixel();
   const int units = shortVariable(L"INSUNITS");
-  SetDlgItemText(kFoundIn, shownPath(path_));
+  SetDlgItemText(kFoundIn, displayedPath(path_));
   SetDlgItemText(kUnits, insertionUnitName(units));
   SetDlgItemText(kPixelWidth, shortNumber(size.x, 0)), SetDlgItemText(kPixelHeight, shortNumber(size.y, 0));
   const OdGePoint2d shown = size.x > 0 ? ImagePlacement(size, pixelSize).size() : OdGePoint2d();
@@ -227,7 +227,7 @@ void CKvImageAttachDlg::readWorldFile() {
   if (!readFile(dialog.GetData(0), text)) return void(AfxMessageBox(wrongWorldPath));
   if (!world.read(text))
     return void(AfxMessageBox(L"This is no world file: it needs six numbers, each in a line of its own."));
-  SetDlgItemText(kWorldPath, shownPath(dialog.GetData(0)));
+  SetDlgItemText(kWorldPath, displayedPath(dialog.GetData(0)));
   EnableItems({IDOK}, true);
   worldSide_ = world.side(file_.size()), worldUpper_ = world.upper(file_.size());
   point_ = world.lowerLeft(file_.size());

@@ -4,8 +4,8 @@
 #include "app/command.h"
 #include "controls/command_file_dialog.h"
 #include "controls/message_dialog.h"
+#include "core/displayed_path.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -107,7 +107,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
     } else if (!leadsOn && kind == AttachKind::kDgn) {
       if (path.find(L'.') == OdString::npos) path += L".dgn";
       if (fileExists(path)) return RTNORM;
-      KvUiMessageBox(missingDgn, formatText(notFound, shownPath(path)).trim().c_str(), MB_ICONEXCLAMATION);
+      KvUiMessageBox(missingDgn, formatText(notFound, displayedPath(path)).trim().c_str(), MB_ICONEXCLAMATION);
       if (shortVariable(L"FILEDIA") == 1 && !lmutads::isCalledLispOrArx()) {
         return chooseFileToAttach(kind, path) ? RTNORM : RTCAN;
       }

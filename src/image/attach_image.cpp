@@ -1,8 +1,8 @@
 #include "image/attach_image.h"
 
 #include "app/command_services.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
@@ -68,7 +68,7 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
     const auto dictionary =
         open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(curDatabase()), OdDb::kForWrite);
     id = dictionary->setAt(request.name, std::move(made))->objectId();
-    if (isPictureCutOff(request.path)) kvutPrintf(isCutOff, shownPath(request.path));
+    if (isPictureCutOff(request.path)) kvutPrintf(isCutOff, displayedPath(request.path));
   }
   auto image = std::make_unique<OdDbRasterImage>();
   image->setDatabaseDefaults();

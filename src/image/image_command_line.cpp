@@ -1,7 +1,7 @@
 // -IMAGE: attaches, lists, detaches, reloads and unloads images at the command line.
 #include "app/command.h"
 #include "controls/command_file_dialog.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -157,7 +157,7 @@ HostStatus CKvSubImageCmd::list() {
   int instances = 0;
   for (const Image& image : images_) {
     const int count = int(image.instances.size());
-    kvedPromptF(L"%-31s  %-9d  %s\n", image.name, count, shownSavedPath(image.path));
+    kvedPromptF(L"%-31s  %-9d  %s\n", image.name, count, displayedSavedPath(image.path));
     instances += count;
   }
   kvedPromptF(L"%s%d\n", OdString(definitionCount), int(images_.size()));
@@ -197,7 +197,7 @@ HostStatus CKvSubImageCmd::changePaths() {
   if (!askNames(askForPath)) return RTCAN;
   std::vector<OdString> paths;
   for (const Image& image : images_) {
-    kvutPrintf(L"%s%s\n%s%s\n", OdString(imageName), image.name, OdString(oldPath), shownSavedPath(image.path));
+    kvutPrintf(L"%s%s\n%s%s\n", OdString(imageName), image.name, OdString(oldPath), displayedSavedPath(image.path));
     OdString path;
     if (const HostStatus status = kvedGetString(true, askNewPath, path); status != RTNORM) return status;
     if (path.trim().empty()) kvutPrintf(pathUnchanged);
@@ -221,7 +221,7 @@ HostStatus CKvSubImageCmd::reload() {
   kvedPrompt(reloading);
   for (const Image& image : images_) {
     auto definition = open<OdDbRasterImageDef>(image.id, OdDb::kForWrite);
-    kvutPrintf(reloadingOne, image.name, shownPath(definition->foundFile()));
+    kvutPrintf(reloadingOne, image.name, displayedPath(definition->foundFile()));
     const bool isDone = !(definition->isLoaded() && isLocked(image)) && !definition->load(true);
     definition.close();
     kvutPrintf(isDone ? isReloaded : notReloaded, image.name);

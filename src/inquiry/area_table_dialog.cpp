@@ -1,4 +1,4 @@
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -202,7 +202,7 @@ BOOL CKvAreaTableDlg::OnInitDialog() {
     const OdString name = withExtension(fileName(getDrawingFullPath()), L"txt");
     settings_.exportPath = joinPath(kvutGetUserDocumentDir(), name);
   }
-  settings_.exportPath = shownPath(settings_.exportPath);
+  settings_.exportPath = displayedPath(settings_.exportPath);
   if (settings_.textHeight < 1e-10) settings_.textHeight = realVariable(L"TEXTSIZE");
   fillStyles();
   for (const Text& text : placements) item<CComboBox>(kPlacement).AddString(text);
@@ -270,7 +270,7 @@ void CKvAreaTableDlg::browse() {
   if (!isWritable(dialog.GetData(0))) {
     KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str());
   } else {
-    SetDlgItemText(kPath, shownPath(dialog.GetData(0)));
+    SetDlgItemText(kPath, displayedPath(dialog.GetData(0)));
   }
 }
 

@@ -1,7 +1,7 @@
 // DWGPROPS: file information, summary, statistics and custom properties of the drawing.
 #include "app/command.h"
+#include "core/displayed_path.h"
 #include "core/file_time.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wintypes.h"
@@ -59,7 +59,7 @@ class CKvDwgPropNormalProp final : public CKvUiTabChildDialog {
     if (!fileExists(path) || !fileStatus(path, file)) return TRUE;
     SetDlgItemText(kName, fileName(path));
     SetDlgItemText(kType, formatText(typeText, OdString(productName())));
-    SetDlgItemText(kLocation, shownPath(folderOf(path)));
+    SetDlgItemText(kLocation, displayedPath(folderOf(path)));
     SetDlgItemText(kSize, shownSize(file.size));
     SetDlgItemText(kShortName, fileName(path));
     SetDlgItemText(kCreated, shownFileTime(file.created));

@@ -1,8 +1,8 @@
 // MASSPROP: area properties of regions and mass properties of solids in UCS coordinates. Several objects are treated as
 // one.
 #include "app/command.h"
+#include "core/displayed_path.h"
 #include "core/length_unit.h"
-#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -339,7 +339,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
   if (name.empty() || hasPassingPlace()) name = joinPath(kvutGetUserDocumentDir(), document->title());
   const OdString offered = withExtension(name, L"mpr");
   if (byDialog) return chooseInDialog(offered, path);
-  if (kvedGetString(true, formatText(askFile, shownPath(offered)), typed) != RTNORM) return RTERROR;
+  if (kvedGetString(true, formatText(askFile, displayedPath(offered)), typed) != RTNORM) return RTERROR;
   if (typed.empty()) typed = offered;
   if (typed.size() > 1 && typed.front() == L'"' && typed.back() == L'"') typed = typed.substr(1, typed.size() - 2);
   switch (lmutads::KvEdCheckFileName(typed, path, message, {L".mpr"}, L".mpr")) {

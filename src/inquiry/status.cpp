@@ -2,8 +2,8 @@
 #include <filesystem>
 
 #include "app/command.h"
-#include "core/memory_left.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
+#include "core/memory_budget.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -204,7 +204,7 @@ void reportAids() {
 void reportDisk(std::wstring_view pattern, const OdString& folder) {
   std::error_code error;
   const auto space = std::filesystem::space(nativePath(folder), error);
-  if (!error) kvutPrintf(pattern, shownPath(folder), double(space.free) / (1 << 20));
+  if (!error) kvutPrintf(pattern, displayedPath(folder), double(space.free) / (1 << 20));
 }
 
 double memoryInMb(const char* what) { return systemMemory(what) / (1 << 20); }
@@ -224,7 +224,7 @@ class CKvStatusCmd final : public RxCommand {
     const OdDbDatabase& drawing = *document->database();
     const OdString file = document->fileName();
     const bool isModel = isModelTab(drawing);
-    kvutPrintf(objectCount, drawing.approxNumObjects(), file.empty() ? document->title() : shownPath(file));
+    kvutPrintf(objectCount, drawing.approxNumObjects(), file.empty() ? document->title() : displayedPath(file));
     reportLimitsAndExtents(isModel);
     reportDisplay();
     reportBaseSnapGrid();

@@ -1,8 +1,8 @@
 #include "layerstate/layer_previous.h"
 
 #include "app/module_part.h"
-#include "core/held.h"
 #include "core/profile.h"
+#include "core/scoped_value.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/reactors.h"
@@ -143,7 +143,7 @@ class History final : public LayerHistory, OdDbDatabaseReactor {
       steps_.pop_back();
       settle(step, *database_);  // the user may have undone it with U already
       if (step.isEmpty()) continue;
-      const Held pause(paused_, true);
+      const ScopedValue pause(paused_, true);
       restore(step);
       return true;
     }

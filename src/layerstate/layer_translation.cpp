@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -191,7 +191,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   const OdString path = folderForNewFiles() + drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log";
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (!readToAddTo(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
+  if (!readToAppend(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
   if (!text.empty()) text += L"\n";
   const auto line = [&](const OdString& words) { text += words + L"\n"; };
   const std::time_t now = std::time(nullptr);
@@ -203,7 +203,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(logTitle);
   line(formatText(logDate, at->tm_year + 1900, at->tm_mon + 1, at->tm_mday, fromUtf8(weekday), at->tm_hour, at->tm_min,
                   at->tm_sec));
-  line(formatText(logDrawing, shownPath(folder + drawing)));
+  line(formatText(logDrawing, displayedPath(folder + drawing)));
   line(formatText(logUser, user));
   line(rule);
   line({});
@@ -215,7 +215,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(OdString(21, L'-'));
   for (const OdString& name : others) line(name);
   if (!writeTextFile(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
-  kvutPrintf(logWritten, shownPath(path));
+  kvutPrintf(logWritten, displayedPath(path));
 }
 
 // ---- Files

@@ -4,7 +4,7 @@
 #include "app/command.h"
 #include "app/lisp_functions.h"
 #include "controls/delete_key.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -455,7 +455,7 @@ void LayerTranslator::load() {
       return std::none_of(targets_.begin(), targets_.end(), isSame);
     };
     if (!readStandard(file.text(), isNew, entries)) {
-      kvedRefuse(notADrawing, shownPath(file.text()));
+      kvedRefuse(notADrawing, displayedPath(file.text()));
       continue;
     }
     for (const StandardEntry& entry : entries) {

@@ -3,7 +3,7 @@
 #include "app/remembered.h"
 #include "controls/command_file_dialog.h"
 #include "controls/delete_key.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
@@ -391,7 +391,7 @@ void LayerStatesManager::importStates() {
   bool replaced = false;
   if (!importFile(path, name, replaced)) return;
   fill(name);
-  if (replaced || KvUiMessageBox(importedTitle, formatText(askRestore, shownPath(path)).c_str(), MB_YESNO,
+  if (replaced || KvUiMessageBox(importedTitle, formatText(askRestore, displayedPath(path)).c_str(), MB_YESNO,
                                  {L"Restore", L"Don't restore"}) != IDYES)
     return;
   restore(name);
@@ -461,7 +461,7 @@ int kvStartLayerStateCmd() { return CKvLayerstateCmd().execute() == RTNORM; }
 bool importStatesOfDrawing(const OdString& path, CWnd* parent) {
   OdDbDatabase source(false, true);
   if (readDrawingFile(source, path) != eOk) {
-    showMessage(parent, badDrawingTitle, badDrawing, {}, closeCaption, formatText(badDrawingName, shownPath(path)));
+    showMessage(parent, badDrawingTitle, badDrawing, {}, closeCaption, formatText(badDrawingName, displayedPath(path)));
     return false;
   }
   const OdArray<SavedState> states = savedStates(*source.getLayerStateManager(), false);

@@ -1,6 +1,6 @@
 // The last pages of the layout wizard: title block, viewports, viewport location, finish.
 #include "annotation/annotative.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
@@ -57,7 +57,7 @@ class CKvLayoutWizStepFive final : public WizardPage {
     const BOOL result = CPropertyPage::OnInitDialog();
     CheckRadioButton(kAsBlock, kAsReference, kAsBlock);
     const OdString folder = templateFolder();
-    SetDlgItemText(kFolder, formatText(folderOfBlocks, shownPath(folder)));
+    SetDlgItemText(kFolder, formatText(folderOfBlocks, displayedPath(folder)));
     auto& list = item<CListBox>(kFiles);
     list.AddString(none);
     if (!folder.empty()) files_ = findFiles(joinPath(folder, L"*.dwg"));
@@ -73,7 +73,7 @@ class CKvLayoutWizStepFive final : public WizardPage {
   }
   void fileChosen() {
     const OdString path = chosen();
-    SetDlgItemText(kPath, shownPath(path));
+    SetDlgItemText(kPath, displayedPath(path));
     EnableItems({kAsBlock, kAsReference}, !path.empty());
     item<CStatic>(kPreview).SetBitmap(path.empty() ? nullptr : thumbnailOf(path, 160, 120));
   }

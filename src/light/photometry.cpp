@@ -1,8 +1,8 @@
 // The Photometry and weB options: intensity and colour of the lamp, and its photometric web.
 #include "entities/photometry.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -190,7 +190,7 @@ OdString webFileFrom(const OdString& typed, bool& gaveUp) {
     return {};
   }
   if (!equalNoCase(fileExtension(path), L".ies")) {
-    kvedRefuse(badFileName, shownPath(path));
+    kvedRefuse(badFileName, displayedPath(path));
     return {};
   }
   return path;
@@ -207,7 +207,7 @@ void CKvMultiLight::promptWeb() {
     if (word == L"File") {
       for (bool gaveUp = false; !gaveUp;) {
         OdString typed;
-        if (kvedGetString(true, formatText(askWebFile, shownPath(webFile_)), typed) != RTNORM ||
+        if (kvedGetString(true, formatText(askWebFile, displayedPath(webFile_)), typed) != RTNORM ||
             equalNoCase(typed, L"eXit"))
           return;
         if (typed.empty()) break;

@@ -2,7 +2,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "controls/command_file_dialog.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -96,7 +96,7 @@ OdString askFile(const Text& prompt) {
   OdString path;
   if (usesDialogs()) return chooseInDialog(chooseFile, false, path) ? path : OdString();
   OdString typed;
-  if (kvedGetString(true, formatText(prompt, shownPath(defaultFile())), typed) != RTNORM) return {};
+  if (kvedGetString(true, formatText(prompt, displayedPath(defaultFile())), typed) != RTNORM) return {};
   if (typed.trim() == L"~") return chooseInDialog(chooseFile, false, path) ? path : OdString();
   if (typed.empty()) typed = defaultFile();
   if (fileExtension(typed).empty()) typed += L".lin";
@@ -112,7 +112,7 @@ bool readFile(const OdString& path, std::vector<LinetypeDefinition>& definitions
     KvUiMessageBox(nullptr, cantOpen);
     return false;
   }
-  for (int line : badHeadings) kvedRefuse(badHeading, line, shownPath(path));
+  for (int line : badHeadings) kvedRefuse(badHeading, line, displayedPath(path));
   return true;
 }
 
@@ -149,7 +149,7 @@ void CKvSubLintTypeCmd::listFile() {
     rows.push_back({L"\"" + definition.name + L"\"", definition.description});
   }
   const TextTable table(columns, rows);
-  kvutPrintf(fileHeading, shownPath(path));
+  kvutPrintf(fileHeading, displayedPath(path));
   kvutPrintf(L"%s", table.heading);
   for (size_t i = 0; i < definitions.size(); ++i) {
     const OdString fault = faultOf(definitions[i]);
@@ -180,7 +180,7 @@ void CKvSubLintTypeCmd::load() {
     kvedPrompt((fault.empty() ? formatText(isThere ? reloaded : loaded, definition.name) : fault) + L"\n");
     if (isThere) kvedPostRegen(kRegenEverything);
   }
-  if (!found) kvedRefuse(noMatch, shownPath(path));
+  if (!found) kvedRefuse(noMatch, displayedPath(path));
 }
 
 void CKvSubLintTypeCmd::set() {
@@ -201,7 +201,7 @@ void CKvSubLintTypeCmd::set() {
       continue;
     }
     const OdDbObjectId linetype = loadedLinetype(name);
-    if (linetype.isNull()) return printfTerminalLsp(notInFile, name, shownPath(standardFile(L".lin")));
+    if (linetype.isNull()) return printfTerminalLsp(notInFile, name, displayedPath(standardFile(L".lin")));
     database->setCeltype(linetype);
     return;
   }
@@ -213,7 +213,7 @@ void CKvSubLintTypeCmd::set() {
 OdString askFileToWriteTo() {
   OdString path, typed;
   if (usesDialogs()) return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
-  if (kvedGetString(true, formatText(askFileToWrite, shownPath(defaultFileToWrite())), typed) != RTNORM) return {};
+  if (kvedGetString(true, formatText(askFileToWrite, displayedPath(defaultFileToWrite())), typed) != RTNORM) return {};
   if (typed.trim() == L"~") return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
   if (typed.empty()) typed = defaultFileToWrite();
   // Allow only linetype files: a script or macro could otherwise overwrite files that the program executes.
@@ -254,7 +254,7 @@ void CKvSubLintTypeCmd::create() {
   if (path.empty()) return;
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (!isWritable(path) || !readToAddTo(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
+  if (!isWritable(path) || !readToAppend(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
   std::vector<LinetypeDefinition> definitions;
   if (!fileExists(path)) {
     kvutPrintf(makingFile);

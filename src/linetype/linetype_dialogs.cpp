@@ -5,8 +5,8 @@
 #include "controls/command_file_dialog.h"
 #include "controls/delete_key.h"
 #include "controls/lineweight_list.h"
+#include "core/displayed_path.h"
 #include "core/short_list.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -55,7 +55,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   void show(const OdString& path) {
     definitions_.clear();
     path_ = path;
-    SetDlgItemText(11, shownPath(path));
+    SetDlgItemText(11, displayedPath(path));
     auto& table = item<CListCtrl>(12);
     table.DeleteAllItems();
     EnableItems({IDOK}, false);

@@ -1,5 +1,5 @@
 #include "app/command.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -23,7 +23,7 @@ class CKvLoadCmd final : public RxCommand {
 void listFiles() {
   kvutPrintf(loadedFiles);
   const OdArray<ShapeFileInDrawing> files = shapeFilesOfDrawing();
-  for (const ShapeFileInDrawing& file : files) kvutPrintf(L"  %s\n", shownPath(file.file));
+  for (const ShapeFileInDrawing& file : files) kvutPrintf(L"  %s\n", displayedPath(file.file));
   if (files.isEmpty()) kvutPrintf(L"   %s\n", OdString(none));
 }
 
@@ -55,7 +55,7 @@ bool tellDamage(const OdString& path) {
   std::string text;
   if (fileExists(withExtension(path, L".shx")) || !readFile(source, text)) return false;
   const int line = damagedLineOfShapes(text);
-  if (line) kvutPrintf(Text{8800154, L"\nLine %d of %s is damaged; nothing was loaded."}, line, shownPath(source));
+  if (line) kvutPrintf(Text{8800154, L"\nLine %d of %s is damaged; nothing was loaded."}, line, displayedPath(source));
   return line != 0;
 }
 
@@ -65,7 +65,7 @@ int CKvLoadCmd::execute() {
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (tellDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
-  kvedRefuse(Text{8800155, L"\n%s holds no shapes."}, shownPath(path));
+  kvedRefuse(Text{8800155, L"\n%s holds no shapes."}, displayedPath(path));
   return RTERROR;
 }
 

@@ -1,6 +1,6 @@
 #include "linetype/loaded_linetypes.h"
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -87,7 +87,7 @@ OdString faultOf(const LinetypeDefinition& definition) {
   const LinetypeFault found = checkPattern(definition, *curDatabase());
   const OdString fault = found.kind ? formatText(faults[found.kind - 1], found.part) : OdString();
   if (!found.kind || definition.file.empty()) return fault;
-  return formatText(badDefinition, definition.name, definition.line, shownPath(definition.file), fault);
+  return formatText(badDefinition, definition.name, definition.line, displayedPath(definition.file), fault);
 }
 
 // If a shape file is missing, asks the user for it.

@@ -1,7 +1,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -61,7 +61,7 @@ bool askFile(OdString& path) {
 }
 
 bool askShapeName(const OdString& path, OdString& name) {
-  if (fileExists(path)) kvutPrintf(reading, shownPath(path)), kvutPrintf(done);
+  if (fileExists(path)) kvutPrintf(reading, displayedPath(path)), kvutPrintf(done);
   for (;;) {
     if (kvedGetString(false, askName, name) != RTNORM) return false;
     if (name.size() >= 64) {

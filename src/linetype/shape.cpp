@@ -3,7 +3,7 @@
 #include "app/command_services.h"
 #include "app/current_layer.h"
 #include "app/new_entity.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -92,7 +92,7 @@ void listShapes() {
   kvedPrompt(available);
   const OdArray<ShapeFileInDrawing> files = shapeFilesOfDrawing();
   for (const ShapeFileInDrawing& file : files) {
-    kvutPrintf(fileIs, shownPath(file.file) + (file.isFromReference ? OdString(fromReference) : OdString()));
+    kvutPrintf(fileIs, displayedPath(file.file) + (file.isFromReference ? OdString(fromReference) : OdString()));
     int shown = 0;
     for (const OdString& name : file.shapes) {
       if (kvutWcMatchEx(name, pattern)) kvutPrintf(++shown % 2 ? L"  %-16s" : L"  %s\n", name.upper());

@@ -178,7 +178,7 @@ bool hasShape(const OdString& path, const OdString& name) {
 bool writeShape(const OdString& path, const OdString& name, const ShapeCode& code) {
   OdString text, kept;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (!readToAddTo(path, text, encoding)) return false;
+  if (!readToAppend(path, text, encoding)) return false;
   std::set<int> numbers;
   int number = 0;
   bool isReplaced = false;

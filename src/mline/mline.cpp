@@ -4,7 +4,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "app/remembered.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -83,7 +83,7 @@ bool loadFromFile(const OdString& name) {
   const OdString path = chosen[0].text();
   lastFile.set(path);
   if (kvdbLoadMlineStyleFile(name, path) == eOk) return true;
-  printfTerminalLsp(notInFile, name.upper(), shownPath(path));
+  printfTerminalLsp(notInFile, name.upper(), displayedPath(path));
   return false;
 }
 

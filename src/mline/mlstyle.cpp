@@ -1,7 +1,7 @@
 // MLSTYLE: the dialog for the drawing's multiline styles.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -118,7 +118,7 @@ class LoadStylesDialog final : public CKvUiDialog {
   }
 
   bool read(const OdString& path) {
-    SetDlgItemText(kFile, shownPath(path));
+    SetDlgItemText(kFile, displayedPath(path));
     auto& list = item<CListBox>(kStyles);
     list.ResetContent();
     bool damaged = false;

@@ -1,6 +1,6 @@
 #include "mline/style_editor.h"
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/filer.h"
@@ -102,7 +102,7 @@ BOOL StyleEditor::OnInitDialog() {
 }
 
 void StyleEditor::listElements(int selected) {
-  Held listing(isListing_, true);
+  ScopedValue listing(isListing_, true);
   auto& table = item<CListCtrl>(kElements);
   table.DeleteAllItems();
   for (int i = 0; i < style_.numElements(); ++i) {
@@ -127,7 +127,7 @@ void StyleEditor::selectionChanged() {
   EnableItems({kDelete}, row >= 0 && style_.numElements() > 1);
   if (row < 0) return;
   offset_ = style_.elementAt(row).offset;
-  Held listing(isListing_, true);
+  ScopedValue listing(isListing_, true);
   showField(kOffset);
   listing.end();
   colors_.SetCurrentColor(style_.elementAt(row).color);

@@ -1,8 +1,8 @@
 #include "names/alias_editor_data.h"
 
+#include "core/displayed_path.h"
 #include "core/moved_file.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
@@ -106,7 +106,7 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
     if (isShellCommand) line.pop_back();
     const std::vector<OdString> fields = fieldsOf(line);
     if (fields.size() != (isShellCommand ? 4u : 2u)) {
-      kvutPrintf(L"\n%s%s", badLine, shownPath(path));
+      kvutPrintf(L"\n%s%s", badLine, displayedPath(path));
       return false;
     }
     namesPrograms |= isShellCommand;

@@ -1,7 +1,7 @@
 // ALIASEDIT: edits the aliases of commands and operating system commands.
 #include "app/command.h"
 #include "controls/delete_key.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/variables.h"
 #include "names/alias_dialogs.h"
 #include "services/command_aliases.h"
@@ -201,7 +201,7 @@ void CXxxDlg::remove() {
 CXxxDlg::Outcome CXxxDlg::write() {
   data_.confirmSave = IsDlgButtonChecked(kConfirm);
   if (data_.confirmSave) {
-    const OdString question = shownPath(data_.aliasFilePath) + L"\n" + OdString(askSave);
+    const OdString question = displayedPath(data_.aliasFilePath) + L"\n" + OdString(askSave);
     const int answer = KvUiMessageBox(aliasTab, question.c_str(), MB_YESNOCANCEL);
     if (answer == IDNO) return data_.writeAliasFile(false), kElsewhere;
     if (answer != IDYES) return kGivenUp;

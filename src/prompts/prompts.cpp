@@ -1,6 +1,6 @@
 #include "prompts/prompts.h"
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"

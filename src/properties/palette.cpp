@@ -8,7 +8,7 @@
 #include "block/user_block_dialog.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -266,13 +266,13 @@ static bool isWholeGroup(const OdDbObjectIdArray& ids) {
 }
 
 // The selection can contain millions of objects, so it is read in several steps to keep the window responsive.
-Steps CKvPropertiesPaletteSet::readingSelection() {
+ResumableTask CKvPropertiesPaletteSet::readingSelection() {
   constexpr int some = 1 << 15;
   OdDbObjectIdArray selected;
   std::vector<Group> groups;
   const OdDbObjectIdArray ids = curDatabase() ? kvedSSGetFirst().ids() : OdDbObjectIdArray();
   for (int i = 0; i < ids.length(); ++i) {
-    if (i % some == some - 1) co_yield Steps::pause;
+    if (i % some == some - 1) co_yield ResumableTask::pause;
     const auto object = open<OdDbObject>(ids[i]);
     if (!object) continue;
     selected.append(ids[i]);
@@ -593,7 +593,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
                    [this, line, held = shown.value](OdString& value) {
                      CKvQuickcalcModalDlg calculator(this);
                      calculator.value = plainText(line, held, value), calculator.canApply = false;
-                     const Held busy(busy_, true);
+                     const ScopedValue busy(busy_, true);
                      return calculator.DoModal(), false;
                    }};
     return record;
@@ -661,7 +661,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
   record.put = [this, line, property](const OdString& typed) {
     PropertyValue wanted;
     if (busy_ || isLayerOnShow(line, typed) || !valueFromLabel(property, typed, wanted)) return false;
-    const Held busy(busy_, true);
+    const ScopedValue busy(busy_, true);
     OdResult result;
     {
       const KvAxDocLock lock;
@@ -720,7 +720,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     refreshNeeded_ = true;  // restores the usual format
     return CKvRxPaletteSetManager::instancePtr()->Refurbish(), true;
   }
-  Held busy(busy_, true);
+  ScopedValue busy(busy_, true);
   if (property.line().kind == PropertyKind::kPlotStyle)
     plotStyleNamed(std::get<OdString>(value));  // adds the plot style to the drawing
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return false;
@@ -735,7 +735,7 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
   const PropertyLine& line = shown.property.line();
   if (hasValueDialog(line, ids_)) {
     return [this, line](OdString& value) {
-      Held busy(busy_, true);
+      ScopedValue busy(busy_, true);
       const bool given = !refuseLocked(ids_) && askInValueDialog(line, ids_, this, value);
       busy.end(), refreshNeeded_ = true;
       CKvRxPaletteSetManager::instancePtr()->Refurbish();
@@ -745,7 +745,7 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
   if (isInDrawing) {
     return [this, attribute = AttributeOfRow{line.own ? OdString() : line.name, line.repeat}](OdString&) {
       editedAttribute_ = attribute;
-      Held busy(busy_, true);
+      ScopedValue busy(busy_, true);
       const bool refused = refuseLocked(ids_);
       busy.end();
       if (!refused) startCommand(L"PEDITMTEXT");
@@ -789,7 +789,7 @@ void CKvPropertiesPaletteSet::markVertex() {
 bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, const PropertyValue& held, OdString& value) {
   CKvQuickcalcModalDlg calculator(this);
   calculator.value = plainText(line, held, value);
-  Held busy(busy_, true);
+  ScopedValue busy(busy_, true);
   const bool isApplied = calculator.DoModal() == IDOK;
   busy.end();
   if (!isApplied || calculator.numbers.empty()) return false;
@@ -831,7 +831,7 @@ void CKvPropertiesPaletteSet::givePoint(const ObjectProperty* own, const OdGePoi
     const int axis = one.property.line().own == own ? axisOf(one.property.line()) : -1;
     if (axis >= 0) changes.push_back({std::move(one.property), axis == 0 ? point.x : axis == 1 ? point.y : point.z});
   }
-  const Held busy(busy_, true);
+  const ScopedValue busy(busy_, true);
   changeObjects(ids_, changes);
   refreshNeeded_ = true;
 }

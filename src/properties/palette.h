@@ -4,7 +4,7 @@
 #pragma once
 #include <unordered_set>
 
-#include "core/steps.h"
+#include "core/resumable_task.h"
 #include "properties/selected_objects.h"
 #include "services/palette_set.h"
 #include "windows/controls.h"
@@ -57,7 +57,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   bool isShown(const OdDbObject& object);
 
   static void startCommand(const OdString& name);
-  Steps readingSelection();
+  ResumableTask readingSelection();
   void showKinds(const ObjectKind& kept);
   int viewportsOnly() const;
   int chosenGroup() const;
@@ -93,7 +93,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
     OdDbObjectIdArray ids;
   };
   std::vector<Group> groups_;                    // by object type, largest group first
-  Steps reading_;                                // coroutine that reads the selection into groups_
+  ResumableTask reading_;                        // coroutine that reads the selection into groups_
   std::vector<std::pair<int, int>> categories_;  // category and row of each heading
   struct Row {
     int id = 0;

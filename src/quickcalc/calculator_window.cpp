@@ -2,7 +2,7 @@
 
 #include "calc/calculator.h"
 #include "calc/function.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"
@@ -252,7 +252,7 @@ void CKvQuickCalcDlg::stepAsideWhile(const std::function<void()>& work) {
     std::function<void()> outer = std::exchange(beforeCalAsks, nullptr);
     const OdString question = shownPrompt();
     bool isOn = false;
-    std::optional<Held<int>> isBusy{};  // prevents switching to another drawing or sheet meanwhile
+    std::optional<ScopedValue<int>> isBusy{};  // prevents switching to another drawing or sheet meanwhile
     void begin() {
       if (std::exchange(isOn, true)) return;
       isBusy.emplace(session().evaluating, session().evaluating + 1);

@@ -1,7 +1,7 @@
 #include "quickcalc/variables.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "packages/xml.h"
 #include "services/folders.h"
@@ -138,7 +138,7 @@ bool QuickVariables::save() {
     }
   }
   const bool isWritten = writeXml(filePath(), root);
-  if (!isWritten && !hasTold_) kvutPrintf(notSaved, shownPath(filePath()));
+  if (!isWritten && !hasTold_) kvutPrintf(notSaved, displayedPath(filePath()));
   hasTold_ = !isWritten;
   return isWritten;
 }

@@ -1,7 +1,7 @@
 #include "scales/scale_list_dialog.h"
 
 #include "controls/enter_key.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
@@ -36,7 +36,7 @@ BOOL ScaleListDialog::OnInitDialog() {
 }
 
 void ScaleListDialog::fill(int selected) {
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   list().DeleteAllItems();
   for (const ScaleListEntry& scale : scales()) list().InsertItem(list().GetItemCount(), scale.name);
   selected = std::clamp(selected, 0, std::max(list().GetItemCount() - 1, 0));

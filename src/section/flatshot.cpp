@@ -3,8 +3,8 @@
 
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "core/displayed_path.h"
 #include "core/short_list.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -111,7 +111,7 @@ BOOL CFlatShotDlg::OnInitDialog() {
   CheckDlgButton(kSmoothEdges, settings_.showsSmoothEdges);
   LoadControlStatus();
   const auto& names = item<CComboBox>(kFileName);
-  const OdString file = shownPath(settings_.destination.file);
+  const OdString file = displayedPath(settings_.destination.file);
   if (names.FindStringExact(-1, file) < 0) names.InsertString(0, file);
   SetDlgItemText(kFileName, file);
   updateControls();
@@ -148,7 +148,7 @@ void CFlatShotDlg::browse() {
   const bool isDrawing = equalNoCase(extension, L".dwg") || equalNoCase(extension, L".dxf");
   if (!proposed.empty() && !isDrawing) proposed += L".dwg";
   dialog.SetInitialFileName(proposed);
-  if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, shownPath(dialog.GetData(0)));
+  if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, displayedPath(dialog.GetData(0)));
 }
 
 bool CFlatShotDlg::isFileUsable(const OdString& path) {
@@ -157,7 +157,7 @@ bool CFlatShotDlg::isFileUsable(const OdString& path) {
                            : path.find(L'\\') == path.npos              ? OdString(noPath)
                            : fileName(path).empty()                     ? OdString(emptyName)
                            : !folderExists(folderOf(path))              ? OdString(noFolder)
-                           : lmutads::findDwgDoc(path)                  ? formatText(isOpen, shownPath(path))
+                           : lmutads::findDwgDoc(path)                  ? formatText(isOpen, displayedPath(path))
                                                                         : OdString();
   if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
   return mayReplace(path, askReplace);
@@ -175,7 +175,7 @@ void CFlatShotDlg::OnOK() {
     if (!fileName(path).empty() && fileExtension(path).empty()) path += L".dwg";
     if (!isFileUsable(path)) return;
     settings_.destination.file = path;
-    SetDlgItemText(kFileName, shownPath(path));
+    SetDlgItemText(kFileName, displayedPath(path));
   }
   settings_.visible = {visibleColor_.GetCurrentItemColor(), visibleLinetype_.getOIDCurSel()};
   settings_.hidden = {hiddenColor_.GetCurrentItemColor(), hiddenLinetype_.getOIDCurSel()};

@@ -2,8 +2,8 @@
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
+#include "core/displayed_path.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
@@ -150,9 +150,9 @@ BOOL CKvSectionPlaneToBlockDlg::OnInitDialog() {
   const auto& paths = item<CComboBox>(kPath);
   for (int i = 0; i < key.integer(L"MRUPathListItemCount"); ++i) {
     const OdString path = key.text(formatText(L"MRUPathListItem%d", i));
-    if (!path.empty()) paths.AddString(shownPath(path));
+    if (!path.empty()) paths.AddString(displayedPath(path));
   }
-  if (!paths.GetCount()) paths.AddString(shownPath(joinPath(kvutGetUserDocumentDir(), newDrawing)));
+  if (!paths.GetCount()) paths.AddString(displayedPath(joinPath(kvutGetUserDocumentDir(), newDrawing)));
   paths.SetCurSel(0);
   updateSourceControls();
   updateDestinationControls();
@@ -291,9 +291,9 @@ void CKvSectionPlaneToBlockDlg::OnOK() {
     if (path.empty()) return refuse(noFile);
     if (fileExtension(path).empty()) path += L".dwg";
     path = absolutePath(path);
-    if (lmutads::findDwgDoc(path)) return refuse(formatText(isInUse, shownPath(path)));
+    if (lmutads::findDwgDoc(path)) return refuse(formatText(isInUse, displayedPath(path)));
     if (!mayReplace(path, askReplace)) return;
-    putPathFirst(shownPath(path));
+    putPathFirst(displayedPath(path));
     destination_.file = path;
     const ProfileKey key = ownSettings();
     const auto& paths = item<CComboBox>(kPath);

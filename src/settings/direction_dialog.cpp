@@ -1,7 +1,7 @@
 #include "settings/direction_dialog.h"
 
 #include "controls/enter_key.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/units.h"
 #include "prompts/prompts.h"
 #include "windows/message_loop.h"
@@ -55,7 +55,7 @@ void DirectionContrlDlg::directionChosen(int id) {
 }
 
 void DirectionContrlDlg::showAngle() {
-  Held showing(isShowing_, true);
+  ScopedValue showing(isShowing_, true);
   SetDlgItemText(kAngle, kvdbAngToS(angle_, unit_, precision_ ? precision_ + 2 : 0));
   showing.end();
   EnableItems({IDOK}, true);

@@ -2,7 +2,7 @@
 
 #include "app/remembered.h"
 #include "controls/notice.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/units.h"
 #include "database/filer.h"
 #include "entities/previews.h"
@@ -73,7 +73,7 @@ void CKvTableInsert::sourceChanged() {
   picture.SetBitmap(block           ? previewOf(block, size.cx, size.cy)
                     : file_.empty() ? HBITMAP()
                                     : thumbnailOf(file_, size.cx, size.cy));
-  SetDlgItemText(kPath, shownPath(file_));
+  SetDlgItemText(kPath, displayedPath(file_));
 }
 
 OdString CKvTableInsert::proposedName() const {

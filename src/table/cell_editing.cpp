@@ -1,6 +1,6 @@
 #include "table/cell_editing.h"
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/value_format.h"
 #include "database/database.h"
@@ -391,7 +391,7 @@ HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextE
   HostStatus status;
   const bool isAdded = addRow(table, row);
   {
-    const Held tabs(tabbed, &step);
+    const ScopedValue tabs(tabbed, &step);
     status = editOne(table, row, column, how);
   }
   if (step == kIntoTexts) return fillCells(table, row, column, std::exchange(pastedTexts, {}));

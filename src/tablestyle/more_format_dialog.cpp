@@ -1,6 +1,6 @@
 #include "tablestyle/more_format_dialog.h"
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "tablestyle/format_lists.h"
@@ -59,7 +59,7 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
     CKvUiDialog::OnInitDialog();
     fillSigns(item<CComboBox>(kDecimal), decimalSigns);
     fillSigns(item<CComboBox>(kThousands), thousandsSigns);
-    Held showing(isShowing_, true);
+    ScopedValue showing(isShowing_, true);
     SetDlgItemText(kFactor, formatText(L"%.15g", format_.factor));
     SetDlgItemText(kPrefix, format_.prefix);
     SetDlgItemText(kSuffix, format_.suffix);
@@ -122,7 +122,7 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
       } else {
         other = decimal == L"," ? L"" : L",";
       }
-      const Held showing(isShowing_, true);
+      const ScopedValue showing(isShowing_, true);
       showSigns();
     }
     enableControls();

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
+#include "core/displayed_path.h"
 #include "core/missing_files.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
@@ -136,7 +136,7 @@ const FontEntry* findFontEntry(const OdString& shownName) {
 
 void selectFont(CComboBox& list, const OdString& stored, bool isTypeface) {
   constexpr wchar_t mark[] = L"(X)";
-  const OdString name = shownSavedPath(stored);
+  const OdString name = displayedSavedPath(stored);
   const OdString file =
       isTypeface || name.ends_with(mark) || !fileExtension(name).empty() ? name : OdString(name + L".shx");
   int row = list.FindStringExact(-1, name);

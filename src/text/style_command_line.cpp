@@ -3,8 +3,8 @@
 
 #include "app/dim_command.h"
 #include "app/remembered.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -154,7 +154,7 @@ void FontAnswer::applyTo(OdDbTextStyleTableRecord& style) const {
 }
 
 HostStatus askFontOf(const OdDbTextStyleTableRecord& style, bool isNew, FontAnswer& answer) {
-  OdString typeface, usual = isNew ? OdString(L"txt") : shownSavedPath(style.fileName());
+  OdString typeface, usual = isNew ? OdString(L"txt") : displayedSavedPath(style.fileName());
   bool bold = false, italic = false;
   int charset = 0, pitch = 0;
   style.font(typeface, bold, italic, charset, pitch);
@@ -162,7 +162,7 @@ HostStatus askFontOf(const OdDbTextStyleTableRecord& style, bool isNew, FontAnsw
     kvutPrintf(L"%s%s%s%s", fullFontName, typeface, bold ? L" Bold" : L"", italic ? L" Italic" : L"");
     usual = typeface;
   }
-  if (!isNew && !style.bigFontFileName().empty()) usual += L"," + shownSavedPath(style.bigFontFileName());
+  if (!isNew && !style.bigFontFileName().empty()) usual += L"," + displayedSavedPath(style.bigFontFileName());
   OdString typed;
   if (HostStatus status = kvedGetString(true, formatText(askFont, usual), typed); status != RTNORM) return status;
   if (typed.empty()) return RTNORM;
@@ -321,8 +321,8 @@ void report(const OdDbTextStyleTableRecord& style) {
   if (!typeface.empty()) {
     kvutPrintf(L"%s%s", fontLabel, typeface);
   } else {
-    const OdString big = shownSavedPath(style.bigFontFileName());
-    kvutPrintf(L"%s%s%s%s", fontFileLabel, shownSavedPath(style.fileName()), big.empty() ? L"" : L",", big);
+    const OdString big = displayedSavedPath(style.bigFontFileName());
+    kvutPrintf(L"%s%s%s%s", fontFileLabel, displayedSavedPath(style.fileName()), big.empty() ? L"" : L",", big);
   }
   kvutPrintf(L"%s%s", heightLabel, formatDistanceValue(style.textSize()));
   kvutPrintf(L"%s%s", widthLabel, formatRealValue(style.xScale()));

@@ -6,9 +6,9 @@
 #include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
-#include "core/held.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -298,7 +298,7 @@ void CKvdlgStyle::addStyles(const std::set<OdDbObjectId>& ids) {
 }
 
 void CKvdlgStyle::fillStyles() {
-  Held loading(loading_, true);
+  ScopedValue loading(loading_, true);
   list_.DeleteAllItems();
   const OdDbDatabase* drawing = curDatabase();
   std::set<OdDbObjectId> styles;
@@ -403,7 +403,7 @@ CKvdlgStyle::Settings CKvdlgStyle::settings() const {
 void CKvdlgStyle::load(const OdString& name) {
   auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
   if (!style) return;
-  Held loading(loading_, true);
+  ScopedValue loading(loading_, true);
   OdString typeface;
   int charset = 0, pitch = 0;
   style->font(typeface, bold_, italic_, charset, pitch);
@@ -588,14 +588,14 @@ void CKvdlgStyle::valueLeft(int id) {
   if (GetDlgItemText(id) == valueText(id)) return;  // unchanged: keep the value, which has more decimals than the box
   double& value = id == kHeight ? height_ : id == kWidth ? width_ : oblique_;
   if (readValue(id, value)) {
-    const Held loading(loading_, true);
+    const ScopedValue loading(loading_, true);
     return SetDlgItemText(id, valueText(id));
   }
   refuse(id);
 }
 
 void CKvdlgStyle::refuse(int id) {
-  const Held loading(loading_, true);
+  const ScopedValue loading(loading_, true);
   enableApply(true);
   KvUiMessageBox(nullptr, id == kHeight ? badHeight : id == kWidth ? badWidth : badOblique, MB_ICONEXCLAMATION);
   item<CEdit>(id).SetFocus();

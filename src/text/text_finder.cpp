@@ -7,7 +7,7 @@
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -101,7 +101,7 @@ void TextFinder::searchTexts(const OdDbEntity& entity, const FoundText& found) {
   const auto* remote = castTo<RText>(&entity);
   if (remote && settings_.texts && !remote->isStringExpression() &&
       SearchedText(remote->shownText(), false).find(settings_.wanted, settings_.options))
-    inFiles.insert(shownPath(remote->file().file));
+    inFiles.insert(displayedPath(remote->file().file));
   const TextHolder* holder = textHolderOf(entity);
   if (!holder) return;
   const bool wanted = holder->kind == TextHolder::kText        ? settings_.texts
@@ -155,7 +155,7 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
     FoundText path = found;
     path.kind = FoundText::kReferencePath;
     path.object = reference.objectId();
-    add(path, shownSavedPath(block->pathName()), false);
+    add(path, displayedSavedPath(block->pathName()), false);
     return;
   }
   found.owner = outermost, found.toWorld = found.toWorld * reference.blockTransform();

@@ -1,6 +1,6 @@
 // The Tool Palettes window, and the commands that open it and run its tools.
 #include "app/command.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -320,7 +320,7 @@ void CXToolPaletteBar::act(int command) {
   if (command == kCommands) addTool(askForCommandTool());
   if (command == kAddSelected && !addSelectedObjects(*palette)) {
     const bool hasFolder = createFolder(scheme.folder());
-    const OdString reason = hasFolder ? OdString(noToolMade) : formatText(notWritable, shownPath(scheme.folder()));
+    const OdString reason = hasFolder ? OdString(noToolMade) : formatText(notWritable, displayedPath(scheme.folder()));
     KvUiMessageBox(nullptr, reason.c_str(), MB_ICONEXCLAMATION);
   }
   YbTcTool* tool = toolAt(menuItem_);
@@ -346,7 +346,7 @@ void CXToolPaletteBar::actOnTool(int command, YbTcTool& tool) {
       loadImage(files[0].text(), picture, info) && tool.setCustomImage(std::make_shared<Pixels>(picture));
   if (!isKept)
     KvUiMessageBox(nullptr,
-                   formatText(Text{7113002, L"%s cannot be used as an image."}, shownPath(files[0].text())).c_str(),
+                   formatText(Text{7113002, L"%s cannot be used as an image."}, displayedPath(files[0].text())).c_str(),
                    MB_ICONEXCLAMATION);
 }
 
@@ -445,7 +445,7 @@ void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
     if (equalNoCase(fileExtension(path), L".dwg") && tool->initFromDrawingFile(path))
       addTool(std::move(tool), index++);
     else
-      kvutPrintf(notAdded, shownPath(path)), isTold = true;
+      kvutPrintf(notAdded, displayedPath(path)), isTold = true;
   }
   if (isTold && !session().isBusy()) kvedPostCommandPrompt();
   keep();

@@ -5,8 +5,8 @@
 #include "block/insertion.h"
 #include "blocks/attribute.h"
 #include "blocks/replaced_contents.h"
+#include "core/displayed_path.h"
 #include "core/moved_file.h"
-#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -202,7 +202,7 @@ OdDbObjectId YbTcBlockTool::blockInDrawing() const {
   const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
   if (!known.isNull()) return kvutPrintf(isThere, blockName_), known;
   const OdDbObjectId made = fileExists(sourceFile_) ? importBlock() : OdDbObjectId();
-  if (made.isNull()) kvedRefuse(noFile, shownPath(sourceFile_));
+  if (made.isNull()) kvedRefuse(noFile, displayedPath(sourceFile_));
   return made;
 }
 
@@ -248,7 +248,7 @@ void YbTcBlockTool::applyTo(OdDbEntity& reference) const {
 void YbTcBlockTool::setupProperties(ToolRows& rows) {
   rows.heading(insert);
   rows.text(nameRow, blockName_);
-  rows.text(fileRow, shownPath(sourceFile_));
+  rows.text(fileRow, displayedPath(sourceFile_));
   rows.scale(scaleRow, scale_);
   rows.choice(auxiliaryRow, auxiliaryScale_, {none, dimensionScale});
   rows.angle(rotationRow, rotation_);

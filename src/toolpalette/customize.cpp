@@ -1,7 +1,7 @@
 // Customize dialog: lists all palettes on the left, and the groups that contain them on the right.
+#include "core/displayed_path.h"
 #include "core/path.h"
 #include "core/real_path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "toolpalette/dialogs.h"
@@ -341,7 +341,7 @@ void YbTcCustomPage::loadPalette() {
   if (folder.empty()) return;
   if (importPalettes(folder, scheme_))
     return refill({scheme_.paletteTab().itemAt(scheme_.paletteTab().itemCount() - 1)});
-  KvUiMessageBox(nullptr, formatText(notImported, shownPath(folder)).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(nullptr, formatText(notImported, displayedPath(folder)).c_str(), MB_ICONEXCLAMATION);
 }
 
 // ---- Groups ----
@@ -418,7 +418,7 @@ void YbTcCustomPage::loadGroups() {
   dialog.SetDialogCaption(importTitle);
   if (dialog.DoModal() != IDOK) return;
   if (importGroups(dialog.GetData(0), scheme_)) return refill({});
-  KvUiMessageBox(nullptr, formatText(notImported, shownPath(dialog.GetData(0))).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(nullptr, formatText(notImported, displayedPath(dialog.GetData(0))).c_str(), MB_ICONEXCLAMATION);
 }
 
 // ---- Drag and drop ----

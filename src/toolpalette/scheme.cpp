@@ -8,9 +8,9 @@
 #include <chrono>
 #include <thread>
 
+#include "core/displayed_path.h"
 #include "core/file_version.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "services/folders.h"
 #include "toolpalette/block_tool.h"
@@ -281,7 +281,7 @@ void YbTcScheme::loadCatalogFile() {
         const OdString kept = keptCopy(file);
         if (!kept.empty())
           kvutPrintf(Text{8800180, L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n"},
-                     shownPath(file), shownPath(kept));
+                     displayedPath(file), displayedPath(kept));
       }
     }
   }
@@ -311,7 +311,7 @@ bool YbTcScheme::saveCatalogFile() {
   }
   if (!isWritten && !std::exchange(hasTold_, true)) {
     kvutPrintf(Text{8800181, L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n"},
-               shownPath(file));
+               displayedPath(file));
   }
   if (isWritten) hasTold_ = false;
   return isWritten;

@@ -1,7 +1,7 @@
 // The command ETRANSMIT: packs a drawing together with all files it needs.
 #include "app/command.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -175,7 +175,7 @@ class CKvEtransmitCmd final : public RxCommand {
     if (dialog.DoModal() != IDOK) return RTCAN;
     const TransmittalSetup& setup = currentTransmittalSetup();
     const bool isFile = setup.packageType != TransmittalSetup::kFolder;
-    const OdString package = shownPath(dialog.packagePath);
+    const OdString package = displayedPath(dialog.packagePath);
     const auto sendMail = [&] {
       return isFile ? composeMail(package, dialog.packagePath)
                     : composeMail(fileName(currentDrawingPath()), {}, formatText(L"<file:%s>", package));

@@ -1,6 +1,6 @@
 #include "transmit/history_combo.h"
 
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -18,9 +18,9 @@ void CHistoryCombo::loadHistory(const ProfileKey& key, const OdString& prefix, c
   for (int i = 0; i < kMost; ++i) {
     const OdString text = key.text(formatText(L"%s%d", prefix, i));
     if (text.empty()) break;
-    AddString(shownPath(text));
+    AddString(displayedPath(text));
   }
-  const OdString first = shownPath(shown);
+  const OdString first = displayedPath(shown);
   if (!GetCount() && !first.empty()) AddString(first);
   SetWindowText(first);
 }
@@ -28,7 +28,7 @@ void CHistoryCombo::loadHistory(const ProfileKey& key, const OdString& prefix, c
 OdString CHistoryCombo::folder() const { return text().empty() ? OdString() : absolutePath(text()); }
 
 void CHistoryCombo::addString(const OdString& folder) const {
-  const OdString text = shownPath(folder);
+  const OdString text = displayedPath(folder);
   if (text.empty()) return;
   if (const int old = FindStringExact(-1, text); old >= 0) DeleteString(old);
   InsertString(0, text);

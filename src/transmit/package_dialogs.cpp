@@ -1,7 +1,7 @@
 #include "transmit/package_dialogs.h"
 
+#include "core/displayed_path.h"
 #include "core/file_time.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
 #include "services/folders.h"
@@ -97,7 +97,7 @@ class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
   // Shortens the path to fit: "/.../plans/a.dwg" or, if necessary, "a long~.dwg".
   void showPath(int id, const OdString& path) const {
     const CWnd& control = item<CStatic>(id);
-    const OdString whole = shownPlace(path), name = fileName(path), ending = L"~" + OdString(fileExtension(path));
+    const OdString whole = displayedTarget(path), name = fileName(path), ending = L"~" + OdString(fileExtension(path));
     const int room = control.GetClientRect().Width();
     const auto fits = [&](const OdString& text) { return textExtent(control.GetFont(), text).cx <= room; };
     OdString text = whole;
@@ -179,7 +179,7 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
-    const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPlace(existing)).c_str(),
+    const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, displayedTarget(existing)).c_str(),
                                     MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
     return yes ? ReplaceAnswer::kYes : ReplaceAnswer::kNo;
   }
@@ -198,7 +198,7 @@ void showFileList(const std::vector<OdString>& files, FileListKind kind) {
                                                           : OdString(unreadable)) +
                   L"\n\n";
   // Missing files are shown with the path stored in the drawing.
-  for (const OdString& file : files) text += (kind == FileListKind::kNotFound ? file : shownPath(file)) + L"\n";
+  for (const OdString& file : files) text += (kind == FileListKind::kNotFound ? file : displayedPath(file)) + L"\n";
   const OdString title = kind == FileListKind::kNotFound        ? OdString()
                          : kind == FileListKind::kListedAlready ? OdString(listedTitle)
                                                                 : OdString(unreadableTitle);

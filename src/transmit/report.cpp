@@ -2,8 +2,8 @@
 
 #include <ctime>
 
+#include "core/displayed_path.h"
 #include "core/file_time.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "graphics/font.h"
@@ -113,7 +113,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
   heading(transmittalTitle);
   plain(formatText(created, productName(), reportTime()));
-  if (subject.isReplaced) plain(formatText(willReplace, shownPath(subject.package)));
+  if (subject.isReplaced) plain(formatText(willReplace, displayedPath(subject.package)));
   if (subject.isRenamed) plain(formatText(isNumbered, fileName(subject.package)));
   const auto isDrawing = [](const auto& file) { return file->kind == PackageFile::kDrawing; };
   heading(drawings);

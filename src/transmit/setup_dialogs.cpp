@@ -1,7 +1,7 @@
 #include "transmit/setup_dialogs.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "transmit/setup_editor.h"
 #include "transmit/transmit.h"
 
@@ -110,7 +110,7 @@ bool editTransmittalSetup(CWnd* parent, TransmittalSetup& setup) {
 
 OdString tipOf(const TransmittalSetup& setup) {
   const OdString format = setup.drawingFormat ? formatName(setup.drawingFormat - 1) : OdString(keepsFormat);
-  const OdString where = setup.folder.empty() ? OdString() : OdString(L"\n" + shownPath(setup.folder));
+  const OdString where = setup.folder.empty() ? OdString() : OdString(L"\n" + displayedPath(setup.folder));
   return packageTypeName(setup.packageType) + L"\n" + format + where;
 }
 

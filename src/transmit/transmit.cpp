@@ -3,7 +3,7 @@
 
 #include "app/command.h"
 #include "controls/save_drawing.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -217,8 +217,8 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   request.askReplace = [](const OdString& existing, const OdString& source) {
     int answer = 0;
     const bool isReport = source.empty();
-    const OdString question = isReport ? formatText(askReport, shownPlace(existing))
-                                       : formatText(askReplace, shownPlace(existing), shownPath(source));
+    const OdString question = isReport ? formatText(askReport, displayedTarget(existing))
+                                       : formatText(askReplace, displayedTarget(existing), displayedPath(source));
     if (askWord(question, isReport ? yesNo : replaceOptions, 1, answer) != RTNORM) return ReplaceAnswer::kCancel;
     constexpr ReplaceAnswer answers[] = {ReplaceAnswer::kYes, ReplaceAnswer::kNo, ReplaceAnswer::kAll,
                                          ReplaceAnswer::kCancel};
@@ -232,7 +232,7 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
 }
 
 HostStatus tellOf(const PackagePath& path, HostStatus packed) {
-  if (packed == RTNORM) kvutPrintf(made, shownPath(path.path));
+  if (packed == RTNORM) kvutPrintf(made, displayedPath(path.path));
   return packed;
 }
 
@@ -241,7 +241,7 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
   const OdString folder = setup.folder.empty() ? folderOf(currentDrawingPath()) : setup.folder;
   if (!folderExists(folder)) {
     if (setup.packageType != TransmittalSetup::kFolder && setup.fileAction == TransmittalSetup::kAddNumber)
-      return kvedRefuse(noNumber), kvutPrintf(L"\n%s", formatText(noFolder, shownPath(folder))), RTERROR;
+      return kvedRefuse(noNumber), kvutPrintf(L"\n%s", formatText(noFolder, displayedPath(folder))), RTERROR;
     createFolder(folder);
   }
   PackagePath path;

@@ -2,7 +2,7 @@
 #include "app/announce.h"
 #include "app/remembered.h"
 #include "controls/attach_dialog.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "database/transactions.h"
 #include "dgn/design_file.h"
 #include "dgn/design_pages.h"
@@ -84,7 +84,7 @@ class SubstituteNameDialog final : public CKvUiCmdDialog {
   BOOL OnInitDialog() override {
     CKvUiCmdDialog::OnInitDialog();
     SetWindowText(of_.renameTitle);
-    SetDlgItemText(324, shownPath(path_)), SetDlgItemText(182, newName);
+    SetDlgItemText(324, displayedPath(path_)), SetDlgItemText(182, newName);
     return TRUE;
   }
   void OnOK() override {
@@ -183,7 +183,7 @@ void UnderlayAttachDialog::nameChosen() {
     file->draw(page, {}, *picture, {.thinnestLine = 1});
     return picture;
   });
-  SetDlgItemText(kFoundIn, shownPath(path_));
+  SetDlgItemText(kFoundIn, displayedPath(path_));
   showPath();
 }
 

@@ -1,6 +1,6 @@
 // -PDFATTACH, -DWFATTACH and -DGNATTACH: attach underlays at the command line.
 #include "app/command.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/transactions.h"
@@ -96,7 +96,7 @@ HostStatus askPageOf(const PageFile& file, const PageTexts& texts, const OdStrin
     for (const UnderlayItem& item : file.pages()) {
       if (equalNoCase(typed, item.name)) return page = item.name, RTNORM;
     }
-    printfTerminalLsp(noSuchPage, typed, shownPath(path));
+    printfTerminalLsp(noSuchPage, typed, displayedPath(path));
   }
 }
 

@@ -1,6 +1,6 @@
 // PDFLAYERS, DWFLAYERS and DGNLAYERS: switch the layers of a single underlay on and off.
 #include "app/command.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -123,7 +123,7 @@ void CKvDgnLayersDlg::showLayers() {
   const OdString pattern = GetDlgItemText(kSearch).trim();
   const auto underlay = open<OdDbUnderlayReference>(reference_);
   const std::vector<OdUnderlayLayer> layers = underlay ? underlay->layers() : std::vector<OdUnderlayLayer>();
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   rows.DeleteAllItems();
   for (size_t i = 0; i < layers.size(); ++i) {
     if (!pattern.empty() && !kvutWcMatchEx(layers[i].name, pattern + L"*")) continue;
@@ -145,7 +145,7 @@ void CKvDgnLayersDlg::sort() {
     return sortColumn_ ? compareForSorting(rows.GetItemText(a, 1), rows.GetItemText(b, 1)) < 0
                        : rows.GetCheck(a) < rows.GetCheck(b);
   };
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   rows.SortItemsByRow([&](int a, int b) { return ascending_ ? isBefore(a, b) : isBefore(b, a); });
   filling.end();
   for (int column : {0, 1}) {
@@ -173,7 +173,7 @@ void CKvDgnLayersDlg::takeChecks() {
   // Update all check boxes: layers with the same name change together, and nothing changes if the underlay is on a
   // locked layer.
   const std::vector<OdUnderlayLayer> now = open<OdDbUnderlayReference>(reference_)->layers();
-  const Held filling(isFilling_, true);
+  const ScopedValue filling(isFilling_, true);
   for (int row = 0; row < rows.GetItemCount(); ++row)
     if (const size_t layer = size_t(rows.GetItemData(row)); layer < now.size()) rows.SetCheck(row, now[layer].isOn);
 }

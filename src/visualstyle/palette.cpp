@@ -2,7 +2,7 @@
 #include "app/command.h"
 #include "app/modeless_change.h"
 #include "controls/delete_key.h"
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
@@ -212,7 +212,7 @@ void CKvVisualStylePanel::processPendingUpdates() {
 }
 
 void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   styles_ = curDatabase() ? visualStyles() : std::vector<VisualStyleEntry>();
   const OdDbObjectId current = curDatabase() ? styleOfCurrentViewport() : OdDbObjectId();
   list_.DeleteAllItems();

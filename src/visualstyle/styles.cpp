@@ -1,6 +1,6 @@
 #include "visualstyle/styles.h"
 
-#include "core/spellings.h"
+#include "core/equivalent_names.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"

@@ -3,7 +3,7 @@
 #include "block/new_block_name.h"
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -224,7 +224,7 @@ void CKvXAttachDlg::showSource() {
   const Source source = selected();
   const CStatic& picture = item<CStatic>(kPicture);
   picture.SetBitmap(thumbnailOf(source.foundPath, 182, 189));
-  SetDlgItemText(kFoundIn, isMultiple() ? OdString(varies) : shownPath(source.foundPath));
+  SetDlgItemText(kFoundIn, isMultiple() ? OdString(varies) : displayedPath(source.foundPath));
   SetDlgItemText(kUnits, isMultiple() ? OdString() : insertionUnitName(source.units));
   const int mode = std::abs(source.factor) < 1e-6 ? kScientific : kDecimal;
   SetDlgItemText(kFactor, isMultiple() ? OdString() : kvdbRToS(source.factor, mode));
@@ -238,7 +238,7 @@ void CKvXAttachDlg::showSavedPath() {
   const OdString found = selected().foundPath;
   OdString saved = storedReferencePath(found, types.GetCurSel());
   if (saved.empty()) types.SetCurSel(kWholePath), saved = found;
-  SetDlgItemText(kSavedPath, shownPath(saved));
+  SetDlgItemText(kSavedPath, displayedPath(saved));
 }
 
 void CKvXAttachDlg::showDetails(bool on) {

@@ -1,8 +1,8 @@
 #include "xref/file_list_pane.h"
 
 #include "controls/attach_dialog.h"
-#include "core/held.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -145,7 +145,7 @@ BOOL CXrefPanelDlg::OnInitDialog() {
 // ---- List and tree ----
 
 void CXrefPanelDlg::fill(const OdDbObjectIdArray& selected) {
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   fillList();
   fillTree();
   filling.end();
@@ -166,7 +166,7 @@ void CXrefPanelDlg::fillList() {
     list().SetItemText(row, 3, node->fileSizeText);
     list().SetItemText(row, 4, node->typeText);
     list().SetItemText(row, 5, node->fileDateText);
-    list().SetItemText(row, 6, shownSavedPath(node->savedPath));
+    list().SetItemText(row, 6, displayedSavedPath(node->savedPath));
   }
   sort();
   fitColumns();
@@ -247,7 +247,7 @@ std::vector<XrefTreeNode*> CXrefPanelDlg::selectedReferences() const {
 }
 
 void CXrefPanelDlg::select(const OdDbObjectIdArray& ids) {
-  Held filling(isFilling_, true);
+  ScopedValue filling(isFilling_, true);
   constexpr UINT both = LVIS_SELECTED | LVIS_FOCUSED;
   for (int row = 0; row < list().GetItemCount(); ++row) {
     list().SetItemState(row, ids.contains(of(row)->objectId) ? both : 0, both);
@@ -263,7 +263,7 @@ void CXrefPanelDlg::selectionMoved() {
   if (isFilling_) return;
   const std::vector<int> rows = list().GetSelectedItems();
   if (rows.size() > 1 && of(rows[0])->kind == kHostDrawing) {
-    const Held filling(isFilling_, true);
+    const ScopedValue filling(isFilling_, true);
     list().SetItemState(rows[0], 0, LVIS_SELECTED);
   }
   palette_.selectionChanged(selectedReferences());

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "controls/message_dialog.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -101,7 +101,7 @@ OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
   const OdResult result = isKept ? eOnLockedLayer : load(reference.objectId);
   redrawInstances(reference);
   if (quiet) return result;
-  kvutPrintf(isImage ? reloadingImage : reloadingUnderlay, reference.fullName, shownPath(reference.foundPath));
+  kvutPrintf(isImage ? reloadingImage : reloadingUnderlay, reference.fullName, displayedPath(reference.foundPath));
   kvutPrintf(result ? notReloaded : isReloaded, reference.fullName);
   return result;
 }

@@ -2,8 +2,8 @@
 
 #include "app/announce.h"
 #include "blocks/block_reference.h"
-#include "core/held.h"
 #include "core/path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -379,7 +379,7 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
   std::vector<OdDbObjectId> before = referencesOf(*curDatabase());
   {
     const ModelessOperation step(L"xref");
-    const Held changing(isChanging_, true);
+    const ScopedValue changing(isChanging_, true);
     work();
   }
   drawReferencesAnew(std::move(before));

@@ -1,7 +1,7 @@
 #include "xref/search_paths.h"
 
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -16,7 +16,7 @@ static OdString folderLines(const OdString& firstMark) {
   OdString lines;
   for (const OdString& folder : searchFolders()) {
     const bool isFirst = lines.empty();
-    const OdString shown = shownPath(folder);
+    const OdString shown = displayedPath(folder);
     lines += (isFirst ? L"" : L"\n  ") + shown + (shown.ends_with(L'/') ? L"" : L"/");
     if (isFirst && !firstMark.empty()) lines += L" " + firstMark;
   }

@@ -3,7 +3,7 @@
 
 #include "app/command.h"
 #include "controls/notice.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
@@ -35,7 +35,7 @@ void chooseFiles() {
 
 void tellMissing(OdString path) {
   if (fileExtension(path).empty()) path += L".dwg";
-  showNotice({formatText(notFoundTitle, chooseFile), formatText(notFound, shownPath(path)), {}, closeCaption});
+  showNotice({formatText(notFoundTitle, chooseFile), formatText(notFound, displayedPath(path)), {}, closeCaption});
   noteRefusal();
 }
 

@@ -3,7 +3,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "controls/command_file_dialog.h"
-#include "core/shown_path.h"
+#include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -163,7 +163,7 @@ void CKvSubXRefCmd::list() {
     // paths of nested references are relative to the file that contains them
     const OdString file = referencesAround(one.id).empty() ? OdString() : oddbGetXrefActivePath(one.id);
     rows.push_back({L"\"" + one.name + L"\"", one.isOverlay ? overlay : attachment,
-                    file.empty() ? shownSavedPath(one.path) : shownPath(file)});
+                    file.empty() ? displayedSavedPath(one.path) : displayedPath(file)});
   }
   const TextTable table(listHeader, rows);
   kvutPrintf(L"%s", table.heading);
@@ -228,7 +228,7 @@ void CKvSubXRefCmd::reload() {
 // False on Esc. An empty path means no change.
 bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
   for (;;) {
-    kvutPrintf(nameAndPath, reference.name, shownSavedPath(reference.path));
+    kvutPrintf(nameAndPath, reference.name, displayedSavedPath(reference.path));
     if (kvedGetString(true, askNewPath, path) != RTNORM) return kvutPrintf(pathUnchanged), false;
     path.trim();
     if (path.empty()) return kvutPrintf(pathUnchanged), true;
@@ -265,7 +265,7 @@ void CKvSubXRefCmd::editPaths() {
   for (const auto& [reference, path] : changes) {
     if (givePath(reference->id, path)) continue;
     if (open<OdDbBlockTableRecord>(reference->id)->isUnloaded()) {
-      kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
+      kvutPrintf(newPathUnloaded, reference->name, displayedPath(path), reference->name);
     } else {
       toReload.push_back(reference->id);
       // References that contain it would otherwise continue to display the previous file.

@@ -2,8 +2,8 @@
 
 #include "annotation/remote_text.h"
 #include "annotation/text_boxes.h"
+#include "core/displayed_path.h"
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "database/follow_up.h"
 #include "entities/arc.h"
 #include "entities/text.h"
@@ -77,14 +77,14 @@ TEST(RemoteText, ShowsTheFileOrItsSource) {
   RText text;
   text.setStringContents(path);
   writeFile(path, "one\ntwo");
-  EXPECT_EQ(text.shownText(), shownPath(path));
+  EXPECT_EQ(text.shownText(), displayedPath(path));
   allow({{}, path});
   EXPECT_EQ(text.shownText(), L"one\ntwo");
   OdGeExtents3d box;
   ASSERT_EQ(text.getGeomExtents(box), eOk);
   EXPECT_NEAR(box.minPoint.y, -5.0 / 3, 0.1);
   removeFile(path);
-  EXPECT_EQ(text.shownText(), shownPath(path));
+  EXPECT_EQ(text.shownText(), displayedPath(path));
   text.setStringExpression(true), text.setStringContents(L"$(+,1,2) rooms");
   EXPECT_EQ(text.shownText(), L"3 rooms");
 }

@@ -1,8 +1,8 @@
 #include "attribute/extraction.h"
 #include "blocks/attribute.h"
 #include "blocks/minsert_block.h"
-#include "core/held.h"
 #include "core/path.h"
+#include "core/scoped_value.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
@@ -27,7 +27,7 @@ TEST_F(CommandLine, EscEndsAnExtractionAndNothingIsWritten) {
   ExtractField field;
   field.name = L"PRICE", field.isValid = true, field.width = 9;
 
-  const Held pressed(
+  const ScopedValue pressed(
       escTypedInWindow, +[] { return true; });
   const OdString file = makeTemporaryFile(L"prices");
   removeFile(file);

@@ -10,7 +10,7 @@
 #include "windows/driver.h"
 
 struct AllowedFiles : testing::Test {
-  const PassingFolder home{L"home"};
+  const TemporaryFolder home{L"home"};
   OdString make(const wchar_t* name) const {
     const OdString path = joinPath(home.path(), name);
     EXPECT_TRUE(createFolder(folderOf(path)) && writeFile(path, "x"));

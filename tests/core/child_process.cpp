@@ -18,17 +18,17 @@ TEST(ChildProcess, ACrashOrAProgramWithoutEndHarmsNobody) {
                {"exec >&-; sleep 60", -1, "", 1},  // says nothing more, but stays
                {"head -c 300000 /dev/zero", 0, std::string(300000, '\0')}};
   for (const auto& test : cases) {
-    const ProgramAnswer answer = runAside({"/bin/sh", "-c", test.script}, "secret", test.seconds);
+    const ProgramAnswer answer = runProgram({"/bin/sh", "-c", test.script}, "secret", test.seconds);
     EXPECT_EQ(answer.exitCode, test.exitCode) << test.script;
     EXPECT_EQ(answer.text, test.text) << test.script;
   }
-  EXPECT_LT(runAside({"/no/such/program"}, "secret", 0.5).exitCode, 0);
+  EXPECT_LT(runProgram({"/no/such/program"}, "secret", 0.5).exitCode, 0);
 }
 
 // What a file of a stranger becomes there may be a thousand times as large.
 TEST(ChildProcess, WhoWritesWithoutEndFillsNoMemory) {
   const LittleMemory memory(300'000'000);
-  EXPECT_LT(runAside({"/usr/bin/yes"}, {}, 60).exitCode, 0);
+  EXPECT_LT(runProgram({"/usr/bin/yes"}, {}, 60).exitCode, 0);
 }
 
 }  // namespace

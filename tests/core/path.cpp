@@ -8,9 +8,9 @@
 #include <fstream>
 
 #include "core/copied_file.h"
+#include "core/displayed_path.h"
 #include "core/moved_file.h"
 #include "core/profile.h"
-#include "core/shown_path.h"
 #include "core/temporary_folder.h"
 #include "core/variables.h"
 
@@ -74,7 +74,7 @@ TEST_F(Files, EachNameLeadsToItsOwnFile) {
     EXPECT_TRUE(readFile(path, bytes) && native == nativePath(folder) + "/" + bytes) << native;
     EXPECT_EQ(visiblePath(native), path);
     EXPECT_TRUE(std::ranges::none_of(path, std::iswcntrl)) << utf8(path);  // it would be read as more than a name
-    EXPECT_EQ(absolutePath(shownPath(path)), path);
+    EXPECT_EQ(absolutePath(displayedPath(path)), path);
     EXPECT_EQ(fileName(joinPath(folder, fileName(path))), fileName(path));
   }
 }
@@ -105,7 +105,7 @@ TEST_F(Files, PassingFoldersAreTheUsersAloneAndTakeNothingElseAlong) {
   ASSERT_TRUE(writeFile(kept, "x"));
   OdString path;
   {
-    const PassingFolder passing(L"paths");
+    const TemporaryFolder passing(L"paths");
     path = passing.path();
     const std::filesystem::path native = nativePath(path);
     EXPECT_EQ(std::filesystem::status(native).permissions(), std::filesystem::perms::owner_all);
@@ -200,8 +200,8 @@ TEST(Path, TextParts) {
   EXPECT_EQ(relativePath(L"C:\\a\\b", L"c:\\A\\x\\y.dxf"), L"..\\x\\y.dxf");
   EXPECT_EQ(relativePath(L"C:\\a", L"C:\\a\\y.dxf"), L".\\y.dxf");
   EXPECT_EQ(relativePath(L"C:\\a", L"D:\\a\\y.dxf"), L"");
-  EXPECT_EQ(shownSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\a\\x\\y.dxf"), L"../x/y.dxf");
-  EXPECT_EQ(shownSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\x\\y.dxf"), L"/x/y.dxf");  // only the root holds both
+  EXPECT_EQ(displayedSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\a\\x\\y.dxf"), L"../x/y.dxf");
+  EXPECT_EQ(displayedSourceFrom(L"C:\\a\\b\\z.dxf", L"C:\\x\\y.dxf"), L"/x/y.dxf");  // only the root holds both
 }
 
 TEST_F(Files, SettingsSurviveARestart) {

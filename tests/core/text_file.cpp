@@ -46,21 +46,21 @@ TEST(TextFile, SupportFilesComeBack) {
 }
 
 TEST(TextFile, NothingIsAddedToLinksAndData) {
-  const PassingFolder folder(L"links");
+  const TemporaryFolder folder(L"links");
   const OdString file = joinPath(folder.path(), L"keys"), link = joinPath(folder.path(), L"own.lin");
   OdString text;
   TextEncoding encoding;
-  EXPECT_TRUE(readToAddTo(link, text, encoding) && text.empty());
+  EXPECT_TRUE(readToAppend(link, text, encoding) && text.empty());
   ASSERT_TRUE(writeFile(file, "secret"));
   std::filesystem::create_symlink(nativePath(file), nativePath(link));
-  EXPECT_FALSE(readToAddTo(link, text, encoding));
+  EXPECT_FALSE(readToAppend(link, text, encoding));
   ASSERT_TRUE(writeFile(file, std::string("\0\0\x27\x0A", 4)));
-  EXPECT_FALSE(readToAddTo(file, text, encoding));
+  EXPECT_FALSE(readToAppend(file, text, encoding));
   EXPECT_TRUE(text.empty());
 }
 
 TEST(TextFile, SupportFilesHoldNobodyUp) {
-  const PassingFolder folder(L"support");
+  const TemporaryFolder folder(L"support");
   const OdString path = joinPath(folder.path(), L"acadiso.pat");
   OdString text;
   ASSERT_TRUE(writeFile(path, "*Bricks"));

@@ -1,7 +1,7 @@
 // Copies within a drawing, into others and into new ones; blocks from drawings; what is in use.
 #include <gtest/gtest.h>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/id_mapping.h"
@@ -103,14 +103,14 @@ TEST(DeepClone, CopiesTakeHalfOfTheMemoryAtMost) {
   OdDbObjectIdArray dots;
   for (int i = 0; i < 100000; ++i) dots.append(addDot(drawing, i));
   const LittleMemory memory(400'000'000);
-  const double before = memoryLeft();
+  const double before = availableMemory();
   OdResult result = eOk;
   for (int i = 0; i < 100 && !result; ++i) {
     OdDbIdMapping mapping;
     result = drawing.deepCloneObjects(dots, drawing.getModelSpaceId(), mapping);
   }
   EXPECT_EQ(result, eOutOfMemory);
-  EXPECT_GT(memoryLeft(), before / 4);
+  EXPECT_GT(availableMemory(), before / 4);
 }
 
 TEST(Wblock, DefinitionsComeAlongAndThoseThatAreThereStay) {

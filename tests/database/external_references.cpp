@@ -236,7 +236,7 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
 }
 
 TEST(ExternalReferences, NeverShowTheirOwnDrawing) {
-  const PassingFolder folder(L"plans");
+  const TemporaryFolder folder(L"plans");
   const File part(L"part");
   const OdString own = joinPath(folder.path(), L"plan.dwg");
   ASSERT_TRUE(copyFile(part.path, own));
@@ -253,7 +253,7 @@ TEST(ExternalReferences, NeverShowTheirOwnDrawing) {
 
 // Its drawings lie in one folder and what they show in another: the whole project gets another name, twice.
 TEST(ExternalReferences, MoveWithTheProjectOfTheirDrawing) {
-  const PassingFolder folder(L"projects");
+  const TemporaryFolder folder(L"projects");
   const auto pathOf = [&](const wchar_t* name) { return joinPath(folder.path(), name); };
   const File part(L"part");
   ASSERT_TRUE(createFolder(pathOf(L"house\\plans")) && createFolder(pathOf(L"house\\parts")) &&
@@ -347,7 +347,7 @@ TEST(ExternalReferences, MovedAlongWithTheirDrawingKeepTheirPaths) {
 
 // Walls of another house may have the same name there.
 TEST(ExternalReferences, GoOnMeaningTheirFileInAnotherFolder) {
-  const PassingFolder theirs(L"theirs"), own(L"own");
+  const TemporaryFolder theirs(L"theirs"), own(L"own");
   for (const wchar_t* name : {L"walls.dwg", L"door.dwg"})
     ASSERT_TRUE(writeFile(joinPath(theirs.path(), name), utf8(name)));
   for (const wchar_t* name : {L"walls.dwg", L"door.dwg", L"tiles.dwg"})
@@ -394,7 +394,7 @@ TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
 
 // A plan around it that is called alike doesn't make it a way back to that.
 TEST(ExternalReferences, AwayForAMomentGoOnShowing) {
-  const PassingFolder folder(L"plans");
+  const TemporaryFolder folder(L"plans");
   const File core(L"core"), floor(L"floor", 1, core.path), plan(L"plan", 1, floor.path);
   const OdString another = joinPath(folder.path(), L"core.dwg");
   ASSERT_TRUE(copyFile(plan.path, another));

@@ -1,7 +1,7 @@
 // Undo, redo, transactions and notifications: one log.
 #include <gtest/gtest.h>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/own_change.h"
@@ -482,7 +482,7 @@ TEST(Undo, ChangesEndWhileThereIsMemoryLeftAndAreTakenBack) {
       for (OdDbObjectId dot : dots) moveDot(dot, -i);
   };
   EXPECT_THROW(moveAll(), std::bad_alloc);
-  EXPECT_GT(memoryLeft(), 20'000'000);
+  EXPECT_GT(availableMemory(), 20'000'000);
   takeBackUnfinished(drawing, start);
   EXPECT_EQ(dotsOf(drawing), before);
 }

@@ -74,7 +74,7 @@ TEST(DataLink, AnotherFileKeepsTheCells) {
 }
 
 TEST(DataLink, WorkbooksAreFoundWhereTheProjectHasMoved) {
-  const PassingFolder folder(L"projects");
+  const TemporaryFolder folder(L"projects");
   const OdString before = joinPath(folder.path(), L"house"), now = joinPath(folder.path(), L"villa");
   ASSERT_TRUE(createFolder(joinPath(before, L"plans")) && createFolder(joinPath(before, L"tables")) &&
               writeFile(joinPath(before, L"tables\\rooms.csv"), "Hall"));

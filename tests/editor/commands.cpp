@@ -1,6 +1,6 @@
 #include "command_line.h"
-#include "core/given_up.h"
-#include "core/held.h"
+#include "core/cancellation.h"
+#include "core/scoped_value.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/reactors.h"
@@ -100,8 +100,8 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongWork) {
         ->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(x, 0, 0), OdGePoint3d(x + 1, 1, 0)));
   static const auto slow = [](void (*measure)()) {
     addLayer(L"half");
-    letGiveUp(true);  // as when the window hasn't answered for some seconds
-    EXPECT_FALSE(isGivenUp());
+    allowCancelling(true);  // as when the window hasn't answered for some seconds
+    EXPECT_FALSE(isCancelledByUser());
     userBreak = 1;
     measure();
     ADD_FAILURE() << "all was measured first";
@@ -116,13 +116,13 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongWork) {
   });
   command(L"FILTERED", 0, [] { slow([] { OdLyLayerFilter().filter(curDatabase()->getLayerZeroId()); }); });
   session().input.setSource([] {  // what is measured while the next command is waited for
-    EXPECT_FALSE(isGivenUp());
+    EXPECT_FALSE(isCancelledByUser());
     return false;
   });
   for (const wchar_t* name : {L"BOXES", L"CROSSINGS", L"FILTERED"}) {
     type(OdString(name) + L"\n");
     runAll();
-    letGiveUp(false);
+    allowCancelling(false);
     EXPECT_TRUE(wasShown((OdString(name) + L" failed: it was cancelled").c_str()));
   }
   EXPECT_FALSE(hasLayer(L"half"));
@@ -146,7 +146,7 @@ TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
 TEST_F(Commands, EscEndsAPasteAndTheCommandThatItReached) {
   static int asked = 0;
   asked = 0;
-  const Held looks(
+  const ScopedValue looks(
       escTypedInWindow, +[] { return ++asked == 6; });  // pressed once, before the sixth answer
   document->input().paste(L"MAKELAYERS a\n\nMAKELAYERS b\nc\nd\n\n", false);
   runAll();
@@ -344,7 +344,7 @@ TEST(InputQueue, APastedExpressionIsOneAnswer) {
 // "Door 1,2": what stands behind a name is as little a command as the name was.
 TEST(InputQueue, WhatIsLeftOfALineStaysWhatItWas) {
   InputQueue queue;
-  const Held name(
+  const ScopedValue name(
       queue.lengthOfAnswer, +[](std::wstring_view line) { return line.find(L' '); });
   queue.type(L"Door 1,2\n");
   queue.paste(L"Door 3,3 erase\n", true);

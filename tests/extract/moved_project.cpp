@@ -13,7 +13,7 @@
 #include "windows/driver.h"
 
 TEST(Extraction, FindsItsListAndSourcesWhereTheProjectLiesNow) {
-  const PassingFolder folder(L"moved");
+  const TemporaryFolder folder(L"moved");
   const OdString before = joinPath(folder.path(), L"before"), now = joinPath(folder.path(), L"now");
   const OdString list = L"lists\\all.dxe", part = L"parts\\a.dxf";
   ASSERT_TRUE(createFolder(joinPath(before, L"lists")) && createFolder(joinPath(before, L"parts")));
@@ -40,7 +40,7 @@ TEST(Extraction, FindsItsListAndSourcesWhereTheProjectLiesNow) {
 }
 
 TEST(Extraction, AsksForItsListWhereThatIsMissing) {
-  const PassingFolder folder(L"lists");
+  const TemporaryFolder folder(L"lists");
   const OdString before = joinPath(folder.path(), L"all.dxe"), now = joinPath(folder.path(), L"lists\\all.dxe");
   ASSERT_TRUE(SavedChoices().write(before) && createFolder(folderOf(now)));
   OdDbDatabase& drawing = *kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"plan")->database();

@@ -8,7 +8,7 @@
 #include "plot/plot_style_table.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static const PassingFolder folder(L"fuzz");
+  static const TemporaryFolder folder(L"fuzz");
   static const OdString path = joinPath(folder.path(), L"file");
   writeFile(path, std::string_view(reinterpret_cast<const char*>(data), size));
   OdDbDatabase drawing;

@@ -36,7 +36,7 @@ std::string compoundFile(std::string_view stream) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static const PassingFolder folder(L"fuzz");
+  static const TemporaryFolder folder(L"fuzz");
   static const OdString path = joinPath(folder.path(), L"book.xlsx"), saved = joinPath(folder.path(), L"saved.xlsx");
   const std::string bytes(reinterpret_cast<const char*>(data), size);
   if (bytes.starts_with('<')) {

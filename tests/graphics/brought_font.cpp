@@ -11,7 +11,7 @@
 
 // Fonts of strangers are read by another program, which shows in nothing but what they can't do.
 TEST(BroughtFont, LooksAsIfItWereInstalled) {
-  const PassingFolder folder(L"fonts");
+  const TemporaryFolder folder(L"fonts");
   const OdString file = joinPath(folder.path(), L"DejaVuSans.ttf");
   std::string bytes;
   ASSERT_TRUE(readFile(OdFontTable::fileOf(L"DejaVuSans.ttf"), bytes));

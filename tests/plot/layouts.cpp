@@ -68,7 +68,7 @@ TEST(LayoutManager, UndoBringsBackTheSheetLastShown) {
 // A partner's sheet is plotted by the table beside his drawing, and the user's own sheets, which lack theirs, as
 // before.
 TEST(LayoutManager, SheetsThatComeInKeepTheirPlotStylesForThemselves) {
-  const PassingFolder folder(L"sheets");
+  const TemporaryFolder folder(L"sheets");
   const OdString table = joinPath(folder.path(), L"partner\\office.ctb");
   ASSERT_TRUE(createFolder(folderOf(table)) && writeFile(table, ""));
   OdDbDatabase plan, theirs;

@@ -139,7 +139,7 @@ TEST_F(Pages, HideWhatTheSheetCovers) {
 }
 
 TEST_F(Pages, HoldReferencesFromOtherFolders) {
-  const PassingFolder folder(L"pages");
+  const TemporaryFolder folder(L"pages");
   const OdString other = joinPath(folder.path(), L"other\\far.dxf");
   createFolder(folderOf(other));
   {

@@ -7,8 +7,8 @@
 #include <span>
 #include <sstream>
 
+#include "core/overwrite_test_hook.h"
 #include "core/path.h"
-#include "core/replaced_unasked.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -408,7 +408,7 @@ bool runTranscript(const std::string& path) {
   kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // separate palettes for each test
   kvedSetEnv(L"TemplatePath", currentFolder());
   computeVariable(L"DGNMAPPINGPATH", [own = currentFolder()] { return OdResBuf(RTSTR, own); });
-  replacedUnasked = noteReplaced;
+  onUnconfirmedOverwrite = noteReplaced;
   newDrawing();
   const std::optional<Difference> failed = transcript.run();
   if (!failed) return true;

@@ -8,7 +8,7 @@
 
 // Each of two drawings shows both of the next level: half a million ways lead to the last ones.
 TEST(PackageFiles, ReadsEachDrawingOnceWhateverWaysLeadToIt) {
-  const PassingFolder folder(L"ways");
+  const TemporaryFolder folder(L"ways");
   constexpr int levels = 20;
   for (int level = 1; level <= levels; ++level)
     for (const wchar_t* side : {L"a", L"b"}) {

@@ -4,7 +4,7 @@
 #include "core/temporary_folder.h"
 
 TEST(PackagePath, NeverReplacesAnOlderPackageThatIsToStay) {
-  const PassingFolder folder(L"path");
+  const TemporaryFolder folder(L"path");
   TransmittalSetup setup;
   setup.folder = folder.path(), setup.file = L"plan09.zip", setup.fileAction = PackageSetup::kAddNumber;
   const struct {

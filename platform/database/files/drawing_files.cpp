@@ -2,11 +2,11 @@
 #include <climits>
 #include <fstream>
 
+#include "core/displayed_path.h"
 #include "core/file_bytes.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"
-#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -169,7 +169,7 @@ OdResult finish(OdDbDatabase& drawing, const OdString& path, std::string_view da
   const Links links = isOriginal ? Links::kFollowed : Links::kReplaced;
   // The backup is stored beside the target of a link, as the folder of the link may be shared with others.
   const OdString backup =
-      !keepBackup ? OdString() : backupOf(links == Links::kFollowed ? realPath(path) : shownPath(path));
+      !keepBackup ? OdString() : backupOf(links == Links::kFollowed ? realPath(path) : displayedPath(path));
   if (!::writeFile(path, data, backup, links)) return eFileAccessErr;
   if (!backup.empty() && errno)  // only the backup couldn't be written
     kvutPrintf(Text{0, L"\nSaved without a backup: %s."}, writingFailed(backup));

@@ -4,11 +4,11 @@
 #include <deque>
 #include <ranges>
 
+#include "core/cancellation.h"
 #include "core/code_page.h"
-#include "core/given_up.h"
-#include "core/held.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "core/path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -71,7 +71,7 @@ bool isNameOfSystem(const OdString& name) {
 
 // Called between objects. The caller discards the incomplete drawing.
 void letEscEnd() {
-  if (isGivenUp()) throw std::runtime_error(utf8(Text{0, L"it was cancelled"}));
+  if (isCancelledByUser()) throw std::runtime_error(utf8(Text{0, L"it was cancelled"}));
 }
 
 class DrawingReader {
@@ -163,7 +163,7 @@ class DrawingReader {
   GroupInput& in_;
   FileForm form_;
   FileReader filer_;
-  WantedMemory wanted_{memoryToShow};
+  MemoryBudget wanted_{memoryToShow};
   OdString problem_;
   std::string_view type_;  // the current object
   std::span<DxfItem> items_;
@@ -206,7 +206,7 @@ class DrawingReader {
 
 OdResult DrawingReader::read() {
   const Unrecorded reading(&database_);
-  Held reads(keepsSpellings, true);
+  ScopedValue reads(keepsSpellings, true);
   while (advance() && !isAt("EOF")) {
     const DxfItem* name = isAt("SECTION") ? itemOf(items_, 2) : nullptr;
     name ? section(textOf(*name)) : stray();
@@ -963,7 +963,7 @@ static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
 // walking up the chain of owners.
 void DrawingReader::findOwners() {
   const DrawingState& state = database_.state();
-  const auto liesIn = [](const OdDbStub* slot, const OdDbStub* outer) {
+  const auto containsFile = [](const OdDbStub* slot, const OdDbStub* outer) {
     for (int left = mostLevels; slot && slot != outer && left; --left) slot = slot->owner();
     return slot != nullptr;
   };
@@ -998,8 +998,8 @@ void DrawingReader::findOwners() {
         for (const auto& entry : dictionary->entries()) {
           if (own(owner, entry.id)) continue;
           const bool isOthers = (owned.contains(entry.id.stub()) || unowned_.contains(entry.id.stub())) &&
-                                !liesIn(owner, state.namedObjects.stub());
-          if (!isOthers && !liesIn(owner, entry.id.stub())) continue;
+                                !containsFile(owner, state.namedObjects.stub());
+          if (!isOthers && !containsFile(owner, entry.id.stub())) continue;
           notOwned.emplace_back(OdDbObjectId(owner), entry.name);
           if (isOthers && isOfPart(entry.id)) copies.emplace_back(OdDbObjectId(owner), entry);
         }
@@ -1028,7 +1028,7 @@ void DrawingReader::findOwners() {
     unowned_.erase(unowned_.begin());
     owners = {slot};
     ownAll();
-    if (liesIn(unowned.named, slot)) continue;
+    if (containsFile(unowned.named, slot)) continue;
     slot->setOwner(unowned.named);
     // File definitions need an entry, as they are looked up by name.
     const OdDbObjectId id(slot);

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "core/code_page.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "database/files/group_stream.h"
 
 enum class DxfValue : uint8_t { kText, kReal, kInt16, kInt32, kInt64, kBool, kHandle, kBytes };
@@ -96,7 +96,7 @@ class DxfOutput final : public GroupOutput {
   }
 
   std::string data_;
-  WantedMemory wanted_{0};
+  MemoryBudget wanted_{0};
   DxfText text_;
   int decimals_;
   bool shortNumbers_;  // one-byte group numbers, as in the oldest binary files

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "database/files/group_stream.h"
 
 class KeptObject {
@@ -53,7 +53,7 @@ class KeptGroups final : public GroupOutput {
     size_t objects = 0;
   };
   std::vector<Run> runs_;
-  WantedMemory wanted_{1};                   // limits memory: the file created from them needs about as much again
+  MemoryBudget wanted_{1};                   // limits memory: the file created from them needs about as much again
   std::future<std::vector<DxfItem>> ready_;  // preallocated for the next chunk
   std::deque<std::string> texts_;
   std::unordered_set<std::string, Hash, std::equal_to<>> words_;

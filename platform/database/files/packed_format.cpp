@@ -126,7 +126,7 @@ void PackedOutput::closeBlock() {
   all += wordList_;
   all += block_;
   constexpr size_t most = 12;  // blocks that other threads compress at the same time
-  const auto how = isAside() ? std::launch::deferred : std::launch::async | std::launch::deferred;
+  const auto how = isChildProcess() ? std::launch::deferred : std::launch::async | std::launch::deferred;
   const auto pack = [all = std::move(all)] { return packedBlock(all); };
   // Copied, since async() may fail to start a thread and is then retried without one.
   packing_.push_back(std::async(how, pack));

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 #include "database/files/group_stream.h"
 
 class PackedOutput final : public GroupOutput {
@@ -85,7 +85,7 @@ class PackedInput final : public GroupInput {
   size_t skipTo_ = 0;                            // offset in the next block to continue at
   mutable std::shared_ptr<LastBlocks> lastBlocks_;
   bool isAtEnd_ = false;
-  WantedMemory wanted_{memoryToShow};
+  MemoryBudget wanted_{memoryToShow};
   OdDb::DwgVersion version_ = OdDb::k2018;
   uint64_t handleSeed_ = 0;
 };

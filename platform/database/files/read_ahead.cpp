@@ -1,7 +1,7 @@
 #include "database/files/read_ahead.h"
 
-#include "core/lone_thread.h"
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
+#include "core/worker_thread.h"
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/kept_groups.h"
@@ -163,7 +163,7 @@ class ReadAhead::Worker {
 
   const std::unique_ptr<GroupInput> input_;
   LoneFiler filer_;
-  WantedMemory wanted_{memoryToShow};
+  MemoryBudget wanted_{memoryToShow};
   ClassFinder classes_;
   size_t namesLearnt_;
   std::shared_ptr<const UsualGroups> usual_;
@@ -241,7 +241,7 @@ void ReadAhead::work(Worker& worker) {
 }
 
 void ReadAhead::makePieces(Worker& worker) {
-  isLoneThread = true;
+  isWorkerThread = true;
   std::unique_lock lock(mutex_, std::defer_lock);
   while (true) {
     lock.lock();

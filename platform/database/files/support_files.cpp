@@ -18,7 +18,7 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
   if (name.empty()) return {};
   if (drawing && !isAbsolutePath(name) && !drawing->getFilename().empty()) {
     const OdString beside = joinPath(folderOf(drawing->getFilename()), name);
-    if (fileExists(beside) && !isLeftUnsaved(beside)) return absolutePath(beside);
+    if (fileExists(beside) && !isRecoveryFile(beside)) return absolutePath(beside);
   }
   if (searchSupportFolders) return searchSupportFolders(name, drawing);
   return fileExists(name) ? name : OdString();
@@ -62,14 +62,14 @@ void noteFolder(OdDbDatabase& drawing) {
 
 OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing) {
   const OdString found = findSupportFile(path, drawing);
-  if (!found.empty() || !drawing || isLeftUnsaved(drawing->getFilename())) return found;
+  if (!found.empty() || !drawing || isRecoveryFile(drawing->getFilename())) return found;
   return findMovedAlong(path, *drawing);
 }
 
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {
   if (const OdString found = findNamedFile(path, drawing); !found.empty()) return found;
   const OdString file = drawing ? drawing->getFilename() : OdString();
-  if (path == fileName(path) || isLeftUnsaved(file)) return {};
+  if (path == fileName(path) || isRecoveryFile(file)) return {};
   const OdString found = findFileBelow(file.empty() ? OdString() : folderOf(file), path);
   return found.empty() ? findSupportFile(fileName(path), drawing) : found;
 }

@@ -1,12 +1,12 @@
 #include <zlib.h>
 
+#include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/file_bytes.h"
-#include "core/held.h"
 #include "core/path.h"
 #include "core/real_path.h"
 #include "core/result_text.h"
-#include "core/shown_path.h"
+#include "core/scoped_value.h"
 #include "core/translation.h"
 #include "database/draw_order.h"
 #include "database/drawing_file.h"
@@ -45,7 +45,7 @@ static void recallUnloaded(const std::vector<OdDbObjectId>& references) {
 // ---- The file ----
 
 static void tellUnreadable(const OdString& path, const OdString& why) {
-  reportFailure(formatText(Text{7120116, L"%s cannot be read: %s"}, shownPath(path), why));
+  reportFailure(formatText(Text{7120116, L"%s cannot be read: %s"}, displayedPath(path), why));
 }
 static void tellCircle(const OdString& name, const OdDbDatabase& drawing) {
   kvutPrintf(Text{0, L"\nThe circular reference \"%s\" in %s was ignored."}, name, fileName(drawing.getFilename()));
@@ -80,12 +80,13 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
     return result = eOutOfRange, nullptr;
   }
   auto file = std::make_shared<OdDbDatabase>(false, true);
-  file->state().seen = SeenFile(path), file->state().checksum = checksumOf(path);
+  file->state().seen = FileStamp(path), file->state().checksum = checksumOf(path);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);
   if (result && !problem.empty()) tellUnreadable(path, problem);
   if (result) return nullptr;
-  if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem)), file->state().isReadInPart = true;
+  if (!problem.empty())
+    reportFailure(leftOutOfDrawing(displayedPath(path), problem)), file->state().isReadInPart = true;
   file->setFilename(path);
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
@@ -367,7 +368,7 @@ OdResult OdDbXRefMan::load(OdDbObjectId id, OdDbObjectIdArray* loaded) {
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
   DrawingState& drawing = id.database()->state();
-  const Held reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
+  const ScopedValue reloading(drawing.isReloading, !block->isUnloaded() && drawing.references.contains(id));
   Loading loading;
   const OdResult result = references::load(id, wayTo(id), loading);
   for (OdDbObjectId one : loading.blocks.all())

@@ -290,7 +290,7 @@ bool isStoredElsewhere(const OdDbObject& object) {
 
 const OdString& nameOfWork(const OdDbDatabase& drawing) {
   const OdString& file = drawing.getFilename();
-  return file.empty() || isLeftUnsaved(file) ? drawing.originalFileName() : file;
+  return file.empty() || isRecoveryFile(file) ? drawing.originalFileName() : file;
 }
 
 const OdDbDatabase* drawingBehind(const OdDbObject& object) {

@@ -1,6 +1,6 @@
 #include "database/styles/annotation_scale.h"
 
-#include "core/held.h"
+#include "core/scoped_value.h"
 #include "database/at_scale_of_model.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -23,7 +23,7 @@ void showScaleAtWork(OdDbDatabase& drawing) {
 AtScaleOfModel::AtScaleOfModel(OdDbDatabase& drawing) : variables_(drawing) {
   if (drawing.tilemode()) return;
   changes_.emplace(drawing);
-  const Held quiet(
+  const ScopedValue quiet(
       printText, +[](const wchar_t*) {});
   showModelSpaceAt(drawing, modelAnnotationScale(drawing));
   followUpNow(&drawing);

@@ -1,6 +1,6 @@
 #include "database/styles/layer_filters.h"
 
-#include "core/given_up.h"
+#include "core/cancellation.h"
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -93,7 +93,7 @@ OdResult OdLyLayerFilter::setFilterExpression(const OdString& expression) {
 
 // A filter with an invalid expression shows all layers.
 bool OdLyLayerFilter::filter(OdDbObjectId id) const {
-  endIfGivenUp();  // allows cancelling, as long patterns take time
+  throwIfCancelled();  // allows cancelling, as long patterns take time
   auto layer = open<OdDbLayerTableRecord>(id);
   const auto all = comparisons(expression_);
   if (!layer || !all) return bool(layer);

@@ -251,7 +251,7 @@ OdDbObjectId LinetypeFinder::find(const OdString& name) {
 OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name) { return LinetypeFinder(drawing).find(name); }
 
 void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names) {
-  tellNames(Text{0, L"\nLinetypes not found: %s"}, names);
+  printNames(Text{0, L"\nLinetypes not found: %s"}, names);
 }
 
 OdResult OdDbDatabase::loadLineTypeFile(const OdString& name, const OdString& file) {

@@ -158,7 +158,7 @@ static OdString colorPairs(const OdCmColor& color) {
 bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path, const std::function<bool()>& mayReplace) {
   OdString kept, replaced, text;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (!readToAddTo(path, text, encoding)) return false;
+  if (!readToAppend(path, text, encoding)) return false;
   // Keeps all other styles of the file. Values may be 0 as well; only a group number 0 ends a style.
   std::vector<OdString> lines = linesOf(text);
   OdString record, name;

@@ -4,15 +4,15 @@
 #include "core/path.h"
 
 // "C:\home\a\b.dxf" → "/home/a/b.dxf"; "b.dxf" and "\\server\a\b.dxf" are not changed.
-OdString shownPath(std::wstring_view path);
-// Where a file with this path is actually written, for prompts about overwriting: differs from shownPath() if a folder
-// in the path is a symbolic link.
-OdString shownPlace(std::wstring_view path);
+OdString displayedPath(std::wstring_view path);
+// Where a file with this path is actually written, for prompts about overwriting: differs from displayedPath() if a
+// folder in the path is a symbolic link.
+OdString displayedTarget(std::wstring_view path);
 // The file that is actually read, with all links resolved, for messages that say whose contents are used. Links that
 // came with a drawing may lead anywhere.
-OdString shownSource(const OdString& path);
+OdString displayedSource(const OdString& path);
 // The same, relative to a drawing or other file `work`: "notes.txt", "../Details/door.dxf". Absolute if they share only
 // the root, or if links are involved, as the user would misread a relative path then.
-OdString shownSourceFrom(const OdString& work, const OdString& path);
-// Like shownPath(), for a path stored in a drawing: a path from another machine is not changed.
-OdString shownSavedPath(std::wstring_view path);
+OdString displayedSourceFrom(const OdString& work, const OdString& path);
+// Like displayedPath(), for a path stored in a drawing: a path from another machine is not changed.
+OdString displayedSavedPath(std::wstring_view path);

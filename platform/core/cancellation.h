@@ -5,12 +5,12 @@
 // True once the program hasn't responded for some seconds, unsaved work has been backed up, and Esc was pressed after
 // that. Earlier Esc presses don't count; the first call to notice this informs the user. Cheap enough for every loop of
 // unknown length.
-bool isGivenUp();
-void letGiveUp(bool may);  // set by the watchdog
+bool isCancelledByUser();
+void allowCancelling(bool may);  // set by the watchdog
 
 // Ends the command and rolls it back. Called before each object is measured, as a file may contain many slow ones.
-class GivenUpByUser final : public OdError {
+class CancelledByUser final : public OdError {
  public:
-  GivenUpByUser() : OdError(eAttachCancelled) {}
+  CancelledByUser() : OdError(eAttachCancelled) {}
 };
-void endIfGivenUp();
+void throwIfCancelled();

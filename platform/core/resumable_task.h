@@ -4,11 +4,13 @@
 #include <exception>
 #include <utility>
 
-class Steps {
+class ResumableTask {
  public:
   enum Pause { pause };
   struct promise_type {
-    Steps get_return_object() { return Steps(std::coroutine_handle<promise_type>::from_promise(*this)); }
+    ResumableTask get_return_object() {
+      return ResumableTask(std::coroutine_handle<promise_type>::from_promise(*this));
+    }
     std::suspend_always initial_suspend() noexcept { return {}; }
     std::suspend_always final_suspend() noexcept { return {}; }
     std::suspend_always yield_value(Pause) noexcept { return {}; }
@@ -17,13 +19,13 @@ class Steps {
     std::exception_ptr failure;
   };
 
-  Steps() = default;  // nothing to do
-  Steps(Steps&& other) noexcept : work_(std::exchange(other.work_, nullptr)) {}
-  Steps& operator=(Steps&& other) noexcept {
+  ResumableTask() = default;  // nothing to do
+  ResumableTask(ResumableTask&& other) noexcept : work_(std::exchange(other.work_, nullptr)) {}
+  ResumableTask& operator=(ResumableTask&& other) noexcept {
     std::swap(work_, other.work_);
     return *this;
   }
-  ~Steps() {
+  ~ResumableTask() {
     if (work_) work_.destroy();
   }
 
@@ -39,6 +41,6 @@ class Steps {
   }
 
  private:
-  explicit Steps(std::coroutine_handle<promise_type> work) : work_(work) {}
+  explicit ResumableTask(std::coroutine_handle<promise_type> work) : work_(work) {}
   std::coroutine_handle<promise_type> work_;
 };

@@ -2,4 +2,4 @@
 #pragma once
 #include <string>
 
-extern void (*replacedUnasked)(const std::string& nativePath);
+extern void (*onUnconfirmedOverwrite)(const std::string& nativePath);

@@ -8,25 +8,25 @@
 double systemMemory(const char* what);  // "MemTotal", "MemAvailable", "SwapFree" …; 0 if unknown
 // How much a large allocation may take. Beyond it the system would start to end programs, and unsaved work would be
 // lost.
-double memoryLeft();  // respects `ulimit -v`
+double availableMemory();  // respects `ulimit -v`
 // Reserved for everything else, above all for saving unsaved work.
-double memoryToSaveWork();
-void keepToMemoryLeft();  // limits a child process that saves work to that reserve
+double reservedMemory();
+void limitToReservedMemory();  // limits a child process that saves work to that reserve
 // Budget for data whose size a file determines. Call add() before each allocation with its approximate size: it throws
 // std::bad_alloc while there is still memory for everything else, before the system would end the program.
-class WantedMemory {
+class MemoryBudget {
  public:
   // `later`: how many times its own size the data will need for further processing.
-  explicit WantedMemory(double later) : later_(later) {}
+  explicit MemoryBudget(double later) : later_(later) {}
   void add(size_t bytes) {
     if ((bytes_ += ptrdiff_t(bytes)) >= little) look();
   }
   // To be called between steps of unknown size: counts one byte for each nanosecond since the last call.
-  void goOn() {
+  void addElapsed() {
     const auto now = std::chrono::steady_clock::now();
     add(size_t(std::clamp<ptrdiff_t>(std::chrono::nanoseconds(now - std::exchange(last_, now)).count(), 0, little)));
   }
-  void beginAnew() { *this = WantedMemory(later_); }
+  void beginAnew() { *this = MemoryBudget(later_); }
 
  private:
   static constexpr ptrdiff_t little = 16 << 20, always = 64 << 20;  // `always` is granted however little memory is left

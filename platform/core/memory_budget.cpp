@@ -1,4 +1,4 @@
-#include "core/memory_left.h"
+#include "core/memory_budget.h"
 
 #include <malloc.h>
 #include <sys/resource.h>
@@ -38,29 +38,31 @@ static double leftByLimit() {
   return double(limit.rlim_cur) * (1 - forAllElse) - OwnMemory().addresses;
 }
 
-double memoryLeft() {
+double availableMemory() {
   const double all = systemMemory("MemTotal");
   if (!all) return leftByLimit();
   return std::min(leftByLimit(), systemMemory("MemAvailable") + systemMemory("SwapFree") - all * forAllElse);
 }
 
-double memoryToSaveWork() { return std::max(memoryLeft(), systemMemory("MemTotal") * forAllElse); }
+double reservedMemory() { return std::max(availableMemory(), systemMemory("MemTotal") * forAllElse); }
 
-void keepToMemoryLeft() {
+void limitToReservedMemory() {
   double pages = 0;  // data segment and stack: the sixth number in statm
   std::ifstream facts("/proc/self/statm");
   for (int i = 0; i < 6; ++i) facts >> pages;
   rlimit limit;
   getrlimit(RLIMIT_DATA, &limit);
-  limit.rlim_cur = std::min(limit.rlim_cur, rlim_t(pages * double(sysconf(_SC_PAGESIZE)) + memoryToSaveWork()));
+  limit.rlim_cur = std::min(limit.rlim_cur, rlim_t(pages * double(sysconf(_SC_PAGESIZE)) + reservedMemory()));
   setrlimit(RLIMIT_DATA, &limit);
   std::ofstream("/proc/self/oom_score_adj") << 1000;  // ended first when memory runs out
 }
 
-void WantedMemory::look() {
+void MemoryBudget::look() {
   const double wanted = double(std::exchange(bytes_, 0));
   if (!atFirst_) atFirst_ = OwnMemory().taken;
-  const auto isThere = [&] { return memoryLeft() - wanted >= later_ * std::max(0.0, OwnMemory().taken - atFirst_); };
+  const auto isThere = [&] {
+    return availableMemory() - wanted >= later_ * std::max(0.0, OwnMemory().taken - atFirst_);
+  };
   if (isThere()) return;
   malloc_trim(0);  // return unused heap memory to the system first
   // not during stack unwinding
