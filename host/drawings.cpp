@@ -26,10 +26,10 @@
 #include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
-#include "database/own_change.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
+#include "database/undoable_state.h"
 #include "editor/document.h"
 #include "editor/new_drawing.h"
 #include "entities/previews.h"
@@ -87,7 +87,7 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
   void forget(const OdDbDatabase* drawing) {
     Changes& changes = changes_[drawing];
     changes.objects = 0, changes.variables.clear(), changes.otherSteps.clear();
-    changes.savedPlaces = {undoPlace(*drawing)};
+    changes.savedPlaces = {undoPosition(*drawing)};
     for (auto& [id, steps] : changes.steps) {
       if (const auto now = stepsOf(open<OdDbObject>(id).get())) steps = *now;
     }
@@ -157,11 +157,11 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override { note(drawing, object); }
   void stepBegins(const OdDbDatabase* drawing) override {
     Changes& changes = changes_[drawing];
-    if (!(changes.objects & kObjectsChanged)) changes.savedPlaces.insert(undoPlace(*drawing));
+    if (!(changes.objects & kObjectsChanged)) changes.savedPlaces.insert(undoPosition(*drawing));
   }
   void stepEnded(const OdDbDatabase* drawing) override {
     Changes& changes = changes_[drawing];
-    if (changes.savedPlaces.contains(undoPlace(*drawing))) changes.objects &= ~kObjectsChanged;
+    if (changes.savedPlaces.contains(undoPosition(*drawing))) changes.objects &= ~kObjectsChanged;
   }
   // Switching to another layout or viewport isn't an unsaved change.
   static bool isView(const OdString& name) { return name == L"TILEMODE" || name == L"CTAB" || name == L"CVPORT"; }
@@ -248,18 +248,18 @@ OdString reason(OdResult result, const OdString& named, const OdString& problem)
 void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
   ChangeRecord::instance();
   kvDocManagerPtr()->open(std::move(drawing), title);
-  showScaleAtWork(*curDatabase());
+  showCurrentScale(*curDatabase());
 }
 
 }  // namespace
 
 // If the user presses Esc, associated objects stay as they were saved, and the drawing is open.
 static void unlessGivenUp(const std::function<void()>& follow) {
-  const uint64_t start = undoPlace(*curDatabase());
+  const uint64_t start = undoPosition(*curDatabase());
   try {
     follow();
   } catch (const CancelledByUser&) {
-    takeBackUnfinished(*curDatabase(), start);
+    revertIncomplete(*curDatabase(), start);
     kvutPrintf(Text{0, L"\nCancelled. Dimensions were not updated and may show outdated values."});
   }
 }
@@ -307,7 +307,7 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   const OdResult result = readDrawingFile(*drawing, path, &problem);
   if (result != eOk) return reason(result, name, problem);
   if (!problem.empty()) warning = leftOutOfDrawing(displayedPath(name), problem);
-  leaveRoomForMore(*drawing);
+  ensureFreeHandles(*drawing);
   loadReferences(*drawing);
   followReferences(*drawing);
   MovedDrawing(*drawing, {}).keep();
@@ -338,7 +338,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
   FileStamp seen(path);  // before reading the file, so that changes made meanwhile are noticed
   const OdResult result = readDrawingFile(*drawing, path, &problem);
   if (result == eOk) {
-    leaveRoomForMore(*drawing);
+    ensureFreeHandles(*drawing);
     const Origin left = UnsavedWork::originOf(path);
     const OdString& origin = left.path;
     if (isRecoveryFile(path)) seen.state = left.state;

@@ -310,8 +310,8 @@ OdString saveMeanwhile() {
   const OdString path = displayedPath(document->fileName());
   if (hasNoPlace(document) || !dangerOfSaving(document, path).empty()) return {};
   OdString lacking, problem;
-  const WithoutAsking whole;
-  const TakenBack shown(*document->database());
+  const WithoutTemporaryChanges whole;
+  const RevertedAtScopeEnd shown(*document->database());
   showWhatCommandHides(*document->database());
   const OdString said = saidDuring([&] { problem = saveDrawing(document, path, {}, &lacking); });
   if (problem.empty() && lacking.empty())

@@ -122,7 +122,7 @@ void StatusLine::offerScales() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || session().isBusy() || drawing->currentSpaceId() != drawing->getModelSpaceId()) return;
   std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(drawing);
-  for (const OdDbAnnotationScale& scale : scalesInUnit(*drawing, drawing->insunits(), unitOfSheet(*drawing)))
+  for (const OdDbAnnotationScale& scale : scalesInUnit(*drawing, drawing->insunits(), layoutUnit(*drawing)))
     if (!scale.uniqueIdentifier()) scales.push_back(scale);  // added to the drawing's list when it is chosen
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();

@@ -554,7 +554,7 @@ OdString nameOfListedScale(const OdDbDatabase* database, double factor) {
 OdString nameOfScale(const OdDbDatabase* database, double factor) {
   if (const OdString listed = nameOfListedScale(database, factor); !listed.empty()) return listed;
   const OdString unit = database ? shortUnitName(database->insunits()) : OdString();
-  const double paperUnits = unit.empty() ? 1 : oddbGetUnitsConversion(database->insunits(), unitOfSheet(*database));
+  const double paperUnits = unit.empty() ? 1 : oddbGetUnitsConversion(database->insunits(), layoutUnit(*database));
   const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
   const double ratio = factor / paperUnits;
   const OdString name = ratio <= 1 ? L"1:" + number(1 / ratio) : number(ratio) + L":1";

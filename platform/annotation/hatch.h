@@ -2,7 +2,7 @@
 #pragma once
 #include "entities/entity.h"
 
-class SumOfItems;
+class GroupHash;
 class OdDbHatch;
 class OdDbRegion;
 class OdGeCurve2d;
@@ -222,7 +222,7 @@ class OdDbHatch : public OdDbEntity {
   bool hasSeveralAreas() const;
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }
-  void readLoop(OdDbDxfFiler& filer, SumOfItems& edges);
+  void readLoop(OdDbDxfFiler& filer, GroupHash& edges);
   void readPattern(OdDbDxfFiler& filer, int count);
   void writeShared(OdDbDxfFiler& filer) const;
   void readShared(OdDbDxfFiler& filer);

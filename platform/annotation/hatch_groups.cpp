@@ -92,7 +92,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   return eOk;
 }
 
-void OdDbHatch::readLoop(OdDbDxfFiler& filer, SumOfItems& edges) {
+void OdDbHatch::readLoop(OdDbDxfFiler& filer, GroupHash& edges) {
   Loop loop;
   loop.type = filer.rdInt32();
   const DxfItem* const begin = filer.place() - 1;  // includes the loop type, as equal edges may form different loops
@@ -158,7 +158,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   double size = 1;
   std::vector<double> toPlane;
   Gradient gradient;
-  SumOfItems edges;
+  GroupHash edges;
   while (int group = filer.nextItem()) {
     if (readOwn(filer, group)) continue;
     switch (group) {

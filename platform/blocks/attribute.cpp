@@ -138,7 +138,7 @@ int readFields(OdDbDxfFiler& filer, AttributeData& data, OdString* prompt) {
     const DxfItem* const begin = filer.place();
     auto lines = std::make_shared<OdDbMText>();
     lines->readFields(filer);
-    data.mtext = filer.rdOnce<const OdDbMText>(SumOfItems(filer.itemsSince(begin)), std::move(lines));
+    data.mtext = filer.rdOnce<const OdDbMText>(GroupHash(filer.itemsSince(begin)), std::move(lines));
   }
   return verticalMode;
 }

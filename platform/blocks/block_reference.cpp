@@ -396,7 +396,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
     ids->append(rest);
   // Entities in blocks aren't updated for the current annotation scale.
-  if (copies.size() > size_t(sources.length())) showScaleAtWork(drawing);
+  if (copies.size() > size_t(sources.length())) showCurrentScale(drawing);
   return eOk;
 }
 

@@ -13,23 +13,23 @@
 #include "database/follow_up.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
-#include "database/own_change.h"
-#include "database/passing_change.h"
+#include "database/restorable_value.h"
 #include "database/styles/view_records.h"
+#include "database/undoable_state.h"
 #include "database/unrecorded.h"
 
 static constexpr Text staysWithUsers{0,
                                      L"\nThis cannot be undone separately because you have changed the drawing since. "
                                      L"Use U after the command to undo both."};
 
-void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
+void addUndoEntry(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
   drawing.state().log.changed(nullptr, std::move(change));
 }
 
-uint64_t undoPlace(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
-void noteWhole(OdDbDatabase& drawing) { drawing.state().log.noteWhole(); }
-void backToWhole(OdDbDatabase& drawing) { drawing.state().log.backToWhole(); }
-void takeBackUnfinished(OdDbDatabase& drawing, uint64_t from) { drawing.state().log.takeBackUnfinished(from); }
+uint64_t undoPosition(const OdDbDatabase& drawing) { return drawing.state().log.place(); }
+void markConsistent(OdDbDatabase& drawing) { drawing.state().log.markConsistent(); }
+void revertToConsistent(OdDbDatabase& drawing) { drawing.state().log.revertToConsistent(); }
+void revertIncomplete(OdDbDatabase& drawing, uint64_t from) { drawing.state().log.revertIncomplete(from); }
 bool isUndoable(const OdDbDatabase& drawing) { return drawing.state().log.isRecording(); }
 
 Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
@@ -40,22 +40,22 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
-// The log entries of a WhileAsking change. It is recorded like any other, so that undo restores the right state if the
-// command also changes the same objects; when it is reverted, its entries are dropped unless others follow.
+// The log entries of a TemporaryChange change. It is recorded like any other, so that undo restores the right state if
+// the command also changes the same objects; when it is reverted, its entries are dropped unless others follow.
 struct Recorded {
   uint64_t from, to;  // places in the log
 };
-static std::map<const WhileAsking*, Recorded> asking;
+static std::map<const TemporaryChange*, Recorded> asking;
 
-WhileAsking::WhileAsking(OdDbDatabase* drawing, std::function<void(bool isOn)> change)
+TemporaryChange::TemporaryChange(OdDbDatabase* drawing, std::function<void(bool isOn)> change)
     : drawing_(drawing), change_(std::move(change)) {
   turn(true);
 }
-WhileAsking::~WhileAsking() {
+TemporaryChange::~TemporaryChange() {
   turn(false);
   asking.erase(this);
 }
-void WhileAsking::turn(bool isOn) const {
+void TemporaryChange::turn(bool isOn) const {
   ChangeLog& log = drawing_->state().log;
   Recorded& recorded = asking[this];
   if (isOn) {
@@ -69,29 +69,29 @@ void WhileAsking::turn(bool isOn) const {
   }
 }
 
-WithoutAsking::WithoutAsking() {
+WithoutTemporaryChanges::WithoutTemporaryChanges() {
   for (const auto& [one, recorded] : asking) one->turn(false);
 }
-WithoutAsking::~WithoutAsking() {
+WithoutTemporaryChanges::~WithoutTemporaryChanges() {
   for (const auto& [one, recorded] : asking) one->turn(true);
 }
 
-void beginMeanwhile(OdDbDatabase& drawing) {
+void beginUserChanges(OdDbDatabase& drawing) {
   followUpNow(&drawing);  // automatic updates caused by the command aren't changes of the user
-  drawing.state().log.meanwhile(true);
+  drawing.state().log.userChanges(true);
 }
-void endMeanwhile(OdDbDatabase& drawing) { drawing.state().log.meanwhile(false); }
+void endUserChanges(OdDbDatabase& drawing) { drawing.state().log.userChanges(false); }
 
-ChangedByItself::ChangedByItself(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.look(true); }
-ChangedByItself::~ChangedByItself() { drawing_.state().log.look(false); }
+AutomaticChange::AutomaticChange(OdDbDatabase& drawing) : drawing_(drawing) { drawing.state().log.switchView(true); }
+AutomaticChange::~AutomaticChange() { drawing_.state().log.switchView(false); }
 
-TakenBack::TakenBack(OdDbDatabase& drawing) : drawing_(drawing) {
+RevertedAtScopeEnd::RevertedAtScopeEnd(OdDbDatabase& drawing) : drawing_(drawing) {
   drawing.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(&drawing); });
   start_ = drawing.state().log.startTransaction();
   waiting_ = exchangeFollowers(drawing, {});
 }
 
-TakenBack::~TakenBack() {
+RevertedAtScopeEnd::~RevertedAtScopeEnd() {
   drawing_.state().log.abortTransaction(start_);
   exchangeFollowers(drawing_, std::move(waiting_));
   drawing_.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(&drawing_); });
@@ -103,7 +103,7 @@ bool ChangeLog::Entry::isAppended() const {
 }
 
 void ChangeLog::push(Entry entry) {
-  entry.number = ++last_, entry.isLook = looks_, entry.usersSteps = usersSteps_;
+  entry.number = ++last_, entry.isViewChange = viewSwitches_, entry.userChangesDepth = userChangesDepth_;
   entry.folder = int(database_->state().formerFolders.size());
   entries_.push_back(std::move(entry));
 }
@@ -200,13 +200,13 @@ void ChangeLog::swap(Entry& entry) {
   }
 }
 
-void ChangeLog::tellTouched() {
+void ChangeLog::notifyTouched() {
   const Unrecorded passing(database_);
   auto touched = std::exchange(touched_, {});
   for (const Touched& t : touched) t.slot->set(OdDbStub::kInUndo, false);  // a reactor may call undo itself
   DrawingState& state = database_->state();
   for (const Touched& t : touched) state.noteChange(t.slot);
-  for (const wchar_t* name : std::exchange(state.undoneVariables, {})) state.tellVariable(name, false);
+  for (const wchar_t* name : std::exchange(state.undoneVariables, {})) state.notifyVariable(name, false);
   const auto& reactors = state.reactors;
   for (const Touched& t : touched) {
     const OdDbObject* object = t.slot->object;
@@ -236,11 +236,11 @@ void ChangeLog::dropUndone() {
 }
 
 // Reverts all changes after a position in the log. `undone` receives the entries, last change first.
-void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
+void ChangeLog::revertTo(size_t to, std::vector<Entry>* undone) {
   const Unrecorded passing(database_);
   std::vector<Entry> gone;
   auto& entries = undone ? *undone : gone;
-  takesBackTo_ = to;
+  revertsTo_ = to;
   while (entries_.size() > to) {
     swap(entries_.back());
     const bool isState = std::holds_alternative<Entry::State>(entries_.back().change);
@@ -248,11 +248,11 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
     if (undone || !isState) entries.push_back(std::move(entries_.back()));
     entries_.pop_back();
   }
-  takesBackTo_.reset();
+  revertsTo_.reset();
   stepBegin_ = std::min(stepBegin_, entries_.size());
   boundary();
   if (!undone) {
-    tellTouched();
+    notifyTouched();
     forget(std::move(gone));
   }
 }
@@ -261,13 +261,13 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
 const void* ChangeLog::Entry::place() const {
   if (slot) return slot;
   const LoggedChange& other = *std::get<Other>(change);
-  const auto* value = dynamic_cast<const PassingChange*>(&other);
+  const auto* value = dynamic_cast<const RestorableValue*>(&other);
   return value ? value->place() : &typeid(other);
 }
 
 // Whether changes that the user has made since then affect objects changed by the command, or depend on
 // objects that it has created.
-bool ChangeLog::hangsTogether(size_t from) const {
+bool ChangeLog::userChangesDependOn(size_t from) const {
   struct Uses final : OdDbDwgFiler {
     std::unordered_set<const void*> made;
     bool any = false;
@@ -277,7 +277,7 @@ bool ChangeLog::hangsTogether(size_t from) const {
   } uses;
   std::unordered_set<const void*> changed;
   for (size_t i = from; i < entries_.size(); ++i) {
-    if (entries_[i].usersSteps > usersSteps_) continue;
+    if (entries_[i].userChangesDepth > userChangesDepth_) continue;
     changed.insert(entries_[i].place());
     if (entries_[i].isAppended()) uses.made.insert(entries_[i].slot);
   }
@@ -285,7 +285,7 @@ bool ChangeLog::hangsTogether(size_t from) const {
     if (const auto* id = std::get_if<OdDbObjectId>(&value)) uses.look(*id);
   for (size_t i = from; i < entries_.size() && !uses.any; ++i) {
     const Entry& entry = entries_[i];
-    if (entry.usersSteps <= usersSteps_) continue;
+    if (entry.userChangesDepth <= userChangesDepth_) continue;
     if (changed.contains(entry.place())) return true;
     if (!entry.slot) continue;
     if (entry.slot->isErased()) return true;  // a restored object may depend on them
@@ -297,19 +297,19 @@ bool ChangeLog::hangsTogether(size_t from) const {
 
 // Reverts a command's own changes but keeps those that the user made while it was waiting for input. The latter are
 // moved to an earlier position in the log.
-void ChangeLog::takeBackOwn(size_t to) {
+void ChangeLog::revertOwnChanges(size_t to) {
   to = std::min(to, entries_.size());
   const auto begin = entries_.begin() + ptrdiff_t(to);
-  const auto isUsers = [&](const Entry& entry) { return entry.usersSteps > usersSteps_; };
+  const auto isUsers = [&](const Entry& entry) { return entry.userChangesDepth > userChangesDepth_; };
   if (std::any_of(begin, entries_.end(), isUsers)) {
-    if (hangsTogether(to)) return kvutPrintf(staysWithUsers);
+    if (userChangesDependOn(to)) return kvutPrintf(staysWithUsers);
     to = size_t(std::stable_partition(begin, entries_.end(), isUsers) - entries_.begin());
   }
-  takeBack(to, nullptr);
+  revertTo(to, nullptr);
 }
 
-void ChangeLog::noteWhole() {
-  ++time_, whole_ = lastEntry(), takesBackTo_.reset();
+void ChangeLog::markConsistent() {
+  ++time_, consistent_ = lastEntry(), revertsTo_.reset();
   wanted_.beginAnew();
 }
 
@@ -319,13 +319,13 @@ size_t ChangeLog::countTo(uint64_t place) const {
   return count;
 }
 
-void ChangeLog::backToWhole() {
+void ChangeLog::revertToConsistent() {
   const Unrecorded passing(database_);
-  for (const size_t count = wholeCount(); entries_.size() > count; entries_.pop_back()) swap(entries_.back());
+  for (const size_t count = consistentCount(); entries_.size() > count; entries_.pop_back()) swap(entries_.back());
 }
 
-void ChangeLog::takeBackUnfinished(uint64_t from) {
-  takeBack(countTo(std::max(from, whole_)), nullptr);
+void ChangeLog::revertIncomplete(uint64_t from) {
+  revertTo(countTo(std::max(from, consistent_)), nullptr);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
 }
 
@@ -341,7 +341,7 @@ bool ChangeLog::isSameView(const Entry& entry) const {
 
 // Removes entries for objects that were created and erased within the step, and for values that have
 // their former value again.
-void ChangeLog::forgetPassingChanges() {
+void ChangeLog::dropRestoredValues() {
   const size_t begin = steps_.empty() ? entries_.size() : steps_.back().begin;
   std::unordered_set<const OdDbStub*> made;
   std::unordered_set<const void*> values;
@@ -354,8 +354,8 @@ void ChangeLog::forgetPassingChanges() {
   for (size_t i = begin; i < entries_.size(); ++i) {
     const Entry& entry = entries_[i];
     if (!entry.slot) {
-      const auto* value = dynamic_cast<const PassingChange*>(std::get<Entry::Other>(entry.change).get());
-      if (!value || (values.insert(value->place()).second && !value->isBack())) return;
+      const auto* value = dynamic_cast<const RestorableValue*>(std::get<Entry::Other>(entry.change).get());
+      if (!value || (values.insert(value->place()).second && !value->isRestored())) return;
       continue;
     }
     if (entry.isAppended()) made.insert(entry.slot);
@@ -411,7 +411,7 @@ void ChangeLog::keepSteps(int count) {
   if (!depth_) dropOldSteps();
 }
 
-void ChangeLog::tellStepEnded() const {
+void ChangeLog::notifyStepEnded() const {
   database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(database_); });
 }
 
@@ -445,20 +445,20 @@ void ChangeLog::endStep() {
   }
   marks_.clear();
   groupOpen_ = false;
-  forgetPassingChanges();
+  dropRestoredValues();
   dropEmptySteps();
   dropOldSteps();
   if (!canRedo()) dropUndone();
   if (!isRecording() && !disabled_) clear();
   // Not after Esc: first the user has to see the state in which the command was interrupted.
-  if (!userBreak) noteWhole();
-  tellStepEnded();
+  if (!userBreak) markConsistent();
+  notifyStepEnded();
 }
 
 // Redo is possible if nothing has changed since the undo, apart from switching layouts or viewports.
 bool ChangeLog::canRedo() const {
-  const auto isLook = [&](const Entry& entry) { return entry.isLook && entry.number > undoneTo_; };
-  const auto done = std::find_if_not(entries_.rbegin(), entries_.rend(), isLook);
+  const auto isViewChange = [&](const Entry& entry) { return entry.isViewChange && entry.number > undoneTo_; };
+  const auto done = std::find_if_not(entries_.rbegin(), entries_.rend(), isViewChange);
   return !undone_.empty() && (done == entries_.rend() ? dropped_ : done->number) == undoneTo_;
 }
 
@@ -472,10 +472,10 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
 }
 
 // Redo needs the drawing exactly as undo left it, so later changes of the view are reverted first.
-int ChangeLog::takeBackLooks() {
+int ChangeLog::revertViewChanges() {
   size_t place = entries_.size();
   while (place && entries_[place - 1].number > undoneTo_) --place;
-  takeBack(place, nullptr);
+  revertTo(place, nullptr);
   const size_t before = steps_.size();
   dropEmptySteps();
   return int(before - steps_.size());
@@ -486,25 +486,25 @@ int ChangeLog::undoSteps(int count) {
   dropEmptySteps();
   int done = 0;
   if (canRedo())
-    done = takeBackLooks();
+    done = revertViewChanges();
   else
     dropUndone();
   for (; done < count && !steps_.empty(); ++done) {
     undone_.push_back({std::move(steps_.back()), {}});
     steps_.pop_back();
-    takeBack(undone_.back().step.begin, &undone_.back().entries);
+    revertTo(undone_.back().step.begin, &undone_.back().entries);
   }
   undoneTo_ = lastEntry();
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
-  tellTouched();
-  tellStepEnded();
+  notifyTouched();
+  notifyStepEnded();
   return done;
 }
 
 int ChangeLog::redoSteps(int count) {
   if (!canRedo()) return 0;
   std::optional<Step> own = setOwnStepAside();
-  takeBackLooks();
+  revertViewChanges();
   const Unrecorded passing(database_);
   int done = 0;
   for (; done < count && !undone_.empty(); ++done) {
@@ -519,8 +519,8 @@ int ChangeLog::redoSteps(int count) {
   undoneTo_ = lastEntry();
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
   boundary();
-  tellTouched();
-  tellStepEnded();
+  notifyTouched();
+  notifyStepEnded();
   return done;
 }
 
@@ -552,7 +552,7 @@ void ChangeLog::undoToMark() {
   if (marks_.size() <= (outerMarks_.empty() ? 0 : outerMarks_.back())) return;
   const size_t mark = marks_.back();
   marks_.pop_back();
-  takeBackOwn(mark);
+  revertOwnChanges(mark);
 }
 
 // ---- Transactions ----
@@ -570,7 +570,7 @@ void ChangeLog::endTransaction() {
 }
 
 void ChangeLog::abortTransaction(size_t start) {
-  takeBackOwn(start);
+  revertOwnChanges(start);
   for (size_t& mark : marks_) mark = std::min(mark, entries_.size());
   endTransaction();
 }

@@ -62,8 +62,8 @@ class ChangeLog {
     disabled_ += disable ? 1 : -1;
     boundary();  // states saved before are outdated once unrecorded changes follow
   }
-  void look(bool begin) { looks_ += begin ? 1 : -1; }            // use the RAII guard LookElsewhere
-  void meanwhile(bool begin) { usersSteps_ += begin ? 1 : -1; }  // see beginMeanwhile
+  void switchView(bool begin) { viewSwitches_ += begin ? 1 : -1; }       // use the RAII guard ViewSwitch
+  void userChanges(bool begin) { userChangesDepth_ += begin ? 1 : -1; }  // see beginUserChanges
   void clear();
   // Clears the log and enables undo: the drawing is about to be shown in a window.
   void beginAnew() { clear(), enabled_ = true; }
@@ -76,9 +76,9 @@ class ChangeLog {
     if (lastEntry() != to) return;
     while (!entries_.empty() && entries_.back().number > from) entries_.pop_back();
   }
-  void noteWhole();
-  void backToWhole();
-  void takeBackUnfinished(uint64_t from);
+  void markConsistent();
+  void revertToConsistent();
+  void revertIncomplete(uint64_t from);
   // Objects that undo and redo restored since the last call, with the index of the folder for their relative paths.
   using BroughtBack = std::unordered_map<const OdDbStub*, int>;
   BroughtBack takeBroughtBack() { return std::exchange(broughtBack_, {}); }
@@ -90,9 +90,10 @@ class ChangeLog {
     OdDbStub* slot;
     std::variant<OdDbStub::Flags, State, Other> change;  // for Flags: kUnappended or kErased, which was toggled
     uint64_t number = 0;
-    bool isLook = false;  // only switches the layout, view or viewport, or is an automatic update; doesn't prevent redo
-    int usersSteps = 0;   // nesting depth of beginMeanwhile()
-    int folder = 0;       // index of the drawing's folder at that time: relative paths in the object start there
+    bool isViewChange =
+        false;  // only switches the layout, view or viewport, or is an automatic update; doesn't prevent redo
+    int userChangesDepth = 0;  // nesting depth of beginUserChanges()
+    int folder = 0;            // index of the drawing's folder at that time: relative paths in the object start there
     const void* place() const;
     bool isAppended() const;
   };
@@ -109,41 +110,41 @@ class ChangeLog {
     bool wasThere, wasErased;
   };
 
-  size_t wholeCount() const { return takesBackTo_ ? *takesBackTo_ : countTo(whole_); }
+  size_t consistentCount() const { return revertsTo_ ? *revertsTo_ : countTo(consistent_); }
   size_t countTo(uint64_t place) const;
   uint64_t lastEntry() const { return entries_.empty() ? dropped_ : entries_.back().number; }
   bool canRedo() const;
-  int takeBackLooks();  // returns the number of steps
+  int revertViewChanges();  // returns the number of steps
   void push(Entry entry);
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
   bool isSameView(const Entry& entry) const;
-  void forgetPassingChanges();
+  void dropRestoredValues();
   void dropOldest(size_t count);
   void dropEmptySteps();
   void dropOldSteps();
   void swap(Entry& entry);
-  void tellStepEnded() const;
+  void notifyStepEnded() const;
   void touch(OdDbStub* slot, bool changed);
-  void tellTouched();
+  void notifyTouched();
   void forget(std::vector<Entry> undone);
   void dropUndone();
-  void takeBack(size_t to, std::vector<Entry>* undone);
-  void takeBackOwn(size_t to);
-  bool hangsTogether(size_t from) const;
+  void revertTo(size_t to, std::vector<Entry>* undone);
+  void revertOwnChanges(size_t to);
+  bool userChangesDependOn(size_t from) const;
   void freeRetired();
 
   OdDbDatabase* database_;
   bool enabled_;
   int keptSteps_ = INT_MAX;
-  int disabled_ = 0, transactions_ = 0, depth_ = 0, looks_ = 0, usersSteps_ = 0;
+  int disabled_ = 0, transactions_ = 0, depth_ = 0, viewSwitches_ = 0, userChangesDepth_ = 0;
   bool joins_ = false;  // the outermost step is merged into the previous one
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;
-  uint64_t last_ = 0, dropped_ = 0;    // numbers of the newest entry and of the newest discarded one
-  uint64_t whole_ = 0;                 // newest entry when the program last waited for user input
-  std::optional<size_t> takesBackTo_;  // position that takeBack() is reverting to, while it runs
+  uint64_t last_ = 0, dropped_ = 0;  // numbers of the newest entry and of the newest discarded one
+  uint64_t consistent_ = 0;          // newest entry when the program last waited for user input
+  std::optional<size_t> revertsTo_;  // position that revertTo() is reverting to, while it runs
   // Limits the memory for saved states since then; updating dependent objects needs some, too.
   MemoryBudget wanted_{0.25};
   // Cache of beforeStep(), filled from the first entries of the step.

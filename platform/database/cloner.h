@@ -27,10 +27,10 @@ class Cloner {
   void setReference(const OdDbBlockTableRecord& block);
   // Only these external references of the source drawing are copied. Symbols of the others become ordinary ones, unless
   // the reference exists in the destination: "plan|Walls" becomes "plan$0$Walls".
-  void setComing(IdSet references) { coming_ = std::move(references); }
+  void setCopiedReferences(IdSet references) { copiedReferences_ = std::move(references); }
   // The copies become the contents of this block. They can't refer to blocks that contain it, so such blocks
   // are copied under new names.
-  void setFilled(OdDbObjectId block) { filled_ = block; }
+  void setTargetBlock(OdDbObjectId block) { targetBlock_ = block; }
   using Names = std::unordered_map<OdDbObjectId, OdString>;
   void nameReferences(Names names);  // names in the destination for external references of the source
   // "wall|Doors" becomes "deck|Doors" if the reference "wall" is named "deck" here.
@@ -54,16 +54,16 @@ class Cloner {
   void finish(ResumableTask first);
   ResumableTask::Pause before(ResumableTask other);  // a coroutine that yields this resumes after `other` has finished
   ResumableTask plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
-  ResumableTask bring(OdDbObjectId source);
+  ResumableTask copyDependency(OdDbObjectId source);
   bool comesByPointer(OdDbObjectId source) const;
   OdDbObjectId usualMaterial(OdDbObjectId source) const;
   std::vector<OdDbObjectId> contentsOf(OdDbObjectId source) const;
-  OdDbObjectId standIn(OdDbObjectId source) const;  // existing or planned equivalent, if any
+  OdDbObjectId equivalentOf(OdDbObjectId source) const;  // existing or planned equivalent, if any
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
-  void leadToPartsOf(OdDbObjectId equal, OdDbObjectId source);
+  void mapPartsOf(OdDbObjectId equal, OdDbObjectId source);
   Parts partsOfEqual(const OdDbBlockTableRecord& block) const;
   OdDbObjectId partOfEqual(OdDbObjectId source);
-  OdDbObjectId ledToByData(OdDbObjectId source);
+  OdDbObjectId referredToByData(OdDbObjectId source);
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);
@@ -91,8 +91,8 @@ class Cloner {
   OdDb::DuplicateRecordCloning duplicates_;
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
-  OdDbObjectId reference_, filled_;
-  std::optional<IdSet> coming_;
+  OdDbObjectId reference_, targetBlock_;
+  std::optional<IdSet> copiedReferences_;
   mutable MemoryBudget wanted_{1};  // limits memory: undo, dependent objects and rendering need about as much again
   mutable Names references_;
   mutable KnownScales scales_;

@@ -4,7 +4,7 @@
 #include "database/drawing_state.h"
 #include "database/follow_up.h"
 #include "database/header_variables.h"
-#include "database/last_sheet.h"
+#include "database/last_layout.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
@@ -51,22 +51,22 @@ static void leave(OdDbObjectId viewport) {
   if (viewport.isResident()) followUpLater(viewport);
 }
 
-LookElsewhere::LookElsewhere(OdDbDatabase& drawing, const wchar_t* variable) : drawing_(drawing), variable_(variable) {
-  drawing_.state().tellVariable(variable_, true);
-  drawing_.state().log.look(true);
+ViewSwitch::ViewSwitch(OdDbDatabase& drawing, const wchar_t* variable) : drawing_(drawing), variable_(variable) {
+  drawing_.state().notifyVariable(variable_, true);
+  drawing_.state().log.switchView(true);
 }
-LookElsewhere::~LookElsewhere() {
-  drawing_.state().log.look(false);
-  drawing_.state().tellVariable(variable_, false);
+ViewSwitch::~ViewSwitch() {
+  drawing_.state().log.switchView(false);
+  drawing_.state().notifyVariable(variable_, false);
 }
 
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
-  const LookElsewhere look(*this, L"CVPORT");
+  const ViewSwitch look(*this, L"CVPORT");
   leave(state_->activeViewport);
   if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
   if (auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite)) layout->setActiveViewportId(id);
-  showScaleAtWork(*this);
+  showCurrentScale(*this);
 }
 
 int OdDbDatabase::activeViewportNumber() const {
@@ -105,7 +105,7 @@ static OdResult exchangeNames(OdDbObjectId leaving, OdDbObjectId coming) {
   return now->setName(L"*Paper_Space");
 }
 
-OdResult setLastSheet(OdDbDatabase& drawing, OdDbObjectId id) {
+OdResult setLastLayout(OdDbDatabase& drawing, OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id);
   if (!layout) return layout.status();
   const OdDbObjectId block = layout->getBlockTableRecordId(), shown = drawing.getPaperSpaceId();
@@ -125,10 +125,10 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id);
   if (!layout) return layout.status();
   if (id == currentLayoutId()) return eOk;
-  const LookElsewhere look(*this, L"CTAB");
+  const ViewSwitch look(*this, L"CTAB");
   const bool isModel = layout->getBlockTableRecordId() == getModelSpaceId();
   if (!isModel) {
-    if (OdResult result = setLastSheet(*this, id)) return result;
+    if (OdResult result = setLastLayout(*this, id)) return result;
   }
   leave(state_->activeViewport);
   state_->setPlace(state_->currentLayout, id, L"CTAB");
@@ -137,7 +137,7 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   if (isModel && !getViewportTable()->has(viewport)) viewport = {};
   state_->setPlace(state_->activeViewport, viewport, L"CVPORT");
   state_->setHeader(findHeaderVariable(L"TILEMODE"), int64_t(isModel));
-  showScaleAtWork(*this);
+  showCurrentScale(*this);
   return eOk;
 }
 

@@ -92,7 +92,7 @@ void DrawingState::takeContainer(OdDbStub* slot) {
   }
 }
 
-OpenedObject DrawingState::tellAppended(OdDbStub* slot) {
+OpenedObject DrawingState::notifyAppended(OdDbStub* slot) {
   noteChange(slot);
   OpenedObject opened = ObjectAccess::openFresh(slot);
   ObjectAccess::subAppended(*slot->object);
@@ -103,7 +103,7 @@ OpenedObject DrawingState::tellAppended(OdDbStub* slot) {
 OpenedObject OdDbDatabase::addOdDbObject(std::unique_ptr<OdDbObject>&& object, OdDbObjectId owner, OdDbHandle handle) {
   OdResult result;
   OdDbStub* slot = state_->place(object, owner, handle, result);
-  return slot ? state_->tellAppended(slot) : ObjectAccess::refused(result);
+  return slot ? state_->notifyAppended(slot) : ObjectAccess::refused(result);
 }
 
 OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool createIfMissing) {

@@ -41,7 +41,7 @@ struct DictionaryEntries {
   }
   // Spelling of the existing entry that looks like this name; the name itself if there is none.
   OdString known(std::wstring_view name, const OdDbDictionary& dictionary) const {
-    if (keepsSpellings || live(get(name)) || !isLikeTable(dictionary)) return OdString(name);
+    if (keepsExactNames || live(get(name)) || !isLikeTable(dictionary)) return OdString(name);
     const OdString seen = seenOf(name);
     for (auto at = byName.lower_bound({seen, {}}); at != byName.end() && equalNoCase(at->first.first, seen); ++at)
       if (live(at->second)) return nameOf(at->first);
@@ -143,7 +143,7 @@ OpenedObject OdDbDictionary::setObjectAt(const OdString& wanted, std::unique_ptr
   eraseAt(name);
   setEntry(name, OdDbObjectId(slot));
   ObjectAccess::extras(*slot->object).links.persistentReactors.add(objectId());
-  return database()->state().tellAppended(slot);
+  return database()->state().notifyAppended(slot);
 }
 
 OdResult OdDbDictionary::remove(std::wstring_view given) {
@@ -181,7 +181,7 @@ bool isLikeTable(const OdDbDictionary& dictionary) {
   return around && around->nameAt(dictionary.objectId()).starts_with(L"ACAD_");
 }
 
-void OdDbDictionary::tellApart() {
+void OdDbDictionary::makeKeysUnique() {
   if (entries_->byName.size() < 2) return;
   std::optional<OdString> last;
   int number = 1;

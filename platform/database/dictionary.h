@@ -44,7 +44,7 @@ class OdDbDictionary : public OdDbObject {
   // list texts or blocks here.
   OdResult eraseAt(std::wstring_view name);
   OdResult setName(std::wstring_view oldName, const OdString& newName);  // eDuplicateKey if it is taken
-  void tellApart();  // renames entries that a file stored under names that look alike, so that all are unique
+  void makeKeysUnique();  // renames entries that a file stored under names that look alike, so that all are unique
   // Moves an entry here from the dictionary that owns it; the id stays the same.
   OdResult takeOver(OdDbObjectId entry, const OdString& name);
 

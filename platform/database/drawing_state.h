@@ -28,10 +28,10 @@ class DrawingState {
         contexts(database),
         layerStates(database) {}
 
-  // place() assigns a slot to an object, or returns null if it is refused. tellAppended() sends the notifications, once
-  // the object is also in its container.
+  // place() assigns a slot to an object, or returns null if it is refused. notifyAppended() sends the notifications,
+  // once the object is also in its container.
   OdDbStub* place(std::unique_ptr<OdDbObject>& object, OdDbObjectId owner, OdDbHandle handle, OdResult& result);
-  OpenedObject tellAppended(OdDbStub* slot);
+  OpenedObject notifyAppended(OdDbStub* slot);
   void resetHeader();  // sets the defaults of a new drawing
 
   OdDbDatabase* const database;
@@ -51,7 +51,7 @@ class DrawingState {
   void setPlace(OdDbObjectId& which, OdDbObjectId id, const wchar_t* name);  // one of the three below
   OdDbObjectId currentLayout, paperSpace, activeViewport;
   std::vector<const wchar_t*> undoneVariables;  // variables changed by undo, still to be notified
-  void tellVariable(const wchar_t* name, bool before) const;
+  void notifyVariable(const wchar_t* name, bool before) const;
 
   enum Table { kBlocks, kLayers, kLinetypes, kTextStyles, kDimStyles, kUcs, kViews, kViewports, kRegApps, kTables };
   OdDbObjectId tables[kTables];

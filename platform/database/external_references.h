@@ -67,8 +67,8 @@ bool isNamedByOthers(OdDbObjectId block);
 OdResult givePath(OdDbObjectId block, const OdString& path);  // sets it on behalf of the user; doesn't load the file
 // Converts between a nested reference's block in this drawing and its block in the file of the outer
 // reference. Null if there is none.
-OdDbObjectId nestedBehind(OdDbObjectId block, OdDbObjectId outer);
-OdDbObjectId standsHereFor(OdDbObjectId nested, const OdDbDatabase& drawing);
+OdDbObjectId blockInFileOf(OdDbObjectId block, OdDbObjectId outer);
+OdDbObjectId blockHereOf(OdDbObjectId nested, const OdDbDatabase& drawing);
 
 // How the file of a reference has changed since dimensions and hatches attached to it were last updated.
 // kWrittenAnew: rewritten from scratch, as by programs that export the whole drawing each time, so handles may

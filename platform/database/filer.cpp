@@ -54,7 +54,7 @@ size_t memoryFor(std::span<const DxfItem> items) {
 
 // Collision-resistant hash: a polynomial modulo a prime, evaluated at a random point. Files can't contain different
 // groups with the same hash on purpose.
-void SumOfItems::add(std::span<const DxfItem> items) {
+void GroupHash::add(std::span<const DxfItem> items) {
   constexpr uint64_t prime = (uint64_t(1) << 61) - 1;
   static const uint64_t place = uint64_t(std::random_device()()) << 28 ^ std::random_device()();
   const auto add = [&](uint32_t word) {

@@ -103,10 +103,10 @@ struct DxfItem {
   };
 };
 
-class SumOfItems {
+class GroupHash {
  public:
-  SumOfItems() = default;
-  explicit SumOfItems(std::span<const DxfItem> items) { add(items); }
+  GroupHash() = default;
+  explicit GroupHash(std::span<const DxfItem> items) { add(items); }
   void add(std::span<const DxfItem> items);
   // Negative, so that it can't collide with numbers from a file.
   int64_t number() const { return int64_t(sum_ | uint64_t(1) << 63); }
@@ -270,7 +270,7 @@ class OdDbDxfFiler : public OdDbFiler {
   std::span<const DxfItem> itemsSince(const DxfItem* place) const { return {place, next_}; }
   const DxfItem* place() const { return next_; }
   template <class T>
-  std::shared_ptr<T> rdOnce(const SumOfItems& sum, std::shared_ptr<T> made) {
+  std::shared_ptr<T> rdOnce(const GroupHash& sum, std::shared_ptr<T> made) {
     if (filerType() == OdDb::kCopyFiler) return made;
     storeShared(sum.number(), made);  // no effect if it is known already
     const std::any first = findShared(sum.number());

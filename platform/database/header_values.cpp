@@ -10,7 +10,7 @@
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
-#include "database/passing_change.h"
+#include "database/restorable_value.h"
 #include "database/styles/layer_record.h"
 
 // ---- Stored values ----
@@ -56,7 +56,7 @@ void DrawingState::resetHeader() {
   openedAt = timerStarted = sinceStart();
 }
 
-void DrawingState::tellVariable(const wchar_t* name, bool before) const {
+void DrawingState::notifyVariable(const wchar_t* name, bool before) const {
   reactors.notify([&](OdDbDatabaseReactor& reactor) {
     if (before) return reactor.headerSysVarWillChange(database, name);
     reactor.headerSysVarChanged(database, name);
@@ -70,7 +70,7 @@ void DrawingState::tellVariable(const wchar_t* name, bool before) const {
 
 namespace {
 template <class T>
-class ValueChange final : public LoggedChange, public PassingChange {
+class ValueChange final : public LoggedChange, public RestorableValue {
  public:
   ValueChange(DrawingState& state, T& place, const wchar_t* name)
       : state_(state), place_(place), other_(place), name_(name) {}
@@ -79,7 +79,7 @@ class ValueChange final : public LoggedChange, public PassingChange {
     state_.undoneVariables.push_back(name_);
   }
   const void* place() const override { return &place_; }
-  bool isBack() const override { return place_ == other_; }
+  bool isRestored() const override { return place_ == other_; }
 
  private:
   DrawingState& state_;
@@ -91,10 +91,10 @@ class ValueChange final : public LoggedChange, public PassingChange {
 template <class T>
 void changeValue(DrawingState& state, T& place, T value, const wchar_t* name) {
   if (place == value) return;
-  state.tellVariable(name, true);
+  state.notifyVariable(name, true);
   state.log.changed(nullptr, std::make_unique<ValueChange<T>>(state, place, name));
   place = std::move(value);
-  state.tellVariable(name, false);
+  state.notifyVariable(name, false);
 }
 }  // namespace
 
@@ -294,7 +294,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
     const auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());
     if (!scale) return eKeyNotFound;
     state_->setHeader(findHeaderVariable(name), scale->getName());
-    showScaleAtWork(*this);
+    showCurrentScale(*this);
     return eOk;
   }
   if (const DimensionVariable* variable = findDimensionVariable(name)) {
@@ -514,7 +514,7 @@ OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
   const auto viewport = open<OdDbObject>(state_->activeViewport, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return eNotApplicable;
   const OdResult result = setAnnotationScaleOf(*viewport, scale->uniqueIdentifier());
-  if (!result) showScaleAtWork(*this);
+  if (!result) showCurrentScale(*this);
   return result;
 }
 

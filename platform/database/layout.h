@@ -46,8 +46,8 @@ class OdDbPlotSettings : public OdDbObject {
   void getPlotPaperMargins(double& left, double& bottom, double& right, double& top) const;
   void getPlotOrigin(double& x, double& y) const;
   int plotPaperUnits() const { return settings_.paperUnits; }
-  OdDb::UnitsValue unitOfSheet() const;  // the unit that the layout is drawn in
-  double unitsPerMillimetre() const;     // drawing units per millimetre of paper
+  OdDb::UnitsValue layoutUnit() const;  // the unit that the layout is drawn in
+  double unitsPerMillimetre() const;    // drawing units per millimetre of paper
   int plotRotation() const { return settings_.rotation; }
   bool modelType() const { return settings_.flags & kModelType; }
   // A layout gets its first viewport when it is shown for the first time.
@@ -117,6 +117,6 @@ class OdDbLayout : public OdDbPlotSettings {
 
 // The layout of a model space or layout block; for any other block, the current layout.
 OdDbObjectId layoutOf(const OdDbDatabase& drawing, OdDbObjectId block);
-OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing);  // unit of the current layout
+OdDb::UnitsValue layoutUnit(const OdDbDatabase& drawing);  // unit of the current layout
 // "Plan (2), Details (1)"; entities in blocks are counted by block name.
-OdString countBySheet(const OdDbObjectIdArray& entities);
+OdString countByLayout(const OdDbObjectIdArray& entities);

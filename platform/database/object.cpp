@@ -6,12 +6,12 @@
 #include "database/filer.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
-#include "database/passing.h"
+#include "database/temporary_object.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbObject, OdGiDrawable)
 
-void setPassing(OdDbObjectId id, bool isPassing) {
-  if (id) id.stub()->set(OdDbStub::kPassing, isPassing);
+void setTemporary(OdDbObjectId id, bool isTemporary) {
+  if (id) id.stub()->set(OdDbStub::kTemporary, isTemporary);
 }
 
 OdDbObject::OdDbObject() = default;
@@ -94,7 +94,7 @@ void ObjectAccess::settle(OdDbStub* slot) {
   slot->object->subClose();
 }
 
-void ObjectAccess::tellModified(OdDbStub* slot) {
+void ObjectAccess::notifyModified(OdDbStub* slot) {
   const bool changed = slot->is(OdDbStub::kChanged);
   slot->set(OdDbStub::kChanged | OdDbStub::kAnnounced | OdDbStub::kFresh, false);
   const OdDbObject* object = slot->object;
@@ -104,7 +104,7 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
   const OpenedObject held(OdDbObjectId(slot), OdDb::kForRead);  // keeps the object alive if a reactor replaces it
   if (const ObjectExtras* extras = object->extras_.get()) {
     extras->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.modified(object); });
-    tellPersistent(*object, [&](OdDbObject& reactor) { reactor.modified(object); });
+    notifyPersistentReactors(*object, [&](OdDbObject& reactor) { reactor.modified(object); });
   }
   const OdDbDatabase* database = slot->database;
   database->state().reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.objectModified(database, object); });
@@ -120,7 +120,7 @@ static bool isThereFor(const OdDbStub* reactor, const OdDbStub* notifier) {
 
 // Doesn't call a reactor that is already being notified: its own changes might modify lists that it is iterating over.
 template <class Call>
-void ObjectAccess::tellPersistent(const OdDbObject& notifier, Call&& call) {
+void ObjectAccess::notifyPersistentReactors(const OdDbObject& notifier, Call&& call) {
   if (!notifier.extras_) return;
   const std::vector<OdDbObjectId> reactors = notifier.extras_->links.persistentReactors.all();
   for (OdDbObjectId id : reactors) {
@@ -144,7 +144,7 @@ OdResult OdDbObject::erase(bool erasing) {
   subErase(erasing);
   if (extras_) {
     extras_->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.erased(this, erasing); });
-    ObjectAccess::tellPersistent(*this, [&](OdDbObject& reactor) { reactor.erased(this, erasing); });
+    ObjectAccess::notifyPersistentReactors(*this, [&](OdDbObject& reactor) { reactor.erased(this, erasing); });
   }
   slot->database->state().reactors.notify(
       [&](OdDbDatabaseReactor& reactor) { reactor.objectErased(slot->database, this, erasing); });

@@ -33,10 +33,10 @@ struct ObjectAccess {
   static OpenedObject refused(OdResult status);
   // Called when the last writer closes an object: updates its derived data, then notifies the reactors.
   static void settle(OdDbStub* slot);
-  static void tellModified(OdDbStub* slot);
+  static void notifyModified(OdDbStub* slot);
 
  private:
   template <class Call>
-  static void tellPersistent(const OdDbObject& notifier, Call&& call);
+  static void notifyPersistentReactors(const OdDbObject& notifier, Call&& call);
   friend class OdDbObject;
 };

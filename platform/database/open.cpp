@@ -68,7 +68,7 @@ void OpenedObject::close() {
     return;
   }
   if (slot->writers == 1) guarded([&] { ObjectAccess::settle(slot); });
-  if (!--slot->writers) guarded([&] { ObjectAccess::tellModified(slot); });
+  if (!--slot->writers) guarded([&] { ObjectAccess::notifyModified(slot); });
 }
 
 OpenedObject ObjectAccess::openFresh(OdDbStub* slot) {

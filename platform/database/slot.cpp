@@ -63,7 +63,7 @@ OdDbStub* Slots::make(uint64_t handle) {
   return slot;
 }
 
-std::unordered_map<uint64_t, uint64_t> Slots::closeGap() {
+std::unordered_map<uint64_t, uint64_t> Slots::renumberAfterGap() {
   std::vector<OdDbStub*> all;
   forEach([&](OdDbStub& slot) { all.push_back(&slot); });
   std::ranges::sort(all, {}, &OdDbStub::handle);

@@ -23,7 +23,7 @@ class OdDbStub {
     kListed = 512,         // by the class of its first object
     kRelisted = 1024,      // it has had another one
     kHighlighted = 2048,   // stands out on the screen as a whole
-    kPassing = 4096,       // files leave it out
+    kTemporary = 4096,     // files leave it out
     kNumberedHere = 8192,  // the file that was read has no handle for it, or none that can be kept
   };
   bool is(int flags) const { return flags_ & flags; }
@@ -81,7 +81,7 @@ class Slots {
   OdDbStub* make(uint64_t handle);  // 0 assigns the next free handle
   uint64_t nextHandle() const { return next_; }
   // Renumbers handles after a wide gap, in the same order. Returns the new handles by the old ones.
-  std::unordered_map<uint64_t, uint64_t> closeGap();
+  std::unordered_map<uint64_t, uint64_t> renumberAfterGap();
   size_t count() const { return count_; }
 
   // Adds the slot to the index by class.

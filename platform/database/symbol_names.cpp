@@ -27,7 +27,7 @@ OdString validSymbolName(OdString text) {
   return text;
 }
 
-bool keepsSpellings = false;
+bool keepsExactNames = false;
 
 static void writeOutEnds(OdString& name, bool usualBlanks) {
   const size_t begin = name.find_first_not_of(blanks), end = name.find_last_not_of(blanks);
@@ -40,23 +40,23 @@ static void writeOutEnds(OdString& name, bool usualBlanks) {
   name = written;
 }
 
-OdString seenName(OdString name) {
+OdString normalisedName(OdString name) {
   writeOutEnds(name, false);
-  return keepsSpellings ? name : asSeen(name, true);
+  return keepsExactNames ? name : asSeen(name, true);
 }
 
 static bool isReference(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   return block && block->isFromExternalReference();
 }
-void nameAsSeen(const OdDbDatabase& drawing) {
+void makeVisibleNamesUnique(const OdDbDatabase& drawing) {
   // References first, as their symbols are renamed with them.
   for (const NamedTable& table : std::views::reverse(namedTables())) {
     // Last number used for each name: a file may contain thousands that look alike.
     std::map<OdString, int> last;
     const auto records = open<OdDbSymbolTable>((drawing.*table.id)());
     for (OdDbObjectId id : records->newIterator()) {
-      const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = seenName(name);
+      const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = normalisedName(name);
       // Hebrew and Arabic names may contain invisible characters that have a meaning.
       const bool isAlike = seen == name && asSeen(name) != name && records->getAt(asSeen(name)) != id;
       if (seen == name && !isAlike) continue;
@@ -69,13 +69,13 @@ void nameAsSeen(const OdDbDatabase& drawing) {
     }
   }
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbDictionary::desc()))
-    if (isLikeTable(*open<OdDbDictionary>(id))) open<OdDbDictionary>(id, OdDb::kForWrite)->tellApart();
+    if (isLikeTable(*open<OdDbDictionary>(id))) open<OdDbDictionary>(id, OdDb::kForWrite)->makeKeysUnique();
 }
 
 OdString storedName(OdString name) {
   for (wchar_t& c : name)
     if (c == L'?' || c < L' ') c = L'_';
-  name = seenName(name);
+  name = normalisedName(name);
   writeOutEnds(name, true);
   // "*" alone would match all names as a wildcard. Other asterisks are kept: "*D1" is an anonymous block, and "a*b"
   // must not become equal to "a_b". AUDIT renames such records.

@@ -8,10 +8,10 @@ bool hasBadLetters(std::wstring_view name, std::wstring_view more = {});
 bool isValidSymbolName(std::wstring_view name);  // not empty, at most 255 characters, all of them valid
 OdString validSymbolName(OdString text);         // replaces each invalid character by _
 // Normalises a name, so that names that look alike become equal; writes invisible characters as codes.
-OdString seenName(OdString name);
+OdString normalisedName(OdString name);
 // Disables this normalisation while a file is read, which may contain several such names.
-extern bool keepsSpellings;
-void nameAsSeen(const OdDbDatabase& drawing);  // then renames records whose names look alike
+extern bool keepsExactNames;
+void makeVisibleNamesUnique(const OdDbDatabase& drawing);  // then renames records whose names look alike
 // Makes a name from a file valid. Many programs write question marks for characters that they can't encode.
 OdString storedName(OdString name);
 // RTNORM if it is valid; EXTNAMES = 0 limits names to 31 characters.

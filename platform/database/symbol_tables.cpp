@@ -53,7 +53,7 @@ struct RecordNames {
 };
 
 OdResult OdDbSymbolTableRecord::setName(const OdString& given) {
-  const OdString name = seenName(given);
+  const OdString name = normalisedName(given);
   if (name == name_) return eOk;
   if (name.empty()) return eInvalidInput;
   auto* table = objectId() ? castTo<OdDbSymbolTable>(static_cast<OdRxObject*>(ownerId().stub()->object)) : nullptr;
@@ -104,7 +104,7 @@ OdDbObjectId OdDbSymbolTable::getAt(std::wstring_view name, bool openErased) con
     names_->isComplete = true;
   }
   OdDbObjectId erased, first;
-  const OdString wanted = seenName(OdString(name));
+  const OdString wanted = normalisedName(OdString(name));
   // Files may contain several names that look alike.
   const auto isWanted = [&](const OdDbStub* slot) {
     return equalNoCase(static_cast<const OdDbSymbolTableRecord*>(slot->object)->getName(), wanted);
@@ -113,7 +113,7 @@ OdDbObjectId OdDbSymbolTable::getAt(std::wstring_view name, bool openErased) con
   for (auto at = begin; at != end; ++at) {
     const OdDbStub* slot = at->second.stub();
     if (!slot->object || slot->is(OdDbStub::kUnappended)) continue;
-    if (keepsSpellings && !isWanted(slot)) continue;
+    if (keepsExactNames && !isWanted(slot)) continue;
     OdDbObjectId& found = slot->isErased() ? erased : first;
     const int better = found ? isWanted(slot) - isWanted(found.stub()) : 1;
     if (better > 0 || (!better && slot->handle < found.stub()->handle)) found = at->second;
@@ -153,7 +153,7 @@ OpenedObject OdDbSymbolTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& 
   }
   records_.push_back(OdDbObjectId(slot));
   if (names_->isComplete) names_->add(name, OdDbObjectId(slot));
-  return database()->state().tellAppended(slot);
+  return database()->state().notifyAppended(slot);
 }
 
 OpenedObject OdDbLayerTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& record, OdDbHandle handle) {

@@ -20,42 +20,42 @@ class Unrecorded {
 
 // Applies a temporary change while a command prompts the user, such as a preview. Undo doesn't record it, and files
 // saved meanwhile don't contain it.
-class WhileAsking {
+class TemporaryChange {
  public:
-  WhileAsking(OdDbDatabase* drawing, std::function<void(bool isOn)> change);
-  ~WhileAsking();
-  WhileAsking(const WhileAsking&) = delete;
+  TemporaryChange(OdDbDatabase* drawing, std::function<void(bool isOn)> change);
+  ~TemporaryChange();
+  TemporaryChange(const TemporaryChange&) = delete;
 
  private:
-  friend class WithoutAsking;
+  friend class WithoutTemporaryChanges;
   void turn(bool isOn) const;
   OdDbDatabase* drawing_;
   std::function<void(bool isOn)> change_;
 };
-class WithoutAsking {  // RAII guard that reverts these changes while a file is written
+class WithoutTemporaryChanges {  // RAII guard that reverts these changes while a file is written
  public:
-  WithoutAsking();
-  ~WithoutAsking();
-  WithoutAsking(const WithoutAsking&) = delete;
+  WithoutTemporaryChanges();
+  ~WithoutTemporaryChanges();
+  WithoutTemporaryChanges(const WithoutTemporaryChanges&) = delete;
 };
 
 // RAII guard for automatic changes, such as the date of saving. They don't prevent REDO; U and REDO revert them first.
-class ChangedByItself {
+class AutomaticChange {
  public:
-  explicit ChangedByItself(OdDbDatabase& drawing);
-  ~ChangedByItself();
-  ChangedByItself(const ChangedByItself&) = delete;
+  explicit AutomaticChange(OdDbDatabase& drawing);
+  ~AutomaticChange();
+  AutomaticChange(const AutomaticChange&) = delete;
 
  private:
   OdDbDatabase& drawing_;
 };
 
 // RAII guard that reverts all changes to the drawing at the end of the scope, without a trace in the undo log.
-class TakenBack {
+class RevertedAtScopeEnd {
  public:
-  explicit TakenBack(OdDbDatabase& drawing);
-  ~TakenBack();
-  TakenBack(const TakenBack&) = delete;
+  explicit RevertedAtScopeEnd(OdDbDatabase& drawing);
+  ~RevertedAtScopeEnd();
+  RevertedAtScopeEnd(const RevertedAtScopeEnd&) = delete;
 
  private:
   OdDbDatabase& drawing_;
@@ -65,11 +65,11 @@ class TakenBack {
 
 // RAII guard for switching to another layout or viewport. Changes in its scope don't count as unsaved work and don't
 // prevent REDO. Sends the notifications for `variable` before and after.
-class LookElsewhere {
+class ViewSwitch {
  public:
-  LookElsewhere(OdDbDatabase& drawing, const wchar_t* variable);
-  ~LookElsewhere();
-  LookElsewhere(const LookElsewhere&) = delete;
+  ViewSwitch(OdDbDatabase& drawing, const wchar_t* variable);
+  ~ViewSwitch();
+  ViewSwitch(const ViewSwitch&) = delete;
 
  private:
   OdDbDatabase& drawing_;

@@ -1,11 +1,11 @@
 // Finds out which objects use others: for purging, layers in use and block insertions.
 #include "database/block_record.h"
+#include "database/dependencies.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/files/foreign_groups.h"
 #include "database/header_variables.h"
-#include "database/needs.h"
 #include "database/object_access.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
@@ -94,7 +94,7 @@ static bool mayShowBlocks(const OdRxClass* type) {
   return std::ranges::any_of(showing, [=](const OdRxClass* one) { return type->isDerivedFrom(one); });
 }
 
-bool needs(const OdDbObject& object, OdDbObjectId other) {
+bool dependsOn(const OdDbObject& object, OdDbObjectId other) {
   const auto block = open<OdDbBlockTableRecord>(other);
   if (!(block || isFileDefinition(other.objectClass())) || object.blockTableRecord() == other) return true;
   const auto is = [](const OdDbObject& one, const wchar_t* type) { return one.isKindOf(OdRxClass::find(type)); };
@@ -131,7 +131,7 @@ class Referred final : public OdDbDwgFiler {
     for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups), wrResBufs(part.others);
   }
   void refers(OdDbObjectId id) {
-    if (!unused_.contains(id) || (object_ && !needs(*object_.stub()->object, id))) return;
+    if (!unused_.contains(id) || (object_ && !dependsOn(*object_.stub()->object, id))) return;
     OdDbStub* around = object_.stub();
     while (around && !unused_.contains(OdDbObjectId(around))) around = around->owner();
     if (around) return void(referredIn_[OdDbObjectId(around)].insert(id));

@@ -35,7 +35,7 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
   const bool isFromElsewhere = !ids.isEmpty() && ids.first().database() != this;
   Transaction transaction(this);
   Cloner cloner(*this, mapping, duplicates);
-  if (isFromElsewhere) cloner.setComing(referencesShownWith(ids));
+  if (isFromElsewhere) cloner.setCopiedReferences(referencesShownWith(ids));
   OdResult result = cloner.clone(ids, owner);
   // A block here that replaces an equivalent one of the source may contain the owner.
   if (!result && isPlainBlock(owner) && usesBlock(owner, nameOfObject(owner))) result = eSelfReference;
@@ -71,7 +71,7 @@ void copyHeader(const OdDbDatabase& from, OdDbDatabase& to, bool isWhole) {
 }
 
 // A layout for another drawing, with paper and plot settings but no references.
-std::unique_ptr<OdDbLayout> sheetLike(const OdDbLayout& source) {
+std::unique_ptr<OdDbLayout> copyOfLayout(const OdDbLayout& source) {
   auto settings = source.settings();
   auto space = source.space();
   settings.shadePlotId = space.ucsId = space.ucsBaseId = {};
@@ -150,7 +150,7 @@ class Excerpt {
     if (!failure_) failure_ = result;
   }
   void addLayout(const OdDbLayout& source, const OdString& name, OdDbObjectId block) {
-    auto layout = sheetLike(source);
+    auto layout = copyOfLayout(source);
     layout->setTabOrder(source.getTabOrder());
     layout->setBlockTableRecordId(block);
     auto added = to_->getLayoutDictionary(OdDb::kForWrite)->setAt(name, std::move(layout));
@@ -310,7 +310,7 @@ OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& sourceBlock, con
     auto layouts = getLayoutDictionary(OdDb::kForWrite);
     OdString title = layout->getLayoutName();
     for (int i = 2; layouts->has(title); ++i) title = formatText(L"%s (%d)", layout->getLayoutName(), i);
-    auto copy = sheetLike(*layout);
+    auto copy = copyOfLayout(*layout);
     copy->setTabOrder(layouts->numEntries());
     copy->setBlockTableRecordId(block->objectId());
     block->setLayoutId(layouts->setAt(title, std::move(copy))->objectId());

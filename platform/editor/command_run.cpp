@@ -10,7 +10,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/follow_up.h"
-#include "database/own_change.h"
+#include "database/undoable_state.h"
 #include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -110,9 +110,9 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   OdDbDatabase* database = session.database();
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
-  if (transparent && database) beginMeanwhile(*database);
+  if (transparent && database) beginUserChanges(*database);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.localName.c_str());
-  const uint64_t start = step ? undoPlace(*database) : 0;
+  const uint64_t start = step ? undoPosition(*database) : 0;
   // Also used for notifications before and after the command: if they fail, the next command must still be able to run.
   const auto callSafely = [&](const std::function<void()>& work) {
     const auto tell = [&] {
@@ -120,7 +120,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
       return false;
     };
     const auto takeBack = [&] {
-      if (step) takeBackUnfinished(*database, start);
+      if (step) revertIncomplete(*database, start);
       return tell();
     };
     try {
@@ -160,11 +160,11 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   if (step && session.running.empty())
     callSafely([&] {
       const FieldBudget budget;
-      const ChangedByItself following(*database);
+      const AutomaticChange following(*database);
       updateChangedFields(*database), runPostedRegens(), followUpNow(database);
     });
   if (step) database->endStep();
-  if (transparent && database) endMeanwhile(*database);
+  if (transparent && database) endUserChanges(*database);
   return end;
 }
 
@@ -401,14 +401,14 @@ const OdDbObjectIdArray& lastErasedEntities() { return session().erased; }
 ModelessOperation::ModelessOperation(const OdString& context)
     : context_(context), failures_(std::uncaught_exceptions()) {
   if (OdDbDatabase* database = curDatabase())
-    beginMeanwhile(*database), database->beginStep(context.c_str()), start_ = undoPlace(*database);
+    beginUserChanges(*database), database->beginStep(context.c_str()), start_ = undoPosition(*database);
   odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationWillStart(context); });
 }
 
 ModelessOperation::~ModelessOperation() {
   if (OdDbDatabase* database = curDatabase(); database && std::uncaught_exceptions() > failures_)
-    runSafely([&] { takeBackUnfinished(*database, start_); });
+    runSafely([&] { revertIncomplete(*database, start_); });
   runSafely([&] { odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationEnded(context_); }); });
-  if (OdDbDatabase* database = curDatabase()) database->endStep(), endMeanwhile(*database);
+  if (OdDbDatabase* database = curDatabase()) database->endStep(), endUserChanges(*database);
   showPromptAgain();
 }

@@ -39,7 +39,7 @@ bool isModelSpace() {
   return !database || database->currentSpaceId() == database->getModelSpaceId();
 }
 OdDb::UnitsValue unitHere() {
-  return isModelSpace() ? OdDb::UnitsValue(shortVariable(L"INSUNITS")) : unitOfSheet(*workingDatabase());
+  return isModelSpace() ? OdDb::UnitsValue(shortVariable(L"INSUNITS")) : layoutUnit(*workingDatabase());
 }
 
 // The default text height is meant for millimetres on paper. In a floor plan drawn in metres a text would fill a room;

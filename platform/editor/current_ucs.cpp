@@ -1,8 +1,8 @@
 #include "editor/current_ucs.h"
 
 #include "core/translation.h"
-#include "database/own_change.h"
 #include "database/styles/shown_view.h"
+#include "database/undoable_state.h"
 #include "database/unrecorded.h"
 #include "editor/active_viewport.h"
 #include "editor/current_space.h"
@@ -86,7 +86,7 @@ HostStatus change(Change apply) {
   keepInViewport();
   if (old.system == kvedGetCurrentUCS()) return RTNORM;
   followWithViews(database->activeViewportId());
-  keepForUndo(*database, std::make_unique<HistoryChange>(history()));
+  addUndoEntry(*database, std::make_unique<HistoryChange>(history()));
   history().push_back(old);
   if (history().size() > longestHistory) history().erase(history().begin());
   return RTNORM;
@@ -126,7 +126,7 @@ HostStatus kvedGetPreviesUCS(OdGeMatrix3d& ucs) {
 HostStatus kvedRestorePreviousUCS() {
   OdDbDatabase* database = workingDatabase();
   if (!database || history().empty() || set(*database, history().back()) != eOk) return RTERROR;
-  keepForUndo(*database, std::make_unique<HistoryChange>(history()));
+  addUndoEntry(*database, std::make_unique<HistoryChange>(history()));
   history().pop_back();
   keepInViewport();
   followWithViews(database->activeViewportId());
@@ -167,7 +167,7 @@ ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
 void takeUcsOfViewport() {
   OdDbDatabase* database = workingDatabase();
   if (!database || withTemporaryUcs.contains(database)) return;
-  const LookElsewhere look(*database, L"CVPORT");
+  const ViewSwitch look(*database, L"CVPORT");
   OdDbAbstractViewTableRecord::View view;
   bool isItsOwn = false;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {

@@ -54,7 +54,7 @@ bool setAnnotationScale(const OdResBuf& name) {
 bool isMillimetreSheetAtWork() {
   const OdDbDatabase* drawing = workingDatabase();
   return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() &&
-         unitOfSheet(*drawing) == OdDb::kUnitsMillimeters;
+         layoutUnit(*drawing) == OdDb::kUnitsMillimeters;
 }
 
 template <class Get>

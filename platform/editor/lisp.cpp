@@ -7,7 +7,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
-#include "database/own_change.h"
+#include "database/undoable_state.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/imported_tool.h"
@@ -337,7 +337,7 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
   OdDbDatabase* database = home.database();
   ++home.evaluating;
   odedEditor()->notify([&](OdEditorReactor& r) { r.lispWillStart(firstLine); });
-  if (database) beginMeanwhile(*database), database->beginStep(step.c_str());
+  if (database) beginUserChanges(*database), database->beginStep(step.c_str());
   bool done = true;
   try {
     Reader reader(text[0] == L'!' ? std::wstring_view(text).substr(1) : std::wstring_view(text));
@@ -353,7 +353,7 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
     done = false;
   }
   odedEditor()->notify([&](OdEditorReactor& r) { done ? r.lispEnded() : r.lispCancelled(); });
-  if (database) database->endStep(), endMeanwhile(*database);
+  if (database) database->endStep(), endUserChanges(*database);
   --home.evaluating;
   return done;
 }

@@ -2,7 +2,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
-#include "database/last_sheet.h"
+#include "database/last_layout.h"
 #include "database/styles/visual_style.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"

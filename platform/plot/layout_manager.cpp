@@ -5,7 +5,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
-#include "database/last_sheet.h"
+#include "database/last_layout.h"
 #include "database/layout.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"
@@ -84,7 +84,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id, OdDb::kForWrite);
   if (!layout) return layout.status();
   OdDbDatabase& drawing = *layout->database();
-  const LookElsewhere look(drawing, L"CTAB");
+  const ViewSwitch look(drawing, L"CTAB");
   const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
   if (isSheet) {
     // Other programs create a layout's own viewport when it is first shown.
@@ -196,7 +196,7 @@ OdResult KvApLayoutManager::deleteLayout(const OdString& name, OdDbDatabase* dra
     if (next.isNull()) {
       if (OdResult result = createLayout(L"Layout1", next, madeBlock, drawing)) return result;
     }
-    if (OdResult result = setLastSheet(*drawing, next)) return result;
+    if (OdResult result = setLastLayout(*drawing, next)) return result;
   }
   if (auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite)) record->erase();
   return eOk;

@@ -76,7 +76,7 @@ void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& sc
 }
 
 void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit) {
-  const double size = oddbGetUnitsConversion(sheet.unitOfSheet(), unit);
+  const double size = oddbGetUnitsConversion(sheet.layoutUnit(), unit);
   if (size == 1) return;
   auto settings = sheet.settings();
   settings.paperUnits = unit == OdDb::kUnitsMillimeters;
@@ -141,10 +141,10 @@ static bool isPaperUntouched(const OdDbDatabase& drawing) {
 void takeUnit(OdDbDatabase& drawing, OdDb::UnitsValue before) {
   const OdDb::UnitsValue unit = drawing.insunits();
   if (unit && unit != before && isPaperUntouched(drawing)) {
-    for (const OdDbAnnotationScale& scale : scalesInUnit(drawing, before, unitOfSheet(drawing)))
+    for (const OdDbAnnotationScale& scale : scalesInUnit(drawing, before, layoutUnit(drawing)))
       OdDbObjectContextCollection(&drawing).removeContext(scale.getName());
     countPaperIn(drawing, paperFor(unit));
   }
-  addScales(drawing, scalesInUnit(drawing, unit, unitOfSheet(drawing)));
+  addScales(drawing, scalesInUnit(drawing, unit, layoutUnit(drawing)));
   if (!modelScale(drawing)) drawing.setHeaderVar(L"CANNOSCALE", {RTSTR, L"1:1"});
 }

@@ -490,7 +490,7 @@ OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
   assertWriteEnabled();
   const DxfItem* const begin = filer.place();
   file_ = std::make_shared<StoredBody>(StoredBody{readBody(filer, &name_)});
-  file_ = filer.rdOnce(SumOfItems(filer.itemsSince(begin)), std::move(file_));
+  file_ = filer.rdOnce(GroupHash(filer.itemsSince(begin)), std::move(file_));
   shape_.reset();
   if (unread.size() == unread.capacity()) std::erase_if(unread, [](const auto& file) { return file.expired(); });
   unread.push_back(file_);

@@ -613,7 +613,7 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   directLoops(loops, plane);
   setLoops(plane, std::move(loops));
   if (body->find("material") == body->npos) file_ = body;  // materials are handles, which differ between drawings
-  const auto first = filer.rdOnce(SumOfItems(filer.itemsSince(begin)), std::make_shared<const OdDbRegion>(*this));
+  const auto first = filer.rdOnce(GroupHash(filer.itemsSince(begin)), std::make_shared<const OdDbRegion>(*this));
   loops_ = first->loops_, file_ = first->file_;
   return eOk;
 }

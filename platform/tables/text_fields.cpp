@@ -197,7 +197,7 @@ static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDb
 
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   const FieldBudget budget;
-  const ChangedByItself following(drawing);
+  const AutomaticChange following(drawing);
   const VariablesOf variables(drawing);
   for (const auto& [id, repeatsItself] : textsInOrder(drawing, sheet)) {
     if (isEscTyped()) return kvutPrintf(Text{0, L"\nCancelled. The remaining fields were not updated."});

@@ -4,7 +4,7 @@
 #include "app/command_services.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "database/passing.h"
+#include "database/temporary_object.h"
 #include "editor/document.h"
 
 CCommandSSGetFilterReactor::CCommandSSGetFilterReactor(RxCommand* owner) : owner_(owner) {
@@ -60,7 +60,7 @@ OdDbObjectId CCommandSSGetFilterReactor::copyOfPart(const SelectedObject& picked
   if (copy->transformBy(picked.transform) != eOk) return {};
   OdDbObjectId id = appendEntityToCurrentSpace(std::move(copy));
   if (!id) return {};
-  setPassing(id);
+  setTemporary(id);
   copiedEntities_.append(id);
   copiedNested_[picked.id].append(picked.path.last());
   return id;

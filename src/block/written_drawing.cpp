@@ -4,11 +4,11 @@
 #include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/writing_failed.h"
-#include "database/at_scale_of_model.h"
 #include "database/block_record.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
+#include "database/model_scale_guard.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -45,7 +45,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
 }
 
 static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
-  const AtScaleOfModel scale(*curDatabase());
+  const ModelScaleGuard scale(*curDatabase());
   auto made = curDatabase()->wblock(what...);
   if (!made) return kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."}), nullptr;
   makeLeftOversOwn(*made);

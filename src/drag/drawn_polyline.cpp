@@ -1,7 +1,7 @@
 #include "drag/drawn_polyline.h"
 
 #include "app/command_services.h"
-#include "database/passing.h"
+#include "database/temporary_object.h"
 
 CKvCustomPLine::CKvCustomPLine() {
   auto polyline = std::make_unique<OdDbPolyline>();
@@ -17,7 +17,7 @@ CKvCustomPLine::~CKvCustomPLine() {
 // With fewer than two vertices, the polyline is excluded from saved files.
 void CKvCustomPLine::followVertices() const {
   const auto polyline = ::open<OdDbPolyline>(id_);
-  ::setPassing(id_, isPassing_ || !polyline || polyline->numVerts() < 2);
+  ::setTemporary(id_, isPassing_ || !polyline || polyline->numVerts() < 2);
 }
 
 void CKvCustomPLine::erase() {

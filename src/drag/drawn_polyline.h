@@ -19,7 +19,7 @@ class CKvCustomPLine {
   HostStatus commit(bool convert);
   void setConvertTo2d(bool on) { convertTo2d_ = on; }
   bool convertTo2d() const { return convertTo2d_; }
-  void setPassing() { isPassing_ = true; }  // excludes it from files saved in the meantime, e.g. by autosave
+  void setTemporary() { isPassing_ = true; }  // excludes it from files saved in the meantime, e.g. by autosave
 
   // These functions return RTNONE if there is no such vertex.
   HostStatus appendVertex(OdGePoint2d point);  // ECS

@@ -2,7 +2,7 @@
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "database/passing.h"
+#include "database/temporary_object.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -88,7 +88,7 @@ void _3DPolyCmd::addPoint(const OdGePoint3d& point) {
   auto polyline = edit();
   if (!polyline || polyline->appendVertex(std::make_unique<OdDb3dPolylineVertex>(point)).isNull()) return;
   points_.append(point);
-  setPassing(polyline_, points_.size() < 2);
+  setTemporary(polyline_, points_.size() < 2);
 }
 
 void _3DPolyCmd::undo() {
@@ -97,7 +97,7 @@ void _3DPolyCmd::undo() {
     return kvedTerminalLsp();
   }
   points_.pop_back();
-  setPassing(polyline_, points_.size() < 2);
+  setTemporary(polyline_, points_.size() < 2);
   auto polyline = edit();
   if (polyline) polyline->removeVertex(polyline->vertices().last());
   lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(points_.last()));
@@ -106,7 +106,7 @@ void _3DPolyCmd::undo() {
 void _3DPolyCmd::finish(bool close) {
   auto polyline = edit();
   if (!polyline || points_.isEmpty()) return;
-  setPassing(polyline_, false);
+  setTemporary(polyline_, false);
   if (close) polyline->makeClosed();
   polyline->setLineWeight(lineWeight_);
   polyline.close();

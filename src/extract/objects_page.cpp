@@ -80,7 +80,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
   // Older files may use other Unicode spellings.
   static bool isOf(const std::vector<OdString>& line, const ObjectTypeRecord& type) {
-    return equalNoCase(type.name, seenName(line[1])) && type.isBlock == !line[2].empty();
+    return equalNoCase(type.name, normalisedName(line[1])) && type.isBlock == !line[2].empty();
   }
   // A block that was deleted or renamed.
   bool isMissing(const std::vector<OdString>& line) const {

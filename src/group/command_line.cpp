@@ -164,7 +164,7 @@ void CKvSubGroupCmd::changeMembers(bool adding) {
       if (std::ranges::any_of(group.memberIds, [&](OdDbObjectId id) { return own.contains(id); }))
         overlapping.append(group.objectId);
     }
-    const WhileAsking single = singleMembers(overlapping);
+    const TemporaryChange single = singleMembers(overlapping);
     if (selectGroupMembers(members, added, removed, adding) != RTNORM) return;
   }
   if (added.isEmpty() && removed.isEmpty()) return kvutPrintf(nothingChanged);

@@ -249,7 +249,7 @@ HostStatus CGroupDlg::pickMember(OdArray<OdString>& names) {
 void CGroupDlg::findName() {
   OdDbObjectIdArray ids;
   for (const Group& group : groups_) ids.append(group->objectId);
-  const WhileAsking single = singleMembers(ids);
+  const TemporaryChange single = singleMembers(ids);
   OdArray<OdString> names;
   HostStatus status;
   const auto find = [&] {
@@ -312,7 +312,7 @@ void CGroupDlg::changeMembers(bool adding) {
   }
   HostStatus status;
   {
-    const WhileAsking single = singleMembers(sharing);
+    const TemporaryChange single = singleMembers(sharing);
     if (!inDrawing([&] { return selectGroupMembers(members, added, removed, adding); }, status)) return;
   }
   showSelected();

@@ -150,13 +150,13 @@ void forgetGroupOrder(const OdString& name) { orders().erase(name); }
 
 // ---- Selecting single members ----
 
-WhileAsking singleMembers(const OdDbObjectIdArray& groups) {
+TemporaryChange singleMembers(const OdDbObjectIdArray& groups) {
   OdDbObjectIdArray whole;
   for (OdDbObjectId id : groups) {
     const auto group = open<OdDbGroup>(id);
     if (group && group->isSelectable()) whole.append(id);
   }
-  return WhileAsking(curDatabase(), [whole](bool isOn) {
+  return TemporaryChange(curDatabase(), [whole](bool isOn) {
     for (OdDbObjectId id : whole)
       if (auto group = open<OdDbGroup>(id, OdDb::kForWrite)) group->setSelectable(!isOn);
   });

@@ -42,6 +42,6 @@ OdDbObjectIdArray recordedOrder(const OdString& name);
 void forgetGroupOrder(const OdString& name);
 
 // While the result exists, the members of these groups are selected individually.
-WhileAsking singleMembers(const OdDbObjectIdArray& groups);
+TemporaryChange singleMembers(const OdDbObjectIdArray& groups);
 
 }  // namespace GroupCore

@@ -8,7 +8,7 @@
 #include "database/block_record.h"
 #include "database/insertion_units.h"
 #include "database/open.h"
-#include "database/passing.h"
+#include "database/temporary_object.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/kept_point.h"
@@ -324,7 +324,7 @@ void MeasuredPath::add(Segment segment, std::unique_ptr<OdDbCurve> shown) {
   shown->setLinetype(L"Continuous");
   shown->setLineWeight(OdDb::kLnWt000);
   segment.shown = appendEntityToCurrentSpace(std::move(shown));
-  setPassing(segment.shown);
+  setTemporary(segment.shown);
   keepLastPoint(segment.end);
   direction_ = segment.direction;
   arcMode_ = segment.isArc;

@@ -68,7 +68,7 @@ void WalkedLayers::makeCurrent(OdDbObjectId layer) { curDatabase()->setClayer(cu
 
 void WalkedLayers::purge(const OdDbObjectIdArray& unused) {
   {
-    const WithoutAsking asBefore;
+    const WithoutTemporaryChanges asBefore;
     if (unused.contains(curDatabase()->clayer())) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
     eraseLayers(unused);
   }

@@ -35,5 +35,5 @@ class WalkedLayers {
   void put(bool isWalking);
   OdDbObjectId viewport_;  // viewport in which layers are frozen; if null, layers are turned off
   OdDbObjectId currentBefore_, current_;
-  std::optional<WhileAsking> walking_;
+  std::optional<TemporaryChange> walking_;
 };

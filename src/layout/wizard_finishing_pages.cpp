@@ -118,7 +118,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
     const BOOL result = CPropertyPage::OnInitDialog();
     auto& scales = item<CComboBox>(kScale);
     scales.AddString(fitted);
-    if (const auto layout = data_.openLayout()) paper_ = layout->unitOfSheet();
+    if (const auto layout = data_.openLayout()) paper_ = layout->layoutUnit();
     collectScales();
     for (const OdDbAnnotationScale& scale : scales_) scales.AddString(scale.getName());
     scales.SetCurSel(0);

@@ -5,7 +5,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
-#include "database/passing.h"
+#include "database/temporary_object.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -40,7 +40,7 @@ OdDbObjectId PassingCopies::add(const OdDbEntity& part, const OdGeMatrix3d& toWo
   if (part.getTransformedCopy(toWorld, copy) != eOk) return {};
   copy->setVisibility(isVisible ? OdDb::kVisible : OdDb::kInvisible);
   const OdDbObjectId id = lmutads::postToDb(std::move(copy));
-  setPassing(id);
+  setTemporary(id);
   if (id) ids_.append(id);
   return id;
 }

@@ -36,13 +36,14 @@ class CKvBExtendCmd : public CKvTrimCmd {
 
   const OdDbObjectIdArray locked_ = lockedLayersInUse();
   OdDbObjectIdArray copies_;  // temporary copies of edges that are in blocks
-  const WhileAsking helped_{workingDatabase(), [this](bool isOn) {
-                              for (OdDbObjectId id : locked_)
-                                if (auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite))
-                                  layer->setIsLocked(!isOn);
-                              for (OdDbObjectId id : copies_)
-                                if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenErased)) copy->erase(!isOn);
-                            }};
+  const TemporaryChange helped_{workingDatabase(), [this](bool isOn) {
+                                  for (OdDbObjectId id : locked_)
+                                    if (auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite))
+                                      layer->setIsLocked(!isOn);
+                                  for (OdDbObjectId id : copies_)
+                                    if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenErased))
+                                      copy->erase(!isOn);
+                                }};
 };
 
 class CKvBTrimCmd final : public CKvBExtendCmd {

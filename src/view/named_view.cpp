@@ -265,7 +265,7 @@ HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
 
 HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height) {
   OdDbDatabase& drawing = *record.database();
-  const TakenBack shownBriefly(drawing);
+  const RevertedAtScopeEnd shownBriefly(drawing);
   takeScaleAndLayers(record);
   auto view = record.view();
   view.height = std::max(view.height, view.width * height / width);

@@ -31,7 +31,7 @@ void print(const OdDbViewport& viewport) {
   const int units = shortVariable(L"LUNITS");
   const TemporaryVariable precise(L"LUPREC", 8);
   const double length = scale * oddbGetUnitsConversion(curDatabase()->insunits(),
-                                                       unitOfSheet(*curDatabase()));  // from model units to paper units
+                                                       layoutUnit(*curDatabase()));  // from model units to paper units
   const OdString perFoot = kvdbRToS(12 / length, kArchitectural) + L" = 1'-0\"";
   // Also show the common name of the scale: 20:1 is 1:50 in a drawing in metres, and 6.35:1 is 1/4" = 1'-0" in one in
   // feet.

@@ -171,7 +171,7 @@ TEST_F(Annotative, IsSavedFromAViewportWithoutAChange) {
   ASSERT_EQ(back.readDwgFile(path), eOk);
   const auto heightThere = [&] { return open<OdDbText>(back.getOdDbObjectId(id.handle()))->height(); };
   EXPECT_EQ(heightThere(), 750.3);  // as on the Model tab, until somebody works in the viewport again
-  showScaleAtWork(back);
+  showCurrentScale(back);
   EXPECT_EQ(heightThere(), height);
   EXPECT_EQ(drawing.redoSteps(1), 1);
   removeFile(path);

@@ -8,7 +8,7 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
-#include "database/own_change.h"
+#include "database/undoable_state.h"
 #include "database/unrecorded.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -69,13 +69,13 @@ TEST_F(Associations, WhatWasTakenBackLeavesNothingToFollow) {
   const OdDbObjectId dimension = addAligned({0, 0, 0}, {10, 0, 0}, {5, 3, 0});
   attach(dimension, {{0, snapped(Ref::kStart, line)}, {1, snapped(Ref::kEnd, line)}});
   followUpNow(&drawing);
-  const uint64_t place = undoPlace(drawing);
+  const uint64_t place = undoPosition(drawing);
   {
-    const TakenBack tried(drawing);
+    const RevertedAtScopeEnd tried(drawing);
     open<OdDbLine>(line, OdDb::kForWrite)->setEndPoint({20, 0, 0});
   }
   followUpNow(&drawing);
-  EXPECT_EQ(undoPlace(drawing), place);
+  EXPECT_EQ(undoPosition(drawing), place);
 }
 
 TEST_F(Associations, DimensionsFollowALine) {

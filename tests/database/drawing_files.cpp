@@ -24,11 +24,11 @@
 #include "database/layout.h"
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
-#include "database/passing.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
+#include "database/temporary_object.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"
@@ -212,7 +212,7 @@ TEST_F(DrawingFiles, NoHandleIsTooGreatToCountOn) {
         for (int i = 0; i < 3; ++i) {
           OdDbDatabase drawing(false);
           ASSERT_EQ(readDrawingFile(drawing, last), eOk);
-          leaveRoomForMore(drawing);
+          ensureFreeHandles(drawing);
           EXPECT_LT(drawing.handseed(), OdDbHandle(0x10000)) << "files keep no others that follow";
           const auto walls = open<OdDbObject>(drawing.getLayerTable()->getAt(L"Walls"));
           const OdDbHandle named(walls->xData(L"SAMPLE").back().text());
@@ -1451,7 +1451,7 @@ TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
     return ids;
   };
   const OdDbObjectIdArray all = entitiesOf(*drawing);
-  setPassing(all[0]);
+  setTemporary(all[0]);
   for (const std::string name : {"a.dxf", "a.dwg"}) {
     int leftOut;
     OdDbDatabase read(false);

@@ -4,11 +4,11 @@
 #include "core/memory_budget.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
-#include "database/own_change.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/transactions.h"
+#include "database/undoable_state.h"
 #include "database/unrecorded.h"
 #include "runner/little_memory.h"
 #include "tests/database/dot.h"
@@ -105,17 +105,17 @@ TEST(Undo, WhatIsStuckHalfWayIsFoundWhole) {
   Stuck* change = made.get();
   {
     Step step(drawing, L"LONG");
-    moveDot(a, 10), noteWhole(drawing), moveDot(a, 11), moveDot(b, 12);
-    backToWhole(drawing);
+    moveDot(a, 10), markConsistent(drawing), moveDot(a, 11), moveDot(b, 12);
+    revertToConsistent(drawing);
     EXPECT_EQ(dotsOf(drawing), (Places{10, 2}));
-    keepForUndo(drawing, std::move(made));
+    addUndoEntry(drawing, std::move(made));
     moveDot(b, 20);
   }
   change->isStuck = true;
   EXPECT_THROW(drawing.undoSteps(1), OdError);
   EXPECT_EQ(dotsOf(drawing), (Places{10, 2}));
   change->isStuck = false;
-  backToWhole(drawing);
+  revertToConsistent(drawing);
   EXPECT_EQ(dotsOf(drawing), (Places{1, 2}));
 }
 
@@ -204,10 +204,10 @@ TEST(Undo, OfACommandLeavesWhatTheUserDidMeanwhile) {
   const OdDbObjectId a = addDot(drawing, 1), b = addDot(drawing, 2);
   drawing.clearUndo();
   const auto meanwhile = [&](const auto& act) {
-    beginMeanwhile(drawing);
+    beginUserChanges(drawing);
     Step step(drawing, L"LAYER");
     act();
-    endMeanwhile(drawing);
+    endUserChanges(drawing);
   };
   {
     Step step(drawing, L"COPY");
@@ -351,13 +351,13 @@ TEST(Undo, FilesLackWhatACommandChangesWhileItAsks) {
   const OdDbObjectId layer = drawing.getLayerZeroId(), dot = addDot(drawing, 1);
   const auto isPlain = [&] { return !open<OdDbLayerTableRecord>(layer)->isLocked() && open<Dot>(dot); };
   {
-    const WhileAsking asking(&drawing, [&](bool isOn) {
+    const TemporaryChange asking(&drawing, [&](bool isOn) {
       open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setIsLocked(isOn);
       open<Dot>(dot, OdDb::kForWrite, kOpenErased)->erase(isOn);
     });
     EXPECT_FALSE(isPlain());
     {
-      const WithoutAsking writing;
+      const WithoutTemporaryChanges writing;
       EXPECT_TRUE(isPlain());
     }
     EXPECT_FALSE(isPlain());
@@ -371,12 +371,12 @@ TEST(Undo, BringsBackWhatChangesWhileACommandAsks) {
   const auto hide = [&](bool isOn) { layer(OdDb::kForWrite)->setIsOff(isOn); };
   {
     Step step(drawing, L"GIVEN UP");
-    const WhileAsking asking(&drawing, hide);
+    const TemporaryChange asking(&drawing, hide);
   }
   EXPECT_EQ(drawing.undoSteps(1), 0);
   {
     Step step(drawing, L"CHANGED");
-    const WhileAsking asking(&drawing, hide);
+    const TemporaryChange asking(&drawing, hide);
     layer(OdDb::kForWrite)->setIsLocked(true);
   }
   EXPECT_TRUE(layer(OdDb::kForRead)->isLocked());
@@ -475,7 +475,7 @@ TEST(Undo, ChangesEndWhileThereIsMemoryLeftAndAreTakenBack) {
   for (int i = 0; i < 100000; ++i) dots.append(addDot(drawing, i));
   const Places before = dotsOf(drawing);
   const Step step(drawing, L"MOVE");
-  const uint64_t start = undoPlace(drawing);
+  const uint64_t start = undoPosition(drawing);
   const LittleMemory memory(200'000'000);
   const auto moveAll = [&] {
     for (int i = 1; i < 100; ++i, drawing.startUndoRecord())
@@ -483,6 +483,6 @@ TEST(Undo, ChangesEndWhileThereIsMemoryLeftAndAreTakenBack) {
   };
   EXPECT_THROW(moveAll(), std::bad_alloc);
   EXPECT_GT(availableMemory(), 20'000'000);
-  takeBackUnfinished(drawing, start);
+  revertIncomplete(drawing, start);
   EXPECT_EQ(dotsOf(drawing), before);
 }

@@ -25,7 +25,7 @@ TEST_F(LayerWalk, FilesLackWhatItHides) {
     walked.makeCurrent(frozen);
     EXPECT_TRUE(showsOther());
     {
-      const WithoutAsking writing;
+      const WithoutTemporaryChanges writing;
       EXPECT_TRUE(isAsBefore());
     }
     EXPECT_TRUE(showsOther());

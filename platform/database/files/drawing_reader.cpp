@@ -143,7 +143,7 @@ class DrawingReader {
   void findUndefined();
   void findSheets();
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
-  void tellProblem();
+  void reportProblem();
 
   Head head() const;
   std::vector<DxfItem> ownItems(std::span<DxfItem> items);  // the object's groups without data of other programs
@@ -206,7 +206,7 @@ class DrawingReader {
 
 OdResult DrawingReader::read() {
   const Unrecorded reading(&database_);
-  ScopedValue reads(keepsSpellings, true);
+  ScopedValue reads(keepsExactNames, true);
   while (advance() && !isAt("EOF")) {
     const DxfItem* name = isAt("SECTION") ? itemOf(items_, 2) : nullptr;
     name ? section(textOf(*name)) : stray();
@@ -238,15 +238,15 @@ OdResult DrawingReader::read() {
   applySettings();
   findPlotStyle();
   makeNamedPartsOwn(database_);
-  reads.end(), nameAsSeen(database_);
+  reads.end(), makeVisibleNamesUnique(database_);
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
-  tellProblem();
+  reportProblem();
   return eOk;
 }
 
-void DrawingReader::tellProblem() {
+void DrawingReader::reportProblem() {
   if (lost_) leaveOut(formatText(Text{0, L"%d unreadable objects"}, lost_));
   if (in_.isBroken()) {
     OdString places;
@@ -1378,7 +1378,7 @@ OdDb::DwgVersion versionOfMark(std::string_view mark) {
   return OdDb::kR12;
 }
 
-void leaveRoomForMore(OdDbDatabase& drawing) {
+void ensureFreeHandles(OdDbDatabase& drawing) {
   const Unrecorded reading(&drawing);
   Slots& slots = drawing.state().slots;
   constexpr uint64_t newOnes = 0x1000000;  // more than users create before the drawing is read again
@@ -1388,7 +1388,7 @@ void leaveRoomForMore(OdDbDatabase& drawing) {
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbSortentsTable::desc()))
     orders.emplace_back(id, open<OdDbSortentsTable>(id)->getFullDrawOrder());
   while (!hasRoom()) {
-    const auto moved = slots.closeGap();
+    const auto moved = slots.renumberAfterGap();
     for (OdDbObjectId id : moved.empty() ? OdDbObjectIdArray() : drawing.objectIds()) {
       OdResBufList data = open<OdDbObject>(id)->xData();
       const OdResBufList before = data;

@@ -14,7 +14,7 @@ struct WrittenDrawing {
   // Shared data was omitted, since repeating it in each object would take too much space.
   bool isTooLarge = false;
 };
-void tellTooLarge(const WrittenDrawing& written);
+void reportTooLarge(const WrittenDrawing& written);
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 
 bool isInOldestVersion(std::wstring_view type);  // entities, by DXF name

@@ -1,7 +1,7 @@
 #include "database/files/foreign_groups.h"
 
 #include "database/files/file_filer.h"
-#include "database/files/kept_groups.h"
+#include "database/files/group_buffer.h"
 #include "database/object.h"
 #include "database/proxy.h"
 

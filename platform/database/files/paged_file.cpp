@@ -19,7 +19,7 @@ void int32(std::string& out, uint64_t value) {
 }
 void int64(std::string& out, uint64_t value) { int32(out, value), int32(out, value >> 32); }
 
-uint32_t sumOf(std::string_view data, uint32_t seed) {
+uint32_t checksum(std::string_view data, uint32_t seed) {
   return uint32_t(adler32_z(seed, reinterpret_cast<const Bytef*>(data.data()), data.size()));
 }
 
@@ -65,7 +65,7 @@ class PagedFile {
       data.resize(pageSize);
       if (!part.plainPage) data = packPage(data);
       Page page{file_.size(), 0, data.size(), offset};
-      const uint32_t dataSum = sumOf(data, 0);
+      const uint32_t dataSum = checksum(data, 0);
       const auto head = [&](uint32_t sum) {
         std::string head;
         for (uint64_t value : {uint64_t(kData), uint64_t(number), uint64_t(data.size()), uint64_t(pageSize),
@@ -74,7 +74,7 @@ class PagedFile {
         }
         return head;
       };
-      std::string veiled = head(sumOf(head(0), dataSum));
+      std::string veiled = head(checksum(head(0), dataSum));
       const uint32_t mask = 0x4164536B ^ uint32_t(page.at);
       for (size_t i = 0; i < veiled.size(); ++i) veiled[i] = char(veiled[i] ^ mask >> i % 4 * 8);
       file_ += veiled + data;
@@ -94,7 +94,7 @@ class PagedFile {
       return head;
     };
     Page page{file_.size()};
-    file_ += head(sumOf(packed, sumOf(head(0), 0))) + packed;
+    file_ += head(checksum(packed, checksum(head(0), 0))) + packed;
     if (wholeSize) file_.resize(page.at + wholeSize);
     close(page);
   }

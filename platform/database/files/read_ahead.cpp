@@ -4,7 +4,7 @@
 #include "core/worker_thread.h"
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
-#include "database/files/kept_groups.h"
+#include "database/files/group_buffer.h"
 #include "database/named_tables.h"
 #include "database/symbol_tables.h"
 

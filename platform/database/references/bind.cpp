@@ -86,7 +86,7 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
   takePlainNames(came);
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
-  cloner.nameReferences(names), cloner.setFilled(id);
+  cloner.nameReferences(names), cloner.setTargetBlock(id);
   for (OdDbObjectId symbol : ownSymbols(file)) cloner.counterpart(symbol);
   if (OdResult result = cloner.run()) return result;
   leadToPlainNames(host, came);  // before any dimensions are copied, which would be updated otherwise

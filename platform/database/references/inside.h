@@ -21,7 +21,7 @@ Nested nestedNoted(const OdDbBlockTableRecord& reference);
 // The user has set the path of a nested reference in this drawing.
 void notePathGiven(OdDbObjectId id, bool isGiven);
 
-// ---- shown.cpp ----
+// ---- reference_graph.cpp ----
 
 const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& block);
 struct Shown {
@@ -30,7 +30,7 @@ struct Shown {
 };
 Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block);
 // References whose files contain it.
-std::vector<OdDbObjectId> showersOf(const OdDbDatabase& drawing, OdDbObjectId shown);
+std::vector<OdDbObjectId> referencesContaining(const OdDbDatabase& drawing, OdDbObjectId shown);
 std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id);  // nested references that no other reference contains
 std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing);
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion);

@@ -11,11 +11,11 @@
 #include "database/draw_order.h"
 #include "database/drawing_file.h"
 #include "database/followed_files.h"
-#include "database/own_change.h"
 #include "database/references/inside.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/transactions.h"
+#include "database/undoable_state.h"
 
 using namespace references;
 
@@ -44,10 +44,10 @@ static void recallUnloaded(const std::vector<OdDbObjectId>& references) {
 
 // ---- The file ----
 
-static void tellUnreadable(const OdString& path, const OdString& why) {
+static void reportUnreadable(const OdString& path, const OdString& why) {
   reportFailure(formatText(Text{7120116, L"%s cannot be read: %s"}, displayedPath(path), why));
 }
-static void tellCircle(const OdString& name, const OdDbDatabase& drawing) {
+static void reportCircularReference(const OdString& name, const OdDbDatabase& drawing) {
   kvutPrintf(Text{0, L"\nThe circular reference \"%s\" in %s was ignored."}, name, fileName(drawing.getFilename()));
 }
 
@@ -60,7 +60,7 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
     if (open<OdDbBlockTableRecord>(id)->isFromOverlayReference()) leaveOut(id);
   for (OdDbObjectId id : insertedReferences(drawing))
     if (!open<OdDbBlockTableRecord>(id)->isUnloaded() && load(id, way, loading) == eSelfReference)
-      tellCircle(nameOfObject(id), drawing), leaveOut(id);
+      reportCircularReference(nameOfObject(id), drawing), leaveOut(id);
 }
 
 static std::string checksumOf(const OdString& path) {
@@ -83,7 +83,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
   file->state().seen = FileStamp(path), file->state().checksum = checksumOf(path);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);
-  if (result && !problem.empty()) tellUnreadable(path, problem);
+  if (result && !problem.empty()) reportUnreadable(path, problem);
   if (result) return nullptr;
   if (!problem.empty())
     reportFailure(leftOutOfDrawing(displayedPath(path), problem)), file->state().isReadInPart = true;
@@ -180,7 +180,7 @@ class LoadedBefore final : public LoggedChange {
   const OdDbObjectId id_;
   References::node_type before_;
 };
-static void forgetFile(OdDbObjectId id) { keepForUndo(*id.database(), std::make_unique<LoadedBefore>(id)); }
+static void forgetFile(OdDbObjectId id) { addUndoEntry(*id.database(), std::make_unique<LoadedBefore>(id)); }
 static DrawingState::Reference& setFile(OdDbObjectId id, std::shared_ptr<OdDbDatabase> file) {
   forgetFile(id);
   return id.database()->state().references[id] = {std::move(file)};
@@ -261,7 +261,7 @@ static void breakCircles(OdDbObjectId id) {
       const auto around = blockAround(insertion);
       if (!around || (around->objectId() != id && !around->getName().upper().starts_with(name.upper() + L"|")))
         continue;
-      if (!std::exchange(isTold, true)) tellCircle(nameOfObject(inner), *inner.database());
+      if (!std::exchange(isTold, true)) reportCircularReference(nameOfObject(inner), *inner.database());
       eraseAnyway(insertion);
     }
   }
@@ -271,7 +271,7 @@ static void breakCircles(OdDbObjectId id) {
 static void detachFormer(const OdDbDatabase& host, const Nested& before) {
   const std::vector<OdDbObjectId> inserted = insertedReferences(host);
   for (const auto& [name, id] : before)
-    if (std::ranges::find(inserted, id) == inserted.end() && showersOf(host, id).empty())
+    if (std::ranges::find(inserted, id) == inserted.end() && referencesContaining(host, id).empty())
       std::ignore = OdDbXRefMan::detach(id);
 }
 
@@ -291,7 +291,7 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   const Nested before = nestedNoted(*open<OdDbBlockTableRecord>(id));
   OdDbIdMapping mapping;
   Transaction transaction(&host);
-  if ((result = merge(id, *file, shown, names, mapping))) return tellUnreadable(path, reasonOf(result)), result;
+  if ((result = merge(id, *file, shown, names, mapping))) return reportUnreadable(path, reasonOf(result)), result;
   DrawingState::Reference& loaded = setFile(id, file);
   for (const OdDbIdPair& pair : mapping) loaded.originals.emplace(pair.value, pair.key.handle());
   Nested nested;
@@ -313,7 +313,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   try {
     return loadFile(id, std::move(way), loading);
   } catch (...) {
-    return tellUnreadable(nameOfObject(id), reasonOfFailure()), eNotADrawing;
+    return reportUnreadable(nameOfObject(id), reasonOfFailure()), eNotADrawing;
   }
 }
 

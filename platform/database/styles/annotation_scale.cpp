@@ -1,26 +1,26 @@
 #include "database/styles/annotation_scale.h"
 
 #include "core/scoped_value.h"
-#include "database/at_scale_of_model.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/follow_up.h"
 #include "database/insertion_units.h"
+#include "database/model_scale_guard.h"
 #include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
 
 void (*showModelSpaceAt)(OdDbDatabase&, OdDbObjectId) = [](OdDbDatabase&, OdDbObjectId) {};
-void showScaleAtWork(OdDbDatabase& drawing) {
+void showCurrentScale(OdDbDatabase& drawing) {
   if (!drawing.state().log.isRecording()) return;
   const bool isInModel = drawing.currentSpaceId() == drawing.getModelSpaceId();
   const auto scale = isInModel ? drawing.cannoscale() : modelScale(drawing);
   if (scale) showModelSpaceAt(drawing, scale->uniqueIdentifier());
 }
 
-AtScaleOfModel::AtScaleOfModel(OdDbDatabase& drawing) : variables_(drawing) {
+ModelScaleGuard::ModelScaleGuard(OdDbDatabase& drawing) : variables_(drawing) {
   if (drawing.tilemode()) return;
   changes_.emplace(drawing);
   const ScopedValue quiet(

@@ -88,7 +88,7 @@ std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  /
 // Makes the objects in model space show their representation for the current scale, or else for that of the Model tab.
 // Called when the current scale or viewport has changed. Does nothing while a drawing is being read, or during a
 // temporary switch that isn't recorded for undo.
-void showScaleAtWork(OdDbDatabase& drawing);
+void showCurrentScale(OdDbDatabase& drawing);
 extern void (*showModelSpaceAt)(OdDbDatabase& drawing, OdDbObjectId scale);  // set by the annotation library
 
 class OdDbObjectContextManager {

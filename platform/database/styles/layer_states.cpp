@@ -168,7 +168,7 @@ void loadLinetypes(const State& state, OdDbDatabase& drawing, const OdString& so
     if (!layer.linetype && !layer.linetypeName.empty()) names.insert(layer.linetypeName);
   LinetypeFinder linetypes(drawing, source);
   std::erase_if(names, [&](const OdString& name) { return !linetypes.find(name).isNull(); });
-  tellMissingLinetypes(names);
+  printMissingLinetypes(names);
 }
 
 void keepByName(Kept& layer) {

@@ -250,7 +250,7 @@ OdDbObjectId LinetypeFinder::find(const OdString& name) {
 
 OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name) { return LinetypeFinder(drawing).find(name); }
 
-void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names) {
+void printMissingLinetypes(const std::set<OdString, LessNoCase>& names) {
   printNames(Text{0, L"\nLinetypes not found: %s"}, names);
 }
 

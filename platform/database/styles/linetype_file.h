@@ -68,7 +68,7 @@ class LinetypeFinder {
   std::multimap<OdString, LinetypeDefinition, LessNoCase> known_;
 };
 OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name);  // for a single name
-void tellMissingLinetypes(const std::set<OdString, LessNoCase>& names);
+void printMissingLinetypes(const std::set<OdString, LessNoCase>& names);
 extern OdString (*ownLinetypeFile)();  // file for linetypes defined by the user
 
 // Shape files are represented by an unnamed text style. Finds it, or adds it if it is missing.

@@ -127,7 +127,7 @@ std::vector<std::unique_ptr<OdDbMlineStyle>> readMlineStyles(const OdString& pat
         break;
     }
   }
-  tellMissingLinetypes(missing);
+  printMissingLinetypes(missing);
   if (isDamaged) *isDamaged = !isComplete || !elements.empty() || !style->name().empty() || styles.empty();
   return styles;
 }

@@ -6,14 +6,15 @@
 
 class OdDbObject;
 
-class Telling : public OdDbDxfFiler {
+class DescriptionFiler : public OdDbDxfFiler {
  public:
   OdDb::FilerType filerType() const override { return OdDb::kUndoFiler; }  // ignore the original file format
   bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes); }
 
  protected:
-  virtual void need(OdDbObjectId id) = 0;  // called for references to objects that have no name or only a generated one
-  void tellData(const OdResBufList& extendedData);
+  virtual void describeUnnamed(
+      OdDbObjectId id) = 0;  // called for references to objects that have no name or only a generated one
+  void describeData(const OdResBufList& extendedData);
   void writeHandle(int, OdDbHandle) override {}
   void writeName(int group, OdDbObjectId id) override;
   void writeObjectId(int group, OdDbObjectId id) override;

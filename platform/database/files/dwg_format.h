@@ -5,5 +5,4 @@
 // Returns the contents of the whole file in version 2000, or 2004 if the drawing uses colours or other properties that
 // 2000 lacks. leftOut returns the number of entities that can't be stored. `meanwhile` runs on the calling thread while
 // other threads write the objects.
-std::string bitDrawing(const OdDbDatabase& drawing, FileForm form, int& leftOut,
-                       const std::function<void()>& meanwhile);
+std::string dwgFile(const OdDbDatabase& drawing, FileForm form, int& leftOut, const std::function<void()>& meanwhile);

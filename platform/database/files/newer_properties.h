@@ -1,7 +1,7 @@
 #pragma once
 
-class KeptObject;
+class BufferedObject;
 
 // Whether an object uses true colours, transparency, colour gradients or text backgrounds, which
 // version 2004 introduced.
-bool hasNewerLooks(const KeptObject& object);
+bool usesNewerProperties(const BufferedObject& object);

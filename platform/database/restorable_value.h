@@ -2,9 +2,9 @@
 // Internal to this folder.
 #pragma once
 
-class PassingChange {
+class RestorableValue {
  public:
-  virtual ~PassingChange() = default;
+  virtual ~RestorableValue() = default;
   virtual const void* place() const = 0;  // address of the value
-  virtual bool isBack() const = 0;        // the value is the same as before this change
+  virtual bool isRestored() const = 0;    // the value is the same as before this change
 };

@@ -6,11 +6,11 @@
 #include "database/unrecorded.h"
 #include "database/variables_of.h"
 
-class AtScaleOfModel {
+class ModelScaleGuard {
  public:
-  explicit AtScaleOfModel(OdDbDatabase& drawing);
+  explicit ModelScaleGuard(OdDbDatabase& drawing);
 
  private:
   const VariablesOf variables_;
-  std::optional<TakenBack> changes_;
+  std::optional<RevertedAtScopeEnd> changes_;
 };

@@ -6,4 +6,4 @@
 class OdDbObject;
 
 // Whether `object` depends on `other`, which it refers to.
-bool needs(const OdDbObject& object, OdDbObjectId other);
+bool dependsOn(const OdDbObject& object, OdDbObjectId other);

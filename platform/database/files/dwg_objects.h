@@ -7,27 +7,27 @@
 #include "core/thread_lock.h"
 #include "database/files/bit_output.h"
 #include "database/files/dxf_format.h"
-#include "database/files/kept_groups.h"
+#include "database/files/group_buffer.h"
 
-struct BitRow;
+struct DwgClassLayout;
 
 // Index of a drawing's objects: owners, neighbours, table records and class numbers.
-class BitDrawing {
+class DwgIndex {
  public:
-  BitDrawing(std::span<const KeptObject> objects, std::wstring_view codePage, bool isPaged);
+  DwgIndex(std::span<const BufferedObject> objects, std::wstring_view codePage, bool isPaged);
   const bool isPaged;  // version 2004 instead of 2000
 
   bool isHeld(uint64_t handle) const { return rows_.contains(handle); }
-  const BitRow* rowOf(const KeptObject& object) const;
+  const DwgClassLayout* rowOf(const BufferedObject& object) const;
   int classNumber(std::string_view type) const;
   int lastClass() const { return firstClass + int(classes_.size()) - 1; }
 
   // What an object owns: entities of a block, vertices or attributes.
   struct Contents {
     std::vector<uint64_t> entities;
-    const KeptObject* block = nullptr;  // the BLOCK entity at the beginning
-    uint64_t end = 0;                   // handle of the end marker
-    std::vector<uint64_t> references;   // block references to it
+    const BufferedObject* block = nullptr;  // the BLOCK entity at the beginning
+    uint64_t end = 0;                       // handle of the end marker
+    std::vector<uint64_t> references;       // block references to it
     std::vector<uint64_t> viewports;
   };
   const Contents& contents(uint64_t handle) const;
@@ -36,7 +36,7 @@ class BitDrawing {
   };
   Neighbours neighbours(uint64_t entity) const;
   uint64_t record(std::string_view table, std::string_view name) const;  // 0 if there is none
-  const std::vector<const KeptObject*>& records(std::string_view table) const;
+  const std::vector<const BufferedObject*>& records(std::string_view table) const;
   uint64_t table(std::string_view name) const;
   uint64_t viewportRecord(uint64_t viewport) const;  // 0 for viewports of other layouts
 
@@ -48,16 +48,16 @@ class BitDrawing {
 
  private:
   static constexpr int firstClass = 500;
-  void addEntity(const KeptObject& object);
-  void addSpecial(const KeptObject& object);
+  void addEntity(const BufferedObject& object);
+  void addSpecial(const BufferedObject& object);
 
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads
   int codePage_;
-  std::unordered_map<uint64_t, const BitRow*> rows_;
+  std::unordered_map<uint64_t, const DwgClassLayout*> rows_;
   std::unordered_map<uint64_t, Contents> contents_;
   std::unordered_map<uint64_t, Neighbours> neighbours_;
-  std::unordered_map<std::string_view, std::vector<const KeptObject*>> tables_;
+  std::unordered_map<std::string_view, std::vector<const BufferedObject*>> tables_;
   std::unordered_map<std::string_view, std::map<OdString, uint64_t, LessNoCase>> names_;  // by table
   std::unordered_map<uint64_t, uint64_t> viewportRecords_;
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
@@ -65,8 +65,8 @@ class BitDrawing {
 };
 
 // An encoded object, preceded by its size and followed by its checksum.
-std::string bitObject(const BitDrawing& drawing, const KeptObject& object);
+std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object);
 
-bool hasBitForm(std::wstring_view type);  // for entities, by DXF name
+bool hasDwgForm(std::wstring_view type);  // for entities, by DXF name
 int numberOfCodePage(std::wstring_view name);
-int bitLineWeight(int64_t hundredths);
+int dwgLineWeight(int64_t hundredths);

@@ -1,12 +1,12 @@
 // Dimension associations: the object points that a dimension is attached to.
-#include "database/files/bit_rows.h"
+#include "database/files/dwg_class_layouts.h"
 
 namespace {
 
 // Reference to one point.
 class FollowedPoint {
  public:
-  FollowedPoint(BitObject& object, std::span<const DxfItem> items) : object_(object), items_(items) {}
+  FollowedPoint(DwgObject& object, std::span<const DxfItem> items) : object_(object), items_(items) {}
 
   void write() const {
     enum { kNowhere = 0, kCrossing = 6, kApparentCrossing = 11 };
@@ -45,13 +45,13 @@ class FollowedPoint {
     }
   }
 
-  BitObject& object_;
+  DwgObject& object_;
   std::span<const DxfItem> items_;
 };
 
 }  // namespace
 
-void writeBitAssociation(BitObject& object) {
+void writeDwgAssociation(DwgObject& object) {
   const auto isEnd = [](const DxfItem& item) { return item.group == 1 || item.group >= 1000; };
   const std::span<const DxfItem> items = object.from.items;
   for (auto at = std::ranges::find_if(items, isEnd); at != items.end() && at->group == 1;) {

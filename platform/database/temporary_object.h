@@ -2,4 +2,4 @@
 #include "database/id.h"
 
 // Marks a temporary or incomplete object, such as a command's preview, so that it isn't saved.
-void setPassing(OdDbObjectId id, bool isPassing = true);
+void setTemporary(OdDbObjectId id, bool isTemporary = true);

@@ -1,0 +1,54 @@
+// The table that maps DXF groups to the fixed order of values in standard .dwg files, with one row for each class.
+//
+// Its field lists consist of entries "group:encoding", for instance "40:BD":
+//   B bit, RC byte, BS BL integer and BD real in compressed form, RD plain real, 2RD 3BD points, BT thickness,
+//   BE direction, CMC colour, T text, H2 soft owner, H3 hard owner, H4 soft pointer, H5 hard pointer
+//   10z         only the Z coordinate
+//   41:BD=1     default for a missing group
+//   :B          always 0
+//   @AcDbLayout the following groups are from that subclass
+//   - and +     prefixes for fields that exist only in version 2000, or only since 2004
+#pragma once
+#include "database/files/dwg_objects.h"
+
+// Writes an object's colour (entities have another encoding). Version 2004 uses the true colour unless it is negative.
+void writeDwgColor(BitOutput& data, const DwgIndex& drawing, int64_t index, int64_t exact = -1);
+constexpr int64_t exactColor(int64_t rgb) { return int32_t(0xC2000000 | uint32_t(rgb & 0xFFFFFF)); }
+
+// An object while it is being encoded.
+struct DwgObject {
+  const BufferedObject& from;
+  const DwgIndex& drawing;
+  BitOutput data, references;  // references: written after all data
+
+  void text(std::string_view utf8) { data.text(drawing.encoded(utf8)); }
+  void reference(int code, uint64_t handle) { references.handle(code, drawing.isHeld(handle) ? handle : 0); }
+  void point2d(const DxfItem& item) { data.real(item.real[0]), data.real(item.real[1]); }
+  void color(int64_t index, int64_t exact = -1) { writeDwgColor(data, drawing, index, exact); }
+};
+
+struct DwgClassLayout {
+  std::string_view type, className;  // className: if several classes share the type
+  int number;                        // fixed type number; 0 if the class is listed in the file
+  std::string_view fields;
+  void (*others)(DwgObject&) = nullptr;  // writes what `fields` can't express, after the fields
+};
+// Separate lists, since unknown entities may have the same type name as a table.
+std::span<const DwgClassLayout> dwgClassLayouts(bool ofEntities);
+
+void writeFields(DwgObject& object, std::string_view fields);
+
+// Special cases that fields can't express.
+void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
+void writeDwgLine(DwgObject&), writeDwgFace(DwgObject&), writeDwgPolyline(DwgObject&), writeDwgVertex(DwgObject&);
+void writeDwgInsert(DwgObject&), writeDwgArray(DwgObject&), writeDwgOwner(DwgObject&), writeDwgSpline(DwgObject&);
+void writeDwgHatch(DwgObject&), writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
+void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
+void writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
+void writeDwgBlock(DwgObject&), writeDwgLayer(DwgObject&), writeDwgLinetype(DwgObject&), writeDwgView(DwgObject&);
+void writeDwgUcs(DwgObject&), writeDwgTable(DwgObject&), writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
+void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(DwgObject&), writeDwgIds(DwgObject&);
+void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
+void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
+void writeDwgDimStyle(DwgObject&), writeDwgTextStyle(DwgObject&), writeDwgModelView(DwgObject&);
+void writeDwgLayout(DwgObject&);
