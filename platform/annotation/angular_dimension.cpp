@@ -4,7 +4,7 @@
 #include "annotation/dimension_drawing.h"
 #include "database/stored_values.h"
 #include "entities/plane_image.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 ODRX_DEFINE(OdDb2LineAngularDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDb3PointAngularDimension, OdDbDimension, L"DIMENSION")
@@ -87,7 +87,7 @@ void AngularDimension::readRest(const OdString& name, const OdResBuf& value) {
 // Whether the direction is within the sector. Directions on its edges count, as the arc point may be
 // there with rounding errors.
 static bool holds(double start, double sweep, OdGeVector2d toArc) {
-  const double near = sameWay.equalVector();
+  const double near = directionTolerance.equalVector();
   const double past = reduceAngle(toArc.angle() - start);
   return past <= sweep + near || past >= Oda2PI - near;
 }
@@ -101,7 +101,7 @@ AngularDimension::Sector OdDb2LineAngularDimension::sectorOn(int side) const {
   const OdGeVector2d lines[2] = {(ends[1] - ends[0]).normal(), (ends[3] - ends[2]).normal()};
   const double slope = lines[0].crossProduct(lines[1]);
   Sector sector;
-  if (std::abs(slope) <= sameWay.equalVector()) return sector;
+  if (std::abs(slope) <= directionTolerance.equalVector()) return sector;
   sector.center = ends[0] + lines[0] * ((ends[2] - ends[0]).crossProduct(lines[1]) / slope);
   const OdGeVector2d rays[2] = {lines[0] * (side & 2 ? -1 : 1), lines[1] * (side & 1 ? -1 : 1)};
   sector.side = side;
@@ -126,7 +126,7 @@ AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
     const double a = (inPlane(ends_[i * 2]) - sector.center).dotProduct(ray);
     const double b = (inPlane(ends_[i * 2 + 1]) - sector.center).dotProduct(ray);
     const double low = std::min(a, b), high = std::max(a, b);
-    const double slack = slackAt(arc_);
+    const double slack = pointToleranceAt(arc_);
     sector.hasExtension[i] = sector.radius < low - slack || sector.radius > high + slack;
     sector.from[i] = sector.center + ray * (sector.radius > high ? high : low);
   }

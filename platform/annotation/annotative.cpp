@@ -25,7 +25,7 @@
 #include "entities/match_properties.h"
 #include "entities/mtext.h"
 #include "entities/other_scales.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "images/block_mask.h"
 #include "images/raster_image.h"
 
@@ -198,7 +198,7 @@ OdResBufList gone(const OdResBufList& look, const OdResBufList& before, const Od
 
 bool isSameValue(const OdResBuf& a, const OdResBuf& b) {  // tolerates rounding errors
   const auto *one = std::get_if<double>(&a.value), *other = std::get_if<double>(&b.value);
-  if (one && other) return std::abs(*one - *other) <= slackAt({*one, 0, 0});
+  if (one && other) return std::abs(*one - *other) <= pointToleranceAt({*one, 0, 0});
   return a == b || (std::holds_alternative<OdGePoint3d>(a.value) && isSamePlace(a.point(), b.point()));
 }
 

@@ -7,7 +7,7 @@
 #include "entities/plane_image.h"
 #include "entities/text.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 #include "graphics/text_shape.h"
 
@@ -63,8 +63,9 @@ void OdDbArcAlignedText::modified(const OdDbObject* notifier) {
 bool OdDbArcAlignedText::liesOn(const OdDbArc& arc) const {
   const OdGeTol near(1e-6 * std::max(1.0, arc.radius()));
   return values_.center.isEqualTo(arc.center(), near) && std::abs(values_.radius - arc.radius()) < near.equalPoint() &&
-         normal_.isParallelTo(arc.normal(), sameWay) &&
-         ecsDirection(values_.startAngle, normal_).isEqualTo(ecsDirection(arc.startAngle(), arc.normal()), sameWay);
+         normal_.isParallelTo(arc.normal(), directionTolerance) &&
+         ecsDirection(values_.startAngle, normal_)
+             .isEqualTo(ecsDirection(arc.startAngle(), arc.normal()), directionTolerance);
 }
 
 void OdDbArcAlignedText::followUp() {

@@ -22,7 +22,7 @@
 #include "entities/plane_image.h"
 #include "entities/text.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"

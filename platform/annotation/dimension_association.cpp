@@ -34,7 +34,7 @@
 #include "entities/vertex.h"
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
 

@@ -18,7 +18,7 @@
 #include "entities/line.h"
 #include "entities/snap_region.h"
 #include "geometry/curve3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 ODRX_DEFINE(OdDbBreakData, OdDbObject, L"BREAKDATA")
 
@@ -83,7 +83,7 @@ void cut(const OdDbCurve& line, std::vector<Gap> gaps, OdDbEntityArray& pieces) 
   std::ranges::sort(gaps, {}, &Gap::from);
   OdGePoint3d start;
   line.getStartPoint(start);
-  const double length = lengthOf(line), slack = slackAt(start);
+  const double length = lengthOf(line), slack = pointToleranceAt(start);
   double at = 0;
   gaps.push_back({length, length});
   for (const Gap& gap : gaps) {
@@ -114,7 +114,7 @@ bool distanceAt(const OdDbCurve& line, const OdGePoint3d& point, double& distanc
 void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::vector<Gap>& gaps) {
   const OdGeVector3d normal = (corners[1] - corners[0]).crossProduct(corners[2] - corners[1]);
   const auto isInside = [&](const OdGePoint3d& point) {
-    if (std::abs((point - corners[0]).dotProduct(normal)) > slackAt(point) * normal.length()) return false;
+    if (std::abs((point - corners[0]).dotProduct(normal)) > pointToleranceAt(point) * normal.length()) return false;
     for (size_t i = 0; i < corners.size(); ++i) {
       const OdGeVector3d side = corners[(i + 1) % corners.size()] - corners[i];
       if (side.crossProduct(point - corners[i]).dotProduct(normal) < 0) return false;
@@ -135,7 +135,7 @@ void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::v
     double distance = 0;
     if (distanceAt(line, point, distance)) gap = {std::min(gap.from, distance), std::max(gap.to, distance)};
   }
-  if (gap.to - gap.from > slackAt(corners[0])) gaps.push_back(gap);
+  if (gap.to - gap.from > pointToleranceAt(corners[0])) gaps.push_back(gap);
 }
 
 OdArray<std::unique_ptr<OdGeCurve3d>> boundariesOf(const OdDbEntity& entity) {
@@ -265,7 +265,7 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
       } else if (curve && reference.pointType() == OdDbBreakPointRef::kTwoPoints &&
                  reference.lineIndex() == picture.lines[i] && distanceAt(*curve, reference.breakPoint(), first) &&
                  distanceAt(*curve, reference.breakPoint2(), second) &&
-                 std::abs(first - second) > slackAt(reference.breakPoint())) {
+                 std::abs(first - second) > pointToleranceAt(reference.breakPoint())) {
         gaps[i].push_back({std::min(first, second), std::max(first, second)});
       }
     }

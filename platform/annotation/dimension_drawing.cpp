@@ -10,7 +10,7 @@
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/solid.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 // ---- The path ----
 
@@ -39,7 +39,7 @@ double DimensionPath::offsetOf(OdGePoint2d point) const {
   return isArc() ? radius_ - point.distanceTo(from_) : direction_.crossProduct(point - from_);
 }
 void DimensionPath::draw(DimensionDrawing& drawing, double from, double to) const {
-  if (to - from <= slackAt(from_)) return;
+  if (to - from <= pointToleranceAt(from_)) return;
   if (!isArc()) return drawing.line(DimensionDrawing::kDimensionLine, at(from), at(to));
   drawing.arc(DimensionDrawing::kDimensionLine, from_, radius_, startAngle_ + from / radius_,
               startAngle_ + to / radius_);
@@ -92,7 +92,7 @@ void DimensionDrawing::numberLine(int index) {
 }
 
 void DimensionDrawing::arc(Line kind, OdGePoint2d center, double radius, double from, double to) {
-  if (radius * (to - from) <= slackAt(center)) return;
+  if (radius * (to - from) <= pointToleranceAt(center)) return;
   const OdDbDimension& d = dimension_;
   auto part = std::make_unique<OdDbArc>(OdGePoint3d(center, elevation_), radius, from, to);
   if (kind == kDimensionLine) {

@@ -20,7 +20,7 @@
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 #include "graphics/text_heights.h"
 
@@ -312,7 +312,7 @@ void OdDbMLeader::attachLeaders() {
     if (leader.lines.empty()) leaderFor(leader, usual);
     for (Line& line : leader.lines) {
       const double side = line.points.empty() ? 0 : (line.points.back() - center).dotProduct(axis);
-      const OdGeVector3d direction = std::abs(side) <= slackAt(center) ? usual : side > 0 ? -axis : axis;
+      const OdGeVector3d direction = std::abs(side) <= pointToleranceAt(center) ? usual : side > 0 ? -axis : axis;
       leaderFor(leader, direction).lines.push_back(std::move(line));
     }
   }

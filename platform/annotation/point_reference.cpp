@@ -15,7 +15,7 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "annotation/dimension_drawing.h"
 #include "database/stored_values.h"
 #include "entities/plane_image.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 ODRX_DEFINE(OdDbRadialDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDbDiametricDimension, OdDbDimension, L"DIMENSION")
@@ -57,7 +57,9 @@ void RoundDimension::extendAlong(double start, double end, const OdGeVector3d& n
   const OdGeVector3d own = this->normal();
   start = ecsAngle(ecsDirection(start, normal), own), end = ecsAngle(ecsDirection(end, normal), own);
   if (normal.dotProduct(own) < 0) std::swap(start, end);
-  const auto differ = [](double a, double b) { return std::abs(std::sin((a - b) / 2)) > sameWay.equalVector(); };
+  const auto differ = [](double a, double b) {
+    return std::abs(std::sin((a - b) / 2)) > directionTolerance.equalVector();
+  };
   if (differ(arcStart_, start) || differ(arcEnd_, end)) change(arcStart_, start), change(arcEnd_, end);
 }
 
@@ -66,7 +68,7 @@ void RoundDimension::turnToText(const OdGePoint3d& middle) {
   const OdGePoint2d center = inPlane(middle);
   const double radius = inPlane(chord_).distanceTo(center);
   // If the centre isn't in the dimension's plane, the line would leave the circle.
-  if (middle.distanceTo(chord_) > radius + slackAt(middle)) return;
+  if (middle.distanceTo(chord_) > radius + pointToleranceAt(middle)) return;
   DimensionDrawing drawing(*this);
   const OdGeVector2d toText = drawing.textPlace() - center;
   for (int i = 0; i < 3; ++i) {  // repeated, as text that is flipped to stay readable changes sides

@@ -13,7 +13,7 @@
 #include "database/current_ucs.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbAnnotScaleObjectContextData, OdDbObject)
 
@@ -369,7 +369,7 @@ struct ScaleLookOf {  // friend of classes whose members aren't accessible other
     }
     // The measured value is independent of the scale: ordinate dimensions keep their origin, radial ones their circle.
     if (auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension)) ordinate->setOrigin(origin);
-    if (round && std::abs(radius() - measured) > slackAt(center)) dimension.followCircle(center, measured);
+    if (round && std::abs(radius() - measured) > pointToleranceAt(center)) dimension.followCircle(center, measured);
     dimension.isTextPlaced_ = !look.integer(294, !dimension.isTextPlaced_);
     dimension.textPosition_ = dimension.fromPlane(text.convert2d());
     dimension.textRotation_ = look.real(140, dimension.textRotation_);

@@ -1,7 +1,7 @@
 #include "blocks/array_layout.h"
 
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -74,7 +74,7 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
   if (!array.pathDirection()) path.reverseParam();
   const OdGeInterval range = path.getInterval();
   const double length = path.length(), spacing = array.itemSpacing();
-  const double slack = slackAt(path.evalPoint(range.lowerBound()));
+  const double slack = pointToleranceAt(path.evalPoint(range.lowerBound()));
   const bool closed = path.isClosed(), level = array.getValueParam(L"MaintainZ") != 0;
 
   struct Stop {

@@ -4,7 +4,7 @@
 
 #include "core/profile.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 int64_t mostArrayObjects() {
   constexpr wchar_t name[] = L"MaxArray";

@@ -18,7 +18,7 @@
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -134,7 +134,7 @@ bool isSamePath(const OdGeCurve3d& now, const OdGeNurbsData& path) {
   if (std::abs(now.length() - old.length()) > 1e-6 * std::max(1.0, old.length())) return false;
   return std::ranges::all_of(std::initializer_list<double>{0, 0.3, 0.6, 1}, [&](double part) {
     const OdGePoint3d point = old.evalPoint(range.lowerBound() + part * range.length());
-    return now.isOn(point, touchAt(point));
+    return now.isOn(point, toleranceAt(point));
   });
 }
 
@@ -554,7 +554,7 @@ OdResult OdDbAssocArrayActionBody::explode(OdDbEntity* array, OdDbObjectIdArray&
     auto item = open<OdDbBlockReference>(id);
     if (!item || item->visibility() == OdDb::kInvisible) continue;
     const OdGeMatrix3d place = toWorld * item->blockTransform();
-    const bool isMoved = !place.isEqualTo({}, touchAt(item->position())) || !inPlace.isEmpty();
+    const bool isMoved = !place.isEqualTo({}, toleranceAt(item->position())) || !inPlace.isEmpty();
     const OdDbObjectIdArray contents = contentsOf(item->blockTableRecord());
     if (OdResult result = copyInto(contents, array->ownerId(), place, isMoved ? &copies : &inPlace)) return result;
   }

@@ -6,7 +6,7 @@
 #include "database/draw_order.h"
 #include "entities/parts_in_turn.h"
 #include "entities/spatial_index.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/view.h"
 
 Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId id, OdDbObjectId within) {
@@ -51,7 +51,8 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
 }
 
 PointInBlock::PointInBlock(const OdGePoint3d& point, const OdGeMatrix3d& toBlock)
-    : OdGePoint3d(toBlock * point), slack(std::max(slackAt(*this), slackAt(point) * toBlock.scale())) {}
+    : OdGePoint3d(toBlock * point),
+      slack(std::max(pointToleranceAt(*this), pointToleranceAt(point) * toBlock.scale())) {}
 
 void forEachInBlockAt(OdDbObjectId block, const PointInBlock& point,
                       const std::function<void(const OdDbEntity&)>& visit) {

@@ -6,7 +6,7 @@
 #include "entities/plane_image.h"
 #include "geometry/linear2d.h"
 #include "geometry/polygon.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbSpatialFilter, OdDbObject, L"SPATIAL_FILTER")
@@ -154,7 +154,7 @@ void removeClippedAway(const OdDbBlockReference& reference, OdGePoint3dArray& po
     const OdGePoint2d there = (toClip * point).convert2d();
     if (isInside(outline, there) != clip.inverted) return false;
     for (size_t i = 0, before = outline.size() - 1; i < outline.size(); before = i++)
-      if (OdGeLineSeg2d(outline[before], outline[i]).isOn(there, touchAt(point))) return false;
+      if (OdGeLineSeg2d(outline[before], outline[i]).isOn(there, toleranceAt(point))) return false;
     return true;
   };
   points.erase(std::remove_if(points.begin() + ptrdiff_t(from), points.end(), isHidden), points.end());

@@ -6,8 +6,8 @@
 #include "editor/views.h"
 #include "entities/entity.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
 #include "geometry/screen_axes.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -53,7 +53,9 @@ OdGeMatrix3d kvedGetCurrentUCS() { return kvdbUcsMatrix(workingDatabase()); }
 OdGeVector3d ucsXDir() { return kvedGetCurrentUCS().column(0); }
 OdGeVector3d ucsYDir() { return kvedGetCurrentUCS().column(1); }
 OdGeVector3d ucsNormalVector() { return kvedGetCurrentUCS().column(2); }
-bool isUcsNormal(const OdGeVector3d& direction) { return direction.isParallelTo(ucsNormalVector(), sameWay); }
+bool isUcsNormal(const OdGeVector3d& direction) {
+  return direction.isParallelTo(ucsNormalVector(), directionTolerance);
+}
 bool isTiltedInUcs(const OdDbEntity& entity) {
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;

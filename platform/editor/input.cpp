@@ -12,7 +12,7 @@
 #include "editor/point_prompt.h"
 #include "editor/shown_options.h"
 #include "editor/typed_point.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -154,7 +154,7 @@ HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint
 
 void tellHeights(const OdGePoint3d& from, const OdGePoint3d& to) {
   const double inPlan = (to - from).convert2d().length();
-  if (isSeenFromAbove() && std::abs(to.z - from.z) > slackAt(to) && inPlan > 0)
+  if (isSeenFromAbove() && std::abs(to.z - from.z) > pointToleranceAt(to) && inPlan > 0)
     kvutPrintf(Text{0, L"\nThe points have different elevations. Horizontal distance: %s."}, kvdbRToS(inPlan));
 }
 

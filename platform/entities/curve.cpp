@@ -5,7 +5,7 @@
 #include "entities/spline.h"
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbCurve, OdDbEntity)
 
@@ -228,7 +228,7 @@ OdResult OdDbCurve::extend(bool extendStart, const OdGePoint3d& toPoint) {
   const Range r = range();
   if (r.isEmpty() || isClosed()) return eInvalidInput;
   // Intersection points with other curves are less exact than the geometry itself.
-  const OdGeTol tol(std::max(slackAt(toPoint), OdGeContext::gTol.equalPoint()));
+  const OdGeTol tol(std::max(pointToleranceAt(toPoint), OdGeContext::gTol.equalPoint()));
   double t = nearestParam(toPoint, true);
   if (std::isnan(t) || !pointAt(t).isEqualTo(toPoint, tol)) return eInvalidInput;
   const double slack = paramTolerance(r.start, r.end);

@@ -11,7 +11,7 @@
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "geometry/ellipse3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace lmutads {
 
@@ -144,5 +144,6 @@ bool isOnePlace(const OdDbCurve& curve, double param, double other) {
   if (curve.getPointAtParam(param, first) || curve.getPointAtParam(other, second) || !isSamePlace(first, second))
     return false;
   // Construction lines are unbounded and have no distances; they never pass a point twice.
-  return curve.getDistAtParam(param, from) || curve.getDistAtParam(other, to) || std::abs(to - from) <= slackAt(first);
+  return curve.getDistAtParam(param, from) || curve.getDistAtParam(other, to) ||
+         std::abs(to - from) <= pointToleranceAt(first);
 }

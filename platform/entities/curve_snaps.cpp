@@ -12,7 +12,7 @@
 #include "geometry/nurbs3d.h"
 #include "geometry/plane.h"
 #include "geometry/quadrature.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 using Pieces = OdArray<OdGeCurve3dPtr>;
@@ -80,7 +80,7 @@ void addCenter(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
 // Centroid of the area within a closed planar curve, summed up from thin triangles with a common corner.
 void addCenterOfArea(const OdGeNurbCurve3d& curve, OdGePoint3dArray& points) {
   OdGePlane plane;
-  if (!curve.isPlanar(plane, touchAt(curve.controlPoints().first()))) return;
+  if (!curve.isPlanar(plane, toleranceAt(curve.controlPoints().first()))) return;
   const OdGeDoubleArray breaks = curve.knots().distinct();
   const OdGePoint3d origin = curve.evalPoint(breaks.first());
   double area = 0;
@@ -150,7 +150,7 @@ void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const O
 
 void addTangent(const OdGeCurve3d& piece, const OdGePoint3d& from, OdGePoint3dArray& points) {
   OdGePlane plane;
-  if (piece.isLinear() || !piece.isPlanar(plane, touchAt(from))) return;
+  if (piece.isLinear() || !piece.isPlanar(plane, toleranceAt(from))) return;
   const OdGeDoubleArray params = zerosAlong(piece, piece.getInterval(), [&](double t) {
     OdGeVector3d derivative;
     const OdGeVector3d gap = piece.evaluate(t, 1, &derivative) - from;

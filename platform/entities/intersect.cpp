@@ -9,7 +9,7 @@
 #include "geometry/edge_tree.h"
 #include "geometry/intersect3d.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 using Curves = OdArray<std::unique_ptr<OdGeCurve3d>>;
@@ -59,7 +59,7 @@ void forEachCrossing(const AllShown& first, AllShown others, const OdGeVector3d&
   for (const Shown* other : others) widest = std::max(widest, other->box.maxPoint.x - other->box.minPoint.x);
   for (const Shown* own : first) {
     const OdGeExtents3d& box = own->box;
-    const double tol = slackAt(box.maxPoint);
+    const double tol = pointToleranceAt(box.maxPoint);
     std::vector<std::pair<double, OdGePoint3d>> along;
     auto other = std::lower_bound(others.begin(), others.end(), box.minPoint.x - widest - tol,
                                   [](const Shown* b, double x) { return b->box.minPoint.x < x; });
@@ -194,7 +194,7 @@ OdGeDoubleArray CrossedCurve::paramsWhere(const OdDbEntity& edge, bool isEdgeExt
   std::vector<int> near;
   for (const Shown& other : others) {
     const OdGeExtents3d& box = other.box;
-    const OdGeVector2d margin(2 * slackAt(box.maxPoint), 2 * slackAt(box.maxPoint));
+    const OdGeVector2d margin(2 * pointToleranceAt(box.maxPoint), 2 * pointToleranceAt(box.maxPoint));
     parts_->tree.visit({box.minPoint.convert2d() - margin, box.maxPoint.convert2d() + margin},
                        [&](int i) { near.push_back(i); });
   }
@@ -207,7 +207,7 @@ OdGeDoubleArray CrossedCurve::paramsWhere(const OdDbEntity& edge, bool isEdgeExt
   OdGeDoubleArray params;
   if (meet(own, allOf(others), parts_->plane(), points) || points.isEmpty()) return params;
   // Intersection points may be slightly off the exact curve.
-  const OdGeTol close = touchAt(points.first());
+  const OdGeTol close = toleranceAt(points.first());
   if (const auto* polyline = dynamic_cast<const SegmentedCurve*>(&parts_->curve)) {
     if (!parts_->places) parts_->places.emplace(*polyline);
     return parts_->places->paramsAt(points, close);

@@ -8,7 +8,7 @@
 #include "entities/path_segment.h"
 #include "entities/plane_image.h"
 #include "geometry/arc3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbMline, OdDbEntity, L"MLINE")
@@ -126,7 +126,7 @@ std::vector<OdGeVector3d> OdDbMline::ways(int step) const {
 }
 
 static bool turnsBack(const OdGeVector3d& back, const OdGeVector3d& on) {
-  return !back.isZeroLength() && back.isEqualTo(on, sameWay);
+  return !back.isZeroLength() && back.isEqualTo(on, directionTolerance);
 }
 
 void OdDbMline::rebuild() {
@@ -255,7 +255,7 @@ std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, b
       const OdGePoint3d start = elementPoint(v, e);
       const OdGeVector3d& along = vertices_[v].axis;
       if (last) {
-        if (params.size() >= 3 && std::abs(params.last()) > slackAt(start)) {
+        if (params.size() >= 3 && std::abs(params.last()) > pointToleranceAt(start)) {
           all.push_back({start, start + along * params.last(), 0, int(e)});
         }
         continue;
@@ -267,7 +267,7 @@ std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, b
       if (turnsBack(back[next], on[next])) end = start + along * length;
       for (size_t i = 1; i < params.size(); i += 2) {
         const double from = params[i], to = i + 1 < params.size() ? params[i + 1] : length;
-        if (to - from <= slackAt(start)) continue;
+        if (to - from <= pointToleranceAt(start)) continue;
         all.push_back({from == 0 ? start : start + along * from, to == length ? end : start + along * to, 0, int(e)});
       }
     }
@@ -302,7 +302,7 @@ void OdDbMline::addCaps(const OdDbMlineStyle& style, bool atEnd, std::vector<Str
 }
 
 int OdDbMline::element(const OdGePoint3d& point) const {
-  const OdGeTol near(std::max(slackAt(point), OdGeContext::gTol.equalPoint()));
+  const OdGeTol near(std::max(pointToleranceAt(point), OdGeContext::gTol.equalPoint()));
   for (const Stroke& stroke : strokes(nullptr, false)) {
     if (OdGeLineSeg3d(stroke.start, stroke.end).isOn(point, near)) return stroke.element;
   }

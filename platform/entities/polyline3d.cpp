@@ -10,7 +10,7 @@
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/plane_fit.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDb3dPolyline, OdDbCurve, L"POLYLINE")
@@ -162,7 +162,7 @@ OdResult OdDb3dPolyline::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) 
   const auto curve = getGeCurve();
   planarity = OdDb::kNonPlanar;
   if (!curve) return eInvalidInput;
-  const OdGeTol near = touchAt(pointAt(range().start));
+  const OdGeTol near = toleranceAt(pointAt(range().start));
   if (curve->isLinear(near)) {
     const OdGePoint3dArray points = drawnPoints();
     plane = planeThrough(points.first(), points.last() - points.first(), OdGeVector3d::kZAxis);

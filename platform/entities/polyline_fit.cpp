@@ -1,7 +1,7 @@
 #include "entities/polyline_fit.h"
 
 #include "core/variables.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 OdGeNurbsData splineOfFrame(const OdGePoint3dArray& frame, int degree, bool closed) {
   OdGeNurbsData spline;
@@ -41,7 +41,7 @@ OdGePoint3dArray pointsOfSpline(const OdGePoint3dArray& frame, int degree, bool 
 static double bulgeOf(double angle, OdGeVector2d chord) {
   double turn = chord.angle() - angle;
   turn -= std::round(turn / Oda2PI) * Oda2PI;
-  return std::abs(turn) <= sameWay.equalVector() ? 0 : std::tan(turn / 2);
+  return std::abs(turn) <= directionTolerance.equalVector() ? 0 : std::tan(turn / 2);
 }
 
 ArcPair arcsBetween(OdGePoint2d from, double fromAngle, OdGePoint2d to, double toAngle) {

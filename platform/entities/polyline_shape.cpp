@@ -2,7 +2,7 @@
 
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 int segmentCount(const OdGiPolyline& shape) {
   const int vertices = int(shape.vertices.size());
@@ -106,7 +106,7 @@ struct ShapeBuilder {
     if (curve.type() == OdGeType::lineSeg) return add(static_cast<const OdGeLineSeg3d&>(curve).startPoint(), 0);
     if (curve.type() != OdGeType::circArc) return void(flat = false);
     const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
-    flat &= arc.normal().isParallelTo(shape.normal, sameWay);
+    flat &= arc.normal().isParallelTo(shape.normal, directionTolerance);
     const double sign = arc.normal().dotProduct(shape.normal) > 0 ? 1 : -1;
     largest = std::max(largest, arc.center().asVector().length() + arc.radius());
     const double sweep = arc.endAng() - arc.startAng();
@@ -115,7 +115,9 @@ struct ShapeBuilder {
     add(arc.evalPoint((arc.startAng() + arc.endAng()) / 2), sign);
   }
   // Large outlines and flat arcs have greater rounding errors.
-  double tolerance() const { return std::max(slackAt({}), 64 * std::numeric_limits<double>::epsilon() * largest); }
+  double tolerance() const {
+    return std::max(pointToleranceAt({}), 64 * std::numeric_limits<double>::epsilon() * largest);
+  }
   bool isFlat() const { return flat && highest - lowest <= tolerance(); }
 };
 }  // namespace

@@ -4,7 +4,7 @@
 #include "entities/snap_region.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 OdDbCurve::Range SegmentedCurve::range() const {
   OdGePoint3d first;
@@ -205,7 +205,7 @@ std::vector<int> PlacesOnPolyline::segmentsNear(const OdGePoint3d& point, const 
 
 OdGeDoubleArray PlacesOnPolyline::passesAt(const OdGePoint3d& point) const {
   OdGeDoubleArray params;
-  const OdGeTol close = touchAt(point);
+  const OdGeTol close = toleranceAt(point);
   for (int i : segmentsNear(point, close)) {
     const double fraction = segments_[size_t(i)].nearest(point, {}, false, false);
     if (!segments_[size_t(i)].pointAt(fraction).isEqualTo(point, close)) continue;

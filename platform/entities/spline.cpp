@@ -6,7 +6,7 @@
 #include "entities/polyline3d.h"
 #include "entities/straight.h"
 #include "geometry/plane_fit.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbSpline, OdDbCurve, L"SPLINE")
@@ -93,7 +93,7 @@ OdResult OdDbSpline::setFit(const Fit& fit) {
   assertWriteEnabled();
   curve_ = std::move(curve);
   closed_ = fit.points.size() > 2 && fit.points.first().isEqualTo(fit.points.last()) && !fit.start.isZeroLength() &&
-            fit.start.isCodirectionalTo(fit.end, sameWay);
+            fit.start.isCodirectionalTo(fit.end, directionTolerance);
   return eOk;
 }
 
@@ -344,12 +344,12 @@ OdResult OdDbSpline::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) cons
   planarity = OdDb::kNonPlanar;
   if (!numControlPoints()) return eInvalidInput;
   const OdGePoint3d start = pointAt(range().start);
-  if (curve_.isLinear(touchAt(start))) {
+  if (curve_.isLinear(toleranceAt(start))) {
     plane = planeThrough(start, pointAt(range().end) - start, OdGeVector3d::kZAxis);
     planarity = OdDb::kLinear;
     return eOk;
   }
-  if (!curve_.isPlanar(plane, touchAt(start))) return eNotPlanar;
+  if (!curve_.isPlanar(plane, toleranceAt(start))) return eNotPlanar;
   turnUp(plane);
   planarity = OdDb::kPlanar;
   return eOk;

@@ -18,8 +18,8 @@
 #include "entities/facts.h"
 #include "entities/plane_image.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
 #include "geometry/screen_axes.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbViewport, OdDbEntity, L"VIEWPORT")
@@ -230,7 +230,7 @@ void OdDbViewport::getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d
 }
 
 OdResult OdDbViewport::setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis) {
-  if (xAxis.isZeroLength() || !xAxis.isPerpendicularTo(yAxis, sameWay)) return eInvalidInput;
+  if (xAxis.isZeroLength() || !xAxis.isPerpendicularTo(yAxis, directionTolerance)) return eInvalidInput;
   assertWriteEnabled();
   view_.ucsOrigin = origin, view_.ucsXAxis = xAxis.normal(), view_.ucsYAxis = yAxis.normal();
   view_.ucsView = OdDb::kNonOrthoView;

@@ -69,7 +69,7 @@ bool OdGeBooleanLoop::contains(const OdGeBooleanLoop& other) const {
       const OdGeBooleanEdge& mine = edges_[i];
       bool overlap = false;
       meetings.clear();
-      meet(shape, mine.shape(), attainable(tol, shape, mine.shape()), meetings, overlap);
+      meet(shape, mine.shape(), roundingTolerance(tol, shape, mine.shape()), meetings, overlap);
       for (const auto& m : meetings) cuts.append(m.t1);
       if (!overlap) return;
       for (OdGePoint2d end : mine.shape().ends) cuts.append(shape.closestTo(end));

@@ -13,7 +13,7 @@
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/parallel.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 using Pieces = OdArray<OdGeCurve3dPtr>;
@@ -120,7 +120,7 @@ class SourceIndex {
 };
 
 // Rounding error of computed points. For arcs it depends on the centre, which is far away if the arc is flat.
-double attainable(const OdGeCompositeCurve3d& chain) {
+double roundingTolerance(const OdGeCompositeCurve3d& chain) {
   double largest = 0;
   const auto add = [&](const OdGePoint3d& p, double radius) {
     largest = std::max({largest, std::abs(p.x) + radius, std::abs(p.y) + radius, std::abs(p.z) + radius});
@@ -219,7 +219,7 @@ class ChainOffset {
     const Ends first(before), second(behind);
     const OdGePoint3d corner = second.start;
     const OdGePoint3d from = first.end + side(first.in) * distance_, to = corner + side(second.out) * distance_;
-    if (from.isEqualTo(to, OdGeTol(tol_)) || first.in.isCodirectionalTo(second.out, sameWay)) return;
+    if (from.isEqualTo(to, OdGeTol(tol_)) || first.in.isCodirectionalTo(second.out, directionTolerance)) return;
     const double turn = first.in.crossProduct(second.out).dotProduct(normal_);
     const bool gap = turn * distance_ < 0 || first.in.dotProduct(second.out) < -1 + 1e-9;
     const OdGeVector3d arm = from - corner;
@@ -730,7 +730,8 @@ bool OdGeCompositeCurve3d::getTrimmedOffset(double distance, const OdGeVector3d&
   const OdGeMatrix3d flat = OdGeMatrix3d::projection(OdGePlane({}, normal), normal);
   const OdGeCurve3dPtr near = transformed(flat * OdGeMatrix3d::translation(-place));
   OdArray<OdGeCurve3dPtr> found;
-  ChainOffset offset(static_cast<const OdGeCompositeCurve3d&>(*near), distance, normal, corner, attainable(*this));
+  ChainOffset offset(static_cast<const OdGeCompositeCurve3d&>(*near), distance, normal, corner,
+                     roundingTolerance(*this));
   if (!offset.run(found)) return false;
   for (const auto& curve : found) curves.append(curve->transformed(OdGeMatrix3d::translation(place)));
   return true;

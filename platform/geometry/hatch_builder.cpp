@@ -7,7 +7,7 @@
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
 #include "geometry/point_in_loop.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 struct OdGeHatchBuilder::Contents {
   bool planar;
@@ -44,7 +44,7 @@ static OdGeCurve2dPtr asRing(OdGeCurve2dPtr curve) {
   }
   if (curve->type() == OdGeType::ellipArc) {  // an ellipse with equal radii is a circle or circular arc
     auto& arc = static_cast<const OdGeEllipArc2d&>(*curve);
-    if (std::abs(arc.majorRadius() - arc.minorRadius()) <= slackAt(OdGePoint3d(arc.center()))) {
+    if (std::abs(arc.majorRadius() - arc.minorRadius()) <= pointToleranceAt(OdGePoint3d(arc.center()))) {
       return asRing(std::make_unique<OdGeCircArc2d>(arc.center(), arc.majorRadius(), arc.startAng(), arc.endAng(),
                                                     arc.majorAxis(), arc.isClockWise()));
     }

@@ -198,10 +198,10 @@ void intersect(const OdGeCurve2d& curve1, const OdGeCurve2d& curve2, const OdGeT
   bool shared = false;
   PlanarShape a = PlanarShape::of(curve1);
   if (&curve1 == &curve2) {
-    if (a.kind == PlanarShape::nurbs) meetItself(a, attainable(tol.equalPoint(), a, a), found);
+    if (a.kind == PlanarShape::nurbs) meetItself(a, roundingTolerance(tol.equalPoint(), a, a), found);
   } else {
     PlanarShape b = PlanarShape::of(curve2);
-    meetInOrder(a, b, attainable(tol.equalPoint(), a, b), found, shared);
+    meetInOrder(a, b, roundingTolerance(tol.equalPoint(), a, b), found, shared);
   }
   sortMeetings(found);
   if (overlap) *overlap = shared;

@@ -2,8 +2,8 @@
 
 #include "core/cancellation.h"
 #include "geometry/interrupt_poll.h"
-#include "geometry/same_place.h"
-#include "geometry/shadow.h"
+#include "geometry/projected_curve.h"
+#include "geometry/tolerances.h"
 
 namespace {
 using Common = OdGeCurveCurveInt3d::Common;
@@ -98,11 +98,11 @@ void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
     plane = goodView(a, b), coplanar = false;
   }
   if (plane.normal().isZeroLength()) return;
-  Shadow shadowA(a, plane), shadowB(b, plane);
+  ProjectedCurve projectedA(a, plane), projectedB(b, plane);
   OdArray<OdGeMeeting2d> found;
   bool overlap = false;
-  double near = attainable(tolerance(tol, plane.pointOnPlane()), shadowA.shape, shadowB.shape);
-  meet(shadowA.shape, shadowB.shape, near, found, overlap, look);
+  double near = roundingTolerance(tolerance(tol, plane.pointOnPlane()), projectedA.shape, projectedB.shape);
+  meet(projectedA.shape, projectedB.shape, near, found, overlap, look);
   for (auto& m : found) {
     if (!coplanar) approach(a, b, m.t1, m.t2);
     OdGePoint3d p = a.evalPoint(m.t1);
@@ -184,9 +184,9 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFa
     bool planar = curve.isPlanar(plane, tol);
     if (!planar) plane = goodView(curve, curve);
     if (plane.normal().isZeroLength()) return;
-    Shadow shadow(curve, plane);
+    ProjectedCurve projected(curve, plane);
     OdArray<OdGeMeeting2d> found;
-    ::meetItself(shadow.shape, attainable(tol.equalPoint(), shadow.shape, shadow.shape), found, look);
+    ::meetItself(projected.shape, roundingTolerance(tol.equalPoint(), projected.shape, projected.shape), found, look);
     for (auto& m : found) {
       if (!planar) descend(curve, curve, m.t1, m.t2);
       OdGePoint3d p = curve.evalPoint(m.t1);
@@ -217,7 +217,7 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFa
       const auto placeOf = [&](int piece, double param) {
         return std::lerp(starts[piece], starts[piece + 1], param - piece);
       };
-      const double apart = std::abs(placeOf(k, t) - placeOf(i, s)), slack = slackAt(c.point);
+      const double apart = std::abs(placeOf(k, t) - placeOf(i, s)), slack = pointToleranceAt(c.point);
       const bool joint = apart <= slack || (closed && apart >= starts.back() - slack);
       if (!joint) addBothWays(s, t, c.point);
     }
@@ -228,7 +228,7 @@ void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFa
 
 OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                                          const OdGeVector3d& planeNormal)
-    : OdGeCurveCurveInt3d(curve1, curve2, planeNormal, touchAt(placeOf(curve1))) {}
+    : OdGeCurveCurveInt3d(curve1, curve2, planeNormal, toleranceAt(placeOf(curve1))) {}
 OdGeCurveCurveInt3d::OdGeCurveCurveInt3d(const OdGeCurve3d& curve1, const OdGeCurve3d& curve2,
                                          const OdGeVector3d& planeNormal, const OdGeTol& tol) {
   throwIfCancelled();

@@ -62,12 +62,12 @@ struct FreeformFinder {
   int pairs = 0, pairsInAll = 0;
   const bool areEllipses = a.kind == PlanarShape::conic && b.kind == PlanarShape::conic;
 
-  void tellSoFar() const {
+  void reportProgress() const {
     if (tell) tell(candidates.size());
   }
 
   bool isOnBoth(double t) const {
-    tellSoFar();
+    reportProgress();
     return ofB.paramAt(a.evaluate(t)).has_value();
   }
   bool sideBySide(double t1, double t2) const {
@@ -91,11 +91,11 @@ struct FreeformFinder {
   // Coincident curves of these types can only separate where a piece of one of them ends.
   void contactsOfEnds() {
     auto offerA = [&](double t) {
-      tellSoFar();
+      reportProgress();
       if (const auto onB = ofB.paramAt(a.evaluate(t))) offer(t, *onB);
     };
     auto offerB = [&](double t) {
-      tellSoFar();
+      reportProgress();
       if (const auto onA = ofA.paramAt(b.evaluate(t))) offer(*onA, t);
     };
     for (const Bezier& piece : ofA) offerA(piece.lo);
@@ -214,7 +214,7 @@ struct FreeformFinder {
   }
 
   void start(const Bezier& p, const Bezier& q) {
-    tellSoFar();
+    reportProgress();
     pairsInAll += pairs, pairs = 0;
     search(p, q, 80);
   }

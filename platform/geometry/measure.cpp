@@ -2,7 +2,7 @@
 
 #include "geometry/linear3d.h"
 #include "geometry/plane_fit.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 double kvutAngle(const OdGePoint3d& from, const OdGePoint3d& to) { return (to - from).convert2d().angle(); }
 double kvutDistance(const OdGePoint3d& a, const OdGePoint3d& b) { return a.distanceTo(b); }
@@ -13,7 +13,7 @@ OdGePoint3d kvutPolar(const OdGePoint3d& p, double angle, double distance) {
 HostStatus kvdbInters(const OdGePoint3d& a1, const OdGePoint3d& a2, const OdGePoint3d& b1, const OdGePoint3d& b2,
                       bool teston, OdGePoint3d& crossing) {
   OdGeLineSeg3d a(a1, a2), b(b1, b2);
-  const OdGeTol near = touchAt(a1);
+  const OdGeTol near = toleranceAt(a1);
   bool found = teston ? a.intersectWith(b, crossing, near) : a.getLine().intersectWith(b.getLine(), crossing, near);
   return found ? RTNORM : RTERROR;
 }
@@ -31,7 +31,7 @@ bool geCalculateNormal(const OdGePoint3dArray& points, OdGeVector3d& normal, con
 }
 
 double sweepOver(double chord, double radius, const OdGePoint3d& start) {
-  if (std::abs(chord) > 2 * radius + slackAt(start)) return 0;
+  if (std::abs(chord) > 2 * radius + pointToleranceAt(start)) return 0;
   return 2 * std::asin(std::clamp(chord / (2 * radius), -1.0, 1.0));
 }
 

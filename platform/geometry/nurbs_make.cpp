@@ -1,7 +1,7 @@
 // Creates NURBS curves from lines, ellipses and interpolated points.
-#include "geometry/fair_points.h"
 #include "geometry/measure.h"
 #include "geometry/nurbs.h"
+#include "geometry/smooth_points.h"
 
 OdGeNurbsData OdGeNurbsData::fromLine(const OdGePoint3d& start, const OdGePoint3d& end) {
   OdGeNurbsData line;
@@ -59,7 +59,7 @@ OdGeNurbsData OdGeNurbsData::throughPoints(const OdGePoint3dArray& fitPoints, co
   OdGeDoubleArray chords, params{0.0};
   OdGePoint3dArray points = spaced(fitPoints, chords);
   for (double chord : chords) params.append(params.last() + chord);
-  if (tolerance > OdGeContext::gTol.equalPoint()) points = fairPoints(points, chords, tolerance);
+  if (tolerance > OdGeContext::gTol.equalPoint()) points = smoothPoints(points, chords, tolerance);
   return interpolate(points, params, startTan.normal(), endTan.normal());
 }
 

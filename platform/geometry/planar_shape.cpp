@@ -115,7 +115,7 @@ double PlanarShape::largestCoordinate() const {
   }
   return largest;
 }
-double attainable(double tol, const PlanarShape& a, const PlanarShape& b) {
+double roundingTolerance(double tol, const PlanarShape& a, const PlanarShape& b) {
   return std::max(tol,
                   8 * std::numeric_limits<double>::epsilon() * std::max(a.largestCoordinate(), b.largestCoordinate()));
 }

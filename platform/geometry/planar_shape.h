@@ -47,5 +47,5 @@ void meetFreeform(const PlanarShape& a, const PlanarShape& b, double tol, OdArra
 // Self-intersections of a NURBS curve. Each is listed twice, as is the start of a closed curve.
 void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found, const MeetingsSoFar& tell = {});
 // The tolerance, widened to the rounding error of these coordinates.
-double attainable(double tol, const PlanarShape& a, const PlanarShape& b);
+double roundingTolerance(double tol, const PlanarShape& a, const PlanarShape& b);
 void sortMeetings(OdArray<OdGeMeeting2d>& found);

@@ -1,6 +1,6 @@
 #include "geometry/polygon.h"
 
-#include "geometry/passages.h"
+#include "geometry/outline_crossings.h"
 
 template <class Points>
 static bool holds(const Points& polygon, const OdGePoint2d& p) {
@@ -20,13 +20,13 @@ SegmentParts partsInside(std::span<const OdGePoint2dArray> outlines, OdGePoint2d
     const bool isIn = std::ranges::count_if(outlines, [&](const auto& outline) { return isInside(outline, from); }) % 2;
     return isIn ? SegmentParts{{0, 1}} : SegmentParts();
   }
-  Passages passages(from, to);
+  OutlineCrossings crossings(from, to);
   for (const OdGePoint2dArray& outline : outlines)
-    for (size_t i = 0, j = outline.size() - 1; i < outline.size(); j = i++) passages.add(outline[j], outline[i]);
-  return passages.partsInside();
+    for (size_t i = 0, j = outline.size() - 1; i < outline.size(); j = i++) crossings.add(outline[j], outline[i]);
+  return crossings.partsInside();
 }
 
-SegmentParts othersThan(const SegmentParts& parts) {
+SegmentParts complementOf(const SegmentParts& parts) {
   SegmentParts others;
   double start = 0;
   for (const auto& [from, to] : parts) {

@@ -20,5 +20,5 @@ inline bool isPassedBy(OdGePoint2d a, OdGePoint2d b, const OdGePoint2d& point) {
 // Sorted parts of a segment, each from and to a fraction of its length.
 using SegmentParts = std::vector<std::pair<double, double>>;
 SegmentParts partsInside(std::span<const OdGePoint2dArray> outlines, OdGePoint2d from, OdGePoint2d to);
-SegmentParts othersThan(const SegmentParts& parts);
+SegmentParts complementOf(const SegmentParts& parts);
 SegmentParts commonParts(const SegmentParts& a, const SegmentParts& b);

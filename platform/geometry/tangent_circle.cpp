@@ -3,8 +3,8 @@
 
 #include "core/user_break.h"
 #include "geometry/arc3d.h"
-#include "geometry/same_place.h"
-#include "geometry/shadow.h"
+#include "geometry/projected_curve.h"
+#include "geometry/tolerances.h"
 
 namespace {
 // A curve to touch: an unbounded line, a full circle or ellipse, or a spline; and the parameter near which it was
@@ -75,7 +75,7 @@ double misses(const Touched& other, OdGePoint2d p, double r, double side) {
 void centersBeside(const Touched& free, const Touched& other, double r, std::vector<OdGePoint2d>& found) {
   const int steps = free.isSpline() ? std::max(96, 24 * free.shape.data->points.length()) : 720;
   const double start = free.shape.lo, length = free.shape.hi - start;
-  const double rounding = other.isFree() ? attainable(0, free.shape, other.shape) : 0;
+  const double rounding = other.isFree() ? roundingTolerance(0, free.shape, other.shape) : 0;
   // Beyond the end of a spline, a circle through its end point isn't tangent.
   auto touches = [&](OdGePoint2d center) {
     if (!other.isSpline()) return true;
@@ -165,7 +165,7 @@ bool solve(const std::vector<const OdGeCurve3d*>& curves, const std::vector<doub
   plane = OdGePlane(plane.closestPointTo(base), u, v);
 
   std::vector<Touched> touched;
-  std::deque<Shadow> shadows;  // owns the data of the splines
+  std::deque<ProjectedCurve> shadows;  // owns the data of the splines
   for (size_t i = 0; i < curves.size(); ++i) {
     PlanarShape s = shadows.emplace_back(*curves[i], plane).shape;
     if (s.kind != PlanarShape::nurbs && s.u.length() == 0) return false;
@@ -176,7 +176,7 @@ bool solve(const std::vector<const OdGeCurve3d*>& curves, const std::vector<doub
       s = PlanarShape::fromConic(s.origin, s.u, s.v, 0, Oda2PI);
     touched.push_back({s, *params[i]});
   }
-  const auto centers = centersTouching(touched[0], touched[1], radius, slackAt(base));
+  const auto centers = centersTouching(touched[0], touched[1], radius, pointToleranceAt(base));
   const OdGePoint2d* best = nearestToPicks(centers, radius, touched);
   if (!best) return false;
   for (size_t i = 0; i < curves.size(); ++i) {

@@ -26,7 +26,7 @@ std::vector<OdGePoint2dArray> Cut::piecesOf(std::span<const OdGePoint2d> line) c
   for (size_t i = 0; i + 1 < line.size(); ++i) {
     const SegmentParts inside = partsInside(loops, line[i], line[i + 1]);
     double seenTo = 0;
-    for (const auto& [from, to] : isInverted ? othersThan(inside) : inside) {
+    for (const auto& [from, to] : isInverted ? complementOf(inside) : inside) {
       if (from > 0 || !goesOn) pieces.push_back({lerp(line[i], line[i + 1], from)});
       pieces.back().push_back(lerp(line[i], line[i + 1], to));
       seenTo = to;

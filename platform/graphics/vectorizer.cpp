@@ -134,7 +134,7 @@ void OdGiBaseVectorizer::forEachShownPart(Points line, const std::function<void(
       if (&clip == besides) continue;
       const SegmentParts inside =
           partsInside({&clip.polygon, 1}, (clip.worldToClip * a).convert2d(), (clip.worldToClip * b).convert2d());
-      shown = commonParts(shown, clip.inverted ? othersThan(inside) : inside);
+      shown = commonParts(shown, clip.inverted ? complementOf(inside) : inside);
     }
     if (shown.empty()) end();
     for (const auto& [from, to] : shown) {

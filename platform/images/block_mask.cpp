@@ -6,7 +6,7 @@
 #include "database/stored_values.h"
 #include "entities/before_command.h"
 #include "entities/spatial_index.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/context.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"

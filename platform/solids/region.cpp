@@ -108,7 +108,7 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   const double leading = std::abs(normal.z) > level ? normal.z : std::abs(normal.y) > level ? normal.y : normal.x;
   if (leading < 0) normal = -normal;
   plane.set(origin, normal);
-  const double slack = std::max(slackAt(origin), 1e-9 * size);
+  const double slack = std::max(pointToleranceAt(origin), 1e-9 * size);
   return std::all_of(points.begin(), points.end(), [&](const auto& p) { return plane.distanceTo(p) <= slack; });
 }
 
@@ -203,7 +203,7 @@ OdResult filledAreaOf(const OdDbHatch& hatch, PlanarArea& filled, OdGePoint2d& f
     builder.addLoop(std::move(loop));
   }
   if (!corner) return eInvalidInput;
-  builder.setSlack(slackAt(OdGePoint3d(*corner)));
+  builder.setSlack(pointToleranceAt(OdGePoint3d(*corner)));
   if (!builder.evaluateHatch()) return eInvalidInput;
   std::vector<bool> isInside(loops.size());
   int depth = 0, texts = 0;
@@ -261,7 +261,7 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
 
   const OdGeMatrix3d toPlane = plane.toWorld().inverse();
   OdGeHatchBuilder builder(true);
-  builder.setSlack(slackAt(plane.pointOnPlane()));
+  builder.setSlack(pointToleranceAt(plane.pointOnPlane()));
   const auto add = [&](const OdGeCurve3d& edge) {
     const auto moved = edge.transformed(toPlane);
     if (const auto flat = moved ? flatCurve(*moved) : nullptr) builder.addCurve(*flat);
@@ -382,7 +382,7 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
     constexpr AreaOperation operations[] = {AreaOperation::unite, AreaOperation::intersect, AreaOperation::subtract};
     std::vector<PlanarArea> both;
     both.push_back(areaOf(loops_, plane_)), both.push_back(std::move(second));
-    const auto made = combined(std::move(both), operations[operation], slackAt(plane_.pointOnPlane()));
+    const auto made = combined(std::move(both), operations[operation], pointToleranceAt(plane_.pointOnPlane()));
     if (!made) return eInvalidInput;
     setLoops(plane_, loopsOf(*made, plane_));
   } else if (operation == OdDb::kBoolUnite && isNull()) {
@@ -405,7 +405,7 @@ std::optional<double> unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>&
   }
   double sum = 0;
   for (auto& [plane, areas] : planes) {
-    const auto whole = combined(std::move(areas), AreaOperation::unite, slackAt(plane.pointOnPlane()));
+    const auto whole = combined(std::move(areas), AreaOperation::unite, pointToleranceAt(plane.pointOnPlane()));
     if (!whole) return std::nullopt;
     sum += momentsOf(*whole).area;
   }
@@ -420,7 +420,7 @@ std::unique_ptr<OdDbRegion> together(std::vector<OdDbRegion*>& regions, const Od
   });
   std::vector<PlanarArea> areas;
   for (const OdDbRegion* region : regions) areas.push_back(areaIn(plane, *region));
-  const auto made = combined(std::move(areas), AreaOperation::unite, slackAt(plane.pointOnPlane()));
+  const auto made = combined(std::move(areas), AreaOperation::unite, pointToleranceAt(plane.pointOnPlane()));
   return made ? OdDbRegion::fromLoops(plane, loopsOf(*made, plane)) : nullptr;
 }
 

@@ -3,7 +3,7 @@
 #include "entities/entity.h"
 #include "geometry/curve3d.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace OdDb {
 enum BoolOperType { kBoolUnite = 0, kBoolIntersect = 1, kBoolSubtract = 2 };
@@ -78,6 +78,6 @@ class OdDbRegion : public OdDbEntity {
 // Planes computed from edges are less exact than given ones, in particular at a distance from the edges. So checks in
 // both directions.
 inline bool areCoplanar(const OdGePlane& a, const OdGePlane& b) {
-  const OdGeTol tol(slackAt(a.pointOnPlane()), 1e-8);
+  const OdGeTol tol(pointToleranceAt(a.pointOnPlane()), 1e-8);
   return a.isCoplanarTo(b, tol) || b.isCoplanarTo(a, tol);
 }

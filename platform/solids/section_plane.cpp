@@ -12,7 +12,7 @@
 #include "database/undoable_state.h"
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
@@ -173,7 +173,7 @@ OdResult OdDbSection::removeVertex(int index) {
 OdResult OdDbSection::createJog(const OdGePoint3d& onLine) {
   for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
     const OdGePoint3d &from = vertices_[i], &to = vertices_[i + 1];
-    if (onLine == from || onLine == to || !OdGeLineSeg3d(from, to).isOn(onLine, touchAt(onLine))) continue;
+    if (onLine == from || onLine == to || !OdGeLineSeg3d(from, to).isOn(onLine, toleranceAt(onLine))) continue;
     OdGeVector3d step = vertical_.crossProduct(to - from).normalize() * (from.distanceTo(to) / 10);
     OdGePoint3dArray points(vertices_.begin(), vertices_.begin() + long(i) + 1);
     points.push_back(onLine), points.push_back(onLine + step);
@@ -280,7 +280,7 @@ OdDbSection::Cut OdDbSection::cut(const BodyShape& body) const {
   for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
     const OdGePlane plane = planeOf(i);
     const auto isInPlane = [&](const OdGePoint3d& point) {
-      return std::abs((point - plane.pointOnPlane()).dotProduct(plane.normal())) <= slackAt(point);
+      return std::abs((point - plane.pointOnPlane()).dotProduct(plane.normal())) <= pointToleranceAt(point);
     };
     for (size_t face = 0; parts.solids && face < parts.faces.size(); ++face) {
       const BodyParts::Face& flat = parts.faces[face];
@@ -336,8 +336,8 @@ static void addOutline(const OdDbRegion& area, const OdGePoint3dArray& line, con
     const OdGePoint3d from = edge.evalPoint(range.lowerBound()), to = edge.evalPoint(range.upperBound());
     if (!edge.isLinear()) return false;
     for (size_t i = 1; i + 1 < line.size(); ++i) {
-      if ((from - line[i]).crossProduct(vertical).length() <= slackAt(from) &&
-          (to - line[i]).crossProduct(vertical).length() <= slackAt(to))
+      if ((from - line[i]).crossProduct(vertical).length() <= pointToleranceAt(from) &&
+          (to - line[i]).crossProduct(vertical).length() <= pointToleranceAt(to))
         return true;
     }
     return false;
@@ -357,7 +357,7 @@ void OdDbSection::addCutPieces(const Cut& cut, const OdDbSectionSettings& settin
   for (const auto& area : cut.areas) {
     // A 2D section is planar, so skip areas that are seen edge-on.
     const double turn = area->normal().dotProduct(viewingDirection());
-    if (isFlat && std::abs(turn) < sameWay.equalVector()) continue;
+    if (isFlat && std::abs(turn) < directionTolerance.equalVector()) continue;
     OdDbRegion moved = *area;
     OdGePlane plane;
     area->getPlane(plane);

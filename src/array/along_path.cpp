@@ -9,7 +9,7 @@
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "database/database.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 #include "editor/session.h"
 #include "editor/views.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 #include "graphics/transient_graphics.h"
 #include "graphics/view.h"

@@ -27,7 +27,7 @@
 #include "editor/places_too.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/text_style.h"
 #include "prompts/block_names.h"
 #include "prompts/number_text.h"
@@ -161,7 +161,9 @@ void CKvSubAtteditCmd::add(const OdDbObjectIdArray& found) {
   }
 }
 
-bool isParallelToUcs(const OdDbEntity& entity) { return entity.normal().isCodirectionalTo(ucsNormalVector(), sameWay); }
+bool isParallelToUcs(const OdDbEntity& entity) {
+  return entity.normal().isCodirectionalTo(ucsNormalVector(), directionTolerance);
+}
 
 HostStatus CKvSubAtteditCmd::selectAttributes() {
   for (;;) {
@@ -215,7 +217,7 @@ void CKvSubAtteditCmd::collect(const OdDbBlockReference& reference, const OdGeMa
     if (!isInside || !isShown(*attribute) || !matches(reference, *attribute)) continue;
     if (found.isLocked || lmutads::isObjLocked(attribute->objectId())) {
       ++found.locked;
-    } else if (!(toWorld * attribute->normal()).isCodirectionalTo(ucsNormalVector(), sameWay)) {
+    } else if (!(toWorld * attribute->normal()).isCodirectionalTo(ucsNormalVector(), directionTolerance)) {
       ++tilted_;
     } else if (found.known.insert(attribute->objectId()).second) {
       found.attributes.append(attribute->objectId());

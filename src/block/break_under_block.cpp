@@ -16,7 +16,7 @@
 #include "entities/curve.h"
 #include "geometry/plane.h"
 #include "geometry/polygon.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "images/block_mask.h"
 #include "trim/cut.h"
 

@@ -21,7 +21,7 @@
 #include "entities/viewport.h"
 #include "geometry/composite3d.h"
 #include "geometry/flat_curve.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "images/raster_image.h"
 #include "solids/region.h"
 
@@ -210,7 +210,7 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
 
 // Adds the loops of a region as they are, without joining them to other edges.
 void CKvBoundLoopBuilder::addRegion(const OdDbRegion& region, OdDbObjectId tag) {
-  if (planar_ && !region.normal().isParallelTo(normal_, sameWay)) return;
+  if (planar_ && !region.normal().isParallelTo(normal_, directionTolerance)) return;
   for (const OdDbRegion::Loop& loop : region.loops()) {
     OdArray<OdGeCurve3dPtr> edges;
     for (const OdDbRegion::Edge& edge : loop) edges.append(edge->copy());

@@ -12,7 +12,7 @@
 #include "geometry/hatch_builder.h"
 #include "geometry/intersect2d.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "solids/region.h"
 
 using Curves = HatchLoopInfo::Curves;

@@ -14,7 +14,7 @@
 #include "entities/polyline.h"
 #include "entities/unbounded_line.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 
 namespace {
@@ -66,7 +66,7 @@ HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
 // Gives the plane the same orientation as the UCS.
 PlaneGroup& CKvOutlineCmd::groupIn(const OdGePlane& plane) {
   for (PlaneGroup& group : groups_) {
-    if (group.plane.isCoplanarTo(plane, touchAt(plane.pointOnPlane()))) return group;
+    if (group.plane.isCoplanarTo(plane, toleranceAt(plane.pointOnPlane()))) return group;
   }
   const bool isTurned = plane.normal().dotProduct(ucsNormalVector()) < -1e-9;
   const OdGeVector3d normal = isTurned ? -plane.normal() : plane.normal();
@@ -93,8 +93,8 @@ void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
   std::vector<Straight> alone;
   const auto place = [&](const Straight& one) {
     for (PlaneGroup& group : groups_) {
-      const bool isInPlane = group.plane.isOn(one.point, touchAt(one.point));
-      if (!isInPlane || !group.plane.normal().isPerpendicularTo(one.direction, sameWay)) continue;
+      const bool isInPlane = group.plane.isOn(one.point, toleranceAt(one.point));
+      if (!isInPlane || !group.plane.normal().isPerpendicularTo(one.direction, directionTolerance)) continue;
       group.ids.append(one.id);
       return true;
     }
@@ -104,9 +104,10 @@ void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
     if (place(one)) continue;
     const auto partner = std::find_if(alone.begin(), alone.end(), [&](const Straight& other) {
       const OdGeVector3d between = one.point - other.point;
-      const bool isParallel = one.direction.isParallelTo(other.direction, sameWay);
+      const bool isParallel = one.direction.isParallelTo(other.direction, directionTolerance);
       const OdGeVector3d normal = (isParallel ? between : other.direction).crossProduct(one.direction);
-      if (normal.length() < 1e-9 || !OdGePlane(one.point, normal).isOn(other.point, touchAt(other.point))) return false;
+      if (normal.length() < 1e-9 || !OdGePlane(one.point, normal).isOn(other.point, toleranceAt(other.point)))
+        return false;
       groupIn(OdGePlane(one.point, normal.normal())).ids.append({other.id, one.id});
       return true;
     });

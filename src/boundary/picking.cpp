@@ -26,7 +26,7 @@
 #include "entities/spatial_index.h"
 #include "geometry/intersect2d.h"
 #include "geometry/linear2d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/draw.h"
 #include "prompts/number_text.h"
 

@@ -19,7 +19,7 @@
 #include "entities/solid.h"
 #include "geometry/intersect2d.h"
 #include "geometry/plane_fit.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -128,7 +128,7 @@ void RegionCmd::gatherLoops() {
     const auto shape = curve ? curve->getGeCurve() : nullptr;
     if (shape) shape->addSpanningPoints(points);
   }
-  const Span span = spanOf(points, plane_, touchAt(points.isEmpty() ? OdGePoint3d() : points[0]));
+  const Span span = spanOf(points, plane_, toleranceAt(points.isEmpty() ? OdGePoint3d() : points[0]));
   if (span == Span::space) return kvedRefuse(notCoplanar);
   if (span != Span::plane) {
     if (groups_.empty()) kvedRefuse(allCollinear);

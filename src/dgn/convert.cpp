@@ -22,7 +22,7 @@
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "entities/text.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/text_layout.h"
 
 namespace {

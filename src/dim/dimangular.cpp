@@ -15,7 +15,7 @@
 #include "entities/line.h"
 #include "geometry/measure.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -120,7 +120,7 @@ HostStatus CKvDimangularCmd::selectSecondLine(const OdDbLine& first) {
   };
   const OdGeVector3d ways[] = {flat(first), flat(*second)};
   const bool isShort = std::min(ways[0].length(), ways[1].length()) < 1e-10;
-  if (isShort || ways[0].isParallelTo(ways[1], sameWay)) {
+  if (isShort || ways[0].isParallelTo(ways[1], directionTolerance)) {
     kvedRefuse(areParallel);
     if (isShort) kvedRefuse(hasNoLength);
     return RTCAN;

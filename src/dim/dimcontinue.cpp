@@ -15,7 +15,7 @@
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "entities/plane_image.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -195,9 +195,9 @@ DimensionChain::Next DimensionChain::nextOrdinate(const OdDbOrdinateDimension& l
     const OdGePoint3d at = kvdbWcs2Ucs(cursor);
     OdGePoint3d now = end;
     if (shown.isUsingXAxis()) {
-      now.x = clearLeaderEnd(at.x, end.x, feature.x, spacing, slackAt(cursor));
+      now.x = clearLeaderEnd(at.x, end.x, feature.x, spacing, pointToleranceAt(cursor));
     } else {
-      now.y = clearLeaderEnd(at.y, end.y, feature.y, spacing, slackAt(cursor));
+      now.y = clearLeaderEnd(at.y, end.y, feature.y, spacing, pointToleranceAt(cursor));
     }
     shown.setDefiningPoint(cursor);
     shown.setLeaderEndPoint(kvdbUcs2Wcs(now));

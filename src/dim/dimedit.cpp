@@ -14,7 +14,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/text_editing.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -54,7 +54,8 @@ bool setDimObliqueAngle(OdDbDimension& dimension, std::optional<double> angle) {
   if (!linear) return false;
   const OdGeVector3d normal = linear->normal(), along = linear->alongLine();
   const OdGeVector3d slant = angle ? ucsXDir().rotateBy(*angle, normal) : along;
-  linear->setOblique(slant.isParallelTo(along, sameWay) ? 0 : std::fmod(along.angleTo(slant, normal), OdaPI));
+  linear->setOblique(slant.isParallelTo(along, directionTolerance) ? 0
+                                                                   : std::fmod(along.angleTo(slant, normal), OdaPI));
   return true;
 }
 
@@ -121,7 +122,7 @@ constexpr Text cannotJustify{22067, L"\nCannot justify the text."},
 int sideOnTheLeft(const OdDbDimension& dimension) {
   if (const auto* linear = dynamic_cast<const LinearDimension*>(&dimension)) {
     const OdGePoint3d first = kvdbWcs2Ucs(linear->xLine1Point()), second = kvdbWcs2Ucs(linear->xLine2Point());
-    return second.x > first.x + slackAt(linear->xLine1Point()) ? 1 : 2;
+    return second.x > first.x + pointToleranceAt(linear->xLine1Point()) ? 1 : 2;
   }
   const bool isRound = castTo<OdDbArcDimension>(&dimension) || castTo<OdDbRadialDimension>(&dimension) ||
                        castTo<OdDbRadialDimensionLarge>(&dimension);

@@ -11,7 +11,7 @@
 #include "entities/circle.h"
 #include "geometry/arc3d.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ void CKvDimJogged::followLine(const OdGePoint3d& cursor) {
   const OdGePoint3d chord = middle + way * (radius_ / way.length());
   OdGePoint3d onCurve;
   castTo<OdDbCurve>(measured_.get())->getClosestPointTo(chord, onCurve);
-  const bool isInside = way.length() < radius_ - slackAt(chord), isOnCurve = isSamePlace(onCurve, chord);
+  const bool isInside = way.length() < radius_ - pointToleranceAt(chord), isOnCurve = isSamePlace(onCurve, chord);
   dimension_->setChordPoint(chord);
   dimension_->setJogPoint(lerp(chord, dimension_->overrideCenter(), 0.5));
   dimension_->setTextPosition(isInside ? at : middle + way * (radius_ / 2 / way.length()));

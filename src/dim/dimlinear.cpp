@@ -8,7 +8,7 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -62,7 +62,7 @@ class CKvDimLinearJig {
     double low = at(origins_.first), high = at(origins_.second);
     if (isCircle()) low = at(origins_.center) - origins_.radius, high = at(origins_.center) + origins_.radius;
     if (low > high) std::swap(low, high);
-    const double slack = slackAt(cursor);
+    const double slack = pointToleranceAt(cursor);
     return low >= -slack ? Side::kBefore : high <= slack ? Side::kBehind : Side::kWithin;
   }
 

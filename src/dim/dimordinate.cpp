@@ -6,7 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/viewport.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ int CKvDimOrdinateCmd::execute() {
   const auto follow = [&](const OdGePoint3d& cursor) {
     const OdGeVector3d way = kvdbWcs2Ucs(cursor - feature);
     if (!isAxisFixed) {
-      std::abs(way.y) - std::abs(way.x) <= slackAt(feature) ? dimension->useYAxis() : dimension->useXAxis();
+      std::abs(way.y) - std::abs(way.x) <= pointToleranceAt(feature) ? dimension->useYAxis() : dimension->useXAxis();
     }
     dimension->setLeaderEndPoint(cursor);
     dimension->setElevation(dimElevationAt(cursor));

@@ -11,7 +11,7 @@
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -117,7 +117,7 @@ void CKvDimSpaceCmd::spaceLinear() const {
   double last = std::numeric_limits<double>::max();
   int number = 0;
   for (const Row& row : rows) {
-    if (std::abs(row.distance - last) > slackAt(from)) ++number;
+    if (std::abs(row.distance - last) > pointToleranceAt(from)) ++number;
     last = row.distance;
     const OdGeVector3d move = up * (std::copysign(number * spacing_, row.distance) - row.distance);
     auto other = open<OdDbDimension>(row.id, OdDb::kForWrite);
@@ -138,7 +138,7 @@ void CKvDimSpaceCmd::spaceAngular() const {
     auto other = open<OdDbDimension>(id);
     const AngularDimension& angle = *asAngle(other.get());
     const double more = angle.arcPoint().distanceTo(vertexOf(angle)) - radius;
-    const double slack = slackAt(angle.arcPoint());
+    const double slack = pointToleranceAt(angle.arcPoint());
     const auto ring = rings.lower_bound(more - slack);  // with a tolerance for rounding errors
     if (std::abs(more) > slack)
       rings[ring != rings.end() && ring->first <= more + slack ? ring->first : more].append(id);

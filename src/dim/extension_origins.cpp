@@ -10,7 +10,7 @@
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

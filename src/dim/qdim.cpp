@@ -20,7 +20,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "entities/line.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -111,7 +111,7 @@ Row layOut(const QDimPoints& all, Mode mode, OdGePoint2d cursor, OdGePoint2d dat
   for (const QDimPoint& point : all.points) sorted.push_back(&point);
   std::ranges::stable_sort(sorted, {}, [&](const QDimPoint* p) { return along(p->flat); });
   for (const QDimPoint* point : sorted) {
-    if (kept.empty() || along(point->flat) - along(kept.back()->flat) > slackAt(point->point)) {
+    if (kept.empty() || along(point->flat) - along(kept.back()->flat) > pointToleranceAt(point->point)) {
       kept.push_back(point);
     } else if (point->flat.distanceTo(cursor) < kept.back()->flat.distanceTo(cursor)) {
       kept.back() = point;
@@ -130,7 +130,7 @@ Row layOut(const QDimPoints& all, Mode mode, OdGePoint2d cursor, OdGePoint2d dat
       break;
     case kBaseline: {
       size_t base = 0;
-      while (base + 1 < count && along(kept[base]->flat) < along(datum) - slackAt(kept[base]->point)) ++base;
+      while (base + 1 < count && along(kept[base]->flat) < along(datum) - pointToleranceAt(kept[base]->point)) ++base;
       for (size_t i = 0; i < count; ++i) {
         if (i != base) row.items.push_back({kept[base], kept[i], placeAt(i > base ? i - base : base - i)});
       }

@@ -11,12 +11,12 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 using Ref = OdDbOsnapPointRef;
 
 static bool isAt(const QDimPoint& point, OdGePoint2d flat) {
-  return point.flat.distanceTo(flat) <= slackAt(point.point);
+  return point.flat.distanceTo(flat) <= pointToleranceAt(point.point);
 }
 
 QDimPoint* QDimPoints::nearest(OdGePoint2d flat) {

@@ -6,7 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/kept_point.h"
 #include "editor/refusal.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
 
@@ -216,5 +216,5 @@ double CKvEdPLineJig::turnTo(const OdGePoint3d& point) const {
   return direction_.angleTo(point - lastVertex_, normal_);
 }
 bool CKvEdPLineJig::isAlongDirection(const OdGePoint3d& point) const {
-  return direction_.isParallelTo(point - lastVertex_, sameWay);
+  return direction_.isParallelTo(point - lastVertex_, directionTolerance);
 }

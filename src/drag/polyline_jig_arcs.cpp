@@ -10,7 +10,7 @@
 #include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "geometry/matrix.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -40,7 +40,7 @@ constexpr Keywords centerRadiusWords{L"CEnter Radius"};
 constexpr Keywords angleLengthWords{L"Angle Length"};
 
 // Neither zero nor a full circle.
-bool isArcAngle(double angle) { return std::abs(std::abs(angle) - OdaPI) < OdaPI - sameWay.equalVector(); }
+bool isArcAngle(double angle) { return std::abs(std::abs(angle) - OdaPI) < OdaPI - directionTolerance.equalVector(); }
 
 double ucsAngle(const OdGeVector3d& direction) { return ucsXDir().angleTo(direction, ucsNormalVector()); }
 
@@ -262,7 +262,7 @@ bool CKvEdPLineJig::isOnFirstChord(const OdGePoint3d& point) const {
 bool CKvEdPLineJig::updateArc() {
   const OdGePoint3d cursor = applyElevation(currentPoint_);
   const double chord = lastVertex_.distanceTo(cursor);
-  const bool away = chord > slackAt(cursor);
+  const bool away = chord > pointToleranceAt(cursor);
   switch (arcOption_) {
     case kTangentArc:
     case kDirectionArc:
@@ -270,7 +270,7 @@ bool CKvEdPLineJig::updateArc() {
       break;
     case kRadiusArc:
       if (step_ == 1) placeChordEnd();
-      if (step_ == 0 && away) chord <= 2 * radius_ + slackAt(cursor) ? placeArcEnd(cursor) : showNoArc();
+      if (step_ == 0 && away) chord <= 2 * radius_ + pointToleranceAt(cursor) ? placeArcEnd(cursor) : showNoArc();
       break;
     case kSecondPointArc:
       if (!isOnFirstChord(cursor)) placeArcEnd(cursor);
@@ -294,7 +294,7 @@ void CKvEdPLineJig::updateCenterArc(const OdGePoint3d& cursor) {
     includedAngle_ = turnSign_ < 0 ? Oda2PI - currentAngle_ : currentAngle_;
   } else {
     const double ratio = currentDistance_ / (2 * radius_);
-    const bool fits = std::abs(currentDistance_) <= 2 * radius_ + slackAt(arcCenter_);
+    const bool fits = std::abs(currentDistance_) <= 2 * radius_ + pointToleranceAt(arcCenter_);
     includedAngle_ = fits ? 2 * std::asin(std::clamp(ratio, -1.0, 1.0)) : 0;
   }
   if (isArcAngle(includedAngle_)) placeArcEnd(rotatedEnd(arcCenter_));
@@ -305,14 +305,14 @@ HostStatus CKvEdPLineJig::validateArcPoint() {
   const OdGePoint3d end = applyElevation(currentPoint_);
   const double chord = lastVertex_.distanceTo(end);
   const bool picked = arcOption_ != kCenterArc && !(arcOption_ == kRadiusArc && step_ == 1);
-  if (picked && chord <= slackAt(end)) {
+  if (picked && chord <= pointToleranceAt(end)) {
     setArcOption(kTangentArc);
     basePoint_ = lastVertex_;
     return RTNONE;
   }
   bool valid = isArcAngle(includedAngle_);
   if (arcOption_ == kTangentArc || arcOption_ == kDirectionArc) valid = !isAlongDirection(end);
-  if (arcOption_ == kRadiusArc && step_ == 0) valid = chord <= 2 * radius_ + slackAt(end) && radius_ <= 1e13;
+  if (arcOption_ == kRadiusArc && step_ == 0) valid = chord <= 2 * radius_ + pointToleranceAt(end) && radius_ <= 1e13;
   if (arcOption_ == kSecondPointArc) valid = !isOnFirstChord(end);
   setArcOption(kTangentArc);
   if (valid) {

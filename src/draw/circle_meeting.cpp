@@ -3,7 +3,7 @@
 #include "editor/coordinates.h"
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 OdGePoint2d FlatCurve::touch(OdGePoint2d center, double touchingRadius) const {
   if (isLine()) return origin + direction * (center - origin).dotProduct(direction);
@@ -22,7 +22,7 @@ std::optional<FlatCurve> flatCurveOf(const OdDbEntity& entity) {
     return FlatCurve{kvdbWcs2Ucs(line->pointOnLine()).convert2d(), kvdbWcs2Ucs(direction).convert2d(), 0};
   }
   if (const auto* round = dynamic_cast<const OdGeCircArc3d*>(geometry.get())) {
-    if (!round->normal().isParallelTo(normal, sameWay)) return {};
+    if (!round->normal().isParallelTo(normal, directionTolerance)) return {};
     return FlatCurve{kvdbWcs2Ucs(round->center()).convert2d(), {}, round->radius()};
   }
   return {};
@@ -105,7 +105,7 @@ std::optional<FlatCircle> circleMeeting(const CirclePick (&picks)[3]) {
   for (const CirclePick& pick : picks)
     size = std::max({size, (pick.point - shift).asVector().length(), pick.curve.radius});
   if (size == 0) return {};
-  const double slack = slackAt(kvdbUcs2Wcs(picks[0].point)) / size;
+  const double slack = pointToleranceAt(kvdbUcs2Wcs(picks[0].point)) / size;
   CirclePick scaled[3];
   for (int i = 0; i < 3; ++i) {
     scaled[i] = picks[i];

@@ -14,7 +14,7 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/last_point.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"

@@ -2,7 +2,7 @@
 
 #include "editor/coordinates.h"
 #include "entities/polyline.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 Rectangle::Rectangle(const OdGePoint3d& first, double angle)
     : first(first), x(ucsXDir().rotateBy(angle, ucsNormalVector())), y(ucsNormalVector().crossProduct(x)) {}
@@ -28,7 +28,7 @@ std::unique_ptr<OdDbPolyline> Rectangle::polyline(const RectangleModes& modes) c
   } else {
     const bool round = modes.corners == RectangleCorners::kFilleted;
     const double before = round ? modes.fillet : modes.chamferA, after = round ? modes.fillet : modes.chamferB;
-    const bool fits = before + after <= std::min(std::abs(a), std::abs(b)) + slackAt(first);
+    const bool fits = before + after <= std::min(std::abs(a), std::abs(b)) + pointToleranceAt(first);
     const double bulge = round ? (a * b >= 0 ? 1 : -1) * (std::sqrt(2) - 1) : 0;
     for (int i = 0; i < 4; ++i) {
       const OdGePoint3d& corner = corners[i];

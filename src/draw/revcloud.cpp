@@ -23,7 +23,7 @@
 #include "entities/polyline.h"
 #include "entities/unbounded_line.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -95,7 +95,7 @@ void orient(OdDbPolyline& cloud) {
     cloud.getPointAt(i - 1, a), cloud.getPointAt(i, b);
     area += (a - first).crossProduct(b - first);
   }
-  const bool isInside = area < -slackAt(OdGePoint3d(first)) * lengthOf(cloud);
+  const bool isInside = area < -pointToleranceAt(OdGePoint3d(first)) * lengthOf(cloud);
   for (int i = 0; i < cloud.numVerts(); ++i) cloud.setBulgeAt(i, isInside ? -bulge : bulge);
 }
 

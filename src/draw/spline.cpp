@@ -16,7 +16,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/measure.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "entities/ray.h"
 #include "entities/xline.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -60,7 +60,7 @@ OdGePoint3dArray TouchedCurve::diameter(const OdGeVector3d& along) const {
   return {round_->center() + spoke, round_->center() - spoke};
 }
 
-bool TouchedCurve::holds(const OdGePoint3d& p) const { return !isRound() || round_->isOn(p, touchAt(p)); }
+bool TouchedCurve::holds(const OdGePoint3d& p) const { return !isRound() || round_->isOn(p, toleranceAt(p)); }
 
 std::optional<OdGePoint3d> TouchedCurve::nearest(const OdGePoint3d& reference,
                                                  const OdGePoint3dArray& candidates) const {

@@ -22,7 +22,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/ray.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "prompts/side_point.h"
@@ -316,7 +316,7 @@ HostStatus CKvXlineCmd::offsetBy(double distance) {
     if (object.direction.isParallelTo(up)) return RTNORM;
     OdGeVector3d across = up.crossProduct(object.direction).normal();
     side = kvdbUcs2Wcs(side);
-    side = sidePoint(side, OdGeLine3d(object.point, object.direction).isOn(side, touchAt(side)));
+    side = sidePoint(side, OdGeLine3d(object.point, object.direction).isOn(side, toleranceAt(side)));
     const OdGeVector3d toSide = (side - object.point).project(up, sightOf(side));
     if (toSide.dotProduct(across) < 0) across.negate();
     const auto line = OdDbXline(object.point + across * distance, object.direction);

@@ -9,7 +9,7 @@
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
 #include "geometry/intersect3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -219,7 +219,7 @@ class Joiner {
 
   const std::vector<LoosePiece>& pieces_;
   const JoinRules rules_;
-  const double near_ = pieces_.empty() ? 0 : slackAt(pointOf(pieces_.front(), true));
+  const double near_ = pieces_.empty() ? 0 : pointToleranceAt(pointOf(pieces_.front(), true));
   std::vector<double> lengths_;
   std::vector<Joint> joints_;
   std::vector<int> next_[2];  // per piece: index of the joint at its end [0] and start [1]; -1 if none

@@ -19,7 +19,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/block_names.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"

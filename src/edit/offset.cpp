@@ -19,7 +19,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "prompts/quiet.h"

@@ -7,7 +7,7 @@
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

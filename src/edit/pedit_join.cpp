@@ -15,7 +15,7 @@
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "trim/flat_path.h"
 
@@ -41,7 +41,7 @@ constexpr Remembered<int> lastType{L"PEDIT_JOIN_TYPE", kExtend};
 
 bool liesAtHeight(const OdDbCurve& curve, const OdGiPolyline& plane) {
   const auto isThere = [&](const OdGePoint3d& point) {
-    return std::abs(point.asVector().dotProduct(plane.normal) - plane.elevation) < slackAt(point);
+    return std::abs(point.asVector().dotProduct(plane.normal) - plane.elevation) < pointToleranceAt(point);
   };
   OdGePoint3d start, end;
   return curve.getStartPoint(start) == eOk && curve.getEndPoint(end) == eOk && isThere(start) && isThere(end);
@@ -59,7 +59,7 @@ struct Pieces {
     if (!curve || curve->isClosed()) return;
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     if (ids.isEmpty() && polyline) plane.normal = polyline->normal(), plane.elevation = polyline->elevation();
-    if (!castTo<OdDbLine>(curve.get()) && !curve->normal().isParallelTo(plane.normal, sameWay)) return;
+    if (!castTo<OdDbLine>(curve.get()) && !curve->normal().isParallelTo(plane.normal, directionTolerance)) return;
     if (onlySameHeight && !liesAtHeight(*curve, plane)) return;
     const auto path = FlatPath::of(*curve, plane.normal);
     if (!path) return;

@@ -12,7 +12,7 @@
 #include "entities/polyline_shape.h"
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {

@@ -12,7 +12,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/helix.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 

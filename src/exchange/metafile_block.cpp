@@ -17,7 +17,7 @@
 #include "editor/output.h"
 #include "entities/polyline2d.h"
 #include "entities/text.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/metafile.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include "fillet/corner_command.h"
 #include "fillet/solid_edges.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -98,7 +98,7 @@ OdString CKvChamferCmd::whyNotSecond(const CorneredObject& first, const Cornered
     return cannotChamfer;
   const bool areParallel =
       first.leg.isStraight() && second.leg.isStraight() &&
-      first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick), sameWay);
+      first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick), directionTolerance);
   return repeating && !first.isPolyline() && !second.isPolyline() && areParallel ? parallel : OdString();
 }
 
@@ -155,7 +155,7 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
   if (!first.leg.isStraight() || !second.leg.isStraight()) return why = needsLines, false;
   const auto meeting = sharpCorner(first.leg, second.leg, normal);
   if (!meeting) {
-    const bool isSameLine = second.leg.carrier->isOn(first.leg.pick, touchAt(first.leg.pick));
+    const bool isSameLine = second.leg.carrier->isOn(first.leg.pick, toleranceAt(first.leg.pick));
     why = first.isPolyline() != second.isPolyline() ? doNotMeet : isSameLine ? collinear : parallel;
     return false;
   }

@@ -6,7 +6,7 @@
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/plane_fit.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -23,7 +23,7 @@ double sideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGeVect
 bool isOnSideOf(const OdGeCurve3d& curve, const OdGePoint3d& point, const OdGePoint3d& pick,
                 const OdGeVector3d& normal) {
   const double picked = sideOf(curve, pick, normal);
-  return std::abs(picked) <= slackAt(pick) || sideOf(curve, point, normal) * picked > 0;
+  return std::abs(picked) <= pointToleranceAt(pick) || sideOf(curve, point, normal) * picked > 0;
 }
 
 struct Touching {
@@ -43,7 +43,7 @@ std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radiu
   }
   const auto& circle = static_cast<const OdGeCircArc3d&>(curve);
   for (double around : {circle.radius() + radius, std::abs(circle.radius() - radius)}) {
-    if (around > slackAt(circle.center()))
+    if (around > pointToleranceAt(circle.center()))
       ways.push_back(std::make_unique<OdGeCircArc3d>(circle.center(), circle.normal(), around));
   }
   return ways;
@@ -52,7 +52,7 @@ std::vector<OdGeCurve3dPtr> waysOfCenters(const OdGeCurve3d& curve, double radiu
 // For a circle inside the fillet circle this is the farthest point instead of the nearest.
 OdGePoint3d touchedPoint(const OdGeCurve3d& curve, const OdGePoint3d& center, double radius) {
   const OdGePoint3d closest = curve.closestPointTo(center);
-  if (curve.type() != OdGeType::circArc || std::abs(closest.distanceTo(center) - radius) <= slackAt(center))
+  if (curve.type() != OdGeType::circArc || std::abs(closest.distanceTo(center) - radius) <= pointToleranceAt(center))
     return closest;
   const OdGePoint3d middle = static_cast<const OdGeCircArc3d&>(curve).center();
   return middle + (middle - closest);
@@ -172,7 +172,7 @@ bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outw
     if (!(atStart ? part->hasStartPoint(end) : part->hasEndPoint(end))) {
       const OdGeVector3d toInfinity = directionAt(point) * (atStart ? -1 : 1);
       if (toInfinity.dotProduct(outwards) > 0) return true;
-    } else if ((end - point).dotProduct(outwards) >= -slackAt(end)) {
+    } else if ((end - point).dotProduct(outwards) >= -pointToleranceAt(end)) {
       return true;
     }
   }
@@ -203,7 +203,7 @@ bool planeOfCorner(const CornerLeg& first, const CornerLeg& second, const OdGeVe
     OdGePoint3dArray points;
     leg.part->getSamplePoints(4, points);
     return !points.isEmpty() && std::ranges::all_of(points, [&](const OdGePoint3d& point) {
-      return std::abs((point - first.pick).dotProduct(up)) <= slackAt(point);
+      return std::abs((point - first.pick).dotProduct(up)) <= pointToleranceAt(point);
     });
   };
   if (isLevel(first) && isLevel(second)) return normal = up, true;
@@ -239,15 +239,15 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
   // If the pick is at the corner itself, all circles are equally near. Then prefer the one whose tangent points are on
   // the drawn parts.
   const auto endsDrawn = [&](const Touching& circle) {
-    return int(first.part->isOn(circle.at[0], touchAt(circle.at[0]))) +
-           int(second.part->isOn(circle.at[1], touchAt(circle.at[1])));
+    return int(first.part->isOn(circle.at[0], toleranceAt(circle.at[0]))) +
+           int(second.part->isOn(circle.at[1], toleranceAt(circle.at[1])));
   };
   const std::vector<Touching> circles = touchingCircles(*first.carrier, *second.carrier, radius, normal);
   for (const Touching& circle : circles) {
     if (!isOnSideOf(*first.carrier, circle.center, second.pick, normal)) continue;
     if (!isOnSideOf(*second.carrier, circle.center, first.pick, normal)) continue;
     const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-    const double slack = slackAt(circle.center);
+    const double slack = pointToleranceAt(circle.center);
     const bool isNearer = way < shortest - slack, isAsNear = way <= shortest + slack;
     if (isNearer || (isAsNear && endsDrawn(circle) > endsDrawn(*best))) shortest = way, best = &circle;
   }

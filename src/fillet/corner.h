@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "geometry/curve3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 // One of the two curves, or the picked segment of a polyline.
 struct CornerLeg {

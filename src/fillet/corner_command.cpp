@@ -17,7 +17,7 @@
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline_shape.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 
@@ -59,7 +59,7 @@ bool readPicked(const SelectedObject& picked, CorneredObject& object) {
 bool canOpen(const CorneredObject& object, const CorneredObject& other, const OdGePoint3d& end,
              const OdGeVector3d& normal) {
   if (!object.isPolyline() || !open<OdDbCurve>(object.id)->isClosed()) return true;
-  const auto isOnSide = [&](const OdGePoint3d& point) { return object.leg.part->isOn(point, touchAt(point)); };
+  const auto isOnSide = [&](const OdGePoint3d& point) { return object.leg.part->isOn(point, toleranceAt(point)); };
   const auto meeting = sharpCorner(object.leg, other.leg, normal);
   return isOnSide(end) && (!meeting || isOnSide(meeting->ends[0].at));
 }
@@ -77,7 +77,8 @@ int rankOf(OdDbObjectId id) {
 bool isSmooth(const OdGiPolyline& shape, int first, int second) {
   const PathSegment a = segmentOf(shape, first), b = segmentOf(shape, second);
   const auto runsOn = [](const PathSegment& from, const PathSegment& to) {
-    return isSamePlace(from.end, to.start) && from.derivativeAt(1, 1).isCodirectionalTo(to.derivativeAt(0, 1), sameWay);
+    return isSamePlace(from.end, to.start) &&
+           from.derivativeAt(1, 1).isCodirectionalTo(to.derivativeAt(0, 1), directionTolerance);
   };
   return runsOn(a, b) || runsOn(b, a);
 }
@@ -314,7 +315,7 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
   if (!sharp && !isTrimming()) return Made::kYes;
   for (const CorneredObject* object : {&first, &second}) {  // an arc can't be extended to an existing corner
     const OdGePoint3d& end = corner.ends[object == &second].at;
-    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, touchAt(end)))
+    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, toleranceAt(end)))
       return why = texts().cannotBeJoined, Made::kTooShort;
   }
   if (cutCorner(shape, first.segment, second.segment, corner, inOrder)) return Made::kYes;

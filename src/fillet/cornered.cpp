@@ -13,7 +13,7 @@
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
 #include "geometry/ellipse3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "fillet/corner_command.h"
 #include "fillet/solid_edges.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -114,7 +114,7 @@ bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject&
                               const OdGeVector3d& normal, Corner& corner, OdString& why) const {
   const bool areStraight = first.leg.isStraight() && second.leg.isStraight();
   if (areStraight &&
-      first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick), sameWay)) {
+      first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick), directionTolerance)) {
     if (first.isPolyline() && first.id == second.id) return why = diverge, false;
     if (first.isPolyline() || second.isPolyline()) return why = cannotFillet, false;
     return makeCap(first, second, normal, corner, why);

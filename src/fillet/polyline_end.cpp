@@ -2,7 +2,7 @@
 
 #include "entities/polyline_shape.h"
 #include "geometry/arc3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 using Vertex = OdGiPolyline::Vertex;
 

@@ -11,8 +11,8 @@
 #include "geometry/edge_tree.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
-#include "geometry/same_place.h"
 #include "geometry/sampling.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

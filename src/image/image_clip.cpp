@@ -8,7 +8,7 @@
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/clip_boundary.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "image/clip_drawing.h"
 #include "image/image_filter.h"
 #include "images/raster_definition.h"

@@ -3,7 +3,7 @@
 #include "core/translation.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -52,7 +52,7 @@ void CKvAreaPLineJig::prepareArcStep() {
 }
 
 HostStatus CKvAreaPLineJig::appendLineVertex() {
-  if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) <= slackAt(currentPoint_))
+  if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) <= pointToleranceAt(currentPoint_))
     return CKvEdPLineJig::appendLineVertex();
   kvedRefuse(notCoplanar);
   return RTNORM;

@@ -14,7 +14,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "inquiry/area.h"
 #include "inquiry/dist.h"
 #include "inquiry/measured_shapes.h"
@@ -89,7 +89,7 @@ HostStatus angleToSecondLine(const OdDbLine& first, double& angle) {
   if (status != RTNORM) return status;
   const auto& second = *castTo<OdDbLine>(picked.entity.get());
   const OdGeVector3d a = first.endPoint() - first.startPoint(), b = second.endPoint() - second.startPoint();
-  if (a.isParallelTo(b, sameWay)) return kvedRefuse(areParallel), RTERROR;
+  if (a.isParallelTo(b, directionTolerance)) return kvedRefuse(areParallel), RTERROR;
   const OdGeVector3d across = a.crossProduct(b).normal(), between = second.startPoint() - first.startPoint();
   // Scale the tolerance with the distance: the angle doesn't depend on it, and lines far apart are less exact.
   if (!isLevel(first.startPoint(), between / (1 + between.length()), across)) return kvedRefuse(notCoplanar), RTERROR;

@@ -21,7 +21,7 @@
 #include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "editor/text_editing.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "graphics/text_layout.h"
 #include "prompts/prompts.h"
 
@@ -50,7 +50,7 @@ LeaderAnnotation::LeaderAnnotation(OdDbObjectId id, bool isQuick) : leader_(id),
   auto leader = open<OdDbLeader>(id);
   end_ = leader->lastVertex(), normal_ = leader->normal(), direction_ = ucsXDir();
   const OdGePoint3d before = leader->vertexAt(leader->numVertices() - 2);
-  isOnRight_ = kvdbWcs2Ucs(before - end_).x <= slackAt(end_);  // leader comes from the left or vertically
+  isOnRight_ = kvdbWcs2Ucs(before - end_).x <= pointToleranceAt(end_);  // leader comes from the left or vertically
   isAnnotative_ = getObjectAnnotative(leader.get());
   const double scale = std::abs(leader->dimscale()) < 1e-5 ? 1 : leader->dimscale();
   gap_ = std::abs(leader->dimgap()) * scale, textHeight_ = std::abs(leader->dimtxt()) * scale;

@@ -26,7 +26,7 @@
 #include "editor/refusal.h"
 #include "editor/snap.h"
 #include "editor/text_editing.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "leader/leader_annotation.h"
 #include "leader/leader_drag.h"
 #include "prompts/block_names.h"
@@ -204,7 +204,7 @@ void CKvMLeaderCmd::fit(std::vector<OdGePoint3d> points) {
   leader.landing = points.back();
   points.pop_back();
   if (!points.empty()) {
-    if (kvdbWcs2Ucs(points.back() - leader.landing).x > slackAt(leader.landing)) leader.direction = -ucsXDir();
+    if (kvdbWcs2Ucs(points.back() - leader.landing).x > pointToleranceAt(leader.landing)) leader.direction = -ucsXDir();
     line.points = points;
     leader.lines.push_back(line);
   }

@@ -2,11 +2,12 @@
 
 #include "database/styles/mline_style.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 static constexpr double unbounded = 1e300;
 
-EditedMultiline::EditedMultiline(const OdDbMline& line) : line_(cloneOf(line)), same_(slackAt(line.vertexAt(0))) {
+EditedMultiline::EditedMultiline(const OdDbMline& line)
+    : line_(cloneOf(line)), same_(pointToleranceAt(line.vertexAt(0))) {
   measure(axis_, kAxis);
   OdArray<OdMLSegment> first;
   if (line.getParametersAt(0, first) == eOk) elements_.resize(first.size());
@@ -166,7 +167,7 @@ std::optional<Crossing> EditedMultiline::crossing(int element, const Place& near
       OdGePoint3d point;
       if (!OdGeLine3d(its.points[size_t(i)], line_->axisAt(i))
                .intersectWith(OdGeLine3d(others.points[size_t(j)], other.line_->axisAt(j)), point,
-                              touchAt(near.point)) ||
+                              toleranceAt(near.point)) ||
           !holds(*this, its, i, point, true) || !holds(other, others, j, point, extendsOther)) {
         continue;
       }

@@ -16,7 +16,7 @@
 #include "entities/viewport.h"
 #include "geometry/linear2d.h"
 #include "geometry/polygon.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/ucs_points.h"
 

@@ -7,7 +7,7 @@
 #include "editor/snap.h"
 #include "entities/curve.h"
 #include "entities/viewport.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 using Ref = OdDbOsnapPointRef;
 

@@ -13,7 +13,7 @@
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/number_text.h"
 
 namespace {
@@ -57,7 +57,7 @@ const Text* take(const DeferredSnap& snap, const OdGePoint3d& point, TouchedObje
     if (!isLevel(point, curve->firstDeriv(curve->closestParamTo(point)), plane.normal())) return &notLevel;
   } else {
     OdGePlane own;
-    if (!curve->isPlanar(own, OdGeTol(1e-6)) || !own.normal().isParallelTo(plane.normal(), sameWay))
+    if (!curve->isPlanar(own, OdGeTol(1e-6)) || !own.normal().isParallelTo(plane.normal(), directionTolerance))
       return &needsTangent;
   }
   object.curve = curve->orthoProject(plane);

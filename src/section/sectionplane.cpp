@@ -18,7 +18,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/side_point.h"
 #include "section/sections.h"
@@ -277,7 +277,7 @@ void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   if (!section) return;
   bool isOnLine = false;
   for (int i = 1; i < section->numVertices(); ++i)
-    isOnLine |= OdGeLineSeg3d(section->getVertex(i - 1), section->getVertex(i)).isOn(side, touchAt(side));
+    isOnLine |= OdGeLineSeg3d(section->getVertex(i - 1), section->getVertex(i)).isOn(side, toleranceAt(side));
   side = sidePoint(side, isOnLine);
   double nearest = 1e300;
   bool isOther = false;

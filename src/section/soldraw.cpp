@@ -22,8 +22,8 @@
 #include "entities/line.h"
 #include "entities/plane_image.h"
 #include "entities/viewport.h"
-#include "geometry/same_place.h"
 #include "geometry/screen_axes.h"
+#include "geometry/tolerances.h"
 #include "layer/layers.h"
 #include "section/drawing_view.h"
 #include "solids/hidden_lines.h"
@@ -142,7 +142,7 @@ class Places {
  public:
   void add(const Place& place) { all_.emplace(orderOf(place.start), place); }
   bool has(const Place& place) const {
-    const double order = orderOf(place.start), near = 2 * slackAt(place.start);
+    const double order = orderOf(place.start), near = 2 * pointToleranceAt(place.start);
     return std::any_of(all_.lower_bound(order - near), all_.upper_bound(order + near),
                        [&](const auto& one) { return one.second == place; });
   }

@@ -25,7 +25,7 @@
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "layer/layers.h"
 #include "layerstate/saved_states.h"
 #include "prompts/side_point.h"
@@ -344,7 +344,7 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   kvedGrDraw(a, b, -1, true);
   for (;;) {
     if (!ask(nullptr, texts.side, side)) return kGaveUp;
-    if (!(a == b)) side = kvdbWcs2Ucs(sidePoint(kvdbUcs2Wcs(side), OdGeLine3d(a, b - a).isOn(side, touchAt(side))));
+    if (!(a == b)) side = kvdbWcs2Ucs(sidePoint(kvdbUcs2Wcs(side), OdGeLine3d(a, b - a).isOn(side, toleranceAt(side))));
     if (!(side == b)) break;
     kvutPrintf(texts.onLine);
   }

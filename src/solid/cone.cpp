@@ -3,7 +3,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/refusal.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
 #include "solid/round_base.h"
@@ -114,7 +114,7 @@ void ConeCommand::setEllipse(double firstRadius, const OdGeVector3d& second) {
   OdGeVector3d flat = second - axis_ * second.dotProduct(axis_);
   xRadius_ = second.length();
   // If the user types a length while the cursor is still on the first axis, use the direction perpendicular to it.
-  if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_, sameWay)) {
+  if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_, directionTolerance)) {
     flat = axis_.crossProduct(firstAxis_);
   }
   if (!flat.isZeroLength()) x_ = flat.normal();

@@ -4,7 +4,7 @@
 #include "editor/refusal.h"
 #include "geometry/arc3d.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 
 namespace {

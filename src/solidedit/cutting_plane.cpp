@@ -5,7 +5,7 @@
 #include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solids/region.h"

@@ -21,7 +21,7 @@
 #include "entities/solid.h"
 #include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
 

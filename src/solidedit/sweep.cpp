@@ -11,7 +11,7 @@
 #include "entities/curve.h"
 #include "entities/helix.h"
 #include "geometry/nurbs3d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"

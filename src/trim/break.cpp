@@ -28,7 +28,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/solid.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/refusals.h"
 #include "trim/cut.h"
 

@@ -17,7 +17,7 @@
 #include "entities/ray.h"
 #include "entities/text.h"
 #include "entities/xline.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "trim/joined_splines.h"
 
 namespace {
@@ -102,7 +102,7 @@ std::optional<double> reachTo(const OdDbCurve& curve, bool atStart, const OdGePo
   if (const auto* ray = castTo<OdDbRay>(&curve)) return ray->basePoint().distanceTo(point);
   double before = 0, after = 0;
   lmutads::getCurveLength(&curve, before);
-  if (lmutads::getCurveLength(longer.get(), after) != RTNORM || after - before <= slackAt(point)) return {};
+  if (lmutads::getCurveLength(longer.get(), after) != RTNORM || after - before <= pointToleranceAt(point)) return {};
   return after;
 }
 

@@ -3,7 +3,7 @@
 #include "entities/arc.h"
 #include "entities/line.h"
 #include "entities/polyline2d.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 

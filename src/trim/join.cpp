@@ -12,7 +12,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -58,7 +58,9 @@ HostStatus joinSeveral(const OdDbObjectIdArray& objects) {
   if (isOneKind && type == OdDbEllipse::desc()) return joining::joinEllipticalArcs(objects.first(), others);
   if (isOneKind && type == OdDbLine::desc()) {
     const OdGeVector3d direction = directionOf(objects.first());
-    const auto isParallel = [&](OdDbObjectId id) { return directionOf(id).isParallelTo(direction, sameWay); };
+    const auto isParallel = [&](OdDbObjectId id) {
+      return directionOf(id).isParallelTo(direction, directionTolerance);
+    };
     if (isAll(isParallel)) return joining::joinLines(objects.first(), others);
   }
   return joining::joinChain(objects);

@@ -8,7 +8,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "trim/join.h"
 
@@ -35,13 +35,14 @@ struct Sweep {
 };
 
 bool sameCarrier(const OdDbArc& base, const OdDbArc& arc) {
-  return base.normal().isParallelTo(arc.normal(), sameWay) && isSamePlace(base.center(), arc.center()) &&
-         std::abs(base.radius() - arc.radius()) <= slackAt(base.center());
+  return base.normal().isParallelTo(arc.normal(), directionTolerance) && isSamePlace(base.center(), arc.center()) &&
+         std::abs(base.radius() - arc.radius()) <= pointToleranceAt(base.center());
 }
 bool sameCarrier(const OdDbEllipse& base, const OdDbEllipse& piece) {
-  return !piece.isClosed() && base.normal().isParallelTo(piece.normal(), sameWay) &&
-         base.majorAxis().isParallelTo(piece.majorAxis(), sameWay) && isSamePlace(base.center(), piece.center()) &&
-         std::abs(base.majorRadius() - piece.majorRadius()) <= slackAt(base.center()) &&
+  return !piece.isClosed() && base.normal().isParallelTo(piece.normal(), directionTolerance) &&
+         base.majorAxis().isParallelTo(piece.majorAxis(), directionTolerance) &&
+         isSamePlace(base.center(), piece.center()) &&
+         std::abs(base.majorRadius() - piece.majorRadius()) <= pointToleranceAt(base.center()) &&
          std::abs(base.radiusRatio() - piece.radiusRatio()) <= 1e-6;
 }
 
@@ -112,7 +113,7 @@ template <class Arc>
 Merged merge(OdDbObjectId baseId, const Arc& piece) {
   auto base = open<Arc>(baseId, OdDb::kForWrite);
   if (!base) return Merged::kNo;
-  const double tolerance = std::max(1e-9, slackAt(base->center()) / radiusOf(*base));
+  const double tolerance = std::max(1e-9, pointToleranceAt(base->center()) / radiusOf(*base));
   const Sweep own = sweepOn(*base, *base), other = sweepOn(*base, piece);
   double offset = reduceAngle(other.start - own.start);
   if (offset > Oda2PI - tolerance) offset = 0;

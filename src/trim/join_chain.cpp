@@ -8,7 +8,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
 #include "trim/piece_ends.h"
@@ -97,13 +97,13 @@ Shape shapeOf(const Pieces& chain) {
     auto curve = open<OdDbCurve>(piece.id);
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     if (castTo<OdDbLine>(curve.get())) {
-      rises |= std::abs(piece.start.z - piece.end.z) > slackAt(piece.start);
+      rises |= std::abs(piece.start.z - piece.end.z) > pointToleranceAt(piece.start);
       risesHere |= !isLevel(piece.start, piece.end - piece.start, up);
     } else if (polyline || castTo<OdDbArc>(curve.get())) {
       hasArc |= !polyline;
       shape.isStraight &= polyline && isStraight(*polyline);
       if (!std::exchange(hasPlane, true)) shape.normal = curve->normal();
-      shape.isFlat &= curve->normal().isParallelTo(shape.normal, sameWay);
+      shape.isFlat &= curve->normal().isParallelTo(shape.normal, directionTolerance);
     } else {
       const auto* spatial = castTo<OdDb3dPolyline>(curve.get());
       shape.isFlat = false;
@@ -113,7 +113,7 @@ Shape shapeOf(const Pieces& chain) {
   if (rises && risesHere && !hasArc) shape.isFlat = false;
   if (rises && !hasPlane) shape.normal = up;  // lines drawn in a tilted UCS
   const OdGePlane plane(chain[0].start, shape.normal);
-  for (const Piece& piece : chain) shape.isFlat &= plane.isOn(piece.end, touchAt(piece.end));
+  for (const Piece& piece : chain) shape.isFlat &= plane.isOn(piece.end, toleranceAt(piece.end));
   return shape;
 }
 
@@ -176,7 +176,7 @@ std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain, bool isClosed) {
     const int degree = std::max(whole.degree(), part.degree());
     if (whole.degree() < degree) whole.elevateDegree(degree);
     if (part.degree() < degree) part.elevateDegree(degree);
-    if (!whole.joinWith(part, touchAt(piece.start))) return nullptr;
+    if (!whole.joinWith(part, toleranceAt(piece.start))) return nullptr;
   }
   if (isClosed) {
     OdGeNurbsData ring = whole.data();
@@ -191,7 +191,7 @@ std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain, bool isClosed) {
 HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
   const Pieces pieces = piecesIn(objects);
   if (pieces.size() < 2) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
-  PieceEnds ends(slackAt(pieces[0].start));
+  PieceEnds ends(pointToleranceAt(pieces[0].start));
   for (const Piece& piece : pieces) ends.add(piece.start, piece.end);
   const OdGePoint3dArray free = freeEndsOf(pieces, ends);
   Pieces chain;

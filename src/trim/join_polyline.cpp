@@ -9,7 +9,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
 #include "trim/piece_ends.h"
@@ -78,13 +78,13 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
   if (!path) return kvedRefuse(segmentsAdded, 0), RTERROR;
   std::vector<FlatPath> shapes;
   OdDbObjectIdArray ids;
-  PieceEnds ends(slackAt(flatPoint(path->shape().vertices.front())));
+  PieceEnds ends(pointToleranceAt(flatPoint(path->shape().vertices.front())));
   for (OdDbObjectId piece : pieces) {
     auto entity = open<OdDbCurve>(piece);
     OdGePoint3d start, end;
     if (!entity || entity->isClosed() || entity->getStartPoint(start) || entity->getEndPoint(end)) continue;
-    if (!plane.isOn(start, touchAt(start)) || !plane.isOn(end, touchAt(end))) continue;
-    if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal, sameWay)) continue;
+    if (!plane.isOn(start, toleranceAt(start)) || !plane.isOn(end, toleranceAt(end))) continue;
+    if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal, directionTolerance)) continue;
     auto shape = FlatPath::of(*entity, normal);
     if (!shape) continue;
     ends.add(flatPoint(shape->shape().vertices.front()), flatPoint(shape->shape().vertices.back()));

@@ -10,7 +10,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "prompts/prompts.h"
 #include "trim/extension.h"
 #include "trim/trim_preview.h"
@@ -91,7 +91,7 @@ OdString CKvTrimCmd::settings() const {
   const OdString seen = projection_ == EdgeRules::kUcs ? OdString(L"UCS") : OdString(projection_ ? view : none);
   OdGeVector3d direction;
   lmutads::getVar(L"VIEWDIR", direction);
-  const bool isFlat = direction.isParallelTo(OdGeVector3d::kZAxis, sameWay);
+  const bool isFlat = direction.isParallelTo(OdGeVector3d::kZAxis, directionTolerance);
   return formatText(isFlat ? settingsText : tiltedSettingsText, seen, OdString(edgesExtend_ ? extended : none));
 }
 

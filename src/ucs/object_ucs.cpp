@@ -29,7 +29,7 @@
 #include "entities/viewport.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 #include "images/raster_image.h"
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
@@ -254,7 +254,7 @@ Ucs ofSpline(const OdDbSpline& spline, const ObjectPick& pick) {
   if (!spline.isClosed()) {
     origin = toEnd ? end : start;
     x = toEnd ? start - end : end - start;
-  } else if (at.distanceTo(start) > slackAt(start)) {
+  } else if (at.distanceTo(start) > pointToleranceAt(start)) {
     x = at - start;
   } else {
     x = tangentAtEnd(spline, !toEnd);

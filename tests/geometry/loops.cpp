@@ -31,7 +31,7 @@ static Edges single(const Curve& curve) {
 }
 
 static void expectPartsInside(const std::vector<OdGePoint2dArray>& outlines, OdGePoint2d from, OdGePoint2d to) {
-  const SegmentParts inside = partsInside(outlines, from, to), outside = othersThan(inside);
+  const SegmentParts inside = partsInside(outlines, from, to), outside = complementOf(inside);
   EXPECT_TRUE(commonParts(inside, outside).empty());
   double length = 0;
   for (const bool isIn : {true, false}) {

@@ -40,7 +40,7 @@
 #include "database/summary_info.h"
 #include "database/symbol_names.h"
 #include "database/unrecorded.h"
-#include "geometry/same_place.h"
+#include "geometry/tolerances.h"
 
 namespace {
 
@@ -827,7 +827,7 @@ void DrawingReader::findHeights(std::vector<DxfItem>& items) {
     isFlat |= bends(in_.items());
   }
   in_.goTo(first);
-  const auto differ = [](double a, double b) { return std::abs(a - b) > slackAt({}); };
+  const auto differ = [](double a, double b) { return std::abs(a - b) > pointToleranceAt({}); };
   isFlat |= std::ranges::adjacent_find(heights, differ) == heights.end();
   if (isFlat && (heights.empty() || own)) return;
   DxfItem item;

@@ -1,4 +1,4 @@
-#include "geometry/fair_points.h"
+#include "geometry/smooth_points.h"
 
 namespace {
 
@@ -64,7 +64,7 @@ class SmoothingSpline {
 
 }  // namespace
 
-OdGePoint3dArray fairPoints(const OdGePoint3dArray& points, const OdGeDoubleArray& chords, double tolerance) {
+OdGePoint3dArray smoothPoints(const OdGePoint3dArray& points, const OdGeDoubleArray& chords, double tolerance) {
   if (points.size() < 3 || !(tolerance > 0)) return points;
   const SmoothingSpline spline(points, chords);
   double mean = 0;

@@ -3,10 +3,10 @@
 #include "geometry/nurbs3d.h"
 #include "geometry/planar_shape.h"
 
-struct Shadow {
+struct ProjectedCurve {
   PlanarShape shape;
   OdGeNurbsData data;  // of a NURBS curve, in plane coordinates
 
-  Shadow(const OdGeCurve3d& curve, const OdGePlane& plane);
-  Shadow(const Shadow&) = delete;  // `shape` points to `data`
+  ProjectedCurve(const OdGeCurve3d& curve, const OdGePlane& plane);
+  ProjectedCurve(const ProjectedCurve&) = delete;  // `shape` points to `data`
 };

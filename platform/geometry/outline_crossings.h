@@ -3,9 +3,9 @@
 #pragma once
 #include "geometry/polygon.h"
 
-class Passages {
+class OutlineCrossings {
  public:
-  Passages(OdGePoint2d from, OdGePoint2d to) : from_(from), way_(to - from) {}
+  OutlineCrossings(OdGePoint2d from, OdGePoint2d to) : from_(from), way_(to - from) {}
   // Distance of a point to the left of the line, times the length of the segment.
   double beside(const OdGePoint2d& point) const { return way_.crossProduct(point - from_); }
   void add(const OdGePoint2d& start, const OdGePoint2d& end) {

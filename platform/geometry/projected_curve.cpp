@@ -1,6 +1,6 @@
-#include "geometry/shadow.h"
+#include "geometry/projected_curve.h"
 
-Shadow::Shadow(const OdGeCurve3d& curve, const OdGePlane& plane) {
+ProjectedCurve::ProjectedCurve(const OdGeCurve3d& curve, const OdGePlane& plane) {
   OdGeInterval range = curve.getInterval();
   auto flat = [&](const OdGeVector3d& v) {
     OdGePoint3d origin;
