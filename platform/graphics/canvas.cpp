@@ -11,8 +11,8 @@
 #include "core/user_break.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/polygon.h"
-#include "graphics/crowded_area.h"
 #include "graphics/cut.h"
+#include "graphics/dense_fill.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
 #include "graphics/hairline.h"
@@ -223,7 +223,7 @@ struct Canvas::Surface {
     if (!isCrowded(lines, box)) return false;
     cairo_surface_t* const mask =
         cairo_image_surface_create(CAIRO_FORMAT_A8, box.right - box.left, box.bottom - box.top);
-    coverCrowded(edges, nonZero, box, cairo_image_surface_get_data(mask), cairo_image_surface_get_stride(mask));
+    rasterizeDense(edges, nonZero, box, cairo_image_surface_get_data(mask), cairo_image_surface_get_stride(mask));
     cairo_surface_mark_dirty(mask);
     cairo_mask_surface(context, mask, box.left, box.top);
     cairo_surface_destroy(mask);

@@ -419,7 +419,7 @@ void DepthCanvas::drawWaiting(const Waiting& next) {
     object = face.object, clip = face.clip;
     return fill(face.loops, face.isNonZero, face.kind, false, face.color);
   }
-  const Glass& face = glass_[index / pile][index % pile];
+  const TranslucentTriangle& face = glass_[index / pile][index % pile];
   const auto& [a, b, c] = face.corners;
   object = face.object, clip = face.clip;
   if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])

@@ -104,7 +104,7 @@ class DepthCanvas {
     size_t object;
     Clip clip;
   };
-  struct Glass {
+  struct TranslucentTriangle {
     std::array<OdGePoint3d, 3> corners;
     PixelBox box;
     Shades argb;
@@ -143,9 +143,10 @@ class DepthCanvas {
   std::vector<std::pair<double, int>> crossings_;
   std::vector<Face> waiting_;
   static constexpr size_t pile = 4096;
-  std::vector<std::vector<Glass>> glass_;  // translucent triangles, in chunks because there may be very many
-  std::vector<Waiting> order_;             // `waiting_` and `glass_`, sorted by depth
-  size_t finished_ = 0;                    // number of processed entries of order_, then of lines_
+  std::vector<std::vector<TranslucentTriangle>>
+      glass_;                   // translucent triangles, in chunks because there may be very many
+  std::vector<Waiting> order_;  // `waiting_` and `glass_`, sorted by depth
+  size_t finished_ = 0;         // number of processed entries of order_, then of lines_
   void drawWaiting(const Waiting& next);
   std::vector<uint8_t> isLine_;  // whether the nearest thing at a pixel is a line
 

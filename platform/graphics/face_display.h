@@ -6,7 +6,7 @@
 #include "database/id.h"
 #include "geometry/point.h"
 
-class KeptFaces;
+class ShellCache;
 
 class FaceDisplay {
  public:
@@ -15,9 +15,9 @@ class FaceDisplay {
   virtual bool showsIsolines() const { return true; }
   virtual void drawsIsolines(bool) {}  // called before and after drawing isolines
   // True if the result is only a picture, so that curves and faces don't have to be identified. Bodies may then use the
-  // cached KeptFaces.
+  // cached ShellCache.
   virtual bool isPicture() const { return false; }
-  virtual void drawKept(const KeptFaces&) {}
+  virtual void drawCached(const ShellCache&) {}
   // Lets the renderer simplify a block that is only a few pixels large. Returns false if the block must be drawn
   // normally.
   virtual bool drawBlock(OdDbObjectId /*block*/, const std::function<OdGeExtents3d()>& /*box*/,

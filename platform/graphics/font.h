@@ -65,7 +65,7 @@ class OdFontTable {
   static const OdFont& builtIn();
   // Fallback for outline fonts that lack a letter: searches other installed fonts, and returns the font in `lender`.
   // Null if no font has the letter.
-  static const Glyph* lentGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender);
+  static const Glyph* fallbackGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender);
   static std::shared_ptr<const OdFont> toleranceSigns();  // substitute for a missing "gdt"
   // Removes a file from the cache, so that the next use loads it again. The file name may end in "00000000".
   static void DeletelookUp(std::wstring_view fileName);

@@ -3,9 +3,9 @@
 #include "geometry/polygon.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
-#include "graphics/kept_faces.h"
 #include "graphics/line_pattern.h"
 #include "graphics/reduced_picture.h"
+#include "graphics/shell_cache.h"
 #include "graphics/text_shape.h"
 #include "graphics/truetype.h"
 #include "graphics/view.h"
@@ -351,7 +351,7 @@ void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdG
 
 void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
                         const std::shared_ptr<const Pixels>& pixels) {
-  if (depths) return hangImage(origin, u, v, pixels);
+  if (depths) return drawImageAsFace(origin, u, v, pixels);
   OdGePoint3d corners[] = {origin, origin + u, origin + v, origin + u + v};
   const auto isCutOff = [&](const OdGePoint3d& corner) { return region_.pieceOf({&corner, 1}).empty(); };
   if (region_.cutsDepth() && std::ranges::any_of(corners, isCutOff)) return;  // part of it is behind the camera

@@ -49,7 +49,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool showsEdges() const override;
   bool showsIsolines() const override;
   bool isPicture() const override { return true; }
-  void drawKept(const KeptFaces& faces) override;
+  void drawCached(const ShellCache& faces) override;
 
   // For masks: draws everything in white, and if shownMarkers isn't empty, only the parts with these markers.
   bool drawsShapes = false;
@@ -128,7 +128,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   OdGeVector3d sightFrom(const OdGePoint3d& at) const;
   OdGeVector3d towardsViewer(const OdGePoint3d& at, const OdGeVector3d& normal) const;
   uint32_t lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal);
-  void letEscEndLamplight();
+  void checkLightingInterrupt();
   size_t lampsSeen_ = 0;  // number of light calculations since Esc was last checked
   using Normals = std::vector<OdGeVector3d>;
   // `normals` at the corners give smooth shading; without them the face is flat.
@@ -138,8 +138,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool drawPlain(std::span<const int> faces, uint32_t argb);
   void drawInLamplight(std::span<const OdGePoint3dArray> seen, const OdGePoint3dArray& face, const Paint& paint,
                        const Normals& normals);
-  void hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
-                 const std::shared_ptr<const Pixels>& pixels);
+  void drawImageAsFace(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                       const std::shared_ptr<const Pixels>& pixels);
   void placeFaces(Points vertices);
   void fillFaces(Points vertices, std::span<const int> faces, const OdGiFaceData* faceData);
   void drawKeptEdges(Points vertices, double flattest);
@@ -168,7 +168,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   const OdGiDrawable* facesOf_ = nullptr;  // the object whose faces were drawn last; its lines are edges
 
   // ---- State while the faces of one shell are drawn ----
-  const KeptFaces* kept_ = nullptr;
+  const ShellCache* kept_ = nullptr;
   OdGePoint3dArray places_;
   bool areWhole_ = true;  // no part is behind the camera or clipping planes
   // Corners are so far outside the view that rounding would bend the faces: clip each face before projecting it.

@@ -2,9 +2,9 @@
 #include "core/cancellation.h"
 #include "core/missing_files.h"
 #include "core/translation.h"
-#include "graphics/kept_faces.h"
 #include "graphics/light_source.h"
 #include "graphics/renderer.h"
+#include "graphics/shell_cache.h"
 
 static uint32_t grayOf(uint32_t rgb) { return uint32_t(std::lround(brightness(rgb) * 255)) * 0x10101; }
 
@@ -36,7 +36,7 @@ static double gleamOf(double between, double shine) {
 }
 
 // With thousands of lights a picture takes minutes, so the user can switch them off with Esc.
-void Renderer::letEscEndLamplight() {
+void Renderer::checkLightingInterrupt() {
   lampsSeen_ = 0;
   if (!isCancelledByUser()) return;
   unlitIn = searchRound(), lights = nullptr;
@@ -46,7 +46,7 @@ void Renderer::letEscEndLamplight() {
 // Colour of a face at a point. With the default light, a face is darker the more it is turned away from the viewer.
 uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) {
   constexpr size_t aMoment = 1 << 20;
-  if (lights && (lampsSeen_ += lights->size()) > aMoment) letEscEndLamplight();
+  if (lights && (lampsSeen_ += lights->size()) > aMoment) checkLightingInterrupt();
   const uint32_t rgb = paint.argb & 0xFFFFFF, alpha = paint.argb & 0xFF000000;
   constexpr double everywhere = 0.35;
   const OdGeVector3d seen = region_.toView * normal;
@@ -236,7 +236,7 @@ bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const 
   // Under non-uniform scaling the cached normals are wrong.
   const OdGeMatrix3d& toWorld = getModelToWorldTransform();
   const bool isPlaced = !toWorld.isEqualTo(OdGeMatrix3d::kIdentity);
-  const KeptFaces* const kept = kept_ && (!isPlaced || toWorld.isUniScaledOrtho()) ? kept_ : nullptr;
+  const ShellCache* const kept = kept_ && (!isPlaced || toWorld.isUniScaledOrtho()) ? kept_ : nullptr;
   const CornerNormals corners(vertices, faces);
   lit_.assign(isSmooth ? vertices.size() : 0, {});
   const auto shades = [&](size_t at) {
@@ -351,7 +351,7 @@ static size_t edgesOf(std::span<const int> faces) {
   return count;
 }
 
-void Renderer::drawKept(const KeptFaces& faces) {
+void Renderer::drawCached(const ShellCache& faces) {
   kept_ = &faces;
   shell(faces.points, faces.faces);
   kept_ = nullptr;
@@ -399,7 +399,7 @@ void Renderer::fillFaces(Points vertices, std::span<const int> faces, const OdGi
 
 // Draws cached edges between faces whose normals have a smaller cosine than `flattest`.
 void Renderer::drawKeptEdges(Points vertices, double flattest) {
-  const std::vector<KeptFaces::Edge>& lines = kept_->edges(flattest);
+  const std::vector<ShellCache::Edge>& lines = kept_->edges(flattest);
   Look how = look();
   if (depths && areWhole_ && !context()->linePattern(how.lineType) && !viewport().faces->overhang &&
       !viewport().faces->jitter) {  // like drawLine(), for all edges together
@@ -490,8 +490,8 @@ static uint32_t average(const Pixels& pixels, const OdGePoint2d& middle, const O
 }
 
 // Draws an image like a face: it hides other objects and may be hidden by them.
-void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
-                         const std::shared_ptr<const Pixels>& picture) {
+void Renderer::drawImageAsFace(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                               const std::shared_ptr<const Pixels>& picture) {
   const Pixels& pixels = *picture;
   const OdGePoint3dArray corners{origin, origin + u, origin + u + v, origin + v};
   const OdGePoint3dArray piece = isBetweenDepths(region_, corners) ? corners : region_.pieceOf(corners);

@@ -430,7 +430,7 @@ class ShapeFont final : public OdShxFont {
     }
   }
 
-  void tellLack() const {
+  void reportIncomplete() const {
     for (const OdString& name : getFontNames()) noteDrawnWithout(name);
   }
 
@@ -453,7 +453,7 @@ class ShapeFont final : public OdShxFont {
     if (const auto known = glyphs_.find(key); known != glyphs_.end()) return &known->second;
     const auto source = file_.shapes.find(number);
     if (source == file_.shapes.end()) return nullptr;
-    if (stepsLeft_ <= 0) return tellLack(), nullptr;  // the built-in font is used instead
+    if (stepsLeft_ <= 0) return reportIncomplete(), nullptr;  // the built-in font is used instead
     makeRoom();
     constexpr int most = 1 << 14;  // steps per letter
     Pen pen(file_, vertical, most);

@@ -348,7 +348,7 @@ void addStrokes(Glyph& glyph, std::string_view strokes, double dx, double dy) {
 Glyph borrowed(char32_t letter) {
   Glyph glyph;
   double width = isWideLetter(letter) ? 1 : 0.75, margin = 0.04;
-  if (const Glyph* outline = OdFontTable::lentGlyph(letter, glyph.lent.font)) {
+  if (const Glyph* outline = OdFontTable::fallbackGlyph(letter, glyph.lent.font)) {
     const double em = outlineFaceOf(*glyph.lent.font).em;
     glyph.contours = outline->contours;
     for (auto& contour : glyph.contours) {

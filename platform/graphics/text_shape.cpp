@@ -1,7 +1,7 @@
 #include "graphics/text_shape.h"
 
 #include "graphics/font.h"
-#include "graphics/joined_letters.h"
+#include "graphics/text_shaping.h"
 #include "graphics/text_style.h"
 #include "graphics/truetype.h"
 
@@ -10,7 +10,7 @@ namespace {
 struct Letter {
   char32_t code;
   bool underlined, overlined, struck;
-  const JoinedGlyph* joined = nullptr;  // its glyph after shaping
+  const ShapedGlyph* joined = nullptr;  // its glyph after shaping
 };
 
 int digits(std::wstring_view text, size_t from, size_t count, int base) {
@@ -56,13 +56,13 @@ std::vector<Letter> lettersOf(std::wstring_view text, bool raw, Letter state) {
 }
 
 // Shapes the letters and puts them into visual order. They point into the result.
-std::vector<JoinedGlyph> join(std::vector<Letter>& letters, const OdFont& font) {
+std::vector<ShapedGlyph> join(std::vector<Letter>& letters, const OdFont& font) {
   std::u32string text;
   for (const Letter& letter : letters) text += letter.code;
-  if (!hasJoinedLetters(text)) return {};
-  std::vector<JoinedGlyph> glyphs = joinLetters(font, text);
+  if (!needsShaping(text)) return {};
+  std::vector<ShapedGlyph> glyphs = shapeLetters(font, text);
   std::vector<Letter> joined;
-  for (const JoinedGlyph& glyph : glyphs) {
+  for (const ShapedGlyph& glyph : glyphs) {
     joined.push_back(letters[glyph.letter]);
     if (glyph.glyph) joined.back().joined = &glyph;
   }
@@ -132,7 +132,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
   size_t points = 0;
   const bool liesOnSide = style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@');
   std::vector<Letter> letters = lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough});
-  std::vector<JoinedGlyph> joined;
+  std::vector<ShapedGlyph> joined;
   if (isTrueType && !vertical) joined = join(letters, *font);
   for (const Letter& letter : letters) {
     const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters are invisible
@@ -146,7 +146,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
                                                     : nullptr;
     if (!glyph && bigFont) glyph = bigFont->glyph(code, vertical), from = &bigFont;
     // In the fallback font's own proportions.
-    if (!glyph && isTrueType) glyph = OdFontTable::lentGlyph(code, lender), from = &lender;
+    if (!glyph && isTrueType) glyph = OdFontTable::fallbackGlyph(code, lender), from = &lender;
     // Not a single letter of the font.
     if (letter.joined) from = nullptr;
     bool writesDown = vertical && glyph;

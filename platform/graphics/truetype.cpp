@@ -11,7 +11,7 @@
 #include <fstream>
 
 #include "core/moved_file.h"
-#include "graphics/brought_font.h"
+#include "graphics/untrusted_font.h"
 
 namespace {
 
@@ -95,7 +95,7 @@ class TrueTypeFont final : public OutlineFont {
     return at->second ? &*at->second : nullptr;
   }
 
-  std::vector<JoinedGlyph> join(std::u32string_view letters, bool fromRight) const override {
+  std::vector<ShapedGlyph> join(std::u32string_view letters, bool fromRight) const override {
     if (!joins_) {
       hb_face_t* face = hb_ft_face_create_referenced(face_);
       joins_ = hb_font_create(face);
@@ -113,7 +113,7 @@ class TrueTypeFont final : public OutlineFont {
     unsigned count = 0;
     const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer.get(), &count);
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), &count);
-    std::vector<JoinedGlyph> joined;
+    std::vector<ShapedGlyph> joined;
     for (unsigned i = 0; i < count; ++i) {
       auto [at, isNew] = joined_.try_emplace(glyphs[i].codepoint);
       if (isNew) at->second = read(glyphs[i].codepoint);
@@ -246,12 +246,12 @@ OutlineFace outlineFaceOf(const OdFont& font) {
   return {outlines->face(), outlines->emSize(), bool(style & FT_STYLE_FLAG_BOLD), bool(style & FT_STYLE_FLAG_ITALIC)};
 }
 
-std::vector<JoinedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view letters, bool fromRight) {
+std::vector<ShapedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view letters, bool fromRight) {
   const auto* outlines = dynamic_cast<const OutlineFont*>(&font);
   if (!outlines) return {};
-  std::vector<JoinedGlyph> joined = outlines->join(letters, fromRight);
+  std::vector<ShapedGlyph> joined = outlines->join(letters, fromRight);
   for (size_t i = 0, next = 0; i < joined.size(); i = next) {
-    JoinedGlyph& first = joined[i];
+    ShapedGlyph& first = joined[i];
     for (; next < joined.size() && joined[next].letter == first.letter; ++next) first.width += joined[next].advance.x;
     const size_t following = fromRight ? i - 1 : next;  // next one in reading order
     const size_t end = following < joined.size() ? joined[following].letter : letters.size();
@@ -263,7 +263,7 @@ std::vector<JoinedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view le
 
 std::shared_ptr<const OdFont> readTrueTypeFile(const OdString& path) {
   const OdString installed = installedFile(fileName(path));
-  return isSameFile(path, installed) ? openFace(nativePath(installed)) : readBroughtFont(path);
+  return isSameFile(path, installed) ? openFace(nativePath(installed)) : readUntrustedFont(path);
 }
 
 std::shared_ptr<const OdFont> fontInMemory(const std::string& bytes) {
@@ -366,7 +366,7 @@ OdString installedFile(std::wstring_view fileName) {
   return at == files.end() ? OdString() : visiblePath(at->second);
 }
 
-const Glyph* OdFontTable::lentGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender) {
+const Glyph* OdFontTable::fallbackGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender) {
   // Search for another font only if none of those already used has the letter: one usually serves most letters of a
   // text.
   static std::vector<std::shared_ptr<const TrueTypeFont>> fonts;

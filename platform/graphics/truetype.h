@@ -1,9 +1,9 @@
 // TrueType and other outline fonts, from files and installed ones.
 #pragma once
-#include "graphics/joined_letters.h"
+#include "graphics/text_shaping.h"
 
 // Only reads installed fonts and copies of these. All others came with a drawing and aren't trusted: see
-// graphics/brought_font.h.
+// graphics/untrusted_font.h.
 std::shared_ptr<const OdFont> readTrueTypeFile(const OdString& path);
 std::shared_ptr<const OdFont> fontInMemory(const std::string& bytes);  // `bytes` must outlive the font
 // Null unless exactly this face is installed.
@@ -25,10 +25,10 @@ class OutlineFont : public OdFont {
  public:
   bool isTrueType() const override { return true; }
   // Implements joinedGlyphs().
-  virtual std::vector<JoinedGlyph> join(std::u32string_view letters, bool fromRight) const = 0;
+  virtual std::vector<ShapedGlyph> join(std::u32string_view letters, bool fromRight) const = 0;
 };
 // Shapes letters of a single direction; returns glyphs from left to right. No kerning.
-std::vector<JoinedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view letters, bool fromRight);
+std::vector<ShapedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view letters, bool fromRight);
 // Installed faces sorted by family. A family with several names is listed under each of them.
 struct InstalledFace {
   OdString family, style, file;  // "DejaVu Sans", "Bold Oblique", "DejaVuSans-BoldOblique.ttf"

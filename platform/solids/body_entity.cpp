@@ -11,7 +11,7 @@
 #include "geometry/polygon.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
-#include "graphics/kept_faces.h"
+#include "graphics/shell_cache.h"
 #include "solids/body_output.h"
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
@@ -345,7 +345,7 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const Body
     traits = whole, takeLook(traits, parts.faces[face].look);
     traits.setSelectionMarker(markerOf(parts.edges.size() + face++));
     if (isPicture) {
-      display.drawKept(*part.kept);
+      display.drawCached(*part.kept);
       continue;
     }
     const OdGiEdgeData hidden{std::vector<uint8_t>(part.faces.size() / 4 * 3, 0), {}};

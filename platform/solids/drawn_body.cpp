@@ -3,7 +3,7 @@
 #include <map>
 #include <unordered_set>
 
-#include "graphics/kept_faces.h"
+#include "graphics/shell_cache.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 #include "solids/draw_edge.h"
@@ -82,7 +82,7 @@ static bool isClosed(const std::vector<BodyTriangles>& parts) {
 
 static void keep(const std::vector<BodyTriangles>& parts, const std::shared_ptr<const OdGeExtents3d>& closed) {
   for (const BodyTriangles& part : parts)
-    part.kept = std::make_shared<KeptFaces>(part.points, part.faces, KeptFaces::kNoEdges, closed);
+    part.kept = std::make_shared<ShellCache>(part.points, part.faces, ShellCache::kNoEdges, closed);
 }
 
 const std::vector<BodyTriangles>& drawnTriangles(const BodyShape& body, double deviation) {

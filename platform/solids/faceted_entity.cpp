@@ -5,7 +5,7 @@
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
-#include "graphics/kept_faces.h"
+#include "graphics/shell_cache.h"
 
 // Calls take(corners, isVisible) for each face; isVisible(i) returns whether the edge that starts at corner i is
 // visible.
@@ -87,7 +87,7 @@ struct FacetedEntity::Kept {
     return list.faces == other.faces && list.visible == other.visible && areSame(list.points, other.points);
   }
   const FacetList list;
-  const KeptFaces faces;
+  const ShellCache faces;
 };
 
 void FacetedEntity::drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group) const {
@@ -99,9 +99,9 @@ void FacetedEntity::drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group
   }
   kept_.resize(std::max(kept_.size(), group + 1));
   auto& place = kept_[group];
-  if (place && place->shows(list)) return display->drawKept(place->faces);
+  if (place && place->shows(list)) return display->drawCached(place->faces);
   place.reset();
   const auto made = std::make_shared<Kept>(std::move(list));
   const size_t size = 5 * made->list.size();  // estimate with joints, normals and edges
-  display->drawKept(cacheResult<Kept>(made, size, place)->faces);
+  display->drawCached(cacheResult<Kept>(made, size, place)->faces);
 }

@@ -20,7 +20,7 @@
 #include "geometry/plane.h"
 
 class BodyOutput;
-class KeptFaces;
+class ShellCache;
 struct BodyLines;
 struct ModelBody;
 using BodyShape = std::shared_ptr<const ModelBody>;  // immutable, so undo and copies share it; null: none
@@ -71,7 +71,7 @@ struct BodyMeasures {
 struct BodyTriangles {  // of one face
   OdGePoint3dArray points;
   std::vector<int> faces;  // for each triangle a 3, then its corners, counter-clockwise seen from outside
-  mutable std::shared_ptr<const KeptFaces> kept;  // cache of the drawing code
+  mutable std::shared_ptr<const ShellCache> kept;  // cache of the drawing code
 };
 
 // Returns the allowed deviation of triangles from their surface within a ball.

@@ -3,6 +3,6 @@
 #pragma once
 #include "graphics/truetype.h"
 
-std::shared_ptr<const OdFont> readBroughtFont(const OdString& path);  // null if the file can't be read
+std::shared_ptr<const OdFont> readUntrustedFont(const OdString& path);  // null if the file can't be read
 // In the reader program: the reply to a request for glyphs of the font.
-std::string toldOfFont(const OdFont& font, const std::vector<std::string>& words);
+std::string replyToFontRequest(const OdFont& font, const std::vector<std::string>& words);

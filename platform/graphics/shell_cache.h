@@ -33,16 +33,16 @@ class CornerNormals {
   mutable std::vector<int> around_;
 };
 
-class KeptFaces {
+class ShellCache {
  public:
   using Points = std::span<const OdGePoint3d>;
   // `faces` contains, for each face, the number of corners followed by their indices. Both arguments must outlive this
   // object.
   enum Edges { kNoEdges, kAllEdges };
-  KeptFaces(Points points, std::span<const int> faces, Edges shown,
-            std::shared_ptr<const OdGeExtents3d> closedBody = nullptr);
+  ShellCache(Points points, std::span<const int> faces, Edges shown,
+             std::shared_ptr<const OdGeExtents3d> closedBody = nullptr);
   // One flag per edge of each face.
-  KeptFaces(Points points, std::span<const int> faces, const std::vector<uint8_t>& visible);
+  ShellCache(Points points, std::span<const int> faces, const std::vector<uint8_t>& visible);
 
   const Points points;
   const std::span<const int> faces;

@@ -10,7 +10,7 @@
 #include "graphics/truetype.h"
 
 // Fonts of strangers are read by another program, which shows in nothing but what they can't do.
-TEST(BroughtFont, LooksAsIfItWereInstalled) {
+TEST(UntrustedFont, LooksAsIfItWereInstalled) {
   const TemporaryFolder folder(L"fonts");
   const OdString file = joinPath(folder.path(), L"DejaVuSans.ttf");
   std::string bytes;
@@ -39,7 +39,7 @@ TEST(BroughtFont, LooksAsIfItWereInstalled) {
 }
 
 // The letters of this one, but for H, are made of thirty others, and so on six times over.
-TEST(BroughtFont, HoldsNobodyUp) {
+TEST(UntrustedFont, HoldsNobodyUp) {
   const auto font = readTrueTypeFile(visiblePath("tests/graphics/nested.ttf"));
   ASSERT_TRUE(font && font->glyph(U'H'));
   {

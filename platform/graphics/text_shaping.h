@@ -5,10 +5,10 @@
 
 #include "graphics/font.h"
 
-bool hasJoinedLetters(std::u32string_view text);
+bool needsShaping(std::u32string_view text);
 
 // One glyph of shaped text, from left to right. It may represent several letters.
-struct JoinedGlyph {
+struct ShapedGlyph {
   size_t letter;                    // index of the first of them
   const Glyph* glyph = nullptr;     // null: draw the letter unchanged
   OdGeVector2d shift{}, advance{};  // in cap heights
@@ -18,4 +18,4 @@ struct JoinedGlyph {
   double width = 0;
 };
 // Letters that no outline font contains are returned unchanged.
-std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view text);
+std::vector<ShapedGlyph> shapeLetters(const OdFont& font, std::u32string_view text);

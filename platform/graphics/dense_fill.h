@@ -18,7 +18,7 @@ Edges edgesOf(std::span<const OdGePoint2dArray> loops);
 Edges edgesOfStroke(std::span<const OdGePoint2d> line, double width);  // with round caps and joins
 
 // Writes the coverage (0 to 255) of each pixel in the box, row by row with the given stride.
-void coverCrowded(const Edges& edges, bool nonZero, const PixelBox& box, unsigned char* covered, int bytesPerRow);
+void rasterizeDense(const Edges& edges, bool nonZero, const PixelBox& box, unsigned char* covered, int bytesPerRow);
 
 // Calls `work` for all rows, divided among the processors.
 void forRows(int top, int bottom, const std::function<void(int top, int bottom)>& work);

@@ -1,4 +1,4 @@
-#include "graphics/crowded_area.h"
+#include "graphics/dense_fill.h"
 
 #include <thread>
 
@@ -56,7 +56,7 @@ void forRows(int top, int bottom, const std::function<void(int top, int bottom)>
   work(top, end(1));
 }
 
-void coverCrowded(const Edges& edges, bool nonZero, const PixelBox& box, unsigned char* covered, int bytesPerRow) {
+void rasterizeDense(const Edges& edges, bool nonZero, const PixelBox& box, unsigned char* covered, int bytesPerRow) {
   constexpr int lines = 15, parts = 32;  // scan lines per pixel, and positions on each
   const int width = box.right - box.left, end = width * parts;
   const auto upTo = [](int most, double value) { return value > 0 ? value < most ? int(value) : most : 0; };

@@ -1,10 +1,10 @@
-#include "graphics/joined_letters.h"
+#include "graphics/text_shaping.h"
 
 #include <fribidi.h>
 
 #include "graphics/truetype.h"
 
-bool hasJoinedLetters(std::u32string_view text) {
+bool needsShaping(std::u32string_view text) {
   constexpr std::pair<char32_t, char32_t> ranges[] = {{0x300, 0x36F},   {0x590, 0x10FF},  {0x1700, 0x1CFF},
                                                       {0x200C, 0x200F}, {0x202A, 0x202E}, {0xA800, 0xABFF},
                                                       {0xFB1D, 0xFDFF}, {0xFE70, 0xFEFF}};
@@ -14,7 +14,7 @@ bool hasJoinedLetters(std::u32string_view text) {
   });
 }
 
-std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view text) {
+std::vector<ShapedGlyph> shapeLetters(const OdFont& font, std::u32string_view text) {
   const auto length = FriBidiStrIndex(text.size());
   const std::vector<FriBidiChar> letters(text.begin(), text.end());
   std::vector<FriBidiCharType> types(text.size());
@@ -36,9 +36,9 @@ std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view tex
   std::vector<const OdFont*> drawers(text.size());
   for (size_t i = 0; i < text.size(); ++i) {
     drawers[i] = font.glyph(text[i]) ? &font : nullptr;
-    if (!drawers[i] && OdFontTable::lentGlyph(text[i], lenders[i])) drawers[i] = lenders[i].get();
+    if (!drawers[i] && OdFontTable::fallbackGlyph(text[i], lenders[i])) drawers[i] = lenders[i].get();
   }
-  std::vector<JoinedGlyph> joined;
+  std::vector<ShapedGlyph> joined;
   for (size_t at = 0; at < order.size();) {
     const auto first = size_t(order[at]);
     const bool isFromRight = FRIBIDI_LEVEL_IS_RTL(levels[first]);
@@ -49,9 +49,9 @@ std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view tex
     }
     const size_t begin = std::min(first, size_t(order[end - 1])), count = end - at;
     const std::u32string_view run = text.substr(begin, count);
-    const bool isJoined = drawers[first] && (isFromRight || hasJoinedLetters(run));
-    const auto glyphs = isJoined ? joinedGlyphs(*drawers[first], run, isFromRight) : std::vector<JoinedGlyph>();
-    for (JoinedGlyph glyph : glyphs) glyph.letter += begin, joined.push_back(std::move(glyph));
+    const bool isJoined = drawers[first] && (isFromRight || needsShaping(run));
+    const auto glyphs = isJoined ? joinedGlyphs(*drawers[first], run, isFromRight) : std::vector<ShapedGlyph>();
+    for (ShapedGlyph glyph : glyphs) glyph.letter += begin, joined.push_back(std::move(glyph));
     for (size_t i = at; i < end && glyphs.empty(); ++i) joined.push_back({size_t(order[i])});
     at = end;
   }

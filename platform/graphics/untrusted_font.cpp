@@ -1,4 +1,4 @@
-#include "graphics/brought_font.h"
+#include "graphics/untrusted_font.h"
 
 #include "core/bytes.h"
 #include "core/missing_files.h"
@@ -21,9 +21,9 @@ std::string bytesOf(const Glyph& glyph) {
 }
 
 // Reads the reader program's reply. The font may have taken control of that program, so the reply isn't trusted.
-class Told {
+class ReplyReader {
  public:
-  explicit Told(std::string_view bytes) : rest_(bytes) {}
+  explicit ReplyReader(std::string_view bytes) : rest_(bytes) {}
   bool isAtEnd() const { return rest_.empty(); }
   double number() {
     const double value = valueAt<double>(rest_, 0);
@@ -42,7 +42,7 @@ class Told {
 };
 
 Glyph glyphFrom(std::string_view bytes) {
-  Told told(bytes);
+  ReplyReader told(bytes);
   Glyph glyph;
   glyph.advance = {told.number(), 0};
   while (!told.isAtEnd()) {
@@ -55,14 +55,14 @@ Glyph glyphFrom(std::string_view bytes) {
   return glyph;
 }
 
-class BroughtFont final : public OutlineFont {
+class UntrustedFont final : public OutlineFont {
  public:
-  explicit BroughtFont(const OdString& path) : path_(path) {}
+  explicit UntrustedFont(const OdString& path) : path_(path) {}
 
   bool open() const { return descent(), descent_ || isEscTyped(); }
   double descent() const override {
     std::string answer;
-    if (!descent_ && ask({"descent"}, answer)) descent_ = Told(answer).number();
+    if (!descent_ && ask({"descent"}, answer)) descent_ = ReplyReader(answer).number();
     return descent_.value_or(0);
   }
 
@@ -77,16 +77,16 @@ class BroughtFont final : public OutlineFont {
     return at->second ? &*at->second : nullptr;
   }
 
-  std::vector<JoinedGlyph> join(std::u32string_view letters, bool fromRight) const override {
+  std::vector<ShapedGlyph> join(std::u32string_view letters, bool fromRight) const override {
     constexpr size_t longest = 10000;  // maximum length of a request
     const std::pair text(std::u32string(letters), fromRight);
     if (const auto known = joined_.find(text); known != joined_.end()) return known->second;
     std::string answer;
     const std::string typed = utf8(std::wstring(letters.begin(), letters.end()));
     if (letters.size() > longest || !ask({fromRight ? "from right" : "from left", typed}, answer)) return {};
-    std::vector<JoinedGlyph>& joined = joined_[text];
-    for (Told told(answer); !told.isAtEnd();) {
-      JoinedGlyph& one = joined.emplace_back(JoinedGlyph{told.whole(letters.size() - 1)});
+    std::vector<ShapedGlyph>& joined = joined_[text];
+    for (ReplyReader told(answer); !told.isAtEnd();) {
+      ShapedGlyph& one = joined.emplace_back(ShapedGlyph{told.whole(letters.size() - 1)});
       one.shift.x = told.number(), one.shift.y = told.number(), one.advance.x = told.number();
       const std::string bytes(told.part());
       const auto [at, isNew] = looks_.try_emplace(bytes);
@@ -114,18 +114,18 @@ class BroughtFont final : public OutlineFont {
   mutable std::optional<double> descent_;
   mutable int failedIn_ = 0;
   mutable std::unordered_map<char32_t, std::optional<Glyph>> glyphs_;
-  mutable std::map<std::pair<std::u32string, bool>, std::vector<JoinedGlyph>> joined_;
+  mutable std::map<std::pair<std::u32string, bool>, std::vector<ShapedGlyph>> joined_;
   mutable std::unordered_map<std::string, Glyph> looks_;  // glyphs that only appear in joined text
 };
 
 }  // namespace
 
-std::shared_ptr<const OdFont> readBroughtFont(const OdString& path) {
-  auto font = std::make_shared<BroughtFont>(path);
+std::shared_ptr<const OdFont> readUntrustedFont(const OdString& path) {
+  auto font = std::make_shared<UntrustedFont>(path);
   return font->open() ? font : nullptr;
 }
 
-std::string toldOfFont(const OdFont& font, const std::vector<std::string>& words) {
+std::string replyToFontRequest(const OdFont& font, const std::vector<std::string>& words) {
   std::string told;
   const std::string& what = words.at(1);
   if (what == "descent") return add(told, font.descent()), told;
@@ -134,7 +134,7 @@ std::string toldOfFont(const OdFont& font, const std::vector<std::string>& words
     return glyph ? bytesOf(*glyph) : told;
   }
   const OdString text = fromUtf8(words.at(2));
-  for (const JoinedGlyph& one : joinedGlyphs(font, std::u32string(text.begin(), text.end()), what == "from right")) {
+  for (const ShapedGlyph& one : joinedGlyphs(font, std::u32string(text.begin(), text.end()), what == "from right")) {
     for (double value : {double(one.letter), one.shift.x, one.shift.y, one.advance.x}) add(told, value);
     const std::string glyph = bytesOf(*one.glyph);
     add(told, double(glyph.size())), told += glyph;

@@ -1,4 +1,4 @@
-#include "graphics/kept_faces.h"
+#include "graphics/shell_cache.h"
 
 #include <array>
 #include <map>
@@ -75,27 +75,27 @@ bool areTriangles(std::span<const int> faces, size_t points) {
   return true;
 }
 
-KeptFaces::KeptFaces(Points corners, std::span<const int> list, Edges shown,
-                     std::shared_ptr<const OdGeExtents3d> closed)
+ShellCache::ShellCache(Points corners, std::span<const int> list, Edges shown,
+                       std::shared_ptr<const OdGeExtents3d> closed)
     : points(corners),
       faces(list),
       isBody(shown == kNoEdges),
       isTriangles(areTriangles(list, corners.size())),
       closedBody(std::move(closed)) {}
 
-KeptFaces::KeptFaces(Points corners, std::span<const int> list, const std::vector<uint8_t>& visible)
+ShellCache::ShellCache(Points corners, std::span<const int> list, const std::vector<uint8_t>& visible)
     : points(corners),
       faces(list),
       isBody(!visible.empty() && std::ranges::count(visible, 1) == 0),
       isTriangles(areTriangles(list, corners.size())),
       visible_(visible.empty() ? nullptr : &visible) {}
 
-const std::vector<FacetJoint>& KeptFaces::joints() const {
+const std::vector<FacetJoint>& ShellCache::joints() const {
   if (!joints_) joints_ = jointsOf(points, faces);
   return *joints_;
 }
 
-const std::vector<int>& KeptFaces::foldedFacets() const {
+const std::vector<int>& ShellCache::foldedFacets() const {
   if (folded_) return *folded_;
   std::vector<int>& folded = folded_.emplace();
   if (!isBody || !isTriangles) return folded;
@@ -117,7 +117,7 @@ const std::vector<int>& KeptFaces::foldedFacets() const {
   return folded;
 }
 
-const OdGeVector3d& KeptFaces::normalAt(size_t place) const {
+const OdGeVector3d& ShellCache::normalAt(size_t place) const {
   if (normalOf_.empty()) {
     // Most facets share their normals with adjacent ones.
     const CornerNormals corners(points, faces);
@@ -142,7 +142,7 @@ const OdGeVector3d& KeptFaces::normalAt(size_t place) const {
   return normals_[size_t(normalOf_[place])];
 }
 
-const std::vector<KeptFaces::Edge>& KeptFaces::edges(double cosine) const {
+const std::vector<ShellCache::Edge>& ShellCache::edges(double cosine) const {
   if (cosine == cosine_) return edges_;
   cosine_ = cosine, edges_.clear();
   std::vector<uint8_t> visible = visible_ ? *visible_ : std::vector<uint8_t>();
