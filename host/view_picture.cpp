@@ -175,9 +175,10 @@ static Pixels roughPicture(const SpaceOnScreen& space, double patience) {
   options.pixelsPerMillimetre /= coarser;
   OdGsView view = space.view;
   view.faces->isSmooth = false, view.faces->shine = 0;
-  GrowingPicture growing(view, space.block, (width + coarser - 1) / coarser, (height + coarser - 1) / coarser, options);
-  growing.goOn(patience);
-  const Pixels& rough = growing.soFar();
+  ProgressivePicture growing(view, space.block, (width + coarser - 1) / coarser, (height + coarser - 1) / coarser,
+                             options);
+  growing.runSlice(patience);
+  const Pixels& rough = growing.current();
   Pixels picture(width, height);
   for (int y = 0; y < height; ++y) {
     const uint32_t* const from = &rough.argb[size_t(y / coarser) * size_t(rough.width)];
@@ -199,7 +200,7 @@ void ViewPicture::begin() {
                         view.faces->colors != FaceStyle::kBackground;  // coarse contours take just as long
   isFiner_ = false;
   growing_ =
-      std::make_unique<GrowingPicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
+      std::make_unique<ProgressivePicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
   grows_ = now_, growsThrough_ = throughViewport(now_);
   changes_ = {}, spent_ = shownAt_ = 0;
   constexpr double longest = 5 * oneFrame, longestRough = 15 * oneFrame;
@@ -210,7 +211,7 @@ void ViewPicture::begin() {
   const double patience = isTurned ? 0 : isKnown ? (cost_ > oneFrame ? 0 : oneFrame) : longest;
   bool goesOn = true;
   begun_ = GetTickCount();
-  if (patience > 0) spent_ = millisecondsOf([&] { goesOn = growing_->goOn(patience); });
+  if (patience > 0) spent_ = millisecondsOf([&] { goesOn = growing_->runSlice(patience); });
   goesOn ? showMeanwhile() : take();
 }
 
@@ -228,7 +229,7 @@ void ViewPicture::refine() {
   style.outline *= 2, style.haloGap *= 2;
   PictureOptions options = drawn_.options;
   options.pixelsPerMillimetre *= 2, options.thinnestLine *= 2, options.grain = 2;
-  growing_ = std::make_unique<GrowingPicture>(view, drawn_.block, 2 * drawing_.width, 2 * drawing_.height, options);
+  growing_ = std::make_unique<ProgressivePicture>(view, drawn_.block, 2 * drawing_.width, 2 * drawing_.height, options);
   isFiner_ = true, begun_ = GetTickCount(), spent_ = 0;
 }
 
@@ -265,7 +266,7 @@ bool ViewPicture::drawOn() {
   if (!growing_) return false;
   constexpr double slice = 10, pause = 150;
   bool goesOn = false;
-  spent_ += millisecondsOf([&] { goesOn = growing_->goOn(slice); });
+  spent_ += millisecondsOf([&] { goesOn = growing_->runSlice(slice); });
   if (!goesOn) return take(), true;
   if (!drawing_.isEmpty() || spent_ - shownAt_ < pause) return false;
   shownAt_ = spent_;  // without a preview, show the unfinished picture
@@ -275,7 +276,7 @@ bool ViewPicture::drawOn() {
 // Creates a preview from the last picture, moved and scaled to the current view.
 void ViewPicture::showMeanwhile() {
   if (drawing_.isEmpty()) {
-    standIn_ = growing_->soFar();
+    standIn_ = growing_->current();
     standIn_.scale = screenScale();
     return;
   }

@@ -32,7 +32,7 @@ class ViewPicture {
   SpaceOnScreen now_, drawn_, grows_;  // wanted state, state of the finished and of the growing picture
   DrawingChanges changes_;             // since the growing picture was started
   Pixels drawing_, standIn_;
-  std::unique_ptr<GrowingPicture> growing_;
+  std::unique_ptr<ProgressivePicture> growing_;
   bool isFiner_ = false;  // the growing picture has double size, for antialiasing
   double cost_ = 0, spent_ = 0, shownAt_ = 0;  // in milliseconds: time for the last picture, and for the growing one
   DWORD begun_ = 0;

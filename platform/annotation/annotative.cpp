@@ -24,7 +24,7 @@
 #include "database/styles/text_style.h"
 #include "entities/match_properties.h"
 #include "entities/mtext.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "geometry/tolerances.h"
 #include "images/block_mask.h"
 #include "images/raster_image.h"
@@ -214,9 +214,9 @@ void takeAlong(const OdDbEntity& before, const OdDbEntity& now, const Scales& sc
 
 // Saves the state of entities when they are first changed, and applies the change to their other
 // representations when they are closed.
-class GoingAlong final : public OdDbDatabaseReactor {
+class PendingScaleUpdates final : public OdDbDatabaseReactor {
  public:
-  void goAlong(const OdDbEntity& entity) {
+  void updateNow(const OdDbEntity& entity) {
     const auto known = before_.find(entity.objectId());
     if (known == before_.end() || !known->second) return;
     const std::unique_ptr<OdDbEntity> before = std::exchange(known->second, cloneOf(entity));
@@ -227,7 +227,7 @@ class GoingAlong final : public OdDbDatabaseReactor {
     takeAlong(*before, now, scales);
   }
   // A dimension line follows a moved text only when the dimension is closed, which is part of the same change.
-  void stay(const OdDbEntity& entity) {
+  void ignoreChanges(const OdDbEntity& entity) {
     const auto known = before_.find(entity.objectId());
     if (known != before_.end()) known->second = castTo<OdDbDimension>(&entity) ? nullptr : cloneOf(entity);
   }
@@ -254,7 +254,7 @@ class GoingAlong final : public OdDbDatabaseReactor {
   }
   void objectModified(const OdDbDatabase*, const OdDbObject* object) override {
     const auto* entity = castTo<OdDbEntity>(object);
-    if (entity && !OnlyThisScale::isOn()) goAlong(*entity);
+    if (entity && !OnlyThisScale::isOn()) updateNow(*entity);
     before_.erase(object->objectId());
   }
   void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override { before_.erase(object->objectId()); }
@@ -264,8 +264,8 @@ class GoingAlong final : public OdDbDatabaseReactor {
 
   std::unordered_map<OdDbObjectId, std::unique_ptr<OdDbEntity>> before_;
 };
-GoingAlong& goingAlong() {
-  static GoingAlong& all = *new GoingAlong;  // never destroyed, as it must outlive all drawings
+PendingScaleUpdates& pendingScaleUpdates() {
+  static PendingScaleUpdates& all = *new PendingScaleUpdates;  // never destroyed, as it must outlive all drawings
   return all;
 }
 
@@ -274,13 +274,13 @@ void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   const Scales::One* next = scales.find(scale);
   if (!next || scale == scales.shown()) return;
   entity.assertWriteEnabled();
-  goingAlong().goAlong(entity);
+  pendingScaleUpdates().updateNow(entity);
   const auto before = open<ScaleLook>(scales.all[0].look, OdDb::kForWrite);
   const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
   before->setLook(scaleLook(*cloneOf(entity))), before->setIsDefault(false);
   takeOn(entity, scales.shown(), scale, after->look());
   after->setIsDefault(true);
-  goingAlong().stay(entity);
+  pendingScaleUpdates().ignoreChanges(entity);
 }
 
 // ---- Markers in extended data, as used by other programs ----
@@ -327,7 +327,7 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   const Scales scales(&entity);
   if (scales.find(scale)) return eOk;
   if (castTo<OdDbAttribute>(&entity) && getObjectIdAnnotative(entity.ownerId())) return eNotApplicable;
-  goingAlong().goAlong(entity);
+  pendingScaleUpdates().updateNow(entity);
   std::unique_ptr<ScaleLook> look = newScaleLook(entity);
   if (!look) return eNotApplicable;
   look->setScale(scale), look->setIsDefault(scales.all.empty());
@@ -382,7 +382,7 @@ OdResult OdDbAnnotativeObjectPE::resetScaleDependentProperties(OdDbObject* objec
     if (scale == scales.shown()) continue;
     open<ScaleLook>(look, OdDb::kForWrite)->setLook(resizedLook(*entity, scales.shown(), scale));
   }
-  goingAlong().stay(*entity);
+  pendingScaleUpdates().ignoreChanges(*entity);
   return eOk;
 }
 
@@ -678,9 +678,9 @@ bool isUprightOnSheets(const OdDbEntity& entity) {
   return reference ? block && isMarked(block.get(), orientationData) : isMarked(&entity, orientationData);
 }
 
-class AnnotationScales final : public OtherScales {
-  std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
-                                     bool& isHidden) const override {
+class AnnotationScales final : public ScaleRepresentations {
+  std::unique_ptr<OdDbEntity> representationAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
+                                               bool& isHidden) const override {
     if (OnlyThisScale::isOn()) return nullptr;
     const Scales scales(&entity);
     if (scales.all.empty()) return nullptr;
@@ -701,7 +701,7 @@ class AnnotationScales final : public OtherScales {
     if (auto* leader = castTo<OdDbLeader>(look.get())) {
       const auto text = open<OdDbMText>(leader->annotationObjId());
       bool isTextHidden = false;
-      const std::unique_ptr<OdDbEntity> textThere = lookAt(*text, scale, 0, isTextHidden);
+      const std::unique_ptr<OdDbEntity> textThere = representationAt(*text, scale, 0, isTextHidden);
       const OdGePoint3d place = textThere ? castTo<OdDbMText>(textThere.get())->location() : text->location();
       const OdGeVector3d along = turnAround(place) * text->direction();
       leader->setVertexAt(leader->numVertices() - 1, turnAround(place) * leader->lastVertex());
@@ -730,10 +730,10 @@ class AnnotationScales final : public OtherScales {
         box.addPoint(box.minPoint - OdGeVector3d(reach, reach, 0));
   }
 
-  std::function<void()> changeAlong(const OdDbEntity& entity,
-                                    const std::function<bool(OdDbEntity&)>& change) const override {
+  std::function<void()> prepareChange(const OdDbEntity& entity,
+                                      const std::function<bool(OdDbEntity&)>& change) const override {
     if (OnlyThisScale::isOn()) return {};
-    goAlong(entity);
+    updateNow(entity);
     const Scales scales(&entity);
     std::vector<std::pair<OdDbObjectId, OdResBufList>> moved;
     for (size_t i = 1; i < scales.all.size(); ++i) {
@@ -743,17 +743,17 @@ class AnnotationScales final : public OtherScales {
     if (moved.empty()) return {};
     return [moved = std::move(moved), &entity] {
       for (const auto& [id, look] : moved) open<ScaleLook>(id, OdDb::kForWrite)->setLook(look);
-      goingAlong().stay(entity);
+      pendingScaleUpdates().ignoreChanges(entity);
     };
   }
-  void goAlong(const OdDbEntity& entity) const override { goingAlong().goAlong(entity); }
-  void stay(const OdDbEntity& entity) const override { goingAlong().stay(entity); }
+  void updateNow(const OdDbEntity& entity) const override { pendingScaleUpdates().updateNow(entity); }
+  void ignoreChanges(const OdDbEntity& entity) const override { pendingScaleUpdates().ignoreChanges(entity); }
 };
 
 // Other programs store dimensions without the size that results from the annotation scale.
 void completeSizes(OdDbDatabase* database) {
   const OnlyThisScale alone;
-  database->addReactor(&goingAlong());
+  database->addReactor(&pendingScaleUpdates());
   for (OdDbObjectId id : objectsWithDictionary(*database)) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity || !dynamic_cast<const DimensionSettings*>(entity.get())) continue;
@@ -767,7 +767,7 @@ void completeSizes(OdDbDatabase* database) {
 
 [[maybe_unused]] const bool isInstalled = [] {
   static const AnnotationScales scales;
-  otherScales = &scales;
+  scaleRepresentations = &scales;
   showModelSpaceAt = showAt;
   addDefaultContents(keepOneDefault), addDefaultContents(completeSizes);
   return true;

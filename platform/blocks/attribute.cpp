@@ -327,9 +327,9 @@ OdResult OdDbAttribute::dxfInFields(OdDbDxfFiler& filer) {
 // Notifies the block reference, which draws its attributes.
 void OdDbAttribute::subClose() {
   OdDbText::subClose();
-  tellOwner(*this);
+  notifyOwner(*this);
 }
 void OdDbAttribute::subErase(bool erasing) {
   OdDbText::subErase(erasing);
-  tellOwner(*this);
+  notifyOwner(*this);
 }

@@ -5,7 +5,7 @@
 #include "entities/entity.h"
 
 class OdDbBlockTableRecord;
-class PartsInTurn;
+class ResumableLoop;
 struct ViewPrism;
 
 // Opens a block that is used in an array, table cell or callout, or as an arrowhead. Null for layouts, external
@@ -15,7 +15,7 @@ Opened<OdDbBlockTableRecord> openToShow(OdDbObjectId block, OdDbObjectId within 
 // Visits the entities of a block in draw order. Circular references and extremely deep nesting are skipped. With
 // `region`, in block coordinates, only entities that may intersect it. With `parts`, the block is drawn incrementally.
 void forEachInBlock(OdDbObjectId block, const std::function<void(const OdDbEntity&)>& visit,
-                    const ViewPrism* region = nullptr, PartsInTurn* parts = nullptr);
+                    const ViewPrism* region = nullptr, ResumableLoop* parts = nullptr);
 
 // A point in the coordinates of a block, with the tolerance that results from the transformation: units may differ, and
 // both origins may be far away.

@@ -18,17 +18,17 @@
 #include "database/group.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
+#include "entities/block_extents_cache.h"
 #include "entities/display.h"
 #include "entities/facts.h"
 #include "entities/mline.h"
 #include "entities/mtext.h"
 #include "entities/non_uniform_copy.h"
-#include "entities/parts_in_turn.h"
 #include "entities/planar_polyline.h"
 #include "entities/plane_image.h"
+#include "entities/resumable_loop.h"
 #include "entities/seen_extents.h"
 #include "entities/segmented_curve.h"
-#include "entities/shared_measures.h"
 #include "entities/snap_region.h"
 #include "entities/spatial_index.h"
 #include "geometry/curve3d.h"
@@ -469,11 +469,11 @@ struct Turned {  // a block with its orientation and scale, but without position
 }  // namespace
 
 OdGeExtents3d OdDbBlockReference::contentBox() const {
-  if (!unchangedSince || walk.depth) return measuredBox();
+  if (!extentsCacheVersion || walk.depth) return measuredBox();
   static std::unordered_map<Turned, OdGeExtents3d, Turned::Hash> known;
   static uint64_t knownSince = 0;
   constexpr size_t most = 100000;
-  if (std::exchange(knownSince, unchangedSince) != unchangedSince || known.size() > most) known.clear();
+  if (std::exchange(knownSince, extentsCacheVersion) != extentsCacheVersion || known.size() > most) known.clear();
   const OdGeMatrix3d place = blockTransform();
   const OdGeVector3d shift = place.translation();
   const Turned key{block_, place.column(0), place.column(1), place.column(2)};
@@ -638,8 +638,8 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const bool isMeasured = draw->regenType() == kOdGiForExtents;
   const BlockPlaces places =
       isMeasured ? instances().outermost() : instancesIn(draw->region(), geometry.getModelToWorldTransform());
-  PartsInTurn inTurn(draw);
-  for (size_t i = inTurn.first(); i < places.size() && inTurn.goesOnTo(i); ++i) {
+  ResumableLoop inTurn(draw);
+  for (size_t i = inTurn.first(); i < places.size() && inTurn.continuesAt(i); ++i) {
     geometry.pushModelTransform(places[i]);
     if (clipped) geometry.pushClipBoundary(clip);
     const auto parts = [&] { drawContents(draw); };
@@ -655,8 +655,8 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
     for (const OdDbAttribute* attribute : attributes()) attribute->getGeomExtents(box);
     if (box.isValid()) withAttributes.keepTo(draw->region()->within(geometry.getModelToWorldTransform()), box);
   }
-  PartsInTurn attributesInTurn(draw);
-  for (size_t i = attributesInTurn.first(); i < withAttributes.size() && attributesInTurn.goesOnTo(i); ++i) {
+  ResumableLoop attributesInTurn(draw);
+  for (size_t i = attributesInTurn.first(); i < withAttributes.size() && attributesInTurn.continuesAt(i); ++i) {
     geometry.pushModelTransform(OdGeMatrix3d::translation(withAttributes.shift(i)));
     for (const OdDbAttribute* attribute : attributes()) {
       if (!hiddenWhileDragged().contains(attribute->objectId())) geometry.draw(attribute);
@@ -676,7 +676,7 @@ void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
     draw->geometry().draw(value ? value.get() : &entity);
   };
   const ViewPrism* region = draw->region();
-  PartsInTurn parts(draw);
+  ResumableLoop parts(draw);
   if (!region) return forEachInBlock(block_, show, nullptr, &parts);
   const ViewPrism inBlock = region->within(draw->geometry().getModelToWorldTransform());
   forEachInBlock(block_, show, &inBlock, &parts);

@@ -113,7 +113,7 @@ void OdDbProxyEntity::copiedFrom(const OdDbObject&) {
   const std::vector<OdDbObjectId> records = std::exchange(records_, {});
   std::vector<uint8_t> picture = pictureOf(*this);
   if (records.empty() || picture.empty()) return;
-  leadPictureTo(records, picture, *database());
+  remapRecords(records, picture, *database());
   const auto putInto = [&](OdResBufList& groups) {
     auto next = picture.begin();
     forEachPiece(groups,

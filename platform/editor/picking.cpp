@@ -58,7 +58,7 @@ std::optional<ViewPrism> frameInReach(const OdGsView& view) {
 
 OdDbObjectIdArray candidatesIn(const OdGsView& view, const ViewPrism& region, OdDbObjectId space) {
   OdDbObjectIdArray candidates = drawOrder(space, region);
-  visitSigns(space, view, region, [&](OdDbObjectId id) { return candidates.append(id), true; });
+  visitSymbols(space, view, region, [&](OdDbObjectId id) { return candidates.append(id), true; });
   return candidates;
 }
 

@@ -352,7 +352,7 @@ void showSelected(Pixels& screen) {
     const OdGsView view = inPixels(shown, picture);
     const auto glow = glowOfSelected(view, picture.scale);
     glow->finish();
-    glow->layOver(picture, view, groundOnScreen() == white);
+    glow->compositeOnto(picture, view, groundOnScreen() == white);
   });
 }
 
@@ -364,17 +364,17 @@ void SelectionGlow::show(Pixels& screen, bool isStale, bool isViewMoving) {
     if (isStale_ && (isQuick_ || !isViewMoving)) {
       growing_ = glowOfSelected(view, picture.scale);
       constexpr double unnoticed = 8;
-      isQuick_ = !growing_->goOn(unnoticed);
+      isQuick_ = !growing_->runSlice(unnoticed);
       if (isQuick_) whole_ = std::move(growing_);
       isStale_ = false;
     }
-    if (whole_) whole_->layOver(picture, view, groundOnScreen() == white);
+    if (whole_) whole_->compositeOnto(picture, view, groundOnScreen() == white);
   });
 }
 
 bool SelectionGlow::drawOn() {
   constexpr double slice = 10;
-  if (!growing_ || growing_->goOn(slice)) return false;
+  if (!growing_ || growing_->runSlice(slice)) return false;
   whole_ = std::move(growing_);
   return true;
 }

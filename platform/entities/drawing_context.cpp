@@ -6,7 +6,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/material.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "entities/viewport.h"
 #include "graphics/text_shape.h"
 
@@ -42,11 +42,12 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
 
 const OdGiDrawable* OdGiContextForDbDatabase::shown(const OdGiDrawable* drawable,
                                                     std::unique_ptr<OdRxObject>& made) const {
-  if (annotationScale_.isNull() || !otherScales) return drawable;
+  if (annotationScale_.isNull() || !scaleRepresentations) return drawable;
   const auto* entity = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawable));
   if (!entity || entity->extensionDictionary().isNull()) return drawable;
   bool isHidden = false;
-  std::unique_ptr<OdDbEntity> look = otherScales->lookAt(*entity, annotationScale_, viewTwist_, isHidden);
+  std::unique_ptr<OdDbEntity> look =
+      scaleRepresentations->representationAt(*entity, annotationScale_, viewTwist_, isHidden);
   if (isHidden) return nullptr;
   if (!look) return drawable;
   const OdGiDrawable* other = look.get();

@@ -10,7 +10,7 @@
 #include "database/object_access.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "entities/text.h"
 #include "geometry/enlargement.h"
 #include "geometry/plane.h"
@@ -286,8 +286,9 @@ OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
   if (!hasUsableScale(matrix)) return eInvalidInput;
   assertWriteEnabled();
   std::function<void()> finish;
-  if (otherScales && extensionDictionary()) {
-    finish = otherScales->changeAlong(*this, [&](OdDbEntity& look) { return look.transformBy(matrix) == eOk; });
+  if (scaleRepresentations && extensionDictionary()) {
+    finish =
+        scaleRepresentations->prepareChange(*this, [&](OdDbEntity& look) { return look.transformBy(matrix) == eOk; });
   }
   const OdResult result = subTransformBy(matrix);
   if (!result) transformAttachedData(*this, matrix);
@@ -295,21 +296,22 @@ OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
   return result;
 }
 
-const OtherScales* otherScales = nullptr;
+const ScaleRepresentations* scaleRepresentations = nullptr;
 static bool changesOnlyThisScale = false;
 OnlyThisScale::OnlyThisScale(const OdDbEntity* open)
-    : open_(otherScales ? open : nullptr), before_(std::exchange(changesOnlyThisScale, true)) {
-  if (open_) otherScales->goAlong(*open_);
+    : open_(scaleRepresentations ? open : nullptr), before_(std::exchange(changesOnlyThisScale, true)) {
+  if (open_) scaleRepresentations->updateNow(*open_);
 }
 OnlyThisScale::~OnlyThisScale() {
-  if (open_) otherScales->stay(*open_);
+  if (open_) scaleRepresentations->ignoreChanges(*open_);
   changesOnlyThisScale = before_;
 }
 bool OnlyThisScale::isOn() { return changesOnlyThisScale; }
 
 bool changeAtAllScales(OdDbEntity& entity, const std::function<bool(OdDbEntity&)>& change) {
   std::function<void()> finish;
-  if (otherScales && entity.extensionDictionary()) finish = otherScales->changeAlong(entity, change);
+  if (scaleRepresentations && entity.extensionDictionary())
+    finish = scaleRepresentations->prepareChange(entity, change);
   bool isChanged = false;
   {
     const OnlyThisScale alone(&entity);

@@ -5,11 +5,11 @@
 
 #include "entities/display.h"
 #include "entities/drawing_context.h"
+#include "entities/drawing_task.h"
 #include "entities/entity.h"
-#include "entities/parts_in_turn.h"
+#include "entities/resumable_loop.h"
 #include "entities/spatial_index.h"
 #include "entities/tiny.h"
-#include "entities/work_on_drawing.h"
 
 namespace {
 
@@ -87,7 +87,7 @@ struct Glow::Work {
 
   ResumableTask run();
   ResumableTask spread();
-  bool show(GradualRenderer& renderer, const InView& one, PlaceInParts& place) const;
+  bool show(GradualRenderer& renderer, const InView& one, DrawingPosition& place) const;
   bool isBright(const OdGePoint3d& point) const;
 
   Light& light;
@@ -98,7 +98,7 @@ struct Glow::Work {
   const OdGeMatrix3d toPixels = light.view.worldToDeviceMatrix();
   const double tiny = sizeOfDot(light.view);
   Pixels shapes;  // mask: white where highlighted objects or parts are
-  WorkOnDrawing steps{drawing, run()};
+  DrawingTask steps{drawing, run()};
 };
 
 bool Glow::Work::isBright(const OdGePoint3d& point) const {
@@ -109,7 +109,7 @@ bool Glow::Work::isBright(const OdGePoint3d& point) const {
 }
 
 // Returns false if the time slice was too short to draw all of the object.
-bool Glow::Work::show(GradualRenderer& renderer, const InView& one, PlaceInParts& place) const {
+bool Glow::Work::show(GradualRenderer& renderer, const InView& one, DrawingPosition& place) const {
   const auto& [id, box] = one;
   const bool isDot = isTiny(box, tiny);
   if (isDot && isBright(box.minPoint) && isBright(box.center()) && isBright(box.maxPoint)) return true;
@@ -119,7 +119,7 @@ bool Glow::Work::show(GradualRenderer& renderer, const InView& one, PlaceInParts
   const bool isHidden = hiddenWhileDragged().contains(id);
   const auto& parts = highlightedParts(id);
   if (parts.isEmpty() || parts.contains(OdDbFullSubentPath::kNull))
-    return isHidden || renderer.drawMore(*entity, place, WorkOnDrawing::sliceEnd());
+    return isHidden || renderer.drawMore(*entity, place, DrawingTask::sliceEnd());
   bool isInPieces = false;
   std::set<int> others;  // markers of parts that can't be drawn on their own; the others are drawn as separate entities
                          // first
@@ -147,7 +147,7 @@ ResumableTask Glow::Work::run() {
   Canvas canvas(shapes);
   GradualRenderer renderer(canvas, view, options, &context);
   renderer.drawsShapes = true;
-  PlaceInParts place;
+  DrawingPosition place;
   for (const InView& one : named) {
     while (!show(renderer, one, place)) co_yield ResumableTask::pause;
     co_yield ResumableTask::pause;
@@ -175,7 +175,7 @@ ResumableTask Glow::Work::run() {
       while (!show(renderer, one, place)) co_yield ResumableTask::pause;
     }
   }
-  while (!canvas.paintUntil(WorkOnDrawing::sliceEnd())) co_yield ResumableTask::pause;
+  while (!canvas.paintUntil(DrawingTask::sliceEnd())) co_yield ResumableTask::pause;
   canvas.finish();
   for (ResumableTask spreading = spread(); spreading.next();) co_yield ResumableTask::pause;
 }
@@ -234,8 +234,8 @@ Glow::Glow(const OdGsView& view, double scale, std::vector<InView> named, OdDbOb
 }
 Glow::~Glow() = default;
 
-bool Glow::goOn(double milliseconds) {
-  if (work_ && work_->steps.goOn(milliseconds)) return true;
+bool Glow::runSlice(double milliseconds) {
+  if (work_ && work_->steps.runSlice(milliseconds)) return true;
   work_.reset();
   return false;
 }
@@ -244,7 +244,7 @@ void Glow::finish() {
   work_.reset();
 }
 
-void Glow::layOver(Pixels& picture, const OdGsView& view, bool isOnPaper) const {
+void Glow::compositeOnto(Pixels& picture, const OdGsView& view, bool isOnPaper) const {
   if (!light_ || light_->strength.empty()) return;
   // Maps pixels of the picture to pixels of the glow, whose view may differ. Rows count downwards.
   const OdGsView& lit = light_->view;

@@ -16,10 +16,10 @@ class Glow {
   Glow(const OdGsView& view, double scale, std::vector<InView> named, OdDbObjectId block = {});
   ~Glow();
 
-  bool goOn(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
+  bool runSlice(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
   void finish();
   // Composites the finished glow over the picture, which may show another view.
-  void layOver(Pixels& picture, const OdGsView& view, bool isOnPaper = false) const;
+  void compositeOnto(Pixels& picture, const OdGsView& view, bool isOnPaper = false) const;
 
  private:
   struct Work;

@@ -1,6 +1,6 @@
 // Draws large drawables, such as blocks with many entities, in time slices while the user continues to work.
 #pragma once
-#include "entities/parts_in_turn.h"
+#include "entities/resumable_loop.h"
 
 class GradualDrawing {
  public:
@@ -10,7 +10,7 @@ class GradualDrawing {
                 uint32_t background = 0xFF000000);
 
  private:
-  PlaceInParts place_;
+  DrawingPosition place_;
   std::unique_ptr<Canvas> canvas_;
   bool isTold_ = false;  // everything has been sent to the canvas, which may still have to paint some of it
 };

@@ -467,7 +467,7 @@ void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region
       found(id, std::move(at));
   }
   OdDbObjectIdArray signs;
-  visitSigns(block, view, region, [&](OdDbObjectId id) { return signs.append(id), true; });
+  visitSymbols(block, view, region, [&](OdDbObjectId id) { return signs.append(id), true; });
   for (OdDbObjectId id : signs) {
     const auto entity = open<OdDbEntity>(id);
     if (Hit at; test(entity.get(), view, context, region, crossing, at, false, false, frame)) found(id, std::move(at));
@@ -489,7 +489,7 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
       if (!isWanted || isWanted(id)) test(id);
       return !isEscTyped();
     };
-    visit(block, region, look), visitSigns(block, view, region, look);
+    visit(block, region, look), visitSymbols(block, view, region, look);
   };
   std::vector<std::pair<OdDbObjectId, Hit>> seen;
   eachSeen(

@@ -111,7 +111,7 @@ void OwnedEntities::store(OdDbEntity& owner) {
   for (Part& part : parts_) store(owner, part);
 }
 
-void tellOwner(const OdDbEntity& part) {
+void notifyOwner(const OdDbEntity& part) {
   OpenedObject owner(part.ownerId(), OdDb::kForWrite, kOpenOnLockedLayer);
   if (OdDbEntity* entity = OdDbEntity::cast(owner.object())) entity->assertWriteEnabled();
 }

@@ -58,4 +58,4 @@ class OwnedEntities {
 };
 
 // Notifies the owner that a part has changed, because it must be redrawn.
-void tellOwner(const OdDbEntity& part);
+void notifyOwner(const OdDbEntity& part);

@@ -367,7 +367,7 @@ std::vector<OdDbObjectId> recordsOfPicture(std::span<uint8_t> picture, const OdD
   return records;
 }
 
-void leadPictureTo(std::span<const OdDbObjectId> records, std::span<uint8_t> picture, const OdDbDatabase& drawing) {
+void remapRecords(std::span<const OdDbObjectId> records, std::span<uint8_t> picture, const OdDbDatabase& drawing) {
   const std::vector<OdDbObjectId> layers = recordsIn(drawing.getLayerTableId()),
                                   linetypes = recordsIn(drawing.getLinetypeTableId());
   size_t next = 0;

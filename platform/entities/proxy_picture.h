@@ -16,4 +16,4 @@ void drawProxyPicture(std::span<const uint8_t> picture, const OdDbDatabase* draw
 // The layers and linetypes used by the graphics, which refer to them by their index in the drawing's tables.
 std::vector<OdDbObjectId> recordsOfPicture(std::span<uint8_t> picture, const OdDbDatabase& drawing);
 // After copying the graphics to another drawing: replaces the indexes by those of `records` there.
-void leadPictureTo(std::span<const OdDbObjectId> records, std::span<uint8_t> picture, const OdDbDatabase& drawing);
+void remapRecords(std::span<const OdDbObjectId> records, std::span<uint8_t> picture, const OdDbDatabase& drawing);

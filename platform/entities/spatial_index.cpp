@@ -14,24 +14,24 @@
 #include "database/slot.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
+#include "entities/block_extents_cache.h"
 #include "entities/box_tree.h"
 #include "entities/curve.h"
 #include "entities/drawing_context.h"
+#include "entities/drawing_task.h"
 #include "entities/light.h"
-#include "entities/other_scales.h"
 #include "entities/point.h"
 #include "entities/ray.h"
+#include "entities/scale_representations.h"
 #include "entities/seen_extents.h"
-#include "entities/shared_measures.h"
 #include "entities/viewport.h"
-#include "entities/work_on_drawing.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
 #include "graphics/drawn_extents.h"
 
 namespace {
 
-using Clock = WorkOnDrawing::Clock;
+using Clock = DrawingTask::Clock;
 
 OdDbObjectId ownerOf(OdDbObjectId id) {
   auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
@@ -120,7 +120,7 @@ class Indexes final : public OdDbDatabaseReactor {
   bool prepare(OdDbObjectId block) {
     refreshReferences(block.database());
     forgetIfMostChanged(block);
-    const auto end = WorkOnDrawing::after(1);
+    const auto end = DrawingTask::after(1);
     BlockIndex& index = begin(block);
     if (index.isBeingRead) return true;
     read(index, end), lookAgain(index, block, end);
@@ -227,13 +227,13 @@ class Indexes final : public OdDbDatabaseReactor {
     throwIfCancelled();
     const auto entity = open<OdDbEntity>(id);
     BoxTree::Entry entry{id, {}}, looks{id, {}};
-    ScopedValue sharing(unchangedSince, changes_);
+    ScopedValue sharing(extentsCacheVersion, changes_);
     const bool isFound = entity && entity->getGeomExtents(entry.box) == eOk && entry.box.isValid();
     sharing.end();
     isFound && !showsBeyondBox(*entity) ? put(entry) : void(index.endless[id] = entry.box);
     index.hasSigns |= isSign(id);
-    if (!entity || !otherScales) return;
-    otherScales->addExtents(*entity, looks.box);
+    if (!entity || !scaleRepresentations) return;
+    scaleRepresentations->addExtents(*entity, looks.box);
     if (looks.box.isValid()) index.looks.put(looks);
   } catch (const CancelledByUser&) {
     index.changed.add(id);  // measure it again later, in the background
@@ -422,8 +422,8 @@ void forEachInView(OdDbObjectId block, const ViewPrism& region, const std::funct
   index.looks.visit(isSeen, [&](const BoxTree::Entry& entry) { return seen({entry.id, {}}); });
 }
 
-void visitSigns(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,
-                const std::function<bool(OdDbObjectId)>& found) {
+void visitSymbols(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,
+                  const std::function<bool(OdDbObjectId)>& found) {
   if (!block.database() || !indexes().upToDate(block).hasSigns) return;
   const double height = view.fieldHeight(), size = realVariable(L"PDSIZE");
   const double ofPoints = size > 0 ? size : height * (size < 0 ? -size : 5) / 100, ofLamps = height / 15;
@@ -659,7 +659,7 @@ OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) 
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id);
     OdGeExtents3d own;
-    ScopedValue sharing(unchangedSince, indexes().hears(id.database()) ? indexes().changes() : 0);
+    ScopedValue sharing(extentsCacheVersion, indexes().hears(id.database()) ? indexes().changes() : 0);
     const bool isFound = entity && entity->getGeomExtents(own) == eOk;
     sharing.end();
     if (!isFound) continue;

@@ -15,8 +15,8 @@ void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool
 void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<bool(OdDbObjectId)>& found);
 // Points and lights are drawn as symbols of constant screen size: calls `found` for those whose symbol touches the
 // region although their bounding box doesn't.
-void visitSigns(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,
-                const std::function<bool(OdDbObjectId)>& found);
+void visitSymbols(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,
+                  const std::function<bool(OdDbObjectId)>& found);
 // The same entities, sorted from back to front.
 OdDbObjectIdArray drawOrder(OdDbObjectId block, const ViewPrism& region);
 struct InView {

@@ -21,8 +21,8 @@ OdResult OdDbVertex::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
-void OdDbVertex::subClose() { tellOwner(*this); }
-void OdDbVertex::subErase(bool) { tellOwner(*this); }
+void OdDbVertex::subClose() { notifyOwner(*this); }
+void OdDbVertex::subErase(bool) { notifyOwner(*this); }
 
 OdResult OdDbVertex::subTransformBy(const OdGeMatrix3d& matrix) {
   position_.transformBy(matrix);

@@ -6,7 +6,7 @@
 #include "database/database.h"
 #include "database/named_tables.h"
 #include "entities/mtext.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "entities/text.h"
 #include "objects/object_access.h"
 #include "tables/text_fields.h"

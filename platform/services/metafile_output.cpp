@@ -5,11 +5,11 @@
 #include "core/user_break.h"
 #include "editor/views.h"
 #include "entities/drawing_context.h"
+#include "entities/drawing_task.h"
 #include "entities/entity.h"
-#include "entities/parts_in_turn.h"
 #include "entities/picture.h"
+#include "entities/resumable_loop.h"
 #include "entities/viewport.h"
-#include "entities/work_on_drawing.h"
 
 bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& entities) {
   const OdGsView view = currentGsView();
@@ -24,8 +24,8 @@ bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& en
   constexpr double slice = 100;  // milliseconds
   LongWork work;
   for (const OdDbEntity* entity : entities) {
-    PlaceInParts place;
-    while (!work.isEnded() && !renderer.drawMore(*entity, place, WorkOnDrawing::after(slice))) {
+    DrawingPosition place;
+    while (!work.isEnded() && !renderer.drawMore(*entity, place, DrawingTask::after(slice))) {
     }
   }
   return !isEscTyped() && canvas->finish();

@@ -8,7 +8,7 @@
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "editor/refusal.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 

@@ -2,7 +2,7 @@
 
 #include "editor/face_pick.h"
 #include "editor/selection_set.h"
-#include "entities/parts_in_turn.h"
+#include "entities/resumable_loop.h"
 #include "graphics/draw.h"
 
 // For selected faces and edges, only these are shown.
@@ -94,8 +94,8 @@ OdResult PakEntity::getGeomExtents(OdGeExtents3d& extents) const {
 }
 
 bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
-  PartsInTurn parts(draw);
-  for (size_t i = parts.first(); i < count() && parts.goesOnTo(i); ++i) {
+  ResumableLoop parts(draw);
+  for (size_t i = parts.first(); i < count() && parts.continuesAt(i); ++i) {
     if (const OdDbEntity* shown = image(i)) {
       draw->geometry().draw(shown);
     } else if (auto source = open<OdDbEntity>(sources_[i])) {
@@ -109,8 +109,8 @@ bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
 }
 
 void PakEntity::drawWhereTheyLay(OdGiWorldDraw* draw) const {
-  PartsInTurn parts(draw);
-  for (size_t i = parts.first(); i < count() && parts.goesOnTo(i); ++i) {
+  ResumableLoop parts(draw);
+  for (size_t i = parts.first(); i < count() && parts.continuesAt(i); ++i) {
     const auto source = sources_.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(sources_[i]);
     const OdDbEntity* const entity = source ? source.get() : sources_.isEmpty() ? originals_[i].get() : nullptr;
     std::unique_ptr<OdDbEntity> seen;

@@ -9,7 +9,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "text/justification.h"
 
 namespace {

@@ -16,7 +16,7 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "text/justification.h"
 
 namespace {

@@ -27,7 +27,7 @@
 #include "entities/drawing_context.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
-#include "entities/other_scales.h"
+#include "entities/scale_representations.h"
 #include "entities/spatial_index.h"
 #include "entities/text.h"
 #include "entities/viewport.h"
@@ -226,7 +226,7 @@ TEST_F(Annotative, DimensionsAreBrokenAtAllScales) {
   const auto partsThere = [&] {
     bool isHidden = false;
     OdDbEntityArray parts;
-    otherScales->lookAt(*dimension, other->uniqueIdentifier(), 0, isHidden)->explode(parts);
+    scaleRepresentations->representationAt(*dimension, other->uniqueIdentifier(), 0, isHidden)->explode(parts);
     return parts.size();
   };
   const size_t whole = partsThere();
@@ -259,8 +259,8 @@ TEST_F(Annotative, TextsAndTheirLeadersAreLevelInTurnedViewports) {
   constexpr double twist = 0.5;
   bool isHidden = false;
   const OdDbObjectId scale = getAnnotataiveScale(&drawing, L"1:50")->uniqueIdentifier();
-  const auto level = otherScales->lookAt(*text, scale, twist, isHidden);
-  const auto along = otherScales->lookAt(*leader, scale, twist, isHidden);
+  const auto level = scaleRepresentations->representationAt(*text, scale, twist, isHidden);
+  const auto along = scaleRepresentations->representationAt(*leader, scale, twist, isHidden);
   ASSERT_TRUE(level && along);
   EXPECT_NEAR(castTo<OdDbMText>(level.get())->direction().y, -std::sin(twist), 1e-9);
   const auto wayToText = [&](const OdDbLeader& shown) { return text->location() - shown.lastVertex(); };
@@ -522,8 +522,8 @@ TEST_F(EveryKind, StaysClippedAtAllScales) {
   ASSERT_EQ(filter->setDefinition(frame), eOk);
   setSpatialFilter(*reference, std::move(filter));
   bool isHidden = false;
-  const auto look =
-      otherScales->lookAt(*reference, getAnnotataiveScale(&drawing, L"1:100")->uniqueIdentifier(), 0, isHidden);
+  const auto look = scaleRepresentations->representationAt(
+      *reference, getAnnotataiveScale(&drawing, L"1:100")->uniqueIdentifier(), 0, isHidden);
   OdGeExtents3d all;
   look->getGeomExtents(all);
   EXPECT_EQ(box(all), "10.000 20.000  110.000 70.000");

@@ -134,9 +134,9 @@ TEST_F(Screen, LargeBlocksAreDrawnBitByBit) {
     return street;
   });
   const OdGsView view = viewOfAll(space, 300, 200);
-  GrowingPicture bits(view, space, 300, 200);
+  ProgressivePicture bits(view, space, 300, 200);
   int steps = 1;
-  while (bits.goOn(0)) ++steps;
+  while (bits.runSlice(0)) ++steps;
   EXPECT_GT(steps, 100);
   EXPECT_TRUE(bits.take().argb == drawPicture(view, space, 300, 200).argb);
 }

@@ -1,11 +1,11 @@
-#include "entities/parts_in_turn.h"
+#include "entities/resumable_loop.h"
 
 static GradualRenderer* drawing = nullptr;
 
-PartsInTurn::PartsInTurn(const OdGiWorldDraw* draw)
+ResumableLoop::ResumableLoop(const OdGiWorldDraw* draw)
     : draw_(draw), isGradual_(drawing && draw == drawing && !drawing->isOver_) {
   if (!isGradual_) return;
-  PlaceInParts &at = drawing->at_, &from = drawing->from_;
+  DrawingPosition &at = drawing->at_, &from = drawing->from_;
   level_ = at.size();
   const size_t number = drawing->loops_[level_]++;
   if (!from.empty()) {
@@ -18,7 +18,7 @@ PartsInTurn::PartsInTurn(const OdGiWorldDraw* draw)
   drawing->loops_.push_back(0);
 }
 
-PartsInTurn::~PartsInTurn() {
+ResumableLoop::~ResumableLoop() {
   if (!isGradual_) return;
   if (drawing->isOver_) {
     drawing->at_[level_].ids = std::move(ids);
@@ -27,7 +27,7 @@ PartsInTurn::~PartsInTurn() {
   drawing->at_.pop_back(), drawing->loops_.pop_back();
 }
 
-bool PartsInTurn::goesOnTo(size_t part) {
+bool ResumableLoop::continuesAt(size_t part) {
   if (draw_->regenAbort()) return false;
   if (!isGradual_) return true;
   drawing->at_[level_].part = part, drawing->loops_[level_ + 1] = 0;
@@ -38,7 +38,7 @@ bool PartsInTurn::goesOnTo(size_t part) {
   return !drawing->isOver_;
 }
 
-bool GradualRenderer::drawMore(const OdGiDrawable& drawable, PlaceInParts& place, Clock::time_point end) {
+bool GradualRenderer::drawMore(const OdGiDrawable& drawable, DrawingPosition& place, Clock::time_point end) {
   if (!canvas_.paintUntil(end)) return false;
   const struct Turn {  // RAII: restores the outer renderer even if drawing an object throws
     GradualRenderer* const outer = ::drawing;

@@ -6,13 +6,13 @@
 #include "core/resumable_task.h"
 #include "database/reactors.h"
 
-class WorkOnDrawing final : OdDbDatabaseReactor {
+class DrawingTask final : OdDbDatabaseReactor {
  public:
-  WorkOnDrawing(OdDbDatabase* drawing, ResumableTask steps);
-  ~WorkOnDrawing() override;
+  DrawingTask(OdDbDatabase* drawing, ResumableTask steps);
+  ~DrawingTask() override;
 
-  bool goOn(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
-  void finish();                   // runs to the end, unless the user presses Esc
+  bool runSlice(double milliseconds);  // runs one time slice; false if done, or if the drawing has been closed
+  void finish();                       // runs to the end, unless the user presses Esc
   // For coroutines that can pause anywhere: when the current time slice ends.
   using Clock = std::chrono::steady_clock;
   static Clock::time_point sliceEnd();

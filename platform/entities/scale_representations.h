@@ -11,23 +11,23 @@
 class OdDbEntity;
 class OdGeMatrix3d;
 
-class OtherScales {
+class ScaleRepresentations {
  public:
-  virtual ~OtherScales() = default;
+  virtual ~ScaleRepresentations() = default;
   // The representation to draw at this scale: null for the object itself. Objects that don't support the scale are
   // drawn unchanged or are hidden. viewTwist rotates text that must stay upright on the sheet.
-  virtual std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
-                                             bool& isHidden) const = 0;
+  virtual std::unique_ptr<OdDbEntity> representationAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
+                                                       bool& isHidden) const = 0;
   // Adds the bounding boxes of the other representations.
   virtual void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const = 0;
   // Tries `change` on the other representations before it is applied to the object itself. Returns a function to call
   // after that, or null if there is nothing to do. `change` returns false if it isn't possible.
-  virtual std::function<void()> changeAlong(const OdDbEntity& entity,
-                                            const std::function<bool(OdDbEntity&)>& change) const = 0;
-  // Other representations are normally updated when the object is closed after writing. goAlong() updates them at once;
-  // stay() leaves them as they are and ignores the changes made so far.
-  virtual void goAlong(const OdDbEntity& entity) const = 0;
-  virtual void stay(const OdDbEntity& entity) const = 0;
+  virtual std::function<void()> prepareChange(const OdDbEntity& entity,
+                                              const std::function<bool(OdDbEntity&)>& change) const = 0;
+  // Other representations are normally updated when the object is closed after writing. updateNow() updates them at
+  // once; ignoreChanges() leaves them as they are and ignores the changes made so far.
+  virtual void updateNow(const OdDbEntity& entity) const = 0;
+  virtual void ignoreChanges(const OdDbEntity& entity) const = 0;
 };
 // RAII guard: changes that objects make to themselves during its lifetime apply to the current scale only. Pass the
 // object if it stays open for writing longer than the guard exists.
@@ -44,7 +44,7 @@ class OnlyThisScale {
 };
 
 // Set by the annotation module; null until then.
-extern const OtherScales* otherScales;
+extern const ScaleRepresentations* scaleRepresentations;
 
 // For changes whose effect depends on the scale, such as a new text height with a fixed centre: applies `change` to the
 // object and to its representation at each other scale.
