@@ -3,7 +3,7 @@
 #include "database/database.h"
 #include "database/layout.h"
 #include "editor/document.h"
-#include "images/kept_pages.h"
+#include "images/page_cache.h"
 #include "plot/page_output.h"
 #include "windows/main_window.h"
 
@@ -30,7 +30,7 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
 }
 
 void DrawingPicture::drawOn() {
-  const PagesComeLater withoutThem;
+  const BackgroundPages withoutThem;
   const auto isWanted = [this](const ViewPicture& one) {
     return one.isGrowing() && (!one.isRefining() || !selected_.isGrowing());
   };

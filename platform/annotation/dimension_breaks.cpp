@@ -7,7 +7,7 @@
 #include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "blocks/seen_layers.h"
+#include "blocks/layer_visibility.h"
 #include "blocks/spatial_filter.h"
 #include "core/scoped_value.h"
 #include "database/block_record.h"
@@ -169,7 +169,7 @@ struct Crossing {
       if (auto corners = cornersAroundText(part); !corners.isEmpty()) texts.push_back(std::move(corners));
       return;
     }
-    const SeenLayers seen(*reference);
+    const LayerVisibility seen(*reference);
     const size_t before = texts.size();
     reference->forEachShown([this](const OdDbEntity& inner) { addTexts(inner); });
     const auto isHidden = [&](OdGePoint3dArray corners) {
@@ -177,7 +177,7 @@ struct Crossing {
     };
     texts.erase(std::remove_if(texts.begin() + ptrdiff_t(before), texts.end(), isHidden), texts.end());
     for (const OdDbAttribute* attribute : reference->attributes()) {
-      if (!attribute->isInvisible() && attribute->visibility() == OdDb::kVisible && SeenLayers::show(*attribute))
+      if (!attribute->isInvisible() && attribute->visibility() == OdDb::kVisible && LayerVisibility::show(*attribute))
         addTexts(*attribute);
     }
   }

@@ -93,7 +93,7 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
 }
 
 [[maybe_unused]] static const bool isInstalled = [] {
-  leadToExplodedContents = [](OdDbObjectId reference, const ExplodedContents& copies) {
+  reattachToExplodedCopies = [](OdDbObjectId reference, const ExplodedContents& copies) {
     const OdDbObjectIdArray followers =
         reference ? open<OdDbObject>(reference)->persistentReactors() : OdDbObjectIdArray();
     for (OdDbObjectId id : followers) {
@@ -101,7 +101,7 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
       if (auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) leadOut(*breaks, reference, copies);
     }
   };
-  leadIntoReference = [](OdDbObjectId reference, const ExplodedContents& copies) {
+  reattachToBlockCopies = [](OdDbObjectId reference, const ExplodedContents& copies) {
     IdSet followers;
     for (const auto& [source, copy] : copies)
       if (const auto object = open<OdDbObject>(source))

@@ -4,8 +4,8 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/exploded_contents.h"
-#include "blocks/placing.h"
 #include "blocks/replaced_contents.h"
+#include "blocks/transform_or_replace.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -81,7 +81,7 @@ void eraseUnusedBlock(OdDbObjectId id) {
 namespace {
 
 void transform(OdDbObjectId id, const OdGeMatrix3d& matrix) {
-  if (const auto entity = openForWrite<OdDbEntity>(id)) placeBy(*entity, matrix);
+  if (const auto entity = openForWrite<OdDbEntity>(id)) transformOrReplace(*entity, matrix);
 }
 
 // Copies the objects in the given order and transforms them. If `array` is given, they become part of it.

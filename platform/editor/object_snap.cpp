@@ -4,7 +4,7 @@
 #include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
 #include "blocks/block_contents.h"
-#include "blocks/seen_layers.h"
+#include "blocks/layer_visibility.h"
 #include "core/variables.h"
 #include "editor/aim.h"
 #include "editor/coordinates.h"
@@ -367,7 +367,7 @@ OdGePoint3dArray crossingsNear(const EditorSession& session, const OdGePoint3d& 
   };
   cross(objectsNear(point, aperture), {}, hiddenIn(view, around));
   for (const ViewportObjects& shown : objectsNearInViewports(point, aperture)) {
-    const SeenLayers::Through there(shown.viewport);
+    const LayerVisibility::Through there(shown.viewport);
     cross(shown.objects, shown.toSheet);
   }
   return crossings;
@@ -396,7 +396,7 @@ static bool findSnaps(const EditorSession& session, const OdGePoint3d& point, in
     isAll = offerSnaps(session, objects, point, last, modes, around, nearest, hiddenIn(view, around));
     for (const ViewportObjects& shown : inViewports) {
       const OdGeMatrix3d toModel = shown.toSheet.inverse();
-      const SeenLayers::Through there(shown.viewport);
+      const LayerVisibility::Through there(shown.viewport);
       nearest.lookThrough(&shown);
       isAll &= offerSnaps(session, wanted(shown.objects), toModel * point, toModel * last, modes,
                           around.within(shown.toSheet), nearest);

@@ -1,7 +1,7 @@
 #include "editor/selection.h"
 
 #include "blocks/block_reference.h"
-#include "blocks/placing.h"
+#include "blocks/transform_or_replace.h"
 #include "core/result_text.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -498,7 +498,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   UnchangedObjects unchanged;
   for (OdDbObjectId id : moved ? copies : OdDbObjectIdArray()) {
     auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    const bool inPlace = copy && placeBy(*copy, matrix);
+    const bool inPlace = copy && transformOrReplace(*copy, matrix);
     if (copy && !inPlace) copy->erase();  // otherwise it would remain invisible on top of the original
     unchanged.note(inPlace);
   }

@@ -74,7 +74,7 @@ static std::pair<OdGePoint3d, double> middleAndArea(const OdGePoint3dArray& poly
   return {polygon[0] + toMiddle / (3 * area), area / 2};
 }
 
-void CKvBlockBreakReactorData::leaveOthers() {
+void CKvBlockBreakReactorData::detachForeignWipeouts() {
   const std::vector<OdGePoint3dArray> loops = outline();
   OdDbObjectIdArray own = wipeouts_;
   IdSet known;
@@ -98,7 +98,7 @@ void CKvBlockBreakReactorData::leaveOthers() {
 void CKvBlockBreakReactorData::followUp() {
   const auto reference = open<OdDbBlockReference>(reference_);
   if (!reference || isNewInCommand(objectId())) return;
-  if (haveMasksChangedAlone()) return leaveOthers();
+  if (haveMasksChangedAlone()) return detachForeignWipeouts();
   const std::vector<OdGePoint3dArray> loops = outline();
   for (size_t i = 0; i < std::min(loops.size(), wipeouts_.size()); ++i) {
     const auto wipeout = openMask(wipeouts_[i], *reference);

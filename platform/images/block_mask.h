@@ -18,7 +18,7 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   void setData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline);
   // Detaches wipeouts that don't match the outline of the reference: whatever the file says, they hide something else.
   // Reports how many they are.
-  void leaveOthers();
+  void detachForeignWipeouts();
 
   void followUp() override;
   // Copies in the same drawing have no wipeouts.

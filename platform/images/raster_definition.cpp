@@ -9,8 +9,8 @@
 #include "database/followed_files.h"
 #include "database/stored_values.h"
 #include "graphics/reduced_picture.h"
-#include "images/kept_pages.h"
-#include "images/read_aside.h"
+#include "images/background_loading.h"
+#include "images/page_cache.h"
 #include "windows/screen.h"
 
 ODRX_DEFINE(OdDbRasterImageDef, OdDbObject, L"IMAGEDEF")
@@ -95,10 +95,10 @@ ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {
   const bool isComing = coming_ && !coming_->isDone();
   if (!isComing && opened_.isReplaced()) triedIn_ = 0, coming_ = nullptr;
   const bool isKnown = triedIn_ && (pixels_ || triedIn_ == searchRound());
-  if (!loaded_ || isKnown || !doPagesComeLater()) return {pixels()};
+  if (!loaded_ || isKnown || !areBackgroundPagesOn()) return {pixels()};
   if (!coming_) {
     if (openFile().empty()) return triedIn_ = searchRound(), ShownPage();
-    coming_ = readAside(opened_.path);
+    coming_ = loadInBackground(opened_.path);
   }
   if (!coming_->isDone()) return coming_->askedBy.insert(asks), ShownPage{pixels_, true};
   return {pixels()};

@@ -31,7 +31,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   void unload(bool modifyDatabase = false);
   bool isLoaded() const override { return loaded_; }
   std::shared_ptr<const Pixels> pixels() const;  // null if unloaded or unreadable
-  // The same for drawing. In windows the picture may arrive later; see images/kept_pages.h.
+  // The same for drawing. In windows the picture may arrive later; see images/page_cache.h.
   ShownPage pixelsToShow(OdDbObjectId asks) const;
 
   OdGePoint2d size() const { return size_; }                       // in pixels

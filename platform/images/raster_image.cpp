@@ -14,10 +14,10 @@
 #include "geometry/linear3d.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
+#include "images/background_loading.h"
 #include "images/block_mask.h"
-#include "images/kept_pages.h"
+#include "images/page_cache.h"
 #include "images/raster_definition.h"
-#include "images/read_aside.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbImage, OdDbEntity)
 ODRX_DEFINE(OdDbRasterImage, OdDbImage, L"IMAGE")

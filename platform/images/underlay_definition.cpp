@@ -8,7 +8,7 @@
 #include "database/files/support_files.h"
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
-#include "images/kept_pages.h"
+#include "images/page_cache.h"
 #include "images/underlay_reference.h"
 #include "windows/screen.h"
 
@@ -73,8 +73,8 @@ void OdDbUnderlayDefinition::followFile() const {
 static constexpr int notAgain = -1;  // the file exists, but is damaged or has an unknown password
 
 bool OdDbUnderlayDefinition::isComing() const {
-  if (!screen() && !doPagesComeLater()) return false;
-  const PagesComeLater withoutIt;
+  if (!screen() && !areBackgroundPagesOn()) return false;
+  const BackgroundPages withoutIt;
   return !file() && loaded_ && reader() && triedIn_ != notAgain && triedIn_ != searchRound();
 }
 
@@ -82,7 +82,7 @@ std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   if (!loaded_ || !reader()) return nullptr;
   if (file_ || triedIn_ == notAgain || triedIn_ == searchRound()) return file_;
   const OdString path = foundFile();
-  if (!path.empty() && doPagesComeLater() && !arePagesAtHand(reader(), path)) return nullptr;
+  if (!path.empty() && areBackgroundPagesOn() && !arePagesAtHand(reader(), path)) return nullptr;
   triedIn_ = path.empty() ? searchRound() : notAgain;
   if (!path.empty()) file_ = openFile(path);
   followNews();

@@ -17,7 +17,7 @@
 #include "graphics/draw.h"
 #include "graphics/pixels.h"
 #include "graphics/view.h"
-#include "images/kept_pages.h"
+#include "images/page_cache.h"
 #include "images/underlay_definition.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbUnderlayReference, OdDbEntity)

@@ -3,7 +3,7 @@
 #include <ranges>
 
 #include "annotation/annotative.h"
-#include "blocks/seen_layers.h"
+#include "blocks/layer_visibility.h"
 #include "core/displayed_path.h"
 #include "core/failures.h"
 #include "core/missing_files.h"

@@ -7,7 +7,7 @@
 #include "blocks/associative_array.h"
 #include "blocks/block_reference.h"
 #include "blocks/exploded_contents.h"
-#include "blocks/placing.h"
+#include "blocks/transform_or_replace.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"
@@ -90,7 +90,7 @@ OdResult copyContents(const Edited& edited, OdDbObjectIdArray& copies) {
   copies = mapping.primaryClones();
   const OdGeMatrix3d rest = edited.toWorld * OdGeMatrix3d::scaling(1 / changeUnit(copies, *array));
   for (OdDbObjectId id : copies) {
-    if (const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) placeBy(*copy, rest);
+    if (const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) transformOrReplace(*copy, rest);
   }
   return eOk;
 }

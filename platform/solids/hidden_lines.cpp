@@ -5,7 +5,7 @@
 
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
-#include "blocks/seen_layers.h"
+#include "blocks/layer_visibility.h"
 #include "blocks/spatial_filter.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
@@ -21,7 +21,7 @@
 
 bool isSeen(const OdDbEntity& entity) {
   if (entity.visibility() != OdDb::kVisible) return false;
-  if (SeenLayers::areAsked()) return SeenLayers::show(entity);
+  if (LayerVisibility::areAsked()) return LayerVisibility::show(entity);
   const auto layer = open<OdDbLayerTableRecord>(entity.layerId());
   // Parts of a block on other layers may still be visible.
   const bool isReference = castTo<OdDbBlockReference>(&entity);
@@ -63,7 +63,7 @@ static bool collect(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::
   } else if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
     if (!reference->blockTableRecord()) return true;
     const NestedWalk walk;
-    const SeenLayers seen(*reference);
+    const LayerVisibility seen(*reference);
     std::vector<BodyShape> parts;
     OdGiClipBoundary clip;
     const bool isClipped = reference->clipBoundary(clip);

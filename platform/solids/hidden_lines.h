@@ -6,7 +6,7 @@
 #include "entities/curve.h"
 #include "solids/modeller.h"
 
-// Whether the entity is visible and its layer neither off nor frozen. While SeenLayers is active, also checks the
+// Whether the entity is visible and its layer neither off nor frozen. While LayerVisibility is active, also checks the
 // layers of nested blocks and those frozen in the current viewport.
 bool isSeen(const OdDbEntity& entity);
 

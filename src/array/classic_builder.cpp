@@ -1,7 +1,7 @@
 #include "array/classic_builder.h"
 
 #include "array/classic_base_point.h"
-#include "blocks/placing.h"
+#include "blocks/transform_or_replace.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
@@ -24,7 +24,7 @@ HostStatus copyTo(const RxSelectSet& objects, const OdGeMatrix3d& place) {
     if (!copy) continue;
     auto* viewport = castTo<OdDbViewport>(copy.get());
     const double scale = viewport ? viewport->customScale() : 0;
-    placeBy(*copy, place);
+    transformOrReplace(*copy, place);
     if (viewport) viewport->setCustomScale(scale);
   }
   return RTNORM;

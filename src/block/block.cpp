@@ -114,7 +114,7 @@ int BlockCmdWithDlg::execute() {
   if (dialog.redefines) kvedPostRegen(kRegenBlockReferences, {block});
   const bool converts = dialog.disposition == KvUiBlockCmdDialog::kConvert;
   const OdDbObjectId reference = converts ? insertBlockInPlace(block, dialog.basePoint) : OdDbObjectId();
-  if (reference) leadIntoReference(reference, copiesOf(sources, block));
+  if (reference) reattachToBlockCopies(reference, copiesOf(sources, block));
   if (reference && !sources.isEmpty()) stayInGroups(sources, {reference});
   if (dialog.disposition != KvUiBlockCmdDialog::kRetain) eraseSourceObjects(sources);
   if (converts) {

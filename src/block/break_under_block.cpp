@@ -51,7 +51,7 @@ static class Connection final : KvApDocManagerReactor {
     const Unrecorded unrecorded(document->database());
     for (OdDbObjectId id : objectsOfClass(*document->database(), CKvBlockBreakReactorData::desc()))
       if (const auto data = open<CKvBlockBreakReactorData>(id, OdDb::kForWrite); !isStoredElsewhere(*data))
-        data->leaveOthers();
+        data->detachForeignWipeouts();
   }
 } connection;
 

@@ -3,8 +3,8 @@
 #include "annotation/annotative.h"
 #include "app/object_lists.h"
 #include "blocks/dynamic_block.h"
-#include "blocks/placing.h"
 #include "blocks/replaced_contents.h"
+#include "blocks/transform_or_replace.h"
 #include "controls/message_dialog.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -185,7 +185,7 @@ void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, 
   if (factor == 1) return;
   for (OdDbObjectId id : block.newIterator()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (entity) placeBy(*entity, OdGeMatrix3d::scaling(factor));
+    if (entity) transformOrReplace(*entity, OdGeMatrix3d::scaling(factor));
   }
 }
 
@@ -193,7 +193,7 @@ void moveBlockOrigin(OdDbBlockTableRecord& block, const OdGePoint3d& ucsBase) {
   const OdGeMatrix3d move = toBlock(ucsBase);
   for (OdDbObjectId id : block.newIterator()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (entity) placeBy(*entity, move);
+    if (entity) transformOrReplace(*entity, move);
   }
 }
 

@@ -4,8 +4,8 @@
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
+#include "blocks/layer_visibility.h"
 #include "blocks/minsert_block.h"
-#include "blocks/seen_layers.h"
 #include "boundary/loop_geometry.h"
 #include "core/variables.h"
 #include "database/styles/layer_record.h"
@@ -188,21 +188,21 @@ void CKvBoundLoopBuilder::addPieces(const OdDbEntity& entity, OdDbObjectId tag, 
 void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbObjectId tag,
                                       const OdGeMatrix3d* transform) {
   const NestedWalk walk;
-  const SeenLayers seen(reference);
+  const LayerVisibility seen(reference);
   const OdGeMatrix3d inWorld = transform ? *transform * reference.blockTransform() : reference.blockTransform();
   ViewPrism window;
   if (window_) window = *window_, window.toView = window.toView * inWorld;
   const auto add = [&](const OdDbEntity& entity) {
     if (isFull() || !walk.goesOn() || entity.visibility() != OdDb::kVisible || castTo<OdDbAttributeDefinition>(&entity))
       return;
-    if (!planar_ || seesHiddenLayers_ || SeenLayers::show(entity)) addEntity(entity, tag, &inWorld);
+    if (!planar_ || seesHiddenLayers_ || LayerVisibility::show(entity)) addEntity(entity, tag, &inWorld);
   };
   forEachInBlock(reference.blockTableRecord(), add, window_ ? &window : nullptr);
   if (walk.isTooLong()) isWhole_ = false;
   const int shownAttributes = shortVariable(L"ATTMODE");  // 0: none, 1: the visible ones, 2: all
   if (shownAttributes == 0) return;
   for (const OdDbAttribute* attribute : reference.attributes()) {
-    if ((shownAttributes == 2 || !attribute->isInvisible()) && SeenLayers::show(*attribute)) {
+    if ((shownAttributes == 2 || !attribute->isInvisible()) && LayerVisibility::show(*attribute)) {
       addEntity(*attribute, tag, transform);
     }
   }

@@ -5,7 +5,7 @@
 #include "block/written_drawing.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
-#include "blocks/seen_layers.h"
+#include "blocks/layer_visibility.h"
 #include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -62,7 +62,7 @@ bool collectSolids(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, OdDbEn
   }
   const auto* reference = castTo<OdDbBlockReference>(&entity);
   if (!reference) return false;
-  const SeenLayers seen(*reference);
+  const LayerVisibility seen(*reference);
   bool found = false;
   for (const OdGeMatrix3d& place : reference->instances())
     forEachInBlock(reference->blockTableRecord(),

@@ -2,7 +2,7 @@
 
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
-#include "blocks/seen_layers.h"
+#include "blocks/layer_visibility.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
 #include "entities/curve.h"
@@ -63,10 +63,10 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
   if (!reference) return {};
   const OdGeMatrix3d toWorld = insert.toWorld * reference->blockTransform();
   const PointInBlock inBlock(point, toWorld.inverse());
-  const SeenLayers seen(*reference);
+  const LayerVisibility seen(*reference);
   std::optional<Nested> owner;
   const auto look = [&](const OdDbEntity& object) {
-    if (owner || object.visibility() == OdDb::kInvisible || !SeenLayers::show(object)) return;
+    if (owner || object.visibility() == OdDb::kInvisible || !LayerVisibility::show(object)) return;
     Nested inner{insert.path, toWorld};
     inner.path.append(object.objectId());
     if (castTo<OdDbBlockReference>(&object)) {
@@ -103,7 +103,7 @@ static void nameOwner(OsnapPointRef& snap) {
   if (isAssociablePath(path) && hasSnap(*named, snap.snap, {snap.point, snap.transforms[0].inverse()})) return;
   if (snap.snap == Snap::kInsertion) return nameInsertion(snap);
   Nested insert{{path[0]}, {}};
-  std::optional<SeenLayers::Through> there;
+  std::optional<LayerVisibility::Through> there;
   if (const auto viewport = open<OdDbViewport>(path[0])) {
     there.emplace(path[0]);
     insert.path.append(path[1]);
@@ -119,13 +119,13 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
   const auto object = open<OdDbEntity>(snap.paths[0].last());
   const PointInBlock point(snap.point, snap.transforms[0].inverse());
   OdDbObjectIdArray crossed;
-  const SeenLayers::Through there(open<OdDbViewport>(snap.paths[0][0]) ? snap.paths[0][0] : OdDbObjectId());
-  std::optional<SeenLayers> seen;
+  const LayerVisibility::Through there(open<OdDbViewport>(snap.paths[0][0]) ? snap.paths[0][0] : OdDbObjectId());
+  std::optional<LayerVisibility> seen;
   if (const auto around = open<OdDbBlockReference>(snap.paths[0][snap.paths[0].length() - 2])) seen.emplace(*around);
   const auto visit = [&](const OdDbEntity& other) {
     OdGePoint3dArray points;
     if (!crossed.isEmpty() || other.objectId() == object->objectId() || !isAssociableEntity(other) ||
-        !SeenLayers::show(other))
+        !LayerVisibility::show(other))
       return;
     object->intersectWith(&other, OdDb::kOnBothOperands, points);
     if (std::ranges::any_of(points, [&](const OdGePoint3d& p) { return point.isAt(p); }))

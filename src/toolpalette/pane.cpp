@@ -62,7 +62,7 @@ void CXToolPane::takePictures() {
     areComing |= tools[i]->isPictureComing();
   }
   if (!areComing) return stopTimer(handle, kPicturesCome);
-  readMoreAside();
+  loadMoreInBackground();
   startTimer(handle, kPicturesCome, 20);
 }
 

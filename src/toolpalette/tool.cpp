@@ -36,7 +36,7 @@ OdString YbTcTool::toolTip() const {
 // ---- Pictures ----
 
 HBITMAP YbTcTool::load(const Image& image) {
-  if (!std::exchange(image.hasTried, true) && fileExists(image.path)) image.coming = readAside(image.path);
+  if (!std::exchange(image.hasTried, true) && fileExists(image.path)) image.coming = loadInBackground(image.path);
   if (image.coming && image.coming->isDone())
     image.loaded = std::const_pointer_cast<Pixels>(std::exchange(image.coming, nullptr)->picture().pixels);
   return image.loaded;

@@ -1,7 +1,7 @@
 // Base class of tools: buttons in a palette, with pictures.
 #pragma once
 #include "core/wintypes.h"
-#include "images/read_aside.h"
+#include "images/background_loading.h"
 #include "toolpalette/objects.h"
 
 class ToolRows;

@@ -27,10 +27,10 @@
 #include "entities/viewport.h"
 #include "graphics/image_file.h"
 #include "graphics/page_file.h"
-#include "images/kept_pages.h"
+#include "images/background_loading.h"
+#include "images/page_cache.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
-#include "images/read_aside.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "runner/little_memory.h"
@@ -313,7 +313,7 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
   };
   endWithEsc();
   {
-    const PagesComeLater aside;
+    const BackgroundPages aside;
     OdGeExtents3d box;
     const bool isKnown = open<OdDbPdfReference>(id)->getGeomExtents(box) == eOk;  // before Esc, on a busy machine
     while (!isKnown && !takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
@@ -399,7 +399,7 @@ TEST_F(Picture, PixelsOfReloadedImagesAreFreedAndComeWhileAWindowGoesOn) {
   EXPECT_TRUE(before.expired());
 
   drawing.undoSteps(1);
-  const PagesComeLater aside;
+  const BackgroundPages aside;
   const bool comesLater = at(30, 20) == 0u;  // unless the other thread was quicker than the drawing
   while (comesLater && !takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
   EXPECT_EQ(at(30, 20), 0xFF0000u);

@@ -13,7 +13,7 @@
 #include "graphics/text_style.h"
 #include "graphics/truetype.h"
 #include "graphics/view.h"
-#include "images/read_aside.h"
+#include "images/background_loading.h"
 #include "runner/little_memory.h"
 
 namespace {

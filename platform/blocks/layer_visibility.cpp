@@ -1,4 +1,4 @@
-#include "blocks/seen_layers.h"
+#include "blocks/layer_visibility.h"
 
 #include <unordered_map>
 
@@ -7,11 +7,11 @@
 #include "entities/viewport.h"
 
 namespace {
-const SeenLayers* innermost = nullptr;
+const LayerVisibility* innermost = nullptr;
 OdDbObjectId lookedThrough;
 }  // namespace
 
-struct SeenLayers::Known {
+struct LayerVisibility::Known {
   struct State {
     bool isFrozen = false, isOff = false;
   };
@@ -34,31 +34,31 @@ struct SeenLayers::Known {
   }
 };
 
-SeenLayers::SeenLayers(const OdDbEntity& reference)
+LayerVisibility::LayerVisibility(const OdDbEntity& reference)
     : outer_(innermost),
       known_(outer_ ? outer_->known_ : std::make_shared<Known>(reference.blockTableRecord().database())),
       layer_(outer_ ? outer_->layerOf(reference) : reference.layerId()) {
   innermost = this;
 }
-SeenLayers::~SeenLayers() { innermost = outer_; }
+LayerVisibility::~LayerVisibility() { innermost = outer_; }
 
-OdDbObjectId SeenLayers::layerOf(const OdDbEntity& part) const {
+OdDbObjectId LayerVisibility::layerOf(const OdDbEntity& part) const {
   return part.layerId().isNull() || part.layerId() == known_->zero ? layer_ : part.layerId();
 }
 
-bool SeenLayers::areAsked() { return innermost; }
-bool SeenLayers::show(const OdDbEntity& part) {
+bool LayerVisibility::areAsked() { return innermost; }
+bool LayerVisibility::show(const OdDbEntity& part) {
   if (!innermost) return true;
   const Known::State state = innermost->known_->of(innermost->layerOf(part));
   // If a layer is off, nested references on it remain visible.
   return !state.isFrozen && (!state.isOff || !part.blockTableRecord().isNull());
 }
 
-SeenLayers::Ignored::Ignored() : before_(std::exchange(innermost, nullptr)) {}
-SeenLayers::Ignored::~Ignored() { innermost = before_; }
+LayerVisibility::Ignored::Ignored() : before_(std::exchange(innermost, nullptr)) {}
+LayerVisibility::Ignored::~Ignored() { innermost = before_; }
 
-SeenLayers::Through::Through(OdDbObjectId viewport) : before_(std::exchange(lookedThrough, viewport)) {}
-SeenLayers::Through::~Through() { lookedThrough = before_; }
+LayerVisibility::Through::Through(OdDbObjectId viewport) : before_(std::exchange(lookedThrough, viewport)) {}
+LayerVisibility::Through::~Through() { lookedThrough = before_; }
 
 bool isAsPaper(const OdCmEntityColor& color) {
   const OdCmEntityColor turns = OdCmEntityColor::fromIndex(7);

@@ -1,4 +1,4 @@
-#include "images/kept_pages.h"
+#include "images/page_cache.h"
 
 #include <list>
 
@@ -6,7 +6,7 @@
 #include "database/lasting_id.h"
 #include "entities/spatial_index.h"
 #include "graphics/pixels.h"
-#include "images/read_aside.h"
+#include "images/background_loading.h"
 #include "images/underlay_reference.h"
 
 namespace {
@@ -30,7 +30,7 @@ bool isSamePage(const WantedPage& a, const WantedPage& b) {
          a.look.rows == b.look.rows && a.look.column == b.look.column && a.look.row == b.look.row;
 }
 
-class KeptPages {
+class PageCache {
  public:
   ShownPage show(const WantedPage& wanted, OdDbObjectId asks);
   OdDbObjectIdArray takeArrived();
@@ -46,14 +46,14 @@ class KeptPages {
   std::list<Coming> coming_;  // most recently requested first, because those are visible
 };
 
-const KeptPage* KeptPages::find(const WantedPage& wanted) {
+const KeptPage* PageCache::find(const WantedPage& wanted) {
   const auto known = std::ranges::find(kept_, wanted, &KeptPage::wanted);
   if (known == kept_.end()) return nullptr;
   kept_.splice(kept_.begin(), kept_, known);
   return &kept_.front();
 }
 
-std::shared_ptr<const Pixels> KeptPages::keep(const WantedPage& wanted, std::shared_ptr<const Pixels> picture) {
+std::shared_ptr<const Pixels> PageCache::keep(const WantedPage& wanted, std::shared_ptr<const Pixels> picture) {
   constexpr size_t room = size_t(512) << 20;
   kept_.push_front({wanted, inColors(picture, wanted.colors)});
   size_t size = 0;
@@ -62,7 +62,7 @@ std::shared_ptr<const Pixels> KeptPages::keep(const WantedPage& wanted, std::sha
   return kept_.front().picture;
 }
 
-ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
+ShownPage PageCache::show(const WantedPage& wanted, OdDbObjectId asks) {
   if (const KeptPage* known = find(wanted)) return {known->picture};
   if (!comeLater) {
     const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
@@ -76,7 +76,7 @@ ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
   return {standIn == kept_.end() ? nullptr : standIn->picture, true};
 }
 
-void KeptPages::ask(const WantedPage& wanted, OdDbObjectId asks) {
+void PageCache::ask(const WantedPage& wanted, OdDbObjectId asks) {
   // If the zoom has changed, drop the requests of this underlay for parts in the old size, unless rendering has started
   // or other underlays need them, too.
   if (wanted.look.isPart()) {
@@ -96,7 +96,7 @@ void KeptPages::ask(const WantedPage& wanted, OdDbObjectId asks) {
   beginMore();
 }
 
-void KeptPages::beginMore() {
+void PageCache::beginMore() {
   constexpr int atOnce = 4;
   auto begun = std::ranges::count_if(coming_, [](const Coming& one) { return one.drawn != nullptr; });
   for (auto one = coming_.begin(); one != coming_.end() && begun < atOnce; ++one) {
@@ -107,7 +107,7 @@ void KeptPages::beginMore() {
   }
 }
 
-OdDbObjectIdArray KeptPages::takeArrived() {
+OdDbObjectIdArray PageCache::takeArrived() {
   OdDbObjectIdArray arrived;
   for (auto one = coming_.begin(); one != coming_.end();) {
     if (!one->drawn || !one->drawn->isDone()) {
@@ -124,8 +124,8 @@ OdDbObjectIdArray KeptPages::takeArrived() {
   return arrived;
 }
 
-KeptPages& keptPages() {
-  static KeptPages& pages = *new KeptPages;  // never destroyed, because files may outlive static objects
+PageCache& keptPages() {
+  static PageCache& pages = *new PageCache;  // never destroyed, because files may outlive static objects
   return pages;
 }
 
@@ -134,9 +134,9 @@ LastingIds& withoutFile = *new LastingIds;
 }  // namespace
 
 ShownPage pageToShow(const WantedPage& wanted, OdDbObjectId asks) { return keptPages().show(wanted, asks); }
-PagesComeLater::PagesComeLater() : before_(std::exchange(comeLater, true)) {}
-PagesComeLater::~PagesComeLater() { comeLater = before_; }
-bool doPagesComeLater() { return comeLater; }
+BackgroundPages::BackgroundPages() : before_(std::exchange(comeLater, true)) {}
+BackgroundPages::~BackgroundPages() { comeLater = before_; }
+bool areBackgroundPagesOn() { return comeLater; }
 void drawWithFile(OdDbObjectId underlay) { withoutFile.insert(underlay); }
 bool arePagesComing() { return !withoutFile.empty() || keptPages().areComing() || arePicturesBeingRead(); }
 OdDbObjectIdArray takeThoseWithNewPages() {

@@ -1,4 +1,4 @@
-#include "images/read_aside.h"
+#include "images/background_loading.h"
 
 #include <list>
 #include <map>
@@ -101,17 +101,17 @@ void PictureBeingRead::begin() {
   read_ = std::async(std::launch::async, [path = path_] { return readPicture(path); });
 }
 
-void readMoreAside() {
+void loadMoreInBackground() {
   waiting().remove_if([](const auto& one) { return !one->isBegun() && one.use_count() == 1; });
   auto begun = std::ranges::count_if(waiting(), [](const auto& one) { return one->isBegun() && !one->isDone(); });
   for (const auto& one : waiting())
     if (begun < atOnce && !one->isBegun()) one->begin(), ++begun;
 }
 
-std::shared_ptr<PictureBeingRead> readAside(const OdString& path) {
+std::shared_ptr<PictureBeingRead> loadInBackground(const OdString& path) {
   const auto picture = std::make_shared<PictureBeingRead>(path);
   waiting().push_back(picture);
-  readMoreAside();
+  loadMoreInBackground();
   return picture;
 }
 
@@ -120,6 +120,6 @@ bool arePicturesBeingRead() { return !waiting().empty(); }
 std::set<OdDbObjectId> takeThoseWithReadPictures() {
   std::set<OdDbObjectId> ids;
   waiting().remove_if([&](const auto& one) { return one->isDone() && (ids.merge(one->askedBy.take()), true); });
-  readMoreAside();
+  loadMoreInBackground();
   return ids;
 }

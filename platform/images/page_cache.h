@@ -23,16 +23,16 @@ struct ShownPage {
 ShownPage pageToShow(const WantedPage& wanted, OdDbObjectId asks);
 
 // RAII guard for windows: during its lifetime, nothing waits for pages; they appear when they are ready.
-class PagesComeLater {
+class BackgroundPages {
  public:
-  PagesComeLater();
-  ~PagesComeLater();
-  PagesComeLater(const PagesComeLater&) = delete;
+  BackgroundPages();
+  ~BackgroundPages();
+  BackgroundPages(const BackgroundPages&) = delete;
 
  private:
   const bool before_;
 };
-bool doPagesComeLater();
+bool areBackgroundPagesOn();
 void drawWithFile(OdDbObjectId underlay);  // redraws the underlay when its file has been opened
 bool arePagesComing();                     // including images
 // Returns the underlays and images whose pages or pictures have arrived since the last call, and starts rendering the

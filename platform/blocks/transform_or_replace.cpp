@@ -1,4 +1,4 @@
-#include "blocks/placing.h"
+#include "blocks/transform_or_replace.h"
 
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -20,7 +20,7 @@ static std::unique_ptr<OdDbEntity> inBlock(const OdDbEntity& entity, const OdGeM
   return reference;
 }
 
-bool placeBy(OdDbEntity& entity, const OdGeMatrix3d& way) {
+bool transformOrReplace(OdDbEntity& entity, const OdGeMatrix3d& way) {
   const OdResult result = way.isEqualTo(OdGeMatrix3d::kIdentity) ? eOk : entity.transformBy(way);
   if (!result) return true;
   std::unique_ptr<OdDbEntity> other;

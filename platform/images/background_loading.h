@@ -33,7 +33,7 @@ class PictureBeingRead {
 };
 
 // Queues a file; several are read at the same time. Queued files that nobody refers to any more are skipped.
-std::shared_ptr<PictureBeingRead> readAside(const OdString& path);
-void readMoreAside();  // starts queued ones; call it regularly while waiting
+std::shared_ptr<PictureBeingRead> loadInBackground(const OdString& path);
+void loadMoreInBackground();  // starts queued ones; call it regularly while waiting
 bool arePicturesBeingRead();
 std::set<OdDbObjectId> takeThoseWithReadPictures();  // since the last call

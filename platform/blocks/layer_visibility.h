@@ -6,11 +6,11 @@
 class OdDbLayerTableRecord;
 
 // RAII guard for examining the contents of a reference. Nested references need an instance each.
-class SeenLayers {
+class LayerVisibility {
  public:
-  explicit SeenLayers(const OdDbEntity& reference);
-  ~SeenLayers();
-  SeenLayers(const SeenLayers&) = delete;
+  explicit LayerVisibility(const OdDbEntity& reference);
+  ~LayerVisibility();
+  LayerVisibility(const LayerVisibility&) = delete;
   static bool areAsked();                    // whether an instance exists
   static bool show(const OdDbEntity& part);  // always true without an instance
 
@@ -22,7 +22,7 @@ class SeenLayers {
     Ignored(const Ignored&) = delete;
 
    private:
-    const SeenLayers* before_;
+    const LayerVisibility* before_;
   };
   // RAII guard: uses the frozen layers of a layout viewport.
   class Through {
@@ -39,7 +39,7 @@ class SeenLayers {
   struct Known;
   OdDbObjectId layerOf(const OdDbEntity& part) const;
 
-  const SeenLayers* outer_;
+  const LayerVisibility* outer_;
   std::shared_ptr<Known> known_;
   OdDbObjectId layer_;  // layer of the reference, which applies to entities on layer "0"
 };
