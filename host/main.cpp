@@ -182,7 +182,7 @@ static void workAtCommands(const OdString& warning) {
   runCommands();
 }
 
-static void tellLost(const OdString& work) {
+static void reportDetached(const OdString& work) {
   if (!work.empty()) fprintf(stderr, "%s\n", forTerminal(work).c_str());
 }
 
@@ -195,7 +195,7 @@ static OdString work(const OdString& warning) {
   try {
     workAtCommands(warning);
   } catch (...) {
-    tellLost(unsaved.keep());
+    reportDetached(unsaved.keep());
     throw;
   }
   waitsForDisk = waitBriefly, reportLongWork = nullptr;
@@ -220,7 +220,7 @@ static OdString talk(const std::string& historyFile, const OdString& warning) {
 static OdString workInWindow(const OdString& warning) {
   whenScreenIsLost = [] {
     waitsForDisk = waitBriefly;
-    if (UnsavedWork* work = UnsavedWork::current()) tellLost(work->keep());
+    if (UnsavedWork* work = UnsavedWork::current()) reportDetached(work->keep());
     saveProfile();
   };
   const WindowSession session;

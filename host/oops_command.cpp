@@ -1,5 +1,5 @@
 // The command OOPS: restores the objects that ERASE removed last, also after other commands.
-#include "annotation/scale_looks.h"
+#include "annotation/scale_representations.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"

@@ -18,18 +18,18 @@ DimensionPath AngularDimension::path(const Sector& s) {
   return DimensionPath::around(s.center, s.radius, s.start, s.sweep);
 }
 
-void AngularDimension::settle() {
+void AngularDimension::updateDerivedPoints() {
   const Sector s = sector();
   if (!isTextJustMoved() || s.radius < 1e-9 || s.sweep < 1e-9) return;
-  const double stray = DimensionDrawing(*this).textStray(path(s), -1);
+  const double stray = DimensionDrawing(*this).movedTextOffset(path(s), -1);
   const OdGeVector2d ray = inPlane(arc_) - s.center;
   if (stray && s.radius - stray > 1e-9) arc_ = fromPlane(s.center + ray * ((s.radius - stray) / s.radius));
 }
 
 // When the measured lines move, the arc point stays between the same two lines, at the same distance.
-OdDbDimension::Hold AngularDimension::hold() const {
+OdDbDimension::RelativePlacement AngularDimension::relativePlacement() const {
   const Sector s = sector();
-  Hold hold;
+  RelativePlacement hold;
   hold.side = s.side;
   hold.lineDistance = s.radius - measuredRadius();
   if (s.radius < 1e-9 || s.sweep < 1e-9) return hold;
@@ -42,7 +42,7 @@ OdDbDimension::Hold AngularDimension::hold() const {
   return hold;
 }
 
-void AngularDimension::holdOn(const Hold& before) {
+void AngularDimension::restorePlacement(const RelativePlacement& before) {
   Sector s = sectorOn(before.side);
   s.radius = before.lineDistance + measuredRadius();
   if (s.radius < 1e-9 || s.sweep < 1e-9) return;
@@ -59,7 +59,7 @@ void AngularDimension::bringArcInto(const Sector& s) {
   setArcPoint(fromPlane(s.center + OdGeVector2d(std::cos(middle), std::sin(middle)) * radius));
 }
 
-void AngularDimension::stayOn(const Hold& before) {
+void AngularDimension::restoreSide(const RelativePlacement& before) {
   if (const Sector s = sectorOn(before.side); s.sweep && sector().side != before.side) bringArcInto(s);
 }
 
@@ -190,23 +190,23 @@ AngularDimension::Sector OdDbArcDimension::sector() const {
   return s;
 }
 
-void OdDbArcDimension::holdOn(const Hold& before) {
+void OdDbArcDimension::restorePlacement(const RelativePlacement& before) {
   runsClockwise_ = before.side == 1;
-  ThreePointDimension::holdOn(before);
+  ThreePointDimension::restorePlacement(before);
 }
-void OdDbArcDimension::stayOn(const Hold& before) { setRunsClockwise(before.side == 1); }
+void OdDbArcDimension::restoreSide(const RelativePlacement& before) { setRunsClockwise(before.side == 1); }
 
 void OdDbArcDimension::turn(const OdGeMatrix3d&, const PlaneImage& image, const OdGeVector3d&) {
   runsClockwise_ ^= image.reversed;
 }
 
 // Keeps the dimension line beside the measured arc, even if it was dragged past the centre.
-void OdDbArcDimension::settle() {
+void OdDbArcDimension::updateDerivedPoints() {
   const Sector s = sector();
   const double past = reduceAngle((inPlane(arc_) - s.center).angle() - s.start);
   const double margin = std::min(1e-5, s.sweep / 4);
   if (s.radius > 1e-9 && s.sweep > 0 && (past < margin || past > s.sweep - margin)) bringArcInto(s);
-  ThreePointDimension::settle();
+  ThreePointDimension::updateDerivedPoints();
 }
 
 double OdDbArcDimension::measurement() const {

@@ -26,14 +26,14 @@ class AngularDimension : public OdDbDimension {
   virtual Sector sectorOn(int side) const = 0;  // the radius isn't set
   // Radius of the measured arc, from which the dimension line keeps its distance.
   virtual double measuredRadius() const { return 0; }
-  Hold hold() const override;
-  void holdOn(const Hold& before) override;
-  void stayOn(const Hold& before) override;
+  RelativePlacement relativePlacement() const override;
+  void restorePlacement(const RelativePlacement& before) override;
+  void restoreSide(const RelativePlacement& before) override;
   virtual bool linesAreExchanged() const { return false; }  // for numbering breaks
   OdGePoint3d* pointOfLine() override { return &arc_; }
   bool measuresAngle() const override { return true; }
   void drawParts(DimensionDrawing& drawing) const override;
-  void settle() override;
+  void updateDerivedPoints() override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
   static DimensionPath path(const Sector& sector);
@@ -126,9 +126,9 @@ class OdDbArcDimension : public ThreePointDimension {
 
  protected:
   Sector sector() const override;
-  void holdOn(const Hold& before) override;
-  void stayOn(const Hold& before) override;
-  void settle() override;
+  void restorePlacement(const RelativePlacement& before) override;
+  void restoreSide(const RelativePlacement& before) override;
+  void updateDerivedPoints() override;
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   double measuredRadius() const override { return xLine1_.distanceTo(center_); }
   Kind kind() const override { return kArcLength; }

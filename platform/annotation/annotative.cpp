@@ -8,7 +8,7 @@
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
 #include "annotation/multileader.h"
-#include "annotation/scale_looks.h"
+#include "annotation/scale_representations.h"
 #include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -140,7 +140,7 @@ void resize(OdDbEntity& entity, double factor, double wayBack) {
 void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResBufList& look) {
   const OnlyThisScale alone;
   if (const double factor = resizing(from, to); factor != 1) resize(entity, factor, resizing(to, from));
-  setScaleLook(entity, look);
+  applyScaleRepresentation(entity, look);
   const auto* reference = castTo<OdDbBlockReference>(&entity);
   for (const OdDbAttribute* shown : reference ? reference->attributes() : OdArray<OdDbAttribute*>()) {
     const auto attribute = open<OdDbAttribute>(shown->objectId(), OdDb::kForWrite, kOpenOnLockedLayer);
@@ -169,7 +169,7 @@ OdResBufList resizedLook(const OdDbEntity& entity, OdDbObjectId from, OdDbObject
   const std::unique_ptr<OdDbEntity> copy = cloneOf(entity);
   if (!copy) return {};
   takeOn(*copy, from, to, {});
-  return scaleLook(*copy);
+  return scaleRepresentation(*copy);
 }
 
 // ---- Changes that affect all representations ----
@@ -203,7 +203,7 @@ bool isSameValue(const OdResBuf& a, const OdResBuf& b) {  // tolerates rounding 
 }
 
 void takeAlong(const OdDbEntity& before, const OdDbEntity& now, const Scales& scales) {
-  if (std::ranges::equal(scaleLook(before), scaleLook(now), isSameValue)) return;
+  if (std::ranges::equal(scaleRepresentation(before), scaleRepresentation(now), isSameValue)) return;
   for (size_t i = 1; i < scales.all.size(); ++i) {
     const auto& [id, scale] = scales.all[i];
     const auto look = open<ScaleLook>(id, OdDb::kForWrite);
@@ -238,7 +238,7 @@ class PendingScaleUpdates final : public OdDbDatabaseReactor {
   static void beginAnew(const OdDbEntity& entity, const Scales& scales) {
     for (const auto& [id, scale] : scales.all) {
       const auto old = open<ScaleLook>(id, OdDb::kForWrite);
-      std::unique_ptr<ScaleLook> look = newScaleLook(entity);
+      std::unique_ptr<ScaleLook> look = newScaleRepresentation(entity);
       if (!look) {
         old->erase();
         continue;
@@ -277,7 +277,7 @@ void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   pendingScaleUpdates().updateNow(entity);
   const auto before = open<ScaleLook>(scales.all[0].look, OdDb::kForWrite);
   const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
-  before->setLook(scaleLook(*cloneOf(entity))), before->setIsDefault(false);
+  before->setLook(scaleRepresentation(*cloneOf(entity))), before->setIsDefault(false);
   takeOn(entity, scales.shown(), scale, after->look());
   after->setIsDefault(true);
   pendingScaleUpdates().ignoreChanges(entity);
@@ -328,7 +328,7 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   if (scales.find(scale)) return eOk;
   if (castTo<OdDbAttribute>(&entity) && getObjectIdAnnotative(entity.ownerId())) return eNotApplicable;
   pendingScaleUpdates().updateNow(entity);
-  std::unique_ptr<ScaleLook> look = newScaleLook(entity);
+  std::unique_ptr<ScaleLook> look = newScaleRepresentation(entity);
   if (!look) return eNotApplicable;
   look->setScale(scale), look->setIsDefault(scales.all.empty());
   if (!scales.all.empty()) look->setLook(resizedLook(entity, scales.shown(), scale));
@@ -738,7 +738,7 @@ class AnnotationScales final : public ScaleRepresentations {
     std::vector<std::pair<OdDbObjectId, OdResBufList>> moved;
     for (size_t i = 1; i < scales.all.size(); ++i) {
       const auto copy = copyAt(entity, scales, scales.all[i]);
-      if (copy && change(*copy)) moved.emplace_back(scales.all[i].look, scaleLook(*copy));
+      if (copy && change(*copy)) moved.emplace_back(scales.all[i].look, scaleRepresentation(*copy));
     }
     if (moved.empty()) return {};
     return [moved = std::move(moved), &entity] {

@@ -1,6 +1,6 @@
 // Annotative objects keep their size on paper: their size in the drawing depends on the annotation scale of the drawing
 // or viewport. Each has a list of scales at which it is visible, with a representation for each
-// (annotation/scale_looks.h). The object's own data is the representation for one of them.
+// (annotation/scale_representations.h). The object's own data is the representation for one of them.
 #pragma once
 #include <memory>
 

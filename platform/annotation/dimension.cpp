@@ -213,7 +213,7 @@ OdGePoint3d OdDbDimension::textPosition() const {
 OdResult OdDbDimension::recomputeDimBlock(bool force) {
   if (!force && !isStale_) return eOk;
   lookChanges();
-  settle();
+  updateDerivedPoints();
   textPosition_ = picture().textPosition;
   if (database()) storeParts(picture().parts);
   isStale_ = styleChanged_ = textMoved_ = isAsRead_ = false;
@@ -321,16 +321,17 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
     transformBy(OdGeMatrix3d::translation(offset));
     return;
   }
-  if (!wasTurned) stayOn(holdBeforeCommand());  // a part of the geometry may have moved earlier in this command
-  Hold before = hold();
+  if (!wasTurned)
+    restoreSide(placementBeforeCommand());  // a part of the geometry may have moved earlier in this command
+  RelativePlacement before = relativePlacement();
   if (isTurnedOver) before.side ^= 1;
   for (const MovedPoint& m : moved) setAssociationPoint(m.index, m.point);
-  withLine ? holdOn(before) : stayOn(holdBeforeCommand());
+  withLine ? restorePlacement(before) : restoreSide(placementBeforeCommand());
 }
 
-OdDbDimension::Hold OdDbDimension::holdBeforeCommand() const {
+OdDbDimension::RelativePlacement OdDbDimension::placementBeforeCommand() const {
   const auto* before = castTo<OdDbDimension>(objectBeforeCommand(objectId()));
-  return (before ? before : this)->hold();
+  return (before ? before : this)->relativePlacement();
 }
 
 void OdDbDimension::leadBack(const std::function<void()>& follow) {
@@ -346,7 +347,7 @@ void OdDbDimension::leadBack(const std::function<void()>& follow) {
   follow();
   lookChanges();
   for (const auto& [point, place] : free) *point = place;
-  stayOn(holdBeforeCommand());
+  restoreSide(placementBeforeCommand());
   if (keepsText && !text.isEqualTo(textPosition())) setTextPosition(text), useSetTextPosition();
 }
 
@@ -377,7 +378,7 @@ OdResult OdDbDimension::movePoints(const OdArray<int>& indices, const OdGeVector
   const auto isMeasured = [&](int index) { return index >= 0 && index < text && own[size_t(index)] != line; };
   const auto measured = std::ranges::count_if(indices, isMeasured);
   const bool reshapes = measured > 0 && measured + 1 < text;
-  const Hold before = reshapes ? hold() : Hold();
+  const RelativePlacement before = reshapes ? relativePlacement() : RelativePlacement();
   lookChanges();
   // Text at its default position remains there unless the user moves only the text.
   const bool staysCentered = movesText && !isTextPlaced_ && (reshapes || !byHand) && line;
@@ -386,7 +387,7 @@ OdResult OdDbDimension::movePoints(const OdArray<int>& indices, const OdGeVector
     if (index >= 0 && index < text) *own[size_t(index)] += offset;
   }
   if (staysCentered && !indices.contains(int(at - own.begin()))) *line += offset;
-  if (reshapes) holdOn(before);
+  if (reshapes) restorePlacement(before);
   if (staysCentered) return eOk;
   // Moving text at its default position also moves the dimension line. If only moved along the
   // line, the text stays on it.

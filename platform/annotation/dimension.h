@@ -119,16 +119,16 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   std::vector<const OdGePoint3d*> points() const;
   virtual void drawParts(DimensionDrawing& drawing) const = 0;
   // Position of the dimension line and text relative to the measured points, to restore it after these have moved.
-  struct Hold {
+  struct RelativePlacement {
     double lineDistance = 0, textPart = 0, textOffset = 0;
     double arcPart = 0;  // for angular dimensions: position of the arc point within the angle
     int side = 0;        // for angular dimensions: which of the angles between the lines is measured
     double jogPart = 0;  // relative position of the jog on the dimension line
   };
-  virtual Hold hold() const { return {}; }
-  virtual void holdOn(const Hold& /*before*/) {}
-  virtual void stayOn(const Hold& /*before*/) {}  // only restores the side, not the distance
-  virtual void settle() {}                        // updates derived points
+  virtual RelativePlacement relativePlacement() const { return {}; }
+  virtual void restorePlacement(const RelativePlacement& /*before*/) {}
+  virtual void restoreSide(const RelativePlacement& /*before*/) {}  // only restores the side, not the distance
+  virtual void updateDerivedPoints() {}                             // updates derived points
   // The dimension line may have to follow the text.
   bool isTextJustMoved() const { return textMoved_ && isTextPlaced_; }
   // Depends on axes, which are rotated with the dimension.
@@ -180,7 +180,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   static void storedValues(Self& s, Stored& stored, const Row& row);
   const DimensionPicture& picture() const;
   void forEachPart(const std::function<void(const OdDbEntity&)>& visit) const;
-  Hold holdBeforeCommand() const;
+  RelativePlacement placementBeforeCommand() const;
   OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
   static void completeBlocks(OdDbDatabase* database);

@@ -571,6 +571,6 @@ class SpanLayout {
 void DimensionDrawing::span(const DimensionPath& path, const SpanEnds& ends, int outside) {
   SpanLayout(*this, path, ends, outside).run();
 }
-double DimensionDrawing::textStray(const DimensionPath& path, int outside) {
+double DimensionDrawing::movedTextOffset(const DimensionPath& path, int outside) {
   return SpanLayout(*this, path, {}, outside).stray();
 }

@@ -59,7 +59,7 @@ class DimensionDrawing {
   void span(const DimensionPath& path, const SpanEnds& ends, int outside);
   // Distance of a moved text from the path, positive to its left. Nonzero only if DIMTMOVE makes the
   // dimension line follow the text.
-  double textStray(const DimensionPath& path, int outside);
+  double movedTextOffset(const DimensionPath& path, int outside);
   // Draws a line from `from` to the text: in direction `way`, or to the position chosen by the user. Horizontal text
   // gets a short horizontal segment before it.
   void leaderToText(OdGePoint2d from, OdGeVector2d way, double length);

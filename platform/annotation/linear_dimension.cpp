@@ -44,11 +44,11 @@ double LinearDimension::measurement() const {
   return std::abs((inPlane(xLine2_) - inPlane(xLine1_)).dotProduct(direction())) * lengthFactor();
 }
 
-void LinearDimension::settle() {
+void LinearDimension::updateDerivedPoints() {
   Feet feet = this->feet();
   const DimensionPath path = this->path(feet);
   if (isTextJustMoved()) {
-    const double stray = DimensionDrawing(*this).textStray(path, outside(feet, path));
+    const double stray = DimensionDrawing(*this).movedTextOffset(path, outside(feet, path));
     dimLine_ = fromPlane(feet.at[1] + path.along(0).perpVector() * stray);
     feet = this->feet();
   }
@@ -72,13 +72,13 @@ void LinearDimension::drawParts(DimensionDrawing& drawing) const {
   for (int i : {0, 1}) drawing.extensionLine(i, feet.from[i], feet.at[i], feet.extension);
 }
 
-OdDbDimension::Hold LinearDimension::hold() const {
+OdDbDimension::RelativePlacement LinearDimension::relativePlacement() const {
   const DimensionPath path = this->path(feet());
-  Hold hold;
+  RelativePlacement hold;
   if (hasJog_ && path.length() > 1e-9) hold.jogPart = path.nearest(inPlane(jog_)) / path.length();
   return hold;
 }
-void LinearDimension::holdOn(const Hold& before) {
+void LinearDimension::restorePlacement(const RelativePlacement& before) {
   const DimensionPath path = this->path(feet());
   if (hasJog_) jog_ = fromPlane(path.at(path.length() * before.jogPart));
 }
@@ -145,11 +145,11 @@ OdGeVector2d OdDbAlignedDimension::direction() const {
   return way.length() > 1e-9 ? way / way.length() : OdGeVector2d(std::cos(level), std::sin(level));
 }
 
-OdDbDimension::Hold OdDbAlignedDimension::hold() const {
+OdDbDimension::RelativePlacement OdDbAlignedDimension::relativePlacement() const {
   const OdGeVector2d along = direction();
   const OdGePoint2d from = inPlane(xLine1_), line = inPlane(dimLine_);
   const double length = from.distanceTo(inPlane(xLine2_));
-  Hold hold = LinearDimension::hold();
+  RelativePlacement hold = LinearDimension::relativePlacement();
   hold.lineDistance = along.crossProduct(line - from);
   if (isUsingDefaultTextPosition() || length < 1e-9) return hold;
   const OdGePoint2d text = inPlane(textPosition());
@@ -158,11 +158,11 @@ OdDbDimension::Hold OdDbAlignedDimension::hold() const {
   return hold;
 }
 
-void OdDbAlignedDimension::holdOn(const Hold& before) {
+void OdDbAlignedDimension::restorePlacement(const RelativePlacement& before) {
   const OdGeVector2d along = direction(), up = along.perpVector();
   const OdGePoint2d from = inPlane(xLine1_), to = inPlane(xLine2_);
   setDimLinePoint(fromPlane(to + up * before.lineDistance));
-  LinearDimension::holdOn(before);
+  LinearDimension::restorePlacement(before);
   if (isUsingDefaultTextPosition()) return;
   setTextPosition(fromPlane(lerp(from, to, before.textPart) + up * (before.lineDistance + before.textOffset)));
 }

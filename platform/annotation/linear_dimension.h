@@ -30,9 +30,9 @@ class LinearDimension : public OdDbDimension {
   std::vector<OdGePoint3d*> points() override { return {&dimLine_, &xLine1_, &xLine2_}; }
   OdGePoint3d* pointOfLine() override { return &dimLine_; }
   void drawParts(DimensionDrawing& drawing) const override;
-  void settle() override;
-  Hold hold() const override;
-  void holdOn(const Hold& before) override;
+  void updateDerivedPoints() override;
+  RelativePlacement relativePlacement() const override;
+  void restorePlacement(const RelativePlacement& before) override;
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
@@ -81,6 +81,6 @@ class OdDbAlignedDimension : public LinearDimension {
  protected:
   Kind kind() const override { return kAligned; }
   OdGeVector2d direction() const override;
-  Hold hold() const override;
-  void holdOn(const Hold& before) override;
+  RelativePlacement relativePlacement() const override;
+  void restorePlacement(const RelativePlacement& before) override;
 };

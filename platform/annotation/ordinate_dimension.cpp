@@ -32,7 +32,7 @@ double OdDbOrdinateDimension::measurement() const {
 }
 
 // Moves the end of the leader to a text placed by the user.
-void OdDbOrdinateDimension::settle() {
+void OdDbOrdinateDimension::updateDerivedPoints() {
   if (!isTextJustMoved() || dimtmove() == 2) return;
   DimensionDrawing drawing(*this);
   const OdGePoint2d place = drawing.textPlace();

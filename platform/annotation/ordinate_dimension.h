@@ -41,7 +41,7 @@ class OdDbOrdinateDimension : public OdDbDimension {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   TextStand textStand(const DimensionDrawing& drawing, OdGeVector2d way) const;
   OdGeVector2d axis(bool x) const;
-  void settle() override;
+  void updateDerivedPoints() override;
 
   OdGePoint3d origin_, defining_, leaderEnd_;
   bool usesX_ = true;

@@ -74,7 +74,7 @@ void RoundDimension::turnToText(const OdGePoint3d& middle) {
   for (int i = 0; i < 3; ++i) {  // repeated, as text that is flipped to stay readable changes sides
     const OdGeVector2d way = (inPlane(chord_) - center).normal();
     const bool isLevel = std::abs(std::sin(drawing.textAngle(way.angle(), false) - way.angle())) > 1e-6;
-    const double stray = drawing.textStray({center, way, radius}, 0), usual = way.crossProduct(toText) - stray;
+    const double stray = drawing.movedTextOffset({center, way, radius}, 0), usual = way.crossProduct(toText) - stray;
     if (isLevel || std::abs(stray) < 1e-9 || toText.length() < std::abs(usual) * 1.001) return;
     const double angle = toText.angle() - std::asin(usual / toText.length());
     chord_ = fromPlane(center + OdGeVector2d(std::cos(angle), std::sin(angle)) * radius);
@@ -152,7 +152,7 @@ void OdDbDiametricDimension::drawParts(DimensionDrawing& drawing) const {
   drawArc(drawing, center);
 }
 
-void OdDbDiametricDimension::settle() {
+void OdDbDiametricDimension::updateDerivedPoints() {
   if (!isTextJustMoved()) return;
   const OdGePoint3d center = lerp(far_, chord_, 0.5);
   turnToText(center);

@@ -41,7 +41,7 @@ class OdDbRadialDimension : public RoundDimension {
   Kind kind() const override { return kRadial; }
   const wchar_t* measuredSign() const override { return L"R"; }
   std::vector<OdGePoint3d*> points() override { return {&center_, &chord_}; }
-  void settle() override {
+  void updateDerivedPoints() override {
     if (isTextJustMoved()) turnToText(center_);
   }
   void drawParts(DimensionDrawing& drawing) const override;
@@ -67,7 +67,7 @@ class OdDbDiametricDimension : public RoundDimension {
   Kind kind() const override { return kDiametric; }
   const wchar_t* measuredSign() const override { return L"\u00D8"; }
   std::vector<OdGePoint3d*> points() override { return {&far_, &chord_}; }
-  void settle() override;
+  void updateDerivedPoints() override;
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:

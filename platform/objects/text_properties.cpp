@@ -1,5 +1,5 @@
 #include "annotation/arc_aligned_text.h"
-#include "annotation/hold_on.h"
+#include "annotation/reattach.h"
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
 #include "core/displayed_path.h"
@@ -65,7 +65,7 @@ auto hangsAnew(OdResult (*set)(T&, int)) {
   return [set](T& text, int choice) {
     const auto change = [&](OdDbEntity& look) { return set(static_cast<T&>(look), choice) == eOk; };
     if (!changeAtAllScales(text, change)) return eOutOfRange;
-    holdByPlace(text.objectId());
+    reattachByPosition(text.objectId());
     return eOk;
   };
 }

@@ -19,7 +19,7 @@
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "tables/cell_text.h"
-#include "tables/other_forms.h"
+#include "tables/compatibility_data.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
 

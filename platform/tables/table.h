@@ -166,10 +166,10 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   // All contents in the form that other programs store in an object of its own, optionally with subclass markers.
   OdResBufList contentGroups(bool withMarkers) const;
   bool readContents(const OdResBufList& groups);  // also sets the size of an empty table; false: wrong size
-  // Reads the second form (tables/other_forms.h). `taken` contains the objects that other tables have used, since each
-  // belongs to one table or cell only.
-  void takeOtherForms(std::unordered_set<const void*>& taken);
-  void makeOtherForms();
+  // Reads the second form (tables/compatibility_data.h). `taken` contains the objects that other tables have used,
+  // since each belongs to one table or cell only.
+  void readCompatibilityData(std::unordered_set<const void*>& taken);
+  void writeCompatibilityData();
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;

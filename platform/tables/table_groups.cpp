@@ -10,8 +10,8 @@
 #include "database/filer.h"
 #include "database/proxy.h"
 #include "entities/mtext.h"
+#include "tables/compatibility_data.h"
 #include "tables/field_objects.h"
-#include "tables/other_forms.h"
 #include "tables/table.h"
 
 namespace {
@@ -826,7 +826,7 @@ void OdDbTable::ContentsReader::take() {
   table_.merge(good);
 }
 
-// ---- Second form for other programs (tables/other_forms.h) ----
+// ---- Second form for other programs (tables/compatibility_data.h) ----
 
 namespace {
 
@@ -856,7 +856,7 @@ OdDbObjectId storeCellField(OdDbTable& table, int row, int column) {
 
 }  // namespace
 
-void OdDbTable::takeOtherForms(std::unordered_set<const void*>& taken) {
+void OdDbTable::readCompatibilityData(std::unordered_set<const void*>& taken) {
   breaks_ = TableBreaks::fromGroups(breakGroupsOf(*this));
   if (const ProxyContent* contents = contentsEntryOf(*this); contents && taken.insert(contents).second) {
     OdDbTable other;
@@ -889,7 +889,7 @@ void OdDbTable::takeOtherForms(std::unordered_set<const void*>& taken) {
   std::ignore = makeBlock(*database());  // damaged files may refer to any block
 }
 
-void OdDbTable::makeOtherForms() {
+void OdDbTable::writeCompatibilityData() {
   const bool isNeeded = needsContents();
   OdResBufList groups = isNeeded ? contentGroups(true) : OdResBufList();
   if (const ProxyContent* present = contentsEntryOf(*this)) {

@@ -8,7 +8,7 @@
 #include "database/named_tables.h"
 #include "database/objects_of_class.h"
 #include "database/symbol_tables.h"
-#include "tables/other_forms.h"
+#include "tables/compatibility_data.h"
 #include "tables/table.h"
 
 ODRX_DEFINE(OdDbTableStyle, OdDbObject, L"TABLESTYLE", L"ObjectDBX Classes", 4095)
@@ -305,7 +305,7 @@ void OdDbTableStyle::dropOtherForms() {
   eraseEntry(*this, startKey);
 }
 
-void OdDbTableStyle::takeOtherForms() {
+void OdDbTableStyle::readCompatibilityData() {
   if (const ProxyContent* map = entryOf(*this, mapKey)) readMore(map->groups);
   if (const ProxyContent* start = entryOf(*this, startKey)) {
     start_ = start->groups;
@@ -313,7 +313,7 @@ void OdDbTableStyle::takeOtherForms() {
   }
 }
 
-void OdDbTableStyle::makeOtherForms() {
+void OdDbTableStyle::writeCompatibilityData() {
   const ProxyContent* const present = entryOf(*this, mapKey);
   if (present && !present->isDerived) return;
   const auto store = [&](const wchar_t* key, const wchar_t* dxfName, const wchar_t* className, OdResBufList groups) {

@@ -52,9 +52,9 @@ class OdDbTableStyle : public OdDbObject, public SharingCopy {
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
-  // Other programs store part of a style in further objects (tables/other_forms.h).
-  void takeOtherForms();
-  void makeOtherForms();
+  // Other programs store part of a style in further objects (tables/compatibility_data.h).
+  void readCompatibilityData();
+  void writeCompatibilityData();
 
  private:
   void dropOtherForms();

@@ -92,7 +92,7 @@ void setTextField(OdDbEntity& text, const FieldText& field) {
   setResult(text, field, evaluateField(field, nullptr, text.database(), placeOf(text, {})));
 }
 
-static void tellNothing(FieldResult& result) {
+static void reportCircularField(FieldResult& result) {
   result.text.clear();
   for (FieldPart& part : result.parts) {
     if (!part.code.empty()) part = {part.code, unknownField, OdValue(OdString(unknownField))};
@@ -141,7 +141,7 @@ static void update(OdDbObjectId id, OdDbObjectId sheet, FieldMoment moment, bool
     which = FieldCodes::kOfObjects;
   }
   FieldResult result = evaluateField(field, nullptr, id.database(), placeOf(*text, sheet), which);
-  if (repeatsItself) tellNothing(result);
+  if (repeatsItself) reportCircularField(result);
   if (!result.isSure || result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (changed) setResult(*changed, field, result);

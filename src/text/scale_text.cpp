@@ -90,7 +90,7 @@ struct Scaling {
   void scaleLine(OdDbText& text);
   void scaleLines(OdDbMText& text);
   bool scaleAttributeLines(OdDbText& text);
-  void scaleLook(OdDbEntity& entity);
+  void scaleRepresentation(OdDbEntity& entity);
   double newHeight(double old) {
     heightBefore = old;
     return kind == HeightKind::kFactor ? old * value : height * proportion;
@@ -140,7 +140,7 @@ double heightOf(const OdDbEntity& entity) {
   return lines ? lines->textHeight() : 0;
 }
 
-void Scaling::scaleLook(OdDbEntity& entity) {
+void Scaling::scaleRepresentation(OdDbEntity& entity) {
   auto* text = castTo<OdDbText>(&entity);
   if (!text) {
     scaleLines(static_cast<OdDbMText&>(entity));
@@ -166,7 +166,7 @@ void Scaling::scale(OdDbObjectId id) {
   height = kind == HeightKind::kPaper ? value * modelPerPaper(*entity) : value;
   changeAtAllScales(*entity, [&](OdDbEntity& look) {
     proportion = heightOf(look) / own;
-    scaleLook(look);
+    scaleRepresentation(look);
     return true;
   });
 }

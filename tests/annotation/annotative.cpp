@@ -11,7 +11,7 @@
 #include "annotation/linear_dimension.h"
 #include "annotation/multileader.h"
 #include "annotation/radial_dimension.h"
-#include "annotation/scale_looks.h"
+#include "annotation/scale_representations.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"

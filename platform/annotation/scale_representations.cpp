@@ -1,4 +1,4 @@
-#include "annotation/scale_looks.h"
+#include "annotation/scale_representations.h"
 
 #include "annotation/angular_dimension.h"
 #include "annotation/feature_control_frame.h"
@@ -57,7 +57,7 @@ static void takeLines(const OdDbHatch& hatch, OdResBufList& look, OdDbDxfFiler& 
   if (filer.leadsToShared() || count == look.end() || count->integer()) return;
   if (!filer.hasRoomToRepeat(hatch.sharedPattern(), hatch.patternSize())) return;
   OdDbHatch shown(hatch);
-  setScaleLook(shown, look);
+  applyScaleRepresentation(shown, look);
   OdResBufList lines;
   for (int i = 0; i < shown.numPatternDefinitions(); ++i) {
     double angle, baseX, baseY, offsetX, offsetY;
@@ -85,7 +85,7 @@ OdResult OdDbAnnotScaleObjectContextData::dxfOutFields(OdDbDxfFiler& filer) cons
     id = holder ? holder->ownerId() : OdDbObjectId();
   }
   const auto entity = open<OdDbEntity>(id, OdDb::kForRead, kOpenErased);
-  OdResBufList look = entity && isDefault_ ? scaleLook(*entity) : look_;
+  OdResBufList look = entity && isDefault_ ? scaleRepresentation(*entity) : look_;
   if (const auto* leader = castTo<OdDbMLeader>(entity.get())) takeContents(*leader, look, filer);
   if (const auto* hatch = castTo<OdDbHatch>(entity.get())) takeLines(*hatch, look, filer);
   filer.wrResBufs(look);
@@ -374,7 +374,7 @@ struct ScaleLookOf {  // friend of classes whose members aren't accessible other
     dimension.textPosition_ = dimension.fromPlane(text.convert2d());
     dimension.textRotation_ = look.real(140, dimension.textRotation_);
     for (int i : {0, 1}) dimension.flipped_[i] = look.integer(296 + i, dimension.flipped_[i]);
-    dimension.settle();
+    dimension.updateDerivedPoints();
   }
 };
 
@@ -405,7 +405,7 @@ const Kind* kindOf(const OdDbEntity& entity) {
 
 }  // namespace
 
-std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleLook(const OdDbEntity& entity) {
+std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleRepresentation(const OdDbEntity& entity) {
   const Kind* kind = kindOf(entity);
   if (!kind) return nullptr;
   const OdRxClass* type =
@@ -420,12 +420,12 @@ bool liesAlikeAtAllScales(const OdDbEntity& entity) {
   return attribute ? attribute->isMTextAttribute() : definition && definition->isMTextAttributeDefinition();
 }
 
-OdResBufList scaleLook(const OdDbEntity& entity) {
+OdResBufList scaleRepresentation(const OdDbEntity& entity) {
   const Kind* kind = kindOf(entity);
   return kind ? kind->get(entity) : OdResBufList();
 }
 
-void setScaleLook(OdDbEntity& entity, const OdResBufList& look) {
+void applyScaleRepresentation(OdDbEntity& entity, const OdResBufList& look) {
   if (look.empty() || liesAlikeAtAllScales(entity)) return;
   if (auto* leader = castTo<OdDbMLeader>(&entity)) return ScaleLookOf::setMultileader(*leader, look);
   if (const Kind* kind = kindOf(entity)) kind->set(entity, Look(look));

@@ -29,9 +29,9 @@ class OdDbAnnotScaleObjectContextData : public OdDbObject {
 };
 
 // Creates the context data class that belongs to the entity. Null if it can't be annotative.
-std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleLook(const OdDbEntity& entity);
-OdResBufList scaleLook(const OdDbEntity& entity);
-void setScaleLook(OdDbEntity& entity, const OdResBufList& look);
+std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleRepresentation(const OdDbEntity& entity);
+OdResBufList scaleRepresentation(const OdDbEntity& entity);
+void applyScaleRepresentation(OdDbEntity& entity, const OdResBufList& look);
 bool liesAlikeAtAllScales(const OdDbEntity& entity);  // true for multiline attributes
 // Restores the scales of an object that undo has restored after its scales were deleted from the drawing.
 void bringBackScalesOf(const OdDbEntity& entity);

@@ -1,4 +1,4 @@
-#include "tables/other_forms.h"
+#include "tables/compatibility_data.h"
 
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -48,9 +48,9 @@ void forEach(OdDbDatabase& drawing, void (T::*what)(Args...), Args... args) {
 }
 
 void recognize(OdDbDatabase* drawing) {
-  forEach(*drawing, &OdDbTableStyle::takeOtherForms);
+  forEach(*drawing, &OdDbTableStyle::readCompatibilityData);
   std::unordered_set<const void*> taken;
-  forEach<OdDbTable, std::unordered_set<const void*>&>(*drawing, &OdDbTable::takeOtherForms, taken);
+  forEach<OdDbTable, std::unordered_set<const void*>&>(*drawing, &OdDbTable::readCompatibilityData, taken);
 }
 // Objects that were generated for an earlier file may remain without an entry in their dictionary after undo.
 void eraseLeftovers(OdDbDatabase& drawing) {
@@ -76,7 +76,7 @@ void putInOrder(OdDbDatabase& drawing) {
     if (recordOf(id).handle() < last) {
       const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
       for (const wchar_t* key : {contentsKey, L"ACAD_FIELD"}) eraseEntry(*table, key);
-      table->makeOtherForms();
+      table->writeCompatibilityData();
     }
     last = recordOf(id).handle();
   }
@@ -86,8 +86,8 @@ void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version) {
   // This format has no place for them, and they take thousands of bytes for each cell.
   if (version == OdDb::kShared) return;
   eraseLeftovers(drawing);
-  forEach(drawing, &OdDbTableStyle::makeOtherForms);
-  forEach(drawing, &OdDbTable::makeOtherForms);
+  forEach(drawing, &OdDbTableStyle::writeCompatibilityData);
+  forEach(drawing, &OdDbTable::writeCompatibilityData);
   putInOrder(drawing);
 }
 [[maybe_unused]] const bool isSet = (addDefaultContents(recognize), preparationsForOthers().push_back(prepare), true);
