@@ -177,7 +177,7 @@ class DividedFace {
     Handle(Geom2d_Curve) onSurface;
     double range;  // length of its parameter range
   };
-  struct Stretch {
+  struct PathEdge {
     int bound;
     int start;  // index of the start point
     double from, until;
@@ -191,7 +191,7 @@ class DividedFace {
 
   // Divides an edge according to its winding: the edges of a twisted bar may be almost straight although its faces
   // rotate.
-  void addBound(int a, int b, const Stretch& stretch, double winding) {
+  void addBound(int a, int b, const PathEdge& stretch, double winding) {
     constexpr double most = OdaPI / 30, part = 1.0 / 4096;
     const auto [curve, start, from, until] = bounds_[keyOf(a, b)] = stretch;
     const double range = std::abs(until - from);
@@ -347,7 +347,7 @@ class DividedFace {
 
   double lengthOf(int a, int b) const { return places_[size_t(a)].point.Distance(places_[size_t(b)].point); }
 
-  bool isLong(int a, int b, const Stretch* bound) const {
+  bool isLong(int a, int b, const PathEdge* bound) const {
     constexpr double part = 1.0 / 30;
     if (bound) return std::abs(bound->until - bound->from) > part * curves_[size_t(bound->bound)].range;
     double low[2], high[2];
@@ -433,7 +433,7 @@ class DividedFace {
   std::vector<Place> places_;
   std::vector<gp_XYZ> nodes_;  // exact surface points of the nodes that came from the kernel
   std::vector<Bound> curves_;
-  std::unordered_map<uint64_t, Stretch> bounds_;
+  std::unordered_map<uint64_t, PathEdge> bounds_;
   std::unordered_map<uint64_t, Side> sides_;
 };
 

@@ -237,5 +237,5 @@ TopoDS_Shape loftCavity(const TopoDS_Shape& body, const std::vector<TopoDS_Shape
   }
   const TopoDS_Shape made = sewn(skin, true);
   if (made.ShapeType() != TopAbs_SOLID) throw Standard_Failure("the sides don't meet");
-  return uncrossed(made);
+  return requireNoSelfIntersection(made);
 }

@@ -205,7 +205,7 @@ Pipe mitredPipe(const TopoDS_Wire& outline, const TopoDS_Wire& path) {
       skin.insert(skin.end(), faces.begin(), faces.end());
     } else {
       BRepAlgoAPI_Cut cut;
-      const TopoDS_Shape left = built(cut, pipe, beyond);
+      const TopoDS_Shape left = runBoolean(cut, pipe, beyond);
       std::vector<TopoDS_Shape> own;
       for (const TopoDS_Shape& face : faces) {
         const TopTools_ListOfShape& became = cut.Modified(face);

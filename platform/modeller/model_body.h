@@ -74,16 +74,16 @@ const std::vector<BodyTriangles>& trianglesOf(const BodyShape& body,
 std::vector<BodyTriangles> dividedTriangles(const ModelBody& body, const DeviationAt& allowed);
 const std::vector<std::vector<BodyCurve>>& isolinesOf(const ModelBody& body, int count);  // by face
 
-// ---- Colours and materials of parts (looks.cpp) ----
-bool isPainted(const ModelBody& body);
-std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartLook> faces,
-                                   std::span<const PartLook> edges);
+// ---- Colours and materials of parts (part_appearance.cpp) ----
+bool hasAppearance(const ModelBody& body);
+std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartAppearance> faces,
+                                   std::span<const PartAppearance> edges);
 // Copies looks from the source bodies to the parts that coincide with theirs.
-BodyShape inherited(const BodyShape& made, std::span<const BodyShape> sources);
+BodyShape withInheritedAppearance(const BodyShape& made, std::span<const BodyShape> sources);
 // Also for faces that were moved: a part that coincides with none takes the look of the nearest one.
-BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std::span<const int> moved);
+BodyShape withMovedAppearance(const BodyShape& made, const BodyShape& source, std::span<const int> moved);
 // A compound of a shape and the looks of its parts, for the transfer from a child process.
-TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartLook>>& looks);
+TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartAppearance>>& looks);
 BodyShape unpacked(const TopoDS_Shape& packed);
 // The kernel's own format as text, for bodies that can't be reproduced exactly from their records.
 std::string exactForm(const TopoDS_Shape& packed);
@@ -97,8 +97,9 @@ void writeRecords(const ModelBody& body, BodyOutput& out);  // without the exact
 constexpr double longest = 30;  // default time limit of an operation in seconds
 // Runs work in a child process, so that a crash or an endless loop does no harm. Throws if there is no result. Esc
 // cancels it unless endsWithEsc is false: when a file is read, bodies would get lost.
-TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work, bool endsWithEsc = true);
+TopoDS_Shape runInChildProcess(double seconds, const std::function<TopoDS_Shape()>& work, bool endsWithEsc = true);
 // Runs many jobs in a few child processes, with a time limit for each job. Starting a process costs more than most
 // jobs, so each gets at least `fewest`. Null for jobs without a result.
-std::vector<TopoDS_Shape> tryEachAside(double seconds, size_t count, size_t fewest,
-                                       const std::function<TopoDS_Shape(size_t)>& work, bool endsWithEsc = true);
+std::vector<TopoDS_Shape> runEachInChildProcess(double seconds, size_t count, size_t fewest,
+                                                const std::function<TopoDS_Shape(size_t)>& work,
+                                                bool endsWithEsc = true);

@@ -116,7 +116,7 @@ TopoDS_Shape joined(TopTools_ListOfShape cells) {
   if (cells.IsEmpty()) throw Standard_Failure(cannotFollow);
   const TopoDS_Shape first = cells.First();
   cells.RemoveFirst();
-  return cells.IsEmpty() ? first : merged(built<BRepAlgoAPI_Fuse>(first, cells));
+  return cells.IsEmpty() ? first : merged(runBoolean<BRepAlgoAPI_Fuse>(first, cells));
 }
 
 // Whether a face lies in the same surface as another and has the same orientation.
@@ -234,7 +234,7 @@ TopoDS_Shape extendedBeside(const TopoDS_Shape& face, const FacesOfEdges& facesA
 
 }  // namespace
 
-TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
+TopoDS_Shape sweptSpace(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
   const FacesOfEdges facesAt = facesOfEdges(body);
   const bool isFlat = !planeOf(face).IsNull();
   const gp_Vec out = isFlat ? outwards(face) : gp_Vec();
@@ -257,7 +257,7 @@ TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, doub
       around.push_back(other);
   }
   if (isUpright) return BRepPrimAPI_MakePrism(face, out * distance).Shape();
-  const TopoDS_Shape far = farSide(face, distance, reach);
+  const TopoDS_Shape far = offsetSurface(face, distance, reach);
   if (far.IsNull()) throw Standard_Failure(vanishes);
   TopTools_ListOfShape cuts;
   cuts.Append(extended(face, reach)), cuts.Append(far);
@@ -435,7 +435,7 @@ void requireKnownFaces(const TopoDS_Shape& made, const TopoDS_Shape& body, const
 }
 
 TopoDS_Shape grownBy(const TopoDS_Shape& body, const TopTools_ListOfShape& passed, bool grows) {
-  return merged(grows ? built<BRepAlgoAPI_Fuse>(body, passed) : built<BRepAlgoAPI_Cut>(body, passed));
+  return merged(grows ? runBoolean<BRepAlgoAPI_Fuse>(body, passed) : runBoolean<BRepAlgoAPI_Cut>(body, passed));
 }
 
 // A planar face with the fillets and chamfers that lead from it to the walls around it.
@@ -504,9 +504,9 @@ TopoDS_Shape withSweptFaces(const TopoDS_Shape& body, const Sweep& sweep, const 
   const bool grows = leanOf(sweep.faces[0], way.Normalized()).second > 1e-4;
   const TopoDS_Shape made = grownBy(body, passed, grows);
   requireKnownFaces(made, body, moved, !grows);
-  foundAgain(made, moved[0]);
+  findSameFace(made, moved[0]);
   if (sweep.faces.size() > 1)  // a fillet needs its adjacent faces
-    for (const TopoDS_Shape& other : sweep.around) foundAgain(made, other);
+    for (const TopoDS_Shape& other : sweep.around) findSameFace(made, other);
   return made;
 }
 
@@ -531,12 +531,12 @@ TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
       }
     }
   }
-  TopoDS_Shape far = farSide(face, distance, 1);
+  TopoDS_Shape far = offsetSurface(face, distance, 1);
   if (far.IsNull()) throw Standard_Failure(vanishes);
   far.Orientation(face.Orientation());
   const std::vector<TopoDS_Shape> roundings = roundingsAt(body, face);
   if (!std::ranges::all_of(roundings, isChosen)) {
-    const TopoDS_Shape sharp = withoutFaces(body, roundings), there = foundAgain(sharp, face);
+    const TopoDS_Shape sharp = withoutFaces(body, roundings), there = findSameFace(sharp, face);
     return roundedAgain(withOffsetFace(sharp, there, chosen, distance), body, roundings, sharp, there, far);
   }
   std::vector<TopoDS_Shape> moved{far};
@@ -548,7 +548,7 @@ TopoDS_Shape withOffsetFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
       throw Standard_Failure("the face runs on smoothly into others");
     moved.push_back(stepAt(edge, face, distance)), moved.push_back(moved.back().Reversed());
   }
-  const TopoDS_Shape made = grownBy(body, list(passedOver(body, face, distance)), distance > 0);
+  const TopoDS_Shape made = grownBy(body, list(sweptSpace(body, face, distance)), distance > 0);
   requireKnownFaces(made, body, moved, distance < 0);
   if (std::ranges::none_of(pieces(made, TopAbs_FACE), [&](const TopoDS_Shape& one) { return goesOn(one, far); }))
     throw Standard_Failure(vanishes);
@@ -562,7 +562,7 @@ TopoDS_Shape inTurn(const TopoDS_Shape& body, std::vector<TopoDS_Shape> faces,
   const auto changed = [&](bool growsFirst) {
     std::ranges::stable_partition(faces, [&](const TopoDS_Shape& face) { return grows(face) == growsFirst; });
     TopoDS_Shape made = body;
-    for (const TopoDS_Shape& face : faces) made = change(made, made.IsSame(body) ? face : foundAgain(made, face));
+    for (const TopoDS_Shape& face : faces) made = change(made, made.IsSame(body) ? face : findSameFace(made, face));
     return made;
   };
   try {
@@ -600,7 +600,7 @@ TopoDS_Shape extended(const TopoDS_Shape& face, double reach) {
   return BRepBuilderAPI_MakeFace(surface, u1, u2, v1, v2, 1e-7);
 }
 
-TopoDS_Shape foundAgain(const TopoDS_Shape& body, const TopoDS_Shape& face) {
+TopoDS_Shape findSameFace(const TopoDS_Shape& body, const TopoDS_Shape& face) {
   TopoDS_Shape nearest;
   double best = 1e300;
   const OdGePoint3d center = centerOf(face);
@@ -638,7 +638,7 @@ TopoDS_Shape withWholeWalls(const TopoDS_Shape& body, std::vector<TopoDS_Shape>&
   walls.Build();
   std::vector<TopoDS_Shape> now;
   for (const TopoDS_Shape& face : faces)
-    if (const TopoDS_Shape whole = foundAgain(walls.Shape(), face); !isOneOf(whole, now)) now.push_back(whole);
+    if (const TopoDS_Shape whole = findSameFace(walls.Shape(), face); !isOneOf(whole, now)) now.push_back(whole);
   return faces = now, walls.Shape();
 }
 
@@ -687,12 +687,12 @@ TopoDS_Shape withTiltedFace(const TopoDS_Shape& body, const TopoDS_Shape& face, 
       BRepBuilderAPI_MakeFace(plane, -2 * reach, 2 * reach, -2 * reach, 2 * reach).Shape(), now * (4 * reach));
   TopoDS_Shape made = body;
   if (high > 1e-9) {
-    made = built<BRepAlgoAPI_Fuse>(
-        made, list(built<BRepAlgoAPI_Cut>(BRepPrimAPI_MakePrism(face, out * (2 * high)).Shape(), list(above))));
+    made = runBoolean<BRepAlgoAPI_Fuse>(
+        made, list(runBoolean<BRepAlgoAPI_Cut>(BRepPrimAPI_MakePrism(face, out * (2 * high)).Shape(), list(above))));
   }
   if (low < -1e-9) {
-    made = built<BRepAlgoAPI_Cut>(
-        made, list(built<BRepAlgoAPI_Common>(BRepPrimAPI_MakePrism(face, out * (2 * low)).Shape(), list(above))));
+    made = runBoolean<BRepAlgoAPI_Cut>(
+        made, list(runBoolean<BRepAlgoAPI_Common>(BRepPrimAPI_MakePrism(face, out * (2 * low)).Shape(), list(above))));
   }
   return merged(made);
 }
@@ -785,7 +785,7 @@ TopoDS_Shape withMovedFeature(const TopoDS_Shape& body, std::vector<TopoDS_Shape
 
   const TopoDS_Shape closed = withoutFaces(body, moving);
   BRepAlgoAPI_Cut holes, bosses;
-  built(holes, closed, list(body)), built(bosses, body, list(closed));
+  runBoolean(holes, closed, list(body)), runBoolean(bosses, body, list(closed));
   const auto wallsIn = [&](BRepAlgoAPI_Cut& feature) {
     std::vector<TopoDS_Shape> walls = moving;
     for (const TopoDS_Shape& face : moving)
@@ -794,9 +794,9 @@ TopoDS_Shape withMovedFeature(const TopoDS_Shape& body, std::vector<TopoDS_Shape
   };
   TopoDS_Shape made = closed;
   for (const TopoDS_Shape& hole : pieces(holes.Shape(), TopAbs_SOLID))
-    made = built<BRepAlgoAPI_Cut>(made, list(moved(hole, wallsIn(holes), matrix)));
+    made = runBoolean<BRepAlgoAPI_Cut>(made, list(moved(hole, wallsIn(holes), matrix)));
   for (const TopoDS_Shape& boss : pieces(bosses.Shape(), TopAbs_SOLID))
-    made = built<BRepAlgoAPI_Fuse>(made, list(moved(boss, wallsIn(bosses), matrix)));
+    made = runBoolean<BRepAlgoAPI_Fuse>(made, list(moved(boss, wallsIn(bosses), matrix)));
   made = merged(made);
   for (TopoDS_Shape& face : moving) face = BRepBuilderAPI_Transform(face, matrix, true).Shape();
   requireKnownFaces(made, body, moving, !pieces(bosses.Shape(), TopAbs_SOLID).empty());
@@ -925,7 +925,7 @@ TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_S
     const TopoDS_Shape made = inTurn(body, {single.begin(), single.end()}, grows, change);
     std::vector<TopoDS_Shape> rest;
     for (const TopoDS_Shape& face : std::ranges::subrange(moving.begin(), single.begin()))
-      rest.push_back(foundAgain(made, face));
+      rest.push_back(findSameFace(made, face));
     return rest.empty() ? made : withMovedFeature(made, rest, matrix);
   }
   if (moving.size() == 1 && !planeOf(moving[0]).IsNull()) return withTiltedFace(body, moving[0], matrix);

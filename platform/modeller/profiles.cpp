@@ -197,7 +197,7 @@ TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile) {
 }
 
 // Throws if the body has no volume because its profile was moved within its own plane.
-TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile) {
+TopoDS_Shape requireVolume(const TopoDS_Shape& made, const TopoDS_Shape& profile) {
   if (profile.ShapeType() != TopAbs_FACE) return made;
   GProp_GProps area;
   BRepGProp::SurfaceProperties(profile, area);
@@ -362,7 +362,7 @@ static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
   return wires[0];
 }
 
-TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
+TopoDS_Shape taperedOutline(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
   const double distance = by.length() * std::tan(draft);
   gp_Trsf move;
   if (const gp_Vec along = straightWay(wire); along.Magnitude() > 0) {  // a straight wire leans to one of its sides

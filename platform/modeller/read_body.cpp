@@ -138,7 +138,7 @@ class Reader {
       while (fixed.ShapeType() == TopAbs_COMPOUND && fixed.NbChildren() == 1) fixed = TopoDS_Iterator(fixed).Value();
       takeWholeSurfaces(fixed);
       BRepLib::EncodeRegularity(fixed, smoothBend);
-      std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
+      std::vector<std::pair<TopoDS_Shape, PartAppearance>> looks;
       for (const auto& [part, look] : looks_) looks.push_back({fix.Context()->Apply(part), look});
       looks_.clear();
       all.push_back(packed(fixed, looks));
@@ -190,12 +190,12 @@ class Reader {
   // Notes the colour and material of a face or an edge. Other attributes are ignored.
   void addLook(const Record& record, const TopoDS_Shape& part) {
     try {
-      if (const PartLook look = lookOf(record); !(look == PartLook())) looks_.push_back({part, look});
+      if (const PartAppearance look = lookOf(record); !(look == PartAppearance())) looks_.push_back({part, look});
     } catch (const Standard_Failure&) {  // keep the part without its look
     }
   }
-  PartLook lookOf(const Record& record) const {
-    PartLook look;
+  PartAppearance lookOf(const Record& record) const {
+    PartAppearance look;
     Words owner{&record};
     int next = owner.link();
     for (size_t steps = 0; next >= 0 && steps <= records_.size(); ++steps) {
@@ -295,8 +295,8 @@ class Reader {
 
   // Removes materials: without records nothing keeps their handles up to date, and other objects may have reused these.
   static TopoDS_Shape withoutMaterials(const ModelBody& body) {
-    std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
-    if (isPainted(body)) {
+    std::vector<std::pair<TopoDS_Shape, PartAppearance>> looks;
+    if (hasAppearance(body)) {
       for (size_t i = 0; i < body.faces.size(); ++i)
         looks.push_back({body.faces[i], {body.parts->faces[i].look.color}});
       for (size_t i = 0; i < body.edges.size(); ++i)
@@ -779,7 +779,7 @@ class Reader {
   std::map<int, TopoDS_Edge> edges_;
   // Lumps, shells, faces and loops read so far; each may have only one owner.
   std::set<int> owned_;
-  std::vector<std::pair<TopoDS_Shape, PartLook>> looks_;  // of the current body
+  std::vector<std::pair<TopoDS_Shape, PartAppearance>> looks_;  // of the current body
   BRep_Builder build_;
 };
 

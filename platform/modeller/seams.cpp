@@ -88,8 +88,8 @@ TopoDS_Shape withPoles(const TopoDS_Shape& one, const gp_Dir& axis) {
   };
   std::vector<TopoDS_Shape> parts;
   BRepAlgoAPI_Splitter splitter;
-  std::ranges::copy_if(pieces(built(splitter, whole, outline), TopAbs_FACE), std::back_inserter(parts), isPart);
-  return together(parts);
+  std::ranges::copy_if(pieces(runBoolean(splitter, whole, outline), TopAbs_FACE), std::back_inserter(parts), isPart);
+  return makeCompound(parts);
 }
 
 TopoDS_Shape closedShell(const std::vector<TopoDS_Shape>& faces) {
@@ -120,7 +120,7 @@ TopoDS_Shape withTurnedPoles(const TopoDS_Shape& body, double angle) {
         BRep_Builder().Add(solids.back(), isVoid == (volumeOf(made) < 0) ? made : made.Reversed());
       }
     }
-    const TopoDS_Shape made = together(solids);
+    const TopoDS_Shape made = makeCompound(solids);
     const double volume = volumeOf(body);
     if (BRepCheck_Analyzer(made).IsValid() && std::abs(volumeOf(made) - volume) <= 1e-5 * volume) return made;
   } catch (const Standard_Failure&) {
@@ -132,7 +132,7 @@ TopoDS_Shape withTurnedPoles(const TopoDS_Shape& body, double angle) {
 
 // Moves the seams of a solid of revolution by rotating it about its axis. In other bodies, moves the poles of spheres
 // only.
-TopoDS_Shape spun(const TopoDS_Shape& body, double angle) {
+TopoDS_Shape withMovedSeams(const TopoDS_Shape& body, double angle) {
   constexpr double near = 1e-9;
   std::optional<gp_Ax1> axis;
   std::vector<gp_Pnt> centers;

@@ -48,7 +48,7 @@ std::vector<TopoDS_Shape> pieces(const TopoDS_Shape& shape, TopAbs_ShapeEnum typ
   return all;
 }
 
-TopoDS_Shape together(const std::vector<TopoDS_Shape>& pieces) {
+TopoDS_Shape makeCompound(const std::vector<TopoDS_Shape>& pieces) {
   if (pieces.size() == 1) return pieces[0];
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
@@ -133,7 +133,7 @@ gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& to
   return scaling * place;
 }
 
-TopoDS_Shape broughtBack(const TopoDS_Shape& made, const gp_Trsf& place) {
+TopoDS_Shape transformBack(const TopoDS_Shape& made, const gp_Trsf& place) {
   const TopoDS_Shape back = BRepBuilderAPI_Transform(made, place.Inverted(), true).Shape();
   const BRep_Builder build;
   for (double more = 1.1; more < 10 && !BRepCheck_Analyzer(back).IsValid(); more *= 1.5) {
@@ -264,7 +264,7 @@ constexpr double unsure = 0.01;
 
 // Checks the volume of a result and the space that it fills: 0 if right, 1 if wrong.
 template <class Operation>
-double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
+double verifyByTestLines(Operation& operation, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   const TopoDS_Shape& made = operation.Shape();
   if (made.IsNull() || !BRepCheck_Analyzer(made).IsValid()) return 1;
   constexpr bool isSplitter = std::is_same_v<Operation, BRepAlgoAPI_Splitter>;
@@ -317,7 +317,7 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
   const double gap = gapIn(made, sources);
   if (gap > widestGap) return 1;
   const double byGap = gap > 1e-4 ? gap : 0;
-  return std::max(byGap, doubtsAbout(made, sources, [](const std::vector<bool>& holding) {
+  return std::max(byGap, verifyByTestLines(made, sources, [](const std::vector<bool>& holding) {
                     const bool byOthers = std::find(holding.begin() + 1, holding.end(), true) != holding.end();
                     return isUnion ? holding[0] || byOthers : holding[0] && byOthers == isCommon;
                   }));
@@ -329,28 +329,28 @@ TopoDS_Shape builtAt(const gp_Trsf& place, double spin, const TopoDS_Shape& shap
                      double& doubts) {
   Operation operation;
   if (place.Form() == gp_Identity && spin == 0) {
-    const TopoDS_Shape made = built(operation, shape, tools);
-    doubts = doubtsAbout(operation, shape, tools);
+    const TopoDS_Shape made = runBoolean(operation, shape, tools);
+    doubts = verifyByTestLines(operation, shape, tools);
     return made;
   }
   std::vector<TopoDS_Shape> moved;
   TopTools_ListOfShape movedTools;
   const auto move = [&](const TopoDS_Shape& body) {
     moved.push_back(BRepBuilderAPI_Transform(body, place, true).Shape());
-    if (spin != 0) moved.back() = spun(moved.back(), spin * double(moved.size()));
+    if (spin != 0) moved.back() = withMovedSeams(moved.back(), spin * double(moved.size()));
   };
   move(shape);
   for (const TopoDS_Shape& tool : tools) move(tool), movedTools.Append(moved.back());
   alignAxes(moved);
-  const TopoDS_Shape made = built(operation, moved[0], movedTools);
-  doubts = doubtsAbout(operation, moved[0], movedTools);
-  return doubts < 1 ? broughtBack(made, place) : made;
+  const TopoDS_Shape made = runBoolean(operation, moved[0], movedTools);
+  doubts = verifyByTestLines(operation, moved[0], movedTools);
+  return doubts < 1 ? transformBack(made, place) : made;
 }
 
 }  // namespace
 
 template <class Operation>
-TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
+TopoDS_Shape runBoolean(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   const gp_Trsf near = toModerateSize(shape, tools);
   TopoDS_Shape best;
   double fewest = 0.05;
@@ -377,10 +377,10 @@ TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools)
   return best;
 }
 
-template TopoDS_Shape built<BRepAlgoAPI_Fuse>(const TopoDS_Shape&, const TopTools_ListOfShape&);
-template TopoDS_Shape built<BRepAlgoAPI_Cut>(const TopoDS_Shape&, const TopTools_ListOfShape&);
-template TopoDS_Shape built<BRepAlgoAPI_Common>(const TopoDS_Shape&, const TopTools_ListOfShape&);
-template TopoDS_Shape built<BRepAlgoAPI_Splitter>(const TopoDS_Shape&, const TopTools_ListOfShape&);
+template TopoDS_Shape runBoolean<BRepAlgoAPI_Fuse>(const TopoDS_Shape&, const TopTools_ListOfShape&);
+template TopoDS_Shape runBoolean<BRepAlgoAPI_Cut>(const TopoDS_Shape&, const TopTools_ListOfShape&);
+template TopoDS_Shape runBoolean<BRepAlgoAPI_Common>(const TopoDS_Shape&, const TopTools_ListOfShape&);
+template TopoDS_Shape runBoolean<BRepAlgoAPI_Splitter>(const TopoDS_Shape&, const TopTools_ListOfShape&);
 
 TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> sources) {
   const TopoDS_Shape seated = awayFromSeams(whole), shape = BRepCheck_Analyzer(seated).IsValid() ? seated : whole;
@@ -393,8 +393,8 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
     const double slack = pointToleranceAt(pointOf(box.CornerMax()));
     all.SetLinearTolerance(slack), all.SetAngularTolerance(slack / std::sqrt(box.SquareExtent()));
   }
-  const BodyShape known = inherited(std::make_shared<ModelBody>(shape), sources);
-  if (isPainted(*known)) {
+  const BodyShape known = withInheritedAppearance(std::make_shared<ModelBody>(shape), sources);
+  if (hasAppearance(*known)) {
     const BodyParts& parts = partsOf(*known);
     for (size_t i = 0; i < parts.edges.size(); ++i) {
       const BodyParts::Edge& edge = parts.edges[i];
@@ -406,7 +406,7 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
   try {
     const auto build = [&] { return all.Build(), all.Shape(); };
     constexpr double patience = 5;  // seconds
-    made = canGoRoundForever(shape) ? tryAside(patience, build) : build();
+    made = canGoRoundForever(shape) ? runInChildProcess(patience, build) : build();
   } catch (const Standard_Failure&) {
     return spare;
   }
@@ -560,5 +560,5 @@ TopoDS_Shape sewn(const std::vector<TopoDS_Shape>& faces, bool solidWhenClosed, 
   }
   for (const TopoDS_Shape& face : pieces(made, TopAbs_FACE, TopAbs_SHELL)) all.push_back(face);
   if (all.empty()) throw Standard_Failure("no faces");
-  return together(all);
+  return makeCompound(all);
 }

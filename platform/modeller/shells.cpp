@@ -40,7 +40,7 @@ namespace {
 // The kernel sometimes treats a completely enclosed body as if it were outside. In that case, inserts its shell as a
 // cavity.
 TopoDS_Shape hollowed(const TopoDS_Shape& body, const TopoDS_Shape& inner) {
-  const TopoDS_Shape cut = built<BRepAlgoAPI_Cut>(body, list(inner));
+  const TopoDS_Shape cut = runBoolean<BRepAlgoAPI_Cut>(body, list(inner));
   const std::vector<TopoDS_Shape> solids = pieces(body, TopAbs_SOLID), skins = pieces(inner, TopAbs_SHELL);
   if (solids.size() != 1 || skins.size() != 1 || volumeOf(cut) < volumeOf(body) - volumeOf(inner) / 2) return cut;
   TopoDS_Shape whole = solids[0].EmptyCopied();
@@ -453,7 +453,7 @@ class WallSpace {
 
 }  // namespace
 
-TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach) {
+TopoDS_Shape offsetSurface(const TopoDS_Shape& face, double offset, double reach) {
   double u1, u2, v1, v2;
   BRepTools::UVBounds(TopoDS::Face(face), u1, u2, v1, v2);
   Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
@@ -496,7 +496,7 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
   const std::vector<TopoDS_Shape> faces = pieces(body, TopAbs_FACE);
   std::vector<gp_Pln> planes;
   for (const TopoDS_Shape& face : faces) {
-    const TopoDS_Shape far = isOneOf(face, openFaces) ? extended(face, reach) : farSide(face, offset, reach);
+    const TopoDS_Shape far = isOneOf(face, openFaces) ? extended(face, reach) : offsetSurface(face, offset, reach);
     if (far.IsNull()) continue;
     if (const auto plane = planeOf(far); !plane.IsNull()) {
       const auto isSame = [&](const gp_Pln& known) {
@@ -510,10 +510,11 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
   }
   for (const TopoDS_Shape& step : space.steps(offset)) cuts.Append(step);
   const TopoDS_Shape around =
-      offset < 0 ? body
-                 : built<BRepAlgoAPI_Cut>(BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Shape(), list(body));
+      offset < 0
+          ? body
+          : runBoolean<BRepAlgoAPI_Cut>(BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Shape(), list(body));
   std::vector<TopoDS_Shape> walls, rest;
-  for (const TopoDS_Shape& cell : pieces(built<BRepAlgoAPI_Splitter>(around, cuts), TopAbs_SOLID)) {
+  for (const TopoDS_Shape& cell : pieces(runBoolean<BRepAlgoAPI_Splitter>(around, cuts), TopAbs_SOLID)) {
     const bool isWall = std::ranges::any_of(pieces(cell, TopAbs_FACE), [&](const TopoDS_Shape& face) {
       return std::ranges::any_of(pointsOn(face, 1), [&](const SkinPoint& point) {
         return space.holds(point.at.Translated(point.out * (-1e-3 * thickness)), thickness);
@@ -527,8 +528,8 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
   for (size_t i = 1; i < parts.size(); ++i) others.Append(parts[i]);
   const auto joined = [&] {
     BRepAlgoAPI_Fuse fuse;  // cells only share faces, so nothing intersects
-    const TopoDS_Shape made = built(fuse, parts[0], others);
-    return merged(BRepCheck_Analyzer(made).IsValid() ? made : built<BRepAlgoAPI_Fuse>(parts[0], others));
+    const TopoDS_Shape made = runBoolean(fuse, parts[0], others);
+    return merged(BRepCheck_Analyzer(made).IsValid() ? made : runBoolean<BRepAlgoAPI_Fuse>(parts[0], others));
   };
   const TopoDS_Shape whole = others.IsEmpty() ? parts[0] : joined();
   return offset < 0 ? merged(hollowed(body, whole)) : whole;
@@ -584,8 +585,8 @@ TopoDS_Shape wallsWithSteps(const TopoDS_Shape& body, const std::vector<TopoDS_S
     const std::vector<TopoDS_Shape> faces = pieces(skin, TopAbs_FACE);
     const auto found = std::ranges::find_if(faces, isBehind);
     if (found == faces.end()) throw Standard_Failure("nothing lies behind the open face");
-    const TopTools_ListOfShape passed = list(passedOver(skin, *found, -offset));
-    skin = offset < 0 ? built<BRepAlgoAPI_Fuse>(skin, passed) : built<BRepAlgoAPI_Cut>(skin, passed);
+    const TopTools_ListOfShape passed = list(sweptSpace(skin, *found, -offset));
+    skin = offset < 0 ? runBoolean<BRepAlgoAPI_Fuse>(skin, passed) : runBoolean<BRepAlgoAPI_Cut>(skin, passed);
   }
   return merged(offset < 0 ? hollowed(body, skin) : hollowed(skin, body));
 }
@@ -646,12 +647,12 @@ TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<Top
   std::vector<TopoDS_Shape> open;
   for (const TopoDS_Shape& face : openFaces) {
     if (isOneOf(face, roundings)) throw Standard_Failure("an open rounding");
-    open.push_back(foundAgain(sharp, face));
+    open.push_back(findSameFace(sharp, face));
   }
   const TopoDS_Shape walls = wallsOf(sharp, open, offset, join);
   WallSpace(sharp, open, offset).requireFilledBy(walls, sharp, std::abs(offset));
-  const TopoDS_Shape made = offset > 0 ? built<BRepAlgoAPI_Cut>(walls, list(body))
-                                       : hollowed(body, built<BRepAlgoAPI_Cut>(sharp, list(walls)));
+  const TopoDS_Shape made = offset > 0 ? runBoolean<BRepAlgoAPI_Cut>(walls, list(body))
+                                       : hollowed(body, runBoolean<BRepAlgoAPI_Cut>(sharp, list(walls)));
   const double size = volumeOf(body), byRoundings = size - volumeOf(sharp);  // the volumes must differ by exactly this
   if (std::abs(volumeOf(made) - volumeOf(walls) + (offset > 0 ? byRoundings : -byRoundings)) > 1e-5 * size)
     throw Standard_Failure("a rounding breaks through");
@@ -718,7 +719,7 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
   for (const auto& way : ways) {
     try {
       // The kernel may crash if offset faces pass each other.
-      const TopoDS_Shape made = tryAside(way.patience, way.make);
+      const TopoDS_Shape made = runInChildProcess(way.patience, way.make);
       if (!BRepCheck_Analyzer(made).IsValid()) throw Standard_Failure("invalid result");
       if (!way.isChecked) space.requireFilledBy(made, body, std::abs(offset));
       return withExactEdges(made);

@@ -99,8 +99,8 @@ TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double dr
     }
   }
   const TopoDS_Shape upright = BRepPrimAPI_MakePrism(face, by).Shape();
-  if (draft < 0) return merged(built<BRepAlgoAPI_Fuse>(upright, slopes));
-  const TopoDS_Shape made = merged(built<BRepAlgoAPI_Cut>(upright, slopes));
+  if (draft < 0) return merged(runBoolean<BRepAlgoAPI_Fuse>(upright, slopes));
+  const TopoDS_Shape made = merged(runBoolean<BRepAlgoAPI_Cut>(upright, slopes));
   const double floor = planeOf(face)->Location().XYZ().Dot(by.XYZ());
   const auto isAtTop = [&](const TopoDS_Shape& vertex) {
     return BRep_Tool::Pnt(TopoDS::Vertex(vertex)).XYZ().Dot(by.XYZ()) - floor > (1 - 1e-6) * by.SquareMagnitude();

@@ -186,7 +186,7 @@ void follow(const Outline& before, Outline& outline) {
 
 // By edge and point: the direction in which the surface leaves an outline. Adjacent edges agree at their common vertex.
 std::vector<std::vector<gp_Vec>> leaving(const Outline& outline, const LoftEnd& end, bool isClosed) {
-  const gp_Vec way = kernelVector(end.way);
+  const gp_Vec way = kernelVector(end.normal);
   const double side = normalOf(outline).Dot(way) > 0 ? 1 : -1;
   const auto outOf = [&](const gp_Vec& along) { return along.Crossed(way) * side; };
   std::vector<std::vector<gp_Vec>> all(outline.size());
@@ -287,7 +287,7 @@ std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, c
   if (isRound) return faces;
   // Reject a surface that extends beyond its ends: it would intersect itself.
   for (const auto& [end, outline] : {std::pair(first, &all.front()), std::pair(last, &all.back())}) {
-    const gp_Vec way = kernelVector(end->way);
+    const gp_Vec way = kernelVector(end->normal);
     for (const auto& surface : surfaces) {
       double u1, u2, v1, v2;
       surface->Bounds(u1, u2, v1, v2);

@@ -78,7 +78,7 @@ class Writer {
   explicit Writer(const ModelBody& model, bool withRecords = true) {
     const TopoDS_Shape& shape = model.shape;
     const int body = add("body");
-    if (isPainted(model)) {
+    if (hasAppearance(model)) {
       for (size_t i = 0; i < model.faces.size(); ++i) looks_.Bind(model.faces[i], model.parts->faces[i].look);
       for (size_t i = 0; i < model.edges.size(); ++i) looks_.Bind(model.edges[i], model.parts->edges[i].look);
     }
@@ -131,7 +131,7 @@ class Writer {
   }
 
   void addLook(const TopoDS_Shape& part, int owner) {
-    const PartLook* look = looks_.Seek(part);
+    const PartAppearance* look = looks_.Seek(part);
     if (!look) return;
     sumOfOthers_ += weightOf(look->color);
     std::vector<std::pair<const char*, Item>> found;
@@ -168,7 +168,7 @@ class Writer {
   // Also stores the kernel's own format, for bodies with ambiguous records. Earlier versions use it if the checksums
   // match.
   void addExactForm(const TopoDS_Shape& shape, int body) {
-    std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
+    std::vector<std::pair<TopoDS_Shape, PartAppearance>> looks;
     for (Looks::Iterator look(looks_); look.More(); look.Next()) looks.push_back({look.Key(), look.Value()});
     const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(sumOfPoints_)});
     records_[size_t(record)].items.push_back([=](BodyOutput& out) {
@@ -456,7 +456,7 @@ class Writer {
 
   std::vector<Record> records_;
   std::vector<Coedge> coedges_;
-  using Looks = NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher>;
+  using Looks = NCollection_DataMap<TopoDS_Shape, PartAppearance, TopTools_ShapeMapHasher>;
   Looks looks_;
   // checksums: of points; of colours, and of spheres and tori, which have no points.
   double sumOfPoints_ = 0, sumOfOthers_ = 0;

@@ -19,7 +19,7 @@
 #include "solids/region.h"
 #include "solids/section_plane.h"
 #include "solids/solid3d.h"
-#include "solids/surface_making.h"
+#include "solids/surface_construction.h"
 
 OdResult resultOf(const BodyShape& made) { return made ? eOk : eInvalidInput; }
 
@@ -35,7 +35,7 @@ struct StoredBody {
 
 static BodyShape withMaterials(const BodyShape& body, const std::map<uint64_t, uint64_t>& materials) {
   if (!body || materials.empty()) return body;
-  std::vector<PartLook> faces;
+  std::vector<PartAppearance> faces;
   for (const BodyParts::Face& face : modeller().parts(body).faces) {
     const auto here = materials.find(face.look.material);
     faces.push_back(face.look);
@@ -104,7 +104,7 @@ OdResult BodyEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   if (!shape()) return file_ ? eNotApplicable : eOk;  // a body that can't be read can't be moved
   const BodyShape moved = modeller().transformed(shape(), matrix);
   if (!moved) return eInvalidInput;
-  if (auto* surface = castTo<OdDbBody>(this)) moveMaking(*surface, matrix);
+  if (auto* surface = castTo<OdDbBody>(this)) transformConstruction(*surface, matrix);
   return setShape(moved);
 }
 
@@ -137,17 +137,17 @@ std::unique_ptr<OdDbEntity> BodyEntity::faceEntity(int face) const {
     entity = bodyFrom(modeller().faceOf(shape(), face), false);
   }
   if (entity) entity->setPropertiesFrom(this);
-  if (const PartLook& look = parts.faces[size_t(face)].look; entity) {
+  if (const PartAppearance& look = parts.faces[size_t(face)].look; entity) {
     if (!look.color.isNone()) entity->setColor(look.color);
     if (const OdDbObjectId material = materialOf(look.material)) entity->setMaterial(material);
   }
   return entity;
 }
 
-OdResult BodyEntity::setLook(const OdDbSubentId& part, const std::function<void(PartLook&)>& change) {
+OdResult BodyEntity::setLook(const OdDbSubentId& part, const std::function<void(PartAppearance&)>& change) {
   if (!shape()) return eInvalidInput;
   const BodyParts& parts = modeller().parts(shape());
-  std::vector<PartLook> faces, edges;
+  std::vector<PartAppearance> faces, edges;
   for (const BodyParts::Face& face : parts.faces) faces.push_back(face.look);
   for (const BodyParts::Edge& edge : parts.edges) edges.push_back(edge.look);
   auto& looks = part.type == OdDb::kFaceSubentType ? faces : edges;
@@ -158,12 +158,12 @@ OdResult BodyEntity::setLook(const OdDbSubentId& part, const std::function<void(
 }
 
 OdResult BodyEntity::setSubentColor(const OdDbSubentId& part, OdCmEntityColor color) {
-  return setLook(part, [&](PartLook& look) { look.color = color; });
+  return setLook(part, [&](PartAppearance& look) { look.color = color; });
 }
 
 OdResult BodyEntity::setSubentMaterial(const OdDbSubentId& part, OdDbObjectId material) {
   if (part.type != OdDb::kFaceSubentType) return eInvalidInput;
-  return setLook(part, [&](PartLook& look) { look.material = uint64_t(material.handle()); });
+  return setLook(part, [&](PartAppearance& look) { look.material = uint64_t(material.handle()); });
 }
 
 std::vector<uint64_t> BodyEntity::materials() const {
@@ -188,7 +188,7 @@ std::unique_ptr<OdDbEntity> BodyEntity::subentPtr(const OdDbFullSubentPath& path
   const int index = path.subentId.index - 1;
   if (index < 0) return nullptr;
   std::unique_ptr<OdDbEntity> part;
-  OdCmEntityColor look = PartLook().color;
+  OdCmEntityColor look = PartAppearance().color;
   if (path.subentId.type == OdDb::kFaceSubentType && size_t(index) < parts.faces.size()) return faceEntity(index);
   if (path.subentId.type == OdDb::kEdgeSubentType && size_t(index) < parts.edges.size()) {
     part = OdDbCurve::fromGeCurve(*parts.edges[size_t(index)].curve);
@@ -325,7 +325,7 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
 }
 
 // Parts without a colour or material are drawn like the whole body.
-void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const {
+void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartAppearance& look) const {
   if (!look.color.isNone()) traits.setTrueColor(look.color);
   if (const OdDbObjectId material = materialOf(look.material)) traits.setMaterial(material);
 }
@@ -362,7 +362,7 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
   if (display && display->showsFaces()) drawFaces(draw, *display, body, markerOf);
   if (display && !display->showsEdges()) return;
   const OdGiSubEntityTraits whole = traits;
-  const auto wear = [&](const PartLook& look, size_t part) {
+  const auto wear = [&](const PartAppearance& look, size_t part) {
     traits = whole, takeLook(traits, look);
     traits.setSelectionMarker(markerOf(part));
   };

@@ -52,7 +52,7 @@ class BodyEntity : public OdDbEntity {
 
  private:
   std::string stored(bool binary) const;
-  OdResult setLook(const OdDbSubentId& part, const std::function<void(PartLook&)>& change);
+  OdResult setLook(const OdDbSubentId& part, const std::function<void(PartAppearance&)>& change);
   std::vector<uint64_t> materials() const;         // handles of the materials that faces refer to
   OdDbObjectId materialOf(uint64_t handle) const;  // null if there is no such material
   OdResult writeMaterials(OdDbDxfFiler& filer) const;
@@ -60,7 +60,7 @@ class BodyEntity : public OdDbEntity {
   using MarkerOf = std::function<int(size_t part)>;  // first the edges, then the faces
   void drawBody(OdGiWorldDraw* draw, const BodyShape& body, const MarkerOf& markerOf) const;
   void drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body, const MarkerOf& markerOf) const;
-  void takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const;
+  void takeLook(OdGiSubEntityTraits& traits, const PartAppearance& look) const;
 
   mutable BodyShape shape_;
   std::shared_ptr<StoredBody> file_;                           // as read from the file, until the body changes

@@ -87,7 +87,7 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path, do
       if (auto region = regionOfFace(parts, int(i))) found.push_back(std::move(region));
     }
     if (isFlat) continue;
-    std::vector<PartLook> looks;  // remove materials, which belong to another drawing
+    std::vector<PartAppearance> looks;  // remove materials, which belong to another drawing
     for (const BodyParts::Face& face : parts.faces) looks.push_back({face.look.color});
     if (auto entity = bodyFrom(modeller().withLooks(body, looks, {}))) found.push_back(std::move(entity));
   }

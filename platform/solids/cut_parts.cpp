@@ -38,7 +38,7 @@ bool isWithin(const OdGePoint3d& p, const OdGeExtents3d& box) {
 
 }  // namespace
 
-std::vector<int> markersBefore(const BodyShape& piece, const BodyShape& whole) {
+std::vector<int> originalMarkers(const BodyShape& piece, const BodyShape& whole) {
   const BodyParts &parts = modeller().parts(piece), &before = modeller().parts(whole);
   const OdGeExtents3d box = modeller().extents(whole);
   const double size = (box.maxPoint - box.minPoint).length(), deviation = size / 1000;

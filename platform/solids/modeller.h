@@ -31,16 +31,16 @@ using RecordReader = bool (*)(std::string_view stored, int& version, BodyRecords
 enum class BodyOperation { kUnite, kIntersect, kSubtract };
 
 // Colour and material of a single face or edge, if they differ from those of the body.
-struct PartLook {
+struct PartAppearance {
   OdCmEntityColor color{uint32_t(OdCmEntityColor::kNone) << 24};
   uint64_t material = 0;  // handle
-  bool operator==(const PartLook&) const = default;
+  bool operator==(const PartAppearance&) const = default;
 };
 
 struct BodyParts {
   struct Edge {
     BodyCurve curve;
-    PartLook look;
+    PartAppearance look;
     std::vector<int> faces;  // usually two
     bool isSmooth = false;   // its faces are tangent to each other
   };
@@ -52,7 +52,7 @@ struct BodyParts {
     std::vector<std::vector<Bound>> loops;  // the outline first; seen from outside, the face is on their left
     bool isPlanar = false;
     OdGePlane plane;  // of a planar face; its normal points out of the body
-    PartLook look;
+    PartAppearance look;
   };
   std::vector<Edge> edges;
   std::vector<Face> faces;
@@ -88,9 +88,9 @@ struct SweepForm {
 
 // Direction in which a loft leaves its first or last outline.
 struct LoftEnd {
-  OdGeVector3d way;  // perpendicular to the outline, towards the other outlines
-  double angle = 0;  // from the plane of the outline: 0 is outwards, 90 degrees along `way`
-  double reach = 1;  // how long it keeps that direction
+  OdGeVector3d normal;  // perpendicular to the outline, towards the other outlines
+  double angle = 0;     // from the plane of the outline: 0 is outwards, 90 degrees along `normal`
+  double reach = 1;     // how long it keeps that direction
 };
 
 struct ProjectedEdge {
@@ -130,8 +130,8 @@ class Modeller {
                             double startAngle, double angle) = 0;
   virtual BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) = 0;
   virtual BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) = 0;
-  virtual BodyShape loftLeaving(const std::vector<BodyShape>& profiles, const LoftEnd& first, const LoftEnd& last,
-                                bool isSolid) = 0;
+  virtual BodyShape loftWithEndDirections(const std::vector<BodyShape>& profiles, const LoftEnd& first,
+                                          const LoftEnd& last, bool isSolid) = 0;
   // Smooth loft through outlines with equal numbers of curves. Connects curves with the same index.
   virtual BodyShape loftMatched(const std::vector<std::vector<BodyCurve>>& outlines, bool isSolid) = 0;
   virtual BodyShape loftAlong(const std::vector<BodyShape>& profiles, std::span<const BodyCurve> path,
@@ -177,8 +177,8 @@ class Modeller {
   virtual std::vector<BodyShape> separate(const BodyShape& body) = 0;
 
   // ---- Colours and materials of faces and edges; operations preserve them ----
-  virtual BodyShape withLooks(const BodyShape& body, std::span<const PartLook> faces,
-                              std::span<const PartLook> edges) = 0;  // for all parts
+  virtual BodyShape withLooks(const BodyShape& body, std::span<const PartAppearance> faces,
+                              std::span<const PartAppearance> edges) = 0;  // for all parts
 
   // ---- Properties ----
   virtual bool isValid(const BodyShape& body) = 0;

@@ -501,7 +501,7 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& pla
   const auto* display = dynamic_cast<FaceDisplay*>(draw);
   const bool isPicked = display && !display->isPicture();
   const auto drawHalf = [&](const BodyShape& part, std::vector<int>& markers) {
-    if (isPicked && markers.empty()) markers = markersBefore(part, placed(body, place));
+    if (isPicked && markers.empty()) markers = originalMarkers(part, placed(body, place));
     drawPart(part, markers);
   };
   const auto settings = open<OdDbSectionSettings>(settings_);

@@ -103,8 +103,8 @@ int CKvExtrudeCmd::execute() {
   if (made.isEmpty()) return RTCAN;
   if (path_.empty()) {
     rememberMaking(bodies, profiles_, [&](const BodyProfile& profile) {
-      return SurfaceMaking{SurfaceMaking::kExtruded, profile.plane.pointOnPlane(), way(profile), profile.plane.normal(),
-                           taper_};
+      return SurfaceConstruction{SurfaceConstruction::kExtruded, profile.plane.pointOnPlane(), way(profile),
+                                 profile.plane.normal(), taper_};
     });
   }
   return settleSources(sources, pathId_.isNull() ? OdDbObjectIdArray() : OdDbObjectIdArray{pathId_}, made, lastErases,

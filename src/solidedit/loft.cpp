@@ -66,9 +66,9 @@ BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
   if (form.surface == LoftForm::kDraft && !form.isClosed) {
     std::vector<BodyShape> all;
     for (const BodyProfile& section : sections_) all.push_back(section.shape);
-    return modeller().loftLeaving(all, leaving(sections_[0], sections_[1], form.angles[0], form.magnitudes[0]),
-                                  leaving(sections_[last], sections_[last - 1], form.angles[1], form.magnitudes[1]),
-                                  isSolid_);
+    return modeller().loftWithEndDirections(
+        all, leaving(sections_[0], sections_[1], form.angles[0], form.magnitudes[0]),
+        leaving(sections_[last], sections_[last - 1], form.angles[1], form.magnitudes[1]), isSolid_);
   }
   const auto leaves = [&](size_t i) {
     const bool isStart = i == 0, isEnd = i == last;

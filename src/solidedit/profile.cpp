@@ -221,11 +221,11 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
 }
 
 void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
-                    const std::function<SurfaceMaking(const BodyProfile&)>& makingOf) {
+                    const std::function<SurfaceConstruction(const BodyProfile&)>& constructionOf) {
   for (int i = 0; i < bodies.made.length(); ++i) {
     const auto surface = open<OdDbBody>(bodies.made[i], OdDb::kForWrite);
     const auto profile = std::ranges::find(profiles, bodies.sources[i], &BodyProfile::source);
-    if (surface && profile != profiles.end()) keepMaking(*surface, makingOf(*profile));
+    if (surface && profile != profiles.end()) storeConstruction(*surface, constructionOf(*profile));
   }
 }
 

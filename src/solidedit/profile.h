@@ -7,7 +7,7 @@
 #include "editor/input.h"
 #include "geometry/plane.h"
 #include "solids/solid3d.h"
-#include "solids/surface_making.h"
+#include "solids/surface_construction.h"
 
 struct BodyProfile {
   OdDbObjectId source;    // null for a face that was picked on a solid
@@ -41,7 +41,7 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
 
 // Stores the construction parameters with surfaces.
 void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
-                    const std::function<SurfaceMaking(const BodyProfile&)>& makingOf);
+                    const std::function<SurfaceConstruction(const BodyProfile&)>& constructionOf);
 
 // DELOBJ decides, or the user where it is negative and `asks`. RTCAN: the user gave the whole command up; what it made
 // is gone again.

@@ -83,7 +83,7 @@ int CKvRevolveCmd::execute() {
   auto& [made, sources] = bodies;
   if (made.isEmpty()) return RTERROR;
   rememberMaking(bodies, profiles, [&](const BodyProfile& profile) {
-    return SurfaceMaking{SurfaceMaking::kRevolved, axisPoint_, axis_, towards(profile), angle_};
+    return SurfaceConstruction{SurfaceConstruction::kRevolved, axisPoint_, axis_, towards(profile), angle_};
   });
   // If only faces of solids were used, there is nothing to delete. Otherwise the axis is deleted too, unless it was an
   // edge of a body.

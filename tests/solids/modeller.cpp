@@ -405,8 +405,8 @@ TEST(Modeller, LoftsSmoothly) {
   // Between its outlines, however far it leans out.
   const std::vector<BodyShape> squares{m.face(OdGePlane::kXYPlane, {rectangle(4, 4)}),
                                        moved(m.face(OdGePlane::kXYPlane, {rectangle(2, 2)}), {1, 1, 10})};
-  const BodyShape vase =
-      m.loftLeaving(squares, {OdGeVector3d::kZAxis, OdaPI / 4, 1.5}, {-OdGeVector3d::kZAxis, OdaPI2, 1}, true);
+  const BodyShape vase = m.loftWithEndDirections(squares, {OdGeVector3d::kZAxis, OdaPI / 4, 1.5},
+                                                 {-OdGeVector3d::kZAxis, OdaPI2, 1}, true);
   ASSERT_TRUE(vase) << m.error();
   EXPECT_TRUE(m.isValid(vase));
   EXPECT_GT(m.extents(vase).maxPoint.x, 4.5);

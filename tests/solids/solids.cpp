@@ -8,7 +8,7 @@
 #include "entities/line.h"
 #include "geometry/linear3d.h"
 #include "solids/surface.h"
-#include "solids/surface_making.h"
+#include "solids/surface_construction.h"
 #include "tests/entities/drawing_test.h"
 
 namespace {
@@ -131,7 +131,7 @@ TEST_F(Solids, FacesKeepTheirLooks) {
         return face.look;
       }
     }
-    return PartLook();
+    return PartAppearance();
   };
   const auto solid = box(2, 2, 2);
   for (int i = 1; i <= 6; ++i) {
@@ -140,7 +140,7 @@ TEST_F(Solids, FacesKeepTheirLooks) {
     ASSERT_EQ(solid->setSubentColor({OdDb::kFaceSubentType, i}, OdCmEntityColor::fromIndex(1)), eOk);
     ASSERT_EQ(solid->setSubentMaterial({OdDb::kFaceSubentType, i}, ownMaterial), eOk);
   }
-  const PartLook look = sideOf(*solid, 1);
+  const PartAppearance look = sideOf(*solid, 1);
   EXPECT_EQ(look.color.colorIndex(), 1);
   EXPECT_EQ(look.material, uint64_t(ownMaterial.handle()));
 
@@ -185,7 +185,7 @@ TEST_F(Solids, OnlyMaterialsAreMaterialsOfFaces) {
   bite.transformBy(OdGeMatrix3d::translation({1, 1, 1}));
   solid->booleanOper(OdDb::kBoolSubtract, bite);
   const auto name = [&](uint64_t handle) {
-    solid->setShape(modeller().withLooks(solid->shape(), std::vector{PartLook{.material = handle}}, {}));
+    solid->setShape(modeller().withLooks(solid->shape(), std::vector{PartAppearance{.material = handle}}, {}));
   };
   const uint64_t named = uint64_t(drawing.handseed()) + 50;
   name(named);
@@ -249,13 +249,13 @@ TEST_F(Solids, SurfacesOfOtherProgramsKeepTheirMaking) {
     ASSERT_TRUE(surface);
     EXPECT_EQ(dxfNameOf(*surface), L"EXTRUDEDSURFACE");
     EXPECT_EQ(surface->proxyContent().groups, groups);
-    ASSERT_TRUE(makingOf(*surface));
-    EXPECT_NEAR(makingOf(*surface)->along.length(), 5, 1e-9);
+    ASSERT_TRUE(constructionOf(*surface));
+    EXPECT_NEAR(constructionOf(*surface)->along.length(), 5, 1e-9);
     setWorkingDatabase(&back);
     surface->transformBy(OdGeMatrix3d::rotation(OdaPI / 2, OdGeVector3d::kXAxis));
     EXPECT_EQ(dxfNameOf(*surface), L"SURFACE");
-    ASSERT_TRUE(makingOf(*surface));
-    EXPECT_NEAR(makingOf(*surface)->along.y, -5, 1e-9);
+    ASSERT_TRUE(constructionOf(*surface));
+    EXPECT_NEAR(constructionOf(*surface)->along.y, -5, 1e-9);
     setWorkingDatabase(&drawing);
   }
 }

@@ -1,4 +1,4 @@
-#include "solids/unseen_objects.h"
+#include "solids/unreadable_objects.h"
 
 #include <map>
 
@@ -9,7 +9,7 @@
 #include "database/proxy.h"
 #include "solids/solid3d.h"
 
-void tellUnseenObjects(const OdDbDatabase& drawing) {
+void reportUnreadableObjects(const OdDbDatabase& drawing) {
   std::map<OdString, int> unseen;
   const auto look = [&](const OdRxClass* type, const auto& isSeen) {
     for (OdDbObjectId id : objectsOfClass(drawing, type))

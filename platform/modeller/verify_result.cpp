@@ -212,7 +212,7 @@ bool isFolded(const TopoDS_Face& face, int lines) {
 
 }  // namespace
 
-TopoDS_Shape uncrossed(const TopoDS_Shape& body, const Balls& doubted) {
+TopoDS_Shape requireNoSelfIntersection(const TopoDS_Shape& body, const Balls& doubted) {
   if (pieces(body, TopAbs_SOLID).empty()) return body;
   const std::vector<TopoDS_Shape> faces = pieces(body, TopAbs_FACE);
   const int lines = std::clamp(96 / int(faces.size()), 3, 24);  // test lines per face
@@ -246,7 +246,8 @@ TopoDS_Shape uncrossed(const TopoDS_Shape& body, const Balls& doubted) {
   return body;
 }
 
-double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources, const KeepsPoint& isKept) {
+double verifyByTestLines(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources,
+                         const ShouldContainPoint& isKept) {
   std::vector<Skin> skins;
   for (const TopoDS_Shape& source : sources) skins.emplace_back(source);
   skins.emplace_back(made);

@@ -2,4 +2,4 @@
 class OdDbDatabase;
 
 // Reports objects that are invisible because their shape can't be read. They stay in the drawing and its files.
-void tellUnseenObjects(const OdDbDatabase& drawing);
+void reportUnreadableObjects(const OdDbDatabase& drawing);

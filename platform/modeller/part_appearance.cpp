@@ -27,7 +27,7 @@
 namespace {
 
 constexpr double closeBy = 1e-5;
-const PartLook plain;
+const PartAppearance plain;
 
 struct Spot {  // a point in the middle of a part, with the direction of the part there
   gp_Pnt point;
@@ -90,18 +90,18 @@ class Places {
 
 // Copies the looks of source parts to the parts that coincide with them.
 template <class Part, class Member>
-std::vector<PartLook> looksFrom(const std::vector<Part>& parts, std::span<const BodyShape> sources,
-                                std::vector<Part> ModelBody::*of, Member lookOf) {
+std::vector<PartAppearance> looksFrom(const std::vector<Part>& parts, std::span<const BodyShape> sources,
+                                      std::vector<Part> ModelBody::*of, Member lookOf) {
   Places places;
-  std::vector<PartLook> looks(parts.size());
+  std::vector<PartAppearance> looks(parts.size());
   for (size_t i = 0; i < parts.size(); ++i) {
     Spot spot;
     bool isKnown = false;
     for (const BodyShape& source : sources) {
-      if (!source || !isPainted(*source)) continue;
+      if (!source || !hasAppearance(*source)) continue;
       const std::vector<Part>& others = (*source).*of;
       for (size_t k = 0; k < others.size() && looks[i] == plain; ++k) {
-        const PartLook& look = lookOf(*source->parts, k);
+        const PartAppearance& look = lookOf(*source->parts, k);
         if (look == plain) continue;
         if (!isKnown && !places.spotOf(parts[i], spot)) break;
         isKnown = true;
@@ -112,23 +112,23 @@ std::vector<PartLook> looksFrom(const std::vector<Part>& parts, std::span<const 
   return looks;
 }
 
-const PartLook& lookOfFace(const BodyParts& parts, size_t i) { return parts.faces[i].look; }
-const PartLook& lookOfEdge(const BodyParts& parts, size_t i) { return parts.edges[i].look; }
+const PartAppearance& lookOfFace(const BodyParts& parts, size_t i) { return parts.faces[i].look; }
+const PartAppearance& lookOfEdge(const BodyParts& parts, size_t i) { return parts.edges[i].look; }
 
 bool isAnyPainted(std::span<const BodyShape> bodies) {
-  return std::any_of(bodies.begin(), bodies.end(), [](const BodyShape& body) { return body && isPainted(*body); });
+  return std::any_of(bodies.begin(), bodies.end(), [](const BodyShape& body) { return body && hasAppearance(*body); });
 }
 
 }  // namespace
 
-bool isPainted(const ModelBody& body) {
+bool hasAppearance(const ModelBody& body) {
   const auto hasLook = [](const auto& part) { return !(part.look == plain); };
   return body.parts && (std::any_of(body.parts->faces.begin(), body.parts->faces.end(), hasLook) ||
                         std::any_of(body.parts->edges.begin(), body.parts->edges.end(), hasLook));
 }
 
-std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartLook> faces,
-                                   std::span<const PartLook> edges) {
+std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartAppearance> faces,
+                                   std::span<const PartAppearance> edges) {
   auto made = std::make_shared<ModelBody>(body.shape);
   made->parts = std::make_unique<BodyParts>(partsOf(body));
   made->faces = body.faces, made->edges = body.edges;
@@ -137,7 +137,7 @@ std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartLo
   return made;
 }
 
-BodyShape inherited(const BodyShape& made, std::span<const BodyShape> sources) {
+BodyShape withInheritedAppearance(const BodyShape& made, std::span<const BodyShape> sources) {
   if (!made || !isAnyPainted(sources)) return made;
   partsOf(*made);
   try {
@@ -148,9 +148,9 @@ BodyShape inherited(const BodyShape& made, std::span<const BodyShape> sources) {
   }
 }
 
-BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std::span<const int> moved) {
-  const BodyShape known = inherited(made, std::span(&source, 1));
-  if (!known || !isPainted(*source)) return known;
+BodyShape withMovedAppearance(const BodyShape& made, const BodyShape& source, std::span<const int> moved) {
+  const BodyShape known = withInheritedAppearance(made, std::span(&source, 1));
+  if (!known || !hasAppearance(*source)) return known;
   try {
     Places places;
     std::vector<std::pair<size_t, Spot>> free;
@@ -161,7 +161,7 @@ BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std
         free.push_back({i, spot});
       }
     }
-    std::vector<PartLook> looks;
+    std::vector<PartAppearance> looks;
     for (const BodyParts::Face& face : known->parts->faces) looks.push_back(face.look);
     for (const int face : moved) {
       Spot was;
@@ -180,7 +180,7 @@ BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std
 
 // Stores looks in a compound, so that they can be serialised with the shape: each part is followed by a vertex whose
 // coordinates encode its look.
-TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartLook>>& looks) {
+TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartAppearance>>& looks) {
   const BRep_Builder build;
   TopoDS_Compound all;
   build.MakeCompound(all);
@@ -200,8 +200,8 @@ BodyShape unpacked(const TopoDS_Shape& packed) {
   at.Next();
   if (!at.More()) return body;
   partsOf(*body);
-  std::vector<PartLook> faces(body->faces.size()), edges(body->edges.size());
-  const auto put = [&](const auto& parts, std::vector<PartLook>& looks, const PartLook& look) {
+  std::vector<PartAppearance> faces(body->faces.size()), edges(body->edges.size());
+  const auto put = [&](const auto& parts, std::vector<PartAppearance>& looks, const PartAppearance& look) {
     for (size_t i = 0; i < parts.size(); ++i) {
       if (parts[i].IsSame(at.Value())) looks[i] = look;
     }
@@ -210,7 +210,8 @@ BodyShape unpacked(const TopoDS_Shape& packed) {
     TopoDS_Iterator next = at;
     next.Next();
     const gp_Pnt numbers = BRep_Tool::Pnt(TopoDS::Vertex(next.Value()));
-    const PartLook look{OdCmEntityColor(uint32_t(numbers.X())), uint64_t(numbers.Y()) << 32 | uint64_t(numbers.Z())};
+    const PartAppearance look{OdCmEntityColor(uint32_t(numbers.X())),
+                              uint64_t(numbers.Y()) << 32 | uint64_t(numbers.Z())};
     put(body->faces, faces, look), put(body->edges, edges, look);
     at = next;
   }

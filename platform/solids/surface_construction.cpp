@@ -1,4 +1,4 @@
-#include "solids/surface_making.h"
+#include "solids/surface_construction.h"
 
 #include "database/symbol_names.h"
 #include "solids/surface.h"
@@ -8,7 +8,7 @@ static constexpr wchar_t application[] = L"SURFACE_MAKING";
 // Stored with the parameters: if the size differs, the surface was changed in another way.
 static double sizeOf(const OdDbBody& surface) { return std::sqrt(modeller().measure(surface.shape()).area); }
 
-static OdResBufList dataOf(const SurfaceMaking& making, double size) {
+static OdResBufList dataOf(const SurfaceConstruction& making, double size) {
   return {{1001, application},
           {1070, int(making.kind)},
           {1010, making.base},
@@ -29,7 +29,7 @@ static std::vector<OdGePoint3d> pointsOn(const BodyShape& shape) {
 }
 
 // Parameters from the data of other programs. These have no point on the profile, so it is searched for on the surface.
-static std::optional<SurfaceMaking> madeElsewhere(const OdDbSurface& surface) {
+static std::optional<SurfaceConstruction> madeElsewhere(const OdDbSurface& surface) {
   const OdString& kind = surface.proxyContent().dxfName;
   const bool isRevolved = kind == L"REVOLVEDSURFACE";
   if (!isRevolved && kind != L"EXTRUDEDSURFACE") return std::nullopt;
@@ -39,8 +39,8 @@ static std::optional<SurfaceMaking> madeElsewhere(const OdDbSurface& surface) {
     return at == groups.end() ? OdResBuf() : *at;
   };
   const std::vector<OdGePoint3d> points = pointsOn(surface.shape());
-  SurfaceMaking making;
-  making.kind = isRevolved ? SurfaceMaking::kRevolved : SurfaceMaking::kExtruded;
+  SurfaceConstruction making;
+  making.kind = isRevolved ? SurfaceConstruction::kRevolved : SurfaceConstruction::kExtruded;
   making.along = value(isRevolved ? 11 : 10).point().asVector(), making.angle = value(isRevolved ? 40 : 42).real();
   if (making.along.isZeroLength() || points.empty()) return std::nullopt;
   const OdGeVector3d axis = making.along.normal();
@@ -71,44 +71,44 @@ static std::optional<SurfaceMaking> madeElsewhere(const OdDbSurface& surface) {
   return making.start.isZeroLength() ? std::nullopt : std::optional(making);
 }
 
-static std::optional<SurfaceMaking> read(const OdDbBody& surface, double& size) {
+static std::optional<SurfaceConstruction> read(const OdDbBody& surface, double& size) {
   const OdResBufList data = surface.xData(application);
   const auto* foreign = castTo<OdDbSurface>(&surface);
   if (data.empty() && foreign && surface.shape()) return size = sizeOf(surface), madeElsewhere(*foreign);
   if (data.size() != 7 || !surface.shape()) return std::nullopt;
   size = data[6].real();
-  return SurfaceMaking{data[1].integer() ? SurfaceMaking::kRevolved : SurfaceMaking::kExtruded, data[2].point(),
-                       data[3].point().asVector(), data[4].point().asVector(), data[5].real()};
+  return SurfaceConstruction{data[1].integer() ? SurfaceConstruction::kRevolved : SurfaceConstruction::kExtruded,
+                             data[2].point(), data[3].point().asVector(), data[4].point().asVector(), data[5].real()};
 }
 
-void keepMaking(OdDbBody& surface, const SurfaceMaking& making) {
+void storeConstruction(OdDbBody& surface, const SurfaceConstruction& making) {
   if (!surface.shape() || making.start.isZeroLength() || making.along.isZeroLength()) return;
   kvdbRegApp(application);
   surface.setXData(dataOf(making, sizeOf(surface)));
 }
 
-std::optional<SurfaceMaking> makingOf(const OdDbBody& surface) {
+std::optional<SurfaceConstruction> constructionOf(const OdDbBody& surface) {
   double size = 0;
   const auto making = read(surface, size);
   return making && std::abs(sizeOf(surface) - size) <= 1e-6 * size ? making : std::nullopt;
 }
 
-void moveMaking(OdDbBody& surface, const OdGeMatrix3d& matrix) {
+void transformConstruction(OdDbBody& surface, const OdGeMatrix3d& matrix) {
   double size = 0;
   auto making = read(surface, size);
   if (!making) return;
   making->base.transformBy(matrix);
   const bool isMirrored = matrix.det() < 0;
   making->along.transformBy(matrix), making->start.transformBy(matrix);
-  if (isMirrored && making->kind == SurfaceMaking::kRevolved) making->along = -making->along;
+  if (isMirrored && making->kind == SurfaceConstruction::kRevolved) making->along = -making->along;
   kvdbRegApp(application);
   surface.setXData(dataOf(*making, size * std::cbrt(std::abs(matrix.det()))));
 }
 
 // The edges at the position of the profile.
-static std::vector<BodyCurve> profileOf(const OdDbBody& surface, const SurfaceMaking& making) {
+static std::vector<BodyCurve> profileOf(const OdDbBody& surface, const SurfaceConstruction& making) {
   const double tolerance = 1e-6 * std::max(sizeOf(surface), 1.0);
-  const bool isRevolved = making.kind == SurfaceMaking::kRevolved;
+  const bool isRevolved = making.kind == SurfaceConstruction::kRevolved;
   const OdGeVector3d across = (isRevolved ? making.along.crossProduct(making.start) : making.start).normal();
   const auto isThere = [&](const OdGePoint3d& point) {
     const OdGeVector3d from = point - making.base;
@@ -133,16 +133,16 @@ static std::vector<BodyCurve> profileOf(const OdDbBody& surface, const SurfaceMa
   return curves;
 }
 
-bool changeMakingAngle(OdDbBody& surface, double angle) {
-  auto making = makingOf(surface);
+bool changeConstructionAngle(OdDbBody& surface, double angle) {
+  auto making = constructionOf(surface);
   const std::vector<BodyCurve> curves = making ? profileOf(surface, *making) : std::vector<BodyCurve>();
   const BodyShape profile = curves.empty() ? nullptr : modeller().wire(curves);
   if (!profile) return false;
-  const BodyShape made = making->kind == SurfaceMaking::kRevolved
+  const BodyShape made = making->kind == SurfaceConstruction::kRevolved
                              ? modeller().revolve(profile, making->base, making->along, 0, angle)
                              : modeller().extrude(profile, making->along, angle);
   if (!made || surface.setShape(made) != eOk) return false;
   making->angle = angle;
-  keepMaking(surface, *making);
+  storeConstruction(surface, *making);
   return true;
 }

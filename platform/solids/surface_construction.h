@@ -8,7 +8,7 @@
 class OdDbBody;
 class OdGeMatrix3d;
 
-struct SurfaceMaking {
+struct SurfaceConstruction {
   enum Kind { kExtruded, kRevolved };
   Kind kind = kExtruded;
   OdGePoint3d base;    // a point on the axis, or in the plane of the profile
@@ -17,7 +17,7 @@ struct SurfaceMaking {
   double angle = 0;    // angle of revolution, or taper angle
 };
 
-void keepMaking(OdDbBody& surface, const SurfaceMaking& making);
-std::optional<SurfaceMaking> makingOf(const OdDbBody& surface);
-bool changeMakingAngle(OdDbBody& surface, double angle);  // false, and no change, if that isn't possible
-void moveMaking(OdDbBody& surface, const OdGeMatrix3d& matrix);
+void storeConstruction(OdDbBody& surface, const SurfaceConstruction& making);
+std::optional<SurfaceConstruction> constructionOf(const OdDbBody& surface);
+bool changeConstructionAngle(OdDbBody& surface, double angle);  // false, and no change, if that isn't possible
+void transformConstruction(OdDbBody& surface, const OdGeMatrix3d& matrix);

@@ -56,14 +56,14 @@ bool writeAll(int pipe, std::string_view text) {
 
 // Runs jobs in child processes. Each result is sent as soon as it is ready, so that a job that hangs doesn't delay the
 // others, and an idle process can take over jobs that another one hasn't begun.
-class WorkAside {
+class ChildProcessPool {
  public:
-  WorkAside(double seconds, size_t count, const Works& work, bool endsWithEsc)
+  ChildProcessPool(double seconds, size_t count, const Works& work, bool endsWithEsc)
       : seconds_(seconds), work_(work), endsWithEsc_(endsWithEsc && !isChildProcess()), answers_(count) {}
-  ~WorkAside() {
+  ~ChildProcessPool() {
     while (!helpers_.empty()) end(helpers_.begin());
   }
-  WorkAside(const WorkAside&) = delete;
+  ChildProcessPool(const ChildProcessPool&) = delete;
 
   std::vector<std::string> answers(size_t fewest) {
     const size_t count = answers_.size(), most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u),
@@ -218,16 +218,16 @@ class WorkAside {
 
 }  // namespace
 
-TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work, bool endsWithEsc) {
+TopoDS_Shape runInChildProcess(double seconds, const std::function<TopoDS_Shape()>& work, bool endsWithEsc) {
   const Works works = [&](size_t) { return work(); };
-  return shapeIn(WorkAside(seconds, 1, works, endsWithEsc).answers(1)[0]);
+  return shapeIn(ChildProcessPool(seconds, 1, works, endsWithEsc).answers(1)[0]);
 }
 
-std::vector<TopoDS_Shape> tryEachAside(double seconds, size_t count, size_t fewest,
-                                       const std::function<TopoDS_Shape(size_t)>& work, bool endsWithEsc) {
+std::vector<TopoDS_Shape> runEachInChildProcess(double seconds, size_t count, size_t fewest,
+                                                const std::function<TopoDS_Shape(size_t)>& work, bool endsWithEsc) {
   std::vector<TopoDS_Shape> made(count);
   if (!count) return made;
-  const std::vector<std::string> answers = WorkAside(seconds, count, work, endsWithEsc).answers(fewest);
+  const std::vector<std::string> answers = ChildProcessPool(seconds, count, work, endsWithEsc).answers(fewest);
   for (size_t i = 0; i < count; ++i) {
     try {
       made[i] = shapeIn(answers[i]);
