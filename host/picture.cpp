@@ -13,7 +13,7 @@
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
-  takeDrawnWithout();  // discard files that the window recorded as missing
+  takeMissingFiles();  // discard files that the window recorded as missing
   PictureOptions options;
   options.background = spaceOnScreen().options.background;  // layouts are white
   const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height, options);

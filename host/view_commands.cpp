@@ -29,7 +29,7 @@ void picture() {
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
   wouldReplace(file);  // scripts replace the image without a prompt
   if (isPersonAsked() && !mayReplace(file, askReplace)) return;
-  takeDrawnWithout();  // discard files that the window recorded as missing
+  takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = pictureOfScreen();
   tellMissingParts(file);
   saveImage(absolutePath(file), picture) ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file)

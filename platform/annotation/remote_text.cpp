@@ -98,7 +98,7 @@ bool RText::subWorldDraw(OdGiWorldDraw* draw) const {
   style.textSize = height_;
   OdString text;
   if (!read(text, draw->context() ? draw->context()->space : OdDbObjectId())) {
-    noteDrawnWithout(contents_);
+    noteMissingFile(contents_);
     if (!draw->context() || !draw->context()->isPlotted) text = displayedSavedPath(contents_);
   }
   forEachLine(text, [&](const OdGePoint3d& place, std::wstring_view line) {

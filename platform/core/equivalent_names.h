@@ -7,8 +7,8 @@
 OdString composed(const OdString& name);  // Unicode NFC: one character per letter, as most programs write them
 // Normalises a text so that texts that look the same are equal: "Notes" must not appear twice in a list. Invisible
 // characters are removed, or made visible if `writesUnseen` is set.
-OdString asSeen(const OdString& text, bool writesUnseen = false);
-OdString seenOf(std::wstring_view name);                   // as it appears in a list, without blanks at the ends
+OdString visibleForm(const OdString& text, bool writesUnseen = false);
+OdString visibleName(std::wstring_view name);              // as it appears in a list, without blanks at the ends
 bool looksLike(std::wstring_view a, std::wstring_view b);  // ignores case
 
 // Cached for the current search round, since drawings name thousands of fonts.

@@ -2,7 +2,7 @@
 
 #include "core/user_break.h"
 
-bool LongWork::isEnded() {
+bool LongWork::isCancelled() {
   const Clock::time_point now = Clock::now();
   if (now < next_) return false;
   if (isEscTyped()) return true;  // check Esc first: reportLongWork() lets windows consume it

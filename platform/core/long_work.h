@@ -4,7 +4,7 @@
 
 class LongWork {
  public:
-  bool isEnded();  // cheap enough for every iteration: checks the keyboard only a few times a second
+  bool isCancelled();  // cheap enough for every iteration: checks the keyboard only a few times a second
 
  private:
   using Clock = std::chrono::steady_clock;

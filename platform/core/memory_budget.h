@@ -26,7 +26,7 @@ class MemoryBudget {
     const auto now = std::chrono::steady_clock::now();
     add(size_t(std::clamp<ptrdiff_t>(std::chrono::nanoseconds(now - std::exchange(last_, now)).count(), 0, little)));
   }
-  void beginAnew() { *this = MemoryBudget(later_); }
+  void restart() { *this = MemoryBudget(later_); }
 
  private:
   static constexpr ptrdiff_t little = 16 << 20, always = 64 << 20;  // `always` is granted however little memory is left

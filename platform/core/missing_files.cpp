@@ -14,13 +14,13 @@ void beginSearchRound() { ++rounds; }
 static ThreadLock guard;
 static std::set<OdString> drawnWithout;
 
-void noteDrawnWithout(const OdString& file) {
+void noteMissingFile(const OdString& file) {
   if (file.empty()) return;
   const std::lock_guard lock(guard);
   drawnWithout.insert(file);
 }
 
-std::set<OdString> takeDrawnWithout() {
+std::set<OdString> takeMissingFiles() {
   const std::lock_guard lock(guard);
   return std::exchange(drawnWithout, {});
 }

@@ -9,5 +9,5 @@ int searchRound();  // starts at 1
 void beginSearchRound();
 
 // Records a file that was missing when an object was drawn, so that plotting can report it. Empty names are ignored.
-void noteDrawnWithout(const OdString& file);
-std::set<OdString> takeDrawnWithout();  // returns and clears the list
+void noteMissingFile(const OdString& file);
+std::set<OdString> takeMissingFiles();  // returns and clears the list

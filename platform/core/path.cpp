@@ -40,7 +40,7 @@ OdString composed(const OdString& name) {
   return text ? fromUtf8(text.get()) : name;
 }
 
-OdString asSeen(const OdString& text, bool writesUnseen) {
+OdString visibleForm(const OdString& text, bool writesUnseen) {
   if (std::ranges::all_of(text, [](wchar_t c) { return c < 0xA0; })) return text;
   OdString seen;
   const bool runsLeft = std::ranges::any_of(text, [](wchar_t c) { return c >= 0x590 && c < 0x900; });
@@ -64,8 +64,8 @@ OdString asSeen(const OdString& text, bool writesUnseen) {
   return composed(seen);  // removing characters may have joined letters and accents
 }
 
-OdString seenOf(std::wstring_view name) { return asSeen(OdString(name)).trim(blanks); }
-bool looksLike(std::wstring_view a, std::wstring_view b) { return equalNoCase(seenOf(a), seenOf(b)); }
+OdString visibleName(std::wstring_view name) { return visibleForm(OdString(name)).trim(blanks); }
+bool looksLike(std::wstring_view a, std::wstring_view b) { return equalNoCase(visibleName(a), visibleName(b)); }
 
 namespace {
 

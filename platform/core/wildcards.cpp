@@ -99,7 +99,7 @@ bool kvutWcMatchEx(std::wstring_view text, std::wstring_view pattern, bool ignor
     return std::ranges::all_of(one, [](wchar_t c) { return c < 0xA0; });
   };
   if (!isPlain(text) || !isPlain(pattern)) {
-    const OdString seen = asSeen(OdString(text)), wanted = asSeen(OdString(pattern));
+    const OdString seen = visibleForm(OdString(text)), wanted = visibleForm(OdString(pattern));
     if (seen != text || wanted != pattern) return kvutWcMatchEx(seen, wanted, ignoreCase);
   }
   for (size_t start = 0, i = 0;; ++i) {

@@ -310,7 +310,7 @@ void ChangeLog::revertOwnChanges(size_t to) {
 
 void ChangeLog::markConsistent() {
   ++time_, consistent_ = lastEntry(), revertsTo_.reset();
-  wanted_.beginAnew();
+  wanted_.restart();
 }
 
 size_t ChangeLog::countTo(uint64_t place) const {
@@ -426,7 +426,7 @@ void ChangeLog::beginStep(const wchar_t* name) {
   }
   database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(database_); });
   freeRetired();
-  database_->state().copied.beginAnew();
+  database_->state().copied.restart();
   stepBegin_ = entries_.size();
   marks_.clear();
   joins_ = !name;

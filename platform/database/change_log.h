@@ -66,7 +66,7 @@ class ChangeLog {
   void userChanges(bool begin) { userChangesDepth_ += begin ? 1 : -1; }  // see beginUserChanges
   void clear();
   // Clears the log and enables undo: the drawing is about to be shown in a window.
-  void beginAnew() { clear(), enabled_ = true; }
+  void restart() { clear(), enabled_ = true; }
   // Identifies a state of the drawing: equal values mean equal contents, also after undo and redo.
   uint64_t place() {
     boundary();

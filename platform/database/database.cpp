@@ -275,7 +275,7 @@ void OdDbDatabase::keepSteps(int count) { state_->log.keepSteps(count); }
 int OdDbDatabase::keptSteps() const { return state_->log.keptSteps(); }
 int OdDbDatabase::undoMarks() const { return state_->log.marks(); }
 void OdDbDatabase::disableUndoRecording(bool disable) { state_->log.disable(disable); }
-void OdDbDatabase::clearUndo() { state_->log.beginAnew(); }
+void OdDbDatabase::clearUndo() { state_->log.restart(); }
 
 // ---- Files ----
 

@@ -31,7 +31,7 @@ struct DictionaryEntries {
   std::unordered_map<OdDbObjectId, OdString> names;
 
   static Key keyOf(std::wstring_view name) {
-    const OdString seen = seenOf(name);
+    const OdString seen = visibleName(name);
     return {seen, seen == name ? OdString() : OdString(name)};
   }
   static const OdString& nameOf(const Key& key) { return key.second.empty() ? key.first : key.second; }
@@ -42,7 +42,7 @@ struct DictionaryEntries {
   // Spelling of the existing entry that looks like this name; the name itself if there is none.
   OdString known(std::wstring_view name, const OdDbDictionary& dictionary) const {
     if (keepsExactNames || live(get(name)) || !isLikeTable(dictionary)) return OdString(name);
-    const OdString seen = seenOf(name);
+    const OdString seen = visibleName(name);
     for (auto at = byName.lower_bound({seen, {}}); at != byName.end() && equalNoCase(at->first.first, seen); ++at)
       if (live(at->second)) return nameOf(at->first);
     return OdString(name);
@@ -186,7 +186,7 @@ void OdDbDictionary::makeKeysUnique() {
   std::optional<OdString> last;
   int number = 1;
   for (const auto& [name, id] : entries()) {
-    const OdString seen = seenOf(name);
+    const OdString seen = visibleName(name);
     if (!last || !equalNoCase(seen, *last)) {
       last = seen, number = 1;
       continue;

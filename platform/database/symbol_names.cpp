@@ -42,7 +42,7 @@ static void writeOutEnds(OdString& name, bool usualBlanks) {
 
 OdString normalisedName(OdString name) {
   writeOutEnds(name, false);
-  return keepsExactNames ? name : asSeen(name, true);
+  return keepsExactNames ? name : visibleForm(name, true);
 }
 
 static bool isReference(OdDbObjectId id) {
@@ -58,7 +58,7 @@ void makeVisibleNamesUnique(const OdDbDatabase& drawing) {
     for (OdDbObjectId id : records->newIterator()) {
       const OdString name = open<OdDbSymbolTableRecord>(id)->getName(), seen = normalisedName(name);
       // Hebrew and Arabic names may contain invisible characters that have a meaning.
-      const bool isAlike = seen == name && asSeen(name) != name && records->getAt(asSeen(name)) != id;
+      const bool isAlike = seen == name && visibleForm(name) != name && records->getAt(visibleForm(name)) != id;
       if (seen == name && !isAlike) continue;
       const auto rename = [id](const OdString& free) {
         return isReference(id) ? OdDbXRefMan::rename(id, free)

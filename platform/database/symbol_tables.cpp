@@ -37,7 +37,7 @@ TABLE(OdDbRegAppTable, OdDbRegAppTableRecord)
 
 // Index of records by normalised name, including erased ones. Built when it is first needed.
 struct RecordNames {
-  static std::wstring keyOf(const OdString& name) { return asSeen(name).upper(); }
+  static std::wstring keyOf(const OdString& name) { return visibleForm(name).upper(); }
   std::unordered_multimap<std::wstring, OdDbObjectId> ids;
   bool isComplete = false;
   void add(const OdString& name, OdDbObjectId id) {

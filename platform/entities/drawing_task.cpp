@@ -28,6 +28,6 @@ bool DrawingTask::runSlice(double milliseconds) {
 
 void DrawingTask::finish() {
   constexpr double slice = 100;
-  for (LongWork work; runSlice(slice) && !work.isEnded();) {
+  for (LongWork work; runSlice(slice) && !work.isCancelled();) {
   }
 }

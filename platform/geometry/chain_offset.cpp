@@ -448,7 +448,7 @@ class ChainOffset {
     for (size_t i = 0; i < sources_.size(); ++i) boxes.push_back({sources_[i]->extents(), i});
     std::sort(boxes.begin(), boxes.end(),
               [](const Box& a, const Box& b) { return a.box.minPoint.x < b.box.minPoint.x; });
-    for (size_t i = 0; i < boxes.size() && !work_.isEnded(); ++i) {
+    for (size_t i = 0; i < boxes.size() && !work_.isCancelled(); ++i) {
       for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x; ++k) {
         const OdGeExtents3d &a = boxes[i].box, &b = boxes[k].box;
         if (a.minPoint.y > b.maxPoint.y || b.minPoint.y > a.maxPoint.y) continue;
@@ -560,7 +560,7 @@ class ChainOffset {
         cuts[i].append(once);
       }
     }
-    for (size_t i = 0; i < boxes.size() && !work_.isEnded(); ++i) {
+    for (size_t i = 0; i < boxes.size() && !work_.isCancelled(); ++i) {
       for (size_t k = i + 1; k < boxes.size() && boxes[k].box.minPoint.x <= boxes[i].box.maxPoint.x + tol_; ++k) {
         const Box &a = boxes[i], &b = boxes[k];
         if ((a.rank < 0 && b.rank < 0) || a.box.minPoint.y > b.box.maxPoint.y + tol_ ||
@@ -587,7 +587,7 @@ class ChainOffset {
       at.append({range.lowerBound(), range.upperBound()});
       std::sort(at.begin(), at.end());
       for (size_t k = 1; k < at.size(); ++k) {
-        if (work_.isEnded()) return left;
+        if (work_.isCancelled()) return left;
         const bool isLong = raw_[i]->evalPoint(at[k - 1]).distanceTo(raw_[i]->evalPoint(at[k])) > tol_;
         if (!isLong && raw_[i]->length(at[k - 1], at[k]) <= tol_) continue;
         const OdGePoint3d middle = raw_[i]->evalPoint((at[k - 1] + at[k]) / 2);

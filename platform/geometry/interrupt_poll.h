@@ -11,7 +11,7 @@ class InterruptPoll {
  public:
   explicit InterruptPoll(OdGeHatchInterrupt* asked) : asked_(asked) {}
   void operator()() {  // cheap enough to be called for every edge
-    if (asked_ ? isInterrupted() : work_.isEnded()) throw Interrupted();
+    if (asked_ ? isInterrupted() : work_.isCancelled()) throw Interrupted();
   }
 
  private:

@@ -431,7 +431,7 @@ class ShapeFont final : public OdShxFont {
   }
 
   void reportIncomplete() const {
-    for (const OdString& name : getFontNames()) noteDrawnWithout(name);
+    for (const OdString& name : getFontNames()) noteMissingFile(name);
   }
 
   // All fonts share a limit for cached glyphs. When it is reached, the cache is cleared and glyphs are created again on

@@ -107,7 +107,7 @@ class UntrustedFont final : public OutlineFont {
       if (end == kDone && answer.size() <= room) return room -= answer.size(), true;
       failedIn_ = searchRound();
     }
-    return noteDrawnWithout(path_), false;
+    return noteMissingFile(path_), false;
   }
 
   const OdString path_;

@@ -170,7 +170,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
     if (isClipped) geometry.popClipBoundary();
   }
   if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)
-    noteDrawnWithout(definition->sourceFileName());
+    noteMissingFile(definition->sourceFileName());
   if (!pixels) colored_ = {};
   // If the picture is missing, always show the frame.
   if (!pixels || isFrameShown(database(), draw->context() && draw->context()->isPlotted)) {

@@ -404,7 +404,7 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const PageState state = drawPage(*draw);
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_);
       state == PageState::kMissing && definition && definition->isLoaded() && isOn())
-    noteDrawnWithout(definition->sourceFileName());
+    noteMissingFile(definition->sourceFileName());
   // If the page is missing, always show the frame.
   if (state != PageState::kShown || isFrameShown(isPlotted)) {
     OdGePoint3dArray points;

@@ -41,7 +41,7 @@
 static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
 void tellMissingParts(std::wstring_view path) {
-  for (const OdString& file : takeDrawnWithout())
+  for (const OdString& file : takeMissingFiles())
     tellFlaw(formatText(
         Text{0, L"%s does not show %s because that file is missing, cannot be read or needs too much memory."},
         fileName(path), displayedSavedPath(file)));
@@ -375,7 +375,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   updateTextFields(*curDatabase(), kWhenPlotted);
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
-  takeDrawnWithout();  // discard files that the window recorded as missing
+  takeMissingFiles();  // discard files that the window recorded as missing
   std::unique_ptr<Canvas> canvas;
   for (OdDbObjectId layout : layouts) {
     std::optional<RevertedAtScopeEnd> onThisPage;

@@ -11,7 +11,7 @@ bool writePage(std::wstring_view path);
 // space. Returns false if the file can't be written.
 bool writeSheets(std::wstring_view path);
 
-// Reports the files that were missing when the page was drawn, since the last takeDrawnWithout(). This makes a script
+// Reports the files that were missing when the page was drawn, since the last takeMissingFiles(). This makes a script
 // fail.
 void tellMissingParts(std::wstring_view path);
 

@@ -25,7 +25,7 @@ bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& en
   LongWork work;
   for (const OdDbEntity* entity : entities) {
     DrawingPosition place;
-    while (!work.isEnded() && !renderer.drawMore(*entity, place, DrawingTask::after(slice))) {
+    while (!work.isCancelled() && !renderer.drawMore(*entity, place, DrawingTask::after(slice))) {
     }
   }
   return !isEscTyped() && canvas->finish();

@@ -276,12 +276,12 @@ OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoi
 void RecordWriter::write(const OdDbBlockReference& reference, int level, const OdGeVector3d& offset) {
   ++references_;
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  if (!block || work_.isEnded()) return;
+  if (!block || work_.isCancelled()) return;
   const auto* array = castTo<OdDbMInsertBlock>(&reference);
   const int rows = array ? array->numRows() : 1, columns = array ? array->numColumns() : 1;
   const OdGeMatrix3d turn = OdGeMatrix3d::planeToWorld(reference.normal()) *
                             OdGeMatrix3d::rotation(reference.rotation(), OdGeVector3d::kZAxis);
-  for (int i = 0; block->hasAttributeDefinitions() && i < rows * columns && !work_.isEnded(); ++i) {
+  for (int i = 0; block->hasAttributeDefinitions() && i < rows * columns && !work_.isCancelled(); ++i) {
     const OdGeVector3d step(array ? i % columns * array->columnSpacing() : 0,
                             array ? i / columns * array->rowSpacing() : 0, 0);
     const OdString line = record(reference, reference.position() + turn * step + offset, level);
@@ -351,7 +351,7 @@ class DxxOutput final : public OdDbDxfFiler {
 
 bool holdsAttributes(const OdDbBlockReference& reference, LongWork& work) {
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  if (!block || work.isEnded()) return false;
+  if (!block || work.isCancelled()) return false;
   if (block->hasAttributeDefinitions()) return true;
   for (OdDbObjectId id : block->newIterator()) {
     const auto inner = open<OdDbBlockReference>(id);

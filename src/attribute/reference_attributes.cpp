@@ -44,7 +44,7 @@ OdDbObjectIdArray getBlockRefAttributeIds(const OdDbBlockReference& reference) {
 
 OdDbObjectId takeDefinition(OdDbObjectIdArray& definitions, const OdString& tag) {
   const auto found = std::ranges::find_if(definitions, [&](OdDbObjectId id) {
-    return equalNoCase(asSeen(open<OdDbAttributeDefinition>(id)->tag()), asSeen(tag));
+    return equalNoCase(visibleForm(open<OdDbAttributeDefinition>(id)->tag()), visibleForm(tag));
   });
   if (found == definitions.end()) return {};
   const OdDbObjectId definition = *found;

@@ -242,7 +242,7 @@ void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
   if (!planar_ || isLevel(normal_, frame)) addShape(frame, tag);
 }
 
-OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::asSeen(const OdGeCurve3d& shape) const {
+OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::visibleForm(const OdGeCurve3d& shape) const {
   OdArray<OdGeCurve2dPtr> edges;
   if (const OdGeCurve3dPtr turned = isTurned_ ? shape.transformed(toPlane_) : nullptr) {
     flatten(*turned, edges);
@@ -252,7 +252,7 @@ OdArray<OdGeCurve2dPtr> CKvBoundLoopBuilder::asSeen(const OdGeCurve3d& shape) co
   return edges;
 }
 void CKvBoundLoopBuilder::addShape(const OdGeCurve3d& shape, OdDbObjectId tag) {
-  hatchBuilder_->addChain(asSeen(shape), tag);
+  hatchBuilder_->addChain(visibleForm(shape), tag);
   ++edgeCount_;
 }
 

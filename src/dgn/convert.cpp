@@ -121,7 +121,7 @@ size_t Converter::endOfParts(size_t at, size_t end) const {
 }
 
 size_t Converter::convertElement(size_t at, size_t end, OdDbObjectId block) {
-  if (work_.isEnded()) return end;
+  if (work_.isCancelled()) return end;
   const DgnElement& element = file_.elements[at];
   switch (element.type) {
     case DgnElement::kSettings:

@@ -87,7 +87,7 @@ bool QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeomet
   OdDbEntityArray segments;
   if (polyline.explode(segments)) return true;
   for (size_t i = 0; i < segments.size(); ++i) {
-    if (work.isEnded()) return false;
+    if (work.isCancelled()) return false;
     const auto* curve = castTo<OdDbCurve>(segments[i].get());
     OdGePoint3d start, end;
     if (!curve || curve->getStartPoint(start) || curve->getEndPoint(end) || isSamePlace(start, end)) continue;
@@ -101,7 +101,7 @@ bool QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeomet
 bool QDimPoints::collect(const SelectionSet& selection) {
   LongWork work;
   for (OdDbObjectId id : selection.ids()) {
-    if (work.isEnded()) return false;
+    if (work.isCancelled()) return false;
     auto entity = open<OdDbEntity>(id);
     lmutads::PickedGeometry object;
     object.id = id, object.path = {id}, object.marker = 0;

@@ -114,7 +114,7 @@ Pixels pictureOfScreen(const SelectionSet& objects) {
 }
 
 HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects) {
-  takeDrawnWithout();  // discard files that the window recorded as missing
+  takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = pictureOfScreen(objects);
   tellMissingParts(path);
   return tellSaved(saveImage(path, picture), path, objects.ids());

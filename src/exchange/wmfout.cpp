@@ -28,7 +28,7 @@ ANNOUNCE_COMMAND(CKvWmfOutCmd);
 }  // namespace
 
 HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects) {
-  takeDrawnWithout();  // discard files that the window recorded as missing
+  takeMissingFiles();  // discard files that the window recorded as missing
   std::vector<Opened<OdDbEntity>> opened;
   std::vector<const OdDbEntity*> entities;
   for (OdDbObjectId id : inDrawOrder(objects)) {

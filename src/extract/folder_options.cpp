@@ -88,7 +88,7 @@ struct Walk {
     const OdString folder = joinPath(options.folder, inside);
     if (!entered.insert(std::filesystem::canonical(nativePath(folder), error)).second) return;
     for (const OdString& path : findFiles(joinPath(folder, L"*"))) {
-      if (work.isEnded()) return;
+      if (work.isCancelled()) return;
       const OdString name = inside.empty() ? fileName(path) : joinPath(inside, fileName(path));
       if (folderExists(path)) {
         if (options.withSubfolders) enter(name);

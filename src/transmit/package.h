@@ -39,7 +39,7 @@ struct PackageRequest {
   std::function<ReplaceAnswer(const OdString& existing, const OdString& source)> askReplace{};
   // Returns false to cancel. By default Esc cancels, in the main thread.
   std::function<bool(size_t done, size_t all, const OdString& name)> progress =
-      [work = LongWork()](size_t, size_t, const OdString&) mutable { return !work.isEnded(); };
+      [work = LongWork()](size_t, size_t, const OdString&) mutable { return !work.isCancelled(); };
   std::function<void(const std::function<void()>&)> onMain = [](const std::function<void()>& step) { step(); };
 };
 PackageResult makePackage(const PackageRequest& request);

@@ -48,5 +48,5 @@ TEST(UntrustedFont, HoldsNobodyUp) {
   }
   userBreak = 0;
   EXPECT_EQ(font->glyph(U'B'), nullptr);  // at once
-  EXPECT_EQ(takeDrawnWithout().size(), 1u);
+  EXPECT_EQ(takeMissingFiles().size(), 1u);
 }
