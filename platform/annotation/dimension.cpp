@@ -91,8 +91,8 @@ double OdDbDimension::lengthFactor() const {
   // A dimension outside a drawing will be added there.
   const OdDbObjectId id = blockId() || !drawing ? blockId() : drawing->currentSpaceId();
   auto space = open<OdDbBlockTableRecord>(id);
-  const bool isOnSheet = space && space->isLayout() && id != drawing->getModelSpaceId();
-  return isOnSheet ? -factor : 1;
+  const bool isInPaperSpace = space && space->isLayout() && id != drawing->getModelSpaceId();
+  return isInPaperSpace ? -factor : 1;
 }
 
 OdResult OdDbDimension::formatMeasurement(OdString& contents, double value, const OdString& own) const {

@@ -122,7 +122,7 @@ OdGeCurve2dPtr transformedEdge(const OdGeCurve2d& curve, const OdGeMatrix3d& map
 void writeEdge(OdDbDxfFiler& filer, const OdGeCurve2d& curve) {
   int type = edgeTypeOf(curve);
   // Copies share it; if repeating it takes too much space, a straight line is written instead.
-  if (type == kSpline && !filer.leadsToShared()) {
+  if (type == kSpline && !filer.refersToShared()) {
     const size_t size = static_cast<const OdGeNurbCurve2d&>(curve).data().points.size() * sizeof(OdGePoint3d);
     OdGePoint2d start, end;
     if (!filer.hasRoomToRepeat(&curve, size) && curve.hasStartPoint(start) && curve.hasEndPoint(end))

@@ -27,7 +27,7 @@ void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   filer.wrAngle(52, patternAngle_);
   filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
   filer.wrInt16(77, patternDouble_);
-  if (filer.leadsToShared()) return writeShared(filer);
+  if (filer.refersToShared()) return writeShared(filer);
   const bool isTold = families_ && filer.hasRoomToRepeat(sharedPattern(), patternSize());
   filer.wrInt32(78, isTold ? int32_t(families_->size()) : 0);
   if (!isTold) return;

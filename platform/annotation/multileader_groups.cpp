@@ -25,7 +25,7 @@ struct OdDbMLeader::Stored {
 };
 
 namespace {
-struct Scaled : AsItIs {  // includes the overall scale
+struct Scaled : Unconverted {  // includes the overall scale
   double scale;
   double stored(double value) const { return value * scale; }
   void read(double stored, double& value) const { value = std::abs(stored) / scale; }

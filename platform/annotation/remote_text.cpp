@@ -76,10 +76,10 @@ NamedFile RText::file() const {
   const auto original = database() ? Opened<RText>() : open<RText>(original_);
   if (original && original->contents_ == contents_) return original->file();
   OdString file = findFileOf(*this, contents_);
-  const OdDbDatabase* drawing = drawingBehind(*this);
+  const OdDbDatabase* drawing = sourceDrawingOf(*this);
   if (file.empty())  // doesn't search the current folder
-    file = drawing ? joinPath(folderOf(nameOfWork(*drawing)), contents_) : contents_;
-  return {drawing ? nameOfWork(*drawing) : OdString(), file};
+    file = drawing ? joinPath(folderOf(pathOfDrawing(*drawing)), contents_) : contents_;
+  return {drawing ? pathOfDrawing(*drawing) : OdString(), file};
 }
 
 void RText::forEachLine(OdString text, const std::function<void(const OdGePoint3d&, std::wstring_view)>& visit) const {

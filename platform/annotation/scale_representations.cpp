@@ -48,13 +48,13 @@ static void takeContents(const OdDbMLeader& leader, OdResBufList& look, OdDbDxfF
   const auto text = std::ranges::find(look, contents, &OdResBuf::type);
   if (text == look.end() || text->text() == L"LEADER_LINE{") return;
   const OdString said = leader.contents();
-  const bool isTold = !filer.leadsToShared() && filer.hasRoomToRepeat(&leader, said.size());
+  const bool isTold = !filer.refersToShared() && filer.hasRoomToRepeat(&leader, said.size());
   text->value = isTold ? said : OdString();
 }
 // Other programs also need the pattern lines of a hatch in each representation. Existing ones are kept.
 static void takeLines(const OdDbHatch& hatch, OdResBufList& look, OdDbDxfFiler& filer) {
   const auto count = std::ranges::find(look, 78, &OdResBuf::type);
-  if (filer.leadsToShared() || count == look.end() || count->integer()) return;
+  if (filer.refersToShared() || count == look.end() || count->integer()) return;
   if (!filer.hasRoomToRepeat(hatch.sharedPattern(), hatch.patternSize())) return;
   OdDbHatch shown(hatch);
   applyScaleRepresentation(shown, look);

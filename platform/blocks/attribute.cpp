@@ -78,7 +78,7 @@ void transformLines(OdDbText& text, AttributeData& data, const OdGeMatrix3d& mat
 
 // Copies share the multiline text.
 bool hasRoom(OdDbDxfFiler& filer, const OdDbMText& lines) {
-  return filer.leadsToShared() || filer.hasRoomToRepeat(&lines, lines.contents().size() * sizeof(wchar_t));
+  return filer.refersToShared() || filer.hasRoomToRepeat(&lines, lines.contents().size() * sizeof(wchar_t));
 }
 
 void writeFields(OdDbDxfFiler& filer, const AttributeData& data, const OdString* prompt, int verticalMode,

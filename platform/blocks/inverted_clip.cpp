@@ -143,7 +143,7 @@ void storeOutlines(OdDbDatabase& drawing, OdDb::DwgVersion) {
 }
 
 [[maybe_unused]] const bool isSet =
-    (addDefaultContents(recognize), preparationsForOthers().push_back(storeOutlines), true);
+    (addDefaultContents(recognize), exportPreparations().push_back(storeOutlines), true);
 
 }  // namespace
 

@@ -79,7 +79,7 @@ class Cloner {
   OdString nameOfReference(const OdDbBlockTableRecord& reference) const;
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
-  bool isNamedAnew(const OdDbObject& object) const;
+  bool isRenamed(const OdDbObject& object) const;
   bool isRenewed(const Job& job, OdDbObjectId here) const;
   OdResBufList translated(OdResBufList data) const;
   void carryForeign(const OdDbObject& source, OdDbObject& copy) const;

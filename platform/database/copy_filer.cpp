@@ -3,7 +3,7 @@
 #include "database/object_access.h"
 #include "database/proxy.h"
 
-OdResult takePlace(OdDbObject& copy, OdDbObject& source) {
+OdResult replaceInSlot(OdDbObject& copy, OdDbObject& source) {
   if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(source))
     ObjectAccess::extras(copy).xData = extras->xData, ObjectAccess::extras(copy).foreign = extras->foreign;
   source.assertWriteEnabled();

@@ -111,11 +111,11 @@ OdResult setLastLayout(OdDbDatabase& drawing, OdDbObjectId id) {
   const OdDbObjectId block = layout->getBlockTableRecordId(), shown = drawing.getPaperSpaceId();
   if (block == shown) return eOk;
   if (const auto leaving = open<OdDbBlockTableRecord>(shown)) {
-    if (auto sheet = open<OdDbLayout>(leaving->getLayoutId(), OdDb::kForWrite)) sheet->takeFromHeader();
+    if (auto sheet = open<OdDbLayout>(leaving->getLayoutId(), OdDb::kForWrite)) sheet->loadFromHeader();
   }
   if (OdResult result = exchangeNames(shown, block)) return result;
   drawing.state().setPlace(drawing.state().paperSpace, block, L"CTAB");
-  layout->giveToHeader();
+  layout->saveToHeader();
   return eOk;
 }
 

@@ -23,8 +23,8 @@ OdDbDatabase* workingDatabase() { return working; }
 // Their names start with "P".
 static const wchar_t* nameInCurrentSpace(const wchar_t* name) {
   if (working->currentSpaceId() == working->getModelSpaceId()) return name;
-  const int onSheet = findHeaderVariable(OdString(L"P") + name);
-  return onSheet >= 0 ? headerVariables()[size_t(onSheet)].name : name;
+  const int inPaperSpace = findHeaderVariable(OdString(L"P") + name);
+  return inPaperSpace >= 0 ? headerVariables()[size_t(inPaperSpace)].name : name;
 }
 
 void setWorkingDatabase(OdDbDatabase* database) {

@@ -68,7 +68,7 @@ static Opened<T> entry(OdDbObjectId dictionary, const wchar_t* name) {
 }
 
 // Shows the whole sheet, starting at the origin, with a margin.
-static void showSheet(OdDbViewportTableRecord& viewport, double width, double height) {
+static void showArea(OdDbViewportTableRecord& viewport, double width, double height) {
   constexpr double margin = 1.1;
   auto view = viewport.view();
   view.center = {width / 2, height / 2};
@@ -124,7 +124,7 @@ void OdDbDatabase::addMissingContents() {
     if (style && !style->dimtxsty() && style.upgradeOpen() == eOk) style->setDimtxsty(textStyle);
   }
   if (!getViewportTable()->has(L"*Active"))
-    showSheet(*record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active"), 420, 297);
+    showArea(*record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active"), 420, 297);
   const OdDbObjectId model = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Model_Space")->objectId();
   const OdDbObjectId paper = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Paper_Space")->objectId();
 
@@ -170,7 +170,7 @@ std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
   auto settings = viewport->settings();
   settings.gridSpacing = settings.snapSpacing = {0.5, 0.5};
   viewport->setSettings(settings);
-  showSheet(*viewport, 12, 9);
+  showArea(*viewport, 12, 9);
   auto style = open<OdDbDimStyleTableRecord>(drawing->dimstyle(), OdDb::kForWrite);
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     const DimensionVariable& variable = dimensionVariable(Dim(i));

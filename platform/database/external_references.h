@@ -36,11 +36,11 @@ struct OdDbXRefMan {
   static OdResult rename(OdDbObjectId block, const OdString& name);  // also renames its symbols
 };
 // RAII guard for detaching several references at once: unused symbols are removed only once, at the end.
-class DetachedTogether {
+class BatchDetach {
  public:
-  explicit DetachedTogether(const OdDbDatabase& drawing);
-  ~DetachedTogether();
-  DetachedTogether(const DetachedTogether&) = delete;
+  explicit BatchDetach(const OdDbDatabase& drawing);
+  ~BatchDetach();
+  BatchDetach(const BatchDetach&) = delete;
 
  private:
   const OdDbDatabase& drawing_;
@@ -63,8 +63,9 @@ OdString findReferenceFile(OdDbObjectId block);      // empty if it is missing
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // path of the loaded file
 bool isOutdated(OdDbObjectId block);                 // the file has changed since it was loaded
 // Whether the path of a nested reference comes from the file that contains it, and not from the user.
-bool isNamedByOthers(OdDbObjectId block);
-OdResult givePath(OdDbObjectId block, const OdString& path);  // sets it on behalf of the user; doesn't load the file
+bool isPathFromFile(OdDbObjectId block);
+OdResult storeReferencePath(OdDbObjectId block,
+                            const OdString& path);  // sets it on behalf of the user; doesn't load the file
 // Converts between a nested reference's block in this drawing and its block in the file of the outer
 // reference. Null if there is none.
 OdDbObjectId blockInFileOf(OdDbObjectId block, OdDbObjectId outer);
@@ -101,11 +102,11 @@ inline constexpr wchar_t unloadedReferenceData[] = L"TARN_UNLOADED";
 
 // Erases stored contents of references, since they are reloaded from their files. Other blocks and definitions with a
 // "|" in their names become ordinary ones: "x|chair" becomes "x$0$chair".
-void findOwnContents(const OdDbDatabase& drawing);
+void removeStoredContents(const OdDbDatabase& drawing);
 // Turns blocks and dimension styles of a reference into ordinary ones if the drawing uses them directly.
-void makeNamedPartsOwn(const OdDbDatabase& drawing);
+void bindDirectlyUsedParts(const OdDbDatabase& drawing);
 // Renames layers and styles like "plan|Walls" if the file doesn't contain the reference.
-void makeLeftOversOwn(const OdDbDatabase& drawing);
+void bindOrphanedSymbols(const OdDbDatabase& drawing);
 
 // ---- Copying to other drawings ----
 
@@ -123,9 +124,9 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& copies);
 // ---- Files that drawings refer to ----
 
 // Path of the drawing. For an unsaved one, a placeholder path in the folder of its template.
-const OdString& nameOfWork(const OdDbDatabase& drawing);
+const OdString& pathOfDrawing(const OdDbDatabase& drawing);
 // The file of the reference that it belongs to, or its own drawing.
-const OdDbDatabase* drawingBehind(const OdDbObject& object);
+const OdDbDatabase* sourceDrawingOf(const OdDbObject& object);
 OdString findFileOf(const OdDbObject& object, const OdString& path);  // resolves a path relative to that drawing
 
 // ---- Dependency graph ----

@@ -165,7 +165,7 @@ class OdDbDxfFiler : public OdDbFiler {
   static constexpr int kPart = -2;  // not a valid group number in files
   // For immutable data without references that many objects may share. Formats that only this program reads store it
   // once and refer to it afterwards. Returns true if the data itself has to be written now, as the first occurrence.
-  virtual bool leadsToShared() const { return false; }
+  virtual bool refersToShared() const { return false; }
   template <class T>
   bool wrShared(int group, const std::shared_ptr<const T>& shared) {
     return writeShared(group, shared.get(), shared);
@@ -321,7 +321,7 @@ class OdDbDxfFiler : public OdDbFiler {
 class OdDbDwgFiler : public OdDbDxfFiler {
  public:
   OdDb::FilerType filerType() const override { return OdDb::kIdFiler; }
-  bool leadsToShared() const override { return true; }
+  bool refersToShared() const override { return true; }
 
  protected:
   virtual void wrSoftPointerId(OdDbObjectId) {}

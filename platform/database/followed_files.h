@@ -74,7 +74,7 @@ class FoundFiles {
   void note(OdDbObjectId id, OdDbObjectId source);
   void note(OdDbObjectId id) { note(id, id); }
   void noteEntities(const OdDbDatabase& drawing);  // texts and lights of external references
-  void leadThere() const;
+  void restorePaths() const;
 
  private:
   std::vector<std::pair<PathIn, OdString>> files_;  // empty path: the built-in font

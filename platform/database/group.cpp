@@ -63,12 +63,12 @@ OdResult OdDbGroup::append(const OdDbObjectIdArray& ids) {
     if (!id.isResident()) return eNullObjectId;
     if (!members.insert(id).second) return eAlreadyInDb;
   }
-  takeIn(ids);
+  appendNew(ids);
   return eOk;
 }
 OdResult OdDbGroup::append(OdDbObjectId id) { return append(OdDbObjectIdArray{id}); }
 
-void OdDbGroup::takeIn(const OdDbObjectIdArray& newObjects) {
+void OdDbGroup::appendNew(const OdDbObjectIdArray& newObjects) {
   assertWriteEnabled();
   for (OdDbObjectId id : newObjects)
     if (id) members_.append(id), setWatched(id, true);
@@ -162,7 +162,7 @@ void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to) {
   }
 }
 
-void stayInGroups(const OdDbObjectIdArray& objects, const OdDbObjectIdArray& made) {
+void inheritGroups(const OdDbObjectIdArray& objects, const OdDbObjectIdArray& made) {
   const auto reactorsOf = [](OdDbObjectId id) {
     const auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
     return object ? object->persistentReactors() : std::vector<OdDbObjectId>();
@@ -170,7 +170,7 @@ void stayInGroups(const OdDbObjectIdArray& objects, const OdDbObjectIdArray& mad
   for (OdDbObjectId id : reactorsOf(objects.first())) {
     const auto group = open<OdDbGroup>(id, OdDb::kForWrite);
     const auto isIn = [&](OdDbObjectId object) { return std::ranges::count(reactorsOf(object), id) > 0; };
-    if (group && std::ranges::all_of(objects, isIn)) group->takeIn(made);
+    if (group && std::ranges::all_of(objects, isIn)) group->appendNew(made);
   }
 }
 

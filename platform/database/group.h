@@ -22,7 +22,7 @@ class OdDbGroup : public OdDbObject {
   bool has(OdDbObjectId id) const { return members_.contains(id); }
   OdResult append(OdDbObjectId id);  // eAlreadyInDb if it is a member
   OdResult append(const OdDbObjectIdArray& ids);
-  void takeIn(const OdDbObjectIdArray& newObjects);  // faster than append(), as new objects can't be members yet
+  void appendNew(const OdDbObjectIdArray& newObjects);  // faster than append(), as new objects can't be members yet
   OdResult remove(OdDbObjectId id);
   OdResult remove(const OdDbObjectIdArray& ids);
   void clear();
@@ -51,5 +51,5 @@ class OdDbGroup : public OdDbObject {
 void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to);
 // Adds the objects that a command has created from others to all groups that contain every one of the originals.
 // Those may be erased already.
-void stayInGroups(const OdDbObjectIdArray& objects, const OdDbObjectIdArray& made);
+void inheritGroups(const OdDbObjectIdArray& objects, const OdDbObjectIdArray& made);
 void eraseGroupsIn(const OdDbBlockTableRecord& block);  // call it before erasing the block's contents

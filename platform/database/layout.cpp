@@ -99,9 +99,9 @@ OdDbLayout::Space OdDbLayout::space() const {
   return space;
 }
 
-void OdDbLayout::takeFromHeader() { setSpace(space()); }
+void OdDbLayout::loadFromHeader() { setSpace(space()); }
 
-void OdDbLayout::giveToHeader() const {
+void OdDbLayout::saveToHeader() const {
   for (const ValueInHeader& row : valuesInHeader) database()->setHeaderVar(L"P" + OdString(row.name), row.get(space_));
 }
 

@@ -97,8 +97,8 @@ class OdDbLayout : public OdDbPlotSettings {
   void setSpace(const Space& space);
   // The drawing header contains the limits, elevation and base point of model space and of the current layout. When
   // another layout becomes current, these functions save and load them.
-  void takeFromHeader();
-  void giveToHeader() const;
+  void loadFromHeader();
+  void saveToHeader() const;
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

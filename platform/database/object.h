@@ -36,7 +36,7 @@ class OdDbObject : public OdGiDrawable {
   OdDbDatabase* database() const;
   virtual OdDbObjectId layerId() const { return {}; }           // only for entities; otherwise null
   virtual OdDbObjectId blockTableRecord() const { return {}; }  // only for block references; otherwise null
-  virtual bool isClonedAlong(bool /*toOtherDrawing*/) const { return true; }  // false: not copied with its owner
+  virtual bool isClonedWithOwner(bool /*toOtherDrawing*/) const { return true; }  // false: not copied with its owner
   bool isErased() const { return objectId().isErased(); }
   bool isWriteEnabled() const;  // always true for an object outside a drawing
 

@@ -44,7 +44,7 @@ void glow(double kelvin, double& red, double& green, double& blue) {
 }
 
 // The stored value only distinguishes sharp from soft shadows; the kind of soft shadow is in the extended data.
-struct SharpOrSoft : AsItIs {
+struct SharpOrSoft : Unconverted {
   int stored(int type) const { return type != OdGiShadowParameters::kSharp; }
 };
 

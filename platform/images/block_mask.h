@@ -22,7 +22,7 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
 
   void followUp() override;
   // Copies in the same drawing have no wipeouts.
-  bool isClonedAlong(bool toOtherDrawing) const override { return toOtherDrawing; }
+  bool isClonedWithOwner(bool toOtherDrawing) const override { return toOtherDrawing; }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

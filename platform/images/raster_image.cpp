@@ -241,7 +241,7 @@ void OdDbRasterImage::describe(Facts& facts) const {
 // ---- DXF groups ----
 
 namespace {
-struct FromPixelCenter : AsItIs {  // in files the centre of the first pixel is the origin
+struct FromPixelCenter : Unconverted {  // in files the centre of the first pixel is the origin
   static constexpr OdGeVector2d half{0.5, 0.5};
   OdGePoint2d stored(OdGePoint2d point) const { return point - half; }
   void read(OdGePoint2d stored, OdGePoint2d& point) const { point = stored + half; }

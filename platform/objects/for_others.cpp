@@ -67,10 +67,10 @@ OdString simplerForOthers(const OdDbDatabase& drawing) {
       if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type)) note(LoadString(kind->number, kind->lost));
       continue;
     }
-    if (const HeldForm form = formForAll(*entity); form != HeldForm::kWhole) {
+    if (const DwgSupport form = dwgSupportOf(*entity); form != DwgSupport::kWhole) {
       const Kind* kind = kindOf(entityKinds, utf8(dxfNameOf(*entity)));
       if (kind->type.empty()) kind = kindOf(entityKinds, utf8(entity->isA()->dxfName()));
-      ++counts[{kind, form == HeldForm::kSimpler}];
+      ++counts[{kind, form == DwgSupport::kSimpler}];
     }
     const auto* attribute = castTo<OdDbAttribute>(entity);
     const auto* definition = castTo<OdDbAttributeDefinition>(entity);

@@ -32,7 +32,7 @@ void addUsualScales(OdDbDatabase& newDrawing) {
 }
 
 void addScalesWhereNoneWere(OdDbDatabase& drawing) {
-  if (!cameWithScales(drawing)) addUsualScales(drawing);
+  if (!hasStoredScaleList(drawing)) addUsualScales(drawing);
 }
 
 static bool isInFeet(OdDb::UnitsValue unit) { return unit == OdDb::kUnitsInches || unit == OdDb::kUnitsFeet; }
@@ -85,7 +85,7 @@ void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit) {
   auto space = sheet.space();
   for (OdGePoint2d* limit : {&space.limitsMin, &space.limitsMax}) limit->x *= size, limit->y *= size;
   sheet.setSpace(space);
-  if (sheet.getBlockTableRecordId() == sheet.database()->getPaperSpaceId()) sheet.giveToHeader();
+  if (sheet.getBlockTableRecordId() == sheet.database()->getPaperSpaceId()) sheet.saveToHeader();
   for (OdDbObjectId id : sheet.getViewportArray()) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     viewport->transformBy(OdGeMatrix3d::scaling(size));

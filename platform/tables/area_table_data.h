@@ -13,7 +13,7 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
   void addLink(OdDbObjectId text, OdDbObjectId table);
 
   void followUp() override;
-  bool isClonedAlong(bool) const override { return false; }  // a copy of the measured object has no area texts
+  bool isClonedWithOwner(bool) const override { return false; }  // a copy of the measured object has no area texts
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

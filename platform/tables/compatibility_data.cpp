@@ -90,7 +90,7 @@ void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version) {
   forEach(drawing, &OdDbTable::writeCompatibilityData);
   putInOrder(drawing);
 }
-[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), preparationsForOthers().push_back(prepare), true);
+[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), exportPreparations().push_back(prepare), true);
 
 }  // namespace
 

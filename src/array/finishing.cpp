@@ -107,7 +107,7 @@ void finishArray(OdDbObjectId id, const ArrayRun& run, const OdDbObjectIdArray& 
   if (withGroups && sources.length() > 1) replicateSourceGroups(id.database(), sources, copies);
   // If a copy coincides with its source, remove the copy, because dimensions, hatches and groups refer to the source.
   const bool isReplaced = eraseSourceObjectsPerDelobj(inPlace.isEmpty() ? sources : inPlace);
-  if (isReplaced && run.associative) stayInGroups(sources, {id});
+  if (isReplaced && run.associative) inheritGroups(sources, {id});
 }
 
 void rememberArrayType(const ArrayRun& run) {

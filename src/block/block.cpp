@@ -115,7 +115,7 @@ int BlockCmdWithDlg::execute() {
   const bool converts = dialog.disposition == KvUiBlockCmdDialog::kConvert;
   const OdDbObjectId reference = converts ? insertBlockInPlace(block, dialog.basePoint) : OdDbObjectId();
   if (reference) reattachToBlockCopies(reference, copiesOf(sources, block));
-  if (reference && !sources.isEmpty()) stayInGroups(sources, {reference});
+  if (reference && !sources.isEmpty()) inheritGroups(sources, {reference});
   if (dialog.disposition != KvUiBlockCmdDialog::kRetain) eraseSourceObjects(sources);
   if (converts) {
     setInsName(dialog.blockName);

@@ -41,7 +41,7 @@ HostStatus convertToBlock(const CKvWblockDialog& dialog) {
   const OdDbObjectId block = findBlockRecordId(name);
   open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setBlockInsertUnits(OdDb::UnitsValue(dialog.insertUnits));
   const OdDbObjectId reference = insertBlockInPlace(block, dialog.basePoint);
-  if (reference) stayInGroups(dialog.objects, {reference});
+  if (reference) inheritGroups(dialog.objects, {reference});
   if (hasQuestions && reference) attEditInvoke(reference);
   return RTNORM;
 }

@@ -48,7 +48,7 @@ static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
   const ModelScaleGuard scale(*curDatabase());
   auto made = curDatabase()->wblock(what...);
   if (!made) return kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."}), nullptr;
-  makeLeftOversOwn(*made);
+  bindOrphanedSymbols(*made);
   return made;
 }
 

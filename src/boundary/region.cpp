@@ -182,7 +182,7 @@ void RegionCmd::createRegions() {
       region->setDatabaseDefaults();
       const OdDbObjectId made = appendEntityToCurrentSpace(std::move(region));
       if (!made) continue;
-      if (replaces) stayInGroups(group.ids, {made});
+      if (replaces) inheritGroups(group.ids, {made});
       ++created_;
     }
     used.append(group.ids);

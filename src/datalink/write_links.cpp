@@ -115,7 +115,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (!isAsRead) return kvedRefuse(hasChanged, displayedPath(file)), false;
   if (const OdString sign = signOfOther(file); !sign.empty())
     return kvedRefuse(openThere, displayedPath(file), displayedPath(sign)), false;
-  if (!askToWrite({{nameOfWork(*curDatabase()), file}})) return false;
+  if (!askToWrite({{pathOfDrawing(*curDatabase()), file}})) return false;
   if (!book.save(file)) return kvedRefuse(L"\n%s", writingFailed(file)), false;
   table.setDataLink(range, record.objectId, checksumOf(*sheet, area));
   return true;

@@ -371,7 +371,7 @@ bool CKvQDimCmd::place(const OdGePoint3d& cursor) const {
   const Row row = layOut(points_, mode_, kvdbWcs2Ucs(cursor).convert2d(), lastDatum.get().convert2d());
   if (row.items.empty()) return kvedRefuse(noRowThere), false;
   const OdDbObjectIdArray made = mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
-  if (!points_.replaced.isEmpty()) stayInGroups(points_.replaced, made);
+  if (!points_.replaced.isEmpty()) inheritGroups(points_.replaced, made);
   for (OdDbObjectId id : points_.replaced) {
     if (auto old = open<OdDbEntity>(id, OdDb::kForWrite)) old->erase();
   }

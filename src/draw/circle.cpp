@@ -288,7 +288,7 @@ HostStatus CKvCircleCmd::replaceArc() {
   if (circle->setPropertiesFrom(arc.get()) != eOk) return RTERROR;
   const OdDbObjectId made = add(std::move(circle));
   if (!made) return RTERROR;
-  stayInGroups({id}, {made});
+  inheritGroups({id}, {made});
   arc->erase();
   return RTNORM;
 }

@@ -260,7 +260,7 @@ HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool ask
     made->getBulgeAt(0, first);
     for (int i = 0; reverses && i < made->numVerts(); ++i) made->setBulgeAt(i, -first);
   }
-  if (replaced) stayInGroups({replaced}, {id});
+  if (replaced) inheritGroups({replaced}, {id});
   kvedPrompt(isFinished);
   return RTNORM;
 }

@@ -235,7 +235,7 @@ void SPlineCmd::convertPolylines() {
     spline->setPropertiesFrom(entity.get());
     const OdDbObjectId made = appendEntityToCurrentSpace(std::move(spline));
     if (!made) return;
-    if (shortVariable(L"DELOBJ")) stayInGroups({entity->objectId()}, {made}), entity->erase();
+    if (shortVariable(L"DELOBJ")) inheritGroups({entity->objectId()}, {made}), entity->erase();
   }
   if (refused == 0) return;
   kvedRefuse(onlySplineFit);

@@ -181,7 +181,7 @@ void CKvWipeoutCmd::takeCurve() {
   if (!made) return kvedRefuse(noArea);
   if (!erases) return;
   if (lmutads::isObjLocked(id)) return kvedRefuse(cantErase);
-  stayInGroups({id}, {made});
+  inheritGroups({id}, {made});
   if (auto curve = open<OdDbEntity>(id, OdDb::kForWrite)) curve->erase();
 }
 

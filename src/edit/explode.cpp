@@ -188,7 +188,7 @@ HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {
 
 // Updates the draw order once for all parts, because that is slow in large drawings.
 void CKvExplodeCmd::putPartsInPlace() {
-  for (const auto& [source, parts] : newParts_) stayInGroups({source}, parts);
+  for (const auto& [source, parts] : newParts_) inheritGroups({source}, parts);
   while (!newParts_.empty()) {
     const OdDbObjectId owner = open<OdDbEntity>(newParts_.begin()->first)->ownerId();
     auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);

@@ -281,7 +281,7 @@ bool tarnOffsetCmd::add(const OdDbCurve& source, OdDbCurveArray curves) {
     if (OdDbObjectId id = lmutads::postToDb(std::move(curve))) ids.append(id);
   }
   kvedDrawOrderInherit(source.objectId(), ids, kAboveReference);
-  if (erasesSource) stayInGroups({source.objectId()}, ids);
+  if (erasesSource) inheritGroups({source.objectId()}, ids);
   return true;
 }
 

@@ -229,7 +229,7 @@ bool breakBetween(OdDbObjectId id, int first, int last) {
   const bool isSplined = isSplinedPolyline(*source);
   source.close();
   const OdDbObjectId made = lmutads::postToDb(std::move(second));
-  stayInGroups({id}, {made});
+  inheritGroups({id}, {made});
   if (made && isSplined) splineAnew(*open<OdDbCurve>(made, OdDb::kForWrite));
   return bool(made);
 }

@@ -297,7 +297,7 @@ void CKvTrimAngleCmd::addCurve(const Corner& corner, OdDbObjectId firstId, OdDbO
   }
   curve->setThickness(second->thickness());
   curve->setLinetypeScale(second->linetypeScale());
-  stayInGroups({firstId, secondId}, {lmutads::postToDb(std::move(curve))});
+  inheritGroups({firstId, secondId}, {lmutads::postToDb(std::move(curve))});
 }
 
 // ---- One polyline ----

@@ -139,7 +139,7 @@ void LayersDialog::fill(const OdString& selected) {
   const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
   for (const ListedLayer& layer : allLayers())
     if (!isHiddenLayer(layer.name) && isSearched(layer.name) && isShownBy(*filter_, layer.id))
-      list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(layer.id), frozen));
+      list_.layers.push_back(currentStateOfLayer(*open<OdDbLayerTableRecord>(layer.id), frozen));
   list_.current = currentLayerName();
   list_.Fill();
   showCurrent();

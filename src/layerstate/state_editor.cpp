@@ -98,7 +98,7 @@ void StateEditor::addLayers() {
   std::ranges::sort(others, SortsBefore(), nameOfObject);
   AddLayersDialog dialog(others, this);
   if (dialog.DoModal() != IDOK) return;
-  for (OdDbObjectId id : dialog.chosen) list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(id)));
+  for (OdDbObjectId id : dialog.chosen) list_.layers.push_back(currentStateOfLayer(*open<OdDbLayerTableRecord>(id)));
   list_.Fill();
 }
 

@@ -108,7 +108,7 @@ bool isCurved(const OdDbEntity& entity) {
 void addBeside(const OdDbEntity& old, std::unique_ptr<OdDbEntity> made) {
   auto owner = open<OdDbBlockTableRecord>(old.blockId(), OdDb::kForWrite);
   const auto added = owner ? owner->appendOdDbEntity(std::move(made)) : Opened<OdDbEntity>();
-  if (added) stayInGroups({old.objectId()}, {added->objectId()});
+  if (added) inheritGroups({old.objectId()}, {added->objectId()});
 }
 
 // Whether exploding gives a better result: letters of multiline text can't be stretched, and polylines have no

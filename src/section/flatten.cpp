@@ -310,7 +310,7 @@ int CKvFlattenCmd::execute() {
     }
     OdDbObjectIdArray ids;
     for (auto& one : made) ids.append(appendEntityToCurrentSpace(std::move(one)));
-    if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), stayInGroups({id}, ids);
+    if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), inheritGroups({id}, ids);
     if (!isFlat) entity->erase();
   }
   // References now show a different block: update fields and dimensions that depend on it.

@@ -297,7 +297,7 @@ void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
   if (shared.isEmpty()) return kvutPrintf(noSurfaceMeets);
   for (auto& piece : shared) {
     piece->setPropertiesFrom(open<OdDbEntity>(ids.first()).get());
-    stayInGroups(ids, {appendEntityToCurrentSpace(std::move(piece))});
+    inheritGroups(ids, {appendEntityToCurrentSpace(std::move(piece))});
   }
   for (OdDbObjectId id : ids) open<OdDbEntity>(id, OdDb::kForWrite)->erase();
 }

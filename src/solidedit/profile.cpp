@@ -240,7 +240,7 @@ HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArr
     lastAnswer.set(erases);
   }
   // A loft joins the groups of its first section.
-  for (size_t i = 0; erases && i < made.size(); ++i) stayInGroups({sources[i]}, {made[i]});
+  for (size_t i = 0; erases && i < made.size(); ++i) inheritGroups({sources[i]}, {made[i]});
   if (erases) eraseAll(sources);
   if (erases && std::abs(mode) == 2) eraseAll(paths);
   return RTNORM;

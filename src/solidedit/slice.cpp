@@ -128,7 +128,7 @@ HostStatus CKvSliceCmd::cut() {
     other->setPropertiesFrom(solid.get());
     other->setShape(back);
     other->setRecordHistory(true);
-    stayInGroups({operands_.solids[i]}, {appendEntityToCurrentSpace(std::move(other))});
+    inheritGroups({operands_.solids[i]}, {appendEntityToCurrentSpace(std::move(other))});
   }
   const auto divide = [&](const BodyShape& whole, BodyShape& front, BodyShape& back) {
     return modeller().slice(whole, plane_, front, back);
@@ -152,7 +152,7 @@ HostStatus CKvSliceCmd::cutOne(OdDbObjectId id, const Divide& divide, Outcome& o
   if (auto* solid = castTo<OdDb3dSolid>(other.get())) solid->setRecordHistory(true);
   dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(front);
   const OdDbObjectId otherId = appendEntityToCurrentSpace(std::move(other));
-  stayInGroups({id}, {otherId});
+  inheritGroups({id}, {otherId});
   if (askKeptHalf(id, otherId) != RTCAN) {
     if (auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite)) solid->setRecordHistory(true);
     return RTNORM;

@@ -223,7 +223,7 @@ HostStatus CKvSolidEditCmd::changeBody(const OdString& option) {
     undoMark();
     OdArray<std::unique_ptr<OdDb3dSolid>> pieces;
     if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) return kvedRefuse(failed), RTERROR;
-    for (auto& piece : pieces) stayInGroups({id}, {appendEntityToCurrentSpace(std::move(piece))});
+    for (auto& piece : pieces) inheritGroups({id}, {appendEntityToCurrentSpace(std::move(piece))});
     return RTNORM;
   }
   return shell(id);

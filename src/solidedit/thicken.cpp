@@ -208,7 +208,7 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdAr
     }
     solid->setPropertiesFrom(entity.get());
     const OdDbObjectId made = appendEntityToCurrentSpace(std::move(solid));
-    if (made && shortVariable(L"DELOBJ")) stayInGroups({id}, {made}), entity->erase();
+    if (made && shortVariable(L"DELOBJ")) inheritGroups({id}, {made}), entity->erase();
   }
   if (failed) return kvedRefuse(failedText, failed), RTERROR;
   return lastThickness.set(thickness), RTNORM;

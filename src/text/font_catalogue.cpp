@@ -92,7 +92,7 @@ bool faceMatchesName(const OdString& name, const FontFace& face) {
 
 const std::vector<FontEntry>& fontCatalogue() {
   static std::pair<OdString, int> known;  // the list depends on the drawing's folders and its text styles
-  const std::pair now(nameOfWork(*curDatabase()), OdDbTextStyleTableRecord::revision());
+  const std::pair now(pathOfDrawing(*curDatabase()), OdDbTextStyleTableRecord::revision());
   if (std::exchange(known, now) != now) fill();
   return entries();
 }

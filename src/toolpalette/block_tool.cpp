@@ -117,7 +117,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   const auto drawing = id.database()->wblock(id);
   const OdString file = small && drawing ? freeSourceFile(block->getName()) : OdString();
   if (file.empty()) return false;
-  makeLeftOversOwn(*drawing);
+  bindOrphanedSymbols(*drawing);
   drawing->setFilename(id.database()->getFilename());  // base of relative paths
   allowTexts(file, *id.database());
   MovedDrawing(*drawing, file).keep();

@@ -428,7 +428,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     const OdString path = findReferenceFile(id);
     const bool isPassedOver = depth && !followsOverlays && block->isFromOverlayReference();
     // Only other references refer to it, and they include it themselves.
-    const bool isOfOthers = !isInserted(*block) && isNamedByOthers(id);
+    const bool isOfOthers = !isInserted(*block) && isPathFromFile(id);
     if (isPassedOver || isOfOthers) {
       file.passedOver.push_back({saved, path});
       continue;

@@ -287,7 +287,7 @@ HostStatus CKvBreakCmd::breakTrace(OdDbTrace& trace) {
     rest->setPointAt(0, cuts[0][1]), rest->setPointAt(1, cuts[1][1]);
     const OdDbObjectId id = appendEntityToCurrentSpace(std::move(rest));
     if (!id) return RTERROR;
-    kvedDrawOrderInherit(id_, {id}, kAboveReference), stayInGroups({id_}, {id});
+    kvedDrawOrderInherit(id_, {id}, kAboveReference), inheritGroups({id_}, {id});
   }
   if (cuts[0][0].isEqualTo(corners[0]) && cuts[1][0].isEqualTo(corners[1])) {
     trace.erase();

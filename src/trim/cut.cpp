@@ -328,7 +328,7 @@ OdDbObjectIdArray replaceByPieces(OdDbObjectId id, OdDbCurveArray pieces) {
   }
   entity->handOverTo(std::move(pieces.first()));
   entity = {}, owner = {};
-  if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), stayInGroups({id}, ids);
+  if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), inheritGroups({id}, ids);
   ids.insert(ids.begin(), id);
   return ids;
 }

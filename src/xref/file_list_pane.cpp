@@ -460,7 +460,7 @@ void CXrefPanelDlg::reload() {
 
 void CXrefPanelDlg::detach() {
   palette_.change([&] {
-    const DetachedTogether atOnce(*curDatabase());
+    const BatchDetach atOnce(*curDatabase());
     for (const XrefTreeNode* node : filterDetachableReferences(palette_.selected())) detachReference(*node);
   });
 }

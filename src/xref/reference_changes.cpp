@@ -170,7 +170,8 @@ OdResult bindReference(const XrefTreeNode& reference, bool insert) {
 
 OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path) {
   const bool isDrawing = reference.kind == kDrawing;
-  const OdResult result = isDrawing ? givePath(reference.objectId, path) : storePath(reference.objectId, path);
+  const OdResult result =
+      isDrawing ? storeReferencePath(reference.objectId, path) : storePath(reference.objectId, path);
   return result ? result : reloadReference(reference, true);
 }
 

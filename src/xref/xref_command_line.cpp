@@ -201,7 +201,7 @@ void CKvSubXRefCmd::bind() {
 
 // Nested references can only be detached after those that contain them, so this repeats until none can be detached.
 void CKvSubXRefCmd::detach() {
-  const DetachedTogether atOnce(*curDatabase());
+  const BatchDetach atOnce(*curDatabase());
   while (std::erase_if(selected_, [](const Reference& reference) { return !kvedXrefDetach(reference.name); })) {
   }
   for (const Reference& left : selected_) tellNotDetached(left.name, kvedXrefDetach(left.name));
@@ -242,7 +242,7 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
       // Store a path from the drawing's folder if the typed one would lead elsewhere from there, or if another drawing
       // contains the reference.
       const bool leadsThere = isSamePath(findSupportFile(path, curDatabase()), found);
-      if (isNamedByOthers(reference.id) || !leadsThere) path = pathFrom(*curDatabase(), found);
+      if (isPathFromFile(reference.id) || !leadsThere) path = pathFrom(*curDatabase(), found);
       return true;
     }
     reportFileNotOnSearchPath(path);
@@ -255,7 +255,7 @@ void CKvSubXRefCmd::editPaths() {
     OdString path;
     if (!askPath(reference, path)) break;
     if (path.empty()) continue;
-    if (path == reference.path && !isNamedByOthers(reference.id)) {
+    if (path == reference.path && !isPathFromFile(reference.id)) {
       kvutPrintf(pathUnchanged);
     } else {
       changes.emplace_back(&reference, path);
@@ -263,7 +263,7 @@ void CKvSubXRefCmd::editPaths() {
   }
   OdDbObjectIdArray toReload;
   for (const auto& [reference, path] : changes) {
-    if (givePath(reference->id, path)) continue;
+    if (storeReferencePath(reference->id, path)) continue;
     if (open<OdDbBlockTableRecord>(reference->id)->isUnloaded()) {
       kvutPrintf(newPathUnloaded, reference->name, displayedPath(path), reference->name);
     } else {

@@ -386,7 +386,7 @@ TEST(ExternalReferences, KeepThePathThatTheUserGaveThemWithinOthers) {
   OdDbObjectId outer;
   ASSERT_EQ(attachReference(host, part.path, L"Part", false, outer), eOk);
   const OdDbObjectId nested = host.getBlockTable()->getAt(L"Inner");
-  ASSERT_EQ(givePath(nested, own.path), eOk);
+  ASSERT_EQ(storeReferencePath(nested, own.path), eOk);
   EXPECT_EQ(OdDbXRefMan::load(outer), eOk);
   EXPECT_EQ(storedPath(nested), own.path);
   EXPECT_EQ(open<OdDbBlockTableRecord>(nested)->entityCount(), 1);

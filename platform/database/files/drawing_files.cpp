@@ -185,7 +185,7 @@ struct DxfOptions {
 
 // If a preparation fails, other programs see less; the drawing is saved nevertheless.
 void prepareForOthers(OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  for (auto* prepare : preparationsForOthers()) {
+  for (auto* prepare : exportPreparations()) {
     try {
       prepare(drawing, version);
     } catch (...) {

@@ -126,7 +126,7 @@ class DrawingReader {
   void noteApplications(const OdResBufList& data);
   void setXData(OdDbObject& object, OdResBufList data);
   void entity(OdDbObjectId block);
-  void addMissingSheet();
+  void addMissingLayout();
   void object();
   void findOwners();
   void thumbnail();
@@ -141,7 +141,7 @@ class DrawingReader {
   void findPlotStyle();
   void breakRings();
   void findUndefined();
-  void findSheets();
+  void findLayouts();
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
   void reportProblem();
 
@@ -218,7 +218,7 @@ OdResult DrawingReader::read() {
   block_.close();
   database_.addMissingContainers();
   findOwners();
-  findSheets();
+  findLayouts();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
     if (arrow.group == 5) style->setDimblk(arrow.name);
@@ -229,7 +229,7 @@ OdResult DrawingReader::read() {
   findHeaderStyles();
   findDimensionUnits();
   database_.addMissingContents();  // from here on, changes of dimension styles update dimensions
-  findOwnContents(database_);
+  removeStoredContents(database_);
   breakRings();
   findUndefined();
   database_.getLayerStateManager()->findNamedLayers();
@@ -237,7 +237,7 @@ OdResult DrawingReader::read() {
   applyHeader();
   applySettings();
   findPlotStyle();
-  makeNamedPartsOwn(database_);
+  bindDirectlyUsedParts(database_);
   reads.end(), makeVisibleNamesUnique(database_);
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
@@ -722,12 +722,12 @@ void DrawingReader::keepEdgeData(OdDbObjectId id, OdResBufList ForeignGroups::*e
 // Determines the space that an entity belongs to. Some files use another name for the model space
 // block, so its entities decide.
 OdDbObjectId DrawingReader::spaceOf(const Head& head) {
-  const bool isOnSheet = integerOf(items_, 67);
+  const bool isInPaperSpace = integerOf(items_, 67);
   if (const auto block = open<OdDbBlockTableRecord>(head.owner);
-      block && (isOnSheet || symbol::isLayoutBlockName(block->getName())))
+      block && (isInPaperSpace || symbol::isLayoutBlockName(block->getName())))
     return head.owner;
-  const OdDbObjectId space = layoutBlock(isOnSheet ? L"*Paper_Space" : L"*Model_Space");
-  if (!isOnSheet && !hasModel_) filer_.redirect(headOf(type_, items_).owner, space);
+  const OdDbObjectId space = layoutBlock(isInPaperSpace ? L"*Paper_Space" : L"*Model_Space");
+  if (!isInPaperSpace && !hasModel_) filer_.redirect(headOf(type_, items_).owner, space);
   return space;
 }
 
@@ -762,7 +762,7 @@ void DrawingReader::entity(OdDbObjectId block) {
   if (!block) block = block_ && head.owner == block_->objectId() ? head.owner : spaceOf(head);
   if (!block_ || block_->objectId() != block) block_ = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
   if (!block_) return;
-  if (isAt("VIEWPORT") && symbol::isLayoutBlockName(block_->getName())) addMissingSheet();
+  if (isAt("VIEWPORT") && symbol::isLayoutBlockName(block_->getName())) addMissingLayout();
   OdDbHandle handle = freeHandle(head.handle);
 
   Object object;
@@ -778,7 +778,7 @@ void DrawingReader::entity(OdDbObjectId block) {
 
 // The first viewport of a layout represents the layout itself. Some programs omit it, or its number. It can be
 // recognised, as its view height equals its height.
-void DrawingReader::addMissingSheet() {
+void DrawingReader::addMissingLayout() {
   if (!sheets_.insert(block_->objectId()).second) return;
   const std::vector<DxfItem> own = ownItems(items_);
   const DxfItem *number = itemOf(own, 69), *height = itemOf(own, 41), *shown = itemOf(own, 45);
@@ -1137,7 +1137,7 @@ void DrawingReader::findUndefined() {
 
 // Assigns blocks to layouts: model space to "Model", each other layout block to exactly one layout. A layout without a
 // valid block gets an unused one, or is erased.
-void DrawingReader::findSheets() {
+void DrawingReader::findLayouts() {
   using Entry = OdDbDictionary::Entry;
   const auto model = open<OdDbBlockTableRecord>(database_.getModelSpaceId());
   if (const auto layout = open<OdDbLayout>(model ? model->getLayoutId() : OdDbObjectId())) {

@@ -34,8 +34,8 @@ bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version);  // whethe
 
 // Functions that convert data to the form that other programs expect, before a DXF file is written. Registered by the
 // libraries that define the classes.
-using PrepareForOthers = void (*)(OdDbDatabase& drawing, OdDb::DwgVersion version);
-std::vector<PrepareForOthers>& preparationsForOthers();
+using PrepareForExport = void (*)(OdDbDatabase& drawing, OdDb::DwgVersion version);
+std::vector<PrepareForExport>& exportPreparations();
 
 // Number of a shape in its shape file, which standard .dwg files store instead of the name. Set
 // by the entities library.
@@ -49,5 +49,5 @@ extern ShapeNumber (*numberOfShape)(const OdDbObject& entity);
 extern OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block);
 
 // How standard .dwg files can store an entity: not at all, as a simpler one, or completely.
-enum class HeldForm { kNone, kSimpler, kWhole };
-HeldForm formForAll(const OdDbObject& entity);
+enum class DwgSupport { kNone, kSimpler, kWhole };
+DwgSupport dwgSupportOf(const OdDbObject& entity);

@@ -51,7 +51,7 @@ class FileWriter final : public OdDbDxfFiler {
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
-  bool leadsToShared() const override { return !form_.isDxf; }
+  bool refersToShared() const override { return !form_.isDxf; }
   bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes); }
 
  private:

@@ -140,11 +140,11 @@ class ReadAhead::Worker {
     if (!standsAlone(type)) return false;
     // These are left to the reader: entities with attributes and entities of layouts need the drawing, subentities
     // without subclass markers their owner.
-    constexpr int follow = 66, isOnSheet = 67, marker = 100, list = 102;
+    constexpr int follow = 66, isInPaperSpace = 67, marker = 100, list = 102;
     if (!entity.isPart && input_->nextType() == "ATTRIB") return false;
     bool isMarked = !entity.isPart, hasList = false, hasXData = false;
     for (DxfItem& item : items) {
-      if (item.group == follow || item.group == isOnSheet) return false;
+      if (item.group == follow || item.group == isInPaperSpace) return false;
       isMarked |= item.group == marker && std::ranges::equal(textOf(item), type->name());
       hasList |= item.group == list, hasXData |= item.group >= 1000;
     }

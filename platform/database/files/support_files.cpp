@@ -33,7 +33,7 @@ OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing) {
   return relativePath(before.text(), path);
 }
 
-OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing) {
+OdString findMovedWithDrawing(const OdString& path, const OdDbDatabase& drawing) {
   const OdString folder = folderOf(drawing.getFilename()), before = pathWhenSaved(path, drawing);
   if (folder.empty() || before == path) return {};
   const OdString found = joinPath(folder, before);
@@ -47,7 +47,7 @@ void noteFolder(OdDbDatabase& drawing) {
   std::vector<OdString> files;
   for (const PathIn& place : filesNamedBy(drawing)) {
     const OdString stored = storedPath(place),
-                   moved = fileExists(stored) ? OdString() : findMovedAlong(stored, drawing);
+                   moved = fileExists(stored) ? OdString() : findMovedWithDrawing(stored, drawing);
     files.push_back(moved.empty() ? stored : moved);
     if (!moved.empty()) storePath(place, files.back());
   }
@@ -63,7 +63,7 @@ void noteFolder(OdDbDatabase& drawing) {
 OdString findNamedFile(const OdString& path, const OdDbDatabase* drawing) {
   const OdString found = findSupportFile(path, drawing);
   if (!found.empty() || !drawing || isRecoveryFile(drawing->getFilename())) return found;
-  return findMovedAlong(path, *drawing);
+  return findMovedWithDrawing(path, *drawing);
 }
 
 OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {

@@ -18,7 +18,7 @@ OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
 // are moved. Returns it unchanged if that folder is unknown.
 OdString pathWhenSaved(const OdString& path, const OdDbDatabase& drawing);
 // Finds a file that was moved together with the drawing: at the same relative position as when it was saved.
-OdString findMovedAlong(const OdString& path, const OdDbDatabase& drawing);
+OdString findMovedWithDrawing(const OdString& path, const OdDbDatabase& drawing);
 void noteFolder(OdDbDatabase& drawing);  // call it when saving
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);
 // Searches only folders of the user and of the program, since a drawing's folder may contain other people's

@@ -59,7 +59,7 @@ static void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObject
     auto object = open<OdDbObject>(id);
     const auto copy = filer.copyOf(*object.get());
     if (!copy || !isOutdated || object.upgradeOpen()) continue;
-    takePlace(*copy, *object.get());
+    replaceInSlot(*copy, *object.get());
   }
 }
 }  // namespace references
@@ -73,7 +73,7 @@ static OdResult keepContents(OdDbBlockTableRecord& block, OdDbDatabase& file) {
     copies.assign({file.getOdDbObjectId(originalHandle(copy)), copy, true, true});
   if (isTooDeep(copies, block.objectId())) return eNotApplicable;
   copyGroups(copies, &host);
-  makePartsOwn(host, block.getName()), makeOwn(definedBy(block.objectId()));
+  bindParts(host, block.getName()), bindRecords(definedBy(block.objectId()));
   return eOk;
 }
 
@@ -100,7 +100,7 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
     files.note(pair.value, pair.key);
   }
   std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions are erased with them
-  eraseUnused(host, came), makeOwn(came);
+  eraseUnused(host, came), bindRecords(came);
   return eOk;
 }
 }  // namespace references
@@ -112,7 +112,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
   if (!loaded) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
   OdDbDatabase& file = *loaded->drawing;
   OdDbDatabase& host = *block->database();
-  const std::vector<OdDbObjectId> came = allThatCameWith(*block);
+  const std::vector<OdDbObjectId> came = symbolsAndDefinitionsOf(*block);
   if (inner) *inner = shownOnlyBy(id);
 
   Transaction transaction(&host);
@@ -120,7 +120,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
   Cloner::Names names;  // nested references keep their names and are now inserted by the drawing itself
   for (const auto& [here, nested] : loaded->nested) {
     names.emplace(nested, nameOfObject(here));
-    if (isNamedByOthers(here)) files.note(here);
+    if (isPathFromFile(here)) files.note(here);
   }
   if (!insertBind) {
     for (const auto& [dictionary, name] : definitionsOf(host, block->getName()))
@@ -138,7 +138,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
   if (OdResult result = insertBind ? insertContents(*block, file, names, came, files) : keepContents(*block, file))
     return result;
   forgetNotes(*block);  // it is an ordinary block now
-  files.leadThere();
+  files.restorePaths();
   transaction.end();
   return eOk;
 }
@@ -203,16 +203,16 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
   OdDbIdMapping layers;  // copied, so that the reference's objects keep their layers with the user's settings
   for (OdDbObjectId id : needed.symbols) {
     if (const auto layer = open<OdDbLayerTableRecord>(id))
-      layers.assign({id, copyOfLayer(id, ownName(*layer, plainNames)), true});
+      layers.assign({id, copyOfLayer(id, boundName(*layer, plainNames)), true});
     else
       others.push_back(id);
   }
-  makeOwn(others, plainNames);
+  bindRecords(others, plainNames);
   if (moveOwnToLayers && layers.begin() != layers.end()) moveOwnToLayers(*symbols.first().database(), layers);
   for (OdDbObjectId id : needed.definitions) {
     const OdDbObjectId dictionary = open<OdDbObject>(id)->ownerId();
-    makeOwn(dictionary, open<OdDbDictionary>(dictionary)->nameAt(id));
+    bindRecords(dictionary, open<OdDbDictionary>(dictionary)->nameAt(id));
   }
-  files.leadThere();
+  files.restorePaths();
   return eOk;
 }

@@ -8,19 +8,19 @@ static std::vector<OdDbObjectId>* goingTogether = nullptr;
 // Symbols that the drawing itself uses become ordinary ones.
 static void eraseOrMakeOwn(const OdDbDatabase& drawing, std::vector<OdDbObjectId> left) {
   eraseUnused(drawing, left);
-  makeOwn(left);
+  bindRecords(left);
 }
 static void eraseAllThatCameWith(const OdDbBlockTableRecord& reference) {
-  const std::vector<OdDbObjectId> all = allThatCameWith(reference);
-  makeOwn(definedBy(reference.objectId()));  // they are stored on the block
+  const std::vector<OdDbObjectId> all = symbolsAndDefinitionsOf(reference);
+  bindRecords(definedBy(reference.objectId()));  // they are stored on the block
   if (!goingTogether) return eraseOrMakeOwn(*reference.database(), all);
   goingTogether->insert(goingTogether->end(), all.begin(), all.end());
 }
 }  // namespace references
 
-DetachedTogether::DetachedTogether(const OdDbDatabase& drawing)
+BatchDetach::BatchDetach(const OdDbDatabase& drawing)
     : drawing_(drawing), before_(std::exchange(goingTogether, &left_)) {}
-DetachedTogether::~DetachedTogether() {
+BatchDetach::~BatchDetach() {
   goingTogether = before_;
   eraseOrMakeOwn(drawing_, std::move(left_));
 }

@@ -34,8 +34,8 @@ std::vector<OdDbObjectId> referencesContaining(const OdDbDatabase& drawing, OdDb
 std::vector<OdDbObjectId> shownOnlyBy(OdDbObjectId id);  // nested references that no other reference contains
 std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing);
 Opened<OdDbBlockTableRecord> blockAround(OdDbObjectId insertion);
-OdString placeNamed(OdDbObjectId id);  // of its file, even if that is missing
-void eraseAnyway(OdDbObjectId id);     // even on locked layers
+OdString placeNamed(OdDbObjectId id);       // of its file, even if that is missing
+void eraseOnLockedLayers(OdDbObjectId id);  // even on locked layers
 void eraseContents(OdDbBlockTableRecord& block);
 
 // ---- names.cpp ----
@@ -44,7 +44,7 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing);
 std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);  // symbol table records
 // Styles, materials and similar objects.
 std::vector<OdDbObjectId> definedBy(OdDbObjectId reference);
-std::vector<OdDbObjectId> allThatCameWith(const OdDbBlockTableRecord& reference);  // symbols and definitions
+std::vector<OdDbObjectId> symbolsAndDefinitionsOf(const OdDbBlockTableRecord& reference);  // symbols and definitions
 void renewDefinitions(OdDbObjectId reference, const OdDbDatabase& file, Cloner& cloner);
 // Images, underlays and layer states of a reference: the dictionaries that contain them, and their keys.
 std::vector<std::pair<OdDbObjectId, OdString>> definitionsOf(const OdDbDatabase& drawing, const OdString& reference);
@@ -53,11 +53,11 @@ void leaveDefinitions(const OdDbDatabase& drawing, const OdString& reference);  
 // Removes the erased ones from `records`.
 void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
 // isPlain: without the reference's name, unless that is taken.
-void makeOwn(const std::vector<OdDbObjectId>& records, bool isPlain = false);
-void makeOwn(OdDbObjectId dictionary, const OdString& name);
-void makePartsOwn(const OdDbDatabase& drawing, const OdString& reference);
+void bindRecords(const std::vector<OdDbObjectId>& records, bool isPlain = false);
+void bindRecords(OdDbObjectId dictionary, const OdString& name);
+void bindParts(const OdDbDatabase& drawing, const OdString& reference);
 OdString plainName(const OdDbSymbolTableRecord& record);  // "Walls" of "plan|Walls"
-OdString ownName(const OdDbSymbolTableRecord& record, bool isPlain);
+OdString boundName(const OdDbSymbolTableRecord& record, bool isPlain);
 
 // ---- layers.cpp ----
 

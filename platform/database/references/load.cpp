@@ -54,7 +54,8 @@ static void reportCircularReference(const OdString& name, const OdDbDatabase& dr
 // Loads the references of a file that is itself loaded as a reference. Skips overlays and circular references.
 static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
   const auto leaveOut = [](OdDbObjectId id) {
-    for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds()) eraseAnyway(insertion);
+    for (OdDbObjectId insertion : open<OdDbBlockTableRecord>(id)->getBlockReferenceIds())
+      eraseOnLockedLayers(insertion);
   };
   for (OdDbObjectId id : insertedReferences(drawing))  // first, since others may show them, too
     if (open<OdDbBlockTableRecord>(id)->isFromOverlayReference()) leaveOut(id);
@@ -192,7 +193,7 @@ static OdResult merge(OdDbObjectId id, OdDbDatabase& file, const std::vector<OdD
                       const Cloner::Names& names, OdDbIdMapping& mapping) {
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   OdDbDatabase& host = *id.database();
-  std::vector<OdDbObjectId> former = allThatCameWith(*block);
+  std::vector<OdDbObjectId> former = symbolsAndDefinitionsOf(*block);
   const auto isLayer = [](OdDbObjectId one) { return one.objectClass() == OdDbLayerTableRecord::desc(); };
   const bool wasHere = std::ranges::any_of(former, isLayer);
   const std::set<OdDbObjectId> before(former.begin(), former.end());
@@ -241,7 +242,7 @@ static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const Way
     }
     const auto block = open<OdDbBlockTableRecord>(inner), source = open<OdDbBlockTableRecord>(there);
     if (!block || loading.blocks.has(inner) || isShownByDrawing(inner)) continue;
-    if (isNamedByOthers(inner)) {
+    if (isPathFromFile(inner)) {
       const OdString file = oddbGetXrefActivePath(inner);
       if (!file.empty() && (source->isUnloaded() || !isSamePath(file, placeNamed(there))))
         eraseContents(*open<OdDbBlockTableRecord>(inner, OdDb::kForWrite)), forgetFile(inner);
@@ -262,7 +263,7 @@ static void breakCircles(OdDbObjectId id) {
       if (!around || (around->objectId() != id && !around->getName().upper().starts_with(name.upper() + L"|")))
         continue;
       if (!std::exchange(isTold, true)) reportCircularReference(nameOfObject(inner), *inner.database());
-      eraseAnyway(insertion);
+      eraseOnLockedLayers(insertion);
     }
   }
 }
@@ -319,7 +320,7 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
 
 static Way wayTo(OdDbObjectId reference) {
   Way way{realPath(reference.database()->getFilename())};
-  if (isNamedByOthers(reference))
+  if (isPathFromFile(reference))
     for (OdDbObjectId outer : withThoseAround(reference))
       if (outer != reference) way.push_back(realPath(placeNamed(outer)));
   return way;
@@ -332,7 +333,7 @@ static void loadMissing(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& 
   for (OdDbObjectId id : references) {
     const auto block = open<OdDbBlockTableRecord>(id);  // null if loading another one has detached it
     const bool isMissing = block && !block->isUnloaded() && !drawing.state().references.contains(id);
-    if (isMissing && !isNamedByOthers(id)) load(id, wayTo(id), loading);
+    if (isMissing && !isPathFromFile(id)) load(id, wayTo(id), loading);
   }
 }
 }  // namespace references
@@ -342,7 +343,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   id = {};
   Transaction transaction(&drawing);
   OdDbObjectId known = drawing.getBlockTable()->getAt(name);
-  const bool isNested = known && isNamedByOthers(known);
+  const bool isNested = known && isPathFromFile(known);
   if (!known) {
     auto made = std::make_unique<OdDbBlockTableRecord>();
     if (OdResult result = made->setName(name)) return result;
@@ -353,7 +354,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   }
   if (!open<OdDbBlockTableRecord>(known)->isFromExternalReference()) return eDuplicateKey;
   if (isNested && !isSamePath(findReferenceFile(known), path)) return eDuplicateKey;
-  givePath(known, path);
+  storeReferencePath(known, path);
   open<OdDbBlockTableRecord>(known, OdDb::kForWrite)->setReference(true, overlay);
   if (OdResult result = OdDbXRefMan::load(known)) return result;
   if (isNested) notePathGiven(known, false);  // it becomes nested again when the user detaches it
@@ -404,6 +405,6 @@ void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
     if (pair.isCloned || isReference) files.note(pair.value, pair.key);
     if (pair.isCloned && isReference) references.push_back(pair.value);
   }
-  files.leadThere();
+  files.restorePaths();
   loadMissing(drawing, references);
 }

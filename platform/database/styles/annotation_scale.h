@@ -77,7 +77,7 @@ class OdDbObjectContextCollection {
 };
 
 // False if the file had no scale list, which then only contains the default 1:1.
-bool cameWithScales(const OdDbDatabase& drawing);
+bool hasStoredScaleList(const OdDbDatabase& drawing);
 
 // The scale at which a layout viewport shows annotative objects. Null: that of model space.
 OdDbObjectId annotationScaleOf(const OdDbObject& viewport);

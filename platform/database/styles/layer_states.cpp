@@ -222,10 +222,10 @@ Opened<OdDbXrecord> record(const OdDbLayerStateManager& manager, const OdString&
 }  // namespace
 
 void changeLayer(OdDbLayerTableRecord& layer, const LayerInState& wanted) {
-  apply(layer, wanted, differences(layerAsItIs(layer), wanted, OdDbLayerStateManager::kAll));
+  apply(layer, wanted, differences(currentStateOfLayer(layer), wanted, OdDbLayerStateManager::kAll));
 }
 
-LayerInState layerAsItIs(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenHere) {
+LayerInState currentStateOfLayer(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenHere) {
   Kept kept;
   kept.layer = layer.objectId(), kept.layerName = layer.getName();
   kept.flags = (layer.isOff() ? Kept::kOff : 0) | (layer.isFrozen() ? Kept::kFrozen : 0) |
@@ -281,7 +281,7 @@ OdResult OdDbLayerStateManager::saveLayerState(const OdString& name, int mask, O
   state.currentLayer = nameOfObject(database_->clayer());
   const OdDbObjectIdArray frozen = frozenIn(viewport);
   for (OdDbObjectId id : database_->getLayerTable()->newIterator()) {
-    state.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(id), frozen));
+    state.layers.push_back(currentStateOfLayer(*open<OdDbLayerTableRecord>(id), frozen));
   }
   auto states = open<OdDbDictionary>(layerStatesDictionaryId(true), OdDb::kForWrite);
   if (!states) return states.status();
@@ -313,7 +313,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
       if (flags & kUndefTurnOff && !layer->isOff()) layer->setIsOff(true);
       continue;
     }
-    const int what = differences(layerAsItIs(*layer, frozen), *found->second, mask);
+    const int what = differences(currentStateOfLayer(*layer, frozen), *found->second, mask);
     if (asOverrides) applyAsOverrides(*layer, *found->second, viewport, what, mask);
     apply(*layer, *found->second, asOverrides ? what & (kLocked | kPlot | kNewViewport) : what);
     if (!viewport || !(mask & kCurrentViewport)) continue;
@@ -439,7 +439,7 @@ OdResult OdDbLayerStateManager::addLayerStateLayers(const OdString& name, const 
       std::erase_if(state.layers, [&](const Kept& kept) {
         return kept.layer == id || equalNoCase(kept.layerName, layer->getName());
       });
-      state.layers.push_back(layerAsItIs(*layer, frozen));
+      state.layers.push_back(currentStateOfLayer(*layer, frozen));
     }
   });
 }
@@ -481,7 +481,7 @@ bool OdDbLayerStateManager::compareLayerStateToDb(const OdString& name, OdDbObje
   const int mask = viewport ? state.mask : state.mask & ~kCurrentViewport;
   return std::all_of(state.layers.begin(), state.layers.end(), [&](const Kept& kept) {
     auto layer = open<OdDbLayerTableRecord>(kept.layer);
-    return layer && !differences(layerAsItIs(*layer, frozen), kept, mask);
+    return layer && !differences(currentStateOfLayer(*layer, frozen), kept, mask);
   });
 }
 

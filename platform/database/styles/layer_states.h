@@ -19,7 +19,7 @@ struct LayerInState {
   std::optional<OdCmTransparency> transparency;
 };
 
-LayerInState layerAsItIs(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenInViewport = {});
+LayerInState currentStateOfLayer(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenInViewport = {});
 void changeLayer(OdDbLayerTableRecord& layer, const LayerInState& wanted);
 
 class OdDbLayerStateManager {
