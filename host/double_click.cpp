@@ -43,7 +43,7 @@ static const wchar_t* commandFor(const OdDbEntity& entity) {
 // views.
 static OdGePoint3d placeOnSheet(const OdGePoint3d& wcs) {
   const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
-  return viewport && !viewport->isSheet() ? viewport->modelToPaper() * wcs : wcs;
+  return viewport && !viewport->isPaperSpaceViewport() ? viewport->modelToPaper() * wcs : wcs;
 }
 
 static bool isPartOfSheet(OdDbObjectId id) {

@@ -90,7 +90,7 @@ static void sayOnOutput() {
 static void tellPicturesWithoutMemory() {
   if (session().isBusy() || arePagesComing()) return;
   static std::pair<int, std::set<OdString>> told;  // reported once for each redraw and set of images
-  const std::pair now(searchRound(), takeThoseWithoutMemory());
+  const std::pair now(searchRound(), takeFilesWithoutMemory());
   if (now.second.empty() || std::exchange(told, now) == now) return;
   kvutPrintf(Text{0, L"\nImages not shown because there is not enough memory: %d. Use REGEN to try again."},
              int(now.second.size()));

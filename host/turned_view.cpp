@@ -8,7 +8,7 @@
 bool canTurnView() {
   const OdDbObjectId id = kvedGetCurViewportObjectId();
   const auto viewport = open<OdDbViewport>(id);
-  return id.isNull() || (viewport && !viewport->isSheet() && !viewport->holdsView());
+  return id.isNull() || (viewport && !viewport->isPaperSpaceViewport() && !viewport->holdsView());
 }
 
 void turn(ViewState& view, double sideways, double upward) {

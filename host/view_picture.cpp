@@ -43,7 +43,7 @@ static bool isOnlyMoved(const OdGsView& view, const OdGsView& old, int& right, i
 
 ViewPicture::Through ViewPicture::throughViewport(const SpaceOnScreen& space) {
   const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
-  if (!viewport || viewport->isSheet()) return {};
+  if (!viewport || viewport->isPaperSpaceViewport()) return {};
   return {viewport->objectId(), viewThrough(space.view, *viewport)};
 }
 

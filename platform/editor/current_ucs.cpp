@@ -65,7 +65,7 @@ void followWithViews(OdDbObjectId active) {
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();
   for (OdDbObjectId id : viewportsOnScreen()) {
     const auto sheetViewport = open<OdDbViewport>(id);
-    if (sheetViewport && (sheetViewport->isSheet() || sheetViewport->holdsView())) continue;
+    if (sheetViewport && (sheetViewport->isPaperSpaceViewport() || sheetViewport->holdsView())) continue;
     bool follows = false;
     withViewport(id, OdDb::kForRead, [&](const auto& viewport) {
       follows = viewport.settings().ucsFollows && (id == active || !viewport.settings().ucsPerViewport);

@@ -47,7 +47,7 @@ struct Found {
 // Clip region of the current model viewport, if the mouse is used.
 std::optional<ViewPrism> frameInReach(const OdGsView& view) {
   const auto viewport = open<OdDbViewport>(session().isPointing ? kvedGetCurViewportObjectId() : OdDbObjectId());
-  if (!viewport || viewport->isSheet() || !(viewport->height() > 0)) return {};
+  if (!viewport || viewport->isPaperSpaceViewport() || !(viewport->height() > 0)) return {};
   const double scale = view.fieldHeight() / viewport->height();
   ViewPrism frame = ViewPrism::all(view);
   frame.polygon.clear();
@@ -224,7 +224,7 @@ static void forEachViewportAt(const OdGePoint3d& onSheet,
   for (OdDbObjectId id : layout ? layout->getViewportArray() : OdDbObjectIdArray()) {
     auto viewport = open<OdDbViewport>(id);
     const OdGeVector3d offset = onSheet - viewport->centerPoint();
-    if (viewport->isSheet() || !viewport->isOn() || std::abs(offset.x) > viewport->width() / 2 ||
+    if (viewport->isPaperSpaceViewport() || !viewport->isOn() || std::abs(offset.x) > viewport->width() / 2 ||
         std::abs(offset.y) > viewport->height() / 2) {
       continue;
     }

@@ -110,7 +110,7 @@ class LayerTest {
 
 bool isSheetItself(const OdDbEntity& entity) {
   const auto* viewport = castTo<OdDbViewport>(&entity);
-  return viewport && viewport->isSheet();
+  return viewport && viewport->isPaperSpaceViewport();
 }
 
 bool isAnyLayer(bool (OdDbLayerTableRecord::*holds)() const, const OdDbDatabase& drawing) {
@@ -575,7 +575,7 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
     const auto* viewport = refusesSheet ? castTo<OdDbViewport>(entity.get()) : nullptr;
     int* reason = refusesLocked && entity && isLocked(*entity)                  ? &locked_
                   : refusesElsewhere && !(entity && entity->blockId() == space) ? &elsewhere_
-                  : viewport && viewport->isSheet()                             ? &filtered_
+                  : viewport && viewport->isPaperSpaceViewport()                ? &filtered_
                                                                                 : nullptr;
     if (reason) ++*reason;
     return !reason;

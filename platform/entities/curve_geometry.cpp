@@ -138,7 +138,7 @@ double lengthOf(const OdDbCurve& curve) {
   return length;
 }
 
-bool isOnePlace(const OdDbCurve& curve, double param, double other) {
+bool isSamePoint(const OdDbCurve& curve, double param, double other) {
   OdGePoint3d first, second;
   double from = 0, to = 0;
   if (curve.getPointAtParam(param, first) || curve.getPointAtParam(other, second) || !isSamePlace(first, second))

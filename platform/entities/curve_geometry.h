@@ -41,4 +41,4 @@ bool isPolylineHasWidth(const OdDbCurve* polyline);
 
 double lengthOf(const OdDbCurve& curve);  // 0 if unbounded
 // Whether two parameters denote the same point of the curve, with zero length between them.
-bool isOnePlace(const OdDbCurve& curve, double param, double other);
+bool isSamePoint(const OdDbCurve& curve, double param, double other);

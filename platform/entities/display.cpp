@@ -83,7 +83,7 @@ OdDbObjectIdArray highlightedEntities() {
   return ids;
 }
 
-bool doesAnyStandOut() { return highlights().isAny(); }
+bool isAnyHighlighted() { return highlights().isAny(); }
 
 void highlightWhole(OdDbObjectId id, bool isOn) {
   if (id.isNull() || !id.stub()->object || id.isErased()) return;

@@ -29,9 +29,9 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   if (auto viewport = open<OdDbViewport>(viewport_)) {
     frozenThere_ = viewport->getFrozenLayerList();
     annotationScale_ = annotationScaleOf(*viewport);
-    viewTwist_ = viewport->isSheet() ? 0 : viewport->twistAngle();
-    // PSLTSCALE 0: dash lengths refer to the model. Otherwise they are the same in all viewports of a sheet.
-    if (!viewport->isSheet() && number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
+    viewTwist_ = viewport->isPaperSpaceViewport() ? 0 : viewport->twistAngle();
+    // PSLTSCALE 0: dash lengths refer to the model. Otherwise they are the same in all viewports of a layout.
+    if (!viewport->isPaperSpaceViewport() && number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
   }
   fillMode = number(L"FILLMODE", 1) != 0;
   quickText = number(L"QTEXTMODE", 0) != 0;

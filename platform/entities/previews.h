@@ -17,9 +17,9 @@ constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // placeholder for the back
 HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background = kDrawingBackground);
 HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground);
 HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLORREF background = kDrawingBackground);
-// Shows the model, or the current sheet if the model is empty.
+// Shows the model, or the current layout if the model is empty.
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);
-// The picture that a drawing keeps to show itself: all of the sheet, or of the model, that the user has before him.
+// The picture that a drawing keeps to show itself: all of the layout, or of the model, that the user has before him.
 void setThumbnailFromView(OdDbDatabase& drawing);
 // That one, without opening the drawing; a picture.
 HBITMAP thumbnailOf(const OdString& file, int width, int height);

@@ -15,7 +15,7 @@ class ScaleRepresentations {
  public:
   virtual ~ScaleRepresentations() = default;
   // The representation to draw at this scale: null for the object itself. Objects that don't support the scale are
-  // drawn unchanged or are hidden. viewTwist rotates text that must stay upright on the sheet.
+  // drawn unchanged or are hidden. viewTwist rotates text that must stay upright on the layout.
   virtual std::unique_ptr<OdDbEntity> representationAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
                                                        bool& isHidden) const = 0;
   // Adds the bounding boxes of the other representations.

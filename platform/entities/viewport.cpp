@@ -54,22 +54,22 @@ OdResult OdDbViewport::reframe(const OdGePoint3d& center, double width, double h
   return eOk;
 }
 
-static Opened<OdDbBlockTableRecord> sheetOf(const OdDbViewport& viewport) {
+static Opened<OdDbBlockTableRecord> layoutBlockOf(const OdDbViewport& viewport) {
   auto block = open<OdDbBlockTableRecord>(viewport.ownerId());
   if (block && !open<OdDbLayout>(block->getLayoutId())) return {};
   return block;
 }
 
-static int placeOnSheet(const OdDbViewport& viewport) {
-  const auto sheet = sheetOf(viewport);
-  return sheet ? sheet->placeOfViewport(viewport.objectId()) : -1;
+static int placeInLayout(const OdDbViewport& viewport) {
+  const auto layout = layoutBlockOf(viewport);
+  return layout ? layout->placeOfViewport(viewport.objectId()) : -1;
 }
 
-int OdDbViewport::number() const { return on_ ? placeOnSheet(*this) + 1 : 0; }
+int OdDbViewport::number() const { return on_ ? placeInLayout(*this) + 1 : 0; }
 
-bool OdDbViewport::isSheet() const {
-  const auto sheet = sheetOf(*this);
-  return sheet && sheet->viewports(1).contains(objectId());
+bool OdDbViewport::isPaperSpaceViewport() const {
+  const auto layout = layoutBlockOf(*this);
+  return layout && layout->viewports(1).contains(objectId());
 }
 
 OdGePoint3dArray OdDbViewport::outline() const {
@@ -78,7 +78,7 @@ OdGePoint3dArray OdDbViewport::outline() const {
 }
 
 OdResult OdDbViewport::getGeomExtents(OdGeExtents3d& extents) const {
-  if (isSheet()) return eInvalidInput;  // covers the sheet with an arbitrary size
+  if (isPaperSpaceViewport()) return eInvalidInput;  // covers the layout with an arbitrary size
   for (const OdGePoint3d& corner : outline()) extents.addPoint(corner);
   return eOk;
 }
@@ -136,7 +136,7 @@ OdResult OdDbViewport::subTransformBy(const OdGeMatrix3d& matrix) {
 }
 
 bool OdDbViewport::subWorldDraw(OdGiWorldDraw* draw) const {
-  if (isSheet()) return true;
+  if (isPaperSpaceViewport()) return true;
   if (isNonRectClipOn() && nonRectClipEntityId().isResident()) return true;  // the clipping object is the frame
   OdGePoint3dArray frame = outline();
   frame.append(OdGePoint3d(frame.first()));
@@ -202,9 +202,9 @@ OdResult OdDbViewport::setAnnotationScale(const OdDbAnnotationScale* scale) {
 
 // ---- Maximized viewport ----
 
-// While maximized, the sheet keeps the previous camera. Other settings, such as visual style and UCS, are the current
+// While maximized, the layout keeps the previous camera. Other settings, such as visual style and UCS, are the current
 // ones.
-ViewValues OdDbViewport::viewOnSheet() const {
+ViewValues OdDbViewport::viewInLayout() const {
   View view = view_;
   if (!kept_) return view;
   view.center = kept_->center, view.height = kept_->height, view.target = kept_->target;
@@ -218,7 +218,7 @@ OdResult OdDbViewport::maximize() { return isMaximized() ? eOk : change(kept_, s
 
 OdResult OdDbViewport::minimize() {
   if (!isMaximized()) return eOk;
-  change(view_, viewOnSheet());
+  change(view_, viewInLayout());
   kept_.reset();
   return eOk;
 }
@@ -388,7 +388,7 @@ void OdDbViewport::copiedFrom(const OdDbObject& source) {
   }
 }
 
-// Some programs don't store the link from the clipping object to its viewport. Both must be on the same sheet, because
+// Some programs don't store the link from the clipping object to its viewport. Both must be on the same layout, because
 // they are moved and erased together. Removes links to objects elsewhere.
 static void completeLinks(OdDbDatabase* drawing) {
   for (OdDbObjectId block : drawing->getBlockTable()->newIterator()) {
@@ -452,7 +452,7 @@ enum ViewportFlags {
 }  // namespace
 
 int OdDbViewport::flags() const {
-  const View view = viewOnSheet();
+  const View view = viewInLayout();
   const std::pair<bool, int> all[] = {{view.perspective, kPerspective},
                                       {view.frontClipOn, kFrontClip},
                                       {view.backClipOn, kBackClip},
@@ -488,7 +488,7 @@ void OdDbViewport::setFlags(int flags) {
 
 // The oldest DXF versions store the view in extended data, where each value has a fixed position.
 OdResBufList OdDbViewport::oldestForm() const {
-  const View view = viewOnSheet();
+  const View view = viewInLayout();
   OdResBufList data{{1001, L"ACAD"}, {1000, L"MVIEW"}, {1002, L"{"}, {1070, 16}};
   const auto real = [&](double value) { data.emplace_back(1040, OdResBuf::Value(value)); };
   const auto reals = [&](const OdGePoint2d& point) { real(point.x), real(point.y); };
@@ -567,11 +567,11 @@ void OdDbViewport::storedValues(Self& s, View& view, const Row& row) {
 OdResult OdDbViewport::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbViewport");
-  const int place = std::clamp(placeOnSheet(*this) + 1, 1, 32767);
+  const int place = std::clamp(placeInLayout(*this) + 1, 1, 32767);
   filer.wrPoint3d(10, center_), filer.wrDouble(40, width_), filer.wrDouble(41, height_);
   filer.wrInt16(68, int16_t(on_ ? place : 0)), filer.wrInt16(69, int16_t(place));
   if (filer.dwgVersion() == OdDb::kR12) return filer.wrResBufs(oldestForm()), eOk;
-  View view = viewOnSheet();
+  View view = viewInLayout();
   storedValues(*this, view, WriteRow{filer});
   return eOk;
 }
@@ -613,30 +613,30 @@ OdResult OdDbViewport::setXData(const OdResBufList& data) {
   return OdDbEntity::setXData(others);
 }
 
-// ---- The sheet's own viewport ----
+// ---- The layout's own viewport ----
 
-void addSheetViewport(OdDbObjectId layoutBlock) {
+void addPaperSpaceViewport(OdDbObjectId layoutBlock) {
   auto block = open<OdDbBlockTableRecord>(layoutBlock, OdDb::kForWrite);
   auto layout = open<OdDbLayout>(block ? block->getLayoutId() : OdDbObjectId());
   if (!layout || !layout->getViewportArray().isEmpty()) return;
   const OdDbLayout::Space& space = layout->space();
-  auto sheet = std::make_unique<OdDbViewport>();
+  auto viewport = std::make_unique<OdDbViewport>();
   const OdGePoint2d middle = lerp(space.limitsMin, space.limitsMax, 0.5);
-  sheet->setCenterPoint(OdGePoint3d(middle));
+  viewport->setCenterPoint(OdGePoint3d(middle));
   const double width = space.limitsMax.x - space.limitsMin.x, height = space.limitsMax.y - space.limitsMin.y;
   if (width > 0 && height > 0) {
-    sheet->setWidth(width * 1.1);
-    sheet->setHeight(height * 1.1);
+    viewport->setWidth(width * 1.1);
+    viewport->setHeight(height * 1.1);
   }
-  sheet->setViewCenter(middle);
-  sheet->setViewHeight(sheet->height());
-  block->appendOdDbEntity(std::move(sheet));
+  viewport->setViewCenter(middle);
+  viewport->setViewHeight(viewport->height());
+  block->appendOdDbEntity(std::move(viewport));
 }
 
-static void addSheets(OdDbDatabase* drawing) { addSheetViewport(drawing->getPaperSpaceId()); }
-[[maybe_unused]] static const bool sheetsAdded = (addDefaultContents(addSheets), true);
+static void addPaperSpaceViewports(OdDbDatabase* drawing) { addPaperSpaceViewport(drawing->getPaperSpaceId()); }
+[[maybe_unused]] static const bool viewportsAdded = (addDefaultContents(addPaperSpaceViewports), true);
 
-// ---- Copying between viewports of sheets and of the Model tab ----
+// ---- Copying between viewports of layouts and of the Model tab ----
 
 namespace {
 class ViewportData final : public OdDbAbstractViewportData {

@@ -19,7 +19,8 @@ enum ShadePlotType {
 };
 }  // namespace OdDb
 
-// A viewport on a sheet, which shows model space. The first one of each layout, number 1, represents the sheet itself.
+// A viewport on a layout, which shows model space. The first one of each layout, number 1, represents the layout
+// itself.
 class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   ODRX_CLASS(OdDbViewport, OdDbEntity)
  public:
@@ -28,17 +29,17 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
 
   OdDbViewport() = default;
 
-  // ---- Frame on the sheet ----
+  // ---- Frame on the layout ----
   const OdGePoint3d& centerPoint() const { return center_; }
   OdResult setCenterPoint(const OdGePoint3d& center);
   double width() const { return width_; }
   OdResult setWidth(double width);
   double height() const { return height_; }
   OdResult setHeight(double height);
-  // The visible model stays in place on the sheet.
+  // The visible model stays in place on the layout.
   OdResult reframe(const OdGePoint3d& center, double width, double height);
-  int number() const;  // position among the sheet's viewports, from 1; 0 if free or off
-  bool isSheet() const;
+  int number() const;  // position among the layout's viewports, from 1; 0 if free or off
+  bool isPaperSpaceViewport() const;
   bool isOn() const { return on_; }
   OdResult setOn() { return change(on_, true); }
   OdResult setOff() { return change(on_, false); }
@@ -59,10 +60,10 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setTwistAngle(double angle) { return change(view_.twist, angle); }
   double lensLength() const { return view_.lensLength; }
   OdResult setLensLength(double length) { return change(view_.lensLength, length); }
-  OdGeMatrix3d modelToPaper() const;  // position of the model on the sheet; only for parallel views
+  OdGeMatrix3d modelToPaper() const;  // position of the model on the layout; only for parallel views
 
-  // While the viewport is maximized for editing, the sheet keeps its previous view. That view is plotted and saved, and
-  // is restored when the command that leaves the maximized viewport ends.
+  // While the viewport is maximized for editing, the layout keeps its previous view. That view is plotted and saved,
+  // and is restored when the command that leaves the maximized viewport ends.
   bool isMaximized() const { return kept_.has_value(); }
   OdResult maximize();
   OdResult minimize();
@@ -94,7 +95,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   const OdDbObjectIdArray& getFrozenLayerList() const { return frozenLayers_; }
   bool isLayerFrozenInViewport(OdDbObjectId layer) const { return frozenLayers_.contains(layer); }
 
-  // The clipping object of a non-rectangular viewport: a closed entity on the sheet whose shape the frame follows. If
+  // The clipping object of a non-rectangular viewport: a closed entity on the layout whose shape the frame follows. If
   // it is erased, the viewport becomes rectangular. When clipping is off, the object stays linked as long as the frame
   // fits it (files may contain wrong links), and clipping can be switched on again.
   OdDbObjectId nonRectClipEntityId() const;
@@ -157,7 +158,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
     return eOk;
   }
   OdGePoint3dArray outline() const;
-  View viewOnSheet() const;
+  View viewInLayout() const;
   OdResBufList oldestForm() const;
   void readOldestForm(std::span<const OdResBuf> data);
   void findFrozenLayers();
@@ -169,7 +170,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdGePoint3d center_;
   double width_ = 1, height_ = 1;
   View view_;
-  std::optional<View> kept_;  // the sheet's view while maximized
+  std::optional<View> kept_;  // the layout's view while maximized
   Settings settings_;
   OdDbObjectId clipEntity_, shadePlotId_;
   OdDbObjectId annotationScale_;  // until it is stored in a drawing
@@ -181,13 +182,13 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   int otherFlags_ = 0;  // unknown flags from the file, written back unchanged
 };
 
-// Applies to the current viewport of the working drawing, on the Model tab or a sheet.
+// Applies to the current viewport of the working drawing, on the Model tab or a layout.
 OdResult kvdbSetViewportVisualStyle(OdDbObjectId style);
 
-// Adds viewport number 1, which represents the sheet, to a layout's block if it is missing.
-void addSheetViewport(OdDbObjectId layoutBlock);
+// Adds viewport number 1, which represents the layout, to a layout's block if it is missing.
+void addPaperSpaceViewport(OdDbObjectId layoutBlock);
 
-// Copies view, UCS and settings between viewports of sheets and of the Model tab, in any combination.
+// Copies view, UCS and settings between viewports of layouts and of the Model tab, in any combination.
 class OdDbAbstractViewportData : public OdRxObject {
   ODRX_DECLARE(OdDbAbstractViewportData)
  public:

@@ -403,7 +403,7 @@ void Canvas::paintSome() {
     const size_t quick = std::max(quickly / std::max(cornersOf(part.loops), size_t(1)), size_t(2));
     const int end = part.top + int(std::min(size_t(rows), quick * size_t(processors())));
     const bool isPart = end - part.top < s.pixels->height;
-    if (isPart) keepTo({0, part.top, s.pixels->width, end});
+    if (isPart) clipTo({0, part.top, s.pixels->width, end});
     next.paint(part.loops);
     if (isPart) popClip();
     setColor(color);
@@ -699,7 +699,7 @@ static std::optional<PixelBox> within(const std::optional<PixelBox>& box, Canvas
                   std::min(box->bottom, pixel(std::max(p[0].y, p[2].y) + hair) + 1)};
 }
 
-void Canvas::keepTo(const PixelBox& box) {
+void Canvas::clipTo(const PixelBox& box) {
   constexpr double hair = 1e-3;  // shrink slightly, as lines along the edge of a clip are included
   const double left = box.left + hair, top = box.top + hair, right = box.right - hair, bottom = box.bottom - hair;
   const OdGePoint2dArray outline{{left, top}, {right, top}, {right, bottom}, {left, bottom}};

@@ -52,7 +52,7 @@ class Canvas {
   void image(const std::shared_ptr<const Pixels>& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Loops loops, bool inverted = false);
   void popClip();
-  void keepTo(const PixelBox& box);  // also has to be undone with popClip()
+  void clipTo(const PixelBox& box);  // also has to be undone with popClip()
   // Time limit for painting pixels. Slow operations, and everything after them, are queued. Returns true once the queue
   // is empty.
   using Clock = std::chrono::steady_clock;

@@ -40,7 +40,7 @@ class OdGiContext {
     return drawable;
   }
 
-  OdDbObjectId space;  // model space or the sheet that is being drawn
+  OdDbObjectId space;  // model space or the layout that is being drawn
   double lineTypeScale = 1;
   OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;
   bool fillMode = true;    // fills polygons, wide lines and hatches

@@ -130,7 +130,7 @@ void DepthCanvas::drawIntersections() {
   }
 }
 
-void DepthCanvas::keepTo(std::span<const OdGePoint2d> outline) {
+void DepthCanvas::clipTo(std::span<const OdGePoint2d> outline) {
   std::vector<double> crossings;
   for (int row = 0; row < pixels_.height; ++row) {
     const double y = row + 0.5;

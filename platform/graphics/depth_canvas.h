@@ -22,7 +22,7 @@ std::optional<std::array<OdGePoint3dArray, 2>> halvesOfTwisted(std::span<const O
 class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);
-  void keepTo(std::span<const OdGePoint2d> outline);  // permanent clip
+  void clipTo(std::span<const OdGePoint2d> outline);  // permanent clip
   // Draws only points for which this returns true; null draws everything. Coordinates are as below.
   using Clip = std::shared_ptr<const std::function<bool(const OdGePoint3d&)>>;
   Clip clip, outline;  // `outline` is the permanent clip as a function; only lines along it need to check it

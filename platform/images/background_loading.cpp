@@ -10,8 +10,8 @@
 #include "graphics/image_file.h"
 
 // Never destroyed, so that a disk that doesn't respond can't delay the end of the program.
-static std::list<std::shared_ptr<PictureBeingRead>>& waiting() {
-  static auto& pictures = *new std::list<std::shared_ptr<PictureBeingRead>>;
+static std::list<std::shared_ptr<LoadingPicture>>& waiting() {
+  static auto& pictures = *new std::list<std::shared_ptr<LoadingPicture>>;
   return pictures;
 }
 
@@ -67,7 +67,7 @@ void noteWithoutMemory(const OdString& file) {
   const std::lock_guard lock(guard);
   withoutMemory.insert(file);
 }
-std::set<OdString> takeThoseWithoutMemory() {
+std::set<OdString> takeFilesWithoutMemory() {
   const std::lock_guard lock(guard);
   return std::exchange(withoutMemory, {});
 }
@@ -95,21 +95,21 @@ ReadPicture readPicture(const OdString& path) {
   return read;
 }
 
-void readPictureAnew(const OdString& path) { inUse().forget(path); }
+void reloadPicture(const OdString& path) { inUse().forget(path); }
 
-void PictureBeingRead::begin() {
+void LoadingPicture::begin() {
   read_ = std::async(std::launch::async, [path = path_] { return readPicture(path); });
 }
 
 void loadMoreInBackground() {
-  waiting().remove_if([](const auto& one) { return !one->isBegun() && one.use_count() == 1; });
-  auto begun = std::ranges::count_if(waiting(), [](const auto& one) { return one->isBegun() && !one->isDone(); });
+  waiting().remove_if([](const auto& one) { return !one->isStarted() && one.use_count() == 1; });
+  auto begun = std::ranges::count_if(waiting(), [](const auto& one) { return one->isStarted() && !one->isDone(); });
   for (const auto& one : waiting())
-    if (begun < atOnce && !one->isBegun()) one->begin(), ++begun;
+    if (begun < atOnce && !one->isStarted()) one->begin(), ++begun;
 }
 
-std::shared_ptr<PictureBeingRead> loadInBackground(const OdString& path) {
-  const auto picture = std::make_shared<PictureBeingRead>(path);
+std::shared_ptr<LoadingPicture> loadInBackground(const OdString& path) {
+  const auto picture = std::make_shared<LoadingPicture>(path);
   waiting().push_back(picture);
   loadMoreInBackground();
   return picture;
@@ -117,7 +117,7 @@ std::shared_ptr<PictureBeingRead> loadInBackground(const OdString& path) {
 
 bool arePicturesBeingRead() { return !waiting().empty(); }
 
-std::set<OdDbObjectId> takeThoseWithReadPictures() {
+std::set<OdDbObjectId> takeObjectsWithLoadedPictures() {
   std::set<OdDbObjectId> ids;
   waiting().remove_if([&](const auto& one) { return one->isDone() && (ids.merge(one->askedBy.take()), true); });
   loadMoreInBackground();

@@ -11,18 +11,18 @@ struct ReadPicture {
   bool isBitonal = false;
 };
 ReadPicture readPicture(const OdString& path);  // synchronously; uses the shared copy if there is one
-void readPictureAnew(const OdString& path);     // the next reading ignores the shared copy
+void reloadPicture(const OdString& path);       // the next reading ignores the shared copy
 
 // Images that don't fit into memory are drawn as frames. Callers that omit one report it here.
 void noteWithoutMemory(const OdString& file);
-std::set<OdString> takeThoseWithoutMemory();  // since the last call
+std::set<OdString> takeFilesWithoutMemory();  // since the last call
 
-class PictureBeingRead {
+class LoadingPicture {
  public:
-  explicit PictureBeingRead(const OdString& path) : path_(path) {}
+  explicit LoadingPicture(const OdString& path) : path_(path) {}
   void begin();
-  bool isBegun() const { return read_.valid(); }
-  bool isDone() const { return isBegun() && read_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+  bool isStarted() const { return read_.valid(); }
+  bool isDone() const { return isStarted() && read_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
   const ReadPicture& picture() const { return read_.get(); }
 
   LastingIds askedBy;  // images to redraw
@@ -33,7 +33,7 @@ class PictureBeingRead {
 };
 
 // Queues a file; several are read at the same time. Queued files that nobody refers to any more are skipped.
-std::shared_ptr<PictureBeingRead> loadInBackground(const OdString& path);
+std::shared_ptr<LoadingPicture> loadInBackground(const OdString& path);
 void loadMoreInBackground();  // starts queued ones; call it regularly while waiting
 bool arePicturesBeingRead();
-std::set<OdDbObjectId> takeThoseWithReadPictures();  // since the last call
+std::set<OdDbObjectId> takeObjectsWithLoadedPictures();  // since the last call

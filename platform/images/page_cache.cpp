@@ -139,9 +139,9 @@ BackgroundPages::~BackgroundPages() { comeLater = before_; }
 bool areBackgroundPagesOn() { return comeLater; }
 void drawWithFile(OdDbObjectId underlay) { withoutFile.insert(underlay); }
 bool arePagesComing() { return !withoutFile.empty() || keptPages().areComing() || arePicturesBeingRead(); }
-OdDbObjectIdArray takeThoseWithNewPages() {
+OdDbObjectIdArray takeObjectsWithNewPages() {
   OdDbObjectIdArray arrived = keptPages().takeArrived();
-  for (OdDbObjectId id : takeThoseWithReadPictures()) arrived.append(id);
+  for (OdDbObjectId id : takeObjectsWithLoadedPictures()) arrived.append(id);
   for (OdDbObjectId id : withoutFile.take()) {
     const auto underlay = open<OdDbUnderlayReference>(id);
     OdGeExtents3d box;

@@ -37,4 +37,4 @@ void drawWithFile(OdDbObjectId underlay);  // redraws the underlay when its file
 bool arePagesComing();                     // including images
 // Returns the underlays and images whose pages or pictures have arrived since the last call, and starts rendering the
 // next ones. Call it several times a second.
-OdDbObjectIdArray takeThoseWithNewPages();
+OdDbObjectIdArray takeObjectsWithNewPages();

@@ -123,7 +123,7 @@ OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
   if (modifyDatabase && !loaded_) assertWriteEnabled();
   const bool wasLoaded = std::exchange(loaded_, true);
   triedIn_ = 0, coming_ = nullptr;
-  readPictureAnew(foundFile());
+  reloadPicture(foundFile());
   const bool comesLater = modifyDatabase && screen();  // until then the window shows the previous picture, or the frame
   if (comesLater ? fileInfo().depth > 0 : pixels() != nullptr) return eOk;
   loaded_ = wasLoaded;

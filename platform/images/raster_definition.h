@@ -8,7 +8,7 @@
 #include "geometry/point.h"
 #include "graphics/image_file.h"
 
-class PictureBeingRead;
+class LoadingPicture;
 struct ReadPicture;
 struct ShownPage;
 
@@ -60,7 +60,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   mutable Units units_ = kNone;
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
-  mutable std::shared_ptr<PictureBeingRead> coming_;
+  mutable std::shared_ptr<LoadingPicture> coming_;
   mutable OpenedFile opened_;
   mutable bool isBitonal_ = false;  // valid while pixels_ is set
   mutable int triedIn_ = 0;         // searchRound() of the last attempt; 0: read again

@@ -89,7 +89,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   if (isSheet) {
     // Other programs create a layout's own viewport when it is first shown.
     const bool isNew = !layout->wasShown() || layout->getViewportArray().isEmpty();
-    addSheetViewport(layout->getBlockTableRecordId());
+    addPaperSpaceViewport(layout->getBlockTableRecordId());
     if (isNew && makesViewports_) addFirstViewport(*layout);
     if (isNew) fitIntoWindow(*layout);
     layout->setShown(true);
@@ -148,7 +148,7 @@ OdResult KvApLayoutManager::createLayout(const OdString& name, OdDbObjectId& lay
   drawing = orCurrent(drawing);
   if (!drawing) return eNoDatabase;
   if (OdResult result = addSheet(*drawing, name, layout, block)) return result;
-  addSheetViewport(block);
+  addPaperSpaceViewport(block);
   return eOk;
 }
 

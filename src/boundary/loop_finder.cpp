@@ -166,7 +166,7 @@ void CKvBoundLoopBuilder::addEntity(const OdDbEntity& entity, OdDbObjectId tag, 
   }
   if (addText(entity, tag)) return;
   if (auto* viewport = castTo<OdDbViewport>(&entity)) {
-    if (!viewport->isSheet() && !viewport->isNonRectClipOn()) addFrame(entity, tag);
+    if (!viewport->isPaperSpaceViewport() && !viewport->isNonRectClipOn()) addFrame(entity, tag);
   } else if (auto* wipeout = castTo<OdDbWipeout>(&entity)) {
     if (wipeout->frame() || isInBoundarySet(tag)) addFrame(entity, tag);
   } else if (isAny(entity.isA(), {L"AcDbFace", L"AcDbRasterImage", L"AcDbOle2Frame"})) {

@@ -554,7 +554,7 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
   const OdDbObjectIdArray hiddenElsewhere = layersToHideElsewhere(own);
   for (OdDbObjectId id : viewportsOfSheets()) {
     const bool isNew = id == viewport_;
-    if ((!isNew && hiddenElsewhere.isEmpty()) || open<OdDbViewport>(id)->isSheet()) continue;
+    if ((!isNew && hiddenElsewhere.isEmpty()) || open<OdDbViewport>(id)->isPaperSpaceViewport()) continue;
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (isNew) viewport->thawLayersInViewport(own);
     viewport->freezeLayersInViewport(isNew ? others : hiddenElsewhere);

@@ -100,7 +100,7 @@ static OdDbObjectIdArray objectsOfSpace() {
   OdDbObjectIdArray ids;
   lmutads::travelBlockTableRecord(lmutads::getCurrentSpaceId(), [&](const OdDbEntity* entity) {
     const auto* viewport = castTo<OdDbViewport>(entity);
-    if (!(viewport && viewport->isSheet())) ids.append(entity->objectId());
+    if (!(viewport && viewport->isPaperSpaceViewport())) ids.append(entity->objectId());
   });
   return ids;
 }

@@ -131,7 +131,7 @@ HostStatus CKvSelectsimilarCmd::askSources(SelectionSet& sources) {
 bool isShown(const OdDbEntity& entity) {
   if (entity.visibility() == OdDb::kInvisible) return false;
   const auto* viewport = castTo<OdDbViewport>(&entity);
-  return !viewport || !viewport->isSheet();
+  return !viewport || !viewport->isPaperSpaceViewport();
 }
 
 int CKvSelectsimilarCmd::execute() {

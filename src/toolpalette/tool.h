@@ -32,7 +32,7 @@ class YbTcTool : public YbTcObject {
     OdString path{};
     int type = 4, background = 0xFFFFFF;  // type 4 is PNG
     mutable HBITMAP loaded{};
-    mutable std::shared_ptr<PictureBeingRead> coming{};
+    mutable std::shared_ptr<LoadingPicture> coming{};
     mutable bool hasTried = false;
   };
   static HBITMAP load(const Image& image);

@@ -58,8 +58,8 @@ struct BreakPlan {
 bool isPolyline(const OdDbCurve& curve) { return dynamic_cast<const SegmentedCurve*>(&curve) != nullptr; }
 bool isAtEnd(const OdDbCurve& curve, double param) {
   double start, end;
-  return (!curve.getStartParam(start) && isOnePlace(curve, param, start)) ||
-         (!curve.getEndParam(end) && isOnePlace(curve, param, end));
+  return (!curve.getStartParam(start) && isSamePoint(curve, param, start)) ||
+         (!curve.getEndParam(end) && isSamePoint(curve, param, end));
 }
 
 class CKvBreakCmd final : public RxCommand {
@@ -222,7 +222,7 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
       curve.getParamAtPoint(second_, b)) {
     return {};
   }
-  const bool areSame = isOnePlace(curve, a, b);
+  const bool areSame = isSamePoint(curve, a, b);
   if (isPolyline(curve)) {
     const bool isLightweight = castTo<OdDbPolyline>(&curve);
     const bool isWhole = !isLightweight && !isOnePoint && isAtEnd(curve, a) && isAtEnd(curve, b) && !areSame;
@@ -245,8 +245,8 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
 std::optional<BreakPlan> CKvBreakCmd::planOpen(const OdDbCurve& curve, double a, double b) const {
   if (a > b) std::swap(a, b);
   double param = 0;
-  const bool fromStart = curve.getStartParam(param) == eOk && isOnePlace(curve, a, param);
-  const bool toEnd = curve.getEndParam(param) == eOk && isOnePlace(curve, b, param);
+  const bool fromStart = curve.getStartParam(param) == eOk && isSamePoint(curve, a, param);
+  const bool toEnd = curve.getEndParam(param) == eOk && isSamePoint(curve, b, param);
   if (fromStart && toEnd) return BreakPlan{{}, BreakPlan::kEverything};
   if (fromStart) return BreakPlan{{b}, 0};
   if (toEnd) return BreakPlan{{a}, 1};

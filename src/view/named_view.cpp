@@ -226,7 +226,7 @@ HostStatus chooseModelSpaceViewport() {
       L":S:$-P-B", {askViewport, askViewport, {}, {}, {}}, {}, {{0, L"VIEWPORT"}}, kNoEnter};
   if (pickSet(question, isOn, set) != Picked::kObject) return RTCAN;
   const auto viewport = open<OdDbViewport>(set[0].id);
-  if (viewport->isSheet()) return RTERROR;
+  if (viewport->isPaperSpaceViewport()) return RTERROR;
   kvedSetCurrentVPort(viewport->number());
   if (!viewport->isLocked()) return RTNORM;
   kvedRefuse(L"\n%s\n", OdString(isLocked));

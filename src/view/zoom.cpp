@@ -148,7 +148,7 @@ HostStatus CKvZoomCmd::zoomBy(const ZoomScale& scale, const OdGePoint2d* lowerLe
     height = std::abs(limits.maxPoint.y - limits.minPoint.y);
   } else if (scale.form == ZoomScale::kToPaper) {
     const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
-    if (viewport && !viewport->isSheet()) height = viewport->height();
+    if (viewport && !viewport->isPaperSpaceViewport()) height = viewport->height();
   }
   height /= scale.factor;
   OdGePoint2d middle = center.value_or(view.center);

@@ -25,7 +25,7 @@ constexpr double marginPixels = 6;
 
 bool refusesLockedView() {
   const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
-  if (!viewport || !viewport->holdsView() || viewport->isSheet()) return false;
+  if (!viewport || !viewport->holdsView() || viewport->isPaperSpaceViewport()) return false;
   kvedRefuse(L"\n%s", OdString(isLocked));
   return true;
 }

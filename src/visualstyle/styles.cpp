@@ -23,7 +23,8 @@ void forEachViewport(OdDb::OpenMode mode, OdDbObjectId space, Use use) {
     return;
   }
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(space)->viewports())
-    if (const auto viewport = open<OdDbViewport>(id, mode, kOpenOnLockedLayer); viewport && !viewport->isSheet())
+    if (const auto viewport = open<OdDbViewport>(id, mode, kOpenOnLockedLayer);
+        viewport && !viewport->isPaperSpaceViewport())
       use(*viewport);
 }
 

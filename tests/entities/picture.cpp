@@ -316,7 +316,7 @@ TEST_F(Picture, PagesOfOtherFilesShowTheLayersThatAreOn) {
     const BackgroundPages aside;
     OdGeExtents3d box;
     const bool isKnown = open<OdDbPdfReference>(id)->getGeomExtents(box) == eOk;  // before Esc, on a busy machine
-    while (!isKnown && !takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
+    while (!isKnown && !takeObjectsWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
     EXPECT_EQ(extentsOf(space).maxPoint.x, 60);
   }
   endWithEsc();
@@ -401,7 +401,7 @@ TEST_F(Picture, PixelsOfReloadedImagesAreFreedAndComeWhileAWindowGoesOn) {
   drawing.undoSteps(1);
   const BackgroundPages aside;
   const bool comesLater = at(30, 20) == 0u;  // unless the other thread was quicker than the drawing
-  while (comesLater && !takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
+  while (comesLater && !takeObjectsWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
   EXPECT_EQ(at(30, 20), 0xFF0000u);
 
   // Another drawing with the same file has the same pixels, until the file is another one.
@@ -428,12 +428,12 @@ TEST_F(Picture, ImagesForWhichThereIsNotEnoughMemoryShowTheirFrames) {
     return at(30, 20);
   };
   EXPECT_EQ(colorWithLittleMemory(), 0u);
-  EXPECT_EQ(takeThoseWithoutMemory().size(), 1u);
+  EXPECT_EQ(takeFilesWithoutMemory().size(), 1u);
   beginSearchRound();
   EXPECT_EQ(at(30, 20), 0xFF0000u);
   open<OdDbRasterImage>(id, OdDb::kForWrite)->setFade(50);  // it takes a copy
   EXPECT_EQ(colorWithLittleMemory(), 0u);
-  EXPECT_EQ(takeThoseWithoutMemory().size(), 1u);
+  EXPECT_EQ(takeFilesWithoutMemory().size(), 1u);
   EXPECT_EQ(at(30, 20), 0x7F0000u);
   std::filesystem::remove(file);
 }

@@ -20,7 +20,7 @@ TEST_F(Viewports, SheetComesFirst) {
   viewport->setOff();
   EXPECT_EQ(viewport->number(), 0);
   auto layout = open<OdDbLayout>(open<OdDbBlockTableRecord>(drawing.getPaperSpaceId())->getLayoutId());
-  EXPECT_TRUE(open<OdDbViewport>(layout->getViewportArray().first())->isSheet());
+  EXPECT_TRUE(open<OdDbViewport>(layout->getViewportArray().first())->isPaperSpaceViewport());
 }
 
 TEST_F(Viewports, NumbersCloseUpAndOpenAgain) {

@@ -107,7 +107,7 @@ TEST_F(Pages, LeaveOutWhatIsFrozenOnTheirSheet) {
   unseen->setLayer(internal);
   lmutads::postToDb(std::move(unseen));
   const Box all = boxOnPage();
-  addSheetViewport(drawing.getPaperSpaceId());
+  addPaperSpaceViewport(drawing.getPaperSpaceId());
   const OdDbObjectId sheet = open<OdDbLayout>(drawing.currentLayoutId())->getViewportArray().first();
   open<OdDbViewport>(sheet, OdDb::kForWrite)->freezeLayersInViewport({internal});
   const Box seen = boxOnPage();
