@@ -45,9 +45,9 @@ void oops() {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenErased | kOpenOnLockedLayer);
     if (!entity || !id.isErased() || entity->erase(false) != eOk) continue;
     DeletedReferences().bringBackThoseOf(*entity);
-    bringBackScalesOf(*entity);
+    restoreScalesOf(*entity);
     if (const auto* reference = castTo<OdDbBlockReference>(entity.get()))
-      for (const OdDbAttribute* attribute : reference->attributes()) bringBackScalesOf(*attribute);
+      for (const OdDbAttribute* attribute : reference->attributes()) restoreScalesOf(*attribute);
     ++count;
   }
   if (!count) return kvutPrintf(Text{9300103, L"\nThere is nothing to restore."});

@@ -54,13 +54,13 @@ void AngularDimension::restorePlacement(const RelativePlacement& before) {
   setTextPosition(fromPlane(path.at(place) + path.along(place).perpVector() * before.textOffset));
 }
 
-void AngularDimension::bringArcInto(const Sector& s) {
+void AngularDimension::moveArcInto(const Sector& s) {
   const double middle = s.start + s.sweep / 2, radius = inPlane(arc_).distanceTo(s.center);
   setArcPoint(fromPlane(s.center + OdGeVector2d(std::cos(middle), std::sin(middle)) * radius));
 }
 
 void AngularDimension::restoreSide(const RelativePlacement& before) {
-  if (const Sector s = sectorOn(before.side); s.sweep && sector().side != before.side) bringArcInto(s);
+  if (const Sector s = sectorOn(before.side); s.sweep && sector().side != before.side) moveArcInto(s);
 }
 
 void AngularDimension::drawParts(DimensionDrawing& drawing) const {
@@ -205,7 +205,7 @@ void OdDbArcDimension::updateDerivedPoints() {
   const Sector s = sector();
   const double past = reduceAngle((inPlane(arc_) - s.center).angle() - s.start);
   const double margin = std::min(1e-5, s.sweep / 4);
-  if (s.radius > 1e-9 && s.sweep > 0 && (past < margin || past > s.sweep - margin)) bringArcInto(s);
+  if (s.radius > 1e-9 && s.sweep > 0 && (past < margin || past > s.sweep - margin)) moveArcInto(s);
   ThreePointDimension::updateDerivedPoints();
 }
 

@@ -37,7 +37,7 @@ class AngularDimension : public OdDbDimension {
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
   static DimensionPath path(const Sector& sector);
-  void bringArcInto(const Sector& sector);  // moves the arc point into the sector, keeping its distance from the centre
+  void moveArcInto(const Sector& sector);  // moves the arc point into the sector, keeping its distance from the centre
 
   PointInPlane arc_;
   bool extArcOn_ = false;

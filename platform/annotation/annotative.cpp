@@ -222,7 +222,7 @@ class PendingScaleUpdates final : public OdDbDatabaseReactor {
     const std::unique_ptr<OdDbEntity> before = std::exchange(known->second, cloneOf(entity));
     const OdDbEntity& now = *known->second;
     const Scales scales(&entity);
-    if (before->isA() != now.isA() || liesAlikeAtAllScales(*before) != liesAlikeAtAllScales(now))
+    if (before->isA() != now.isA() || isSameAtAllScales(*before) != isSameAtAllScales(now))
       return beginAnew(now, scales);
     takeAlong(*before, now, scales);
   }
@@ -610,7 +610,7 @@ static void keepEachOnce(OdDbObjectIdArray& ids) {
   ids.erase(again.begin(), again.end());
 }
 
-void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale) {
+void removeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale) {
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : objectsOfClass(database, ScaleLook::desc())) {
     const auto look = open<ScaleLook>(id);
@@ -623,7 +623,7 @@ void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale) 
   }
 }
 
-void bringBackScalesOf(const OdDbEntity& entity) {
+void restoreScalesOf(const OdDbEntity& entity) {
   const auto looks = looksOf(&entity);
   auto* scales = looks ? scaleCollection(entity.database()) : nullptr;
   if (!scales) return;
@@ -668,10 +668,10 @@ void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showAt(*databas
 namespace {
 
 // Blocks define this for all their references. Leaders have the orientation of their text.
-bool isUprightOnSheets(const OdDbEntity& entity) {
+bool isUprightOnLayouts(const OdDbEntity& entity) {
   if (const auto* leader = castTo<OdDbLeader>(&entity)) {
     const auto text = open<OdDbMText>(leader->annotationObjId());
-    return getObjectAnnotative(text.get()) && isUprightOnSheets(*text);
+    return getObjectAnnotative(text.get()) && isUprightOnLayouts(*text);
   }
   const auto* reference = castTo<OdDbBlockReference>(&entity);
   const auto block = open<OdDbObject>(reference ? reference->blockTableRecord() : OdDbObjectId());
@@ -685,7 +685,7 @@ class AnnotationScales final : public ScaleRepresentations {
     const Scales scales(&entity);
     if (scales.all.empty()) return nullptr;
     const Scales::One* one = scales.find(scale);
-    const bool isTurned = viewTwist != 0 && isUprightOnSheets(entity);
+    const bool isTurned = viewTwist != 0 && isUprightOnLayouts(entity);
     if (scales.shown() == scale && !isTurned) return nullptr;
     OdResBuf showsAll;
     isHidden = !one && entity.database()->headerVar(L"ANNOALLVISIBLE", showsAll) && showsAll.integer() == 0;
@@ -722,7 +722,7 @@ class AnnotationScales final : public ScaleRepresentations {
     for (size_t i = 1; i < scales.all.size(); ++i) {
       if (const auto copy = copyAt(entity, scales, scales.all[i])) copy->getGeomExtents(box);
     }
-    if (scales.all.empty() || !isUprightOnSheets(entity)) return;
+    if (scales.all.empty() || !isUprightOnLayouts(entity)) return;
     entity.getGeomExtents(box);  // the extents must include any rotation
     if (!box.isValid()) return;
     const double reach = box.maxPoint.distanceTo(box.minPoint);

@@ -62,6 +62,6 @@ double modelPerPaper(const OdDbDatabase& drawing);
 double modelPerPaper(const OdDbObject& object);
 // Adds all annotation scales of the source to an annotative object.
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source);
-void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale);
+void removeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale);
 // Shows the annotative objects of model space at the drawing's current scale, if they have it.
 void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database);

@@ -334,7 +334,7 @@ OdDbDimension::RelativePlacement OdDbDimension::placementBeforeCommand() const {
   return (before ? before : this)->relativePlacement();
 }
 
-void OdDbDimension::leadBack(const std::function<void()>& follow) {
+void OdDbDimension::restoreMeasuredPoints(const std::function<void()>& follow) {
   std::vector<std::pair<OdGePoint3d*, OdGePoint3d>> free;
   for (OdGePoint3d* point : points()) {
     bool isMeasured = false;

@@ -84,7 +84,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   void followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool wasTurned, bool isTurnedOver);
   // For dimensions moved by the user: `follow` restores the measured points, while dimension line and text stay
   // where they were moved to.
-  void leadBack(const std::function<void()>& follow);
+  void restoreMeasuredPoints(const std::function<void()>& follow);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
@@ -107,7 +107,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
 
  protected:
   friend class DimensionDrawing;
-  friend struct ScaleLookOf;
+  friend struct ScaleRepresentationOf;
   enum Kind { kRotated, kAligned, k2LineAngular, kDiametric, kRadial, k3PointAngular, kOrdinate, kArcLength = 8 };
   // Type numbers in files; some types share a number.
   virtual Kind kind() const = 0;

@@ -23,7 +23,7 @@ class OdDbBreakPointRef {
   // Continues the path within an external reference.
   const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }
   void setXrefHandles(const OdArray<OdDbHandle>& handles) { handles_ = handles; }
-  bool followBinding(BoundContents& bound) { return bound.lead(path_.objectIds, handles_); }
+  bool followBinding(BoundContents& bound) { return bound.remap(path_.objectIds, handles_); }
   bool isSameObject(const OdDbBreakPointRef& other) const {
     return path_.objectIds == other.path_.objectIds && handles_ == other.handles_;
   }

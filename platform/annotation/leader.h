@@ -63,7 +63,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
-  friend struct ScaleLookOf;
+  friend struct ScaleRepresentationOf;
   enum AnnotationType { kMText, kTolerance, kBlock, kNoAnnotation };
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value) {

@@ -326,7 +326,7 @@ void OdDbMLeader::attachLeaders() {
   turnText();
 }
 
-void OdDbMLeader::hangContent() {
+void OdDbMLeader::attachContent() {
   if (leaders_.empty() || look_.content == MLeaderLook::kNoContent) return;
   assertWriteEnabled();
   Leader& leader = leaders_[0];

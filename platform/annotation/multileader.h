@@ -62,7 +62,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   // Moves the landings to the content. Leaders on its other side now connect there. If the text alignment depends on
   // the side, it changes accordingly unless the user has chosen it; the text itself doesn't move.
   void attachLeaders();
-  void hangContent();  // moves the content to the first landing
+  void attachContent();  // moves the content to the first landing
 
   void recomputeBreakPoints() { recordGraphicsModified(); }
 
@@ -90,7 +90,7 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   void describe(Facts& facts) const override;
 
  private:
-  friend struct ScaleLookOf;
+  friend struct ScaleRepresentationOf;
   struct Box {  // along the axes of the plane, relative to the world origin
     double left, right, bottom, top, level;
   };

@@ -14,7 +14,7 @@ void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);
 // The reverse after external references were bound: their contents belong to the drawing, so handles become ids again.
 class BoundContents {
  public:
-  bool lead(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);  // false if no reference in the path was bound
+  bool remap(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);  // false if no reference in the path was bound
 
  private:
   std::map<OdDbObjectId, std::map<OdDbHandle, OdDbObjectId>> copies_;  // by block and original handle

@@ -38,13 +38,13 @@ void OdDbOrdinateDimension::updateDerivedPoints() {
   const OdGePoint2d place = drawing.textPlace();
   OdGeVector2d way = axis(!usesX_);
   if ((place - inPlane(defining_)).dotProduct(way) < 0) way = -way;
-  leaderEnd_ = fromPlane(place - textStand(drawing, way).fromLeader);
+  leaderEnd_ = fromPlane(place - textPlacement(drawing, way).fromLeader);
   useDefaultTextPosition();
 }
 
-OdDbOrdinateDimension::TextStand OdDbOrdinateDimension::textStand(const DimensionDrawing& drawing,
-                                                                  OdGeVector2d way) const {
-  TextStand text;
+OdDbOrdinateDimension::TextPlacement OdDbOrdinateDimension::textPlacement(const DimensionDrawing& drawing,
+                                                                          OdGeVector2d way) const {
+  TextPlacement text;
   text.angle = drawing.textAngle(way.angle(), true);
   const OdGeVector2d x(std::cos(text.angle), std::sin(text.angle));
   const double across = std::abs(way.crossProduct(x)), height = drawing.textHeightInAll();
@@ -63,7 +63,7 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
   double length = (to - from).dotProduct(way);
   if (length < 0) way = -way, length = -length;
   const double a = drawing.arrowSize;
-  const TextStand text = textStand(drawing, way);
+  const TextPlacement text = textPlacement(drawing, way);
 
   // Straight, or with two bends if the text is offset.
   const bool isStraight = to.isEqualTo(from + way * length, OdGeTol(1e-9));

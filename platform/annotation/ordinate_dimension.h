@@ -33,13 +33,13 @@ class OdDbOrdinateDimension : public OdDbDimension {
  private:
   template <class Self, class Row>
   static void storedValues(Self& s, const Row& row);
-  struct TextStand {
+  struct TextPlacement {
     double angle;
     bool isUnderlined;        // the leader continues below the text
     OdGeVector2d fromLeader;  // from the end of the leader to the centre of the text
   };
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
-  TextStand textStand(const DimensionDrawing& drawing, OdGeVector2d way) const;
+  TextPlacement textPlacement(const DimensionDrawing& drawing, OdGeVector2d way) const;
   OdGeVector2d axis(bool x) const;
   void updateDerivedPoints() override;
 

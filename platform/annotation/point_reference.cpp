@@ -304,7 +304,7 @@ void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
   }
 }
 
-bool BoundContents::lead(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
+bool BoundContents::remap(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
   const size_t before = handles.size();
   while (!handles.isEmpty()) {
     const auto block = blockOf(ids.last());
@@ -327,8 +327,8 @@ OdResult OdDbOsnapPointRef::setIntIdPath(const OdDbFullSubentPath& path) {
 }
 
 bool OdDbOsnapPointRef::followBinding(BoundContents& bound) {
-  const bool isLed = bound.lead(path_.objectIds, handles_);
-  return bound.lead(otherPath_.objectIds, otherHandles_) || isLed;
+  const bool isLed = bound.remap(path_.objectIds, handles_);
+  return bound.remap(otherPath_.objectIds, otherHandles_) || isLed;
 }
 
 // Segment with this centre, which may be closer to any other segment. Prefers the picked one. -1 if there is none.

@@ -243,7 +243,7 @@ void setHatchLook(OdDbEntity& entity, const Look& look) {
 
 }  // namespace
 
-struct ScaleLookOf {  // friend of classes whose members aren't accessible otherwise
+struct ScaleRepresentationOf {  // friend of classes whose members aren't accessible otherwise
   static OdResBufList reference(const OdDbEntity& entity) {
     const auto& reference = static_cast<const OdDbBlockReference&>(entity);
     const OdGeScale3d& scale = reference.scaleFactors();
@@ -392,13 +392,14 @@ const Kind* kindOf(const OdDbEntity& entity) {
       {&OdDbAttributeDefinition::desc, &OdDbMTextAttributeObjectContextData::desc, attributeLook, setTextLook},
       {&OdDbText::desc, &OdDbTextObjectContextData::desc, textLook, setTextLook},
       {&OdDbMText::desc, &OdDbMTextObjectContextData::desc, mtextLook, setMTextLook},
-      {&OdDbBlockReference::desc, &OdDbBlkRefObjectContextData::desc, ScaleLookOf::reference,
-       ScaleLookOf::setReference},
-      {&OdDbDimension::desc, nullptr, ScaleLookOf::dimension, ScaleLookOf::setDimension},
+      {&OdDbBlockReference::desc, &OdDbBlkRefObjectContextData::desc, ScaleRepresentationOf::reference,
+       ScaleRepresentationOf::setReference},
+      {&OdDbDimension::desc, nullptr, ScaleRepresentationOf::dimension, ScaleRepresentationOf::setDimension},
       {&OdDbHatch::desc, &OdDbHatchScaleContextData::desc, hatchLook, setHatchLook},
-      {&OdDbLeader::desc, &OdDbLeaderObjectContextData::desc, ScaleLookOf::leader, ScaleLookOf::setLeader},
+      {&OdDbLeader::desc, &OdDbLeaderObjectContextData::desc, ScaleRepresentationOf::leader,
+       ScaleRepresentationOf::setLeader},
       {&OdDbFcf::desc, &OdDbFcfObjectContextData::desc, toleranceLook, setToleranceLook},
-      {&OdDbMLeader::desc, &OdDbMLeaderObjectContextData::desc, ScaleLookOf::multileader, nullptr}};
+      {&OdDbMLeader::desc, &OdDbMLeaderObjectContextData::desc, ScaleRepresentationOf::multileader, nullptr}};
   const auto at = std::ranges::find_if(kinds, [&](const Kind& kind) { return entity.isKindOf(kind.type()); });
   return at == std::end(kinds) ? nullptr : at;
 }
@@ -409,12 +410,12 @@ std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleRepresentation(const Od
   const Kind* kind = kindOf(entity);
   if (!kind) return nullptr;
   const OdRxClass* type =
-      kind->look ? kind->look() : ScaleLookOf::kindOf(static_cast<const OdDbDimension&>(entity)).look();
+      kind->look ? kind->look() : ScaleRepresentationOf::kindOf(static_cast<const OdDbDimension&>(entity)).look();
   std::unique_ptr<OdRxObject> made = type->create();
   return castOwned<OdDbAnnotScaleObjectContextData>(made);
 }
 
-bool liesAlikeAtAllScales(const OdDbEntity& entity) {
+bool isSameAtAllScales(const OdDbEntity& entity) {
   const auto* attribute = castTo<OdDbAttribute>(&entity);
   const auto* definition = castTo<OdDbAttributeDefinition>(&entity);
   return attribute ? attribute->isMTextAttribute() : definition && definition->isMTextAttributeDefinition();
@@ -426,7 +427,7 @@ OdResBufList scaleRepresentation(const OdDbEntity& entity) {
 }
 
 void applyScaleRepresentation(OdDbEntity& entity, const OdResBufList& look) {
-  if (look.empty() || liesAlikeAtAllScales(entity)) return;
-  if (auto* leader = castTo<OdDbMLeader>(&entity)) return ScaleLookOf::setMultileader(*leader, look);
+  if (look.empty() || isSameAtAllScales(entity)) return;
+  if (auto* leader = castTo<OdDbMLeader>(&entity)) return ScaleRepresentationOf::setMultileader(*leader, look);
   if (const Kind* kind = kindOf(entity)) kind->set(entity, Look(look));
 }

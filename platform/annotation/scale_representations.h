@@ -32,6 +32,6 @@ class OdDbAnnotScaleObjectContextData : public OdDbObject {
 std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleRepresentation(const OdDbEntity& entity);
 OdResBufList scaleRepresentation(const OdDbEntity& entity);
 void applyScaleRepresentation(OdDbEntity& entity, const OdResBufList& look);
-bool liesAlikeAtAllScales(const OdDbEntity& entity);  // true for multiline attributes
+bool isSameAtAllScales(const OdDbEntity& entity);  // true for multiline attributes
 // Restores the scales of an object that undo has restored after its scales were deleted from the drawing.
-void bringBackScalesOf(const OdDbEntity& entity);
+void restoreScalesOf(const OdDbEntity& entity);

@@ -75,7 +75,7 @@ class OdDbBlockReference : public OdDbEntity {
   virtual void rdOwnField(OdDbDxfFiler&, int /*group*/) {}
 
  private:
-  friend struct ScaleLookOf;
+  friend struct ScaleRepresentationOf;
   OdDbObjectId clipId() const;
   BlockPlaces instancesIn(const ViewPrism* region, const OdGeMatrix3d& toWorld = {}) const;
   void drawContents(OdGiWorldDraw* draw) const;

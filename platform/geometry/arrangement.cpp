@@ -141,7 +141,7 @@ void Arrangement::cut(int source, double at, OdGePoint2d point) {
   cuts_.push_back({source, at, point});
 }
 
-void Arrangement::lookAround(size_t found) {
+void Arrangement::pollCancellation(size_t found) {
   if (found > mostCuts) throw Interrupted();
   poll_();
 }
@@ -170,7 +170,7 @@ void Arrangement::findCuts(size_t firstNew) {
     }
     if (i < firstNew) continue;
     OdArray<OdGeMeeting2d> found;
-    meetItself(shapeOf(sources_[i]), weld_, found, [this](size_t found) { lookAround(found); });
+    meetItself(shapeOf(sources_[i]), weld_, found, [this](size_t found) { pollCancellation(found); });
     for (const auto& m : found) cut(int(i), m.t1, m.point), curves_[sources_[i].curve].crossings.append(m.t1);
     poll_();
   }
@@ -252,7 +252,7 @@ void Arrangement::cutWhereTheyMeet(int a, int b) {
   bool overlap = false;
   meetings_.clear();
   if (!areSegments) poll_();
-  meetInOrder(first, second, weld_, meetings_, overlap, [this](size_t found) { lookAround(found); });
+  meetInOrder(first, second, weld_, meetings_, overlap, [this](size_t found) { pollCancellation(found); });
   for (const auto& m : meetings_) {
     if (!isOwnEnd(first, m.t1, m.point)) cut(a, m.t1, m.point);
     if (!isOwnEnd(second, m.t2, m.point)) cut(b, m.t2, m.point);

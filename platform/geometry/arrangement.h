@@ -86,7 +86,7 @@ class Arrangement {
   OdGeBoundBlock2d boxOf(const Source& source) const;
   void findCuts(size_t firstNew);
   void cut(int source, double at, OdGePoint2d point);
-  void lookAround(size_t found);  // polls for cancellation while two curves are intersected
+  void pollCancellation(size_t found);  // polls for cancellation while two curves are intersected
   bool areApart(const Curve& a, const Curve& b) const;
   void cutWhereTheyMeet(int a, int b);
   void cutWhereTheyPart(int a, int b);

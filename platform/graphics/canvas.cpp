@@ -740,8 +740,8 @@ void Canvas::nextPage(double width, double height) {
 void Canvas::namePage(std::wstring_view name) {
   if (surface_->pdf) surface_->pdf->namePage(name);
 }
-void Canvas::tell(std::string_view what, std::wstring_view text) {
-  if (surface_->pdf) surface_->pdf->tell(what, text);
+void Canvas::setDocumentProperty(std::string_view what, std::wstring_view text) {
+  if (surface_->pdf) surface_->pdf->setDocumentProperty(what, text);
 }
 
 bool Canvas::finish() {

@@ -61,7 +61,7 @@ class Canvas {
   // For PDF files only. `what` is a document property such as "Title".
   void nextPage(double width, double height);
   void namePage(std::wstring_view name);
-  void tell(std::string_view what, std::wstring_view text);
+  void setDocumentProperty(std::string_view what, std::wstring_view text);
   // Completes the output. Returns false if the file couldn't be written.
   bool finish();
 

@@ -366,7 +366,7 @@ static std::string textOf(std::wstring_view text) {
   return codes + ">";
 }
 
-void PdfWriter::tell(std::string_view what, std::wstring_view text) {
+void PdfWriter::setDocumentProperty(std::string_view what, std::wstring_view text) {
   if (!text.empty()) about_ += joined("/", what, " ", textOf(text), " ");
 }
 

@@ -23,7 +23,7 @@ class PdfWriter {
   void popClip();
   void nextPage(double width, double height);
   void namePage(std::wstring_view name) { pages_.back().name = name; }
-  void tell(std::string_view what, std::wstring_view text);
+  void setDocumentProperty(std::string_view what, std::wstring_view text);
   bool finish();
 
  private:

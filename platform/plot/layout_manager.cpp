@@ -99,7 +99,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   const bool isOther = id != drawing.currentLayoutId();
   const OdResult result = drawing.setCurrentLayout(id);
   if (result == eOk && isOther && &drawing == workingDatabase()) takeUcsOfViewport();
-  if (result == eOk && isOther) updateFieldsOfSheet(drawing, block, kWhenRegenerated);
+  if (result == eOk && isOther) updateFieldsOfLayout(drawing, block, kWhenRegenerated);
   return result;
 }
 

@@ -381,7 +381,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
     std::optional<RevertedAtScopeEnd> onThisPage;
     if (layouts.length() > 1) {  // fields in title blocks refer to their layout, but all layouts share the block
       onThisPage.emplace(*curDatabase());
-      updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
+      updateFieldsOfLayout(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
     addPage(canvas, path, layout);
     if (isEscTyped()) return errno = ECANCELED, false;
@@ -389,8 +389,8 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
   tellMissingParts(path);
   OdDbDatabaseSummaryInfo about;
   oddbGetSummaryInfo(curDatabase(), about);
-  canvas->tell("Title", about.title), canvas->tell("Subject", about.subject);
-  canvas->tell("Author", about.author), canvas->tell("Keywords", about.keywords);
+  canvas->setDocumentProperty("Title", about.title), canvas->setDocumentProperty("Subject", about.subject);
+  canvas->setDocumentProperty("Author", about.author), canvas->setDocumentProperty("Keywords", about.keywords);
   return canvas->finish();
 }
 

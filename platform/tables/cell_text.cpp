@@ -183,7 +183,7 @@ double textToReal(const OdString& text) {
   return distanceFromText(text, value) ? value : 0;
 }
 
-int textToWhole(const OdString& text) {
+int textToInteger(const OdString& text) {
   const double value = std::trunc(textToReal(text));
   return std::abs(value) <= INT32_MAX ? int(value) : 0;
 }

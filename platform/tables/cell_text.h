@@ -14,7 +14,7 @@ bool isRealNumberText(const OdString& text, NumberKind& kind);
 // Removes commas, or other separators, between groups of three digits: from "1,234.50 €", but not from "2,5".
 OdString withoutThousands(OdString text, const OdString& sign = L",");
 double textToReal(const OdString& text);  // 0 if the text is no number
-int textToWhole(const OdString& text);    // its integer part; 0 on overflow
+int textToInteger(const OdString& text);    // its integer part; 0 on overflow
 
 bool isPointText(const OdString& text);  // two or three comma-separated numbers in the same notation
 bool textToPoint(const OdString& text, OdGePoint3d& point);

@@ -32,11 +32,11 @@ OdString paperOf(const OdDbLayout& sheet) {
   return size.x > 0 && size.y > 0 ? numberText(size.x) + L" x " + numberText(size.y) + L" mm" : OdString(L"None");
 }
 
-struct SheetField {
+struct LayoutField {
   const wchar_t* name;
   OdString (*text)(const OdDbLayout& sheet);
 };
-constexpr SheetField sheetFields[] = {
+constexpr LayoutField layoutFields[] = {
     {L"CTAB", [](const OdDbLayout& sheet) { return OdString(sheet.getLayoutName()); }},
     {L"DeviceName", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotCfgName()); }},
     {L"PageSetupName", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotSettingsName()); }},
@@ -63,7 +63,7 @@ OdValue filledIn(const OdString& text) { return OdValue(text.empty() ? OdString(
 }  // namespace
 
 bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbLayout* sheet, OdValue& value) {
-  for (const SheetField& field : sheetFields)
+  for (const LayoutField& field : layoutFields)
     if (sheet && equalNoCase(name, field.name)) return value = OdValue(field.text(*sheet)), true;
   if (equalNoCase(name, L"Date") || equalNoCase(name, L"PlotDate")) return value = OdValue(OdDbDate::now()), true;
   if (equalNoCase(name, L"CreateDate")) return value = OdValue(drawing.tdcreate()), true;

@@ -502,7 +502,7 @@ FieldText FieldText::fromNumbers(const OdString& code, const OdDbDatabase* datab
   return field;
 }
 
-void FieldText::goOnFrom(const FieldText& before) {
+void FieldText::takeResultsFrom(const FieldText& before) {
   std::set<std::wstring_view> codes;
   for (const auto& [start, end] : fieldsIn(code)) codes.insert(std::wstring_view(code).substr(start, end - start));
   for (const FieldPart& part : before.last)

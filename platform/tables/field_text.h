@@ -47,7 +47,7 @@ struct FieldText {
   // Replaces the indices of objects with their ids, and back.
   OdString withNumbers() const;
   static FieldText fromNumbers(const OdString& code, const OdDbDatabase* database);
-  void goOnFrom(const FieldText& before);  // copies the last results of the codes that `before` had, too
+  void takeResultsFrom(const FieldText& before);  // copies the last results of the codes that `before` had, too
 
   // Updates formulas after cells of a table were moved; a null table is the one that contains the formula. Deleted
   // cells, for which the function returns false, become #REF. Returns false if nothing changed.

@@ -747,7 +747,7 @@ class OdDbTable::Formulas final : public FieldCells {
   explicit Formulas(OdDbTable& table, OdDbObjectId sheet = {}, std::optional<FieldMoment> moment = {},
                     bool othersStand = false)
       : table_(table),
-        sheet_(sheet ? sheet : table.ownerId()),
+        layout_(sheet ? sheet : table.ownerId()),
         moment_(moment),
         states_(table.cells_.size(), othersStand ? kDone : kWaits) {}
 
@@ -759,7 +759,7 @@ class OdDbTable::Formulas final : public FieldCells {
   }
   FieldResult evaluate(int row, int column, const FieldText& field) {
     states_[size_t(row) * table_.widths_.size() + size_t(column)] = kRuns;
-    return evaluateField(field, this, table_.database(), sheet_);
+    return evaluateField(field, this, table_.database(), layout_);
   }
 
  private:
@@ -773,7 +773,7 @@ class OdDbTable::Formulas final : public FieldCells {
     for (size_t k = 0; k < table_.cell(row, column).contents.size(); ++k) {
       if (!isMeant(table_.cell(row, column).contents[k])) continue;
       const TableContent content = table_.cell(row, column).contents[k];
-      FieldResult result = evaluateField(content.field, this, table_.database(), sheet_,
+      FieldResult result = evaluateField(content.field, this, table_.database(), layout_,
                                          moment_ == kWhenPlotted ? FieldCodes::kWithPlotDate : FieldCodes::kAll);
       const bool isNew = content.shown.empty();
       if (!isNew && (!result.isSure || (result.stays && result.text == content.shown))) continue;
@@ -857,7 +857,7 @@ class OdDbTable::Formulas final : public FieldCells {
 
   const FieldBudget budget_;
   OdDbTable& table_;
-  const OdDbObjectId sheet_;
+  const OdDbObjectId layout_;
   const std::optional<FieldMoment> moment_;  // empty: a table or an object has changed
   bool isChanged_ = false;
   std::vector<State> states_;

@@ -105,7 +105,7 @@ void takeTypedField(OdDbEntity& text, const FieldText& before) {
   const OdString typed = contentsOf(text);
   if (typed.find(L"%<\\") == typed.npos || !text.database()) return;
   FieldText field = FieldText::fromNumbers(typed, text.database());
-  field.goOnFrom(before);
+  field.takeResultsFrom(before);
   if (evaluateField(field, nullptr, text.database()).isKnown) setTextField(text, field);
 }
 
@@ -195,7 +195,7 @@ static std::vector<TextWithField> textsInOrder(const OdDbDatabase& drawing, OdDb
   return order;
 }
 
-void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
+void updateFieldsOfLayout(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   const FieldBudget budget;
   const AutomaticChange following(drawing);
   const VariablesOf variables(drawing);
@@ -213,4 +213,4 @@ void updateChangedFields(OdDbDatabase& drawing) {
   for (OdDbObjectId id : changedInCommand(drawing)) update(id, {}, kWhenRegenerated);
 }
 
-void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) { updateFieldsOfSheet(drawing, {}, moment); }
+void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) { updateFieldsOfLayout(drawing, {}, moment); }

@@ -32,4 +32,4 @@ class TypedText {
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);
 void updateChangedFields(OdDbDatabase& drawing);  // in texts that the command has changed or inserted
 // Updates fields on the layout with this block, and those in blocks, which refer to the layout that shows them.
-void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);
+void updateFieldsOfLayout(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);

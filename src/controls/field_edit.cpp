@@ -54,7 +54,7 @@ FieldText CKvAttributeEdit::fieldText() const {
     at = piece.end();
   }
   FieldText field = FieldText::fromNumbers(code + shown_.mid(at), curDatabase());
-  field.goOnFrom(shown);
+  field.takeResultsFrom(shown);
   return field;
 }
 

@@ -111,8 +111,8 @@ Typed typedValue(const OdString& text) {
   double angle;
   int form;
   if (OdString(text).trim().starts_with(L"+")) return {OdValue(text)};  // elevations such as +3.50 stay text
-  if (isIntegerText(text) && textToReal(text) == textToWhole(text))
-    return {OdValue(int64_t(textToWhole(text))), OdValue::kUnitless, {}, true};
+  if (isIntegerText(text) && textToReal(text) == textToInteger(text))
+    return {OdValue(int64_t(textToInteger(text))), OdValue::kUnitless, {}, true};
   if (isIntegerText(text)) {
     // Part and phone numbers with more digits than a double holds remain text.
     if (std::abs(textToReal(text)) > 1e15) return {OdValue(text)};
@@ -151,7 +151,7 @@ Typed typedValue(const OdString& text) {
   if (comma != text.npos) {
     const OdString first = text.substr(0, comma), second = text.substr(comma + 1);
     if (isIntegerText(first) && isIntegerText(second) &&
-        dateFromTwoNumbers(textToWhole(first), textToWhole(second), date)) {
+        dateFromTwoNumbers(textToInteger(first), textToInteger(second), date)) {
       return {OdValue(date), OdValue::kUnitless, L"%x"};
     }
   }
@@ -164,7 +164,7 @@ OdValue valueOfType(const OdString& text, OdValue::DataType type, OdValue::UnitT
   OdGePoint3d point;
   OdDbDate date;
   double angle;
-  if (type == OdValue::kLong) return isRealNumberText(text, kind) ? OdValue(int64_t(textToWhole(text))) : OdValue();
+  if (type == OdValue::kLong) return isRealNumberText(text, kind) ? OdValue(int64_t(textToInteger(text))) : OdValue();
   if (type == OdValue::k3dPoint) return textToPoint(text, point) ? OdValue(point) : OdValue();
   if (type == OdValue::kDate) return textToTimeStamp(text, date) ? OdValue(date) : OdValue();
   if (type == OdValue::kString) return OdValue(text);
@@ -215,8 +215,8 @@ CellAnswer checkCellValueForType(const OdString& written, const CellFormat& look
   if (unit == OdValue::kPercentage && parsePercentText(text, amount)) result = formatText(L"%.15g", amount.value);
   if (!valueOfType(result, type, unit).isValid()) return askInvalidCellValue();
   if (type == OdValue::kLong) {
-    if (textToReal(result) != textToWhole(result)) return askInvalidCellValue();  // has decimals
-    result = formatText(L"%d", textToWhole(result));
+    if (textToReal(result) != textToInteger(result)) return askInvalidCellValue();  // has decimals
+    result = formatText(L"%d", textToInteger(result));
   }
   // Blanks separate feet, inches and fractions, so they are only removed from decimal numbers and points.
   if (isDecimalText(result) || isPointText(result)) result = withoutBlanks(result);

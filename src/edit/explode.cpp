@@ -308,7 +308,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
     return RTERROR;
   }
   if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);
-  if (reference.blockTransform().det() < 0) holdOnMirrored(ids);
+  if (reference.blockTransform().det() < 0) reattachMirrored(ids);
   if (skipped) kvutPrintf(someCannotExplode, skipped);
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;

@@ -377,7 +377,7 @@ HostStatus CKvMLeaderCmd::finishContent() {
   if (askLanding() == RTCAN) return RTCAN;
   const auto hang = [&] {  // moves the content to the landing that the user specified
     shown_.setLeaders(leaders);
-    shown_.hangContent();
+    shown_.attachContent();
   };
   hang();
   store();

@@ -429,6 +429,6 @@ std::unique_ptr<OdDbMLeader> sampleMLeader(const OdDbMLeaderStyle& style) {
   OdDbMLeader::Line line;
   line.points = {{-6 * size, -5 * size, 0}};
   sample->setLeaders({{{}, {1, 0, 0}, {line}, {}}});
-  sample->hangContent();
+  sample->attachContent();
   return sample;
 }

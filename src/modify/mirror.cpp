@@ -161,7 +161,7 @@ int CKvMirrorCmd::execute() {
   } else {
     selection.deepClone(curDatabase()->currentSpaceId(), mirrored, line.mirroring());
   }
-  holdOnMirrored(mirrored);
+  reattachMirrored(mirrored);
   return RTNORM;
 }
 

@@ -159,7 +159,7 @@ int Mirror3dCmd::execute() {
   } else if (selection.deepClone(curDatabase()->currentSpaceId(), mirrored, mirroring) != eOk) {
     return RTERROR;
   }
-  holdOnMirrored(mirrored);
+  reattachMirrored(mirrored);
   lastNormal.set(plane.normal().asPoint());
   lastPoint.set(plane.pointOnPlane());
   return RTNORM;

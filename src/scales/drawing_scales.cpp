@@ -90,7 +90,7 @@ OdDbObjectContextCollection& drawingScales() {
 bool removeScale(const OdString& name) {
   const auto scale = drawingScales().getContext(name);
   if (!scale) return false;
-  takeScaleFromAll(*curDatabase(), *scale);
+  removeScaleFromAll(*curDatabase(), *scale);
   return drawingScales().removeContext(name) == eOk;
 }
 

@@ -72,7 +72,7 @@ bool holdsField(const OdDbTable& table, int row, int column, int index, const Od
   if (takesFormulas && formulaFromText(text, table, field)) return true;
   if (text.find(L"%<\\Ac") == text.npos) return false;
   field = FieldText::fromNumbers(text, table.database());
-  if (index < int(before.size())) field.goOnFrom(before[size_t(index)].field);
+  if (index < int(before.size())) field.takeResultsFrom(before[size_t(index)].field);
   return true;
 }
 

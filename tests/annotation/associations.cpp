@@ -202,7 +202,7 @@ TEST_F(Associations, AMirroredArcKeepsWhatIsAttachedToItsEnds) {
   attach(dimension, {{0, snapped(Ref::kStart, arc)}, {1, snapped(Ref::kEnd, arc)}});
   const OdGeMatrix3d mirror = OdGeMatrix3d::mirroring(OdGePlane(Point(), OdGeVector3d::kXAxis));
   for (OdDbObjectId id : {arc, dimension}) open<OdDbEntity>(id, OdDb::kForWrite)->transformBy(mirror);
-  holdOnMirrored({arc, dimension});
+  reattachMirrored({arc, dimension});
   followUpNow(&drawing);
   EXPECT_EQ(show(dimension), "-5,0 0,5 -2.5,7.5");
 }

@@ -94,7 +94,7 @@ TEST(Tables, KeepTheirSheetNumberWhenAnotherTextIsTypedBesideIt) {
   const OdString number = L"%<\\AcSm.16.2 Sheet.Number>%", title = L"%<\\AcVar Title>%";
   FieldText theirs{L"Sheet " + number + L" " + title, {}}, typed{L"Page " + number + L" " + title, {}};
   theirs.last = {{number, L"7"}, {title, L"Walls"}};
-  typed.goOnFrom(theirs);
+  typed.takeResultsFrom(theirs);
   auto made = grid(1, 1);
   made->setField(0, 0, typed);
   const OdDbObjectId id = addTable(drawing, std::move(made));
@@ -136,7 +136,7 @@ TEST(Tables, TellOfTheSheetOnThePage) {
   const OdDbObjectId id =
       drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->appendOdDbEntity(std::move(made))->objectId();
   EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"Model");
-  updateFieldsOfSheet(drawing, drawing.getPaperSpaceId(), kWhenPlotted);
+  updateFieldsOfLayout(drawing, drawing.getPaperSpaceId(), kWhenPlotted);
   EXPECT_EQ(open<OdDbTable>(id)->textString(0, 0), L"Layout1");
 }
 

@@ -27,8 +27,8 @@ TEST(CellText, NumbersInAnyUnit) {
     EXPECT_EQ(kind, one.kind) << utf8(one.text);
     EXPECT_DOUBLE_EQ(textToReal(one.text), one.value) << utf8(one.text);
   }
-  EXPECT_EQ(textToWhole(L"-12.7"), -12);
-  EXPECT_EQ(textToWhole(L"3000000000"), 0);
+  EXPECT_EQ(textToInteger(L"-12.7"), -12);
+  EXPECT_EQ(textToInteger(L"3000000000"), 0);
 }
 
 TEST(CellText, PointsAnglesAndAmounts) {
