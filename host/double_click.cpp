@@ -71,7 +71,8 @@ static void changeViewport(CPoint pixel, const OdGePoint3d& onSheet) {
 
 static bool isOnCell(const OdGePoint3d& point, OdDbObjectId& table, int& row, int& column) {
   const OdGePoint3d place = kvdbUcs2Wcs(point);
-  return isInReach(place) && tableCellAt(curDatabase()->currentSpaceId(), place, sightOf(place), table, row, column);
+  return isInReach(place) &&
+         tableCellAt(curDatabase()->currentSpaceId(), place, directionToViewer(place), table, row, column);
 }
 
 bool pasteIntoCellAt(const OdGePoint3d& point) {

@@ -45,7 +45,7 @@
 #include "tables/text_fields.h"
 #include "unsaved_work.h"
 #include "windows/choice_box.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/screen.h"
 
 namespace {

@@ -28,7 +28,7 @@
 #include "services/folders.h"
 #include "unsaved_work.h"
 #include "windows/choice_box.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/replaced_file.h"

@@ -4,7 +4,7 @@
 #include "editor/document.h"
 #include "editor/session.h"
 #include "services/palette_set.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 
 namespace {
 
@@ -127,7 +127,7 @@ static bool goesToPalette(const OdString& line, OdString& point) {
   const size_t drop = isDrag ? line.rfind(target) : line.npos;
   const size_t length = drop == line.npos ? line.size() : drop + target.size() - 1;
   if (drop != line.npos) point = line.substr(length + 1);
-  workOnPalette(palette->m_hWnd, line.substr(end + 1, length - end - 1));
+  actOnPalette(palette->m_hWnd, line.substr(end + 1, length - end - 1));
   return true;
 }
 
@@ -175,11 +175,11 @@ void takeLinesFrom(std::function<bool(std::string&)> next) {
     for (const auto& document : kvDocManagerPtr()->documents()) source.documentCreated(document.get());
   }
   source.take = std::move(next);
-  setWindowLines([](OdString& line) {
+  setScriptLines([](OdString& line) {
     std::string typed;
-    if (!source.next(typed)) return ranOut = true, WindowLine::kEnd;
+    if (!source.next(typed)) return ranOut = true, ScriptLine::kEnd;
     if (typed.starts_with("^C")) source.rest = typed.substr(2), typed.resize(2);
     line = fromUtf8(typed);
-    return WindowLine::kLine;
+    return ScriptLine::kLine;
   });
 }

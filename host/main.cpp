@@ -49,7 +49,7 @@
 #include "window_session.h"
 #include "windows/choice_box.h"
 #include "windows/device_context.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/message_loop.h"
 #include "windows/screen.h"
 #include "windows/window.h"
@@ -188,7 +188,7 @@ static void reportDetached(const OdString& work) {
 
 // Interactive session until the user quits or the connection is lost. Returns what was lost then.
 static OdString work(const OdString& warning) {
-  askInWindows(true);
+  promptInWindows(true);
   waitsForDisk = tellOfSilentDisk, reportLongWork = tellThatItTakesLong;
   for (const auto tell : {tellChangedReferences, tellPicturesWithoutMemory}) kvedRegisterOnIdleWinMsg(tell);
   UnsavedWork unsaved;
@@ -218,14 +218,14 @@ static OdString talk(const std::string& historyFile, const OdString& warning) {
 }
 
 static OdString workInWindow(const OdString& warning) {
-  whenScreenIsLost = [] {
+  onScreenLost = [] {
     waitsForDisk = waitBriefly;
     if (UnsavedWork* work = UnsavedWork::current()) reportDetached(work->keep());
     saveProfile();
   };
   const WindowSession session;
   const OdString problem = work(warning);
-  screen()->leaveCopied();
+  screen()->storeCopied();
   return problem;
 }
 
@@ -294,8 +294,8 @@ static void run(const Options& options) {
   std::vector<OdString> projects;
   for (const std::string& folder : options.projects) projects.push_back(fullPath(folder));
   allowFolders(projects);
-  whenWorkFails = tellFailure;
-  subjectOfWork = commandOrPalette;
+  onHandlerException = tellFailure;
+  defaultMessageTitle = commandOrPalette;
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
   const auto addWarning = [&](const OdString& text) {

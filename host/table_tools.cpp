@@ -27,7 +27,7 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
     OdDbObjectId found;
     int row, column;
     const OdGePoint3d place = kvdbUcs2Wcs(point);
-    if (tableCellAt(curDatabase()->currentSpaceId(), place, sightOf(place), found, row, column) &&
+    if (tableCellAt(curDatabase()->currentSpaceId(), place, directionToViewer(place), found, row, column) &&
         (!base || found == table)) {
       table = found;
       cell = open<OdDbTable>(found)->mergedRange(row, column);

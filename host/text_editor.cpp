@@ -291,7 +291,7 @@ OdGePoint2d TextEditor::placeOf(CPoint pixel) const {
   const OdGePoint3d onScreen = lmtfScreen2World({double(inTile.x), double(inTile.y)});
   const OdGeMatrix3d toLayout = toWorld_.inverse();
   const OdGePoint3d point = toLayout * onScreen;
-  const OdGeVector3d sight = toLayout * sightOf(onScreen);
+  const OdGeVector3d sight = toLayout * directionToViewer(onScreen);
   const OdGePoint3d met = std::abs(sight.z) < 1e-6 ? point : point - sight * (point.z / sight.z);
   return met.convert2d();
 }

@@ -14,7 +14,7 @@
 #include "host_commands.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/message_box.h"
 #include "windows/replaced_file.h"
 

@@ -47,11 +47,11 @@ class Desktop final : public Screen {
     gtk_clipboard_set_can_store(clipboard(), nullptr, 0);
   }
   OdString copiedText() override;
-  void copyObjects(std::function<std::string()> tell, const OdString& text) override;
+  void copyObjects(std::function<std::string()> write, const OdString& text) override;
   bool holdsObjects() const override { return bool(tellObjects_); }
   std::string copiedObjects() override;
   CopiedKind copiedKind() override;
-  void leaveCopied() override { gtk_clipboard_store(clipboard()); }
+  void storeCopied() override { gtk_clipboard_store(clipboard()); }
 
  private:
   static void await(const std::function<bool()>& came, gint64 longest);  // timeout in microseconds
@@ -130,7 +130,7 @@ void Desktop::await(const std::function<bool()>& came, gint64 longest) {
 
 static constexpr const char* kindOfObjects = "application/x-tarn-objects";
 
-void Desktop::copyObjects(std::function<std::string()> tell, const OdString& text) {
+void Desktop::copyObjects(std::function<std::string()> write, const OdString& text) {
   enum Kind : guint { kAsObjects, kAsText };
   const auto give = [](GtkClipboard*, GtkSelectionData* selection, guint kind, gpointer) {
     if (kind == kAsText) return void(gtk_selection_data_set_text(selection, desktop->textOfObjects_.c_str(), -1));
@@ -149,7 +149,7 @@ void Desktop::copyObjects(std::function<std::string()> tell, const OdString& tex
   gtk_clipboard_set_can_store(clipboard(), nullptr, 0);
   gtk_target_table_free(table, count);
   gtk_target_list_unref(kinds);
-  tellObjects_ = std::move(tell), textOfObjects_ = utf8(text);
+  tellObjects_ = std::move(write), textOfObjects_ = utf8(text);
 }
 
 std::string Desktop::copiedObjects() {
@@ -244,7 +244,7 @@ void Desktop::showChanges() {
 bool isLost = false;
 int endProgram(void* = nullptr) {
   if (std::exchange(isLost, true)) return 0;
-  whenScreenIsLost();
+  onScreenLost();
   _exit(1);
 }
 

@@ -31,13 +31,13 @@ bool isSeenFromAbove() { return !currentView().perspective && isUcsNormal(lmutad
 // cursor itself determines the height.
 static OdGePoint3d atHeight(const OdGePoint3d& hand, const OdGePoint3d& other) {
   if (hand.z == other.z) return hand;
-  const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
+  const OdGeVector3d sight = kvdbWcs2Ucs(directionToViewer(kvdbUcs2Wcs(hand)));
   return std::abs(sight.z) < 1e-6 ? hand : hand + sight * ((other.z - hand.z) / sight.z);
 }
 
 // In an edge-on view of the UCS plane, moves the cursor point to the same depth as the base.
 static OdGePoint3d asFarAs(const OdGePoint3d& base, const OdGePoint3d& hand) {
-  const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
+  const OdGeVector3d sight = kvdbWcs2Ucs(directionToViewer(kvdbUcs2Wcs(hand)));
   return std::abs(sight.z) < 1e-6 ? hand + sight * (base - hand).dotProduct(sight) : hand;
 }
 

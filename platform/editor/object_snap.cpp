@@ -141,7 +141,7 @@ bool isStraightAt(const OdDbEntity& entity, const OdGePoint3d& point) {
 class Nearest {
  public:
   Nearest(const OdGePoint3d& cursor, double reach, OsnapPointRef& found)
-      : toDisplay_(currentView().perspective ? OdGeMatrix3d::worldToPlane(sightOf(cursor))
+      : toDisplay_(currentView().perspective ? OdGeMatrix3d::worldToPlane(directionToViewer(cursor))
                                              : lmutads::getCurViewWcs2DcsMatrix()),
         sight_(ViewPrism::all(currentGsView())),
         cursor_(shown(cursor)),
@@ -290,7 +290,7 @@ static std::vector<OdArray<OdGeCurve3dPtr>> curvesToCross(const OdArray<Selected
 static void offerMeetings(const OdArray<SelectedObject>& objects, const OdGePoint3d& cursor, bool isApparent,
                           Nearest& nearest) {
   const auto curves = curvesToCross(objects);
-  const OdGePlane screen(cursor, sightOf(cursor));
+  const OdGePlane screen(cursor, directionToViewer(cursor));
   for (size_t i = 0; i < curves.size(); ++i) {
     for (size_t k = 0; k < i; ++k) {
       OdGePoint3dArray points;

@@ -124,7 +124,7 @@ void addPart(SelectedObject& object) {
 SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int what) {
   SelectedObject object;
   object.id = found.id, object.by = SelectedBy::kPick, object.marker = found.hit.marker, object.point = point;
-  object.direction = sightOf(point);
+  object.direction = directionToViewer(point);
   if (what & kInnermostParts && found.hit.path.length() > 1) {
     object.path = found.hit.path;
     object.transform = found.hit.toWorld;
@@ -138,7 +138,7 @@ SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int wh
 void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGePoint3d& to,
                   OdArray<OdGePoint3d>& points) {
   const OdDbLine segment(from, to);
-  const OdGePlane screen(from, sightOf(lerp(from, to, 0.5)));
+  const OdGePlane screen(from, directionToViewer(lerp(from, to, 0.5)));
   const OdGsView view = currentGsView();
   if (!view.isPerspective()) {
     entity.intersectWith(&segment, OdDb::kOnBothOperands, screen, points);

@@ -495,7 +495,7 @@ SelectionRun::Next SelectionRun::pick(Answer answer) {
     object.id = answer.entity;
     object.by = SelectedBy::kPick;
     object.point = kvdbUcs2Wcs(answer.point);
-    object.direction = sightOf(object.point);
+    object.direction = directionToViewer(object.point);
     SelectionSet found;
     found.add(object);
     return join(found);

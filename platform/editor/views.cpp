@@ -117,7 +117,7 @@ OdGePoint3dArray screenWindow(const OdGePoint3d& corner, const OdGePoint3d& othe
   return {corner, sight.worldOf({b.x, a.y, a.z}), other, sight.worldOf({a.x, b.y, a.z})};
 }
 
-OdGeVector3d sightOf(const OdGePoint3d& wcs) {
+OdGeVector3d directionToViewer(const OdGePoint3d& wcs) {
   if (currentView().perspective) {
     const OdGeVector3d towards = currentGsView().position() - wcs;
     if (!towards.isZeroLength()) return towards.normal();

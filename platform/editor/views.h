@@ -29,8 +29,8 @@ OdGsView currentGsView();                     // current view, for drawing and h
 OdGePoint2d shownAt(const OdGePoint3d& wcs);  // DCS; in perspective views, projected to the plane of the target
 // The corners (WCS) of a window aligned with the screen, given two opposite ones.
 OdGePoint3dArray screenWindow(const OdGePoint3d& corner, const OdGePoint3d& other);
-OdGeVector3d sightOf(const OdGePoint3d& wcs);       // unit vector from the point toward the viewer, WCS
-void kvedZoomObject(const OdDbObjectIdArray& ids);  // zooms to fit the objects
+OdGeVector3d directionToViewer(const OdGePoint3d& wcs);  // unit vector from the point toward the viewer, WCS
+void kvedZoomObject(const OdDbObjectIdArray& ids);       // zooms to fit the objects
 
 namespace lmutads {
 Opened<OdDbViewport> openCurViewPort(OdDb::OpenMode mode);                        // on a sheet

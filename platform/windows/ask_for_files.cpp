@@ -10,7 +10,7 @@
 #include "database/database.h"
 #include "database/followed_files.h"
 #include "windows/choice_box.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/message_box.h"
 
 static constexpr size_t mostShown = 20;  // in one question: nobody agrees to what he hasn't seen

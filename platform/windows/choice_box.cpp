@@ -12,7 +12,7 @@
 #include "windows/user_input.h"
 #include "windows/window.h"
 
-OdString (*subjectOfWork)() = nullptr;
+OdString (*defaultMessageTitle)() = nullptr;
 
 namespace {
 
@@ -60,7 +60,7 @@ std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
 // Default title: caption of the parent dialog, or the running command, or the product name.
 OdString subject(const CWnd* parent) {
   const bool isDialog = parent && parent->window() && parent->window()->kind == L"Dialog";
-  const OdString title = isDialog ? parent->GetWindowText() : subjectOfWork ? subjectOfWork() : OdString();
+  const OdString title = isDialog ? parent->GetWindowText() : defaultMessageTitle ? defaultMessageTitle() : OdString();
   return title.empty() ? OdString(productName()) : title;
 }
 

@@ -7,7 +7,7 @@
 
 // Returns the title of messages that have neither a title of their own nor a parent dialog. If it returns an empty
 // string, the product name is used.
-extern OdString (*subjectOfWork)();
+extern OdString (*defaultMessageTitle)();
 // Makes an untrusted name or path safe to show in a message: one line, without line breaks or bidirectional controls,
 // so that no part of it looks like a sentence of the program.
 OdString inOneLine(const OdString& name);

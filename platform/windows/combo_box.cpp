@@ -2,10 +2,10 @@
 #include "windows/device_context.h"
 #include "windows/edit_window.h"
 #include "windows/list_box_window.h"
+#include "windows/list_separator.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/set_apart.h"
 
 namespace {
 
@@ -430,7 +430,7 @@ void CComboBox::SetPicture(int index, const HBITMAP& picture, int indent) const 
   c->invalidate();
 }
 
-void setApart(const CComboBox& list, int index) {
+void addSeparatorAbove(const CComboBox& list, int index) {
   ComboWindow* c = combo(list.m_hWnd);
-  if (c && c->list->has(index)) c->list->entries[size_t(index)].isApart = index > 0;
+  if (c && c->list->has(index)) c->list->entries[size_t(index)].hasSeparatorAbove = index > 0;
 }

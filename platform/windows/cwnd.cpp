@@ -42,16 +42,16 @@ Window* CWnd::window() const { return m_hWnd ? Window::of(m_hWnd) : nullptr; }
 CWnd* CWnd::FromHandle(HWND handle) {
   Window* w = Window::of(handle);
   if (!w) return nullptr;
-  return w->object ? w->object : passing(handle, typeid(CWnd), [] { return new CWnd; });
+  return w->object ? w->object : temporaryObject(handle, typeid(CWnd), [] { return new CWnd; });
 }
 
-CWnd* CWnd::passing(HWND handle, const std::type_info& type, CWnd* (*make)()) {
+CWnd* CWnd::temporaryObject(HWND handle, const std::type_info& type, CWnd* (*make)()) {
   Window* w = Window::of(handle);
-  for (const auto& object : w->passing)
+  for (const auto& object : w->temporaryObjects)
     if (typeid(*object) == type) return object.get();
   CWnd* object = make();
   object->m_hWnd = handle;
-  w->passing.emplace_back(object);
+  w->temporaryObjects.emplace_back(object);
   return object;
 }
 

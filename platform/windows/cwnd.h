@@ -267,7 +267,7 @@ class CWnd {
   bool callHandler(Source source, const Event& event);
   LRESULT dispatch(UINT message, WPARAM wParam, LPARAM lParam);
 
-  static CWnd* passing(HWND window, const std::type_info& type, CWnd* (*make)());
+  static CWnd* temporaryObject(HWND window, const std::type_info& type, CWnd* (*make)());
   HWND knownItem(int id) const;  // null if it is missing; then it is recorded for missingControls()
 
   struct CommandEntry {
@@ -290,7 +290,7 @@ T& CWnd::of(HWND window) {
   CWnd* object = FromHandle(window);
   if (!object) return none;
   if (T* typed = dynamic_cast<T*>(object)) return *typed;
-  return *static_cast<T*>(passing(window, typeid(T), [] { return static_cast<CWnd*>(new T); }));
+  return *static_cast<T*>(temporaryObject(window, typeid(T), [] { return static_cast<CWnd*>(new T); }));
 }
 
 template <class T>

@@ -71,7 +71,7 @@ class CDialog : public CWnd {
  private:
   bool createWindow(CWnd* parent, bool asChild);
   void createControls();
-  void layOutAnew(const CRect& frame);
+  void layOutAgain(const CRect& frame);
   void initialize();
   bool handleKey(const MSG& message);
 

@@ -132,7 +132,7 @@ bool CPwUiDialog::takeField(int id) {
   return true;
 }
 
-void CPwUiDialog::tidyFields(std::initializer_list<int> ids) {
+void CPwUiDialog::reformatFields(std::initializer_list<int> ids) {
   on(EN_KILLFOCUS, ids, [this](int id) {
     const DialogField::Answer answer = fieldOf(id)->take(*this);  // invalid input is reported by OK, not here
     if (answer.good && answer.changed) fieldChanged(id);
@@ -157,19 +157,19 @@ bool CPwUiDialog::exchangeFields(bool saving) {
   return true;
 }
 
-void CPwUiDialog::recallFields() {
+void CPwUiDialog::restoreFields() {
   for (const auto& field : fields_)
     if (field->recall) field->recall();
 }
 
-void CPwUiDialog::keepFields() const {
+void CPwUiDialog::saveFields() const {
   for (const auto& field : fields_)
     if (field->keep) field->keep();
 }
 
 void CPwUiDialog::OnOK() {
   if (!UpdateData(true)) return;
-  keepFields();
+  saveFields();
   EndDialog(IDOK);
 }
 

@@ -9,7 +9,7 @@
 #include "core/translation.h"
 #include "core/work_folders.h"
 #include "windows/controls.h"
-#include "windows/folder_of_work.h"
+#include "windows/initial_folder.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
@@ -67,7 +67,7 @@ void rememberFolder(const OdString& folder) {
 
 }  // namespace
 
-OdString (*folderOfWork)(bool isForNew) = nullptr;
+OdString (*initialFolder)(bool isForNew) = nullptr;
 
 struct CKvUiNavDialog::Entry {
   OdString name;
@@ -160,7 +160,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
     if (creating_ && isTemporary(placeOf(joinPath(folder, L"*")))) folder.clear();
   }
   if (folder.empty()) folder = defaultFolder_;
-  if (folder.empty() && screen() && folderOfWork) folder = folderOfWork(creating_);
+  if (folder.empty() && screen() && initialFolder) folder = initialFolder(creating_);
   offerFolders();
   showFolder(folderExists(folder) ? folder : currentFolder());
   SetDlgItemText(kName, fileName(name_));

@@ -188,7 +188,7 @@ void CPwUiDialog::OnGetMinMaxInfo(MINMAXINFO& limits) {
 }
 
 BOOL CPwUiDialog::OnInitDialog() {
-  if (!std::exchange(begun_, true)) recallFields(), OnInitDialogBegin();  // OnInitDialog may run twice
+  if (!std::exchange(begun_, true)) restoreFields(), OnInitDialogBegin();  // OnInitDialog may run twice
   UpdateData(false);
   return TRUE;
 }

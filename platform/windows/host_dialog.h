@@ -73,7 +73,7 @@ class CPwUiDialog : public CPwUiBaseDialog {
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
   void OnOK() override;
-  void keepFields() const;  // saves the field values; OnOK calls it
+  void saveFields() const;  // saves the field values; OnOK calls it
 
  protected:
   virtual void OnInitDialogBegin() {}
@@ -106,7 +106,8 @@ class CPwUiDialog : public CPwUiBaseDialog {
   void showField(int id) const;  // call after changing the member
   // Reads a field; if it is invalid, shows a message, keeps the focus there and returns false.
   bool takeField(int id);
-  void tidyFields(std::initializer_list<int> ids);  // reformats the text when the focus leaves: "12.50000" becomes 12.5
+  void reformatFields(
+      std::initializer_list<int> ids);              // reformats the text when the focus leaves: "12.50000" becomes 12.5
   bool refuseField(int id, const Text& why) const;  // shows the message, focuses the field, returns false
   virtual void fieldChanged(int /*id*/) {}          // called when the user has entered a new value
   void checkFieldsOnLeaving() { fieldsChecked_ = true; }  // validates a field when the user leaves it, not only on OK
@@ -136,7 +137,7 @@ class CPwUiDialog : public CPwUiBaseDialog {
   void keepLocked();
   DialogField& addField(std::unique_ptr<DialogField> field);
   DialogField* fieldOf(int id) const;
-  void recallFields();
+  void restoreFields();
   template <class T, class Kept>
   void keepIn(DialogField& field, T& value, const Kept& kept) {
     if constexpr (std::is_same_v<Kept, DialogValue>) {

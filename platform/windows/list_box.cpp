@@ -308,7 +308,7 @@ void ListBoxWindow::paint(CDC& dc) {
     const bool isCut = rect.bottom >= frame.Height() && i > top;
     if (rect.top >= frame.Height() || (isCut && !isOwnerDrawn())) break;  // don't draw partly visible rows
     drawEntry(dc, i, rect);
-    if (entries[size_t(i)].isApart)
+    if (entries[size_t(i)].hasSeparatorAbove)
       dc.FillSolidRect({rect.left, rect.top, rect.right, rect.top + 1}, GetSysColor(COLOR_LINE));
   }
   dc.RestoreDC(saved);

@@ -1,6 +1,6 @@
 // The window behind list boxes and the drop-down lists of combo boxes.
 #pragma once
-#include "windows/scroll_mark.h"
+#include "windows/slim_scroll_bar.h"
 #include "windows/typed_name.h"
 
 class ListBoxWindow : public Window {
@@ -13,7 +13,7 @@ class ListBoxWindow : public Window {
     int check = 0;
     HBITMAP picture{};
     int indent = 0;
-    bool isApart = false;  // below a separator
+    bool hasSeparatorAbove = false;  // below a separator
   };
   std::vector<Entry> entries;
   int itemHeight = 0;  // 0: from the font
@@ -61,7 +61,7 @@ class ListBoxWindow : public Window {
   void selectFromAnchor(int index);
   int anchor_ = -1;
   bool isRefilled_ = false;
-  ScrollMark mark_;
+  SlimScrollBar mark_;
 };
 
 // Default drawing of an entry: picture, text, selection colours. Also used for the field of a combo box.

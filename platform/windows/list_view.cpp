@@ -94,7 +94,7 @@ int CListCtrl::InsertItem(int row, std::wstring_view text, int image, LPARAM dat
   v->rows.insert(v->rows.begin() + at, {{OdString(text)}, {image}, data});
   if (v->edited_ >= at) ++v->edited_;
   v->invalidate();
-  v->tell(LVN_INSERTITEM, at);
+  v->sendNotification(LVN_INSERTITEM, at);
   return at;
 }
 bool CListCtrl::DeleteItem(int row) const { return view(m_hWnd, row) && (view(m_hWnd)->remove(row), true); }

@@ -24,11 +24,11 @@ CRect HeaderWindow::headingAt(int column) const {
 }
 
 void HeaderWindow::changeWidth(int column, int width) {
-  if (tell(HDN_ITEMCHANGING, column)) return;
+  if (sendNotification(HDN_ITEMCHANGING, column)) return;
   list->columns[size_t(column)].width = std::max(width, 0), list->columns[size_t(column)].isGiven = true;
   list->invalidate();
   invalidate();
-  tell(HDN_ITEMCHANGED, column);
+  sendNotification(HDN_ITEMCHANGED, column);
 }
 
 OdString HeaderWindow::tipAt(CPoint point) const {
@@ -76,7 +76,7 @@ LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
   if (message == WM_SETCURSOR) return dragged_ >= 0 || dividerAt(p) >= 0 ? IDC_SIZEWE : IDC_ARROW;
   if (message == WM_LBUTTONDOWN) {
     const int divider = dividerAt(p);
-    if (divider >= 0 && !tell(HDN_BEGINTRACK, divider)) dragged_ = divider, setCapture(this);
+    if (divider >= 0 && !sendNotification(HDN_BEGINTRACK, divider)) dragged_ = divider, setCapture(this);
     down_ = list->extended & LVS_EX_HEADERDRAGDROP ? columnAt(p) : -1, downAt_ = p.x;
     if (down_ >= 0) setCapture(this);
     return 0;
@@ -87,18 +87,18 @@ LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
   }
   if (message == WM_MOUSEMOVE && dragged_ >= 0) return changeWidth(dragged_, p.x + 1 - list->cell(0, dragged_).left), 0;
   if (message == WM_LBUTTONUP) {
-    if (dragged_ >= 0) return setCapture(nullptr), tell(HDN_ENDTRACK, std::exchange(dragged_, -1));
+    if (dragged_ >= 0) return setCapture(nullptr), sendNotification(HDN_ENDTRACK, std::exchange(dragged_, -1));
     if (captureWindow() == this) setCapture(nullptr);
     if (std::exchange(movedTo_, {}))
       dropColumn(p.x), down_ = -1;
     else if (down_ = -1; client().PtInRect(p) && columnAt(p) >= 0)
-      list->tell(LVN_COLUMNCLICK, -1, columnAt(p));
+      list->sendNotification(LVN_COLUMNCLICK, -1, columnAt(p));
     return 0;
   }
   if (message == WM_RBUTTONUP) {  // a right click on a heading opens its context menu
     const CPoint inList(p.x + frame.left, p.y + frame.top);
     for (int i = 0; i < itemCount(); ++i)
-      if (headingAt(i).PtInRect(p)) return list->tell(NM_RCLICK, -1, i, inList);
+      if (headingAt(i).PtInRect(p)) return list->sendNotification(NM_RCLICK, -1, i, inList);
   }
   return Window::respond(message, w, l);
 }
@@ -167,18 +167,18 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
       return click(p), 0;
     case WM_MOUSEMOVE:
       if (w & MK_LBUTTON && has(down_) && isDragged(downAt_, p))
-        tell(LVN_BEGINDRAG, std::exchange(down_, -1), 0, downAt_);
+        sendNotification(LVN_BEGINDRAG, std::exchange(down_, -1), 0, downAt_);
       return 0;
     case WM_LBUTTONUP: {
       int column = 0;
       const int row = hit(p, &column);
       if (std::exchange(editsNext_, false) && has(down_)) label.beginSoon(*this);  // released without dragging
-      return tell(NM_CLICK, row, column, p);
+      return sendNotification(NM_CLICK, row, column, p);
     }
     case WM_LBUTTONDBLCLK: {
       int column = 0;
       const int row = hit(p, &column);
-      return tell(NM_DBLCLK, row, column, p);
+      return sendNotification(NM_DBLCLK, row, column, p);
     }
     case WM_RBUTTONDOWN: {
       setFocus(this);
@@ -189,7 +189,7 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_RBUTTONUP: {
       int column = 0;
       const int row = hit(p, &column);
-      return tell(NM_RCLICK, row, column, p) ? 0 : Window::respond(message, w, l);
+      return sendNotification(NM_RCLICK, row, column, p) ? 0 : Window::respond(message, w, l);
     }
     case WM_MOUSEWHEEL: {  // the window object may have refused to scroll
       if (GetKeyState(VK_SHIFT) < 0) return scrollSideways(scrolled + (short(HIWORD(w)) > 0 ? -60 : 60)), 0;
@@ -212,7 +212,7 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
     }
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
-      return invalidate(), tell(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, -1);
+      return invalidate(), sendNotification(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, -1);
     case WM_DRAWITEM: {
       const auto& item = *reinterpret_cast<DRAWITEMSTRUCT*>(l);
       if (has(item.itemID)) drawRow(*item.dc, item.itemID, false);

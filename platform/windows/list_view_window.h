@@ -3,7 +3,7 @@
 #include "windows/label_edit.h"
 #include "windows/list_view.h"
 #include "windows/notification.h"
-#include "windows/scroll_mark.h"
+#include "windows/slim_scroll_bar.h"
 #include "windows/typed_name.h"
 
 class ListViewWindow;
@@ -22,7 +22,7 @@ class HeaderWindow final : public Window {
   void changeWidth(int column, int width);
 
  private:
-  LRESULT tell(int code, int column) {
+  LRESULT sendNotification(int code, int column) {
     Notification n;
     n.code = code, n.item = column;
     return notify(n);
@@ -84,10 +84,10 @@ class ListViewWindow final : public Window {
     return sum;
   }
   bool isTooWide() const { return width() > frame.Width() + 2; }
-  int rowsBottom() const { return frame.Height() - (isTooWide() ? ScrollMark::width : 1); }
+  int rowsBottom() const { return frame.Height() - (isTooWide() ? SlimScrollBar::width : 1); }
   int perPage() const { return std::max(1, (rowsBottom() - rowsTop()) / rowHeight()); }
 
-  int tell(int code, int row, int column = 0, CPoint at = {}) {
+  int sendNotification(int code, int row, int column = 0, CPoint at = {}) {
     Notification n;
     n.code = code, n.item = row, n.subItem = column, n.point = at;
     if (has(row)) n.data = rows[size_t(row)].data;
@@ -126,7 +126,7 @@ class ListViewWindow final : public Window {
 
   void remove(int row) {
     if (row == edited_) label.finish(false);
-    tell(LVN_DELETEITEM, row);
+    sendNotification(LVN_DELETEITEM, row);
     if (!has(row)) return;
     rows.erase(rows.begin() + row);
     if (row < edited_) --edited_;
@@ -269,7 +269,7 @@ class ListViewWindow final : public Window {
   int edited_ = -1;  // row whose label is being edited
   int down_ = -1;    // row where the mouse button was pressed
   CPoint downAt_;
-  ScrollMark mark_, sideMark_{true};
+  SlimScrollBar mark_, sideMark_{true};
   TypedName typed_;
   friend class CListCtrl;
 };

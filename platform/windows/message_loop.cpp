@@ -18,14 +18,14 @@
 #include "windows/user_input.h"
 #include "windows/window.h"
 
-std::function<void(const OdString& reason)> whenWorkFails;
+std::function<void(const OdString& reason)> onHandlerException;
 
 bool runSafely(const std::function<void()>& work) {
-  if (!whenWorkFails) return work(), true;
+  if (!onHandlerException) return work(), true;
   try {
     return work(), true;
   } catch (...) {
-    whenWorkFails(reasonOfFailure());
+    onHandlerException(reasonOfFailure());
   }
   return false;
 }

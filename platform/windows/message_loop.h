@@ -23,7 +23,7 @@ void pumpWaitingMessages();
 
 // Called with the reason when a handler of a window, timer or input throws; the loop then continues. Exceptions in the
 // handlers of a modal window end the command that opened it. If this is unset, exceptions propagate.
-extern std::function<void(const OdString& reason)> whenWorkFails;
+extern std::function<void(const OdString& reason)> onHandlerException;
 bool runSafely(const std::function<void()>& work);  // returns false if `work` threw an exception
 
 // Adds another event source, such as the console: ready() is called when the file descriptor is readable.

@@ -461,7 +461,7 @@ OdString CPropTree::GetToolTip(CPoint point) const {
   const Row* row = rowAt(point);
   if (!row) return {};
   if (row->record && !row->record->tip.empty()) return row->record->tip;
-  return cutOffText(*this, row->label, labelWidth() - 4 - (row->partOf ? labelLeft + 12 : labelLeft));
+  return textIfTruncated(*this, row->label, labelWidth() - 4 - (row->partOf ? labelLeft + 12 : labelLeft));
 }
 
 void CPropTree::OnDestroy() {

@@ -22,7 +22,7 @@
 
 #include "core/color.h"
 #include "windows/controls.h"
-#include "windows/scroll_mark.h"
+#include "windows/slim_scroll_bar.h"
 
 class CKvUiMRUComboBox;
 
@@ -136,7 +136,7 @@ class CPropTree : public CWnd {
   double labelShare_ = 0;  // label column as a share of the width, after the user dragged the divider; else 0
   int longestLabel_ = 0;   // default width of the label column: most labels fit
   bool isDragging_ = false;
-  ScrollMark mark_{false, ScrollMark::kTakesThere};
+  SlimScrollBar mark_{false, SlimScrollBar::kScrollsToMouse};
   // Guards against reentrance: a message about a wrong value takes the focus, which would apply the value again.
   bool isTaking_ = false;
 };

@@ -53,7 +53,7 @@ void CSplitterWnd::OnMouseMove(UINT, CPoint at) {
   const int top = rows_[size_t(dragged_)].pane->window()->frame.top;
   rows_[size_t(dragged_) + 1].height = 0;  // takes the remaining height
   SetRowInfo(dragged_, std::clamp(at.y - top, least, std::max(GetClientRect().Height() - top - gap - least, least)));
-  if (whenDragged) whenDragged();
+  if (onDragged) onDragged();
 }
 
 void CSplitterWnd::OnLButtonUp(UINT, CPoint) {

@@ -10,7 +10,7 @@ class CSplitterWnd : public CWnd {
   void ShowRow(int row, bool on);
   bool IsRowShown(int row) const { return row >= 0 && row < int(rows_.size()) && rows_[size_t(row)].shown; }
   void RecalcLayout();
-  std::function<void()> whenDragged;  // called while the user drags a divider
+  std::function<void()> onDragged;  // called while the user drags a divider
 
  protected:
   void OnSize(UINT type, int width, int height) override;

@@ -30,7 +30,7 @@ class TabWindow final : public Window {
   // Rectangles of the tabs; empty for those out of view. If they don't fit, the longest ones are narrowed down to a
   // readable width. If they still don't fit, the bar scrolls, and a list button at its end shows all pages.
   std::vector<CRect> places() const {
-    constexpr int tellsApart = 80;
+    constexpr int narrowestReadable = 80;
     std::vector<int> widths;
     for (const Page& page : pages) widths.push_back(textExtent(font, withoutMnemonic(page.caption)).cx + 18);
     int widest = widths.empty() ? 0 : std::ranges::max(widths);
@@ -39,7 +39,7 @@ class TabWindow final : public Window {
       return room < 0;
     };
     int room = frame.Width() - 2;
-    while (widest > tellsApart && isTooLong(room)) --widest;
+    while (widest > narrowestReadable && isTooLong(room)) --widest;
     if (isTooLong(room)) room -= listWidth;
     std::vector<CRect> all(widths.size());
     for (size_t i = size_t(first_), x = 0; i < all.size(); ++i) {
@@ -126,7 +126,7 @@ class TabWindow final : public Window {
     return next && own.PtInRect(next->screenOrigin()) ? next : this;
   }
 
-  void tell(int code, int page, CPoint at) {
+  void sendNotification(int code, int page, CPoint at) {
     Notification n;
     n.code = code, n.item = page, n.point = at;
     notify(n);
@@ -140,7 +140,7 @@ class TabWindow final : public Window {
     if (message == WM_LBUTTONDOWN || code) {
       const CPoint p = pointFrom(l);
       for (int i = 0; i < itemCount(); ++i)
-        if (tabRect(i).PtInRect(p)) return code ? tell(code, i, p) : choose(i), 0;
+        if (tabRect(i).PtInRect(p)) return code ? sendNotification(code, i, p) : choose(i), 0;
     }
     if (message == WM_KEYDOWN && (w == VK_LEFT || w == VK_RIGHT)) return choose(current + (w == VK_LEFT ? -1 : 1)), 0;
     if (message == WM_SETFOCUS || message == WM_KILLFOCUS) invalidate();

@@ -99,7 +99,7 @@ void CPwUiTabMainDialog::OnOK() {
     if (!page.ExchangeData(true)) refused = &page;
   });
   if (!refused) {
-    forEachPage([](CPwUiTabChildDialog& page) { page.keepFields(); });
+    forEachPage([](CPwUiTabChildDialog& page) { page.saveFields(); });
     if (keptTab_) SetDialogData(keptTab_, tab_->GetActiveTab());
     return CKvUiCmdDialog::OnOK();
   }

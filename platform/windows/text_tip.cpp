@@ -7,7 +7,7 @@
 static constexpr int border = 2, edge = 6;  // padding of single-line and of wrapped tips
 static constexpr int pointerHeight = 18;
 
-OdString cutOffText(const CWnd& control, const OdString& text, int width) {
+OdString textIfTruncated(const CWnd& control, const OdString& text, int width) {
   return textExtent(control.GetFont(), text).cx > width ? text : OdString();
 }
 

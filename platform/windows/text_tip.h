@@ -4,7 +4,7 @@
 #include "windows/cwnd.h"
 
 // Returns the text if it is wider than `width`, else an empty string.
-OdString cutOffText(const CWnd& control, const OdString& text, int width);
+OdString textIfTruncated(const CWnd& control, const OdString& text, int width);
 
 // A tooltip window, shown exactly over a truncated text or below the mouse.
 class CPwUiTextTip final : public CWnd {

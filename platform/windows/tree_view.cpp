@@ -5,7 +5,7 @@
 #include "windows/label_edit.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/scroll_mark.h"
+#include "windows/slim_scroll_bar.h"
 #include "windows/typed_name.h"
 #include "windows/user_input.h"
 #include "windows/window.h"
@@ -61,7 +61,7 @@ class TreeViewWindow final : public Window {
   }
   void changed() { rowsChanged_ = true, invalidate(); }
 
-  LRESULT tell(int code, TreeItem* item, TreeItem* old = nullptr, CPoint at = {}) {
+  LRESULT sendNotification(int code, TreeItem* item, TreeItem* old = nullptr, CPoint at = {}) {
     Notification n;
     n.code = code, n.treeItem = item, n.oldTreeItem = old, n.point = at;
     if (item) n.data = item->data;
@@ -98,7 +98,7 @@ class TreeViewWindow final : public Window {
   }
 
   void select(TreeItem* item, const std::vector<TreeItem*>& also = {}) {
-    if (item != selected && selected && tell(TVN_SELCHANGING, item, selected)) return;
+    if (item != selected && selected && sendNotification(TVN_SELCHANGING, item, selected)) return;
     if (style & TVS_EXTENDEDSEL) {
       for (TreeItem* one : rows(true)) one->isAlsoSelected = false;
       for (TreeItem* one : also) one->isAlsoSelected = true;
@@ -109,21 +109,21 @@ class TreeViewWindow final : public Window {
     TreeItem* old = std::exchange(selected, item);
     if (item) reveal(item);
     invalidate();
-    tell(TVN_SELCHANGED, item, old);
+    sendNotification(TVN_SELCHANGED, item, old);
   }
 
   void expand(TreeItem* item, bool on) {
-    if (item->open == on || item->children.empty() || tell(TVN_ITEMEXPANDING, item)) return;
+    if (item->open == on || item->children.empty() || sendNotification(TVN_ITEMEXPANDING, item)) return;
     item->open = on;
     changed();
-    tell(TVN_ITEMEXPANDED, item);
+    sendNotification(TVN_ITEMEXPANDED, item);
   }
 
   void remove(TreeItem* item) {
     if (item == edited_) label.finish(false);
     while (!item->children.empty()) remove(item->children.back().get());
     if (item == &root) return;
-    tell(TVN_DELETEITEM, item);
+    sendNotification(TVN_DELETEITEM, item);
     if (selected == item) {
       TreeItem* parent = item->parent;
       const size_t at = item->place();
@@ -164,7 +164,7 @@ class TreeViewWindow final : public Window {
   void toggle(HTREEITEM item) {
     item->check = !item->check;
     invalidate();
-    tell(TVN_ITEMCHANGED, item);
+    sendNotification(TVN_ITEMCHANGED, item);
   }
   bool hasCheckBox(const TreeItem& item) const { return style & TVS_CHECKBOXES && item.checkable; }
   int textStart(const TreeItem* item) const {
@@ -207,7 +207,7 @@ class TreeViewWindow final : public Window {
   OdString state() const override { return selected ? selected->text : formatText(L"%d items", itemCount()); }
 
   void editLabelNow(TreeItem* item) {
-    if (tell(TVN_BEGINLABELEDIT, item)) return;
+    if (sendNotification(TVN_BEGINLABELEDIT, item)) return;
     reveal(item);
     CRect place = textRect(item);
     place.right = std::max(place.right + 30, place.left + 100);
@@ -239,7 +239,7 @@ class TreeViewWindow final : public Window {
         return click(p), 0;
       case WM_MOUSEMOVE:
         if (w & MK_LBUTTON && down_ && isDragged(downAt_, p))
-          tell(TVN_BEGINDRAG, std::exchange(down_, nullptr), nullptr, downAt_);
+          sendNotification(TVN_BEGINDRAG, std::exchange(down_, nullptr), nullptr, downAt_);
         return 0;
       case WM_LBUTTONUP: {
         TreeItem* item = std::exchange(down_, nullptr);
@@ -249,13 +249,13 @@ class TreeViewWindow final : public Window {
       }
       case WM_LBUTTONDBLCLK: {
         TreeItem* item = hit(p);
-        if (!tell(NM_DBLCLK, item, nullptr, p) && isThere(item)) expand(item, !item->open);
+        if (!sendNotification(NM_DBLCLK, item, nullptr, p) && isThere(item)) expand(item, !item->open);
         return 0;
       }
       case WM_RBUTTONDOWN:
         return setFocus(this), 0;
       case WM_RBUTTONUP:
-        return tell(NM_RCLICK, hit(p), nullptr, p) ? 0 : Window::respond(message, w, l);
+        return sendNotification(NM_RCLICK, hit(p), nullptr, p) ? 0 : Window::respond(message, w, l);
       case WM_MOUSEWHEEL: {
         const int last = std::max(0, int(rows().size()) - page());
         if (!top && !last) return Window::respond(message, w, l);
@@ -277,7 +277,7 @@ class TreeViewWindow final : public Window {
       }
       case WM_SETFOCUS:
       case WM_KILLFOCUS:
-        return invalidate(), tell(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, nullptr);
+        return invalidate(), sendNotification(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, nullptr);
       default:
         return Window::respond(message, w, l);
     }
@@ -301,7 +301,7 @@ class TreeViewWindow final : public Window {
  private:
   void click(CPoint p) {
     TreeItem* item = hit(p);
-    if (tell(NM_CLICK, item, nullptr, p) || !isThere(item)) return;
+    if (sendNotification(NM_CLICK, item, nullptr, p) || !isThere(item)) return;
     const int left = 2 + item->depth() * indent;
     if (!item->children.empty() && p.x >= left && p.x < left + indent) return expand(item, !item->open);
     if (hasCheckBox(*item) && p.x >= left + indent && p.x < left + indent + checkWidth) {
@@ -364,7 +364,7 @@ class TreeViewWindow final : public Window {
   TreeItem* anchor_ = nullptr;  // start of a range selection
   TreeItem* edited_ = nullptr;  // item whose label is being edited
   CPoint downAt_;
-  ScrollMark mark_;
+  SlimScrollBar mark_;
   TypedName typed_;
 
   void paintItem(CDC& dc, const TreeItem& item) const {

@@ -154,7 +154,7 @@ void Window::destroy() {
   takeFocusFrom(this);
   if (tree().capture == this) tree().capture = nullptr;
   SendMessage(handle, WM_DESTROY);
-  noteNewLook();
+  markForPresenting();
   while (!children.empty()) children.front()->destroy();
   for (Window* other : topLevelWindows())
     if (other->madeFor_ == this) other->destroy();
@@ -224,7 +224,7 @@ void Window::show(bool on) {
     if (tree().active == this && next) activate(next);
   }
   tree().someInvalid = true;
-  noteNewLook();
+  markForPresenting();
   SendMessage(handle, WM_SHOWWINDOW, on);
 }
 
@@ -258,7 +258,7 @@ void Window::move(const CRect& wanted) {
   }
   if (next == frame) return;
   const CRect old = std::exchange(frame, next);
-  noteNewLook();
+  markForPresenting();
   if (old.TopLeft() != next.TopLeft()) SendMessage(handle, WM_MOVE, 0, MAKELPARAM(next.left, next.top));
   if (old.Size() == next.Size()) return;
   invalidate();
@@ -336,7 +336,7 @@ void Window::paintNow() {
   }
   SendMessage(handle, WM_PAINT);
   painting.end();
-  noteNewLook();
+  markForPresenting();
 }
 
 LRESULT Window::command(int code) {

@@ -4,12 +4,12 @@
 
 #include "windows/window.h"
 
-struct Obstacle {  // thrown if an action can't be done; contains the error message
+struct ActionError {  // thrown if an action can't be done; contains the error message
   OdString text;
 };
 void act(Window* top, std::wstring_view line);
-void letGo();  // releases the keys held during the last action
+void releaseKeys();  // releases the keys held during the last action
 // Schedules a step that runs when all messages of the previous steps have been processed.
-void later(Window* top, std::function<void()> step);
+void scheduleStep(Window* top, std::function<void()> step);
 // Called with the number that a caption was resolved to: id of a control, or index of an entry.
 extern std::function<void(const OdString& caption, int number, bool isEntry)> onFound;

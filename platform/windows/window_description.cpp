@@ -1,6 +1,6 @@
 #include "windows/window_description.h"
 
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/shown_text.h"
 
 bool isLabel(const Window& w) { return w.kind == L"Static" && !w.text().empty(); }

@@ -201,7 +201,7 @@ CArray_Dlg::Created CArray_Dlg::createRectangular() {
 }
 
 void CArray_Dlg::saveSettings() {
-  page().keepFields();
+  page().saveFields();
   lastWasRectangular.set(rectangular_);
 }
 

@@ -131,7 +131,7 @@ KvUiBlockCmdDialog::KvUiBlockCmdDialog(OdDbObjectIdArray selected)
   field(kX, basePoint.x, distance(), badCoordinates[0]);
   field(kY, basePoint.y, distance(), badCoordinates[1]);
   field(kZ, basePoint.z, distance(), badCoordinates[2]);
-  tidyFields({kX, kY, kZ});
+  reformatFields({kX, kY, kZ});
   field(kObjectsOnScreen, objectsOnScreen, kept(L"ObjectsOnScreen"));
   field({kRetainObjects, kConvertObjects, kDeleteObjects}, disposition, KeptDisposition());
   field(kAnnotative, annotative);

@@ -60,7 +60,7 @@ CKvInsertDlg::CKvInsertDlg(OdString block, OdString file)
   field(kX, point_.x, distance(), badPoint[0]);
   field(kY, point_.y, distance(), badPoint[1]);
   field(kZ, point_.z, distance(), badPoint[2]);
-  tidyFields({kX, kY, kZ});
+  reformatFields({kX, kY, kZ});
   field(kScaleOnScreen, scaleOnScreen_);
   field(kUniform, isUniform_);
   field(kRotationOnScreen, rotationOnScreen_);

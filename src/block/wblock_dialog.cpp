@@ -85,7 +85,7 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   field(kX, basePoint.x, distance(), badCoordinates[0]);
   field(kY, basePoint.y, distance(), badCoordinates[1]);
   field(kZ, basePoint.z, distance(), badCoordinates[2]);
-  tidyFields({kX, kY, kZ});
+  reformatFields({kX, kY, kZ});
   field({kRetainObjects, kConvertObjects, kDeleteObjects}, objectsAction,
         ProfileValue{dialogSettings() / settingsKey, L"ObjectsAction", kRetain});
   field(kUnits, insertUnits);

@@ -84,7 +84,7 @@ BOOL CKvBoundaryDlg::PreTranslateMessage(MSG* message) {
 
 void CKvBoundaryDlg::pickPoints() {
   if (!UpdateData(true)) return;
-  keepFields();
+  saveFields();
   builder_.setUseBoundarySet(item<CComboBox>(kSet).GetCurSel() == 1);
   islands_ ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
   const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());

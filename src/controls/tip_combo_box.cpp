@@ -15,7 +15,7 @@ class CLMTipComboBox::List final : public CListBox {
     if (item < 0) return {};
     const auto tip = box_.tipTexts_.find(item);
     if (tip != box_.tipTexts_.end()) return tip->second;
-    return cutOffText(*this, GetText(item), GetItemRect(item).Width());
+    return textIfTruncated(*this, GetText(item), GetItemRect(item).Width());
   }
 
  private:
@@ -51,7 +51,9 @@ class CLMTipComboBox::List final : public CListBox {
 class CLMTipComboBox::Field final : public CEdit {
  public:
   explicit Field(CLMTipComboBox& box) : box_(box) {}
-  OdString GetToolTip(CPoint) const override { return cutOffText(*this, GetWindowText(), GetClientRect().Width()); }
+  OdString GetToolTip(CPoint) const override {
+    return textIfTruncated(*this, GetWindowText(), GetClientRect().Width());
+  }
 
  private:
   void OnMouseMove(UINT keys, CPoint point) override {
@@ -116,7 +118,7 @@ CRect CLMTipComboBox::fieldRect() const {
 OdString CLMTipComboBox::GetToolTip(CPoint) const {
   const auto tip = tipTexts_.find(GetCurSel());
   if (tip != tipTexts_.end()) return tip->second;
-  return cutOffText(*this, GetWindowText(), fieldRect().Width());
+  return textIfTruncated(*this, GetWindowText(), fieldRect().Width());
 }
 
 void CLMTipComboBox::OnMouseMove(UINT keys, CPoint point) {

@@ -10,8 +10,8 @@
 #include "tables/table.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
+#include "windows/list_separator.h"
 #include "windows/message_box.h"
-#include "windows/set_apart.h"
 
 namespace {
 
@@ -162,7 +162,7 @@ void CKvTableDataLinkNewDlg::fillFiles() {
       if (!other.deleted && fileExists(path)) add(path, other.sheets);
     }
   }
-  setApart(files, files.AddString(browse));
+  addSeparatorAbove(files, files.AddString(browse));
   files.SetCurSel(files.GetCount() - 1);
 }
 

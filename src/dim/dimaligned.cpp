@@ -22,7 +22,7 @@ int CKvDimalignedCmd::execute() {
   if (const HostStatus status = getExtLineOrigins(origins); status != RTNORM) return status;
   if (origins.radius > 0) {  // measure the diameter through the picked point
     const auto* circle = castTo<OdDbCurve>(origins.picked.entity.get());
-    circle->getClosestPointTo(origins.pick, sightOf(origins.pick), origins.first);
+    circle->getClosestPointTo(origins.pick, directionToViewer(origins.pick), origins.first);
     origins.second = origins.center - (origins.first - origins.center);
     origins.referToDiameter();
   }

@@ -100,10 +100,10 @@ HostStatus CKvDimangularCmd::selectMeasured() {
 HostStatus CKvDimangularCmd::measureCircle(const OdDbCircle& circle, const lmutads::PickedGeometry& picked) {
   const OdGePoint3d pick = kvdbUcs2Wcs(picked.point);
   OdGePoint3d first, second, answer;
-  circle.getClosestPointTo(pick, sightOf(pick), first);
+  circle.getClosestPointTo(pick, directionToViewer(pick), first);
   const OdGePoint3d center = circle.center();
   if (getDimPoint(&center, askSecond, answer) != RTNORM) return RTCAN;
-  circle.getClosestPointTo(answer, sightOf(answer), second);
+  circle.getClosestPointTo(answer, directionToViewer(answer), second);
   measure(center, first, second);
   refer(picked, first, Ref::kNear, 0), refer(picked, second, Ref::kNear, 1), refer(picked, center, Ref::kCen, 2);
   return RTNORM;

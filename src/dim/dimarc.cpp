@@ -59,7 +59,7 @@ HostStatus CKvDimarcCmd::promptPartial(const OdDbArc& arc, OdDbArcDimension& dim
     const HostStatus status = getDimPoint(nullptr, i ? askPartEnd : askPartStart, answer);
     if (status != RTNORM) return status;
     if (answer.isEqualTo(arc.center())) arc.getEndPoint(answer);
-    if (arc.getClosestPointTo(answer, sightOf(answer), ends[i])) return RTERROR;
+    if (arc.getClosestPointTo(answer, directionToViewer(answer), ends[i])) return RTERROR;
     arc.getParamAtPoint(ends[i], params[i]);
   }
   // Measure the part between the points, not the rest of the circle.

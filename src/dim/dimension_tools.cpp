@@ -45,7 +45,7 @@ int arrowAt(const OdDbDimension& dimension, const OdGePoint3d& pick) {
   OdGePoint3d tips[2];
   if (!arrowTips(dimension, tips)) return !castTo<OdDbRadialDimensionLarge>(&dimension);
   const OdGePlane screen(pick, lmutads::getCurViewDirection());
-  for (OdGePoint3d& tip : tips) tip = tip.project(screen, sightOf(tip));
+  for (OdGePoint3d& tip : tips) tip = tip.project(screen, directionToViewer(tip));
   return pick.distanceTo(tips[1]) < pick.distanceTo(tips[0]);
 }
 

@@ -55,7 +55,7 @@ int RoundDimensionCmd<Dimension>::execute() {
     const bool isTextFree = !dimension->dimtix() && (move != 0 || dimension->dimatfit() == 3);
     const auto& curve = *castTo<OdDbCurve>(picked.entity.get());
     const OdGePoint3d& toward = move ? pick : cursor;
-    OdGePoint3d chord = toward.project(OdGePlane(center, curve.normal()), sightOf(toward));
+    OdGePoint3d chord = toward.project(OdGePlane(center, curve.normal()), directionToViewer(toward));
     if (curve.getClosestPointTo(OdGePoint3d(chord), chord, true)) return;
     setRound(*dimension, center, chord);
     dimension->setTextPosition(cursor);

@@ -27,7 +27,9 @@ constexpr Text notRound{20237, L"\nThe selected object is not an arc or circle."
 // Makes the end nearer to the pick, as seen on the screen, the first one.
 void orderEndpointsByPick(const OdGePoint3d& pick, OdGePoint3d& first, OdGePoint3d& second) {
   const OdGePlane screen(pick, lmutads::getCurViewDirection());
-  const auto distance = [&](const OdGePoint3d& end) { return pick.distanceTo(end.project(screen, sightOf(end))); };
+  const auto distance = [&](const OdGePoint3d& end) {
+    return pick.distanceTo(end.project(screen, directionToViewer(end)));
+  };
   if (distance(first) > distance(second)) std::swap(first, second);
 }
 

@@ -12,7 +12,7 @@ double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const Od
       up.isParallelTo(ucsNormalVector()) && std::abs(kvdbWcs2Ucs(pick).z - realVariable(L"ELEVATION")) < 1e-9;
   if (!isInPlane && std::abs(direct) > 1e-9) return direct;
   // A point picked in the base plane means the point above the base that is on the same line of sight.
-  const OdGeVector3d sight = sightOf(pick), across = up.crossProduct(sight), facing = across.crossProduct(up);
+  const OdGeVector3d sight = directionToViewer(pick), across = up.crossProduct(sight), facing = across.crossProduct(up);
   return (pick - base).project(facing, sight).dotProduct(up);
 }
 

@@ -37,7 +37,8 @@ class CKvPickMirrDrawAxis final : public RxCommand {
       const auto curve = open<OdDbCurve>(picked.object());
       const OdGePoint3d point = kvdbUcs2Wcs(picked.point);
       const OdGeMatrix3d toPart = picked.toWorld.inverse();  // in the coordinates of the block
-      return (curve && straightAt(*curve, toPart * point, toPart * sightOf(point), start, end) && !(start == end)) ||
+      return (curve && straightAt(*curve, toPart * point, toPart * directionToViewer(point), start, end) &&
+              !(start == end)) ||
              (kvutPrintf(notStraight), false);
     };
     NestedPick picked;

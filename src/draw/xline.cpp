@@ -177,7 +177,7 @@ std::unique_ptr<OdDbEntity> partNear(const OdDbEntity& whole, const OdGePoint3d&
   for (auto& part : parts) {
     const auto* curve = castTo<OdDbCurve>(part.get());
     OdGePoint3d on;
-    if (!curve || curve->getClosestPointTo(point, sightOf(point), on) != eOk) continue;
+    if (!curve || curve->getClosestPointTo(point, directionToViewer(point), on) != eOk) continue;
     const double distance = shownAt(on).distanceTo(shownAt(point));
     if (!nearest || distance < least) least = distance, nearest = std::move(part);
   }
@@ -317,7 +317,7 @@ HostStatus CKvXlineCmd::offsetBy(double distance) {
     OdGeVector3d across = up.crossProduct(object.direction).normal();
     side = kvdbUcs2Wcs(side);
     side = sidePoint(side, OdGeLine3d(object.point, object.direction).isOn(side, toleranceAt(side)));
-    const OdGeVector3d toSide = (side - object.point).project(up, sightOf(side));
+    const OdGeVector3d toSide = (side - object.point).project(up, directionToViewer(side));
     if (toSide.dotProduct(across) < 0) across.negate();
     const auto line = OdDbXline(object.point + across * distance, object.direction);
     auto added = std::make_unique<OdDbXline>(line);

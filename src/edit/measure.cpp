@@ -34,7 +34,7 @@ class CKvMeasureCmdImpl final : public RxCommand {
 bool isNearerToEnd(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OdGePoint3d closest;
   double distance = 0;
-  return curve.getClosestPointTo(picked, sightOf(picked), closest) == eOk &&
+  return curve.getClosestPointTo(picked, directionToViewer(picked), closest) == eOk &&
          curve.getDistAtPoint(closest, distance) == eOk && distance >= lengthOf(curve) / 2;
 }
 

@@ -248,7 +248,7 @@ static bool isOn(const OdDbCurve& curve, const OdGePoint3d& point) {
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
   const OdGePoint3d point = isThroughMode() ? picked : sidePoint(picked, isOn(curve, picked));
-  if (!findOffsetSide(curve, point, sightOf(point), side)) return kvedRefuse(cannotOffset), false;
+  if (!findOffsetSide(curve, point, directionToViewer(point), side)) return kvedRefuse(cannotOffset), false;
   double distance = realVariable(L"OFFSETDIST");
   int& copies = side.isRight ? toRight_ : toLeft_;
   if (distance < 0) {

@@ -104,7 +104,7 @@ HostStatus CKvTrimAngleCmd::pickOne(const OdString& prompt, SelectedObject& pick
   }
   picked.by = SelectedBy::kPick;
   picked.point = kvdbUcs2Wcs(point);
-  picked.direction = sightOf(picked.point);
+  picked.direction = directionToViewer(picked.point);
   return RTNORM;
 }
 

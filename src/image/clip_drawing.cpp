@@ -10,7 +10,7 @@ static constexpr Keywords undoOption{L"Undo"};
 static constexpr Keywords closeOptions{L"Close Undo"};
 
 OdGePoint2d ClipDrawing::onPicture(const OdGePoint3d& world) const {
-  const OdGeVector3d along = toWorld_.inverse() * sightOf(world);
+  const OdGeVector3d along = toWorld_.inverse() * directionToViewer(world);
   OdGePoint3d point = toWorld_.inverse() * world;
   if (std::abs(along.z) > 1e-10) point -= along * (point.z / along.z);
   return {std::clamp(point.x, least_.x, most_.x), std::clamp(point.y, least_.y, most_.y)};

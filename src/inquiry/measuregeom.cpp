@@ -75,9 +75,9 @@ HostStatus measureRadius() {
 // The angle between the picked point on the circle and a second point, about its centre.
 HostStatus angleOnCircle(const OdDbCircle& circle, const OdGePoint3d& pick, double& angle) {
   OdGePoint3d first, second, answer;
-  circle.getClosestPointTo(pick, sightOf(pick), first);
+  circle.getClosestPointTo(pick, directionToViewer(pick), first);
   const HostStatus status = askPoint(circle.center(), askSecond, answer);
-  circle.getClosestPointTo(answer, sightOf(answer), second);
+  circle.getClosestPointTo(answer, directionToViewer(answer), second);
   angle = (first - circle.center()).angleTo(second - circle.center());
   return status;
 }

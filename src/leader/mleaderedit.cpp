@@ -63,7 +63,7 @@ HostStatus CKvMLeaderEditCmd::select() {
 // Projects the cursor onto the plane of the multileader along the view direction.
 OdGePoint3d inPlaneOf(const OdDbMLeader& multileader, const OdGePoint3d& cursor) {
   const OdGePlane plane(multileader.contentPoint(), multileader.normal());
-  const OdGeVector3d view = sightOf(cursor);
+  const OdGeVector3d view = directionToViewer(cursor);
   const bool isSeenFromEdge = std::abs(view.dotProduct(plane.normal())) < 1e-6;
   return cursor.project(plane, isSeenFromEdge ? plane.normal() : view);
 }

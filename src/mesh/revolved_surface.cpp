@@ -95,7 +95,7 @@ int CKvRevsurfCmd::execute() {
   OdGePoint3dArray points = pointsAlong(curve, along);
   // An open path begins at the end that is nearer to the pick.
   OdGePoint3d near;
-  if (!curve.isClosed() && curve.getClosestPointTo(pickedPath, sightOf(pickedPath), near) == eOk &&
+  if (!curve.isClosed() && curve.getClosestPointTo(pickedPath, directionToViewer(pickedPath), near) == eOk &&
       near.distanceTo(points.front()) > near.distanceTo(points.back()))
     std::ranges::reverse(points);
   if (refuseHugeMesh(double(points.length()) * around)) return RTERROR;

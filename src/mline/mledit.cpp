@@ -90,7 +90,7 @@ bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick
   }
   if (picked != Picked::kObject) return false;
   const OdGePoint3d at = kvdbUcs2Wcs(pick.point);
-  return open<OdDbMline>(pick.line)->getClosestPointTo(at, sightOf(at), pick.point), true;
+  return open<OdDbMline>(pick.line)->getClosestPointTo(at, directionToViewer(at), pick.point), true;
 }
 
 int CKvMleditCmd::execute() {

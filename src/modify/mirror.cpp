@@ -82,7 +82,7 @@ class mirrorJig final : public KvEdJig {
 bool segmentAt(const OdDbPolyline& polyline, const OdGePoint3d& picked, MirrorLine& line) {
   OdGePoint3d closest;
   double param = 0;
-  if (polyline.getClosestPointTo(picked, sightOf(picked), closest) != eOk ||
+  if (polyline.getClosestPointTo(picked, directionToViewer(picked), closest) != eOk ||
       polyline.getParamAtPoint(closest, param) != eOk) {
     return false;
   }

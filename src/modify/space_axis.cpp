@@ -54,6 +54,6 @@ HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCu
   NestedPick pick;
   if (pickNested({words.ask, words.nothing, {}, kNoEnter}, isFlat, pick) != Picked::kObject) return RTCAN;
   const OdGePoint3d touched = kvdbUcs2Wcs(pick.point);
-  if (picked.curve->getClosestPointTo(touched, sightOf(touched), picked.point) != eOk) picked.point = touched;
+  if (picked.curve->getClosestPointTo(touched, directionToViewer(touched), picked.point) != eOk) picked.point = touched;
   return RTNORM;
 }

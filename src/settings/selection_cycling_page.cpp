@@ -68,7 +68,7 @@ class SelectionCyclingPage final : public DraftingPage {
   // Saves the position; returns false if the distance is invalid.
   bool takePlace() {
     if (!UpdateData(true)) return false;
-    keepFields();
+    saveFields();
     return true;
   }
 

@@ -67,7 +67,7 @@ std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
 
 std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked) {
   if (!body.shape()) return nullptr;
-  const OdGePlane screen(picked, sightOf(picked));
+  const OdGePlane screen(picked, directionToViewer(picked));
   const std::vector<BodyParts::Edge>& edges = modeller().parts(body.shape()).edges;
   const BodyParts::Edge* nearest = nullptr;
   double best = 1e300;

@@ -110,8 +110,9 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
   double first = 0, last = 0, at = 0;
   if (path.isClosed() || path.getStartPoint(start) != eOk || path.getEndPoint(end) != eOk || start.isEqualTo(end))
     return false;
-  return path.getClosestPointTo(picked, sightOf(picked), closest) == eOk && path.getParamAtPoint(closest, at) == eOk &&
-         path.getStartParam(first) == eOk && path.getEndParam(last) == eOk && at - first > last - at;
+  return path.getClosestPointTo(picked, directionToViewer(picked), closest) == eOk &&
+         path.getParamAtPoint(closest, at) == eOk && path.getStartParam(first) == eOk &&
+         path.getEndParam(last) == eOk && at - first > last - at;
 }
 
 // Relative differences below this limit are due to rounding or inexact drawing.

@@ -210,7 +210,8 @@ class CellInSight {
 }  // namespace
 
 bool cellUnder(const OdGePoint3d& point, PickedCell& cell) {
-  return tableCellAt(curDatabase()->currentSpaceId(), point, sightOf(point), cell.table, cell.row, cell.column);
+  return tableCellAt(curDatabase()->currentSpaceId(), point, directionToViewer(point), cell.table, cell.row,
+                     cell.column);
 }
 
 HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits) {

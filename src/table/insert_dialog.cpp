@@ -13,10 +13,10 @@
 #include "tablestyle/table_words.h"
 #include "tablestyle/tablestyle.h"
 #include "windows/controls.h"
+#include "windows/list_separator.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/set_apart.h"
 
 namespace {
 
@@ -220,7 +220,7 @@ void CKvTableCmdDlg::fillLinks() {
   const auto& list = item<CComboBox>(kLinks);
   list.ResetContent();
   for (const DataLinkRecord& link : links_) list.AddString(link.name);
-  setApart(list, list.AddString(openManager));
+  addSeparatorAbove(list, list.AddString(openManager));
   list.SetCurSel(list.FindStringExact(-1, link_.name));
 }
 

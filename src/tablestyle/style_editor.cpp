@@ -18,10 +18,10 @@
 #include "tablestyle/table_words.h"
 #include "text/style_dialog.h"
 #include "windows/controls.h"
+#include "windows/list_separator.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/set_apart.h"
 
 namespace {
 
@@ -377,7 +377,7 @@ void CKvTableStyleXSJX::showCellStyles() {
     const int at = list.AddString(name, kStyle);
     if (equalNoCase(cellStyleOfShown(name), edited_.cellStyle)) list.SetCurSel(at);
   }
-  setApart(list, list.AddString(createStyle, kCreate));
+  addSeparatorAbove(list, list.AddString(createStyle, kCreate));
   list.AddString(manageStyles, kManageEntry);
 }
 

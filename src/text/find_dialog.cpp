@@ -300,7 +300,7 @@ void CKvTextFindDlg::replaceRows(const std::vector<int>& rows) {
   for (int row : rows)
     if (FindResult* result = resultOf(row)) results.push_back(result);
   replacer_.replace(results, GetDlgItemText(kReplacement));
-  replacer_.keepFields();
+  replacer_.saveFields();
   refreshRows();
 }
 
@@ -346,7 +346,7 @@ void CKvTextFindDlg::replaceAllClicked() {
   std::vector<FindResult*> results;
   for (FindResult& result : finder_.results) results.push_back(&result);
   replacer_.replace(results, text);
-  replacer_.keepFields();
+  replacer_.saveFields();
   addRemainingRows();
   refreshRows();
   for (OdDbObjectId id : replacer_.changed) kvdbEntUpd(id);
@@ -415,7 +415,7 @@ void CKvTextFindDlg::updateResultButtons() {
 
 void CKvTextFindDlg::showSummary() {
   tellResult(int(finder_.results.size()), int(replacer_.changedObjects.size()), int(replacer_.ignored.size()),
-             replacer_.keepFields(), finder_.inFiles);
+             replacer_.saveFields(), finder_.inFiles);
 }
 
 // ---- In the drawing ----

@@ -156,7 +156,7 @@ void TextReplacer::replaceIn(const std::shared_ptr<FoundText>& in, const std::ve
   changed.insert(found.shownObject()), changedObjects.insert(found.object);
 }
 
-int TextReplacer::keepFields() {
+int TextReplacer::saveFields() {
   for (const auto& found : withoutField_) {
     const auto entity = open<OdDbEntity>(found->object, OdDb::kForWrite, kOpenOnLockedLayer);
     if (entity && found->hasLostField) writeField(*found, *entity);

@@ -8,7 +8,7 @@ class TextReplacer {
   bool mayReplace(const FindResult& result) const;
   // If the text of a field's source was replaced after the field itself, restores the field. Returns how many fields
   // have become plain text.
-  int keepFields();
+  int saveFields();
 
   std::unordered_set<OdDbObjectId> changed;  // objects to redraw
   std::unordered_set<OdDbObjectId> changedObjects;

@@ -217,9 +217,9 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
   }
   const bool isOnePoint = isSamePlace(first_, second_);
   double a = 0, b = 0;
-  if (curve.getClosestPointTo(OdGePoint3d(first_), sightOf(first_), first_) ||
-      curve.getClosestPointTo(OdGePoint3d(second_), sightOf(second_), second_) || curve.getParamAtPoint(first_, a) ||
-      curve.getParamAtPoint(second_, b)) {
+  if (curve.getClosestPointTo(OdGePoint3d(first_), directionToViewer(first_), first_) ||
+      curve.getClosestPointTo(OdGePoint3d(second_), directionToViewer(second_), second_) ||
+      curve.getParamAtPoint(first_, a) || curve.getParamAtPoint(second_, b)) {
     return {};
   }
   const bool areSame = isSamePoint(curve, a, b);
@@ -274,7 +274,8 @@ HostStatus CKvBreakCmd::breakTrace(OdDbTrace& trace) {
   const OdDbLine sides[] = {OdDbLine(corners[0], corners[2]), OdDbLine(corners[1], corners[3])};
   OdGePoint3d cuts[2][2];  // by side and point
   for (int side = 0; side < 2; ++side) {
-    const OdGePoint3d points[] = {first_.project(plane, sightOf(first_)), second_.project(plane, sightOf(second_))};
+    const OdGePoint3d points[] = {first_.project(plane, directionToViewer(first_)),
+                                  second_.project(plane, directionToViewer(second_))};
     for (int i = 0; i < 2; ++i) {
       if (sides[side].getClosestPointTo(points[i], cuts[side][i]) != eOk) return RTERROR;
     }

@@ -174,7 +174,7 @@ std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject
   if (!isUcsNormal(hatch.normal())) return tell(cantTrim), std::nullopt;
   OdGePoint3dArray points = pickPoints(picked);
   const OdGePlane plane(kvdbEcs2Wcs(OdGePoint3d(0, 0, hatch.elevation()), hatch.normal()), hatch.normal());
-  for (OdGePoint3d& point : points) point = point.project(plane, sightOf(point));
+  for (OdGePoint3d& point : points) point = point.project(plane, directionToViewer(point));
   OdDbObjectIdArray cutters = edges.near(hatch, false, rules);
   std::erase(cutters, picked.id);
   TrimRecord record;
@@ -262,7 +262,7 @@ OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& p
   for (OdGePoint3d point : points) {
     if (isEscTyped()) break;
     OdGeDoubleArray own = at(point);
-    if (own.isEmpty() && !curve.getClosestPointTo(OdGePoint3d(point), sightOf(point), point)) own = at(point);
+    if (own.isEmpty() && !curve.getClosestPointTo(OdGePoint3d(point), directionToViewer(point), point)) own = at(point);
     params.append(own);
   }
   return params;

@@ -20,13 +20,13 @@ constexpr Text badLength{25863, L"\nInvalid length."};
 
 // Vector from the centre of the object to the cursor, projected onto the object's plane.
 OdGeVector3d shownFrom(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGePoint3d& cursor) {
-  return cursor.project(OdGePlane(center, normal), sightOf(cursor)) - center;
+  return cursor.project(OdGePlane(center, normal), directionToViewer(cursor)) - center;
 }
 
 void moveEnd(OdDbCurve& curve, const OdDbCurve& before, bool atStart, const OdGePoint3d& cursor) {
   if (auto* line = castTo<OdDbLine>(&curve)) {
     OdGePoint3d on;
-    if (before.getClosestPointTo(cursor, sightOf(cursor), on, true) != eOk) return;
+    if (before.getClosestPointTo(cursor, directionToViewer(cursor), on, true) != eOk) return;
     atStart ? line->setStartPoint(on) : line->setEndPoint(on);
   } else if (auto* arc = castTo<OdDbArc>(&curve)) {
     const OdGeVector3d to = kvdbWcs2Ecs(shownFrom(arc->center(), arc->normal(), cursor), arc->normal());

@@ -84,7 +84,7 @@ class PickedFaces {
     const auto region = regionOf(paths_.front());
     OdDbEntityArray edges;
     if (!region || region->explode(edges) != eOk) return false;
-    const OdGePoint3d seen = pick.project(planes_.front(), sightOf(pick));
+    const OdGePoint3d seen = pick.project(planes_.front(), directionToViewer(pick));
     double toCorner = 1e300, toEdge = 1e300;
     for (const auto& edge : edges) {
       const auto* curve = castTo<OdDbCurve>(edge.get());

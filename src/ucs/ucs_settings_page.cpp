@@ -23,7 +23,7 @@ class UcsSettingsPage final : public CKvUiTabChildDialog {
     const int icon = int(iconOn_) + 2 * int(atOrigin_);
     if (forAll_) setUcsIconOnViewports(icon, viewportsOnScreen());
     lmutads::setVar(L"UCSICON", icon);
-    keepFields();
+    saveFields();
   }
 
   bool iconOn_ = shortVariable(L"UCSICON") & 1, atOrigin_ = shortVariable(L"UCSICON") & 2;

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "windows/cwnd.h"
-#include "windows/scroll_mark.h"
+#include "windows/slim_scroll_bar.h"
 
 class PageList final : public CWnd {
  public:
@@ -33,5 +33,5 @@ class PageList final : public CWnd {
   std::function<HBITMAP(int, CSize)> picture_;
   std::set<int> selected_;
   int anchor_ = 0, scroll_ = 0;
-  ScrollMark mark_;
+  SlimScrollBar mark_;
 };

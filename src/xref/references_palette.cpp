@@ -144,7 +144,7 @@ int CKvXRefControlPanel::OnCreate() {
   splitter_.Create(L"Splitter", L"", WS_CHILD | WS_VISIBLE, {10, 37, 290, 465}, this, 59648);
   splitter_.AddPane(list_, 801);
   splitter_.AddPane(details_, 802);
-  splitter_.whenDragged = [this] { edgeDragged(); };
+  splitter_.onDragged = [this] { edgeDragged(); };
   showModes();
   layOut();
   sysVarChanged(L"REFEDITNAME", true);

@@ -6,7 +6,7 @@
 #include "database/styles/layer_record.h"
 #include "editor/current_space.h"
 #include "entities/line.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 
 using ArrayDialog = CommandLine;
 
@@ -25,7 +25,7 @@ TEST_F(ArrayDialog, LeavesOutWhatIsLocked) {
     selection.add(lmutads::postToDb(std::move(line), i % 2 ? L"Walls" : L"0"));
   }
   AnyCommand command;
-  answerWindows({L"ok", L"show 314", L"enter Rows 1", L"enter Columns 2", L"ok"});
+  queueWindowLines({L"ok", L"show 314", L"enter Rows 1", L"enter Columns 2", L"ok"});
   EXPECT_EQ(CArray_Dlg(command, selection).DoModal(), IDOK);
   EXPECT_TRUE(wasShown(L"2 objects (in a selection set of 5 objects)")) << utf8(shown);
   EXPECT_TRUE(wasShown(L"Objects selected: 3")) << utf8(shown);

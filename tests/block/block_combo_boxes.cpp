@@ -11,8 +11,8 @@
 #include "prompts/block_names.h"
 #include "windows/data_exchange.h"
 #include "windows/dialog.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ struct Style : CDialog {
     return atStart(), TRUE;
   }
   void OnOK() override { atEnd(), CDialog::OnOK(); }
-  void run(std::initializer_list<std::wstring_view> lines) { answerWindows(lines), DoModal(); }
+  void run(std::initializer_list<std::wstring_view> lines) { queueWindowLines(lines), DoModal(); }
 };
 
 struct BlockComboBoxes : CommandLine {

@@ -4,8 +4,8 @@
 
 #include "windows/data_exchange.h"
 #include "windows/dialog.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 
 namespace {
 
@@ -44,10 +44,10 @@ struct Mapping : CDialog {
 
 TEST(ColorList, SelectsBlocksOfCells) {
   Mapping d;
-  answerWindows({L"{shift} click 5 3 2", L"press 6",                      // nothing to extend yet
-                 L"click 5 4 3", L"{shift} click 5 3 1", L"press 6",      // from the lower right to the upper left
-                 L"right 5 3 2", L"press 6", L"right 5 5 0", L"press 6",  // inside the block it stays
-                 L"{shift} click 5 5 1", L"press 6", L"ok"});
+  queueWindowLines({L"{shift} click 5 3 2", L"press 6",                      // nothing to extend yet
+                    L"click 5 4 3", L"{shift} click 5 3 1", L"press 6",      // from the lower right to the upper left
+                    L"right 5 3 2", L"press 6", L"right 5 5 0", L"press 6",  // inside the block it stays
+                    L"{shift} click 5 5 1", L"press 6", L"ok"});
   d.DoModal();
   EXPECT_EQ(d.log, L"32 | block: 31 32 33 41 42 43 | 31 32 33 41 42 43 | 50 | block: 50 51 | ");
 }
@@ -68,7 +68,7 @@ TEST(ColorList, ColorsBelongToTheirRows) {
     list.clearSelection();
     EXPECT_EQ(list.getCellTextColor(1, 1), 0u);
   };
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
 }
 
@@ -86,7 +86,7 @@ TEST(ColorList, FitsItsLastColumnAndAsksBeforeItScrolls) {
       EXPECT_EQ(d.list.GetTopIndex() > 0, may);
     }
   };
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
 }
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/path.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ TEST(CommandFileDialog, TellsWhatIsMissing) {
     dialog.trimExtension = trim;
     dialog.addEntry(folder + L"\\Door.dwg", L"A door of oak");
     dialog.addEntry(folder + L"\\Door.dwg", L"A second remark");
-    answerWindows(answers);
+    queueWindowLines(answers);
     return dialog.DoModal();
   };
   EXPECT_EQ(choose({L"enter 12 Window.dwg", L"ok", L"press Close", L"cancel"}), IDCANCEL);

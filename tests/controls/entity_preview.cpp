@@ -5,8 +5,8 @@
 #include "entities/solid.h"
 #include "windows/data_exchange.h"
 #include "windows/dialog.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/painter.h"
 
 namespace {
@@ -44,7 +44,7 @@ TEST(EntityPreview, FitsTheEntityToTheControl) {
     d.control.releaseGraphics();
     EXPECT_EQ(d.at(100, 50), 0x7D7D7Du);
   };
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
 }
 

@@ -5,8 +5,8 @@
 #include "windows/data_exchange.h"
 #include "windows/device_context.h"
 #include "windows/dialog.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 
 namespace {
 
@@ -48,14 +48,14 @@ TEST(LineweightList, BarsAreAsThickAsTheyShow) {
     d.list.metricUnits = false;
     EXPECT_EQ(d.list.getItemText(4), L"0.010\"");
   };
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
 }
 
 TEST(LineweightList, CharactersGoToTheNextEntry) {
   Weights d;
   d.atEnd = [&] { EXPECT_EQ(d.list.GetCurSel(), 0); };
-  answerWindows({L"click 5 0", L"key B", L"key 2", L"key 0", L"key B", L"ok"});
+  queueWindowLines({L"click 5 0", L"key B", L"key 2", L"key 0", L"key B", L"ok"});
   d.DoModal();
 }
 

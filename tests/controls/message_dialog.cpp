@@ -2,14 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 
 namespace {
 
 struct Message : CKvMessageDlg {
   int width = 0, height = 0;
   Message() { addParagraph(L"Purge the layer?"); }
-  int answered(std::initializer_list<std::wstring_view> lines) { return answerWindows(lines), DoModal(); }
+  int answered(std::initializer_list<std::wstring_view> lines) { return queueWindowLines(lines), DoModal(); }
   void OnSize(UINT, int wide, int high) override { width = wide, height = high; }
 };
 

@@ -4,8 +4,8 @@
 
 #include "windows/data_exchange.h"
 #include "windows/dialog.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/message_loop.h"
 #include "windows/window.h"
 
@@ -47,8 +47,8 @@ TEST(TipComboBox, ShowsWhatIsTooLongOrHasATip) {
   CLMTipComboBox::setTipDisplayTime(40);
   useVirtualTime(true);  // the tip stays as long as the script takes
   Setups d;
-  answerWindows({L"click 5", L"hover 5 0", L"key F1", L"hover 5 1", L"key F1", L"hover 5 3", L"key F1", L"wait 60",
-                 L"key F1", L"click 5 3", L"press 6", L"ok"});
+  queueWindowLines({L"click 5", L"hover 5 0", L"key F1", L"hover 5 1", L"key F1", L"hover 5 3", L"key F1", L"wait 60",
+                    L"key F1", L"click 5 3", L"press 6", L"ok"});
   d.DoModal();
   EXPECT_EQ(d.log, L" | Mapping of the land survey | Roads and railways |  | Roads | ");
   useVirtualTime(false);
@@ -56,7 +56,7 @@ TEST(TipComboBox, ShowsWhatIsTooLongOrHasATip) {
 
 TEST(TipComboBox, DisabledEntriesAreNotPicked) {
   Setups d;
-  answerWindows({L"click 5", L"click 5 2", L"key Esc", L"press 6", L"click 5", L"click 5 0", L"press 6", L"ok"});
+  queueWindowLines({L"click 5", L"click 5 2", L"key Esc", L"press 6", L"click 5", L"click 5 0", L"press 6", L"ok"});
   d.DoModal();
   EXPECT_EQ(d.log, L"Mapping of the land survey | Standard | ");
 }
@@ -80,7 +80,7 @@ TEST(TipComboBox, TheListMayOpenToTheLeftAndTheWheelSkips) {
     d.box.setItemDisabled(3, true);
     EXPECT_EQ(turn(-120), 1);
   };
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
 }
 

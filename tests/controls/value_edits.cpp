@@ -3,8 +3,8 @@
 #include "../editor/command_line.h"
 #include "core/variables.h"
 #include "windows/data_exchange.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/host_dialog.h"
 
 namespace {
@@ -51,8 +51,8 @@ TEST_F(ValueEdits, KeepTheirRules) {
     d.size.stepValue(-0.0005);  // 0 is not more than 0
     EXPECT_DOUBLE_EQ(d.size.getValue(), 0.0005);
   };
-  answerWindows({L"click 6 0", L"show 5", L"click 9 1", L"show 8", L"enter 5 1.123456", L"enter 7 -1", L"enter 8 4",
-                 L"show 7", L"enter 7 2", L"enter 8 4", L"ok"});
+  queueWindowLines({L"click 6 0", L"show 5", L"click 9 1", L"show 8", L"enter 5 1.123456", L"enter 7 -1", L"enter 8 4",
+                    L"show 7", L"enter 7 2", L"enter 8 4", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_DOUBLE_EQ(d.size.getValue(), 1.123456);
   EXPECT_EQ(d.gap.getValue(), 2);
@@ -76,7 +76,7 @@ TEST_F(ValueEdits, ShowWhatThePrecisionWouldHide) {
     d.size.setValue(3);
     EXPECT_EQ(d.size.GetWindowText(), L"3");
   };
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
 }
 

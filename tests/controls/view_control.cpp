@@ -7,8 +7,8 @@
 #include "entities/solid.h"
 #include "graphics/pixels.h"
 #include "windows/data_exchange.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/host_dialog.h"
 
 namespace {
@@ -60,7 +60,7 @@ TEST_F(Views, AreNavigatedWithTheMouse) {
     d.view.SendMessage(WM_LBUTTONUP, 0, MAKELPARAM(60, 50));
     EXPECT_EQ(d.shown(20, 50), 0u);
   };
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
 }
 

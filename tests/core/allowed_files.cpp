@@ -7,7 +7,7 @@
 #include "core/path.h"
 #include "core/temporary_folder.h"
 #include "windows/ask_for_files.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 
 struct AllowedFiles : testing::Test {
   const TemporaryFolder home{L"home"};
@@ -18,7 +18,7 @@ struct AllowedFiles : testing::Test {
   }
   const OdString plan = make(L"plans\\plan.dxf"), other = make(L"plans\\other.dxf"), door = make(L"parts\\door.dxf"),
                  prices = make(L"tables\\prices.csv"), parts = make(L"tables\\parts.csv");
-  ~AllowedFiles() override { askInWindows(false); }
+  ~AllowedFiles() override { promptInWindows(false); }
 };
 
 TEST_F(AllowedFiles, LieInTheFolderOfTheDrawing) {
@@ -46,8 +46,8 @@ TEST_F(AllowedFiles, AreThoseThatTheUserHasChosen) {
 
 TEST_F(AllowedFiles, AreAskedAboutOnce) {
   EXPECT_FALSE(askToRead({{plan, prices}}));  // a script
-  askInWindows(true);
-  answerWindows({L"Don't read", L"Read", L"Don't write", L"Write"});
+  promptInWindows(true);
+  queueWindowLines({L"Don't read", L"Read", L"Don't write", L"Write"});
   EXPECT_FALSE(askToRead({{plan, prices}}));
   EXPECT_TRUE(askToRead({{plan, prices}, {door, parts}}) && askToRead({{other, parts}}));
   EXPECT_FALSE(askToWrite({{plan, prices}}));

@@ -10,7 +10,7 @@
 #include "datalink/update_links.h"
 #include "editor/document.h"
 #include "extract/wizard.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 
 TEST(Extraction, FindsItsListAndSourcesWhereTheProjectLiesNow) {
   const TemporaryFolder folder(L"moved");
@@ -49,9 +49,9 @@ TEST(Extraction, AsksForItsListWhereThatIsMissing) {
   std::filesystem::rename(nativePath(before), nativePath(now));
   EXPECT_FALSE(extractAgain(link));  // scripts go on
   EXPECT_EQ(fileBehind(link), L"");
-  askInWindows(true);
-  answerWindows({L"enter \"File name\" " + fromUtf8(nativePath(now)), L"ok"});
+  promptInWindows(true);
+  queueWindowLines({L"enter \"File name\" " + fromUtf8(nativePath(now)), L"ok"});
   extractAgain(link);
-  askInWindows(false);
+  promptInWindows(false);
   EXPECT_TRUE(isSamePath(fileBehind(link), now));
 }

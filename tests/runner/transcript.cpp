@@ -29,7 +29,7 @@
 #include "stray_names.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/window_actions.h"
 
 namespace fs = std::filesystem;

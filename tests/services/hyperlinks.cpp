@@ -11,7 +11,7 @@
 #include "entities/line.h"
 #include "services/desktop.h"
 #include "windows/clipboard.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 
 namespace {
 
@@ -28,16 +28,17 @@ struct Hyperlinks : CommandLine {
 
 TEST_F(Hyperlinks, AreGivenChangedAndTakenAwayInTheDialog) {
   HyperlinkData data;
-  answerWindows({L"ok", L"ok", L"enter 11 https://example.org", L"enter 13 top", L"ok"});  // first without an address
+  queueWindowLines(
+      {L"ok", L"ok", L"enter 11 https://example.org", L"enter 13 top", L"ok"});  // first without an address
   EXPECT_TRUE(hyperlinkBlkDlg({id}, data)) << utf8(shown);
   EXPECT_EQ(data.text, L"https://example.org");
   EXPECT_EQ(link(), (OdDbHyperlink{L"https://example.org", L"https://example.org", L"top", 0}));
   data = {};
-  answerWindows({L"show 11", L"enter 10 Home", L"ok"});
+  queueWindowLines({L"show 11", L"enter 10 Home", L"ok"});
   EXPECT_TRUE(hyperlinkBlkDlg({id}, data));
   EXPECT_TRUE(wasShown(L"= https://example.org"));
   EXPECT_EQ(link().description, L"Home");
-  answerWindows({L"press \"Remove Link\""});
+  queueWindowLines({L"press \"Remove Link\""});
   EXPECT_TRUE(hyperlinkBlkDlg({id}, data));
   EXPECT_EQ(link(), OdDbHyperlink());
 }

@@ -8,7 +8,7 @@
 #include "editor/document.h"
 #include "editor/input_queue.h"
 #include "entities/line.h"
-#include "windows/driver.h"
+#include "windows/dialog_script.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -58,6 +58,6 @@ TEST(Palette, IsWorkedOnFromTheCommandLine) {
   auto& palette =
       *static_cast<Counter*>(manager.Append(std::make_unique<Counter>(), 1, L"COUNTER", Text{0, L"Counter"}));
   palette.ShowPane(true);
-  workOnPalette(manager.find(L"counter")->m_hWnd, L"enter 7 half");
+  actOnPalette(manager.find(L"counter")->m_hWnd, L"enter 7 half");
   EXPECT_EQ(palette.text, L"half");
 }

@@ -4,8 +4,8 @@
 #include "core/path.h"
 #include "windows/choice_box.h"
 #include "windows/color_combo_box.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/menu.h"
@@ -21,7 +21,7 @@ TEST(FileDialog, GivesWholeNames) {
   ASSERT_TRUE(removeFile(folder) && createFolder(folder + L"\\sub") && writeFile(folder + L"\\old.dxf", "x"));
   const auto choose = [&](std::initializer_list<std::wstring_view> lines, int flags) {
     OdResBufList files;
-    answerWindows(lines);
+    queueWindowLines(lines);
     const HostStatus status = kvedGetFileNavDialog(L"Files", folder + L"\\", L"dxf;dwg", L"", flags, files);
     OdString all;
     for (const OdResBuf& file : files) all += relativePath(folder, file.text()) + L" ";
@@ -69,7 +69,7 @@ TEST(Wizard, PagesDecideWhereItGoes) {
   CPropertySheet wizard(L"Wizard");
   wizard.SetWizardMode();
   for (Step* page : {&a, &b, &c}) wizard.AddPage(*page);
-  answerWindows({L"press \"Next >\"", L"press \"< Back\"", L"press Finish", L"press \"Next >\"", L"press Finish"});
+  queueWindowLines({L"press \"Next >\"", L"press \"< Back\"", L"press Finish", L"press \"Next >\"", L"press Finish"});
   EXPECT_EQ(wizard.DoModal(), ID_WIZFINISH);
   EXPECT_EQ(log, (std::vector<OdString>{L"911 shown", L"911 next", L"911 left", L"913 shown", L"913 left", L"912 shown",
                                         L"912 next", L"912 left", L"913 shown", L"913 left"}));
@@ -88,8 +88,8 @@ TEST(ColorList, OtherColorsAreChosenBeforeTheParentHears) {
       return CDialog::OnInitDialog(), list.SetCurSel(list.FindItemByColor(OdCmEntityColor::fromIndex(1))), TRUE;
     }
   } d;
-  answerWindows({L"choose 5 \"Select color...\"", L"enter 11 1,2,300", L"ok", L"press OK", L"enter 11 1,2,3", L"ok",
-                 L"choose 5 \"Select color...\"", L"cancel", L"choose 5 ByLayer", L"ok"});
+  queueWindowLines({L"choose 5 \"Select color...\"", L"enter 11 1,2,300", L"ok", L"press OK", L"enter 11 1,2,3", L"ok",
+                    L"choose 5 \"Select color...\"", L"cancel", L"choose 5 ByLayer", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.log, (std::vector<OdString>{L"1,2,3", L"ByLayer"}));
   ASSERT_EQ(kvuiGetColors().size(), 1u);
@@ -111,7 +111,7 @@ TEST(ColorList, DigitsChooseTheColorOfThatNumber) {
       return added = list.GetCount() - before, TRUE;
     }
   } d;
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.chosen, 120);
   EXPECT_EQ(d.added, 1);  // not one for 12, too
@@ -142,7 +142,7 @@ TEST(PropertyTree, RowsReportToTheOwner) {
     }
   } d;
   // The last row lies out of sight at first.
-  answerWindows({L"enter 101 Gate", L"choose 102 Walls", L"choose 109 Red", L"ok"});
+  queueWindowLines({L"enter 101 Gate", L"choose 102 Walls", L"choose 109 Red", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.log, (std::vector<OdString>{L"Gate", L"102 Walls", L"109 Red"}));
 }
@@ -179,8 +179,8 @@ TEST(Lists, EntriesAreReachedAndTicked) {
       CDialog::OnOK();
     }
   } d;
-  answerWindows({L"choose 5 Leaf", L"tick 5 Leaf on", L"tick 6 7 on", L"tick 6 \"Row 8\" off", L"click 6 8", L"key F2",
-                 L"key W", L"key Enter", L"key F2", L"key X", L"key Esc", L"enter 7 a\\nb", L"ok"});
+  queueWindowLines({L"choose 5 Leaf", L"tick 5 Leaf on", L"tick 6 7 on", L"tick 6 \"Row 8\" off", L"click 6 8",
+                    L"key F2", L"key W", L"key Enter", L"key F2", L"key X", L"key Esc", L"enter 7 a\\nb", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.log, (std::vector<OdString>{L"Leaf", L"w", L"given up", L"110", L"w", L"a\r\nb"}));
 }
@@ -201,8 +201,8 @@ TEST(Menu, TheOwnerHearsAfterwards) {
       on(BN_CLICKED, {100, 101}, [this](int id) { log.push_back(id); });
     }
   } d;
-  answerWindows({L"press 5", L"choose Delete", L"press 5", L"choose Large", L"press 5", L"cancel", L"press 5",
-                 L"key Down", L"key Enter", L"press 5", L"key D", L"key Esc", L"close"});
+  queueWindowLines({L"press 5", L"choose Delete", L"press 5", L"choose Large", L"press 5", L"cancel", L"press 5",
+                    L"key Down", L"key Enter", L"press 5", L"key D", L"key Esc", L"close"});
   EXPECT_EQ(d.DoModal(), IDCANCEL);
   EXPECT_EQ(d.log, (std::vector<int>{0, 0, 101, 0, 101, 0, 0, 101, 0, 101, 0, 0}));
 }
@@ -211,9 +211,9 @@ TEST(Menu, LettersReachNames) {
   CMenu menu;
   int command = 0;
   for (const wchar_t* name : {L"Radius", L"Table height", L"Table style", L"Area"}) menu.AppendName(++command, name);
-  answerWindows({L"key T", L"key T", L"key Enter"});
+  queueWindowLines({L"key T", L"key T", L"key Enter"});
   EXPECT_EQ(menu.TrackPopupMenu({}, nullptr), 3);
-  answerWindows({L"key A"});  // the only one
+  queueWindowLines({L"key A"});  // the only one
   EXPECT_EQ(menu.TrackPopupMenu({}, nullptr), 4);
 }
 
@@ -224,7 +224,7 @@ TEST(ChoiceBox, AnswersAreCounted) {
     box.AddSelectedItem(L"Redefine", L"All references change");
     box.AddSelectedItem(L"Keep the old one");
     if (!canCancel) box.SetCancelButtonText(L"");
-    answerWindows(lines);
+    queueWindowLines(lines);
     const int result = box.DoModal();
     return std::pair(result, box.SelectResult());
   };

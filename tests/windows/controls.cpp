@@ -4,8 +4,8 @@
 #include "windows/clipboard.h"
 #include "windows/controls.h"
 #include "windows/dialog.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/list_view.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
@@ -37,7 +37,7 @@ struct ControlDialog : CDialog {
     CDialog::OnOK();
   }
   int answer(std::initializer_list<std::wstring_view> lines) {
-    answerWindows(lines);
+    queueWindowLines(lines);
     return DoModal();
   }
 };

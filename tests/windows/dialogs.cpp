@@ -3,8 +3,8 @@
 
 #include <thread>
 
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/main_window.h"
@@ -110,7 +110,7 @@ using Log = std::vector<OdString>;
 
 TEST_F(Dialogs, ReportEverythingInOrder) {
   ScaleDialog d;
-  answerWindows(
+  queueWindowLines(
       {L"enter Factor 0.5", L"choose 11 cm", L"key Alt+K", L"press 15", L"press 14", L"click 16 \"layer 3\"", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   // The list closes before the choice is reported, and by then the field shows it.
@@ -135,7 +135,7 @@ TEST_F(Dialogs, OneOpenedFromAnotherHoldsThatBack) {
       on(BN_CLICKED, 15, [this] { inner.DoModal(); });
     }
   } outer;
-  answerWindows({L"press 15", L"cancel", L"cancel"});
+  queueWindowLines({L"press 15", L"cancel", L"cancel"});
   outer.DoModal();
   EXPECT_FALSE(outer.inner.wasOuterFree);
 }
@@ -168,7 +168,7 @@ TEST_F(Dialogs, KeysAreForTheWindowThatHadTheKeyboard) {
     type('7', outer.m_hWnd);
     type(VK_RETURN, outer.m_hWnd);
   };
-  answerWindows({L"press 15"});
+  queueWindowLines({L"press 15"});
   EXPECT_EQ(outer.DoModal(), IDOK);
   EXPECT_EQ(outer.inner.factor, 5);
   EXPECT_EQ(outer.factor, 7);
@@ -187,7 +187,7 @@ TEST_F(Dialogs, TheNumberPadTypesAPointExceptIntoWords) {
       return CDialog::OnInitDialog();
     }
   } dialog;
-  answerWindows({L"show"});
+  queueWindowLines({L"show"});
   EXPECT_EQ(dialog.DoModal(), IDOK);
   EXPECT_EQ(dialog.number, L"1.5");
   EXPECT_EQ(dialog.words, L"1,5");
@@ -200,7 +200,7 @@ TEST_F(Dialogs, QuestionsAreAnsweredByWhoeverHasChosen) {
     runLater([=] {
       for (char c : typed) postTyped({message, c, 0, held, windowWithKeyboard(), false});
     });
-    answerWindows({L"wait 400", L"cancel"});
+    queueWindowLines({L"wait 400", L"cancel"});
     return KvUiMessageBox(L"Plan", L"Save changes to it?", MB_YESNOCANCEL, {L"Save", L"Don't save"});
   };
   useVirtualTime(true);
@@ -214,7 +214,7 @@ TEST_F(Dialogs, QuestionsAreAnsweredByWhoeverHasChosen) {
 TEST_F(Dialogs, AHandlerKeepsTheFocusAndTheClickIsLost) {
   ScaleDialog d;
   d.refuseZero = true;
-  answerWindows({L"enter 10 0", L"ok", L"show 10", L"enter 10 3", L"ok"});
+  queueWindowLines({L"enter 10 0", L"ok", L"show 10", L"enter 10 3", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.factor, 3);
   EXPECT_EQ(std::count(d.log.begin(), d.log.end(), L"left for 1"), 2);
@@ -222,7 +222,7 @@ TEST_F(Dialogs, AHandlerKeepsTheFocusAndTheClickIsLost) {
 
 TEST_F(Dialogs, BadInputIsToldAndLosesNothing) {
   ScaleDialog d;
-  answerWindows({L"enter 10 abc", L"ok", L"press OK", L"show 10", L"cancel"});
+  queueWindowLines({L"enter 10 abc", L"ok", L"press OK", L"show 10", L"cancel"});
   EXPECT_EQ(d.DoModal(), IDCANCEL);
   EXPECT_NE(printed.find(L"Please enter a number."), printed.npos);
   EXPECT_NE(printed.find(L"= abc"), printed.npos);
@@ -231,7 +231,8 @@ TEST_F(Dialogs, BadInputIsToldAndLosesNothing) {
 
 TEST_F(Dialogs, KeysWorkLikeTheMouse) {
   ScaleDialog d;
-  answerWindows({L"key 7", L"key Tab", L"key Down", L"key Tab", L"key Space", L"key Tab", L"key Down", L"key Enter"});
+  queueWindowLines(
+      {L"key 7", L"key Tab", L"key Down", L"key Tab", L"key Space", L"key Tab", L"key Down", L"key Enter"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.factor, 7);  // the first field is selected when the dialog opens
   EXPECT_EQ(d.unit, L"cm");
@@ -247,7 +248,7 @@ TEST_F(Dialogs, EnterPressesNoButtonThatNobodyChose) {
       on(BN_CLICKED, 42, [this] { ++deleted; });
     }
   } d;
-  answerWindows({L"press 41", L"key Enter"});
+  queueWindowLines({L"press 41", L"key Enter"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.deleted, 0);
 }
@@ -259,8 +260,8 @@ TEST_F(Dialogs, ArrowsGoToTheButtonThatLiesThere) {
       on(BN_CLICKED, {51, 52, 53, 54}, [this](int id) { pressed.push_back(id); });
     }
   } d;
-  answerWindows({L"press 51", L"key Right", L"key Space", L"key Down", L"key Space", L"key Right", L"key Left",
-                 L"key Space", L"cancel"});
+  queueWindowLines({L"press 51", L"key Right", L"key Space", L"key Down", L"key Space", L"key Right", L"key Left",
+                    L"key Space", L"cancel"});
   d.DoModal();
   EXPECT_EQ(d.pressed, (std::vector<int>{51, 53, 54, 52}));
 }
@@ -273,7 +274,7 @@ TEST_F(Dialogs, AButtonDisabledForAMomentKeepsTheFocus) {
       on(BN_CLICKED, 42, [this] { ++deleted, EnableItems({42}, false), EnableItems({42}, true); });
     }
   } d;
-  answerWindows({L"press 42", L"key Space", L"ok"});
+  queueWindowLines({L"press 42", L"key Space", L"ok"});
   d.DoModal();
   EXPECT_EQ(d.deleted, 2);
 }
@@ -298,7 +299,7 @@ TEST_F(Dialogs, WhatCannotBeDoneIsSaid) {
     } d;
     printed.clear();
     const int before = failedActions();
-    answerWindows({c.line, L"cancel"});
+    queueWindowLines({c.line, L"cancel"});
     d.DoModal();
     EXPECT_NE(printed.find(c.fault), printed.npos) << utf8(c.line) << utf8(printed);
     EXPECT_GT(failedActions(), before);
@@ -316,7 +317,7 @@ TEST_F(Dialogs, WithoutAnswersTheyAreCancelled) {
 
 TEST_F(Dialogs, QuestionsAreAnsweredByTheirVerbsAndByYesAndNo) {
   const auto answered = [](const wchar_t* line) {
-    answerWindows({line});
+    queueWindowLines({line});
     return KvUiMessageBox(L"Plan", L"It exists. Replace it?", MB_YESNO, {L"Replace", L"Don't replace"});
   };
   for (const wchar_t* line : {L"Replace", L"Yes", L"key Alt+R", L"key Alt+Y"})
@@ -357,14 +358,14 @@ struct Pages : CKvUiTabMainDialog {
 
 TEST_F(Dialogs, PagesAreAskedAndTold) {
   Pages d;
-  answerWindows({L"enter Name walls", L"choose 20 Second", L"enter Name doors", L"ok"});
+  queueWindowLines({L"enter Name walls", L"choose 20 Second", L"enter Name doors", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.log, (Log{L"A made", L"B made", L"A on", L"changing", L"A left?", L"A off", L"B on", L"changed", L"A ok",
                         L"B ok"}));
 
   Pages stays;
   stays.first.stays = true;
-  answerWindows({L"choose 20 1", L"cancel"});
+  queueWindowLines({L"choose 20 1", L"cancel"});
   EXPECT_EQ(stays.DoModal(), IDCANCEL);
   EXPECT_EQ(stays.log.back(), L"A left?");
 }
@@ -387,10 +388,10 @@ struct PickDialog : CKvUiDialog {
 
 TEST_F(Dialogs, StepAsideForAPick) {
   PickDialog given(false), cancelled(true);
-  answerWindows({L"press 13", L"cancel"});
+  queueWindowLines({L"press 13", L"cancel"});
   given.DoModal();
   EXPECT_TRUE(given.finished && !given.EditorCommandCancelled());
-  answerWindows({L"press 13"});
+  queueWindowLines({L"press 13"});
   EXPECT_EQ(cancelled.DoModal(), IDCANCEL);
   EXPECT_TRUE(cancelled.restored && cancelled.EditorCommandCancelled());
 }
@@ -414,7 +415,7 @@ TEST_F(Dialogs, ControlsFollowTheSizeAndItIsKept) {
       Pages::OnOK();
     }
   } d;
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
   EXPECT_EQ(d.after.Width(), d.before.Width() + 50);
   Sized again;
@@ -423,7 +424,7 @@ TEST_F(Dialogs, ControlsFollowTheSizeAndItIsKept) {
   EXPECT_TRUE(again.GetDialogData(L"bounds", bounds));
   // Left by a smaller dialog of the same name: buttons would lie beyond the edge.
   again.SetDialogData(L"bounds", L"10,10,60,40");
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   again.DoModal();
   EXPECT_EQ(again.after.Width(), d.after.Width());
 }
@@ -437,10 +438,10 @@ TEST_F(Dialogs, KeepRoomForAllThatIsInThem) {  // also when another one of the s
       CKvUiNavDialog::OnCancel();
     }
   } usual, later;
-  answerWindows({L"cancel"});
+  queueWindowLines({L"cancel"});
   usual.DoModal();
   later.SetDialogData(L"Bounds", L"0,0,200,100");
-  answerWindows({L"cancel"});
+  queueWindowLines({L"cancel"});
   later.DoModal();
   EXPECT_EQ(later.width, usual.width);
 }
@@ -496,8 +497,8 @@ TEST_F(Dialogs, AFailureHoldsNothingUp) {
     }
   } broken;
   Log told;
-  whenWorkFails = [&](const OdString& reason) { told.push_back(reason); };
-  answerWindows({L"press 15"});
+  onHandlerException = [&](const OdString& reason) { told.push_back(reason); };
+  queueWindowLines({L"press 15"});
   EXPECT_THROW(broken.DoModal(), std::runtime_error);
   EXPECT_TRUE(mainFrame()->IsWindowEnabled());
   EXPECT_TRUE(modalWindows().empty());
@@ -508,7 +509,7 @@ TEST_F(Dialogs, AFailureHoldsNothingUp) {
   pumpWaitingMessages();
   EXPECT_TRUE(goesOn);
   EXPECT_EQ(told, Log{L"an object lies on a locked layer"});
-  whenWorkFails = {};
+  onHandlerException = {};
 }
 
 // Every control of every dialog has its place inside the window, and the window fits on a screen.

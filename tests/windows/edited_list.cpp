@@ -2,8 +2,8 @@
 
 #include "../editor/command_line.h"
 #include "windows/data_exchange.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/host_dialog.h"
 
 namespace {
@@ -44,8 +44,8 @@ using EditedLists = CommandLine;
 
 TEST_F(EditedLists, ChangeAllSelectedRows) {
   LayerDialog d;
-  answerWindows({L"enter 5 1 0 Gates", L"enter 5 1 0 bad", L"click 5 0 0", L"{shift} click 5 1 0", L"click 5 0 1",
-                 L"click 5 0 3", L"click 5 2 2", L"choose mm", L"click 5 2 4", L"show 5", L"ok"});
+  queueWindowLines({L"enter 5 1 0 Gates", L"enter 5 1 0 bad", L"click 5 0 0", L"{shift} click 5 1 0", L"click 5 0 1",
+                    L"click 5 0 3", L"click 5 2 2", L"choose mm", L"click 5 2 4", L"show 5", L"ok"});
   d.DoModal();
   const std::vector<OdString> expected{L"1 Gates", L"1 bad", L"0 no", L"1 no", L"0 Dashed", L"1 Dashed", L"2 mm"};
   EXPECT_EQ(d.log, expected);
@@ -55,7 +55,7 @@ TEST_F(EditedLists, ChangeAllSelectedRows) {
 
 TEST_F(EditedLists, TakeWhatWasTypedWhenTheCellIsLeft) {
   LayerDialog d;
-  answerWindows(
+  queueWindowLines(
       {L"click 5 2 0", L"click 5 2 0", L"enter 5 Grid", L"click 5 0 0", L"enter 5 0 0 bad", L"key Esc", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   const std::vector<OdString> expected{L"2 Grid", L"0 bad"};
@@ -64,8 +64,8 @@ TEST_F(EditedLists, TakeWhatWasTypedWhenTheCellIsLeft) {
 
 TEST_F(EditedLists, KeepWhatWasRefusedOpenForCorrection) {
   LayerDialog d;
-  answerWindows({L"click 5 2 0", L"click 5 2 0", L"enter 5 bad", L"click 5 0 1", L"enter 5 worse", L"press 1",
-                 L"enter 5 Grid", L"press 1"});
+  queueWindowLines({L"click 5 2 0", L"click 5 2 0", L"enter 5 bad", L"click 5 0 1", L"enter 5 worse", L"press 1",
+                    L"enter 5 Grid", L"press 1"});
   EXPECT_EQ(d.DoModal(), IDOK);
   const std::vector<OdString> expected{L"2 bad", L"2 worse", L"2 Grid"};
   EXPECT_EQ(d.log, expected);
@@ -75,7 +75,7 @@ TEST_F(EditedLists, SortAndKeepTheirWidths) {
   for (int run = 0; run < 2; ++run) {
     LayerDialog d;
     shown.clear();
-    answerWindows({L"click 5 column Size", L"show 5", L"widen 5 Name 150", L"ok"});
+    queueWindowLines({L"click 5 column Size", L"show 5", L"widen 5 Name 150", L"ok"});
     d.DoModal();
     const size_t doors = shown.find(L"Doors"), walls = shown.find(L"Walls"), axes = shown.find(L"Axes");
     EXPECT_TRUE(doors < walls && walls < axes) << utf8(shown);

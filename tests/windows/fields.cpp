@@ -4,8 +4,8 @@
 #include "../editor/command_line.h"
 #include "windows/controls.h"
 #include "windows/data_exchange.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/host_dialog.h"
 #include "windows/tab_dialog.h"
 
@@ -48,8 +48,8 @@ using Fields = CommandLine;
 TEST_F(Fields, AreShownCheckedReadAndKept) {
   int kept = 6;
   FieldDialog d(kept);
-  answerWindows({L"show", L"enter 5 7", L"ok", L"ok", L"enter 5 101", L"ok", L"ok", L"enter 5 x", L"ok", L"ok",
-                 L"enter 5 8", L"choose 7 Fill", L"tick 8 on", L"press Left", L"ok"});
+  queueWindowLines({L"show", L"enter 5 7", L"ok", L"ok", L"enter 5 101", L"ok", L"ok", L"enter 5 x", L"ok", L"ok",
+                    L"enter 5 8", L"choose 7 Fill", L"tick 8 on", L"press Left", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.rows, 8);
   EXPECT_EQ(kept, 8);
@@ -64,7 +64,7 @@ TEST_F(Fields, AreShownCheckedReadAndKept) {
 TEST_F(Fields, StayWhenTheDialogIsCancelled) {
   int kept = 6;
   FieldDialog d(kept);
-  answerWindows({L"enter 5 8", L"tick 8 on", L"cancel"});
+  queueWindowLines({L"enter 5 8", L"tick 8 on", L"cancel"});
   EXPECT_EQ(d.DoModal(), IDCANCEL);
   EXPECT_EQ(kept, 6);
   EXPECT_EQ(shortVariable(L"ORTHOMODE"), 0);
@@ -98,17 +98,17 @@ struct PagesDialog final : CKvUiTabMainDialog {
 
 TEST_F(Fields, OfPagesAreKeptWhenAllAreGood) {
   PagesDialog d;
-  answerWindows({L"enter 5 12", L"choose 4 Second", L"enter 5 7", L"ok", L"ok", L"enter 5 4", L"ok"});
+  queueWindowLines({L"enter 5 12", L"choose 4 Second", L"enter 5 7", L"ok", L"ok", L"enter 5 4", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK) << utf8(shown);
   EXPECT_EQ(d.first.kept, 4);
   EXPECT_EQ(d.second.kept, 7);
 }
 
 TEST_F(Fields, TheDialogKeepsValuesAndThePageForTheNextRun) {
-  answerWindows({L"choose 4 Second", L"tick 6 on", L"ok"});
+  queueWindowLines({L"choose 4 Second", L"tick 6 on", L"ok"});
   EXPECT_EQ(PagesDialog().DoModal(), IDOK);
   PagesDialog again;
-  answerWindows({L"enter 5 8", L"ok"});
+  queueWindowLines({L"enter 5 8", L"ok"});
   EXPECT_EQ(again.DoModal(), IDOK) << utf8(shown);
   EXPECT_EQ(again.second.rows, 8);
   EXPECT_TRUE(again.isTwice);

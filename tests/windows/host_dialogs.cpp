@@ -1,8 +1,8 @@
 // Dialogs that step aside, grow, and are opened more than once.
 #include <gtest/gtest.h>
 
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/main_window.h"
 #include "windows/message_box.h"
 #include "windows/property_sheet.h"
@@ -81,7 +81,7 @@ void PickPage::turnThere() {
 
 TEST_F(HostDialogs, ACancelledPickOnAPageEndsTheWholeDialog) {
   MainDialog d;
-  answerWindows({L"press Pick"});
+  queueWindowLines({L"press Pick"});
   EXPECT_EQ(d.DoModal(), IDCANCEL);
   EXPECT_EQ(d.cancels, 1);
   EXPECT_TRUE(d.EditorCommandCancelled());
@@ -92,14 +92,14 @@ TEST_F(HostDialogs, ACancelledPickOnAPageEndsTheWholeDialog) {
 TEST_F(HostDialogs, TheFocusGoesAlongToThePageThatIsShown) {
   MainDialog d;
   d.first.turns = true;
-  answerWindows({L"press Pick", L"ok"});
+  queueWindowLines({L"press Pick", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
 }
 
 TEST_F(HostDialogs, OneThatRefusesToBeCancelledComesBack) {
   MainDialog d;
   d.refusesOnce = true;
-  answerWindows({L"press Pick", L"enter Factor 3", L"ok"});
+  queueWindowLines({L"press Pick", L"enter Factor 3", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.first.factor, 3);
 }
@@ -130,7 +130,7 @@ TEST_F(HostDialogs, TheDialogBelowStepsAsideToo) {
       });
     }
   } d;
-  answerWindows({L"key a", L"press Pick", L"ok", L"key b", L"press Pick"});
+  queueWindowLines({L"key a", L"press Pick", L"ok", L"key b", L"press Pick"});
   EXPECT_EQ(d.DoModal(), IDCANCEL);
   EXPECT_EQ(d.results, (std::vector<int>{IDOK, IDCANCEL}));
   EXPECT_TRUE(mainFrame()->IsWindowEnabled());
@@ -150,14 +150,14 @@ TEST_F(HostDialogs, AWizardPageComesBackAfterACancelledPick) {
   CPropertySheet wizard(L"Wizard");
   wizard.SetWizardMode();
   wizard.AddPage(step);
-  answerWindows({L"press Pick", L"press Finish"});
+  queueWindowLines({L"press Pick", L"press Finish"});
   EXPECT_EQ(wizard.DoModal(), ID_WIZFINISH);
   EXPECT_TRUE(step.seen);
 }
 
 TEST_F(HostDialogs, ThePageWithBadInputIsShown) {
   MainDialog d;
-  answerWindows({L"enter Factor x", L"choose 20 Second", L"ok", L"press OK", L"enter Factor 2", L"ok"});
+  queueWindowLines({L"enter Factor x", L"choose 20 Second", L"ok", L"press OK", L"enter Factor 2", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.first.factor, 2);
 }
@@ -179,7 +179,7 @@ TEST_F(HostDialogs, AnchorsCountFromTheSizeAtTheStart) {
     }
   } d;
   for (int run = 0; run < 2; ++run) {
-    answerWindows({L"ok"});
+    queueWindowLines({L"ok"});
     EXPECT_EQ(d.DoModal(), IDOK);
     EXPECT_EQ(d.moved, 100) << "run " << run;
   }
@@ -196,7 +196,7 @@ TEST_F(HostDialogs, WithoutAnchorsTheContentsFillTheNewSize) {
       CKvUiDialog::OnOK();
     }
   } d;
-  answerWindows({L"ok"});
+  queueWindowLines({L"ok"});
   d.DoModal();
   EXPECT_EQ(d.grown, 50);
 }

@@ -3,8 +3,8 @@
 
 #include "../editor/command_line.h"
 #include "windows/controls.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/host_dialog.h"
 #include "windows/main_window.h"
 #include "windows/user_input.h"
@@ -44,9 +44,9 @@ class Picks : public CommandLine {
       OdString line;
       return next(line) && (document->input().type(line + L"\n"), true);
     });
-    setWindowLines([next](OdString& line) { return next(line) ? WindowLine::kLine : WindowLine::kEnd; });
+    setScriptLines([next](OdString& line) { return next(line) ? ScriptLine::kLine : ScriptLine::kEnd; });
   }
-  void TearDown() override { setWindowLines({}); }
+  void TearDown() override { setScriptLines({}); }
 };
 
 TEST_F(Picks, TheDialogComesBackWithThePoint) {

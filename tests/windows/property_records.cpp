@@ -1,8 +1,8 @@
 // Rows of a property list that look after themselves.
 #include "../editor/command_line.h"
 #include "windows/data_exchange.h"
+#include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
-#include "windows/driver.h"
 #include "windows/host_dialog.h"
 #include "windows/property_tree.h"
 
@@ -44,8 +44,8 @@ using PropertyRecords = CommandLine;
 
 TEST_F(PropertyRecords, AreReachedByNameAndTakeValues) {
   PaletteDialog d;
-  answerWindows({L"show Radius", L"enter Radius 6", L"show Radius", L"enter Radius bad", L"show Radius",
-                 L"press \"Pick Center\"", L"enter \"Center X\" 3", L"choose Closed Yes", L"show", L"ok"});
+  queueWindowLines({L"show Radius", L"enter Radius 6", L"show Radius", L"enter Radius bad", L"show Radius",
+                    L"press \"Pick Center\"", L"enter \"Center X\" 3", L"choose Closed Yes", L"show", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   const std::vector<OdString> expected{L"Radius=6", L"Radius=bad", L"Center=7,8", L"X=3", L"Closed=Yes"};
   EXPECT_EQ(d.log, expected);
@@ -81,7 +81,7 @@ struct RefillingDialog final : CKvUiDialog {
 
 TEST_F(PropertyRecords, KeepTheKeysWhileTheirListIsFilledAnew) {
   RefillingDialog d;
-  answerWindows({L"enter Width 5", L"key 0", L"key Enter", L"key 6", L"key Tab", L"key 7", L"key Enter", L"ok"});
+  queueWindowLines({L"enter Width 5", L"key 0", L"key Enter", L"key 6", L"key Tab", L"key 7", L"key Enter", L"ok"});
   d.DoModal();
   EXPECT_EQ(d.width + L" " + d.height, L"6 7");
   EXPECT_TRUE(d.isFolded);

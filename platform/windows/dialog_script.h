@@ -18,22 +18,22 @@
 #include "core/text.h"
 #include "core/wintypes.h"
 
-enum class WindowLine { kLine, kNothingYet, kEnd };
+enum class ScriptLine { kLine, kNothingYet, kEnd };
 // Supplies the lines while a modal window is open. When there are no more lines, the window is cancelled.
-using WindowLines = std::function<WindowLine(OdString& line)>;
-void setWindowLines(WindowLines lines);
+using ScriptLines = std::function<ScriptLine(OdString& line)>;
+void setScriptLines(ScriptLines lines);
 // Prompts the user at the console whenever a window waits for input, and explains how to list its controls.
-void askInWindows(bool on);
+void promptInWindows(bool on);
 bool isPersonAsked();
 // Queues lines that are used before all others: tests call this before they open a window.
-void answerWindows(std::initializer_list<std::wstring_view> lines);
+void queueWindowLines(std::initializer_list<std::wstring_view> lines);
 
 // Performs one action on the window. Returns an empty string on success, else the error message.
 OdString actOnWindow(HWND window, std::wstring_view line);
 // Performs an action on a palette, which has no modal loop, and processes all resulting messages. Prints errors.
-void workOnPalette(HWND palette, std::wstring_view line);
+void actOnPalette(HWND palette, std::wstring_view line);
 // Called by the modal loop when it is idle. Returns false if there is nothing to do but wait for the next event.
-bool driveWindow(HWND window);
+bool continueScript(HWND window);
 // Number of actions that have failed so far.
 int failedActions();
 int unansweredWindows();  // windows cancelled because the script had no more lines

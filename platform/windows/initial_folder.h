@@ -2,4 +2,4 @@
 #pragma once
 #include "core/text.h"
 
-extern OdString (*folderOfWork)(bool isForNew);  // empty result: the current folder
+extern OdString (*initialFolder)(bool isForNew);  // empty result: the current folder

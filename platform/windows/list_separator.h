@@ -3,4 +3,4 @@
 
 class CComboBox;
 
-void setApart(const CComboBox& list, int index);  // draws a separator above this entry
+void addSeparatorAbove(const CComboBox& list, int index);  // draws a separator above this entry
