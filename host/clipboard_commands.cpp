@@ -238,7 +238,7 @@ class CopiedAtCursor final : public KvEdJig {
  private:
   int sampler() override {
     const int status = acquirePoint(place_);
-    isSnapped_ = session().hand || session().snap.snap != Snap::kNone;  // while dragging, or for the final point
+    isSnapped_ = session().rawCursor || session().snap.snap != Snap::kNone;  // while dragging, or for the final point
     return status;
   }
   bool update() override { return shown_.setBlockTransform(toPlace()) == eOk; }

@@ -139,7 +139,7 @@ bool Console::readLine(std::string& line) {
                [] { return !keyFollows(0) && prepareIndex(lmutads::getCurrentSpaceId()); });
   unwatchInput(STDIN_FILENO);
   if (signals().hungUp) {  // the terminal is gone
-    session().isLeft = true;
+    session().isClosing = true;
     rl_callback_handler_remove();
     return false;
   }

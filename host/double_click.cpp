@@ -61,7 +61,7 @@ static bool showsAt(OdDbObjectId id, CPoint pixel, const OdGePoint3d& onSheet) {
 // A double click outside all viewports returns to the layout.
 static void changeViewport(CPoint pixel, const OdGePoint3d& onSheet) {
   const OdDbObjectId current = kvedGetCurViewportObjectId();
-  if (current.isNull() || (!isSheetViewport(current) && showsAt(current, pixel, onSheet))) return;
+  if (current.isNull() || (!isPaperSpaceViewport(current) && showsAt(current, pixel, onSheet))) return;
   int wanted = 1;
   for (int number = 2; const OdDbObjectId id = kvedViewportIdFromNumber(number); ++number)
     if (showsAt(id, pixel, onSheet)) wanted = number;
@@ -71,7 +71,7 @@ static void changeViewport(CPoint pixel, const OdGePoint3d& onSheet) {
 
 static bool isOnCell(const OdGePoint3d& point, OdDbObjectId& table, int& row, int& column) {
   const OdGePoint3d place = kvdbUcs2Wcs(point);
-  return isInReach(place) &&
+  return isInActiveViewport(place) &&
          tableCellAt(curDatabase()->currentSpaceId(), place, directionToViewer(place), table, row, column);
 }
 
@@ -147,14 +147,14 @@ void openWhatLiesAt(CPoint pixel, OdGePoint3d point) {
   else if (current.isBusy())
     return;
   if (const auto under = objectsAt(point); !id && !under.isEmpty()) id = under[0].id;
-  if (isInReach(kvdbUcs2Wcs(point)) && (!id || id.objectClass()->isDerivedFrom(OdDbHatch::desc()))) {
+  if (isInActiveViewport(kvdbUcs2Wcs(point)) && (!id || id.objectClass()->isDerivedFrom(OdDbHatch::desc()))) {
     if (const OdDbObjectId text = textAround(pixel, point)) id = text;
   }
   const OdGePoint3d onSheet = placeOnSheet(kvdbUcs2Wcs(point));
   // The fields of a title block may be over a viewport, which isn't meant then.
   if (!id && isPartOfSheet(kvedGetCurViewportObjectId())) {
     id = blockWithFieldAround(onSheet);
-    if (id && !isSheetViewport(kvedGetCurViewportObjectId())) {
+    if (id && !isPaperSpaceViewport(kvedGetCurViewportObjectId())) {
       kvedPspace();
       followUpNow(curDatabase());
       point = kvdbWcs2Ucs(onSheet);

@@ -55,9 +55,9 @@ class DrawingArea final : public CWnd {
   CPoint rested_{-1, -1};
   bool hasRested_ = false;  // the mouse rests since then
   OdGePoint3d told_;        // last cursor position reported to the editor; UCS
-  OdGePoint3d hand_;        // the same without object snaps and tracking
+  OdGePoint3d rawCursor_;   // the same without object snaps and tracking
   enum { kStill, kPans, kTurns } wheelHeld_ = kStill;
   std::optional<CPoint> snap_;  // position of the object snap marker
   Snap snapKind_{};
-  bool leavesWays_ = false;  // the snap is on an object, not on a tracking line
+  bool isSnapOnObject_ = false;  // the snap is on an object, not on a tracking line
 };

@@ -22,7 +22,7 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
     views_[i].follow(now[i].space, changes);
     pictures.push_back(&views_[i].shown());
   }
-  screen_ = withAids(now, pictures);
+  screen_ = composeScreen(now, pictures);
   if (!now[0].tile) showPaper(now[0].space.view);
   selected_.show(screen_, isChanged, isViewMoving);
   isStale_ = isResized_ = false;

@@ -3,7 +3,7 @@
 #include "core/scoped_value.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "editor/aim.h"
+#include "editor/point_tracking.h"
 #include "editor/session.h"
 #include "screen_tip.h"
 #include "windows/controls.h"

@@ -313,7 +313,7 @@ OdString saveMeanwhile() {
   const WithoutTemporaryChanges whole;
   const RevertedAtScopeEnd shown(*document->database());
   showWhatCommandHides(*document->database());
-  const OdString said = saidDuring([&] { problem = saveDrawing(document, path, {}, &lacking); });
+  const OdString said = captureOutput([&] { problem = saveDrawing(document, path, {}, &lacking); });
   if (problem.empty() && lacking.empty())
     problem = formatText(Text{7140012, L"Saved as %s. What the command has only begun is not in it."}, path);
   return problem + lacking + said;

@@ -46,18 +46,18 @@ static int chooseOverlapping(const OdArray<SelectedObject>& objects) {
   int chosen = -1;
   OdDbObjectId shown;
   const OdDbObjectIdArray selected = highlightedEntities();
-  const auto standOut = [&](OdDbObjectId id) {
+  const auto highlight = [&](OdDbObjectId id) {
     if (shown && !selected.contains(shown)) kvedRedraw(shown, kUnhighlightEntity);
     shown = id;
     if (shown) kvedRedraw(shown, kHighlightEntity);
   };
-  list.pointed = [&](int row) { standOut(row < 0 ? OdDbObjectId() : objects[row].id); };
+  list.pointed = [&](int row) { highlight(row < 0 ? OdDbObjectId() : objects[row].id); };
   list.chosen = [&](int row) { chosen = row, list.close(); };
   const OdString heading = shortVariable(L"SELCYCSHOWTITLE") ? OdString(title) : OdString();
   const CPoint corner = placeFor(list.sizeFor(rows, heading));
   list.open(std::move(rows), corner, false, heading);
   runModal(list.m_hWnd, [&] { return !list.isOpen(); });
-  standOut({});
+  highlight({});
   list.DestroyWindow();
   return chosen;
 }

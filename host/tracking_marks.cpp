@@ -3,9 +3,9 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "dynamic_input.h"
-#include "editor/aim.h"
 #include "editor/coordinates.h"
 #include "editor/object_snap.h"
+#include "editor/point_tracking.h"
 #include "editor/screen_picture.h"
 #include "editor/session.h"
 #include "screen_tip.h"
@@ -21,46 +21,46 @@ static CPoint onScreen(const OdGePoint3d& wcs) {
 }
 
 // Draws a tracking line from its start to the edge of the drawing, or a complete circle.
-static void drawWay(CDC& dc, const Way& way, const OdGePoint3d& to) {
+static void drawPath(CDC& dc, const AlignmentPath& path, const OdGePoint3d& to) {
   const auto at = [&](OdGeVector2d offset) {
-    return onScreen(kvdbUcs2Wcs(OdGePoint3d(way.from.x + offset.x, way.from.y + offset.y, way.from.z)));
+    return onScreen(kvdbUcs2Wcs(OdGePoint3d(path.from.x + offset.x, path.from.y + offset.y, path.from.z)));
   };
   std::vector<CPoint> points;
-  if (way.radius > 0) {
+  if (path.radius > 0) {
     constexpr int steps = 90;
-    OdGeVector2d arm = way.direction * way.radius;
+    OdGeVector2d arm = path.direction * path.radius;
     for (int i = 0; i <= steps; ++i, arm.rotateBy(Oda2PI / steps)) points.push_back(at(arm));
   } else {
     const double pixel = 1 / pixelsPerUnit(), length = pixel * (currentTile().Width() + currentTile().Height());
-    const OdGeVector2d offset = to.convert2d() - way.from.convert2d();
-    const double side = offset.dotProduct(way.direction) < 0 ? -1 : 1;
-    points = {at({}), at(way.direction * (side * (offset.length() + length)))};
+    const OdGeVector2d offset = to.convert2d() - path.from.convert2d();
+    const double side = offset.dotProduct(path.direction) < 0 ? -1 : 1;
+    points = {at({}), at(path.direction * (side * (offset.length() + length)))};
   }
   dc.Polyline(points);
 }
 
-static OdString nameOf(const Way& way) {
+static OdString nameOf(const AlignmentPath& path) {
   static constexpr Text point{9700008, L"Point"}, extension{9700009, L"Extension"}, parallel{9700010, L"Parallel"},
       polar{9700011, L"Polar"}, held{9700012, L"Angle"}, axis{9700013, L"Ortho"};
-  if (way.kind == Way::kTracking) {
-    const auto snap = std::ranges::find(objectSnaps(), way.mark, &ObjectSnap::snap);
-    return way.mark == Snap::kNone || snap == objectSnaps().end() ? point : snap->name;
+  if (path.kind == AlignmentPath::kTracking) {
+    const auto snap = std::ranges::find(objectSnaps(), path.mark, &ObjectSnap::snap);
+    return path.mark == Snap::kNone || snap == objectSnaps().end() ? point : snap->name;
   }
-  return way.kind == Way::kExtension  ? extension
-         : way.kind == Way::kParallel ? parallel
-         : way.kind == Way::kPolar    ? polar
-         : way.kind == Way::kHeld     ? held
-                                      : axis;
+  return path.kind == AlignmentPath::kExtension  ? extension
+         : path.kind == AlignmentPath::kParallel ? parallel
+         : path.kind == AlignmentPath::kPolar    ? polar
+         : path.kind == AlignmentPath::kHeld     ? held
+                                                 : axis;
 }
 
 // Text such as "Endpoint: 12.5 < 90" or, where two tracking lines cross, "Endpoint < 0, Midpoint < 90".
-static OdString describe(const Aim& aim) {
+static OdString describe(const TrackedPoint& tracked) {
   OdString text;
-  for (const Way& way : aim.ways) {
-    const OdGeVector2d offset = aim.point.convert2d() - way.from.convert2d();
-    text += (text.empty() ? L"" : L", ") + nameOf(way);
-    if (aim.ways.size() == 1 && way.radius == 0) text += L": " + kvdbRToS(offset.length());
-    if (way.radius == 0) text += L" < " + kvdbAngToS(offset.angle());
+  for (const AlignmentPath& path : tracked.paths) {
+    const OdGeVector2d offset = tracked.point.convert2d() - path.from.convert2d();
+    text += (text.empty() ? L"" : L", ") + nameOf(path);
+    if (tracked.paths.size() == 1 && path.radius == 0) text += L": " + kvdbRToS(offset.length());
+    if (path.radius == 0) text += L" < " + kvdbAngToS(offset.angle());
   }
   return text;
 }
@@ -77,14 +77,14 @@ void drawTracking(Pixels& screen, CPoint mouse, bool isSnapped) {
         dc.Polyline({{at.x, at.y - arm}, {at.x, at.y + arm + 1}});
   }
   if (isSnapped || mouse.x < 0 || current.question->fields.any()) return;
-  const Aim aim = aimAlongWays(current, current.question->rules(), current.cursor);
-  if (aim.ways.empty()) return;
+  const TrackedPoint tracked = trackAlongPaths(current, current.question->rules(), current.cursor);
+  if (tracked.paths.empty()) return;
   dc.SelectObject(CPen{PS_DOT, 1, color});
-  for (const Way& way : aim.ways)
-    if (way.kind != Way::kAxis) drawWay(dc, way, aim.point);
-  const bool isPlain = aim.ways.size() == 1 && aim.ways[0].kind == Way::kPolar;
+  for (const AlignmentPath& path : tracked.paths)
+    if (path.kind != AlignmentPath::kAxis) drawPath(dc, path, tracked.point);
+  const bool isPlain = tracked.paths.size() == 1 && tracked.paths[0].kind == AlignmentPath::kPolar;
   if (isPlain && DynamicInput::isOn()) return;  // dynamic input shows the same
   ScreenTip tip(screen, false);
-  tip.add(describe(aim));
+  tip.add(describe(tracked));
   tip.showAt(mouse, DynamicInput::isOn());
 }

@@ -30,7 +30,7 @@ void picture() {
   wouldReplace(file);  // scripts replace the image without a prompt
   if (isPersonAsked() && !mayReplace(file, askReplace)) return;
   takeMissingFiles();  // discard files that the window recorded as missing
-  const Pixels picture = pictureOfScreen();
+  const Pixels picture = renderScreen();
   tellMissingParts(file);
   saveImage(absolutePath(file), picture) ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file)
                                          : kvedRefuse(L"\n%s", writingFailed(file));

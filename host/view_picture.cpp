@@ -76,7 +76,7 @@ bool ViewPicture::catchUp() {
   if (view.faces && (right || down || !changes_.isEmpty())) return false;
   if ((right || down) && !moveBy(right, down)) return false;
   if (changes_.isEmpty()) return true;
-  if (!changes_.added.isEmpty() && !showAdded(drawing_, now_, changes_.added)) return false;
+  if (!changes_.added.isEmpty() && !drawNewObjects(drawing_, now_, changes_.added)) return false;
   const bool isMovedWithin = changes_.looksThrough && moveWithin(changes_.looksThrough);
   if (changes_.looksThrough && !isMovedWithin) {
     OdGeExtents3d frame;
@@ -123,7 +123,7 @@ static bool isCovered(const SpaceOnScreen& space, const OdDbViewport& viewport, 
   OdDbObjectIdArray others;
   for (OdDbObjectId id : drawOrder(space.block, region)) {
     if (id == viewport.objectId()) continue;
-    if (id.objectClass() == OdDbViewport::desc() && !isSheetViewport(id)) return true;
+    if (id.objectClass() == OdDbViewport::desc() && !isPaperSpaceViewport(id)) return true;
     others.append(id);
   }
   constexpr int many = 500;  // beyond this number, checking them would take longer than drawing the viewport

@@ -57,7 +57,7 @@ void WindowSession::documentCreated(KvApDocument* document) {
       return isMoreToDo;
     };
     pumpMessages([&] { return isOver() || isElsewhere(); }, workOnWhileNothingComes);
-    if (isUserGone()) asking.isLeft = true;
+    if (isUserGone()) asking.isClosing = true;
     // A palette has opened another drawing, whose prompt is active now.
     if (isElsewhere()) asking.cancelRequested = true;
     return !isUserGone() && (!workplace_.isLeaving() || !asking.isBusy());

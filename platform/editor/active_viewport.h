@@ -20,6 +20,6 @@ bool withActiveViewport(OdDb::OpenMode mode, Use use) {
 }
 
 // View of the current sheet on the screen: the zoomed area, or the viewport that is maximized.
-ViewValues sheetOnScreen();
+ViewValues layoutOnScreen();
 // Viewports of the current tab; on a sheet, the one that shows the sheet itself comes first.
 OdDbObjectIdArray viewportsOnScreen();

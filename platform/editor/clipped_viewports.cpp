@@ -8,8 +8,8 @@
 std::map<OdDbObjectId, OdDbObjectId> viewportsByOutline() {
   std::map<OdDbObjectId, OdDbObjectId> found;
   const OdDbDatabase* database = curDatabase();
-  const auto sheet = open<OdDbBlockTableRecord>(database ? database->getPaperSpaceId() : OdDbObjectId());
-  for (OdDbObjectId id : sheet ? sheet->viewports() : OdDbObjectIdArray())
+  const auto layout = open<OdDbBlockTableRecord>(database ? database->getPaperSpaceId() : OdDbObjectId());
+  for (OdDbObjectId id : layout ? layout->viewports() : OdDbObjectIdArray())
     if (const OdDbObjectId outline = open<OdDbViewport>(id)->nonRectClipEntityId()) found.emplace(outline, id);
   return found;
 }

@@ -30,7 +30,7 @@
 // may be unloaded earlier.
 static MayStart& mayToolStart = *new MayStart;
 
-bool isImportedToolAtWork() { return bool(mayToolStart); }
+bool isImportedToolRunning() { return bool(mayToolStart); }
 bool mayStart(const OdString& name) {
   const bool isByUser = !session().input.tookMacro() && !session().evaluating;
   if (!mayToolStart || isByUser || mayToolStart(name)) return true;
@@ -66,16 +66,16 @@ OdString refusal(const EditorSession& session, const OdEdCommand& command) {
   if (command.flags & kNotInsideOthers && !session.running.empty()) {
     return formatText(Text{9300055, L"\n%s cannot run inside another command."}, command.localName.upper());
   }
-  const bool model = shortVariable(L"TILEMODE"), sheet = !model && shortVariable(L"CVPORT") == 1;
+  const bool model = shortVariable(L"TILEMODE"), layout = !model && shortVariable(L"CVPORT") == 1;
   const wchar_t* where = nullptr;
   if (command.flags & kNoTiledModelSpace && model) where = Text{9300056, L"the model tab"};
-  if (command.flags & kNoPaperSpace && sheet) where = Text{9300057, L"paper space"};
+  if (command.flags & kNoPaperSpace && layout) where = Text{9300057, L"paper space"};
   if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = Text{9300058, L"the block editor"};
   return where ? formatText(Text{9300059, L"\n%s cannot be used in %s."}, command.localName.upper(), where)
                : OdString();
 }
 
-void tellEnd(CommandEnd end, const OdString& name) {
+void notifyCommandEnd(CommandEnd end, const OdString& name) {
   odedEditor()->notify([&](OdEditorReactor& r) {
     switch (end) {
       case CommandEnd::kCancelled:
@@ -155,7 +155,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   session.running.pop_back();
   if (session.running.empty()) forgetKnownFiles();
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
-  callSafely([&] { tellEnd(end, command.globalName); });
+  callSafely([&] { notifyCommandEnd(end, command.globalName); });
   // Updates of dependent objects, such as dimensions, belong to the undo step of the command.
   if (step && session.running.empty())
     callSafely([&] {
@@ -378,7 +378,7 @@ bool runNextCommand() {
 void kvedMenuMacro(const OdString& macro) {
   noteMacroEnd(session(), equalNoCase(macro.left(2), L"^C"));  // each macro gets its own undo step
   // Discard partly typed text, which may be the name of another command.
-  if (!session().isBusy() && startWithText) startWithText({});
+  if (!session().isBusy() && setInputText) setInputText({});
   session().input.runMacro(macro);
 }
 void runImportedMacro(const OdString& macro, const MayStart& mayStart) {

@@ -22,8 +22,8 @@ void showPrompt(const OdString& text);
 const OdString& shownPrompt();  // the last one printed
 void showPromptAgain();         // call after printing other output
 // Runs `act` and returns its command-line output instead of printing it.
-OdString saidDuring(const std::function<void()>& act);
+OdString captureOutput(const std::function<void()>& act);
 // Sets a message that is printed above the next prompt, unless the command prints something itself before that.
-void remarkUnlessOthersDo(const OdString& text);
+void setFallbackMessage(const OdString& text);
 // Prints why an answer was rejected, if there is a reason, and repeats the prompt.
 void showRefusal(const OdString& reason, const OdString& prompt);

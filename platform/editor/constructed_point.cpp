@@ -2,10 +2,10 @@
 
 #include "core/translation.h"
 #include "core/variables.h"
-#include "editor/aim.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/kept_point.h"
+#include "editor/point_tracking.h"
 
 namespace {
 

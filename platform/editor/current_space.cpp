@@ -44,7 +44,7 @@ OdDb::UnitsValue unitHere() {
 
 // The default text height is meant for millimetres on paper. In a floor plan drawn in metres a text would fill a room;
 // in a large drawing it would be unreadable unless an annotation scale is set.
-void tellUnfitText(double height, bool hasScale, std::wstring_view told) {
+void warnTextSize(double height, bool hasScale, std::wstring_view told) {
   constexpr double mostOfModel = 0.1, leastOfModel = 0.004;
   const OdGeExtents3d model = isModelSpace() ? extentsOf(getCurrentSpaceId()) : OdGeExtents3d();
   const OdGeVector3d size = model.isValid() ? model.maxPoint - model.minPoint : OdGeVector3d();

@@ -35,7 +35,7 @@ class Drag {
   std::optional<Event> eventOf(Answer& answer, OdString& shown);
   PointRules rules() const;
   Value refuse(Value value, const wchar_t* reason);
-  void tellEnd(int status);
+  void storeResult(int status);
 
   KvEdJig& jig_;
   std::function<int()> sample_;

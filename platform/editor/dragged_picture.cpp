@@ -61,7 +61,7 @@ class Kept final : public OdGiDrawable {
  private:
   bool subWorldDraw(OdGiWorldDraw* draw) const override {
     draw->geometry().pushModelTransform(reference_ ? placed * now.inverse() : placed);
-    set_ ? set_->drawWhereTheyLay(draw) : draw->geometry().draw(reference_);
+    set_ ? set_->drawAtOriginalPosition(draw) : draw->geometry().draw(reference_);
     draw->geometry().popModelTransform();
     return true;
   }

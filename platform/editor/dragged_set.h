@@ -11,7 +11,7 @@ class DraggedSet {
  public:
   virtual ~DraggedSet() = default;
   virtual OdGeMatrix3d placed() const = 0;  // transform from the original position
-  virtual void drawWhereTheyLay(OdGiWorldDraw* draw) const = 0;
+  virtual void drawAtOriginalPosition(OdGiWorldDraw* draw) const = 0;
   virtual const OdGiDrawable* beside() const { return nullptr; }  // objects that change their shape; drawn separately
   uint64_t content() const { return content_; }                   // changes whenever the set contains other objects
 

@@ -51,7 +51,7 @@ bool setAnnotationScale(const OdResBuf& name) {
   return scale && drawing->setCannoscale(scale.get()) == eOk;
 }
 
-bool isMillimetreSheetAtWork() {
+bool isCurrentLayoutInMillimetres() {
   const OdDbDatabase* drawing = workingDatabase();
   return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() &&
          layoutUnit(*drawing) == OdDb::kUnitsMillimeters;
@@ -77,7 +77,7 @@ const bool connected = [] {
                   [] { return OdResBuf(RTSHORT, workingDatabase() ? workingDatabase()->undoMarks() : 0); });
   computeVariable(L"FRONTZ", ofView([](const auto& view) { return view.frontClip; }));
   computeVariable(L"BACKZ", ofView([](const auto& view) { return view.backClip; }));
-  isLayoutInMillimetres = isMillimetreSheetAtWork;
+  isLayoutInMillimetres = isCurrentLayoutInMillimetres;
   return true;
 }();
 

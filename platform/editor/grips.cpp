@@ -29,7 +29,7 @@ namespace {
 
 constexpr wchar_t commandName[] = L"GRIP_STRETCH";
 constexpr int halfSize = 5;  // pixels
-const OwnGrips* ownRules = nullptr;
+const CustomGrips* ownRules = nullptr;
 
 // no grips for larger selections
 constexpr int mostObjects = 100;
@@ -51,7 +51,7 @@ std::vector<Grip> gripsOf(const EditorSession& session) {
   return grips;
 }
 
-bool isHome(const OdGePoint3d& point, const OdGePoint3d& grip) { return kvedPixelIsClosed(point, grip, halfSize); }
+bool isAtGrip(const OdGePoint3d& point, const OdGePoint3d& grip) { return kvedPixelIsClosed(point, grip, halfSize); }
 
 // Function that projects points to pixels, with the matrix computed only once.
 auto placesIn(const OdGsView& view) {
@@ -159,11 +159,11 @@ class GripJig final : public KvEdJig {
   OdGeMatrix3d matrix() const;
   OdResult change(OdDbEntity& entity, const Stretched& object) const {
     const OdGeVector3d way =
-        !hasNewBase_ && isHome(to_, grip_) && session().typed.empty() ? OdGeVector3d() : to_ - base_;
+        !hasNewBase_ && isAtGrip(to_, grip_) && session().typed.empty() ? OdGeVector3d() : to_ - base_;
     return mode_ == kStretch ? moveGrips(entity, object.grips, way) : entity.transformBy(matrix());
   }
   void apply(bool copies);
-  bool isAsItWas() const;
+  bool isUnchanged() const;
 
   std::vector<Stretched> objects_;
   mutable Preview preview_{objects_};
@@ -206,11 +206,11 @@ OdGeMatrix3d GripJig::matrix() const {
 }
 
 // True if nothing would change, e.g. after a second click on the grip.
-bool GripJig::isAsItWas() const {
+bool GripJig::isUnchanged() const {
   if (mode_ == kRotate) return value_ == 0;
   if (mode_ == kScale) return value_ == 1 || value_ <= 0;
   const bool wasClicked = session().typed.empty();
-  return to_ == base_ || (wasClicked && !hasNewBase_ && isHome(to_, grip_));
+  return to_ == base_ || (wasClicked && !hasNewBase_ && isAtGrip(to_, grip_));
 }
 
 void GripJig::apply(bool copies) {
@@ -260,7 +260,7 @@ void GripJig::run() {
       return;
     } else {
       copies |= GetKeyState(VK_CONTROL) < 0;
-      if (!isAsItWas()) apply(copies);
+      if (!isUnchanged()) apply(copies);
       if (!copies) return;
     }
   }
@@ -284,7 +284,7 @@ bool hasOwnRules(OdDbObjectId id) {
 
 std::optional<StretchedEnd> stretchedEnd() { return GripJig::end(); }
 
-void useOwnGrips(const OwnGrips* rules) { ownRules = rules; }
+void setCustomGrips(const CustomGrips* rules) { ownRules = rules; }
 
 bool isDraggingGrip(const EditorSession& session) {
   return !session.running.empty() && session.running.front().name == commandName;
@@ -293,7 +293,7 @@ bool isDraggingGrip(const EditorSession& session) {
 bool takeGrip(EditorSession& session, const Answer& click) {
   const std::vector<Grip> all = gripsOf(session);
   const OdGePoint3d point = kvdbUcs2Wcs(click.point);
-  const Grip* picked = isInReach(point) ? nearest(all, currentGsView(), point) : nullptr;
+  const Grip* picked = isInActiveViewport(point) ? nearest(all, currentGsView(), point) : nullptr;
   if (!picked) return false;
   // The grip of a point object covers it completely, so Shift+click deselects the object instead.
   if (session.shiftHeld && castTo<OdDbPoint>(open<OdDbEntity>(picked->entity).get())) return false;

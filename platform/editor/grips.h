@@ -23,14 +23,14 @@ struct Grip {
 };
 
 // Custom grips, for objects with their own drag behaviour such as arrays.
-class OwnGrips {
+class CustomGrips {
  public:
-  virtual ~OwnGrips() = default;
+  virtual ~CustomGrips() = default;
   // false: use the grips of the entity's class.
   virtual bool get(const OdDbEntity& entity, OdGePoint3dArray& points) const = 0;
   virtual void drag(OdDbObjectId entity, int index) const = 0;  // prompts for the new position
 };
-void useOwnGrips(const OwnGrips* rules);  // null removes them
+void setCustomGrips(const CustomGrips* rules);  // null removes them
 
 // Handles a click on a grip. Returns false if there is no grip at that position.
 bool takeGrip(EditorSession& session, const Answer& click);

@@ -39,7 +39,7 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
     if (answer.isText() && read(answer.text, value.number)) {
       value.typed = true;
       if (accept(value)) {
-        tellInputEnded(prompt.session(), RTKWORD, prompt.session().cursor, answer.text);
+        notifyInputEnded(prompt.session(), RTKWORD, prompt.session().cursor, answer.text);
         return prompt.accept();
       }
       continue;
@@ -54,17 +54,17 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
     if (!rules.base) {
       isFirstFree = answer.isPoint() && prompt.session().snap.snap == Snap::kNone;
       rules.base.emplace() = point;
-      prompt.goOnWith(Text{9300004, L"\nSecond point: "});
+      prompt.continueWith(Text{9300004, L"\nSecond point: "});
       continue;
     }
     value.from = *rules.base;
     value.to = point;
     if (isFirstFree && isSeenFromAbove()) value.from.z = point.z;  // a click in plan view gives no height
     if (!accept(value)) continue;
-    tellInputEnded(prompt.session(), RTNORM, point, {});
+    notifyInputEnded(prompt.session(), RTNORM, point, {});
     return prompt.accept();
   }
-  if (prompt.status() == RTKWORD) tellInputEnded(prompt.session(), RTKWORD, {}, prompt.answer().text);
+  if (prompt.status() == RTKWORD) notifyInputEnded(prompt.session(), RTKWORD, {}, prompt.answer().text);
   return prompt.status();
 }
 
@@ -93,12 +93,12 @@ HostStatus getPoint(const OdGePoint3d* base, const OdString& text, RubberBand::S
     const PointAnswer got = readPoint(prompt, rules, point);
     if (got == PointAnswer::kPoint) {
       session.lastPoint = point;
-      tellInputEnded(session, RTNORM, point, {});
+      notifyInputEnded(session, RTNORM, point, {});
       return prompt.accept();
     }
     if (got == PointAnswer::kNoPoint && !prompt.refuse(Text{9300007, L"\nA point is required."})) break;
   }
-  if (prompt.status() == RTKWORD) tellInputEnded(session, RTKWORD, session.cursor, prompt.answer().text);
+  if (prompt.status() == RTKWORD) notifyInputEnded(session, RTKWORD, session.cursor, prompt.answer().text);
   return prompt.status();
 }
 
@@ -152,7 +152,7 @@ HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint
   return getPoint(&base, text, RubberBand::kBox, point);
 }
 
-void tellHeights(const OdGePoint3d& from, const OdGePoint3d& to) {
+void noteHeightDifference(const OdGePoint3d& from, const OdGePoint3d& to) {
   const double inPlan = (to - from).convert2d().length();
   if (isSeenFromAbove() && std::abs(to.z - from.z) > pointToleranceAt(to) && inPlan > 0)
     kvutPrintf(Text{0, L"\nThe points have different elevations. Horizontal distance: %s."}, kvdbRToS(inPlan));
@@ -167,7 +167,7 @@ HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& di
                    if (prompt.has(kFlatDistance)) way.z = 0;
                    const double length = value.typed ? value.number : way.length();
                    if (!prompt.allows(length)) return false;
-                   if (!value.typed) tellHeights(value.from, value.from + way);
+                   if (!value.typed) noteHeightDifference(value.from, value.from + way);
                    distance = length;
                    return true;
                  });
@@ -330,7 +330,7 @@ bool isNumber(const OdString& text) {
 }  // namespace lmutads
 
 bool kvedManuallyInput() { return session().endedByUser; }
-bool isUserLeaving() { return session().isLeft; }
+bool isUserLeaving() { return session().isClosing; }
 bool lmedIsPressShift() { return session().shiftHeld; }
 void kvedTerminalLsp() {
   EditorSession& current = session();

@@ -30,7 +30,7 @@ struct Answer {
   SelectionSet set;
   int keys = kNoKeys;
   bool echoed = false;
-  std::optional<OdGePoint3d> hand = {};  // actual mouse position, if an object snap has changed the point
+  std::optional<OdGePoint3d> rawCursor = {};  // actual mouse position, if an object snap has changed the point
   bool fromUser = false;
   // Plain text from a file or the clipboard: never interpreted as an expression or a command.
   bool isLiteral = false;
@@ -65,8 +65,8 @@ class InputQueue {
   void enter() { add({}); }
   void escape() { add({Answer::kEscape, {}, {}, {}, {}, 0}); }
   void click(const OdGePoint3d& point) { add({Answer::kClick, {}, point, {}, {}, 0}); }
-  void move(const OdGePoint3d& point, std::optional<OdGePoint3d> hand = {}) {
-    add({Answer::kMove, {}, point, {}, {}, 0, false, hand});
+  void move(const OdGePoint3d& point, std::optional<OdGePoint3d> rawCursor = {}) {
+    add({Answer::kMove, {}, point, {}, {}, 0, false, rawCursor});
   }
   void rest(const OdGePoint3d& point) { add({Answer::kRest, {}, point, {}, {}, 0}); }
   void pick(OdDbObjectId entity, const OdGePoint3d& point) { add({Answer::kEntity, {}, point, entity, {}, 0}); }

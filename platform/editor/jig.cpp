@@ -81,7 +81,7 @@ int Drag::run() {
       showRefusal(refused_, shown);
       continue;
     }
-    tellEnd(status);
+    storeResult(status);
     return status;
   }
 }
@@ -115,7 +115,7 @@ std::optional<Drag::Event> Drag::eventOf(Answer& answer, OdString& shown) {
   return Event::kPick;
 }
 
-void Drag::tellEnd(int status) {
+void Drag::storeResult(int status) {
   session_.status = status == KvEdJig::kCancel ? RTCAN : RTNORM;
   session_.typed = text_;
   if (event_ == Event::kKeyword) session_.word = KeywordList(jig_.keywordList()).globalWord(keyword_);
@@ -123,9 +123,9 @@ void Drag::tellEnd(int status) {
   if (event_ == Event::kPick && !(jig_.userInputControls() & KvEdJig::kKeepLastPoint)) session_.lastPoint = point_;
   constexpr int withHeights = KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation;
   const bool mayRise = (jig_.userInputControls() & withHeights) == withHeights && session_.snap.snap != Snap::kNone;
-  if (event_ == Event::kPick && base_ && mayRise) tellHeights(*base_, point_);
-  if (event_ == Event::kPick) tellInputEnded(session_, RTNORM, point_, {});
-  if (event_ == Event::kKeyword || event_ == Event::kText) tellInputEnded(session_, RTKWORD, point_, text_);
+  if (event_ == Event::kPick && base_ && mayRise) noteHeightDifference(*base_, point_);
+  if (event_ == Event::kPick) notifyInputEnded(session_, RTNORM, point_, {});
+  if (event_ == Event::kKeyword || event_ == Event::kText) notifyInputEnded(session_, RTKWORD, point_, text_);
 }
 
 PointRules Drag::rules() const {

@@ -6,4 +6,4 @@
 
 HostStatus getLevelPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);
 // Prints a note if two points (UCS) have different heights, which isn't visible in plan view.
-void tellHeights(const OdGePoint3d& from, const OdGePoint3d& to);
+void noteHeightDifference(const OdGePoint3d& from, const OdGePoint3d& to);

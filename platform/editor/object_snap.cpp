@@ -6,10 +6,10 @@
 #include "blocks/block_contents.h"
 #include "blocks/layer_visibility.h"
 #include "core/variables.h"
-#include "editor/aim.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/picking.h"
+#include "editor/point_tracking.h"
 #include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -157,7 +157,7 @@ class Nearest {
 
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects,
              bool isAnywhere = false) {
-    if (viewport_) point.transformBy(viewport_->toSheet);
+    if (viewport_) point.transformBy(viewport_->toLayout);
     const double step = 1e-6 * reach_;  // invisibly small
     double distance = std::round(shown(point).distanceTo(cursor_) / step) * step;
     // At the same place, prefer an endpoint over an intersection: it is more useful as a reference.
@@ -173,7 +173,7 @@ class Nearest {
       offered.transforms.append(object->transform);
       if (!viewport_) continue;
       offered.paths.last().insertAt(0, viewport_->viewport);
-      offered.transforms.last() = viewport_->toSheet * offered.transforms.last();
+      offered.transforms.last() = viewport_->toLayout * offered.transforms.last();
     }
     rank.offered.emplace_back(distance, std::move(offered));
   }
@@ -346,13 +346,13 @@ OdGePoint3dArray crossingsNear(const EditorSession& session, const OdGePoint3d& 
   const OdGsView view = currentGsView();
   const ViewPrism around = ViewPrism::aperture(view, point, aperture);
   OdGePoint3dArray crossings;
-  const auto cross = [&](OdArray<SelectedObject> objects, const OdGeMatrix3d& toSheet,
+  const auto cross = [&](OdArray<SelectedObject> objects, const OdGeMatrix3d& toLayout,
                          const SnapsOnlyIn::IsHidden& isHidden = {}) {
     keepSnappable(session, objects);
-    const ViewPrism region = around.within(toSheet);
+    const ViewPrism region = around.within(toLayout);
     const OnlyContentsIn nearThePoint(&region);
     const SnapsOnlyIn underTheCursor(region, isHidden);
-    const OdGeMatrix3d toModel = toSheet.inverse();
+    const OdGeMatrix3d toModel = toLayout.inverse();
     const OdGePlane level(toModel * point, toModel * ucsNormalVector());
     const auto there = cloneOf(line);
     if (there->transformBy(toModel) != eOk) return;
@@ -362,13 +362,13 @@ OdGePoint3dArray crossingsNear(const EditorSession& session, const OdGePoint3d& 
       OdGePoint3dArray points;
       addMeetings(curves, way, &level, points);
       for (const OdGePoint3d& p : points)
-        if (offersSnaps({&p, 1})) crossings.append(toSheet * p);
+        if (offersSnaps({&p, 1})) crossings.append(toLayout * p);
     }
   };
   cross(objectsNear(point, aperture), {}, hiddenIn(view, around));
   for (const ViewportObjects& shown : objectsNearInViewports(point, aperture)) {
     const LayerVisibility::Through there(shown.viewport);
-    cross(shown.objects, shown.toSheet);
+    cross(shown.objects, shown.toLayout);
   }
   return crossings;
 }
@@ -395,11 +395,11 @@ static bool findSnaps(const EditorSession& session, const OdGePoint3d& point, in
     nearest.lookThrough(nullptr);
     isAll = offerSnaps(session, objects, point, last, modes, around, nearest, hiddenIn(view, around));
     for (const ViewportObjects& shown : inViewports) {
-      const OdGeMatrix3d toModel = shown.toSheet.inverse();
+      const OdGeMatrix3d toModel = shown.toLayout.inverse();
       const LayerVisibility::Through there(shown.viewport);
       nearest.lookThrough(&shown);
       isAll &= offerSnaps(session, wanted(shown.objects), toModel * point, toModel * last, modes,
-                          around.within(shown.toSheet), nearest);
+                          around.within(shown.toLayout), nearest);
     }
   }
   return nearest.decide();

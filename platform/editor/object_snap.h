@@ -15,7 +15,7 @@ enum SnapMode {
   // quick as finding any.
   kQuickSnap = 1024,
   kApparentSnap = 2048,
-  kExtensionSnap = 4096,  // this and kParallelSnap depend on where the mouse has rested: editor/aim.h
+  kExtensionSnap = 4096,  // this and kParallelSnap depend on where the mouse has rested: editor/point_tracking.h
   kParallelSnap = 8192,
   kSuspendedSnaps = 16384,
   kDistanceSnap = 1 << 20,

@@ -157,13 +157,13 @@ void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGeP
   }
 }
 
-bool isInReach(const OdGePoint3d& wcs) {
+bool isInActiveViewport(const OdGePoint3d& wcs) {
   const auto frame = frameInReach(currentGsView());
   return !frame || isInside(frame->polygon, frame->seen(wcs).convert2d());
 }
 
 OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels) {
-  if (!isInReach(wcs)) return {};
+  if (!isInActiveViewport(wcs)) return {};
   const OdGsView view = currentGsView();
   OdArray<SelectedObject> objects;
   for (const Found& found : hitsAround(view, ViewPrism::aperture(view, wcs, pixels))) {
@@ -177,22 +177,22 @@ static struct {
   OdGePoint3d at;  // WCS
 } turned;
 
-bool isObjectTurnedTo(const OdGePoint3d& point) {
+bool isNextObjectChosen(const OdGePoint3d& point) {
   if (turned.by && !kvedPixelIsClosed(kvdbUcs2Wcs(point), turned.at, shortVariable(L"PICKBOX"))) turned.by = 0;
   return turned.by > 0;
 }
 
-bool turnToNextObject(const OdGePoint3d& point) {
+bool chooseNextObject(const OdGePoint3d& point) {
   const size_t count = size_t(objectsAt(point, kEverythingInBox).length());
   if (count < 2) return false;
-  turned = {(isObjectTurnedTo(point) ? turned.by : 0) % count + 1, kvdbUcs2Wcs(point)};
+  turned = {(isNextObjectChosen(point) ? turned.by : 0) % count + 1, kvdbUcs2Wcs(point)};
   return true;
 }
 
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   OdArray<SelectedObject> objects;
   const OdGePoint3d wcs = kvdbUcs2Wcs(point);
-  if (!isInReach(wcs)) return objects;
+  if (!isInActiveViewport(wcs)) return objects;
   OdGsView view = currentGsView();
   // Wireframes hide nothing, but their faces can be picked.
   if (what & kFacesOfWires && !view.faces) view.faces.emplace().alpha = 0;
@@ -201,7 +201,7 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
     for (const Found& found : hitsAround(view, box)) objects.append(pickedObject(found, wcs, what));
     return objects;
   }
-  if (isObjectTurnedTo(point)) {
+  if (isNextObjectChosen(point)) {
     const std::vector<Found> all = hitsAround(view, box);
     if (!all.empty()) return {pickedObject(all[turned.by % all.size()], wcs, what)};
   }
@@ -242,7 +242,7 @@ OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double p
   forEachViewportAt(wcs, [&](const OdDbViewport& viewport, const OdGsView& view) {
     if (viewport.view().perspective) return true;  // a perspective view can't be mapped to the sheet with a matrix
     ViewportObjects shown{viewport.objectId(), viewport.modelToPaper(), {}};
-    const OdGePoint3d inModel = shown.toSheet.inverse() * wcs;
+    const OdGePoint3d inModel = shown.toLayout.inverse() * wcs;
     const OdDbObjectId model = viewport.database()->getModelSpaceId();
     for (const Found& found : hitsAround(view, ViewPrism::aperture(view, inModel, pixels), model)) {
       shown.objects.append(pickedObject(found, inModel, kInnermostParts));

@@ -15,14 +15,14 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestO
 extern int (*chooseObject)(const OdArray<SelectedObject>& objects);
 // Selection cycling without a dialog: the next object at this point becomes the first result there, until another point
 // is tested. Returns false if there is only one.
-bool turnToNextObject(const OdGePoint3d& point);
-bool isObjectTurnedTo(const OdGePoint3d& point);
+bool chooseNextObject(const OdGePoint3d& point);
+bool isNextObjectChosen(const OdGePoint3d& point);
 // `points` are two corners for windows, or the vertices of fences and polygons.
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
 
 // Whether the mouse can select anything there: not outside the frame of the current viewport. Typed points aren't
 // restricted.
-bool isInReach(const OdGePoint3d& wcs);
+bool isInActiveViewport(const OdGePoint3d& wcs);
 
 // Objects within a distance in pixels around a point (WCS).
 OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels);  // includes the paths of nested objects
@@ -30,7 +30,7 @@ OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels);  // 
 // On a sheet: the same for each viewport that shows something at this point.
 struct ViewportObjects {
   OdDbObjectId viewport;
-  OdGeMatrix3d toSheet;
+  OdGeMatrix3d toLayout;
   OdArray<SelectedObject> objects;
 };
 OdArray<ViewportObjects> objectsNearInViewports(const OdGePoint3d& wcs, double pixels);

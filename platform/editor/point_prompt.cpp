@@ -42,17 +42,17 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
   if (clicked && question && question->fields.any()) {
     session.cursor = point;
     point = underCursor(session, rules);
-  } else if (modes > 0 && snapAtHand(session, point, modes, session.snap)) {
+  } else if (modes > 0 && snapAtCursor(session, point, modes, session.snap)) {
     point = kvdbWcs2Ucs(session.snap.place());
   } else if (override > 0 && !followsLines) {
     return Text{9300046, L"\nNo object snap point found."};
   } else if (clicked || followsLines) {
     if (point.z == 0) point.z = realVariable(L"ELEVATION");  // the mouse alone doesn't determine a height
     if (!session.opensWindow) point = onGrid(point);
-    const Aim aim = aimAlongWays(session, rules, point);
-    if (followsLines && aim.ways.empty())
+    const TrackedPoint tracked = trackAlongPaths(session, rules, point);
+    if (followsLines && tracked.paths.empty())
       return Text{9300047, L"\nNo line found. Hold the cursor over an object first, then move along its extension."};
-    point = aim.point;
+    point = tracked.point;
   }
   return rules.limits && !withinLimits(point) ? Text{9300048, L"\nThe point is outside the limits."} : L"";
 }
@@ -116,13 +116,13 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
   }
   point = found = matchedToBase(from, found);
   if (rules.base && !found.isEqualTo(*rules.base))
-    noteLastWay(kvdbUcs2Wcs(found), kvdbUcs2Wcs(found) - kvdbUcs2Wcs(*rules.base));
+    storeLastSegment(kvdbUcs2Wcs(found), kvdbUcs2Wcs(found) - kvdbUcs2Wcs(*rules.base));
   if (answer.isPoint()) {
     const bool isSnapped = session.snap.snap != Snap::kNone;
-    cursorAt(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // snapped position
-    dropWhatIsTyped(answer);
+    moveCursorTo(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // snapped position
+    discardPartialInput(answer);
   } else {
-    session.cursor = found, session.hand.reset();
+    session.cursor = found, session.rawCursor.reset();
   }
   return PointAnswer::kPoint;
 }
@@ -155,7 +155,7 @@ RubberBand::RubberBand(EditorSession& session, const PointRules& rules, Shape sh
             return outline;
           }) {}
 
-void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed) {
+void notifyInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed) {
   const OdGePoint3d point = kvdbUcs2Wcs(ucsPoint);
   session.inputReactors.notify([&](KvEdInputContextReactor& r) { r.endGetPoint(status, point, typed); });
 }

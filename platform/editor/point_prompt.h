@@ -1,7 +1,7 @@
 // Reads points at a prompt: typed coordinates, or picks with object snaps and ortho.
 #pragma once
 #include "core/scoped_value.h"
-#include "editor/aim.h"
+#include "editor/point_tracking.h"
 #include "editor/prompt.h"
 
 enum class PointAnswer {
@@ -32,4 +32,4 @@ class RubberBand {
 };
 
 // Notifies the KvEdInputContextReactors of the document. Pass the typed text unless it gave a point.
-void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed);
+void notifyInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed);

@@ -2,11 +2,11 @@
 
 #include "core/translation.h"
 #include "core/variables.h"
-#include "editor/aim.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/point_tracking.h"
 #include "editor/text_editing.h"
 #include "windows/message_loop.h"
 
@@ -30,7 +30,7 @@ const EditorSession* waiting = nullptr;  // session that waits for the user
 size_t commandsWaiting = 0;
 
 // Processes messages and idle work of palettes. Returns true if there is new input or the prompt was cancelled.
-bool letOthersWork(EditorSession& session) {
+bool processMessages(EditorSession& session) {
   const size_t received = session.input.received();
   bool settled = false;
   auto changed = [&] { return session.input.received() != received || session.cancelRequested; };
@@ -39,7 +39,7 @@ bool letOthersWork(EditorSession& session) {
 }
 
 // Checks for Esc between pasted lines, since the keyboard isn't read while there are any.
-bool breaksPasteOff(EditorSession& session) {
+bool isPasteCancelled(EditorSession& session) {
   if (!session.input.hasPasted() || !isEscTyped()) return false;
   session.input.dropPasted();
   userBreak = 0;
@@ -53,8 +53,8 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
   bool asksUser = false;
   for (;;) {
     if (session.cancelRequested) return cancelled(session, false);
-    if (breaksPasteOff(session)) return cancelled(session, true);
-    InputQueue& queue = asksUser ? session.input : session.feed();
+    if (isPasteCancelled(session)) return cancelled(session, true);
+    InputQueue& queue = asksUser ? session.input : session.currentInput();
     if (auto answer = queue.take(end)) {
       const bool fromUser = &queue == &session.input;
       answer->fromUser = fromUser;
@@ -70,7 +70,7 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
       asksUser = true;
       continue;
     }
-    if (letOthersWork(session) || queue.askSource()) continue;
+    if (processMessages(session) || queue.askSource()) continue;
     if (auto rest = queue.take(end, true)) {
       echoAnswer(*rest), rest->fromUser = true;
       return *rest;
@@ -84,12 +84,12 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
 // Handles a click on a tool, or closing the program, while the user is typing: text for the drawing is accepted as with
 // Enter, all other text is discarded. The click also ends the next prompt. (After the user's own Esc the input field is
 // empty already.)
-void endWhatIsTyped(EditorSession& session, Answer& answer) {
+void finishPartialInput(EditorSession& session, Answer& answer) {
   const bool isByMacro = answer.fromUser && session.input.isInMacro();
-  const bool isByClosing = session.inputEnded && textTypedSoFar;  // the window is being closed
+  const bool isByClosing = session.inputEnded && inputText;  // the window is being closed
   if (answer.kind != Answer::kEscape || !session.isBusy() || !(isByMacro || isByClosing)) return;
-  const OdString typed = textTypedSoFar ? textTypedSoFar() : OdString();
-  if (startWithText) startWithText({});
+  const OdString typed = inputText ? inputText() : OdString();
+  if (setInputText) setInputText({});
   const auto asked = session.asksForDrawing;
   if (asked == EditorSession::kNoText || (asked == EditorSession::kText && typed.empty())) return;
   if (isByMacro) session.input.answerNext(answer);
@@ -103,14 +103,14 @@ void showWaitingPrompt() {
   if (waiting == &session() && session().running.size() == commandsWaiting) showPrompt(shownPrompt());
 }
 
-void dropWhatIsTyped(const Answer& answer) {
-  if (answer.isPoint() && answer.fromUser && session().isBusy() && startWithText) startWithText({});
+void discardPartialInput(const Answer& answer) {
+  if (answer.isPoint() && answer.fromUser && session().isBusy() && setInputText) setInputText({});
 }
 
-void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand) {
+void moveCursorTo(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& rawCursor) {
   session.cursor = point;
-  session.hand.reset();
-  if (hand) session.hand.emplace() = *hand;
+  session.rawCursor.reset();
+  if (rawCursor) session.rawCursor.emplace() = *rawCursor;
   KvEdInputPoint where{kvdbUcs2Wcs(point), true};
   KvEdInputPointMonitorResult result;
   session.monitors.notify([&](KvEdInputPointMonitor& monitor) { monitor.monitorInputPoint(where, result); });
@@ -120,18 +120,18 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
   for (;;) {
     session.endedByUser = true, session.inputEnded = false;
     Answer answer = waitForAnswer(session, end);
-    endWhatIsTyped(session, answer);
+    finishPartialInput(session, answer);
     if (answer.isPasted) setHeldKeys(0);
     if (answer.kind == Answer::kKeys) {
       setHeldKeys(answer.keys);
       continue;
     }
     if (answer.kind == Answer::kRest) {
-      restAt(session, answer.point);
+      mouseRestedAt(session, answer.point);
       continue;
     }
     session.isPointing = answer.fromUser && (answer.kind == Answer::kMove || answer.isPoint());
-    if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);
+    if (answer.kind == Answer::kMove || answer.isPoint()) moveCursorTo(session, answer.point, answer.rawCursor);
     // Esc was pressed while the program processed the mouse move.
     if (answer.kind == Answer::kMove && userBreak) return userBreak = 0, cancelled(session, true);
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
@@ -195,7 +195,7 @@ bool Prompt::ask() {
   }
 }
 
-void Prompt::goOnWith(const OdString& text) {
+void Prompt::continueWith(const OdString& text) {
   text_ = text;
   bits_ |= kNoEnter;
 }

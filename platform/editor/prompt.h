@@ -31,7 +31,7 @@ class Prompt {
   int keyword() const { return keyword_; }  // index in the keyword list, or -1
 
   // Continues with another prompt text after a partial answer; Enter is then not accepted.
-  void goOnWith(const OdString& text);
+  void continueWith(const OdString& text);
   // Text for the next question only; afterwards the original one is used again.
   void showOnce(const OdString& text) { once_ = text; }
 
@@ -58,10 +58,10 @@ const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative);
 void showWaitingPrompt();
 
 // Discards partly typed text after a click has answered the prompt.
-void dropWhatIsTyped(const Answer& answer);
+void discardPartialInput(const Answer& answer);
 
 // Moves the cursor (UCS) and notifies the observers.
-void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand = {});
+void moveCursorTo(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& rawCursor = {});
 
 // Waits for the next answer. Cursor moves and modifier keys are handled internally, unless `moves` is set.
 Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves = false);

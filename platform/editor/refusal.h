@@ -2,8 +2,8 @@
 #pragma once
 #include "editor/output.h"
 
-void tellRefusal(const OdString& reason);  // after Esc, reports the interruption instead
+void printRefusal(const OdString& reason);  // after Esc, reports the interruption instead
 template <class... A>
 void kvedRefuse(std::wstring_view reason, const A&... arguments) {
-  tellRefusal(formatText(reason, arguments...));
+  printRefusal(formatText(reason, arguments...));
 }

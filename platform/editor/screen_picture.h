@@ -6,11 +6,11 @@
 #include "entities/glow.h"
 #include "graphics/renderer.h"
 
-Pixels pictureOfScreen();
-Pixels pictureOfDrawing();  // only the views, without icons, grid, highlighting and previews
+Pixels renderScreen();
+Pixels renderDrawing();  // only the views, without icons, grid, highlighting and previews
 
 // The same in separate parts, for a window that repaints on each mouse move.
-void showWhatMoves(Pixels& screen);  // previews and rubber bands
+void drawDragPreview(Pixels& screen);  // previews and rubber bands
 // The glow around highlighted objects. If it takes longer than a frame, it is drawn in steps; until then the old one is
 // shown, adjusted to the current view.
 class SelectionGlow {
@@ -45,10 +45,10 @@ struct ViewOnScreen {
 };
 std::vector<ViewOnScreen> viewsOnScreen();
 // Combines the pictures of the views and adds grid, icons and viewport frames.
-Pixels withAids(const std::vector<ViewOnScreen>& views, const std::vector<const Pixels*>& pictures);
+Pixels composeScreen(const std::vector<ViewOnScreen>& views, const std::vector<const Pixels*>& pictures);
 
 // Draws new objects on top of an existing picture. Returns false if the picture must be redrawn completely.
-bool showAdded(Pixels& picture, const SpaceOnScreen& space, const OdDbObjectIdArray& ids);
+bool drawNewObjects(Pixels& picture, const SpaceOnScreen& space, const OdDbObjectIdArray& ids);
 
 // Viewports that the user can activate: the tiles of the Model tab, or the viewports of a sheet while the user works in
 // one of them.

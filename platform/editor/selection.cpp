@@ -149,7 +149,7 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
       return prompt.session().status = RTERROR;
     }
     picked = found[0];
-    dropWhatIsTyped(answer);
+    discardPartialInput(answer);
     return prompt.accept();
   }
   if (prompt.status() != RTNONE) return prompt.status();
@@ -166,7 +166,7 @@ HostStatus kvedEntSel(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& poi
   const HostStatus status =
       pickOne(prompt.empty() ? OdString(Text{9300021, L"\nSelect object: "}) : prompt, kNearestObject, picked, point);
   if (status == RTNORM) id = picked.id;
-  if (isMiss(status)) tellMiss();
+  if (isMiss(status)) reportMiss();
   return status;
 }
 
@@ -174,7 +174,7 @@ HostStatus kvedNEntSelP(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& p
                         OdDbObjectIdArray& containers) {
   SelectedObject picked;
   const HostStatus status = pickOne(prompt, kInnermostParts, picked, point);
-  if (isMiss(status)) tellMiss();
+  if (isMiss(status)) reportMiss();
   if (status != RTNORM) return status;
   id = picked.path.isEmpty() ? picked.id : picked.path.last();
   toWorld = picked.transform;
@@ -259,7 +259,7 @@ static HostStatus pickGeometry(const OdString& prompt, const OdArray<OdRxClass*>
   HostStatus status = pickOne(prompt, nested ? kInnermostParts : kNearestObject, picked, point);
   const bool missed = isMiss(status);
   const OdDbObjectId through = missed ? viewportAt(point, picked) : OdDbObjectId();
-  if (missed && !through) tellMiss(), kvedPrompt(nothingText);
+  if (missed && !through) reportMiss(), kvedPrompt(nothingText);
   if (through) status = session().status = RTNORM;
   if (status != RTNORM) return status;
   lmutads::PickedGeometry found{geometryAt(picked), point, picked.id, picked.marker, picked.path, false, 1, {}};
@@ -371,7 +371,7 @@ OdString RxSelectSet::mode() const {
   if (once_ || single_) mode += L":S";
   if (lockedLayers_) mode += L":L";
   if (otherSpaces_) mode += L":C";
-  if (sheetViewport_) mode += L":P";
+  if (paperSpaceViewport_) mode += L":P";
   if (subentities_) mode += L":U";
   if (throughViewports_) mode += L":T";
   if (single_) mode += L"+.";

@@ -145,7 +145,7 @@ class RxSelectSet : public SelectionSet {
   // Also reports how many objects were left out.
   void setFilterLockedLayer(bool on, bool = true) { lockedLayers_ = on; }
   void setRejectNonCurrentSpace(bool on) { otherSpaces_ = on; }
-  void setRejectPaperSpaceViewport(bool on) { sheetViewport_ = on; }
+  void setRejectPaperSpaceViewport(bool on) { paperSpaceViewport_ = on; }
   void setSubentity(bool on) { subentities_ = on; }
   void setOnceOnly(bool on) { once_ = on; }
   void setSingleOnly(bool on, bool = false) { single_ = on; }
@@ -181,7 +181,7 @@ class RxSelectSet : public SelectionSet {
   OdString mode() const;
 
   SelectionPrompts prompts_;
-  bool lockedLayers_ = false, otherSpaces_ = false, sheetViewport_ = false, subentities_ = false;
+  bool lockedLayers_ = false, otherSpaces_ = false, paperSpaceViewport_ = false, subentities_ = false;
   bool once_ = false, single_ = false, throughViewports_ = false, implied_ = false;
 };
 

@@ -56,7 +56,7 @@ class HoveredObject final : public KvEdInputPointMonitor {
 
  private:
   int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
-  void standOut(OdDbObjectId id);
+  void highlight(OdDbObjectId id);
 
   EditorSession& session_;  // stored, since another drawing may become the current one
   const SelectionSet& selected_;

@@ -30,7 +30,7 @@ class SelectionRun {
   Next windowFrom(const OdGePoint3d& corner);
   Next join(const SelectionSet& found, bool byHand = true, int frozen = 0);
   Next fail(int reason);
-  void tellFailed(FailedSelection method);
+  void notifyFailed(FailedSelection method);
   bool askPoints(SelectBy method, OdArray<OdGePoint3d>& points);
   Next askGroup();
   void undo();
@@ -59,4 +59,4 @@ class SelectionRun {
 // second corner of a window, returns that command, else an empty string.
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer);
 void setErrno(int reason);
-void tellMiss();  // unless the command has words of its own
+void reportMiss();  // unless the command has words of its own

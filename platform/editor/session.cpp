@@ -8,7 +8,7 @@
 
 OdDbDatabase* EditorSession::database() const { return document ? document->database() : nullptr; }
 
-InputQueue& EditorSession::feed() {
+InputQueue& EditorSession::currentInput() {
   for (auto program = programs.rbegin(); program != programs.rend(); ++program) {
     if (!(*program)->brokenOff) return (*program)->queue;
   }

@@ -51,10 +51,10 @@ struct EditorSession {
   // Input
   InputQueue input;
   std::vector<ProgramInput*> programs;  // innermost last
-  InputQueue& feed();                   // the queue that the next prompt reads from
+  InputQueue& currentInput();           // the queue that the next prompt reads from
   bool cancelRequested = false;         // cancels the prompt that is waiting
   bool inputEnded = false;              // there is no more input
-  bool isLeft = false;                  // the user is closing the program during a command
+  bool isClosing = false;               // the user is closing the program during a command
 
   // Options of the next prompt, from kvedInitGet
   int bits = 0;
@@ -70,10 +70,12 @@ struct EditorSession {
   // The last input was from the mouse: nothing can be selected outside the frame of a model viewport.
   bool isPointing = false;
   UcsPoint cursor, lastPoint;
-  std::optional<UcsPoint> hand;  // actual mouse position, if an object snap has moved the cursor
-  std::optional<OdGePoint3d> handThere() const { return hand ? std::optional<OdGePoint3d>(*hand) : std::nullopt; }
-  OdGePoint3d lastWayEnd;  // WCS; end and direction of the last segment, for polar tracking
-  OdGeVector3d lastWay;
+  std::optional<UcsPoint> rawCursor;  // actual mouse position, if an object snap has moved the cursor
+  std::optional<OdGePoint3d> rawCursorUcs() const {
+    return rawCursor ? std::optional<OdGePoint3d>(*rawCursor) : std::nullopt;
+  }
+  OdGePoint3d lastSegmentEnd;  // WCS; end and direction of the last segment, for polar tracking
+  OdGeVector3d lastDirection;
   bool cursorReported = false;  // kvedGrRead has returned the position since the last prompt
   OsnapPointRef snap;
   Deferred deferred = Deferred::kNone;
@@ -110,7 +112,7 @@ struct EditorSession {
   // By sheet: the last viewport in which the user worked in the model.
   std::map<OdDbObjectId, OdDbObjectId> lastViewports;
 
-  std::map<OdDbObjectId, std::deque<ViewState>> viewsLeft;  // by viewport, most recent last
+  std::map<OdDbObjectId, std::deque<ViewState>> previousViews;  // by viewport, most recent last
 
   // LISP
   int evaluating = 0;  // number of expressions being evaluated

@@ -14,9 +14,9 @@
 #include "tables/kept_fields.h"
 #include "tables/text_fields.h"
 
-bool (*writeInPlace)(OdDbMText& text) = nullptr;
-void (*startWithText)(const OdString& text) = nullptr;
-OdString (*textTypedSoFar)() = nullptr;
+bool (*editInPlace)(OdDbMText& text) = nullptr;
+void (*setInputText)(const OdString& text) = nullptr;
+OdString (*inputText)() = nullptr;
 int* tabbed = nullptr;
 std::vector<std::vector<OdString>> pastedTexts;
 bool* clickedBeside = nullptr;
@@ -53,9 +53,9 @@ class ShownText {
   }
 
  private:
-  static bool isPossible(const OdDbText* entity) { return entity && textTypedSoFar; }
+  static bool isPossible(const OdDbText* entity) { return entity && inputText; }
   const OdDbEntity* show() const {
-    shown_->setTextString(textTypedSoFar());
+    shown_->setTextString(inputText());
     return shown_.get();
   }
 
@@ -81,7 +81,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
   for (size_t start = 0; start <= contents.size();) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
-    startWithText(old);
+    setInputText(old);
     if (!shown.ask(Text{9300105, L"\nText: "}, line)) return false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
@@ -105,7 +105,7 @@ bool editTextLines(OdString& contents) {
   ShownText shown;
   if (tabbed) *tabbed = 0;
   const bool isNew = contents.empty();
-  if (!isNew && startWithText) return editParagraphs(contents, shown);
+  if (!isNew && setInputText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(Text{7113046, L"\nText: %s"}, contents);
   OdString line, typed;
   if (!shown.ask(isNew ? Text{9300105, L"\nText: "} : Text{9300106, L"\nNew text, or . for none <as it is>: "}, line))
@@ -123,10 +123,10 @@ bool editTextLines(OdString& contents) {
 static bool editOneLine(OdString& text, const OdDbText& entity) {
   ShownText shown(&entity);
   OdString typed;
-  const bool isShown = text.empty() || startWithText;
+  const bool isShown = text.empty() || setInputText;
   const OdString prompt = isShown ? OdString(Text{9300105, L"\nText: "})
                                   : formatText(Text{9300107, L"\nNew text, or . for none <%s>: "}, text);
-  if (startWithText) startWithText(text);
+  if (setInputText) setInputText(text);
   if (!shown.ask(prompt, typed)) return false;
   if (!typed.empty()) text = typed == L"." ? OdString() : typed;
   return true;
@@ -134,12 +134,12 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
 
 // In the in-place editor, fields show their values and remain fields.
 static OdString withFieldCodes(const OdDbEntity& text, const OdString& contents) {
-  const FieldText field = writeInPlace ? visibleField(textField(text), text.database()) : FieldText();
+  const FieldText field = editInPlace ? visibleField(textField(text), text.database()) : FieldText();
   return field.isEmpty() ? contents : field.withNumbers();
 }
 
 bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy) {
-  if (!writeInPlace) {
+  if (!editInPlace) {
     OdString contents = text.contents();
     if (!editTextLines(contents)) return false;
     const TypedText typing(text);
@@ -147,10 +147,10 @@ bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy) {
   }
   const OdString codes = withFieldCodes(text, text.contents());
   const Hidden hidden(shownBy ? shownBy : codes == text.contents() ? OdDbObjectId() : text.objectId());
-  if (codes == text.contents()) return writeInPlace(text);
+  if (codes == text.contents()) return editInPlace(text);
   const auto written = cloneOf(text);
   written->setContents(codes);
-  return writeInPlace(*written) && (written->contents() == codes || text.setContents(written->contents()) == eOk);
+  return editInPlace(*written) && (written->contents() == codes || text.setContents(written->contents()) == eOk);
 }
 
 static bool editLinesOf(OdDbAttribute& attribute) {
@@ -175,12 +175,12 @@ static bool editLinesOf(OdDbAttributeDefinition& definition) {
 // Edits the text of a dimension or leader in the in-place editor, at the position where the entity draws it.
 static bool editLinesDrawnBy(const OdDbEntity& entity, OdString& contents) {
   OdDbEntityArray pieces;
-  if (writeInPlace && entity.explode(pieces) == eOk) {
+  if (editInPlace && entity.explode(pieces) == eOk) {
     for (const auto& piece : pieces) {
       auto* text = castTo<OdDbMText>(piece.get());
       if (!text || text->setContents(contents) != eOk) continue;
       text->setBackgroundFill(true), text->setUseBackgroundColor(true);  // covers the old text
-      if (!writeInPlace(*text)) return false;
+      if (!editInPlace(*text)) return false;
       contents = text->contents();
       return true;
     }

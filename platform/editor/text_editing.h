@@ -5,7 +5,7 @@
 //   if (!kvedEditMTextInteractive(*mtext)) return RTCAN;     // mtext, a table cell, a leader's annotation …
 //   if (editTextInPlace(*dimension)) …                       // any entity with a text
 //
-// With a window, multi-line texts are edited in place in the drawing (writeInPlace). Texts without a position are
+// With a window, multi-line texts are edited in place in the drawing (editInPlace). Texts without a position are
 // edited in the command-line field, one paragraph after the other.
 //
 // Dialogs must be hidden meanwhile: BeginEditorCommand before, CompleteEditorCommand or CancelEditorCommand after.
@@ -24,10 +24,10 @@ bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy = {});
 // for other entities.
 bool editTextInPlace(OdDbEntity& entity);
 // Opens the in-place editor of the window; returns false if cancelled. Null if there is no window.
-extern bool (*writeInPlace)(OdDbMText& text);
+extern bool (*editInPlace)(OdDbMText& text);
 // Fills the input field of the command line. Null if there is none.
-extern void (*startWithText)(const OdString& text);
-extern OdString (*textTypedSoFar)();  // current contents of that field
+extern void (*setInputText)(const OdString& text);
+extern OdString (*inputText)();  // current contents of that field
 // For adjacent texts such as table cells: Tab and Enter end the editing and store here which text is next.
 enum { kToPreviousText = -1, kToNextText = 1, kToTextBelow = 2, kIntoTexts = 3 };
 extern int* tabbed;

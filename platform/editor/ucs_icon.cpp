@@ -12,7 +12,7 @@ UcsIconSettings ucsIconSettings() {
     return std::clamp(int(key().integer(name, fallback)), least, most);
   };
   return {number(L"ModelColor", usual.modelColor, 1, 255),
-          number(L"SheetColor", usual.sheetColor, 1, 255),
+          number(L"SheetColor", usual.layoutColor, 1, 255),
           number(L"Is3d", usual.is3d, 0, 1) != 0,
           number(L"LineWidth", usual.lineWidth, 1, 3),
           number(L"Size", usual.size, 5, 95),
@@ -21,7 +21,7 @@ UcsIconSettings ucsIconSettings() {
 
 void setUcsIconSettings(const UcsIconSettings& settings) {
   key().setInteger(L"ModelColor", settings.modelColor);
-  key().setInteger(L"SheetColor", settings.sheetColor);
+  key().setInteger(L"SheetColor", settings.layoutColor);
   key().setInteger(L"Is3d", settings.is3d);
   key().setInteger(L"LineWidth", settings.lineWidth);
   key().setInteger(L"Size", settings.size);

@@ -49,8 +49,8 @@ void point(const wchar_t* name, OdGePoint2d Settings::*field) {
 OdDbObjectId tabFor(const OdDbDatabase& drawing, std::wstring_view name, const OdResBuf& value) {
   if (name == L"CTAB") return drawing.getLayoutDictionary()->getAt(value.text());
   if (name != L"TILEMODE" || value.integer() || !drawing.tilemode()) return {};
-  const auto sheet = open<OdDbBlockTableRecord>(drawing.getPaperSpaceId());
-  return sheet ? sheet->getLayoutId() : OdDbObjectId();
+  const auto layout = open<OdDbBlockTableRecord>(drawing.getPaperSpaceId());
+  return layout ? layout->getLayoutId() : OdDbObjectId();
 }
 
 // Registers a variable stored in the drawing, whose name there may vary. `changed` is called after each change.

@@ -39,7 +39,7 @@ Opened<OdDbViewportTableRecord> openCurViewPortTableRecord(OdDb::OpenMode mode);
 OdDbObjectId kvedGetCurViewportObjectId();  // active viewport of the sheet; null in the Model tab
 OdDbObjectId kvedActiveViewportId();        // active viewport of the Model tab
 OdDbObjectId kvedViewportIdFromNumber(int number);
-bool isSheetViewport(OdDbObjectId id);  // the viewport that represents the sheet itself
+bool isPaperSpaceViewport(OdDbObjectId id);  // the viewport that represents the sheet itself
 HostStatus kvedSetCurrentVPort(int number);
 OdResult kvedSetCurrentView(const OdDbViewTableRecord* view, OdDbViewport* viewport = nullptr);
 HostStatus kvedVPLayer(OdDbObjectId viewport, const OdDbObjectIdArray& layers, bool thaw);

@@ -282,10 +282,10 @@ void editArrayGrip(OdDbObjectId id, const ArrayGrip& grip) {
 namespace {
 
 // Lets selected arrays use these grips instead of ordinary ones.
-class SelectedArrays final : public ModulePart, OwnGrips {
+class SelectedArrays final : public ModulePart, CustomGrips {
  public:
-  SelectedArrays() { useOwnGrips(this); }
-  ~SelectedArrays() override { useOwnGrips(nullptr); }
+  SelectedArrays() { setCustomGrips(this); }
+  ~SelectedArrays() override { setCustomGrips(nullptr); }
 
  private:
   bool get(const OdDbEntity& entity, OdGePoint3dArray& points) const override {

@@ -16,6 +16,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 #include "drag/markers.h"
+#include "editor/accept_empty_pick.h"
 #include "editor/color_prompt.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -24,7 +25,6 @@
 #include "editor/drawing_text.h"
 #include "editor/jig.h"
 #include "editor/pick_object.h"
-#include "editor/places_too.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "geometry/tolerances.h"
@@ -169,7 +169,7 @@ HostStatus CKvSubAtteditCmd::selectAttributes() {
   for (;;) {
     NestedPick pick;
     const Picked picked = [&] {
-      const PlacesToo corners;
+      const AcceptEmptyPick corners;
       return pickNested({.prompt = askAttributes}, {}, pick);
     }();
     const OdDbObjectId id = pick.id;

@@ -108,7 +108,7 @@ bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-void PakEntity::drawWhereTheyLay(OdGiWorldDraw* draw) const {
+void PakEntity::drawAtOriginalPosition(OdGiWorldDraw* draw) const {
   ResumableLoop parts(draw);
   for (size_t i = parts.first(); i < count() && parts.continuesAt(i); ++i) {
     const auto source = sources_.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(sources_[i]);

@@ -30,7 +30,7 @@ class PakEntity : public OdDbEntity, public DraggedSet {
 
  private:
   OdGeMatrix3d placed() const override { return accumulated_; }
-  void drawWhereTheyLay(OdGiWorldDraw* draw) const override;
+  void drawAtOriginalPosition(OdGiWorldDraw* draw) const override;
   const OdGiDrawable* beside() const override { return beside_; }
   size_t count() const { return sources_.isEmpty() ? originals_.size() : sources_.size(); }
   const OdDbEntity* image(size_t i) const;

@@ -297,7 +297,7 @@ LineCmd::Next LineCmd::addPoint(const OdGePoint3d& point) {
   points_.append(point);
   if (points_.size() == 1) return Next::kAsk;
   if (edgeOnly_) return Next::kFinish;
-  if (isSnapped_) tellHeights(kvdbWcs2Ucs(points_[points_.size() - 2]), kvdbWcs2Ucs(point));
+  if (isSnapped_) noteHeightDifference(kvdbWcs2Ucs(points_[points_.size() - 2]), kvdbWcs2Ucs(point));
   if (!addSegment(points_[points_.size() - 2], point)) points_.pop_back();
   return Next::kAsk;
 }

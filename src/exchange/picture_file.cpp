@@ -102,8 +102,8 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
 
 }  // namespace
 
-Pixels pictureOfScreen(const SelectionSet& objects) {
-  if (objects.isEmpty()) return pictureOfDrawing();
+Pixels renderScreen(const SelectionSet& objects) {
+  if (objects.isEmpty()) return renderDrawing();
   const OdGsView view = currentGsView();
   OdArray<Opened<OdDbEntity>> opened;
   OdArray<const OdGiDrawable*> shown;
@@ -115,7 +115,7 @@ Pixels pictureOfScreen(const SelectionSet& objects) {
 
 HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects) {
   takeMissingFiles();  // discard files that the window recorded as missing
-  const Pixels picture = pictureOfScreen(objects);
+  const Pixels picture = renderScreen(objects);
   tellMissingParts(path);
   return tellSaved(saveImage(path, picture), path, objects.ids());
 }

@@ -8,7 +8,7 @@ class SelectionSet;
 struct Pixels;
 
 // An empty selection means everything visible.
-Pixels pictureOfScreen(const SelectionSet& objects);
+Pixels renderScreen(const SelectionSet& objects);
 HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects);
 
 // Prompts for a file and objects; Enter selects everything visible. The extension, such as "png", determines the

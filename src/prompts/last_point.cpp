@@ -2,8 +2,8 @@
 
 #include "app/variable_store.h"
 #include "core/variables.h"
-#include "editor/aim.h"
 #include "editor/coordinates.h"
+#include "editor/point_tracking.h"
 #include "editor/selection_set.h"
 
 namespace {
@@ -19,7 +19,7 @@ void setLastEntityPoint(const OdGePoint3d& end, const OdGeVector3d& direction, L
   store.setPoint(pointName, end);
   store.setVector(directionName, direction);
   store.setShort(typeName, int(type));
-  noteLastWay(end, direction);
+  storeLastSegment(end, direction);
   if (!setVariables) return;
   lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(end));
   double angle = ucsXDir().angleTo(direction, ucsNormalVector());

@@ -106,7 +106,7 @@ HostStatus askToReplace(const OdString& file) {
   bool yes = false;
   const HostStatus status = getYesNoByString(formatText(askReplace, replacedFile(file)), false, yes);
   // Ask the user directly, since the answer may come from the tool's macro.
-  if (status == RTNORM && yes && isImportedToolAtWork())
+  if (status == RTNORM && yes && isImportedToolRunning())
     yes = KvUiMessageBox(nullptr, formatText(toolReplaces, replacedFile(file)).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                          {L"Replace", L"Don't replace"}) == IDYES;
   return status == RTNORM && !yes ? RTREJ : status;

@@ -332,7 +332,7 @@ void CKvQuickCalcDlg::pick(int button) {
 void CKvQuickCalcDlg::pasteToCommandLine(const OdString& text) const {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   if (text.empty() || !document) return;
-  if (!shortVariable(L"CMDACTIVE") && startWithText) return startWithText(text);
+  if (!shortVariable(L"CMDACTIVE") && setInputText) return setInputText(text);
   kvDocManagerPtr()->sendStringToExecute(document, text + L"\n");
 }
 

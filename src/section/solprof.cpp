@@ -42,7 +42,7 @@ class CKvSolProfCmd final : public RxCommand {
 int CKvSolProfCmd::execute() {
   if (shortVariable(L"TILEMODE")) return kvedRefuse(needsLayout), RTERROR;
   const OdDbObjectId viewport = kvedGetCurViewportObjectId();
-  if (!viewport || isSheetViewport(viewport)) return kvedRefuse(needsModelSpace), RTERROR;
+  if (!viewport || isPaperSpaceViewport(viewport)) return kvedRefuse(needsModelSpace), RTERROR;
   if (const HostStatus status = selectSolids(viewport); status != RTNORM) return status;
   bool hidden = true, projected = true, dropsTangential = true;
   if (askYesNo(askHidden, true, hidden) == RTCAN || askYesNo(askProjected, true, projected) == RTCAN ||

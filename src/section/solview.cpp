@@ -99,7 +99,7 @@ bool isOfView(const OdString& layer) {
 template <class F>
 void forEachViewport(F take) {
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId())->viewports())
-    if (!isSheetViewport(id)) take(id);
+    if (!isPaperSpaceViewport(id)) take(id);
 }
 
 void toSheet() {
@@ -254,7 +254,7 @@ bool CKvSolViewCmd::chooseUcs() {
 Status CKvSolViewCmd::byUcs() {
   type_ = L"UCS";
   const OdDbObjectId current = kvedGetCurViewportObjectId();
-  if (!isSheetViewport(current)) readSource(current);
+  if (!isPaperSpaceViewport(current)) readSource(current);
   return chooseUcs() && askViewScale() ? place() : kGaveUp;
 }
 

@@ -65,7 +65,7 @@ void IconPreview::OnPaint() {
 }
 
 CKvdlgUcsIconProperty::CKvdlgUcsIconProperty(CWnd* parent) : CKvUiDialog(104, parent) {
-  for (auto* box : {&modelColor_, &sheetColor_}) box->SetUseByLayer(false), box->SetUseByBlock(false);
+  for (auto* box : {&modelColor_, &layoutColor_}) box->SetUseByLayer(false), box->SetUseByBlock(false);
   field({kFlat, kSolid}, look_);
   field(kWidth, width_);
   field(kOneColor, settings_.hasOneColor);
@@ -77,15 +77,15 @@ CKvdlgUcsIconProperty::CKvdlgUcsIconProperty(CWnd* parent) : CKvUiDialog(104, pa
   on(CBN_SELCHANGE, kModelColor,
      [this] { settings_.modelColor = modelColor_.GetCurrentItemColorIndex(), showColor(modelColor_); });
   on(CBN_SELCHANGE, kSheetColor,
-     [this] { settings_.sheetColor = sheetColor_.GetCurrentItemColorIndex(), showColor(sheetColor_); });
+     [this] { settings_.layoutColor = layoutColor_.GetCurrentItemColorIndex(), showColor(layoutColor_); });
   on(BN_CLICKED, kOk, &CKvdlgUcsIconProperty::OnOK);
   on(CBN_SETFOCUS, kModelColor, [this] { showColor(modelColor_); });
-  on(CBN_SETFOCUS, kSheetColor, [this] { showColor(sheetColor_); });
+  on(CBN_SETFOCUS, kSheetColor, [this] { showColor(layoutColor_); });
 }
 
 void CKvdlgUcsIconProperty::DoDataExchange(CDataExchange& exchange) {
   DDX_Control(exchange, kModelColor, modelColor_);
-  DDX_Control(exchange, kSheetColor, sheetColor_);
+  DDX_Control(exchange, kSheetColor, layoutColor_);
   DDX_Control(exchange, kPreview, preview_);
 }
 
@@ -96,7 +96,7 @@ BOOL CKvdlgUcsIconProperty::OnInitDialog() {
   item<CSliderCtrl>(kSlider).SetLineSize(4);
   item<CSliderCtrl>(kSlider).SetPos(settings_.size);
   modelColor_.SetCurSel(modelColor_.AddColorToMRU(settings_.modelColor));
-  sheetColor_.SetCurSel(sheetColor_.AddColorToMRU(settings_.sheetColor));
+  layoutColor_.SetCurSel(layoutColor_.AddColorToMRU(settings_.layoutColor));
   updatePreview();
   return result;
 }

@@ -31,6 +31,6 @@ class CKvdlgUcsIconProperty final : public CKvUiDialog {
 
   UcsIconSettings settings_ = ucsIconSettings();
   int look_ = settings_.is3d, width_ = settings_.lineWidth - 1, previewColor_ = settings_.modelColor;
-  CKvUiColorComboBox modelColor_, sheetColor_;
+  CKvUiColorComboBox modelColor_, layoutColor_;
   IconPreview preview_;
 };

@@ -253,7 +253,7 @@ static OdDbObjectId viewportUnder(const OdGePoint3d& picked) {
   for (OdDbObjectId id : viewportsOnScreen()) {
     if (!placeOnScreen(id).PtInRect(at)) continue;
     found = id;
-    if (id == curDatabase()->activeViewportId() && !isSheetViewport(id)) break;
+    if (id == curDatabase()->activeViewportId() && !isPaperSpaceViewport(id)) break;
   }
   return found;
 }

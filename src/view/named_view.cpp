@@ -92,7 +92,7 @@ void takeScaleAndLayers(const OdDbViewTableRecord& record) {
 int viewportsOn() {
   int count = 0;
   const auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
-  for (OdDbObjectId id : space->viewports()) count += !isSheetViewport(id) && open<OdDbViewport>(id)->isOn();
+  for (OdDbObjectId id : space->viewports()) count += !isPaperSpaceViewport(id) && open<OdDbViewport>(id)->isOn();
   return count;
 }
 

@@ -278,7 +278,7 @@ HostStatus CKvZoomCmd::zoomObject() {
   OdGePoint3dArray seen;
   for (const SelectedObject& object : selection) {
     const auto entity = open<OdDbEntity>(object.id);
-    if (!entity || isSheetViewport(object.id)) continue;
+    if (!entity || isPaperSpaceViewport(object.id)) continue;
     for (const OdGePoint3d& corner : cornersInDisplay(*entity)) seen.push_back(corner);
   }
   return zoomToPoints(seen);

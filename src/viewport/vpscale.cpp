@@ -58,7 +58,7 @@ int CKvVpscaleCmd::execute() {
     kvedRefuse(notInPerspective);
     return RTERROR;
   }
-  if (isSheetViewport(id) && select(id) != RTNORM) return RTERROR;
+  if (isPaperSpaceViewport(id) && select(id) != RTNORM) return RTERROR;
   const auto viewport = open<OdDbViewport>(id);
   if (!viewport || !(viewport->height() > 0)) return RTERROR;
   print(*viewport);

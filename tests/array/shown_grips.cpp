@@ -12,7 +12,7 @@ TEST_F(CommandLine, ArraysShowTheirGrips) {
   auto parameters = std::make_unique<OdDbAssocArrayRectangularParameters>(40, 40);
   ASSERT_EQ(OdDbAssocArrayActionBody::createInstance({source}, nullptr, std::move(parameters), array, body), eOk);
   const auto isLit = [](const OdGePoint3d& point) {
-    const Pixels picture = pictureOfScreen();
+    const Pixels picture = renderScreen();
     const OdGePoint2d at = lmtfWorld2Screen(point);
     return picture.argb[size_t(int(at.y) * picture.width + int(at.x))] != 0xFF000000;
   };

@@ -20,7 +20,7 @@ namespace {
 class Screen : public CommandLine {
  protected:
   static bool isLit(const OdGePoint3d& point) {
-    const Pixels picture = pictureOfScreen();
+    const Pixels picture = renderScreen();
     const OdGePoint2d at = lmtfWorld2Screen(point);
     for (int y = -1; y <= 1; ++y) {
       if (picture.argb[size_t((int(at.y) + y) * picture.width + int(at.x))] != 0xFF000000) return true;
@@ -89,7 +89,7 @@ TEST_F(Screen, AllHighlightedEdgesStandOut) {
   const OdDbObjectId id = lmutads::postToDb(std::move(box));
   for (int edge = 1; edge <= 12; ++edge)
     open<OdDb3dSolid>(id)->highlight(OdDbFullSubentPath(id, OdDb::kEdgeSubentType, edge));
-  const Pixels picture = pictureOfScreen();
+  const Pixels picture = renderScreen();
   for (const OdGePoint3d& middle : {OdGePoint3d(75, 100, 0), {125, 100, 0}, {100, 75, 0}, {100, 125, 0}}) {
     const OdGePoint2d at = lmtfWorld2Screen(middle);
     EXPECT_NE(picture.at(int(at.x) + 2, int(at.y) + 2), 0xFF000000) << "beside " << middle.x << "," << middle.y;
@@ -104,7 +104,7 @@ TEST_F(Screen, ManySelectedObjectsStandOut) {
         std::make_unique<OdDbLine>(OdGePoint3d(100, 100, 0), OdGePoint3d(100 + (i ? dot : 50), 100, 0))));
   const auto isMarked = [](const OdGePoint3d& point) {
     const OdGePoint2d at = lmtfWorld2Screen(point);
-    return pictureOfScreen().at(int(at.x), int(at.y) + 3) != 0xFF000000;
+    return renderScreen().at(int(at.x), int(at.y) + 3) != 0xFF000000;
   };
   EXPECT_FALSE(isMarked({100, 100, 0}) || isMarked({125, 100, 0}));
   kvedRedraw(all, kHighlightEntity);

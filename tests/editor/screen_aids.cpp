@@ -20,20 +20,20 @@ int count(const Pixels& picture, uint32_t rgb) {
 
 TEST_F(ScreenAids, GridAndIconFollowTheirSettings) {
   constexpr uint32_t major = 0x505050, white = 0xFFFFFF;
-  const Pixels plain = pictureOfScreen();
+  const Pixels plain = renderScreen();
   EXPECT_EQ(count(plain, major), 0);
   EXPECT_GT(count(plain, white), 50);
   lmutads::setVar(L"GRIDMODE", 1), lmutads::setVar(L"UCSICON", 0);
-  const Pixels grid = pictureOfScreen();
+  const Pixels grid = renderScreen();
   EXPECT_GT(count(grid, major), 1000);
   EXPECT_EQ(count(grid, white), 0);
   lmutads::setVar(L"GRIDUNIT", OdGePoint3d(0.001, 0.001, 0)), lmutads::setVar(L"GRIDDISPLAY", 1);
-  EXPECT_EQ(count(pictureOfScreen(), major), 0);  // too dense
-  lmutads::setVar(L"GRIDUNIT", OdGePoint3d());    // as wide as the snap
-  const int across = count(pictureOfScreen(), major);
+  EXPECT_EQ(count(renderScreen(), major), 0);   // too dense
+  lmutads::setVar(L"GRIDUNIT", OdGePoint3d());  // as wide as the snap
+  const int across = count(renderScreen(), major);
   EXPECT_GT(across, 1000);
   lmutads::setVar(L"SNAPSTYL", 1);  // leaning lines cover fewer pixels fully
-  EXPECT_NE(count(pictureOfScreen(), major), across);
+  EXPECT_NE(count(renderScreen(), major), across);
 }
 
 TEST_F(ScreenAids, LockedLayersFade) {
@@ -41,11 +41,11 @@ TEST_F(ScreenAids, LockedLayersFade) {
                                            OdGePoint3d(200, 200, 0));
   solid->setColorIndex(1);
   lmutads::postToDb(std::move(solid));
-  EXPECT_GT(count(pictureOfScreen(), 0xFF0000), 1000);
+  EXPECT_GT(count(renderScreen(), 0xFF0000), 1000);
   open<OdDbLayerTableRecord>(document->database()->getLayerZeroId(), OdDb::kForWrite)->setIsLocked(true);
-  EXPECT_EQ(count(pictureOfScreen(), 0xFF0000), 0);
+  EXPECT_EQ(count(renderScreen(), 0xFF0000), 0);
   lmutads::setVar(L"LAYLOCKFADECTL", 0);
-  EXPECT_GT(count(pictureOfScreen(), 0xFF0000), 1000);
+  EXPECT_GT(count(renderScreen(), 0xFF0000), 1000);
 }
 
 struct Recorder final : KvSelectionPreview {

@@ -40,8 +40,8 @@ TEST_F(TextEditing, EscLeavesTheTextAsItWas) {
 // A click on a tool ends the question: its text stays where it was written, and answers none of the tool's questions.
 TEST_F(TextEditing, KeepsWhatIsWrittenWhenACommandTakesOver) {
   static OdString field;
-  startWithText = [](const OdString& text) { field = text; };
-  textTypedSoFar = [] { return field.empty() || field == L"ash" ? field : OdString(field + L"8"); };
+  setInputText = [](const OdString& text) { field = text; };
+  inputText = [] { return field.empty() || field == L"ash" ? field : OdString(field + L"8"); };
   OdDbAttribute first({0, 0, 0}, L"17", L"TAG"), second({0, 0, 0}, L"ash", L"TAG");
   command(L"WRITE", 0, [&] {
     document->input().runMacro(L"^C^CDRAW;");
@@ -56,7 +56,7 @@ TEST_F(TextEditing, KeepsWhatIsWrittenWhenACommandTakesOver) {
   kvedMenuMacro(L"DRAW;");
   EXPECT_EQ(field, L"");
   runAll();
-  startWithText = nullptr, textTypedSoFar = nullptr;
+  setInputText = nullptr, inputText = nullptr;
   EXPECT_EQ(first.textString(), L"178");
   EXPECT_EQ(second.textString(), L"ash");
   EXPECT_EQ(field, L"");

@@ -16,10 +16,10 @@ TEST_F(ScreenPicture, ShowsSheetsOnWhitePaper) {
   const auto countDark = [](const Pixels& picture) {
     return std::ranges::count_if(picture.argb, [](uint32_t color) { return color != 0xFFFFFFFF; });
   };
-  const auto dark = countDark(pictureOfScreen(circle));
+  const auto dark = countDark(renderScreen(circle));
   EXPECT_GT(dark, 0);
   EXPECT_LT(dark, 10000);
-  EXPECT_EQ(countDark(pictureOfScreen(SelectionSet())), dark);
+  EXPECT_EQ(countDark(renderScreen(SelectionSet())), dark);
 }
 
 TEST_F(ScreenPicture, IsSavedUnderTheCompletedName) {

@@ -194,7 +194,7 @@ TEST_F(ViewsAndMarks, FacesClipWhatAViewportShows) {
   layoutManager()->setCurrentLayout(L"Layout1");
   const OdDbObjectId sheet = lmutads::getCurrentSpaceId();
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(sheet)->viewports())
-    if (!isSheetViewport(id)) open<OdDbViewport>(id, OdDb::kForWrite)->erase();
+    if (!isPaperSpaceViewport(id)) open<OdDbViewport>(id, OdDb::kForWrite)->erase();
   auto made = std::make_unique<OdDbViewport>();
   made->setCenterPoint({50, 50, 0}), made->setWidth(100), made->setHeight(100);
   const OdDbObjectId viewport = lmutads::postToDb(std::move(made));

@@ -39,8 +39,8 @@ TEST_F(StylesOfViewports, AreSeenInThePicture) {
   face->setColorIndex(3);
   lmutads::postToDb(std::move(face));
 
-  const auto reds = [] { return std::ranges::count(pictureOfScreen().argb, 0xFFFF0000); };
-  const auto greens = [] { return std::ranges::count(pictureOfScreen().argb, 0xFF00FF00); };
+  const auto reds = [] { return std::ranges::count(renderScreen().argb, 0xFFFF0000); };
+  const auto greens = [] { return std::ranges::count(renderScreen().argb, 0xFF00FF00); };
   const auto lineLength = reds(), outline = greens();
   ASSERT_GT(lineLength, 0);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
@@ -64,7 +64,7 @@ TEST_F(StylesOfViewports, DrawTheContoursOfRoundSolids) {
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
 
-  const Pixels picture = pictureOfScreen();
+  const Pixels picture = renderScreen();
   const int middle = picture.height / 2;
   const auto greensFrom = [&](int left, int right) {
     int count = 0;
@@ -86,7 +86,7 @@ TEST_F(StylesOfViewports, OutlineFacesInAnyOrder) {
     for (double d : sizes)
       faces.push_back(lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-d, -d, -d), OdGePoint3d(d, -d, -d),
                                                                    OdGePoint3d(d, d, -d), OdGePoint3d(-d, d, -d))));
-    const Pixels picture = pictureOfScreen();
+    const Pixels picture = renderScreen();
     for (OdDbObjectId face : faces) open<OdDbEntity>(face, OdDb::kForWrite)->erase();
     return picture.argb;
   };
@@ -102,7 +102,7 @@ TEST_F(StylesOfViewports, ShowDarkEdgesOnLightFaces) {
   for (const double d : {8.0, 3.0})
     lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-d, -d, -d), OdGePoint3d(d, -d, -d),
                                                  OdGePoint3d(d, d, -d), OdGePoint3d(-d, d, -d)));
-  const Pixels picture = pictureOfScreen();
+  const Pixels picture = renderScreen();
   const int y = picture.height / 2, half = picture.height / 4;
   int dark = 0;
   for (int x = -half; x < half; ++x) dark += picture.at(picture.width / 2 + x, y) == 0xFF000000;
@@ -148,7 +148,7 @@ TEST_F(StylesOfViewports, ShowWhereLightsFall) {
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
   const auto brightness = [&](double aside) {  // green, of 255
-    const Pixels picture = pictureOfScreen();
+    const Pixels picture = renderScreen();
     const int away = int(picture.height * aside);
     return int(picture.at(picture.width / 2 + away, picture.height / 2 + away) >> 8 & 255);
   };
@@ -187,7 +187,7 @@ TEST_F(StylesOfViewports, CastShadowsAsAsked) {
   setViewportVisualStyleChecked(style);
   const auto green = [&](int shadows, double x, double y) {
     open<OdDbVisualStyle>(style, OdDb::kForWrite)->setTrait(OdGiVisualStyleProperties::kDisplayShadowType, shadows);
-    const Pixels picture = pictureOfScreen();
+    const Pixels picture = renderScreen();
     const double scale = picture.height / 50.0;
     return int(picture.at(int(picture.width / 2.0 + x * scale), int(picture.height / 2.0 - y * scale)) >> 8 & 255);
   };
@@ -220,7 +220,7 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
   setViewportVisualStyleChecked(style);
   open<OdDbVisualStyle>(style, OdDb::kForWrite)->setTrait(OdGiVisualStyleProperties::kDisplayShadowType, 2);
   const auto green = [](double x, double y) {
-    const Pixels picture = pictureOfScreen();
+    const Pixels picture = renderScreen();
     const auto seen = currentGsView().project({x, y, 0});
     return seen ? int(picture.at(int(seen->x), picture.height - 1 - int(seen->y)) >> 8 & 255) : -1;
   };
@@ -262,10 +262,10 @@ TEST_F(StylesOfViewports, HideWhatLiesCloselyBelow) {
   view.center = {0, 0}, view.height = 1.5 * screenSize().y;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
-  EXPECT_EQ(std::ranges::count(pictureOfScreen().argb, 0xFFFF0000), 0);
+  EXPECT_EQ(std::ranges::count(renderScreen().argb, 0xFFFF0000), 0);
   view.target.z = -1e9;
   setCurrentView(view);
-  EXPECT_EQ(std::ranges::count(pictureOfScreen().argb, 0xFFFF0000), 0);
+  EXPECT_EQ(std::ranges::count(renderScreen().argb, 0xFFFF0000), 0);
 }
 
 // What is made of blue glass is blue in a realistic picture, and green in a style without materials.
@@ -282,7 +282,7 @@ TEST_F(StylesOfViewports, ShowMaterialsWhereTheyAskForThem) {
   view.center = {0, 0}, view.height = 20;
   setCurrentView(view);
   const auto middle = [] {
-    const Pixels picture = pictureOfScreen();
+    const Pixels picture = renderScreen();
     return picture.at(picture.width / 2 + 100, picture.height / 2 + 50) & 0xFFFFFF;  // beside the UCS icon
   };
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
@@ -300,7 +300,7 @@ TEST_F(StylesOfViewports, AreSeenOnSheets) {
   layoutManager()->setCurrentLayout(L"Layout1");
   const OdDbObjectId sheet = lmutads::getCurrentSpaceId();
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(sheet)->viewports())
-    if (!isSheetViewport(id)) open<OdDbViewport>(id, OdDb::kForWrite)->erase();
+    if (!isPaperSpaceViewport(id)) open<OdDbViewport>(id, OdDb::kForWrite)->erase();
   OdDbObjectId viewports[2];
   for (int i = 0; i < 2; ++i) {
     auto made = std::make_unique<OdDbViewport>();
@@ -354,11 +354,11 @@ TEST_F(StylesOfViewports, ShadeRoundThings) {
   ViewState view = currentView();
   view.center = {-10, 0}, view.height = 40;
   setCurrentView(view);
-  const auto greens = [] { return std::ranges::count(pictureOfScreen().argb, 0xFF00FF00); };
+  const auto greens = [] { return std::ranges::count(renderScreen().argb, 0xFF00FF00); };
   const auto whole = greens();
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
   EXPECT_NEAR(double(greens()), double(whole), 0.05 * double(whole));
-  const Pixels picture = pictureOfScreen();
+  const Pixels picture = renderScreen();
   const double pixels = picture.height / 40.0;
   const int row = int(picture.height / 2 + 3 * pixels), middle = int(picture.width / 2 + 10 * pixels);
   for (int x = int(middle - 6 * pixels); x < int(middle + 6 * pixels); ++x)

@@ -1,4 +1,4 @@
-#include "editor/aim.h"
+#include "editor/point_tracking.h"
 
 #include "core/units.h"
 #include "core/variables.h"
@@ -29,16 +29,16 @@ bool isSeenFromAbove() { return !currentView().perspective && isUcsNormal(lmutad
 
 // Moves the cursor point along the line of sight to the height of another point. If the UCS plane is seen edge-on, the
 // cursor itself determines the height.
-static OdGePoint3d atHeight(const OdGePoint3d& hand, const OdGePoint3d& other) {
-  if (hand.z == other.z) return hand;
-  const OdGeVector3d sight = kvdbWcs2Ucs(directionToViewer(kvdbUcs2Wcs(hand)));
-  return std::abs(sight.z) < 1e-6 ? hand : hand + sight * ((other.z - hand.z) / sight.z);
+static OdGePoint3d atHeight(const OdGePoint3d& rawCursor, const OdGePoint3d& other) {
+  if (rawCursor.z == other.z) return rawCursor;
+  const OdGeVector3d sight = kvdbWcs2Ucs(directionToViewer(kvdbUcs2Wcs(rawCursor)));
+  return std::abs(sight.z) < 1e-6 ? rawCursor : rawCursor + sight * ((other.z - rawCursor.z) / sight.z);
 }
 
 // In an edge-on view of the UCS plane, moves the cursor point to the same depth as the base.
-static OdGePoint3d asFarAs(const OdGePoint3d& base, const OdGePoint3d& hand) {
-  const OdGeVector3d sight = kvdbWcs2Ucs(directionToViewer(kvdbUcs2Wcs(hand)));
-  return std::abs(sight.z) < 1e-6 ? hand + sight * (base - hand).dotProduct(sight) : hand;
+static OdGePoint3d atDepthOf(const OdGePoint3d& base, const OdGePoint3d& rawCursor) {
+  const OdGeVector3d sight = kvdbWcs2Ucs(directionToViewer(kvdbUcs2Wcs(rawCursor)));
+  return std::abs(sight.z) < 1e-6 ? rawCursor + sight * (base - rawCursor).dotProduct(sight) : rawCursor;
 }
 
 // Axes ----------------------------------------------------------------------------------------------------------------
@@ -53,12 +53,12 @@ SnapAxes::SnapAxes() {
   y = directionOf(turn + (leans ? plane[1] : 90) * degree);
 }
 
-OdGeVector2d SnapAxes::parts(const OdGeVector2d& way) const {
+OdGeVector2d SnapAxes::parts(const OdGeVector2d& vector) const {
   const double area = x.crossProduct(y);
-  return {way.crossProduct(y) / area, x.crossProduct(way) / area};
+  return {vector.crossProduct(y) / area, x.crossProduct(vector) / area};
 }
 
-bool keepsToAxes() { return bool(shortVariable(L"ORTHOMODE")) != (GetKeyState(VK_SHIFT) < 0); }
+bool isOrthoOn() { return bool(shortVariable(L"ORTHOMODE")) != (GetKeyState(VK_SHIFT) < 0); }
 
 OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ) {
   const SnapAxes axes;
@@ -69,7 +69,7 @@ OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool al
   const bool upward = std::abs(offset.z) > along && !(along > 0 && isSeenFromAbove());
   if (alsoInZ && upward) return {base.x, base.y, point.z};
   (std::abs(parts.x) >= std::abs(parts.y) ? parts.y : parts.x) = 0;
-  return OdGePoint3d(base.convert2d() + axes.way(parts), base.z);
+  return OdGePoint3d(base.convert2d() + axes.vector(parts), base.z);
 }
 
 OdGePoint3d onGrid(const OdGePoint3d& point) {
@@ -84,12 +84,12 @@ OdGePoint3d onGrid(const OdGePoint3d& point) {
   const SnapAxes axes;
   const OdGeVector2d parts = axes.parts(point.convert2d() - base);
   const OdGeVector2d steps(std::round(parts.x / spacing.x) * spacing.x, std::round(parts.y / spacing.y) * spacing.y);
-  return OdGePoint3d(base + axes.way(steps), point.z);
+  return OdGePoint3d(base + axes.vector(steps), point.z);
 }
 
 // Alignment paths -----------------------------------------------------------------------------------------------------
 
-OdGePoint2d Way::nearest(const OdGePoint2d& point) const {
+OdGePoint2d AlignmentPath::nearest(const OdGePoint2d& point) const {
   const OdGePoint2d start = from.convert2d();
   const OdGeVector2d offset = point - start;
   if (radius > 0) return offset.isZeroLength() ? start + direction * radius : start + offset.normal() * radius;
@@ -98,14 +98,14 @@ OdGePoint2d Way::nearest(const OdGePoint2d& point) const {
 }
 
 // Like nearest(), rounded to the polar snap distance (POLARDIST).
-static OdGePoint2d steppedAlong(const Way& way, const OdGePoint2d& point) {
-  const OdGePoint2d found = way.nearest(point), start = way.from.convert2d();
+static OdGePoint2d steppedAlong(const AlignmentPath& path, const OdGePoint2d& point) {
+  const OdGePoint2d found = path.nearest(point), start = path.from.convert2d();
   const double step = realVariable(L"POLARDIST");
-  if (way.radius > 0 || step <= 0 || !shortVariable(L"SNAPMODE") || shortVariable(L"SNAPTYPE") != 1) return found;
-  return start + way.direction * (std::round((found - start).dotProduct(way.direction) / step) * step);
+  if (path.radius > 0 || step <= 0 || !shortVariable(L"SNAPMODE") || shortVariable(L"SNAPTYPE") != 1) return found;
+  return start + path.direction * (std::round((found - start).dotProduct(path.direction) / step) * step);
 }
 
-OdArray<OdGePoint2d> Way::crossings(const Way& other) const {
+OdArray<OdGePoint2d> AlignmentPath::crossings(const AlignmentPath& other) const {
   OdArray<OdGePoint2d> points;
   const OdGePoint2d start = from.convert2d(), otherStart = other.from.convert2d();
   if (radius > 0 && other.radius > 0) return points;
@@ -125,14 +125,14 @@ OdArray<OdGePoint2d> Way::crossings(const Way& other) const {
   return points;
 }
 
-void noteLastWay(const OdGePoint3d& end, const OdGeVector3d& direction) {
-  session().lastWayEnd = end, session().lastWay = direction;
+void storeLastSegment(const OdGePoint3d& end, const OdGeVector3d& direction) {
+  session().lastSegmentEnd = end, session().lastDirection = direction;
 }
 
 static double directionOfLastSegment(const OdGePoint3d& from) {
-  const OdGeVector2d way = kvdbWcs2Ucs(session().lastWay).convert2d();
-  const bool goesOn = !way.isZeroLength() && session().lastWayEnd.isEqualTo(kvdbUcs2Wcs(from));
-  return goesOn ? std::atan2(way.y, way.x) : realVariable(L"LASTANGLE");
+  const OdGeVector2d last = kvdbWcs2Ucs(session().lastDirection).convert2d();
+  const bool goesOn = !last.isZeroLength() && session().lastSegmentEnd.isEqualTo(kvdbUcs2Wcs(from));
+  return goesOn ? std::atan2(last.y, last.x) : realVariable(L"LASTANGLE");
 }
 
 // Directions of polar tracking from a point: multiples of POLARANG and additional angles.
@@ -154,34 +154,36 @@ static std::vector<double> polarAngles(const OdGePoint3d& from) {
   return angles;
 }
 
-static std::vector<Way> raysFrom(const OdGePoint3d& point, Way::Kind kind) {
-  std::vector<Way> rays;
+static std::vector<AlignmentPath> raysFrom(const OdGePoint3d& point, AlignmentPath::Kind kind) {
+  std::vector<AlignmentPath> rays;
   for (double angle : polarAngles(point)) rays.push_back({kind, point, directionOf(angle)});
   return rays;
 }
 
 // Alignment paths from the marks.
-static std::vector<Way> markedWays(const PointQuestion& question, const std::optional<UcsPoint>& base) {
+static std::vector<AlignmentPath> pathsFromMarks(const PointQuestion& question, const std::optional<UcsPoint>& base) {
   enum { kAllPolarAngles = 2 };  // bit of POLARMODE
-  std::vector<Way> ways;
+  std::vector<AlignmentPath> paths;
   for (const PointQuestion::Mark& mark : question.marks) {
     const OdGePoint3d from = kvdbWcs2Ucs(mark.point);
-    const size_t first = ways.size();
-    ways.insert(ways.end(), mark.extensions.begin(), mark.extensions.end());
+    const size_t first = paths.size();
+    paths.insert(paths.end(), mark.extensions.begin(), mark.extensions.end());
     if (mark.isTracked && shortVariable(L"POLARMODE") & kAllPolarAngles) {
-      const std::vector<Way> rays = raysFrom(from, Way::kTracking);
-      ways.insert(ways.end(), rays.begin(), rays.end());
+      const std::vector<AlignmentPath> rays = raysFrom(from, AlignmentPath::kTracking);
+      paths.insert(paths.end(), rays.begin(), rays.end());
     } else if (mark.isTracked) {
       const SnapAxes axes;
-      for (const OdGeVector2d& axis : {axes.x, axes.y}) ways.push_back({Way::kTracking, from, axis, 0, true});
+      for (const OdGeVector2d& axis : {axes.x, axes.y})
+        paths.push_back({AlignmentPath::kTracking, from, axis, 0, true});
     }
-    for (size_t i = first; i < ways.size(); ++i) ways[i].mark = mark.snap;
+    for (size_t i = first; i < paths.size(); ++i) paths[i].mark = mark.snap;
   }
   for (const OdGeVector3d& parallel : question.parallels) {
     const OdGeVector2d direction = kvdbWcs2Ucs(parallel).convert2d();
-    if (base && !direction.isZeroLength()) ways.push_back({Way::kParallel, *base, direction.normal(), 0, true});
+    if (base && !direction.isZeroLength())
+      paths.push_back({AlignmentPath::kParallel, *base, direction.normal(), 0, true});
   }
-  return ways;
+  return paths;
 }
 
 // Applies the dynamic input fields already filled in; the cursor determines the rest.
@@ -200,90 +202,99 @@ static OdGePoint3d withFields(const PointQuestion::Fields& fields, const std::op
 }
 
 // A path is at the height of its start point, so in a 3D view the cursor is projected to that height.
-static OdGePoint3d inPlaneOf(const Way& way, const OdGePoint3d& hand) { return atHeight(hand, way.from); }
-static bool isFromMark(const Way& way) { return way.kind == Way::kTracking || way.kind == Way::kExtension; }
+static OdGePoint3d inPlaneOf(const AlignmentPath& path, const OdGePoint3d& rawCursor) {
+  return atHeight(rawCursor, path.from);
+}
+static bool isFromMark(const AlignmentPath& path) {
+  return path.kind == AlignmentPath::kTracking || path.kind == AlignmentPath::kExtension;
+}
 
-static Aim aimInSpace(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
+static TrackedPoint trackInSpace(const EditorSession& session, const PointRules& rules, const OdGePoint3d& rawCursor) {
   const PointQuestion* question = session.question;
-  Aim aim{rules.base && rules.isLevel ? atHeight(hand, *rules.base) : hand, {}};
+  TrackedPoint tracked{rules.base && rules.isLevel ? atHeight(rawCursor, *rules.base) : rawCursor, {}};
   if (question && question->angle && rules.base) {
-    const Way held{Way::kHeld, *rules.base, directionOf(*question->angle), 0, true};
-    const OdGePoint3d seen = inPlaneOf(held, hand);
+    const AlignmentPath held{AlignmentPath::kHeld, *rules.base, directionOf(*question->angle), 0, true};
+    const OdGePoint3d seen = inPlaneOf(held, rawCursor);
     return {OdGePoint3d(held.nearest(seen.convert2d()), seen.z), {held}};
   }
-  const bool isAligned = rules.base && rules.ortho, isOnAxes = isAligned && keepsToAxes();
-  if (isOnAxes) aim.point = alongAxes(*rules.base, atHeight(hand, *rules.base), rules.orthoInZ);
-  const auto seenFrom = [at = isOnAxes ? aim.point : hand](const Way& way) { return inPlaneOf(way, at).convert2d(); };
-  const auto beside = [&](const Way& way) { return way.nearest(seenFrom(way)).distanceTo(seenFrom(way)); };
+  const bool isAligned = rules.base && rules.ortho, isOnAxes = isAligned && isOrthoOn();
+  if (isOnAxes) tracked.point = alongAxes(*rules.base, atHeight(rawCursor, *rules.base), rules.orthoInZ);
+  const auto seenFrom = [at = isOnAxes ? tracked.point : rawCursor](const AlignmentPath& path) {
+    return inPlaneOf(path, at).convert2d();
+  };
+  const auto beside = [&](const AlignmentPath& path) {
+    return path.nearest(seenFrom(path)).distanceTo(seenFrom(path));
+  };
   const double near = reach();
 
-  std::vector<Way> ways;  // paths near the cursor
-  if (question && rules.snaps) ways = markedWays(*question, rules.base);
-  std::erase_if(ways, [&](const Way& way) { return beside(way) >= near; });
+  std::vector<AlignmentPath> paths;  // paths near the cursor
+  if (question && rules.snaps) paths = pathsFromMarks(*question, rules.base);
+  std::erase_if(paths, [&](const AlignmentPath& path) { return beside(path) >= near; });
   enum { kPolarTracking = 8 };  // bit of AUTOSNAP
   if (isAligned && !isOnAxes && shortVariable(L"AUTOSNAP") & kPolarTracking) {
-    for (const Way& ray : raysFrom(*rules.base, Way::kPolar))
+    for (const AlignmentPath& ray : raysFrom(*rules.base, AlignmentPath::kPolar))
       if ((seenFrom(ray) - ray.from.convert2d()).dotProduct(ray.direction) > 0 && beside(ray) < near)
-        ways.push_back(ray);
+        paths.push_back(ray);
   }
-  const OdGeVector2d offset = isOnAxes ? (aim.point - *rules.base).convert2d() : OdGeVector2d();
-  if (isOnAxes && !ways.empty() && !offset.isZeroLength())
-    ways.push_back({Way::kAxis, *rules.base, offset.normal(), 0, true});
+  const OdGeVector2d offset = isOnAxes ? (tracked.point - *rules.base).convert2d() : OdGeVector2d();
+  if (isOnAxes && !paths.empty() && !offset.isZeroLength())
+    paths.push_back({AlignmentPath::kAxis, *rules.base, offset.normal(), 0, true});
 
   double best = 1.5 * near;
-  std::optional<Aim> crossing;
-  for (size_t i = 0; i < ways.size(); ++i)
+  std::optional<TrackedPoint> crossing;
+  for (size_t i = 0; i < paths.size(); ++i)
     for (size_t j = 0; j < i; ++j) {
-      if (isOnAxes && ways[i].kind != Way::kAxis) continue;
+      if (isOnAxes && paths[i].kind != AlignmentPath::kAxis) continue;
       // Polar rays intersect only at their common start.
-      if (ways[i].kind == Way::kPolar && ways[j].kind == Way::kPolar) continue;
-      for (const OdGePoint2d& point : ways[i].crossings(ways[j])) {
+      if (paths[i].kind == AlignmentPath::kPolar && paths[j].kind == AlignmentPath::kPolar) continue;
+      for (const OdGePoint2d& point : paths[i].crossings(paths[j])) {
         // The path that starts at the base, if there is one.
-        const Way& level = isFromMark(ways[i]) ? ways[j] : ways[i];
+        const AlignmentPath& level = isFromMark(paths[i]) ? paths[j] : paths[i];
         const double distance = point.distanceTo(seenFrom(level));
         if (distance < best)
-          best = distance, crossing = Aim{{point.x, point.y, inPlaneOf(level, hand).z}, {ways[j], ways[i]}};
+          best = distance,
+          crossing = TrackedPoint{{point.x, point.y, inPlaneOf(level, rawCursor).z}, {paths[j], paths[i]}};
       }
     }
   if (crossing) return *crossing;
-  if (ways.empty() || isOnAxes) return aim;
-  const Way& way = *std::ranges::min_element(ways, {}, beside);
-  return {OdGePoint3d(steppedAlong(way, seenFrom(way)), inPlaneOf(way, hand).z), {way}};
+  if (paths.empty() || isOnAxes) return tracked;
+  const AlignmentPath& path = *std::ranges::min_element(paths, {}, beside);
+  return {OdGePoint3d(steppedAlong(path, seenFrom(path)), inPlaneOf(path, rawCursor).z), {path}};
 }
 
-Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
-  if (!rules.base) return aimInSpace(session, rules, hand);
+TrackedPoint trackAlongPaths(const EditorSession& session, const PointRules& rules, const OdGePoint3d& rawCursor) {
+  if (!rules.base) return trackInSpace(session, rules, rawCursor);
   const OdGePoint3d base = *rules.base;
-  Aim aim = aimInSpace(session, rules, asFarAs(base, hand));
+  TrackedPoint tracked = trackInSpace(session, rules, atDepthOf(base, rawCursor));
   // Marks give the position in plan view, but no height.
-  if (!aim.ways.empty() && isSeenFromAbove()) aim.point.z = base.z;
-  return aim;
+  if (!tracked.paths.empty() && isSeenFromAbove()) tracked.point.z = base.z;
+  return tracked;
 }
 
-static std::unique_ptr<OdDbCurve> curveAlong(const Way& way) {
-  const OdGePoint3d from = kvdbUcs2Wcs(way.from);
-  const OdGeVector3d direction = kvdbUcs2Wcs(OdGeVector3d(way.direction.x, way.direction.y, 0));
-  if (way.radius > 0) return std::make_unique<OdDbCircle>(from, ucsNormalVector(), way.radius);
-  if (way.isTwoSided) return std::make_unique<OdDbXline>(from, direction);
+static std::unique_ptr<OdDbCurve> curveAlong(const AlignmentPath& path) {
+  const OdGePoint3d from = kvdbUcs2Wcs(path.from);
+  const OdGeVector3d direction = kvdbUcs2Wcs(OdGeVector3d(path.direction.x, path.direction.y, 0));
+  if (path.radius > 0) return std::make_unique<OdDbCircle>(from, ucsNormalVector(), path.radius);
+  if (path.isTwoSided) return std::make_unique<OdDbXline>(from, direction);
   return std::make_unique<OdDbRay>(from, direction);
 }
 
 // Intersection near the cursor of the current path with another path or an object.
 static std::optional<OdGePoint3d> meetingAt(const EditorSession& session, const PointRules& rules,
-                                            const OdGePoint3d& hand) {
-  Aim aim = aimAlongWays(session, rules, hand);
-  if (aim.ways.size() > 1) return aim.point;
-  const OdGeVector2d offset = rules.base ? (aim.point - *rules.base).convert2d() : OdGeVector2d();
-  if (aim.ways.empty() && rules.ortho && keepsToAxes() && !offset.isZeroLength())
-    aim.ways = {{Way::kAxis, *rules.base, offset.normal()}};
-  if (aim.ways.empty()) return {};
-  const OdGePoint2d from = aim.ways[0].from.convert2d(), at = aim.point.convert2d();
+                                            const OdGePoint3d& rawCursor) {
+  TrackedPoint tracked = trackAlongPaths(session, rules, rawCursor);
+  if (tracked.paths.size() > 1) return tracked.point;
+  const OdGeVector2d offset = rules.base ? (tracked.point - *rules.base).convert2d() : OdGeVector2d();
+  if (tracked.paths.empty() && rules.ortho && isOrthoOn() && !offset.isZeroLength())
+    tracked.paths = {{AlignmentPath::kAxis, *rules.base, offset.normal()}};
+  if (tracked.paths.empty()) return {};
+  const OdGePoint2d from = tracked.paths[0].from.convert2d(), at = tracked.point.convert2d();
   std::optional<OdGePoint2d> nearest;
-  for (const OdGePoint3d& crossing : crossingsNear(session, kvdbUcs2Wcs(hand), *curveAlong(aim.ways[0]))) {
+  for (const OdGePoint3d& crossing : crossingsNear(session, kvdbUcs2Wcs(rawCursor), *curveAlong(tracked.paths[0]))) {
     const OdGePoint2d point = kvdbWcs2Ucs(crossing).convert2d();
     if (!point.isEqualTo(from) && (!nearest || point.distanceTo(at) < nearest->distanceTo(at))) nearest = point;
   }
-  return nearest ? std::optional(OdGePoint3d(*nearest, aim.point.z)) : std::nullopt;
+  return nearest ? std::optional(OdGePoint3d(*nearest, tracked.point.z)) : std::nullopt;
 }
 
 OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
@@ -291,10 +302,10 @@ OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
   const PointQuestion* question = session.question;
   if (question && question->fields.any()) {
     const PointQuestion::Fields& fields = question->fields;
-    const bool isLevel = rules.base && !session.hand && (rules.isLevel || fields.length || fields.angle);
+    const bool isLevel = rules.base && !session.rawCursor && (rules.isLevel || fields.length || fields.angle);
     return withFields(fields, rules.base, isLevel ? atHeight(cursor, *rules.base) : cursor);
   }
-  return session.hand ? cursor : aimAlongWays(session, rules, cursor).point;
+  return session.rawCursor ? cursor : trackAlongPaths(session, rules, cursor).point;
 }
 
 static int modesNow(const EditorSession& session, const PointRules& rules) {
@@ -303,38 +314,40 @@ static int modesNow(const EditorSession& session, const PointRules& rules) {
 
 // Direction for a typed distance. A snap point away from the cursor, e.g. the midpoint of the line that the cursor
 // follows, doesn't change the path from a mark.
-static Aim aimForDistance(const EditorSession& session, const PointRules& rules) {
+static TrackedPoint trackForDistance(const EditorSession& session, const PointRules& rules) {
   // A snap at the base point itself gives no direction; use the cursor position instead.
-  const bool tellsNoWay = rules.base && OdGePoint3d(*rules.base).isEqualTo(session.cursor);
-  if (!session.hand || tellsNoWay) return aimAlongWays(session, rules, session.handThere().value_or(session.cursor));
-  const Aim snapped{session.cursor, {}};
-  const OdGePoint3d hand = *session.hand;
+  const bool isAtBase = rules.base && OdGePoint3d(*rules.base).isEqualTo(session.cursor);
+  if (!session.rawCursor || isAtBase)
+    return trackAlongPaths(session, rules, session.rawCursorUcs().value_or(session.cursor));
+  const TrackedPoint snapped{session.cursor, {}};
+  const OdGePoint3d rawCursor = *session.rawCursor;
   OsnapPointRef snap;
-  const bool isOnWay = snapAtHand(session, hand, modesNow(session, rules), snap) && snap.paths.isEmpty();
-  if (rules.base && !isOnWay && isClose(hand, session.cursor, shortVariable(L"APERTURE"))) return snapped;
-  const Aim aim = aimAlongWays(session, rules, hand);
-  const bool isMarked = aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar;
-  return isMarked ? aim : snapped;
+  const bool isOnPath = snapAtCursor(session, rawCursor, modesNow(session, rules), snap) && snap.paths.isEmpty();
+  if (rules.base && !isOnPath && isClose(rawCursor, session.cursor, shortVariable(L"APERTURE"))) return snapped;
+  const TrackedPoint tracked = trackAlongPaths(session, rules, rawCursor);
+  const bool isMarked = tracked.paths.size() == 1 && tracked.paths[0].kind != AlignmentPath::kPolar;
+  return isMarked ? tracked : snapped;
 }
 
 std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules rules, double distance) {
   rules.ortho = rules.orthoInZ = rules.isLevel = true;
-  const Aim aim = aimForDistance(session, rules);
-  if (aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar) {
-    const Way& way = aim.ways[0];
-    const OdGeVector2d offset = (aim.point - way.from).convert2d();
-    OdGeVector2d direction = way.direction;
-    const bool isBehind = way.isTwoSided && offset.dotProduct(direction) < 0;
-    const bool isClockwise = way.radius > 0 && direction.crossProduct(offset) < 0;
-    if (way.radius > 0) direction.rotateBy((isClockwise ? -distance : distance) / way.radius);
-    const OdGeVector2d to = direction * (way.radius > 0 ? way.radius : isBehind ? -distance : distance);
-    return OdGePoint3d(way.from.x + to.x, way.from.y + to.y, aim.point.z);
+  const TrackedPoint tracked = trackForDistance(session, rules);
+  if (tracked.paths.size() == 1 && tracked.paths[0].kind != AlignmentPath::kPolar) {
+    const AlignmentPath& path = tracked.paths[0];
+    const OdGeVector2d offset = (tracked.point - path.from).convert2d();
+    OdGeVector2d direction = path.direction;
+    const bool isBehind = path.isTwoSided && offset.dotProduct(direction) < 0;
+    const bool isClockwise = path.radius > 0 && direction.crossProduct(offset) < 0;
+    if (path.radius > 0) direction.rotateBy((isClockwise ? -distance : distance) / path.radius);
+    const OdGeVector2d to = direction * (path.radius > 0 ? path.radius : isBehind ? -distance : distance);
+    return OdGePoint3d(path.from.x + to.x, path.from.y + to.y, tracked.point.z);
   }
   if (!rules.base) return {};
   // In ortho mode the cursor alone determines the direction, regardless of snap points.
-  const bool isOnAxes = session.hand && keepsToAxes();
+  const bool isOnAxes = session.rawCursor && isOrthoOn();
   const OdGePoint3d base = *rules.base;
-  const OdGePoint3d to = isOnAxes ? alongAxes(base, atHeight(asFarAs(base, *session.hand), base), true) : aim.point;
+  const OdGePoint3d to =
+      isOnAxes ? alongAxes(base, atHeight(atDepthOf(base, *session.rawCursor), base), true) : tracked.point;
   OdGeVector3d direction = to - base;
   if (!direction.convert2d().isZeroLength() && isSeenFromAbove()) direction.z = 0;
   return base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;
@@ -342,21 +355,21 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
 
 // Marks ---------------------------------------------------------------------------------------------------------------
 
-bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
+bool snapAtCursor(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
   PointQuestion* question = session.question;
   const int aperture = shortVariable(L"APERTURE");
-  if (question && question->chosen && isClose(ucs, question->chosen->hand, aperture))
+  if (question && question->chosen && isClose(ucs, question->chosen->rawCursor, aperture))
     return found = question->chosen->snap, true;
   const bool isFound = snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
   if (!question) return isFound;
   bool isThere = isFound && found.snap != Snap::kNearest && isClose(ucs, kvdbWcs2Ucs(found.point), aperture);
-  const auto isAtHand = [&](const PointQuestion::Center& center) {
+  const auto isAtCursor = [&](const PointQuestion::Center& center) {
     return (modes & center.modes) == center.modes && isClose(ucs, kvdbWcs2Ucs(center.snap.point), aperture);
   };
-  const auto center = std::ranges::find_if(question->centers, isAtHand);
+  const auto center = std::ranges::find_if(question->centers, isAtCursor);
   if (!isThere && center != question->centers.end()) found = center->snap, isThere = true;
-  const auto distance = [hand = lmtfWorld2Screen(kvdbUcs2Wcs(ucs))](const OdGePoint3d& point) {
-    return lmtfWorld2Screen(point).distanceTo(hand);
+  const auto distance = [rawCursor = lmtfWorld2Screen(kvdbUcs2Wcs(ucs))](const OdGePoint3d& point) {
+    return lmtfWorld2Screen(point).distanceTo(rawCursor);
   };
   const auto met = modes & kIntersectionSnap ? meetingAt(session, question->rules(), ucs) : std::nullopt;
   constexpr double samePlace = 1e-6;  // pixels: if both are at the same place, prefer the point of the object
@@ -374,31 +387,31 @@ bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes,
   return isFound;
 }
 
-bool chooseNextSnap(EditorSession& session, const OdGePoint3d& hand, int step) {
+bool chooseNextSnap(EditorSession& session, const OdGePoint3d& rawCursor, int step) {
   PointQuestion* question = session.question;
   const int modes = question ? modesNow(session, question->rules()) : 0;
   if (!modes) return false;
-  std::vector<OsnapPointRef> all = snapsNear(session, kvdbUcs2Wcs(hand), modes);
+  std::vector<OsnapPointRef> all = snapsNear(session, kvdbUcs2Wcs(rawCursor), modes);
   OsnapPointRef now;
-  if (!snapAtHand(session, hand, modes, now)) return false;
+  if (!snapAtCursor(session, rawCursor, modes, now)) return false;
   auto at = std::ranges::find(all, now.point, &OsnapPointRef::point);
   if (at == all.end()) at = all.insert(all.begin(), now);  // e.g. an intersection of alignment paths
   if (all.size() < 2) return false;
   const int place = int(at - all.begin()), count = int(all.size());
-  question->chosen = {all[size_t((place + step + count) % count)], hand};
+  question->chosen = {all[size_t((place + step + count) % count)], rawCursor};
   return true;
 }
 
 // Extensions of the line or arc that ends at this point; two if segments meet there.
-static std::vector<Way> extensionsAt(const OsnapPointRef& snap) {
-  std::vector<Way> ways;
+static std::vector<AlignmentPath> extensionsAt(const OsnapPointRef& snap) {
+  std::vector<AlignmentPath> paths;
   const auto entity = snap.paths.isEmpty() ? nullptr : entityOf(snap);
   const auto* curve = castTo<OdDbCurve>(entity.get());
   double start, end, param;
   const bool isPlain = castTo<OdDbLine>(curve) || castTo<OdDbArc>(curve) || castTo<SegmentedCurve>(curve);
   if (!isPlain || curve->getStartParam(start) != eOk || curve->getEndParam(end) != eOk ||
       curve->getParamAtPoint(snap.point, param) != eOk) {
-    return ways;
+    return paths;
   }
   const double step = (castTo<SegmentedCurve>(curve) ? 1 : end - start) / 4;
   for (const double side : {-step, step}) {
@@ -414,14 +427,15 @@ static std::vector<Way> extensionsAt(const OsnapPointRef& snap) {
     const double turn = 2 * b.crossProduct(c);
     if (b.isZeroLength()) continue;
     if (std::abs(turn) < 1e-6 * c.lengthSqrd()) {
-      ways.push_back({Way::kExtension, points[0], -b.normal()});
+      paths.push_back({AlignmentPath::kExtension, points[0], -b.normal()});
       continue;
     }
     const OdGeVector2d toCenter = (c.perpVector() * -b.lengthSqrd() + b.perpVector() * c.lengthSqrd()) / turn;
     const OdGePoint2d center = a + toCenter;
-    ways.push_back({Way::kExtension, {center.x, center.y, points[0].z}, -toCenter.normal(), toCenter.length()});
+    paths.push_back(
+        {AlignmentPath::kExtension, {center.x, center.y, points[0].z}, -toCenter.normal(), toCenter.length()});
   }
-  return ways;
+  return paths;
 }
 
 // Direction of the line under the cursor.
@@ -450,7 +464,7 @@ static void addMark(PointQuestion& question, PointQuestion::Mark mark) {
   question.marks.push_back(std::move(mark));
 }
 
-void restAt(EditorSession& session, const OdGePoint3d& hand) {
+void mouseRestedAt(EditorSession& session, const OdGePoint3d& rawCursor) {
   PointQuestion* question = session.question;
   if (!question || session.opensWindow) return;
   const PointRules rules = question->rules();
@@ -459,16 +473,16 @@ void restAt(EditorSession& session, const OdGePoint3d& hand) {
   const bool tracks = shortVariable(L"AUTOSNAP") & kTracksSnaps, extends = modes & kExtensionSnap;
   constexpr double closeBy = 15;  // pixels: ignore snap points farther from the cursor, and intersections of paths
   OsnapPointRef found;
-  if ((tracks || extends) && snapAtHand(session, hand, modes | (extends ? kEndSnap : 0), found) &&
-      !found.paths.isEmpty() && isClose(hand, kvdbWcs2Ucs(found.point), closeBy)) {
+  if ((tracks || extends) && snapAtCursor(session, rawCursor, modes | (extends ? kEndSnap : 0), found) &&
+      !found.paths.isEmpty() && isClose(rawCursor, kvdbWcs2Ucs(found.point), closeBy)) {
     const size_t before = question->marks.size();
     std::erase_if(question->marks, [&](const auto& mark) { return mark.point.isEqualTo(found.place()); });
     if (question->marks.size() < before) return;
-    const std::vector<Way> extensions = extends ? extensionsAt(found) : std::vector<Way>();
+    const std::vector<AlignmentPath> extensions = extends ? extensionsAt(found) : std::vector<AlignmentPath>();
     if (tracks || !extensions.empty()) addMark(*question, {found.place(), found.snap, extensions, tracks});
     return;
   }
-  const auto line = modes & kParallelSnap && rules.base ? lineAt(kvdbUcs2Wcs(hand)) : std::nullopt;
+  const auto line = modes & kParallelSnap && rules.base ? lineAt(kvdbUcs2Wcs(rawCursor)) : std::nullopt;
   if (line) question->parallels = {*line};
 }
 

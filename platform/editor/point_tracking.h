@@ -21,7 +21,7 @@ struct PointRules {
 };
 
 // An alignment path: a line or an arc that the cursor follows. In UCS; heights are ignored.
-struct Way {
+struct AlignmentPath {
   enum Kind { kAxis, kTracking, kExtension, kParallel, kPolar, kHeld } kind = kTracking;
   OdGePoint3d from;        // centre of an arc
   OdGeVector2d direction;  // unit vector
@@ -30,7 +30,7 @@ struct Way {
   Snap mark = Snap::kNone;  // snap marker at its start
 
   OdGePoint2d nearest(const OdGePoint2d& point) const;
-  OdArray<OdGePoint2d> crossings(const Way& other) const;
+  OdArray<OdGePoint2d> crossings(const AlignmentPath& other) const;
 };
 
 // State of the current prompt for a point: its rules, the marks set by the user, and what has been typed so far.
@@ -40,7 +40,7 @@ struct PointQuestion {
   struct Mark {
     OdGePoint3d point;  // WCS
     Snap snap = Snap::kNone;
-    std::vector<Way> extensions{};
+    std::vector<AlignmentPath> extensions{};
     bool isTracked = true;
   };
   std::vector<Mark> marks;
@@ -56,7 +56,7 @@ struct PointQuestion {
 
   struct ChosenSnap {
     OsnapPointRef snap;
-    OdGePoint3d hand;  // cursor position, UCS
+    OdGePoint3d rawCursor;  // cursor position, UCS
   };
   std::optional<ChosenSnap> chosen;  // snap chosen with Tab when there are several near the cursor
 
@@ -73,27 +73,27 @@ struct PointQuestion {
 // isometric plane.
 struct SnapAxes {
   SnapAxes();
-  OdGeVector2d parts(const OdGeVector2d& way) const;  // components along the two axes
-  OdGeVector2d way(const OdGeVector2d& parts) const { return x * parts.x + y * parts.y; }
+  OdGeVector2d parts(const OdGeVector2d& vector) const;  // components along the two axes
+  OdGeVector2d vector(const OdGeVector2d& parts) const { return x * parts.x + y * parts.y; }
   OdGeVector2d x, y;
 };
 // True in a plan view of the UCS, where the mouse can't indicate a height.
 bool isSeenFromAbove();
 // ORTHOMODE, temporarily inverted by Shift.
-bool keepsToAxes();
+bool isOrthoOn();
 OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ = true);
 // The nearest point of the snap grid if snap mode is on, else the point itself.
 OdGePoint3d onGrid(const OdGePoint3d& point);
 
 // Stores where the last segment ended and its direction (WCS), for polar tracking relative to the last segment.
-void noteLastWay(const OdGePoint3d& end, const OdGeVector3d& direction);
+void storeLastSegment(const OdGePoint3d& end, const OdGeVector3d& direction);
 
-struct Aim {
-  OdGePoint3d point;      // UCS
-  std::vector<Way> ways;  // paths through the point: one, or two that intersect there
+struct TrackedPoint {
+  OdGePoint3d point;                 // UCS
+  std::vector<AlignmentPath> paths;  // paths through the point: one, or two that intersect there
 };
 // Point on alignment paths, the ortho axes or polar tracking rays near the cursor. Ignores object snaps.
-Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand);
+TrackedPoint trackAlongPaths(const EditorSession& session, const PointRules& rules, const OdGePoint3d& rawCursor);
 
 // The point that a click would give now.
 OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules);
@@ -102,10 +102,10 @@ OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules);
 std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules rules, double distance);
 
 // Like snapNear, but prefers the snap chosen with Tab.
-bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found);
+bool snapAtCursor(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found);
 // Chooses the next snap near the cursor. Returns false if there is only one.
-bool chooseNextSnap(EditorSession& session, const OdGePoint3d& hand, int step);
+bool chooseNextSnap(EditorSession& session, const OdGePoint3d& rawCursor, int step);
 
 // Call when the mouse has stopped moving: sets a mark at the point there, or removes its mark.
-void restAt(EditorSession& session, const OdGePoint3d& hand);
+void mouseRestedAt(EditorSession& session, const OdGePoint3d& rawCursor);
 void markPoint(EditorSession& session, const OdGePoint3d& ucs);  // sets a mark explicitly

@@ -1,4 +1,4 @@
-#include "editor/screen_aids.h"
+#include "editor/grid_and_ucs_icon.h"
 
 #include <cmath>
 
@@ -176,7 +176,7 @@ double visibleDepth(const ViewPrism& sight, double room) {
 }  // namespace
 
 UcsIcon::UcsIcon(const OdGsView& view)
-    : view_(view), system_(kvedGetCurrentUCS()), isOfSheet_(isSheetViewport(kvedGetCurViewportObjectId())) {
+    : view_(view), system_(kvedGetCurrentUCS()), isOfLayout_(isPaperSpaceViewport(kvedGetCurViewportObjectId())) {
   settings_.iconOn = false;
   if (const auto settings = currentSettings()) settings_ = *settings;
 }
@@ -185,13 +185,13 @@ UcsIcon::UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile)
       settings_(tile.settings()),
       system_(settings_.ucsPerViewport ? ucsOf(tile.view()) : kvedGetCurrentUCS()) {}
 
-UcsIcon::UcsIcon(const OdGsView& sheet, const OdDbViewport& viewport)
-    : view_(shownView(viewport.view(), int(viewport.width() / sheet.pixelSize()),
-                      int(viewport.height() / sheet.pixelSize()))),
+UcsIcon::UcsIcon(const OdGsView& layout, const OdDbViewport& viewport)
+    : view_(shownView(viewport.view(), int(viewport.width() / layout.pixelSize()),
+                      int(viewport.height() / layout.pixelSize()))),
       settings_(viewport.settings()),
       system_(ucsOf(viewport.view())),
-      toSheet_(OdGeMatrix3d::translation(viewport.centerPoint().asVector()) *
-               OdGeMatrix3d::scaling(viewport.customScale())) {}
+      toLayout_(OdGeMatrix3d::translation(viewport.centerPoint().asVector()) *
+                OdGeMatrix3d::scaling(viewport.customScale())) {}
 
 bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!settings_.iconOn) return true;
@@ -219,7 +219,7 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
 
   const double depth = (sight.perspective * OdGePoint3d(0, 0, visibleDepth(sight, pixel))).z;
   const auto line = [&](std::vector<OdGePoint3d> points) {
-    for (OdGePoint3d& point : points) point = toSheet_ ? *toSheet_ * point : sight.worldOf({point.x, point.y, depth});
+    for (OdGePoint3d& point : points) point = toLayout_ ? *toLayout_ * point : sight.worldOf({point.x, point.y, depth});
     draw->geometry().polyline(points);
   };
   const auto write = [&](wchar_t name, const OdGePoint3d& place) {
@@ -230,7 +230,7 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
     }
   };
   const auto useColor = [&](int own) {
-    draw->subEntityTraits().setColor(look.hasOneColor ? isOfSheet_ ? look.sheetColor : look.modelColor : own);
+    draw->subEntityTraits().setColor(look.hasOneColor ? isOfLayout_ ? look.layoutColor : look.modelColor : own);
   };
   for (int i = 0; i < (look.is3d ? 3 : 2); ++i) {
     OdGeVector3d seen = ucs.column(i);

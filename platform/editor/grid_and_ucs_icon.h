@@ -22,7 +22,7 @@ class UcsIcon final : public OdGiDrawable {
  public:
   explicit UcsIcon(const OdGsView& view);                              // for the current viewport
   UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile);  // for another tiled viewport of the Model tab
-  UcsIcon(const OdGsView& sheet, const OdDbViewport& viewport);        // for a viewport on the sheet
+  UcsIcon(const OdGsView& layout, const OdDbViewport& viewport);       // for a viewport on the sheet
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
@@ -31,6 +31,6 @@ class UcsIcon final : public OdGiDrawable {
   OdGsView view_;
   ViewportValues settings_;
   OdGeMatrix3d system_;
-  std::optional<OdGeMatrix3d> toSheet_;  // from the viewport's display coordinates to those of the sheet
-  bool isOfSheet_ = false;
+  std::optional<OdGeMatrix3d> toLayout_;  // from the viewport's display coordinates to those of the sheet
+  bool isOfLayout_ = false;
 };

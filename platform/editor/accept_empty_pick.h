@@ -2,12 +2,12 @@
 // returns kMissed without an error, and the command uses the point, e.g. as the corner of a window.
 #pragma once
 
-class PlacesToo {
+class AcceptEmptyPick {
  public:
-  PlacesToo();
-  ~PlacesToo();
-  PlacesToo(const PlacesToo&) = delete;
-  static bool areTaken();
+  AcceptEmptyPick();
+  ~AcceptEmptyPick();
+  AcceptEmptyPick(const AcceptEmptyPick&) = delete;
+  static bool isActive();
 
  private:
   const bool before_;
