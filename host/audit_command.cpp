@@ -10,7 +10,7 @@ static void auditCommand() {
   OdString answer;
   const HostStatus status = kvedGetKword(Text{9300087, L"\nFix the errors that are found? [Yes/No] <No>: "}, answer);
   if (status != RTNORM && status != RTNONE) return;
-  const AuditResult result = auditAloud(*curDatabase(), answer == L"Yes");
+  const AuditResult result = auditAndPrint(*curDatabase(), answer == L"Yes");
   kvutPrintf(Text{7113012, L"\n%d objects, %d errors found, %d fixed"}, result.objects, result.errors, result.fixed);
 }
 

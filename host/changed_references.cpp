@@ -28,6 +28,6 @@ void tellChangedReferences() {
   const InBackground background;
   const OdString names = outdatedReferences(*curDatabase());
   if (names == std::exchange(activation.told[curDatabase()], names) || names.empty()) return;
-  tellOutdated(names);
+  printOutdatedReferences(names);
   kvedPostCommandPrompt();
 }

@@ -378,7 +378,7 @@ static void quit() {
 }
 
 void addFileCommands() {
-  hasPassingPlace = [] { return isPassing(current()->fileName()); };
+  isInTemporaryFolder = [] { return isPassing(current()->fileName()); };
   addHostCommand(L"NEW", newCommand, kNotInsideOthers);
   addHostCommand(L"OPEN", openCommand, kNotInsideOthers);
   addHostCommand(

@@ -17,7 +17,7 @@ static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   PictureOptions options;
   options.background = spaceOnScreen().options.background;  // layouts are white
   const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height, options);
-  tellMissingParts(path);
+  printMissingParts(path);
   return saveImage(path, picture);
 }
 

@@ -194,7 +194,7 @@ static void change(const SystemVariable& variable) {
     noteRefusal();
     kvedTerminalLsp();
   }
-  if (equalNoCase(variable.name, L"INSUNITS")) takeUnit(*curDatabase(), unit);
+  if (equalNoCase(variable.name, L"INSUNITS")) changeScalesToUnit(*curDatabase(), unit);
 }
 
 static void setvarCommand() {

@@ -31,7 +31,7 @@ void picture() {
   if (isPersonAsked() && !mayReplace(file, askReplace)) return;
   takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = renderScreen();
-  tellMissingParts(file);
+  printMissingParts(file);
   saveImage(absolutePath(file), picture) ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file)
                                          : kvedRefuse(L"\n%s", writingFailed(file));
 }

@@ -90,7 +90,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, boo
   std::set<OdString> hung;
   if (version == OdDb::kR12) {
     OdDbDatabase usual;
-    addUsualScales(usual);
+    addStandardScales(usual);
     findHung(*drawing.getNamedObjectsDictionary(), usual.getNamedObjectsDictionary().get(), {}, hung);
     hung.erase(OdString());  // without caption: data that nobody misses
   }

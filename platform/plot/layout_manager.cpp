@@ -137,7 +137,7 @@ static OdResult addSheet(OdDbDatabase& drawing, const OdString& name, OdDbObject
   layout->setShown(false);
   layout->setBlockTableRecordId(block->objectId());
   block->setLayoutId(layout->objectId());
-  drawSheetIn(*layout, drawing.measurement() ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches);
+  changeLayoutUnit(*layout, drawing.measurement() ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches);
   layoutId = layout->objectId(), blockId = block->objectId();
   return eOk;
 }

@@ -40,7 +40,7 @@
 // Reports a problem that doesn't prevent the page from being written.
 static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
-void tellMissingParts(std::wstring_view path) {
+void printMissingParts(std::wstring_view path) {
   for (const OdString& file : takeMissingFiles())
     tellFlaw(formatText(
         Text{0, L"%s does not show %s because that file is missing, cannot be read or needs too much memory."},
@@ -124,7 +124,7 @@ static Page pageWithPaper(const OdDbLayout& layout, ViewValues& view) {
   Page page{{}, s.paperWidth, s.paperHeight, layout.unitsPerMillimetre(), {}};
   if (turns % 2) std::swap(page.width, page.height);
   double& unit = page.unitsInMillimetre;
-  const SheetArea area = printableAreaOf(layout);
+  const LayoutArea area = printableAreaOf(layout);
   const OdGeVector2d room(area.width / unit, area.height / unit);
   page.margin = margin, page.room = room;
   const OdGeExtents2d part = plottedPart(layout, view);
@@ -386,7 +386,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
     addPage(canvas, path, layout);
     if (isEscTyped()) return errno = ECANCELED, false;
   }
-  tellMissingParts(path);
+  printMissingParts(path);
   OdDbDatabaseSummaryInfo about;
   oddbGetSummaryInfo(curDatabase(), about);
   canvas->setDocumentProperty("Title", about.title), canvas->setDocumentProperty("Subject", about.subject);

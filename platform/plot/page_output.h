@@ -13,7 +13,7 @@ bool writeSheets(std::wstring_view path);
 
 // Reports the files that were missing when the page was drawn, since the last takeMissingFiles(). This makes a script
 // fail.
-void tellMissingParts(std::wstring_view path);
+void printMissingParts(std::wstring_view path);
 
 class OdDbLayout;
 OdGeExtents2d paperOf(const OdDbLayout& sheet);  // rectangle of the paper in layout coordinates

@@ -67,8 +67,8 @@ OdString betterName(const OdDbSymbolTableRecord& record) {
 
 class Auditor {
  public:
-  Auditor(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell)
-      : drawing_(drawing), fix_(fix), tell_(tell) {}
+  Auditor(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& report)
+      : drawing_(drawing), fix_(fix), report_(report) {}
 
   AuditResult run() {
     for (const HeaderVariable& variable : headerVariables()) look(variable);
@@ -153,23 +153,23 @@ class Auditor {
     ++result_.errors;
     const bool fixed = fix_ && mend();
     result_.fixed += fixed;
-    tell_(formatText(fixed ? L"%s %s: %s" : L"%s %s", what, fault, remedy));
+    report_(formatText(fixed ? L"%s %s: %s" : L"%s %s", what, fault, remedy));
   }
 
   OdDbDatabase& drawing_;
   const bool fix_;
-  const std::function<void(const OdString&)>& tell_;
+  const std::function<void(const OdString&)>& report_;
   AuditResult result_;
   OdDbObjectId id_;  // the object being checked
 };
 
 }  // namespace
 
-AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell) {
-  return Auditor(drawing, fix, tell).run();
+AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& report) {
+  return Auditor(drawing, fix, report).run();
 }
 
-AuditResult auditAloud(OdDbDatabase& drawing, bool fix) {
+AuditResult auditAndPrint(OdDbDatabase& drawing, bool fix) {
   constexpr int longestList = 100;
   int told = 0;
   const AuditResult result = audit(drawing, fix, [&](const OdString& error) {

@@ -9,6 +9,6 @@ class OdDbDatabase;
 struct AuditResult {
   int objects = 0, errors = 0, fixed = 0;
 };
-// Calls `tell` with one line for each error. Without `fix` the drawing isn't changed.
-AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell);
-AuditResult auditAloud(OdDbDatabase& drawing, bool fix);  // prints the first hundred errors
+// Calls `report` with one line for each error. Without `fix` the drawing isn't changed.
+AuditResult audit(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& report);
+AuditResult auditAndPrint(OdDbDatabase& drawing, bool fix);  // prints the first hundred errors

@@ -27,12 +27,12 @@ bool editDefaultScaleList() {
 
 void setScalesOfNewDrawings(void (*add)(OdDbDatabase&)) { fillListOfNew = add; }
 
-void addUsualScales(OdDbDatabase& newDrawing) {
+void addStandardScales(OdDbDatabase& newDrawing) {
   if (fillListOfNew) fillListOfNew(newDrawing);
 }
 
-void addScalesWhereNoneWere(OdDbDatabase& drawing) {
-  if (!hasStoredScaleList(drawing)) addUsualScales(drawing);
+void addMissingScales(OdDbDatabase& drawing) {
+  if (!hasStoredScaleList(drawing)) addStandardScales(drawing);
 }
 
 static bool isInFeet(OdDb::UnitsValue unit) { return unit == OdDb::kUnitsInches || unit == OdDb::kUnitsFeet; }
@@ -75,18 +75,18 @@ void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& sc
   list.setOrder(ids);
 }
 
-void drawSheetIn(OdDbLayout& sheet, OdDb::UnitsValue unit) {
-  const double size = oddbGetUnitsConversion(sheet.layoutUnit(), unit);
+void changeLayoutUnit(OdDbLayout& layout, OdDb::UnitsValue unit) {
+  const double size = oddbGetUnitsConversion(layout.layoutUnit(), unit);
   if (size == 1) return;
-  auto settings = sheet.settings();
+  auto settings = layout.settings();
   settings.paperUnits = unit == OdDb::kUnitsMillimeters;
-  sheet.setSettings(settings);
-  if (sheet.modelType()) return;
-  auto space = sheet.space();
+  layout.setSettings(settings);
+  if (layout.modelType()) return;
+  auto space = layout.space();
   for (OdGePoint2d* limit : {&space.limitsMin, &space.limitsMax}) limit->x *= size, limit->y *= size;
-  sheet.setSpace(space);
-  if (sheet.getBlockTableRecordId() == sheet.database()->getPaperSpaceId()) sheet.saveToHeader();
-  for (OdDbObjectId id : sheet.getViewportArray()) {
+  layout.setSpace(space);
+  if (layout.getBlockTableRecordId() == layout.database()->getPaperSpaceId()) layout.saveToHeader();
+  for (OdDbObjectId id : layout.getViewportArray()) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     viewport->transformBy(OdGeMatrix3d::scaling(size));
     auto view = viewport->view();
@@ -111,7 +111,7 @@ static void countPaperIn(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
     for (OdDbObjectId id : objectsOfClass(drawing, made)) open<OdDbObject>(id, OdDb::kForWrite)->erase();
   drawing.addMissingContents();
   for (OdDbObjectId id : objectsOfClass(drawing, OdDbLayout::desc()))
-    drawSheetIn(*open<OdDbLayout>(id, OdDb::kForWrite), unit);
+    changeLayoutUnit(*open<OdDbLayout>(id, OdDb::kForWrite), unit);
 }
 
 // True if the model contains only plain geometry, the layouts are empty, and everything with a size on paper has its
@@ -138,7 +138,7 @@ static bool isPaperUntouched(const OdDbDatabase& drawing) {
          drawing.ltscale() == fresh.ltscale();
 }
 
-void takeUnit(OdDbDatabase& drawing, OdDb::UnitsValue before) {
+void changeScalesToUnit(OdDbDatabase& drawing, OdDb::UnitsValue before) {
   const OdDb::UnitsValue unit = drawing.insunits();
   if (unit && unit != before && isPaperUntouched(drawing)) {
     for (const OdDbAnnotationScale& scale : scalesInUnit(drawing, before, layoutUnit(drawing)))

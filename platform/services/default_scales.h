@@ -11,8 +11,8 @@ void setScaleListEditDialogFun(void (*show)());  // null: no dialog
 bool editDefaultScaleList();                     // false if there is no dialog
 
 void setScalesOfNewDrawings(void (*add)(OdDbDatabase&));  // null: only 1:1
-void addUsualScales(OdDbDatabase& newDrawing);
-void addScalesWhereNoneWere(OdDbDatabase& drawing);  // for files from simple programs without a scale list
+void addStandardScales(OdDbDatabase& newDrawing);
+void addMissingScales(OdDbDatabase& drawing);  // for files from simple programs without a scale list
 
 // Scales for a drawing in `unit` on paper in `paper` units, largest first. In a drawing in metres, "1:50 m" is what
 // everybody calls 1:50; drawings in inches and feet also have 1/4" = 1'-0". Scales that the drawing's list lacks have
@@ -22,5 +22,5 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales);  // at the start of its list
 // Called after the user has changed the drawing unit: adds the scales for the new one. A drawing created here also
 // switches its paper to inches or millimetres, as long as it has no objects or settings with a size on paper.
-void takeUnit(OdDbDatabase& drawing, OdDb::UnitsValue before);
-void drawSheetIn(OdDbLayout& newSheet, OdDb::UnitsValue unit);  // inches or millimetres; keeps its physical size
+void changeScalesToUnit(OdDbDatabase& drawing, OdDb::UnitsValue before);
+void changeLayoutUnit(OdDbLayout& newLayout, OdDb::UnitsValue unit);  // inches or millimetres; keeps its physical size

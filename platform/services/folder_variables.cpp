@@ -39,8 +39,8 @@ const bool connected = [] {
 
 }  // namespace
 
-bool (*hasPassingPlace)() = [] { return false; };
+bool (*isInTemporaryFolder)() = [] { return false; };
 
 OdString folderForNewFiles() {
-  return (hasPassingPlace() ? withSeparator(kvutGetUserDocumentDir()) : folderOfDrawing()).text();
+  return (isInTemporaryFolder() ? withSeparator(kvutGetUserDocumentDir()) : folderOfDrawing()).text();
 }

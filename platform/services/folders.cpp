@@ -104,7 +104,7 @@ const bool filesAreSearched = [] {
     return name == fileName(name) ? findFontNamed(name, drawing) : findMovedFile(name, drawing);
   };
   initialFolder = [](bool isForNew) {
-    return isForNew && hasPassingPlace() ? kvutGetUserDocumentDir() : folderOfNamed(workingDatabase());
+    return isForNew && isInTemporaryFolder() ? kvutGetUserDocumentDir() : folderOfNamed(workingDatabase());
   };
   ownLinetypeFile = [] { return joinPath(kvutGetUserDocumentDir(), L"custom.lin"); };
   searchSettingsFolders = [](const OdString& name) {

@@ -27,7 +27,7 @@ OdString kvutGetTarnAppDir();  // of the installed program
 OdString kvutGetUserDocumentDir();
 // Whether the current drawing is in a folder for temporary files that the user hasn't chosen, such as that of a mail
 // attachment. Set by the host.
-extern bool (*hasPassingPlace)();
+extern bool (*isInTemporaryFolder)();
 OdString folderForNewFiles();            // DWGPREFIX, unless the drawing is in such a temporary place
 bool isShipped(std::wstring_view path);  // an installed file, which users can't change
 std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view folders);

@@ -92,7 +92,7 @@ bool chooseObjects(RxSelectSet& selection) {
   return selection.impliedSelect() == kSelected || selection.userSelect() == kSelected;
 }
 
-void tellTaken(int taken, int all) {
+void printChangedCount(int taken, int all) {
   if (taken < all) kvutPrintf(Text{8800104, L"\n%d of %d objects could not be changed."}, all - taken, all);
 }
 
@@ -121,7 +121,7 @@ bool hyperlinkBlkDlg(const OdDbObjectIdArray& ids, HyperlinkData& link) {
   HyperlinkDialog dialog(now, !now.address.empty() || !now.subLocation.empty(), CWnd::GetActiveWindow());
   if (dialog.DoModal() != IDOK) return false;
   link = dialog.link;
-  tellTaken(setLink(ids, link), ids.length());
+  printChangedCount(setLink(ids, link), ids.length());
   return true;
 }
 
@@ -148,7 +148,7 @@ void hyperlink() {
     if (link.text.empty()) link.text = link.address;
   }
   const OdDbObjectIdArray ids = selection.ids();
-  tellTaken(setLink(ids, link), ids.length());
+  printChangedCount(setLink(ids, link), ids.length());
 }
 
 // Goes to a layout, the Model tab or a saved view of the current drawing.
@@ -204,5 +204,5 @@ void pasteashyperlink() {
   RxSelectSet selection;
   if (!chooseObjects(selection)) return;
   const OdDbObjectIdArray ids = selection.ids();
-  tellTaken(setLink(ids, link), ids.length());
+  printChangedCount(setLink(ids, link), ids.length());
 }

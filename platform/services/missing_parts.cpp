@@ -118,17 +118,17 @@ MissingParts missingPartsOf(const OdDbDatabase& drawing) {
   return {missingShapes(drawing), missingPictures(drawing), missingTexts(drawing), missingFonts(drawing)};
 }
 
-void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before) {
+void printMissingParts(const OdDbDatabase& drawing, const MissingParts& before) {
   MissingParts now = missingPartsOf(drawing);
   const auto isKnown = [](const auto& known) { return [&](const OdString& name) { return known.contains(name); }; };
   std::erase_if(now.shapes, isKnown(before.shapes));
   std::erase_if(now.pictures, isKnown(before.pictures));
   std::erase_if(now.texts, isKnown(before.texts));
   std::erase_if(now.fonts, isKnown(before.fonts));
-  tellMissingParts(now);
+  printMissingParts(now);
 }
 
-void tellMissingParts(const MissingParts& parts) {
+void printMissingParts(const MissingParts& parts) {
   for (const OdString& file : parts.shapes)
     kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
   for (const OdString& file : parts.pictures)

@@ -12,5 +12,5 @@ struct MissingParts {
   std::set<OdString, LessNoCase> fonts;
 };
 MissingParts missingPartsOf(const OdDbDatabase& drawing);
-void tellMissingParts(const MissingParts& parts);
-void tellMissingParts(const OdDbDatabase& drawing, const MissingParts& before);  // those that weren't missing before
+void printMissingParts(const MissingParts& parts);
+void printMissingParts(const OdDbDatabase& drawing, const MissingParts& before);  // those that weren't missing before

@@ -13,7 +13,7 @@ bool (*hasUnsavedChanges)(const OdString& path) = [](const OdString&) { return f
 
 static std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path(); }
 
-OdString signOfOther(const OdString& file) {
+OdString lockFileOfOtherProgram(const OdString& file) {
   const OdString name = fileName(file);
   std::vector<OdString> signs{L".~lock." + name + L"#", L"~$" + name};
   if (equalNoCase(fileExtension(name), L".dwg")) signs.push_back(withExtension(name, L".dwl"));

@@ -7,7 +7,7 @@
 
 // The lock file or temporary file that another program keeps beside a file it has open; empty if there is none. That
 // program will overwrite the file when it saves.
-OdString signOfOther(const OdString& file);
+OdString lockFileOfOtherProgram(const OdString& file);
 
 // Whether this program has the drawing open with unsaved changes. Set by the host.
 extern bool (*hasUnsavedChanges)(const OdString& path);

@@ -42,7 +42,7 @@ class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerRe
     for (size_t i = 0; i < followers_.size(); ++i) followers_[i]->processPendingUpdates();
   }
   template <class Call>
-  void tell(Call call) {
+  void notifyAll(Call call) {
     for (size_t i = 0; i < followers_.size(); ++i) call(*followers_[i]);
     updateSoon();
   }
@@ -51,38 +51,38 @@ class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerRe
   void commandCancelled(const OdString&) override { updateSoon(); }
   void commandFailed(const OdString&) override { updateSoon(); }
   void sysVarChanged(const OdString& name, bool done) override {
-    tell([&](CKvRxObjectSet& f) { f.sysVarChanged(name, done); });
+    notifyAll([&](CKvRxObjectSet& f) { f.sysVarChanged(name, done); });
   }
   void pickfirstModified() override {
-    tell([](CKvRxObjectSet& f) { f.pickfirstModified(); });
+    notifyAll([](CKvRxObjectSet& f) { f.pickfirstModified(); });
   }
 
   void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override {
-    tell([&](CKvRxObjectSet& f) { f.objectModified(drawing, object); });
+    notifyAll([&](CKvRxObjectSet& f) { f.objectModified(drawing, object); });
   }
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool erased) override {
-    tell([&](CKvRxObjectSet& f) { f.objectErased(drawing, object, erased); });
+    notifyAll([&](CKvRxObjectSet& f) { f.objectErased(drawing, object, erased); });
   }
   void objectAppended(const OdDbDatabase* drawing, const OdDbObject* object) override {
-    tell([&](CKvRxObjectSet& f) { f.objectAppended(drawing, object); });
+    notifyAll([&](CKvRxObjectSet& f) { f.objectAppended(drawing, object); });
   }
   void objectUnAppended(const OdDbDatabase* drawing, const OdDbObject* object) override {
-    tell([&](CKvRxObjectSet& f) { f.objectUnAppended(drawing, object); });
+    notifyAll([&](CKvRxObjectSet& f) { f.objectUnAppended(drawing, object); });
   }
   void objectReAppended(const OdDbDatabase* drawing, const OdDbObject* object) override {
-    tell([&](CKvRxObjectSet& f) { f.objectReAppended(drawing, object); });
+    notifyAll([&](CKvRxObjectSet& f) { f.objectReAppended(drawing, object); });
   }
 
   void documentCreated(KvApDocument* document) override { document->database()->addReactor(this); }
   void documentActivated(KvApDocument* document) override {
-    tell([&](CKvRxObjectSet& f) { f.documentActivated(document); });
+    notifyAll([&](CKvRxObjectSet& f) { f.documentActivated(document); });
   }
   void documentToBeDeactivated(KvApDocument* document) override {
-    tell([&](CKvRxObjectSet& f) { f.documentToBeDeactivated(document); });
+    notifyAll([&](CKvRxObjectSet& f) { f.documentToBeDeactivated(document); });
   }
   void documentToBeDestroyed(KvApDocument* document) override {
     document->database()->removeReactor(this);
-    tell([&](CKvRxObjectSet& f) { f.documentDestroyed(document->fileName()); });
+    notifyAll([&](CKvRxObjectSet& f) { f.documentDestroyed(document->fileName()); });
   }
 
   const std::vector<CKvRxObjectSet*>& followers_;

@@ -4,7 +4,7 @@
 
 static double paperUnit(const OdDbLayout& layout) { return layout.plotPaperUnits() == 0 ? 25.4 : 1; }  // millimetres
 
-SheetArea printableAreaOf(const OdDbLayout& layout) {
+LayoutArea printableAreaOf(const OdDbLayout& layout) {
   const OdDbPlotSettings::Settings& s = layout.settings();
   double width = s.paperWidth - s.marginLeft - s.marginRight, height = s.paperHeight - s.marginBottom - s.marginTop;
   double originX = s.origin.x, originY = s.origin.y;

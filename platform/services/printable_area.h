@@ -4,8 +4,8 @@
 
 class OdDbLayout;
 
-struct SheetArea {
+struct LayoutArea {
   double width = 0, height = 0;
   OdGePoint3d center;
 };
-SheetArea printableAreaOf(const OdDbLayout& layout);
+LayoutArea printableAreaOf(const OdDbLayout& layout);

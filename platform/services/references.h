@@ -15,11 +15,11 @@ OdString kvedXrefCreateBlockname(const OdString& path);
 
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefDetach(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
-void tellNotDetached(const OdString& name, OdResult why);  // prints the reason; nothing if it was detached
+void printNotDetached(const OdString& name, OdResult why);  // prints the reason; nothing if it was detached
 OdResult kvedXrefUnload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvedXrefReload(const OdString& name, bool quiet = false, OdDbDatabase* drawing = nullptr);
 OdResult kvdbReloadXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& blocks, bool quiet = false);
-void tellMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known = {});
+void printMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known = {});
 // Binds single layers, styles, blocks and other symbols of references.
 OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols, bool insertStyle = false,
                         bool quiet = true);
@@ -28,7 +28,7 @@ OdResult kvdbGetHostDwgXrefGraph(OdDbDatabase* drawing, OdDbXrefGraph& graph, bo
 // Finds the references whose files have changed since they were loaded. Returns false if that can't be determined.
 bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks);
 // Names of the outdated references, or nothing if the user has switched off these notifications (XREFNOTIFY 0).
-// tellOutdated() prints them.
+// printOutdatedReferences() prints them.
 OdString outdatedReferences(OdDbDatabase& drawing);
-void tellOutdated(const OdString& names);
+void printOutdatedReferences(const OdString& names);
 

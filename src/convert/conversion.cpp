@@ -69,13 +69,13 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
   if (!file.isChecked || !mayWrite(file.asChosen())) return giveStatus(files, file.path, staysAsItWas);
   if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
-  if (const OdString sign = signOfOther(file.path); !sign.empty())
+  if (const OdString sign = lockFileOfOtherProgram(file.path); !sign.empty())
     return leave(formatText(isOpenThere, fileName(sign)));
   OdDbDatabase drawing(false, true);
   const OdString backup = backupOf(file.path);
   OdString problem;
   if (readDrawingFile(drawing, file.path, &problem) != eOk) return end(saveError, &result.notSaved);
-  addScalesWhereNoneWere(drawing);
+  addMissingScales(drawing);
   const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
   // Other programs read each DXF version, but only one format of .dwg files.
   const OdDb::DwgVersion version = isDxf ? setup.version() : OdDb::kShared;

@@ -113,7 +113,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
     return kvedRefuse(isAsRead ? otherSize : hasChanged, displayedPath(file)), false;
   if (!writeCells(table, range, *sheet, area)) return true;
   if (!isAsRead) return kvedRefuse(hasChanged, displayedPath(file)), false;
-  if (const OdString sign = signOfOther(file); !sign.empty())
+  if (const OdString sign = lockFileOfOtherProgram(file); !sign.empty())
     return kvedRefuse(openThere, displayedPath(file), displayedPath(sign)), false;
   if (!askToWrite({{pathOfDrawing(*curDatabase()), file}})) return false;
   if (!book.save(file)) return kvedRefuse(L"\n%s", writingFailed(file)), false;

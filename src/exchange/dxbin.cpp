@@ -255,7 +255,7 @@ int CKvDxbinCmd::execute() {
   OdString file;
   const HostStatus status = askInputFile(chooseFile, askFile, L"dxb", file);
   if (status == RTCAN) return status;
-  auditAloud(*curDatabase(), true);
+  auditAndPrint(*curDatabase(), true);
   if (status != RTNORM) return RTNORM;
   std::string bytes;
   DxbContent content;

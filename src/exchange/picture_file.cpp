@@ -116,7 +116,7 @@ Pixels renderScreen(const SelectionSet& objects) {
 HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects) {
   takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = renderScreen(objects);
-  tellMissingParts(path);
+  printMissingParts(path);
   return tellSaved(saveImage(path, picture), path, objects.ids());
 }
 

@@ -36,6 +36,6 @@ HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects)
     if (opened.back()) entities.push_back(opened.back().get());
   }
   const bool isWritten = kvdbWmfOut(file, entities);
-  tellMissingParts(file);
+  printMissingParts(file);
   return tellSaved(isWritten, file, objects);
 }

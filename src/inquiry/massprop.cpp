@@ -336,7 +336,7 @@ HostStatus chooseInDialog(const OdString& offered, OdString& path) {
 HostStatus chooseFile(bool byDialog, OdString& path) {
   const KvApDocument* document = kvDocManagerPtr()->curDocument();
   OdString name = document->fileName(), typed, message;
-  if (name.empty() || hasPassingPlace()) name = joinPath(kvutGetUserDocumentDir(), document->title());
+  if (name.empty() || isInTemporaryFolder()) name = joinPath(kvutGetUserDocumentDir(), document->title());
   const OdString offered = withExtension(name, L"mpr");
   if (byDialog) return chooseInDialog(offered, path);
   if (kvedGetString(true, formatText(askFile, displayedPath(offered)), typed) != RTNORM) return RTERROR;

@@ -110,7 +110,7 @@ void CKvLayoutWizData::applyOrientation(bool landscape) {
 // Makes the layout current, sets its limits to the printable area and zooms to the paper.
 void CKvLayoutWizData::makeCurrent() {
   layoutManager()->setMakesViewports(false);
-  const SheetArea area = printableAreaOf(*openLayout());
+  const LayoutArea area = printableAreaOf(*openLayout());
   layoutManager()->setCurrentLayout(layout_);
   kvedPspace();
   layoutManager()->setMakesViewports(true);
@@ -275,7 +275,7 @@ void CKvLayoutWizData::keepClearOfTitleBlock() {
 
 void CKvLayoutWizData::createViewports() {
   if (!isPicked_) {
-    const SheetArea area = printableAreaOf(*openLayout());
+    const LayoutArea area = printableAreaOf(*openLayout());
     const OdGeVector3d half(area.width / 2, area.height / 2, 0);
     low_ = area.center - half, high_ = area.center + half;
     if (titleBlock != kNoTitleBlock) keepClearOfTitleBlock();

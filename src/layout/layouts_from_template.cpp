@@ -107,7 +107,7 @@ HostStatus readTemplate(const OdString& path, bool withDialog) {
   const MissingParts missing = missingPartsOf(*curDatabase());
   const HostStatus status =
       withDialog ? (CKvdlgInsertLayout(source).DoModal(), HostStatus(RTNORM)) : askAtCommandLine(source, path);
-  tellMissingParts(*curDatabase(), missing);
+  printMissingParts(*curDatabase(), missing);
   return status;
 }
 

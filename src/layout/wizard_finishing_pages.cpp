@@ -163,7 +163,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
     if (chosen <= 0 || !takesScale() || !layout || !model.isValid()) return SetDlgItemText(kSizeOnPaper, L"");
     const OdDbAnnotationScale& scale = scales_[size_t(chosen - 1)];
     const OdGeVector3d size = model.maxPoint - model.minPoint;
-    SheetArea room = printableAreaOf(*layout);
+    LayoutArea room = printableAreaOf(*layout);
     if (arrangement_ == CKvLayoutWizData::kArray)
       room.width /= std::max(numberIn(kColumns), 1), room.height /= std::max(numberIn(kRows), 1);
     const auto share = [&](const OdDbAnnotationScale& one) {  // fraction of the viewport that the model fills

@@ -72,7 +72,7 @@ class CKvSolViewCmd final : public RxCommand {
   void readSource(OdDbObjectId viewport);
   void lookAcross(OdDbObjectId viewport, const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned);
   Status place();
-  void aimAtModel(const SheetArea& sheet);
+  void aimAtModel(const LayoutArea& sheet);
   void show(const OdGePoint3d& frameCenter, double width, double height);
   HostStatus nameView(OdString& name);
   void keep(const OdString& name);
@@ -387,7 +387,7 @@ void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double he
 }
 
 // If the model is too far away from the view target to fit on the layout, moves the target to the model.
-void CKvSolViewCmd::aimAtModel(const SheetArea& sheet) {
+void CKvSolViewCmd::aimAtModel(const LayoutArea& sheet) {
   OdDbObjectIdArray all, solids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
@@ -436,7 +436,7 @@ Status CKvSolViewCmd::place() {
     }
     if (status != RTNORM) return kGaveUp;
     center_ = kvdbUcs2Wcs(point);
-    SheetArea area;
+    LayoutArea area;
     if (getLayoutPrintableArea(area) != RTNORM) return kGaveUp;
     if (!viewport_) {
       aimAtModel(area);

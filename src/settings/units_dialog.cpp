@@ -224,7 +224,7 @@ class UnitsDlg final : public CKvUiDialog {
     lmutads::setVar(L"AUNITS", angleUnit_);
     lmutads::setVar(L"AUPREC", anglePrecision_);
     if (insertion >= 0 && lmutads::setVar(L"INSUNITS", insertion) == RTNORM)
-      takeUnit(*curDatabase(), OdDb::UnitsValue(insertion_));
+      changeScalesToUnit(*curDatabase(), OdDb::UnitsValue(insertion_));
     if (lighting >= 0) lmutads::setVar(L"LIGHTINGUNITS", 2 - lighting);
     lmutads::setVar(L"ANGDIR", IsDlgButtonChecked(kClockwise));
     CKvUiDialog::OnOK();

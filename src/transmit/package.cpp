@@ -196,7 +196,7 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
   const ScopedValue named(fileToName, file.path);
   drawing.state().keepsTimes = true;  // makes packages of an unchanged drawing identical
-  addScalesWhereNoneWere(drawing);
+  addMissingScales(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto stored = OdDb::DwgVersion(drawing.originalFileVersion());
   if (!equalNoCase(fileExtension(path), L".dxf")) {

@@ -29,7 +29,7 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   // Bit 16 is only a changed view, which needn't be saved.
   const auto isChanged = [] { return (shortVariable(L"DBMOD") & ~16) != 0; };
   const auto save = [&] { return kvedCommand(L"_.QSAVE") == RTNORM && !isChanged(); };
-  const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0 && !hasPassingPlace(); };
+  const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0 && !isInTemporaryFolder(); };
   while (!hasFile()) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !letUserNameDrawing()) return false;
   }

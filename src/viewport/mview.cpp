@@ -49,7 +49,7 @@ OdDbObjectId shownViewport() {
 }
 
 // RTREJ if the outline is unusable.
-HostStatus areaOf(OdDbObjectId outline, SheetArea& area) {
+HostStatus areaOf(OdDbObjectId outline, LayoutArea& area) {
   const auto entity = open<OdDbEntity>(outline);
   OdGeExtents3d box;
   if (!entity || entity->getGeomExtents(box) != eOk) return RTREJ;
@@ -61,7 +61,7 @@ const Text* faultOf(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);
   switch (classifyClipObject(entity.get())) {
     case ClipObject::kUsable: {
-      SheetArea area;
+      LayoutArea area;
       const bool hasSize = areaOf(id, area) == RTNORM && area.width >= smallest && area.height >= smallest;
       return findViewportByClipEntity(id) ? &clipsAnother : hasSize ? nullptr : &needsSize;
     }
@@ -132,14 +132,14 @@ HostStatus CKvMviewCmd::runOption(const OdString& option) {
 
 // New viewports ------------------------------------------------------------------------------------------------------
 
-SheetArea areaBetween(const OdGePoint3d& corner, const OdGePoint3d& other) {
-  SheetArea area;
+LayoutArea areaBetween(const OdGePoint3d& corner, const OdGePoint3d& other) {
+  LayoutArea area;
   CKvUtility::cornersToSize(kvdbUcs2Wcs(corner), kvdbUcs2Wcs(other), area.width, area.height, area.center);
   area.center.z = 0;
   return area;
 }
 
-HostStatus CKvMviewCmd::create(const SheetArea& area, OdDbObjectId outline, const OdDbViewportTableRecord* view) {
+HostStatus CKvMviewCmd::create(const LayoutArea& area, OdDbObjectId outline, const OdDbViewportTableRecord* view) {
   if (area.width < smallest || area.height < smallest) {
     kvutPrintf(L"%s", OdString(needsSize));
     noteRefusal();
@@ -176,7 +176,7 @@ HostStatus CKvMviewCmd::mviewFromObject() {
   const OdDbObjectId outline = set[0].id;
   if (open<OdDb2dPolyline>(outline)) convertToLightweight(outline);
   warnOfNoArea(outline);
-  SheetArea area;
+  LayoutArea area;
   return areaOf(outline, area) == RTNORM ? create(area, outline) : RTERROR;
 }
 
@@ -184,7 +184,7 @@ HostStatus CKvMviewCmd::mviewPolygonal() {
   const UnlockedCurrentLayer unlocked;
   CKvVpClipPlineJig jig;
   const HostStatus status = jig.run();
-  SheetArea area;
+  LayoutArea area;
   if (status != RTNORM) return status;
   if (areaOf(jig.polylineId(), area) == RTNORM && area.width >= smallest && area.height >= smallest) {
     warnOfNoArea(jig.polylineId());

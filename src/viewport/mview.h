@@ -16,7 +16,7 @@ class CKvMviewCmd final : public RxCommand {
   HostStatus runOption(const OdString& option);
 
   // A new viewport shows the same view as the last one on the sheet; if there is none, that of the Model tab.
-  static HostStatus create(const SheetArea& area, OdDbObjectId outline = {},
+  static HostStatus create(const LayoutArea& area, OdDbObjectId outline = {},
                            const OdDbViewportTableRecord* view = nullptr);
   static HostStatus createByCorners(const OdGePoint3d& corner, const OdGePoint3d& other);
   static HostStatus mviewFromObject();
@@ -37,4 +37,4 @@ class CKvMviewCmd final : public RxCommand {
   bool presetNotFound_ = false;  // if so, also list the built-in ones
 };
 
-SheetArea areaBetween(const OdGePoint3d& corner, const OdGePoint3d& other);  // UCS
+LayoutArea areaBetween(const OdGePoint3d& corner, const OdGePoint3d& other);  // UCS

@@ -38,12 +38,12 @@ const std::vector<Part> largeRight{{.25, .75, .5, .5}, {.25, .25, .5, .5}, {.75,
 const std::vector<Part> largeAbove{{.25, .25, .5, .5}, {.75, .25, .5, .5}, {.5, .75, 1, .5}};
 const std::vector<Part> four{{.75, .75, .5, .5}, {.25, .75, .5, .5}, {.25, .25, .5, .5}, {.75, .25, .5, .5}};
 
-SheetArea partOf(const SheetArea& area, const Part& part) {
+LayoutArea partOf(const LayoutArea& area, const Part& part) {
   const OdGeVector3d moved((part.x - 0.5) * area.width, (part.y - 0.5) * area.height, 0);
   return {area.width * part.width, area.height * part.height, area.center + moved};
 }
 
-HostStatus askForArea(SheetArea& area) {
+HostStatus askForArea(LayoutArea& area) {
   OdGePoint3d corner, other;
   kvedInitGet(kNoLimits, L"Fit");
   const HostStatus status = kvedGetPoint(nullptr, askArea, corner);
@@ -103,13 +103,13 @@ HostStatus listConfigurations() {
 }  // namespace
 
 HostStatus CKvMviewCmd::mviewFit() {
-  SheetArea area;
+  LayoutArea area;
   return getLayoutPrintableArea(area) == RTNORM ? create(area) : RTERROR;
 }
 
 HostStatus CKvMviewCmd::mviewCreateMultiple(int count) {
   const std::vector<Part>* parts = nullptr;
-  SheetArea area;
+  LayoutArea area;
   HostStatus status = askForParts(count, parts);
   if (status != RTNORM && status != RTNONE) return status;
   if (status = askForArea(area); status != RTNORM) return status;
@@ -134,7 +134,7 @@ HostStatus CKvMviewCmd::mviewRestoreConfig() {
     if (curDatabase()->getViewportTable()->has(name)) break;
     printfTerminalLsp(notFound, name);
   }
-  SheetArea area;
+  LayoutArea area;
   HostStatus status = askForArea(area);
   if (status != RTNORM) return status;
   // The stored name; the typed one may differ in case.

@@ -4,7 +4,7 @@
 #include "database/layout.h"
 #include "editor/document.h"
 
-HostStatus getLayoutPrintableArea(SheetArea& area) {
+HostStatus getLayoutPrintableArea(LayoutArea& area) {
   const OdDbDatabase* database = curDatabase();
   const auto layout = open<OdDbLayout>(database ? database->currentLayoutId() : OdDbObjectId());
   if (!layout) return RTERROR;

@@ -2,4 +2,4 @@
 #include "core/result.h"
 #include "services/printable_area.h"
 
-HostStatus getLayoutPrintableArea(SheetArea& area);  // of the current sheet; its limits if it has no paper size
+HostStatus getLayoutPrintableArea(LayoutArea& area);  // of the current sheet; its limits if it has no paper size

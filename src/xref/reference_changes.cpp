@@ -146,7 +146,7 @@ std::vector<XrefTreeNode*> filterDetachableReferences(const std::vector<XrefTree
 OdResult detachReference(const XrefTreeNode& reference) {
   if (reference.kind == kDrawing) {
     const OdResult result = kvedXrefDetach(reference.name);
-    if (result == eOnLockedLayer) tellNotDetached(reference.name, result);
+    if (result == eOnLockedLayer) printNotDetached(reference.name, result);
     return result;
   }
   if (reference.isNested) return eNotAllowedForThisEntry;

@@ -204,7 +204,7 @@ void CKvSubXRefCmd::detach() {
   const BatchDetach atOnce(*curDatabase());
   while (std::erase_if(selected_, [](const Reference& reference) { return !kvedXrefDetach(reference.name); })) {
   }
-  for (const Reference& left : selected_) tellNotDetached(left.name, kvedXrefDetach(left.name));
+  for (const Reference& left : selected_) printNotDetached(left.name, kvedXrefDetach(left.name));
 }
 
 void CKvSubXRefCmd::unload() {
