@@ -50,7 +50,7 @@ Row<T> annotationScale() {
 }
 
 template <class T>
-std::optional<bool> turnsWithSheet(const T& object) {
+std::optional<bool> matchesLayoutOrientation(const T& object) {
   // Attributes follow the orientation of their block.
   if (castTo<OdDbAttributeDefinition>(&object)) return std::nullopt;
   return whenAnnotative<bool>(object, [&] {
@@ -60,7 +60,7 @@ std::optional<bool> turnsWithSheet(const T& object) {
 }
 template <class T>
 Row<T> matchOrientation() {
-  return {L"MatchOrientation", turnsWithSheet<T>, [](T& object, bool on) {
+  return {L"MatchOrientation", matchesLayoutOrientation<T>, [](T& object, bool on) {
             auto* orientation = query<OdDbPaperOrientationPE>(&object);
             return orientation ? orientation->setPaperOrientation(&object, on) : eNotApplicable;
           }};
@@ -118,7 +118,7 @@ const Rows<OdDbBlockReference> reference{{L"Annotative",
                                                                    : std::nullopt;
                                           }},
                                          annotationScale<OdDbBlockReference>(),
-                                         {L"MatchOrientation", turnsWithSheet<OdDbBlockReference>}};
+                                         {L"MatchOrientation", matchesLayoutOrientation<OdDbBlockReference>}};
 
 // Changing the annotation scale of a viewport also changes its view scale.
 const Rows<OdDbViewport> viewport{{L"AnnotationScale",

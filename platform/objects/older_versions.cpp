@@ -59,7 +59,7 @@ static OdString captionOf(const OdString& dictionary) {
 
 // Layouts that can be recreated without loss: those with only their own viewport, and the model if it isn't plotted by
 // its page setup.
-static bool isUsualSheet(const OdDbLayout& sheet, bool hasUsualName) {
+static bool isUnchangedLayout(const OdDbLayout& sheet, bool hasUsualName) {
   OdDbPlotSettings setup, usual;
   setup.setSettings(sheet.settings());
   if (sheet.modelType())
@@ -69,8 +69,8 @@ static bool isUsualSheet(const OdDbLayout& sheet, bool hasUsualName) {
 }
 
 // Finds the entries of a dictionary that a new drawing doesn't have, since only these are lost.
-static void findHung(const OdDbDictionary& all, const OdDbDictionary* usual, const OdString& outer,
-                     std::set<OdString>& kinds) {
+static void findAddedEntries(const OdDbDictionary& all, const OdDbDictionary* usual, const OdString& outer,
+                             std::set<OdString>& kinds) {
   for (const auto& [name, id] : all.entries()) {
     const OdString& kind = outer.empty() ? name : outer;
     const OdDbObjectId there = usual ? usual->getAt(name) : OdDbObjectId();
@@ -78,21 +78,21 @@ static void findHung(const OdDbDictionary& all, const OdDbDictionary* usual, con
     if (castTo<OdDbSortentsTable>(object.get())) continue;  // stored as the order of the entities
     const auto* sheet = castTo<OdDbLayout>(object.get());
     if (const auto* inner = castTo<OdDbDictionary>(object.get()))
-      findHung(*inner, open<OdDbDictionary>(there).get(), kind, kinds);
-    else if (sheet ? !isUsualSheet(*sheet, !there.isNull()) : object && !there && !isStoredElsewhere(*object))
+      findAddedEntries(*inner, open<OdDbDictionary>(there).get(), kind, kinds);
+    else if (sheet ? !isUnchangedLayout(*sheet, !there.isNull()) : object && !there && !isStoredElsewhere(*object))
       kinds.insert(captionOf(kind));
   }
 }
 
-OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers) {
+OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers) {
   bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
   bool hasUnprinted = false, hasScales = false, hasHidden = false;
-  std::set<OdString> hung;
+  std::set<OdString> addedEntries;
   if (version == OdDb::kR12) {
     OdDbDatabase usual;
     addStandardScales(usual);
-    findHung(*drawing.getNamedObjectsDictionary(), usual.getNamedObjectsDictionary().get(), {}, hung);
-    hung.erase(OdString());  // without caption: data that nobody misses
+    findAddedEntries(*drawing.getNamedObjectsDictionary(), usual.getNamedObjectsDictionary().get(), {}, addedEntries);
+    addedEntries.erase(OdString());  // without caption: data that nobody misses
   }
   const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
     hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
@@ -119,7 +119,7 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, boo
     const bool isToldElsewhere = isReference || viewport || castTo<OdDbLayout>(object.get()) ||
                                  castTo<OdDbLayerTable>(object.get());  // reported elsewhere or recreated
     if (const auto own = open<OdDbDictionary>(isToldElsewhere ? OdDbObjectId() : object->extensionDictionary()))
-      findHung(*own, nullptr, {}, hung);
+      findAddedEntries(*own, nullptr, {}, addedEntries);
     const auto* hatch = castTo<OdDbHatch>(object.get());
     hasGradients |= hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject;
     hasOutlines |= viewport && viewport->isNonRectClipOn();
@@ -139,12 +139,12 @@ OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, boo
   add(hasGradients, Text{7134156, L"gradients"});
   add(hasUnprinted, Text{0, L"plot settings of layers"});
   add(states.length() > 0, Text{0, L"layer states"});
-  for (const OdString& kind : hung) add(true, kind.empty() ? OdString(Text{0, L"object data"}) : kind);
+  for (const OdString& kind : addedEntries) add(true, kind.empty() ? OdString(Text{0, L"object data"}) : kind);
   return all;
 }
 
 // The oldest version has only one layout: the others are lost as a whole.
-OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler) {
+OdString contentsLostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler) {
   OdDbObjectIdArray ids;
   int count = countLeftOut(drawing, version, &ids, simpler), number = 0;
   if (!count) return {};
@@ -174,16 +174,16 @@ OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectId
 
 OdString lostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version) {
   OdDbObjectIdArray simpler;
-  OdString all = leftOutIn(drawing, version, &simpler);
-  for (const OdString& others : {kindsOf(simpler), partsLacking(drawing, version, false)})
+  OdString all = contentsLostInVersion(drawing, version, &simpler);
+  for (const OdString& others : {kindsOf(simpler), featuresLostInVersion(drawing, version, false)})
     if (!others.empty()) all += (all.empty() ? L"" : L", ") + others;
   return all;
 }
 
-OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+OdString simplificationsInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   const OdString name = nameOfDxfVersion(version);
   OdString told;
-  OdString parts = partsLacking(drawing, version);
+  OdString parts = featuresLostInVersion(drawing, version);
   if (version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined)
     parts += (parts.empty() ? L"" : L", ") + OdString(Text{7134157, L"the unit of the drawing"});
   if (!parts.empty())
@@ -196,7 +196,7 @@ OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version)
   return told;
 }
 
-FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own) {
+FittingVersion versionThatHolds(OdDbDatabase& drawing, OdDb::DwgVersion own) {
   const OdString lost = lostInVersion(drawing, own);
   if (lost.empty()) return {own, lost};
   // Solids that can't be parsed are stored in their original format version, which newer files can't contain.

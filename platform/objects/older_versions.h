@@ -15,10 +15,10 @@ OdString kindsOf(const OdDbObjectIdArray& ids);
 
 // Lists features other than entities that DXF files of that version can't store: "lineweights, transparency". This
 // program restores layers completely, but other programs don't see all of their properties.
-OdString partsLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true);
+OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withLayers = true);
 // Describes what the file would leave out: "the sheet Second and 1 object (Raster image)". `simpler` gets the objects
 // that are replaced with lines and texts.
-OdString leftOutIn(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler = nullptr);
+OdString contentsLostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler = nullptr);
 // Everything that would be lost if only a file of that version remained; usually empty.
 OdString lostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version);
 struct FittingVersion {
@@ -26,8 +26,8 @@ struct FittingVersion {
   OdString lost;  // what a DXF file of that version loses
 };
 // The version to save in: `own` if that holds everything, otherwise a newer one.
-FittingVersion versionToHold(OdDbDatabase& drawing, OdDb::DwgVersion own);
+FittingVersion versionThatHolds(OdDbDatabase& drawing, OdDb::DwgVersion own);
 // Sentences, each preceded by a line break; usually empty.
-OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
+OdString simplificationsInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
 // What changes in a .dwg file for other programs: "3 multileaders become texts and lines"; usually empty.
-OdString simplerForOthers(const OdDbDatabase& drawing);
+OdString compatibilityReport(const OdDbDatabase& drawing);

@@ -30,7 +30,7 @@ OdResult setLines(OdDbEntity& text, std::unique_ptr<OdDbMText> lines) {
 }
 // Combines the setters of single-line text and multiline attributes.
 template <class V>
-auto alsoInLines(OdResult (OdDbText::*set)(V), OdResult (OdDbMText::*setInLines)(V)) {
+auto forTextAndMText(OdResult (OdDbText::*set)(V), OdResult (OdDbMText::*setInLines)(V)) {
   return [set, setInLines](OdDbText& text, const std::decay_t<V>& value) {
     auto lines = linesOf(text);
     if (!lines) return (text.*set)(value);
@@ -61,7 +61,7 @@ OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment
 }
 // For setters that change the insertion point: dimensions that are attached to it must find their new point.
 template <class T>
-auto hangsAnew(OdResult (*set)(T&, int)) {
+auto reattachesDimensions(OdResult (*set)(T&, int)) {
   return [set](T& text, int choice) {
     const auto change = [&](OdDbEntity& look) { return set(static_cast<T&>(look), choice) == eOk; };
     if (!changeAtAllScales(text, change)) return eOutOfRange;
@@ -105,7 +105,7 @@ OdResult setJustification(OdDbText& text, int choice) {
 }
 
 // Aligned and fit text is placed between two points, which determine its rotation.
-bool hangsOnOnePoint(const OdDbText& text) {
+bool hasSingleAnchor(const OdDbText& text) {
   return text.horizontalMode() != OdDbText::kAligned && text.horizontalMode() != OdDbText::kFit;
 }
 const Rows<OdDbText> text{
@@ -116,9 +116,10 @@ const Rows<OdDbText> text{
        return t.setTextString(s);
      }},
     styleRow<OdDbText>(),
-    {L"Alignment", justificationOf, hangsAnew(setJustification)},
-    {L"Height", &OdDbText::height, alsoInLines(&OdDbText::setHeight, &OdDbMText::setTextHeight)},
-    {L"Rotation", &OdDbText::rotation, alsoInLines(&OdDbText::setRotation, &OdDbMText::setRotation), hangsOnOnePoint},
+    {L"Alignment", justificationOf, reattachesDimensions(setJustification)},
+    {L"Height", &OdDbText::height, forTextAndMText(&OdDbText::setHeight, &OdDbMText::setTextHeight)},
+    {L"Rotation", &OdDbText::rotation, forTextAndMText(&OdDbText::setRotation, &OdDbMText::setRotation),
+     hasSingleAnchor},
     {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor,
      [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit && isOneLine(t); }},
     {L"Oblique", &OdDbText::oblique,
@@ -127,7 +128,7 @@ const Rows<OdDbText> text{
      },
      isOneLine},
     {L"AlignmentPoint", [](const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); },
-     alsoInLines(&OdDbText::setAlignmentPoint, &OdDbMText::setLocation),
+     forTextAndMText(&OdDbText::setAlignmentPoint, &OdDbMText::setLocation),
      [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
     {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,
      [](const OdDbText& t) {
@@ -176,7 +177,8 @@ const Rows<OdDbMText> mtext{
        return t.setContents(s);
      }},
     styleRow<OdDbMText>(),
-    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; }, hangsAnew(setAttachment)},
+    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; },
+     reattachesDimensions(setAttachment)},
     {L"FlowDirection", &OdDbMText::flowDirection, &OdDbMText::setFlowDirection},
     {L"Height", &OdDbMText::textHeight, &OdDbMText::setTextHeight},
     {L"Rotation", &OdDbMText::rotation, &OdDbMText::setRotation},

@@ -40,7 +40,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
             : made.saveAs(path, true, OdDb::kShared);
   kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + displayedPath(path));
   if (!result && leftOut) kvutPrintf(leavesOut, displayedPath(path), leftOut);
-  if (!result && isDxf) kvutPrintf(L"%s", simplerInVersion(made, options.version));
+  if (!result && isDxf) kvutPrintf(L"%s", simplificationsInVersion(made, options.version));
   return result || leftOut ? RTERROR : RTNORM;
 }
 

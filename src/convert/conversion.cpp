@@ -86,10 +86,10 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   else if (const int count = isDxf ? countLeftOut(drawing, version) : 0)
     loss = formatText(leavesOut, versionName(version), count);
   else if (!isDxf && isSavedByOthers(file.path))
-    loss = simplerForOthers(drawing);
+    loss = compatibilityReport(drawing);
   if (!loss.empty()) return leave(loss);
   // If something would be lost, always keeps a backup, since the file may be a reference that the user wasn't aware of.
-  const OdString lacking = isDxf ? partsLacking(drawing, version) : OdString();
+  const OdString lacking = isDxf ? featuresLostInVersion(drawing, version) : OdString();
   if ((setup.makesBackup || !lacking.empty()) && !copyFile(file.path, backup)) return end(saveError, &result.notSaved);
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;

@@ -163,7 +163,7 @@ OdString versionName(int version) {
 }
 
 OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  OdString text = simplerInVersion(drawing, version).trim();
+  OdString text = simplificationsInVersion(drawing, version).trim();
   text.replace(L"\n", L" ");
   return text.ends_with(L'.') ? text.left(text.size() - 1) : text;
 }

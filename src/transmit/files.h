@@ -120,5 +120,5 @@ bool isDrawingName(const OdString& path);
 OdString fileKey(const OdString& path);  // PackageFile::key
 OdString versionName(int version);       // `version` is an OdDb::DwgVersion
 void readFileStatus(PackageFile& file);  // size, date and whether it is writable
-// Like simplerInVersion(), in one line for lists.
+// Like simplificationsInVersion(), in one line for lists.
 OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version);

@@ -23,7 +23,7 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const int stored = drawing.originalFileVersion();
   const auto own = stored == OdDb::kShared ? OdDb::k2018 : OdDb::DwgVersion(stored);
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
-  const OdDb::DwgVersion version = isDxf ? versionToHold(drawing, own).number : OdDb::kShared;
+  const OdDb::DwgVersion version = isDxf ? versionThatHolds(drawing, own).number : OdDb::kShared;
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
   const OdResult result = saveDrawingFile(drawing, path, version, leftOut);

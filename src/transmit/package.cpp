@@ -200,7 +200,7 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto stored = OdDb::DwgVersion(drawing.originalFileVersion());
   if (!equalNoCase(fileExtension(path), L".dxf")) {
-    const OdString simpler = isSavedByOthers(file.path) ? simplerForOthers(drawing) : OdString();
+    const OdString simpler = isSavedByOthers(file.path) ? compatibilityReport(drawing) : OdString();
     const int before = versionOfDwg(path);
     const auto version = format ? OdDb::kShared : stored;  // can be read by all programs
     if (drawing.saveAs(path, false, version) != eOk) return false;
@@ -211,7 +211,7 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
   }
   // If a file doesn't specify its version, or references were bound to it, it may contain more than the oldest version
   // can hold.
-  const auto own = versionToHold(drawing, stored).number;
+  const auto own = versionThatHolds(drawing, stored).number;
   const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;
   // Doesn't convert if objects would be lost, and reports that if the user has asked for the version.
   const bool isLossy = wanted != own && countLeftOut(drawing, wanted);

@@ -51,7 +51,7 @@ const K* kindOf(const K (&kinds)[count], std::string_view type) {
 
 // Reports only visible objects and those used by this program. Styles and settings that newer programs add to every
 // drawing don't count.
-OdString simplerForOthers(const OdDbDatabase& drawing) {
+OdString compatibilityReport(const OdDbDatabase& drawing) {
   std::map<std::pair<const Kind*, bool>, int> counts;  // including omitted objects
   std::map<OdDbObjectId, int> looks;  // representations at annotation scales, by the dictionary that contains them
   std::map<OdString, OdString> parts;
