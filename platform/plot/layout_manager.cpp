@@ -117,7 +117,7 @@ static const bool connected = [] {
 
 static bool isModel(const OdString& name) { return equalNoCase(name, L"Model"); }
 
-static OdResult addSheet(OdDbDatabase& drawing, const OdString& name, OdDbObjectId& layoutId, OdDbObjectId& blockId) {
+static OdResult addLayout(OdDbDatabase& drawing, const OdString& name, OdDbObjectId& layoutId, OdDbObjectId& blockId) {
   if (!isValidSymbolName(name)) return eInvalidInput;
   auto layouts = drawing.getLayoutDictionary(OdDb::kForWrite);
   if (layouts->has(name)) return eDuplicateKey;
@@ -147,7 +147,7 @@ OdResult KvApLayoutManager::createLayout(const OdString& name, OdDbObjectId& lay
   layout = block = {};
   drawing = orCurrent(drawing);
   if (!drawing) return eNoDatabase;
-  if (OdResult result = addSheet(*drawing, name, layout, block)) return result;
+  if (OdResult result = addLayout(*drawing, name, layout, block)) return result;
   addPaperSpaceViewport(block);
   return eOk;
 }
@@ -159,7 +159,7 @@ OdResult KvApLayoutManager::copyLayout(const OdString& name, const OdString& new
   if (isModel(name)) return eNotApplicable;
   Transaction transaction(drawing);
   OdDbObjectId layoutId, blockId;
-  if (OdResult result = addSheet(*drawing, newName, layoutId, blockId)) return result;
+  if (OdResult result = addLayout(*drawing, newName, layoutId, blockId)) return result;
   OdDbObjectIdArray entities;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(source->getBlockTableRecordId())->newIterator()) {
     entities.push_back(id);

@@ -38,11 +38,11 @@
 #include "tables/text_fields.h"
 
 // Reports a problem that doesn't prevent the page from being written.
-static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
+static void reportFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
 void printMissingParts(std::wstring_view path) {
   for (const OdString& file : takeMissingFiles())
-    tellFlaw(formatText(
+    reportFlaw(formatText(
         Text{0, L"%s does not show %s because that file is missing, cannot be read or needs too much memory."},
         fileName(path), displayedSavedPath(file)));
 }
@@ -100,7 +100,7 @@ static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
       const auto saved =
           open<OdDbViewTableRecord>(open<OdDbSymbolTable>(layout.database()->getViewTableId())->getAt(s.plotViewName));
       if (!saved || saved->isPaperspaceView() == layout.modelType()) {
-        tellFlaw(formatText(Text{0, L"Cannot find view \"%s\". The whole drawing is printed."}, s.plotViewName));
+        reportFlaw(formatText(Text{0, L"Cannot find view \"%s\". The whole drawing is printed."}, s.plotViewName));
         break;
       }
       if (layout.modelType()) view = saved->view();
@@ -229,7 +229,7 @@ static OdString nameOfPaper(double width, double height) {
   return formatText(L"%.0f x %.0f mm", width, height);
 }
 
-static void tellScale(const OdDbLayout& layout, const Page& page, const ViewValues& look) {
+static void printScale(const OdDbLayout& layout, const Page& page, const ViewValues& look) {
   const double unit = millimetresInPaperUnit(layout), factor = 1 / (page.unitsInMillimetre * unit);
   if (!layout.modelType()) {
     const OdString percent = formatText(L"%.4g", 100 * factor);
@@ -254,7 +254,7 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   PlotPens pens;
   if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) || settings.styleSheet.empty()) return pens;
   if (!readPlotStyles(*layout.database(), settings.styleSheet, styles)) {
-    tellFlaw(
+    reportFlaw(
         formatText(Text{0, L"The plot style table %s cannot be read. Object colors and lineweights are used instead."},
                    settings.styleSheet));
   }
@@ -307,7 +307,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   ViewValues look = currentLook(*layout);
   const std::optional<Page> own = ownPageOf(*layout, look);
   const Page page = own ? *own : pageForAll(*layout, look);
-  tellScale(*layout, page, look);
+  printScale(*layout, page, look);
   const auto inPoints = [&](double millimetres) {
     const double points = millimetres * pointsPerMillimetre;
     return isPdf ? points : std::ceil(points);  // EPS bounding boxes are integers
@@ -407,7 +407,7 @@ bool writePage(std::wstring_view path) {
   return writePages(path, {curDatabase()->currentLayoutId()});  // also while the user works in one of its viewports
 }
 
-bool writeSheets(std::wstring_view path) {
+bool writeLayouts(std::wstring_view path) {
   awaitUnderlays();
   std::multimap<int, OdDbObjectId> sheets;
   for (const auto& [_, id] : curDatabase()->getLayoutDictionary()->entries()) {

@@ -9,12 +9,12 @@
 bool writePage(std::wstring_view path);
 // Writes all layouts that aren't empty as pages of one PDF file, in tab order. If all are empty, writes the current
 // space. Returns false if the file can't be written.
-bool writeSheets(std::wstring_view path);
+bool writeLayouts(std::wstring_view path);
 
 // Reports the files that were missing when the page was drawn, since the last takeMissingFiles(). This makes a script
 // fail.
 void printMissingParts(std::wstring_view path);
 
 class OdDbLayout;
-OdGeExtents2d paperOf(const OdDbLayout& sheet);  // rectangle of the paper in layout coordinates
-OdGeExtents2d printablePaperOf(const OdDbLayout& sheet);
+OdGeExtents2d paperOf(const OdDbLayout& layout);  // rectangle of the paper in layout coordinates
+OdGeExtents2d printablePaperOf(const OdDbLayout& layout);

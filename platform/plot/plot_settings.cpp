@@ -77,8 +77,8 @@ OdResult PlotSettingsValidator::setMedia(OdDbPlotSettings& settings, const OdStr
     changed.marginLeft = changed.marginBottom = changed.marginRight = changed.marginTop = margin;
     // Moves the origin to the corner of the paper, as on layouts without margins; otherwise the margins would shift the
     // plot.
-    constexpr int sheetAsItLies = 5;
-    if (changed.plotType == sheetAsItLies) changed.origin = {-margin, -margin};
+    constexpr int plotTypeLayout = 5;
+    if (changed.plotType == plotTypeLayout) changed.origin = {-margin, -margin};
     settings.setSettings(changed);
     return eOk;
   }
