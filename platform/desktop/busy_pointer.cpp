@@ -67,7 +67,7 @@ Work* work() {
 
 }  // namespace
 
-void atWork() {
+void beginBusy() {
   if (!work()) return;
   const std::lock_guard held(work()->mutex);
   work()->windows.clear();
@@ -81,7 +81,7 @@ void atWork() {
   work()->changed.notify_one();
 }
 
-void atRest() {
+void endBusy() {
   if (!work()) return;
   const std::lock_guard held(work()->mutex);
   work()->since.reset();

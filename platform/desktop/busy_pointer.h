@@ -1,5 +1,5 @@
 // Shows a busy cursor over all windows while the main thread is busy and can't change the cursor itself.
 #pragma once
 
-void atWork();  // call when the program stops processing user input
-void atRest();
+void beginBusy();  // call when the program stops processing user input
+void endBusy();
