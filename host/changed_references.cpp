@@ -18,7 +18,7 @@ struct Activation final : KvApDocManagerReactor {
 };
 
 // Checks at regular intervals, and when the user returns from another drawing: that may be a reference of this one.
-void tellChangedReferences() {
+void printChangedReferences() {
   static Activation activation;
   static DWORD last = GetTickCount();
   const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME")) * 1000;

@@ -5,4 +5,4 @@
 #include "geometry/point.h"
 
 bool pasteIntoCellAt(const OdGePoint3d& point);  // in UCS coordinates; false if no cell is selected there
-void openWhatLiesAt(CPoint pixel, OdGePoint3d point);  // both describe the same point; `point` is in UCS coordinates
+void openObjectAt(CPoint pixel, OdGePoint3d point);  // both describe the same point; `point` is in UCS coordinates

@@ -9,10 +9,10 @@ class DrawingArea final : public CWnd {
  public:
   DrawingArea();
   ~DrawingArea() override;
-  void follow();     // called when the program is idle
-  void tellMouse();  // called when a prompt starts
+  void follow();             // called when the program is idle
+  void sendMousePosition();  // called when a prompt starts
   void showOpened();
-  bool drawOn();  // called when idle; false when the picture is complete
+  bool continueDrawing();  // called when idle; false when the picture is complete
 
  private:
   LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -54,9 +54,9 @@ class DrawingArea final : public CWnd {
   DWORD moved_ = 0;  // time of the last mouse movement
   CPoint rested_{-1, -1};
   bool hasRested_ = false;  // the mouse rests since then
-  OdGePoint3d told_;        // last cursor position reported to the editor; UCS
+  OdGePoint3d sentCursor_;  // last cursor position reported to the editor; UCS
   OdGePoint3d rawCursor_;   // the same without object snaps and tracking
-  enum { kStill, kPans, kTurns } wheelHeld_ = kStill;
+  enum { kStill, kPans, kOrbits } wheelHeld_ = kStill;
   std::optional<CPoint> snap_;  // position of the object snap marker
   Snap snapKind_{};
   bool isSnapOnObject_ = false;  // the snap is on an object, not on a tracking line

@@ -4,14 +4,16 @@
 #include "geometry/point.h"
 
 struct DrawingChanges {
-  bool isElsewhere = false;   // another drawing is displayed
-  bool all = false;           // a complete redraw is needed
-  bool marks = false;         // overlays: highlighted objects, icons, the grid
-  OdDbObjectIdArray added;    // new objects, which can be drawn over the picture
-  OdGeExtents3d places;       // extents of other changed or erased objects; WCS
-  OdDbObjectId looksThrough;  // viewport of a layout in which the user has only changed the view
+  bool isOtherDrawing = false;  // another drawing is displayed
+  bool all = false;             // a complete redraw is needed
+  bool marks = false;           // overlays: highlighted objects, icons, the grid
+  OdDbObjectIdArray added;      // new objects, which can be drawn over the picture
+  OdGeExtents3d places;         // extents of other changed or erased objects; WCS
+  OdDbObjectId changedView;     // viewport of a layout in which the user has only changed the view
 
-  bool isEmpty() const { return !isElsewhere && !all && added.isEmpty() && !places.isValid() && looksThrough.isNull(); }
+  bool isEmpty() const {
+    return !isOtherDrawing && !all && added.isEmpty() && !places.isValid() && changedView.isNull();
+  }
   void add(const DrawingChanges& later);
 };
 
@@ -21,7 +23,7 @@ class DrawingWatcher {
   ~DrawingWatcher();
   DrawingChanges take();  // returns the changes since the last call
   // Marks objects whose appearance has changed although their data hasn't.
-  static void noteNewLook(const OdDbObjectIdArray& ids);
+  static void markChanged(const OdDbObjectIdArray& ids);
 
  private:
   class Reactor;
@@ -29,9 +31,9 @@ class DrawingWatcher {
 };
 
 // RAII guard while the user zooms or pans with the mouse: nothing but the view of the viewport changes.
-class OnlyLooking {
+class ViewChangeOnly {
  public:
-  OnlyLooking();
-  ~OnlyLooking();
-  OnlyLooking(const OnlyLooking&) = delete;
+  ViewChangeOnly();
+  ~ViewChangeOnly();
+  ViewChangeOnly(const ViewChangeOnly&) = delete;
 };

@@ -8,7 +8,7 @@ class DrawingPicture {
   void resized() { isResized_ = true; }
   bool isGrowing() const { return std::ranges::any_of(views_, &ViewPicture::isGrowing) || selected_.isGrowing(); }
   bool isWaiting() const { return std::ranges::any_of(views_, &ViewPicture::isWaiting); }
-  void drawOn();  // continues to draw unfinished parts for a moment
+  void continueDrawing();  // continues to draw unfinished parts for a moment
 
  private:
   void showPaper(const OdGsView& view);

@@ -15,7 +15,7 @@ void addViewCommands();
 void addVariableCommands();
 void addAuditCommand();
 void addClipboardCommands();
-bool refusesOtherThings();  // reports that the clipboard contains an image or web page, which can't be pasted
+bool refusesForeignClipboard();  // reports that the clipboard contains an image or web page, which can't be pasted
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();
@@ -27,8 +27,8 @@ void addDefaultScalesCommand();
 bool isUnavailable(const OdString& command);
 bool quitRequested();
 // The last OPEN, NEW or SAVEAS has failed, so the next commands of a script must not change the current drawing.
-bool lacksDrawing();
-OdString saveMeanwhile();  // while a command runs; returns the message, or an empty text if a prompt is necessary
+bool hasFileCommandFailed();
+OdString saveDuringCommand();  // while a command runs; returns the message, or an empty text if a prompt is necessary
 // Prompts for unsaved changes while a command still runs, before QUIT ends it. Returns false if the user wants to
 // continue with the command. `hasBegun`: the running command counts as an unsaved change; `remark` says what may become
 // of it.

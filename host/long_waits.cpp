@@ -20,35 +20,35 @@ static void keepWindowsShown() {
 
 static const wchar_t* endKey() { return screen() ? L"Esc" : L"Ctrl+C"; }
 
-static void tell(const OdString& text) {
+static void print(const OdString& text) {
   kvutPrintf(L"%s", text);
   // With the prompt, for work such as redrawing during a prompt.
   showWaitingPrompt();
   screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // terminals show complete lines only
 }
 
-void tellAtOnce(const OdString& text) {
+void printImmediately(const OdString& text) {
   if (!screen()) return;
-  tell(text);
+  print(text);
   keepWindowsShown();
 }
 
 // Prints the message once for a series of operations without a pause.
-void tellThatItTakesLong() {
+void printLongOperationHint() {
   using Clock = std::chrono::steady_clock;
   static Clock::time_point last;
   if (Clock::now() - std::exchange(last, Clock::now()) > std::chrono::seconds(1))
-    tell(formatText(Text{0, L"\nThis may take a while. Press %s to cancel."}, endKey()));
+    print(formatText(Text{0, L"\nThis may take a while. Press %s to cancel."}, endKey()));
   keepWindowsShown();
 }
 
-bool tellOfSilentDisk(const std::string& disk, double seconds, double) {
+bool waitForSilentDisk(const std::string& disk, double seconds, double) {
   static double last = 0;
   const bool isNew = seconds < last || last == 0;
   last = seconds;
   if (isNew)
-    tell(formatText(Text{7113037, L"\nWaiting for disk %s. Press %s to continue without it."}, fromUtf8(disk),
-                    endKey()));
+    print(formatText(Text{7113037, L"\nWaiting for disk %s. Press %s to continue without it."}, fromUtf8(disk),
+                     endKey()));
   const bool goesOn = !isEscTyped();
   keepWindowsShown();
   if (!goesOn) last = 0;

@@ -5,10 +5,10 @@
 #include "core/text.h"
 
 // In a window: prints and shows the text before an operation that blocks the program.
-void tellAtOnce(const OdString& text);
-void tellThatItTakesLong();
+void printImmediately(const OdString& text);
+void printLongOperationHint();
 // Waits until the user presses Esc.
-bool tellOfSilentDisk(const std::string& disk, double seconds, double silentSeconds);
+bool waitForSilentDisk(const std::string& disk, double seconds, double silentSeconds);
 // For the start of the program, when there is no window yet.
 bool waitBriefly(const std::string& disk, double seconds, double silentSeconds);
 

@@ -15,14 +15,14 @@ namespace {
 // Restores deleted styles, linetypes and blocks that a restored object uses.
 class DeletedReferences final : public OdDbDwgFiler {
  public:
-  void bringBackThoseOf(const OdDbObject& object) {
+  void restoreReferencesOf(const OdDbObject& object) {
     object.dxfOutFields(*this);
     while (!found_.empty()) {
       const OdDbObjectId id = found_.back();
       found_.pop_back();
       auto deleted = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite, kOpenErased);
       if (!deleted || !id.isErased()) continue;
-      giveFreeName(*deleted);
+      renameIfTaken(*deleted);
       if (deleted->erase(false) == eOk) deleted->dxfOutFields(*this);
     }
   }
@@ -31,7 +31,7 @@ class DeletedReferences final : public OdDbDwgFiler {
   void wrHardPointerId(OdDbObjectId id) override {
     if (id && id.isErased()) found_.push_back(id);
   }
-  static void giveFreeName(OdDbSymbolTableRecord& record) {
+  static void renameIfTaken(OdDbSymbolTableRecord& record) {
     const auto table = open<OdDbSymbolTable>(record.ownerId());
     const OdString name = record.getName();
     for (int i = 2; table && table->has(record.getName()); ++i) record.setName(formatText(L"%s_%d", name, i));
@@ -44,7 +44,7 @@ void oops() {
   for (OdDbObjectId id : lastErasedEntities()) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenErased | kOpenOnLockedLayer);
     if (!entity || !id.isErased() || entity->erase(false) != eOk) continue;
-    DeletedReferences().bringBackThoseOf(*entity);
+    DeletedReferences().restoreReferencesOf(*entity);
     restoreScalesOf(*entity);
     if (const auto* reference = castTo<OdDbBlockReference>(entity.get()))
       for (const OdDbAttribute* attribute : reference->attributes()) restoreScalesOf(*attribute);

@@ -149,14 +149,16 @@ class KeepBox final : public QuestionBox {
 
 bool TextEditor::givesUp() {
   if (!edited_.isChanged()) return true;
-  const WhenLeft answer = askWhenLeft();
-  if (answer == WhenLeft::kKeep) state_ = kAccepts;
-  return answer == WhenLeft::kDiscard;
+  const ChangesAnswer answer = askAboutChanges();
+  if (answer == ChangesAnswer::kKeep) state_ = kAccepts;
+  return answer == ChangesAnswer::kDiscard;
 }
 
-TextEditor::WhenLeft TextEditor::askWhenLeft() {
+TextEditor::ChangesAnswer TextEditor::askAboutChanges() {
   const auto answer = KeepBox().DoModal();
-  return answer == IDNO ? WhenLeft::kDiscard : answer == KeepBox::kGoOn ? WhenLeft::kGoOn : WhenLeft::kKeep;
+  return answer == IDNO             ? ChangesAnswer::kDiscard
+         : answer == KeepBox::kGoOn ? ChangesAnswer::kGoOn
+                                    : ChangesAnswer::kKeep;
 }
 
 // Text for a dialog isn't in a drawing yet and may lack height and direction.
@@ -413,7 +415,7 @@ void TextEditor::paste() {
   column_.reset();
   OdString text = clipboardText();
   if (text.empty()) {
-    if (refusesOtherThings()) kvutPrintf(askText);
+    if (refusesForeignClipboard()) kvutPrintf(askText);
     return;
   }
   if (pasteCells()) return;
@@ -496,7 +498,7 @@ void TextEditor::move(int key, bool selects) {
   edited_.moveCaret(to, selects);
 }
 
-bool TextEditor::keepForNext(const MSG& key) {
+bool TextEditor::queueForNextText(const MSG& key) {
   if (keptKeys && !session().isBusy() && !session().input.hasMacro()) keptKeys.reset();
   if (keptKeys) keptKeys->push_back(taken ? *taken : KeptKey{key});
   return keptKeys.has_value();
@@ -507,7 +509,7 @@ void TextEditor::takeKept() {
   if (!keys || !tabbed) return;
   for (const KeptKey& key : *keys) {
     const ScopedValue now(taken, &key);
-    state_ == kWrites ? take(key.message) : void(keepForNext(key.message));
+    state_ == kWrites ? take(key.message) : void(queueForNextText(key.message));
   }
 }
 

@@ -15,8 +15,8 @@ class TextEditor {
   // Returns false if the user discarded their changes.
   static bool edit(OdDbMText& text);
   static TextEditor* current();  // the active editor, or null
-  enum class WhenLeft { kKeep, kDiscard, kGoOn };
-  static WhenLeft askWhenLeft();  // prompt for unsaved changes after Esc
+  enum class ChangesAnswer { kKeep, kDiscard, kGoOn };
+  static ChangesAnswer askAboutChanges();  // prompt for unsaved changes after Esc
 
   // For the child process that writes a backup copy: includes the text that is being edited.
   static bool hasUnsavedText() { return current() && current()->edited_.isChanged(); }
@@ -25,7 +25,7 @@ class TextEditor {
 
   void take(const MSG& key);
   // Keeps keys while the editor moves to the next cell; false if no other text follows.
-  static bool keepForNext(const MSG& key);
+  static bool queueForNextText(const MSG& key);
   void paste();
   bool isOn(CPoint pixel) const;  // whether the pixel is on the text
   void press(CPoint pixel, bool isDouble);

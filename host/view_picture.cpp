@@ -56,19 +56,19 @@ void ViewPicture::follow(const SpaceOnScreen& now, const DrawingChanges& changes
     if (isSame && changes_.isEmpty()) return;
     growing_.reset();
   }
-  const bool isOther = drawn_.block != now.block || changes_.isElsewhere;
+  const bool isOther = drawn_.block != now.block || changes_.isOtherDrawing;
   if (growing_) {
     const bool fits = grows_.block == now.block && isOnlyMoved(now.view, grows_.view, right, down);
-    if (fits && !changes_.isElsewhere) return showMeanwhile();
+    if (fits && !changes_.isOtherDrawing) return showPreview();
     growing_.reset();
     changes_.all = true;
   }
-  if (!isOther && !changes_.all && catchUp()) return;
+  if (!isOther && !changes_.all && updatePicture()) return;
   begin();
 }
 
 // Updates the existing picture. Returns false if it has to be redrawn completely.
-bool ViewPicture::catchUp() {
+bool ViewPicture::updatePicture() {
   int right = 0, down = 0;
   const OdGsView& view = now_.view;
   if (!isOnlyMoved(view, drawn_.view, right, down)) return false;
@@ -77,10 +77,10 @@ bool ViewPicture::catchUp() {
   if ((right || down) && !moveBy(right, down)) return false;
   if (changes_.isEmpty()) return true;
   if (!changes_.added.isEmpty() && !drawNewObjects(drawing_, now_, changes_.added)) return false;
-  const bool isMovedWithin = changes_.looksThrough && moveWithin(changes_.looksThrough);
-  if (changes_.looksThrough && !isMovedWithin) {
+  const bool isMovedWithin = changes_.changedView && moveWithin(changes_.changedView);
+  if (changes_.changedView && !isMovedWithin) {
     OdGeExtents3d frame;
-    if (open<OdDbViewport>(changes_.looksThrough)->getGeomExtents(frame) != eOk) return false;
+    if (open<OdDbViewport>(changes_.changedView)->getGeomExtents(frame) != eOk) return false;
     changes_.places.addExt(frame);
   }
   if (changes_.places.isValid() && !redraw(changes_.places)) return false;
@@ -193,9 +193,9 @@ static Pixels roughPicture(const SpaceOnScreen& space, double patience) {
 void ViewPicture::begin() {
   const OdGsView& view = now_.view;
   const int scale = screenScale();
-  const bool isKnown = drawn_.block == now_.block && !changes_.isElsewhere && looksAlongSameWay(view, drawn_.view) &&
+  const bool isKnown = drawn_.block == now_.block && !changes_.isOtherDrawing && looksAlongSameWay(view, drawn_.view) &&
                        drawing_.scale == scale && !drawing_.isEmpty();
-  const bool isTurned = !isKnown && !drawing_.isEmpty() && drawn_.block == now_.block && !changes_.isElsewhere &&
+  const bool isTurned = !isKnown && !drawing_.isEmpty() && drawn_.block == now_.block && !changes_.isOtherDrawing &&
                         view.faces && drawn_.view.faces == view.faces && cost_ > 2 * oneFrame &&
                         view.faces->colors != FaceStyle::kBackground;  // coarse contours take just as long
   isFiner_ = false;
@@ -212,7 +212,7 @@ void ViewPicture::begin() {
   bool goesOn = true;
   begun_ = GetTickCount();
   if (patience > 0) spent_ = millisecondsOf([&] { goesOn = growing_->runSlice(patience); });
-  goesOn ? showMeanwhile() : take();
+  goesOn ? showPreview() : take();
 }
 
 bool ViewPicture::isWaiting() const {
@@ -256,13 +256,13 @@ void ViewPicture::take() {
   drawing_ = growing_->take();
   drawing_.scale = screenScale();
   growing_.reset();
-  standIn_ = Pixels();
+  preview_ = Pixels();
   drawn_ = grows_, through_ = growsThrough_;
   cost_ = spent_;
   refine();
 }
 
-bool ViewPicture::drawOn() {
+bool ViewPicture::continueDrawing() {
   if (!growing_) return false;
   constexpr double slice = 10, pause = 150;
   bool goesOn = false;
@@ -270,33 +270,33 @@ bool ViewPicture::drawOn() {
   if (!goesOn) return take(), true;
   if (!drawing_.isEmpty() || spent_ - shownAt_ < pause) return false;
   shownAt_ = spent_;  // without a preview, show the unfinished picture
-  return showMeanwhile(), true;
+  return showPreview(), true;
 }
 
 // Creates a preview from the last picture, moved and scaled to the current view.
-void ViewPicture::showMeanwhile() {
+void ViewPicture::showPreview() {
   if (drawing_.isEmpty()) {
-    standIn_ = growing_->current();
-    standIn_.scale = screenScale();
+    preview_ = growing_->current();
+    preview_.scale = screenScale();
     return;
   }
   const OdGsView& view = now_.view;
-  standIn_ = Pixels(screenScale() * view.width(), screenScale() * view.height(), now_.options.background);
-  standIn_.scale = drawing_.scale;
+  preview_ = Pixels(screenScale() * view.width(), screenScale() * view.height(), now_.options.background);
+  preview_.scale = drawing_.scale;
   const double scale = view.pixelSize() / drawn_.view.pixelSize();
   const OdGeVector2d way = wayTo(view, drawn_.view);
-  const double left = (drawing_.width - standIn_.width * scale) / 2 + way.x,
-               top = (drawing_.height - standIn_.height * scale) / 2 + way.y;
+  const double left = (drawing_.width - preview_.width * scale) / 2 + way.x,
+               top = (drawing_.height - preview_.height * scale) / 2 + way.y;
   std::vector<int> columns;
-  for (int x = 0; x < standIn_.width; ++x) columns.push_back(int(std::floor(left + x * scale)));
+  for (int x = 0; x < preview_.width; ++x) columns.push_back(int(std::floor(left + x * scale)));
   const auto isOut = [&](int column) { return column < 0 || column >= drawing_.width; };
   const int first = int(std::ranges::find_if_not(columns, isOut) - columns.begin());
   const int last = int(std::find_if(columns.begin() + first, columns.end(), isOut) - columns.begin());
-  for (int y = 0; y < standIn_.height; ++y) {
+  for (int y = 0; y < preview_.height; ++y) {
     const int from = int(std::floor(top + y * scale));
     if (from < 0 || from >= drawing_.height) continue;
     const uint32_t* const row = &drawing_.argb[size_t(from) * size_t(drawing_.width)];
-    uint32_t* const to = &standIn_.at(0, y);
+    uint32_t* const to = &preview_.at(0, y);
     for (int x = first; x < last; ++x) to[x] = row[columns[size_t(x)]];
   }
 }

@@ -16,22 +16,22 @@ class ViewPicture {
   // Only improves the quality of what is shown already, so it has the lowest priority.
   bool isRefining() const { return growing_ && isFiner_; }
   bool isWaiting() const;  // another turn of the wheel may follow at once, so the preview is enough for a moment
-  bool drawOn();           // continues the drawing; true if the picture has changed
-  const Pixels& shown() const { return standIn_.isEmpty() ? drawing_ : standIn_; }
+  bool continueDrawing();           // continues the drawing; true if the picture has changed
+  const Pixels& shown() const { return preview_.isEmpty() ? drawing_ : preview_; }
 
  private:
-  bool catchUp();
+  bool updatePicture();
   bool moveBy(int right, int down);
   bool moveWithin(OdDbObjectId viewport);
   bool redraw(const OdGeExtents3d& places);
   void begin();
   void take();
   void refine();
-  void showMeanwhile();
+  void showPreview();
 
   SpaceOnScreen now_, drawn_, grows_;  // wanted state, state of the finished and of the growing picture
   DrawingChanges changes_;             // since the growing picture was started
-  Pixels drawing_, standIn_;
+  Pixels drawing_, preview_;
   std::unique_ptr<ProgressivePicture> growing_;
   bool isFiner_ = false;  // the growing picture has double size, for antialiasing
   double cost_ = 0, spent_ = 0, shownAt_ = 0;  // in milliseconds: time for the last picture, and for the growing one

@@ -372,7 +372,7 @@ void SelectionGlow::show(Pixels& screen, bool isStale, bool isViewMoving) {
   });
 }
 
-bool SelectionGlow::drawOn() {
+bool SelectionGlow::continueDrawing() {
   constexpr double slice = 10;
   if (!growing_ || growing_->runSlice(slice)) return false;
   whole_ = std::move(growing_);

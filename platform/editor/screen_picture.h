@@ -19,7 +19,7 @@ class SelectionGlow {
   void show(Pixels& screen, bool isStale, bool isViewMoving);
   bool isStale() const { return isStale_; }  // to be redrawn when the view stops moving
   bool isGrowing() const { return growing_ != nullptr; }
-  bool drawOn();  // draws the next step; returns true if the picture has changed
+  bool continueDrawing();  // draws the next step; returns true if the picture has changed
 
  private:
   std::unique_ptr<Glow> whole_, growing_;

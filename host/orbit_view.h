@@ -3,5 +3,5 @@
 #pragma once
 #include "editor/views.h"
 
-void turn(ViewState& view, double sideways, double upward);  // angles in radians
-bool canTurnView();                                          // false for a layout and for a locked viewport
+void orbit(ViewState& view, double sideways, double upward);  // angles in radians
+bool canOrbit();                                              // false for a layout and for a locked viewport

@@ -1,17 +1,17 @@
-#include "turned_view.h"
+#include "orbit_view.h"
 
 #include "editor/current_space.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/screen_axes.h"
 
-bool canTurnView() {
+bool canOrbit() {
   const OdDbObjectId id = kvedGetCurViewportObjectId();
   const auto viewport = open<OdDbViewport>(id);
   return id.isNull() || (viewport && !viewport->isPaperSpaceViewport() && !viewport->holdsView());
 }
 
-void turn(ViewState& view, double sideways, double upward) {
+void orbit(ViewState& view, double sideways, double upward) {
   const OdGeMatrix3d axes = screenAxes(view.target, view.direction, view.twist);
   OdGeVector3d right = axes.column(0), up = axes.column(1), back = axes.column(2);
   // Rotate around the depth of the objects, as the view's target may be far away.

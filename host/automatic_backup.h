@@ -15,18 +15,18 @@ struct Origin;
 
 // Makes objects visible that a command hides during a prompt. Otherwise they would stay hidden permanently in a file
 // written meanwhile.
-void showWhatCommandHides(const OdDbDatabase& drawing);
+void showObjectsHiddenByCommand(const OdDbDatabase& drawing);
 
-class UnsavedWork {
+class AutomaticBackup {
  public:
-  UnsavedWork();
-  ~UnsavedWork();  // the user has quit: removes all copies
-  UnsavedWork(const UnsavedWork&) = delete;
+  AutomaticBackup();
+  ~AutomaticBackup();  // the user has quit: removes all copies
+  AutomaticBackup(const AutomaticBackup&) = delete;
 
   OdString keep();  // for a lost connection: keeps the copies. Returns a message if something couldn't be kept
   void forget(const OdDbDatabase* drawing);  // removes the copy of a drawing that was saved or closed
   OdString folderToOffer();                  // folder with recovered copies, once after the start; else empty
-  static UnsavedWork* current();             // null in scripts
+  static AutomaticBackup* current();         // null in scripts
 
   static OdString find(const OdString& name);    // finds a recovered copy by name; empty if there is none
   static Origin originOf(const OdString& path);  // original file of a recovered copy, or the file itself
@@ -45,7 +45,7 @@ class UnsavedWork {
   void everyFewSeconds();
   void copyIfChanged(KvApDocument* document, Copy& copy);
   void copyWhileStuck(const std::stop_token& end);
-  void tellFailure();
+  void reportFailedCopy();
 
   const OdString folder_;
   const int timer_;

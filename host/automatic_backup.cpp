@@ -1,4 +1,4 @@
-#include "unsaved_work.h"
+#include "automatic_backup.h"
 
 #include <fcntl.h>
 #include <signal.h>
@@ -32,15 +32,15 @@
 #include "editor/session.h"
 #include "entities/entity.h"
 #include "long_waits.h"
+#include "main_window.h"
 #include "signals.h"
 #include "text_editor.h"
 #include "windows/dialog.h"
 #include "windows/message_loop.h"
-#include "workplace.h"
 
 namespace {
 
-UnsavedWork* keeper = nullptr;
+AutomaticBackup* keeper = nullptr;
 constexpr int fewSeconds = 2;
 
 // Each copy has a note file with the version and path of the original file.
@@ -75,7 +75,7 @@ bool write(KvApDocument* document, const OdString& path) {
   umask(077);
   revertToConsistent(drawing);
   if (!textWrittenIn(document).empty()) TextEditor::current()->putIntoDrawing();
-  showWhatCommandHides(drawing);
+  showObjectsHiddenByCommand(drawing);
   const WithoutTemporaryChanges whole;
   const MovedDrawing moved(drawing, originOf(document).path);
   return drawing.saveAs(path, false, OdDb::k2018) == eOk;
@@ -98,7 +98,7 @@ void noteWholeDrawings() {
 
 }  // namespace
 
-void showWhatCommandHides(const OdDbDatabase& drawing) {
+void showObjectsHiddenByCommand(const OdDbDatabase& drawing) {
   for (OdDbObjectId id : changedInCommand(drawing)) {
     const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
     if (!before || before->visibility() == OdDb::kInvisible) continue;
@@ -107,9 +107,9 @@ void showWhatCommandHides(const OdDbDatabase& drawing) {
   }
 }
 
-UnsavedWork* UnsavedWork::current() { return keeper; }
+AutomaticBackup* AutomaticBackup::current() { return keeper; }
 
-UnsavedWork::UnsavedWork()
+AutomaticBackup::AutomaticBackup()
     : folder_(folderOfUnsavedWork()), timer_(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC)) {
   createFolder(folder_), chmod(nativePath(folder_).c_str(), 0700);
   takeOver();
@@ -126,7 +126,7 @@ UnsavedWork::UnsavedWork()
   pthread_sigmask(SIG_SETMASK, &before, nullptr);
 }
 
-UnsavedWork::~UnsavedWork() {
+AutomaticBackup::~AutomaticBackup() {
   keeper = nullptr;
   watcher_ = {}, allowCancelling(false);
   unwatchInput(timer_);
@@ -136,7 +136,7 @@ UnsavedWork::~UnsavedWork() {
 }
 
 // Makes the copies of ended programs visible to the user.
-void UnsavedWork::takeOver() {
+void AutomaticBackup::takeOver() {
   for (const OdString& copy : findFiles(joinPath(folder_, L".*.dwg"))) {
     const int lock = lockNote(copy);
     if (lock < 0) continue;
@@ -159,14 +159,14 @@ void UnsavedWork::takeOver() {
                names);
 }
 
-OdString UnsavedWork::folderToOffer() { return std::exchange(isOffered_, false) ? folder_ : OdString(); }
+OdString AutomaticBackup::folderToOffer() { return std::exchange(isOffered_, false) ? folder_ : OdString(); }
 
-OdString UnsavedWork::find(const OdString& name) {
+OdString AutomaticBackup::find(const OdString& name) {
   const OdString path = joinPath(folderOfUnsavedWork(), name);
   return fileName(name) == name && fileExists(path) ? path : OdString();
 }
 
-Origin UnsavedWork::originOf(const OdString& path) {
+Origin AutomaticBackup::originOf(const OdString& path) {
   std::string note;
   if (!isRecoveryFile(path)) return {path};
   if (!readFile(noteOf(path), note)) return {};
@@ -174,10 +174,10 @@ Origin UnsavedWork::originOf(const OdString& path) {
   return {fromUtf8(note.substr(std::min(line + 1, note.size()))), note.substr(0, line)};
 }
 
-void UnsavedWork::removeLeftOver(const OdString& path) { removeCopy(path); }
+void AutomaticBackup::removeLeftOver(const OdString& path) { removeCopy(path); }
 
 // Reserves the name in advance, since the program may hang later.
-UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
+AutomaticBackup::Copy& AutomaticBackup::copyOf(const KvApDocument* document) {
   Copy& copy = copies_[document->database()];
   if (copy.lock >= 0) return copy;
   constexpr size_t longest = 200;  // in bytes; file names are limited to 255
@@ -193,19 +193,19 @@ UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
   return copy;
 }
 
-void UnsavedWork::tellFailure() {
+void AutomaticBackup::reportFailedCopy() {
   if (session().isBusy() || std::exchange(isFailureTold_, true)) return;
   kvutPrintf(Text{0, L"\nUnsaved work cannot be backed up to %s. The disk may be full."}, displayedPath(folder_));
   kvedPostCommandPrompt();
 }
 
-void UnsavedWork::everyFewSeconds() {
+void AutomaticBackup::everyFewSeconds() {
   uint64_t count;
   if (read(timer_, &count, sizeof count) < 0) return;
   ++answers_, allowCancelling(false);
   const InBackground background;
   const int every = 60 * shortVariable(L"SAVETIME"), passed = fewSeconds * int(count);
-  if (every > 0 && (seconds_ += passed) >= every) seconds_ = 0, noteWorkplace(), saveProfile();
+  if (every > 0 && (seconds_ += passed) >= every) seconds_ = 0, saveWindowState(), saveProfile();
   const std::lock_guard lock(guard_);
   for (const auto& document : kvDocManagerPtr()->documents()) {
     Copy& copy = copyOf(document.get());
@@ -215,15 +215,15 @@ void UnsavedWork::everyFewSeconds() {
     if (ended == 0) continue;
     copy.writer = 0;
     if (ended > 0) copy.rest = std::max(copy.rest, 5 * double(used.ru_utime.tv_sec + used.ru_stime.tv_sec));
-    if (ended > 0 && status) copy.holds = {}, tellFailure();
+    if (ended > 0 && status) copy.holds = {}, reportFailedCopy();
     if ((copy.rest -= passed) <= 0 && every > 0) copyIfChanged(document.get(), copy);
   }
 }
 
-void UnsavedWork::copyIfChanged(KvApDocument* document, Copy& copy) {
+void AutomaticBackup::copyIfChanged(KvApDocument* document, Copy& copy) {
   const std::pair now(changeCount(document), textWrittenIn(document));
   if (copy.holds == now || !(hasUnsavedWork(document) || !now.second.empty())) return;
-  if (copy.lock < 0) return tellFailure();
+  if (copy.lock < 0) return reportFailedCopy();
   const auto start = std::chrono::steady_clock::now();
   copy.writer = startWriter(document->database(), copy.path);
   // Forking blocks the program: limit this to a thousandth of the time.
@@ -233,7 +233,7 @@ void UnsavedWork::copyIfChanged(KvApDocument* document, Copy& copy) {
 
 // Makes copies while the program hangs, so that nothing is lost if the user kills it. From then on Esc can cancel long
 // commands (core/cancellation.h).
-void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
+void AutomaticBackup::copyWhileStuck(const std::stop_token& end) {
   std::mutex mutex;
   std::unique_lock lock(mutex);
   std::condition_variable_any wait;
@@ -249,7 +249,7 @@ void UnsavedWork::copyWhileStuck(const std::stop_token& end) {
   }
 }
 
-void UnsavedWork::forget(const OdDbDatabase* drawing) {
+void AutomaticBackup::forget(const OdDbDatabase* drawing) {
   const std::lock_guard lock(guard_);
   const auto copy = copies_.find(drawing);
   if (copy == copies_.end()) return;
@@ -259,7 +259,7 @@ void UnsavedWork::forget(const OdDbDatabase* drawing) {
   copies_.erase(copy);
 }
 
-OdString UnsavedWork::keep() {
+OdString AutomaticBackup::keep() {
   OdString lost;
   const std::lock_guard lock(guard_);
   std::vector<std::pair<KvApDocument*, Copy>> kept;
