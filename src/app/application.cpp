@@ -29,7 +29,7 @@ CTARNCmdsApp::CTARNCmdsApp() = default;
 CTARNCmdsApp::~CTARNCmdsApp() { stop(); }
 
 void CTARNCmdsApp::start() {
-  for (const char* name : moduleParts) parts_.push_back(announced<Maker<ModulePart>>(name)());
+  for (const char* name : moduleParts) parts_.push_back(findRegistered<Maker<ModulePart>>(name)());
 }
 
 void CTARNCmdsApp::stop() {

@@ -63,7 +63,7 @@ void RxCommand::installSelectionFilter() {
 void RxCommand::removeSelectionFilter() { selectionFilter_.reset(); }
 
 void runCommandObject(const char* commandClass) {
-  RxCmdManager::makeCommand(announced<Maker<RxCommand>>(commandClass))->execute();
+  RxCmdManager::makeCommand(findRegistered<Maker<RxCommand>>(commandClass))->execute();
 }
 
 void runCommandObject(const char* commandClass, const SelectionSet& selected) {

@@ -4,9 +4,9 @@
 //   class LineCmd final : public RxCommand {
 //     int execute() override;  // prompts and changes, in order
 //   };
-//   ANNOUNCE_COMMAND(LineCmd);  // its names and flags are defined in command_table.cpp
+//   REGISTER_COMMAND(LineCmd);  // its names and flags are defined in command_table.cpp
 #pragma once
-#include "app/announce.h"
+#include "app/registration.h"
 #include "core/resbuf.h"
 #include "database/id.h"
 
@@ -66,4 +66,4 @@ void runCommandObject(const char* commandClass);
 // The same, with a selection as if the user had made it before the command.
 void runCommandObject(const char* commandClass, const SelectionSet& selected);
 
-#define ANNOUNCE_COMMAND(Class) ANNOUNCE_CLASS(Class, RxCommand)
+#define REGISTER_COMMAND(Class) REGISTER_CLASS(Class, RxCommand)

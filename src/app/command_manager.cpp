@@ -58,9 +58,9 @@ void RxCmdManager::runCommand(CreateCommand* create) {
 
 // Used by the host to run classes that aren't in the command table.
 static std::function<void()> commandOfClass(const char* commandClass) {
-  return [create = announced<Maker<RxCommand>>(commandClass)] { RxCmdManager::runCommand(create); };
+  return [create = findRegistered<Maker<RxCommand>>(commandClass)] { RxCmdManager::runCommand(create); };
 }
-ANNOUNCE(commandOfClass);
+REGISTER(commandOfClass);
 
 RxCommand* RxCmdManager::currentCommand() {
   if (!manager) return nullptr;

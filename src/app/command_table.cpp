@@ -10,7 +10,7 @@ constexpr const wchar_t* commandGroup = L"TARN_COMMAND_GROUP";
 
 struct CommandRow {
   const wchar_t* globalName;
-  const char* commandClass;  // registered with ANNOUNCE_COMMAND; several names may use the same class
+  const char* commandClass;  // registered with REGISTER_COMMAND; several names may use the same class
   unsigned flags = 0;
   const wchar_t* localName = nullptr;  // if different from the global name
 };
@@ -456,7 +456,7 @@ class Commands final : public ModulePart {
  public:
   Commands() {
     for (const CommandRow& row : commandRows) {
-      manager_.registerCommand(announced<Maker<RxCommand>>(row.commandClass), commandGroup, row.globalName,
+      manager_.registerCommand(findRegistered<Maker<RxCommand>>(row.commandClass), commandGroup, row.globalName,
                                row.localName ? row.localName : row.globalName, row.flags);
     }
     for (const wchar_t* name : removedNames) odedRegCmds()->removeCmd(commandGroup, name);
@@ -466,6 +466,6 @@ class Commands final : public ModulePart {
   RxCmdManager manager_;
 };
 
-ANNOUNCE_PART(Commands);
+REGISTER_PART(Commands);
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace {
 template <int direction>
 class PresetLinearDimension : public CKvDimRxCommand {
   int execute() override {
-    const std::unique_ptr<RxCommand> linear = announced<Maker<RxCommand>>("CKvDimlinearCmd")();
+    const std::unique_ptr<RxCommand> linear = findRegistered<Maker<RxCommand>>("CKvDimlinearCmd")();
     dynamic_cast<CKvDimRxCommand&>(*linear).setDimTypeCode(direction);
     return linear->execute();
   }
@@ -21,8 +21,8 @@ struct CKvDimhorizontalCmd final : PresetLinearDimension<1> {};
 struct CKvDimrotatedCmd final : PresetLinearDimension<2> {};
 struct CKvDimverticalCmd final : PresetLinearDimension<3> {};
 
-ANNOUNCE_COMMAND(CKvDimhorizontalCmd);
-ANNOUNCE_COMMAND(CKvDimrotatedCmd);
-ANNOUNCE_COMMAND(CKvDimverticalCmd);
+REGISTER_COMMAND(CKvDimhorizontalCmd);
+REGISTER_COMMAND(CKvDimrotatedCmd);
+REGISTER_COMMAND(CKvDimverticalCmd);
 
 }  // namespace

@@ -12,32 +12,33 @@ struct CKvTextStyle final : CLmTextStyle {
 
 struct CKvEditInteractive final : CLmEditInteractive {
   bool editTolerance(OdDbFcf* tolerance) override {
-    return announced<bool(OdDbFcf*)>("editToleranceInteractive")(tolerance);
+    return findRegistered<bool(OdDbFcf*)>("editToleranceInteractive")(tolerance);
   }
   bool editAttributes(OdDbBlockReference* reference) override {
-    return announced<bool(OdDbBlockReference*)>("runEnhancedAttributeEditor")(reference);
+    return findRegistered<bool(OdDbBlockReference*)>("runEnhancedAttributeEditor")(reference);
   }
   bool editHyperlink(OdString& address, OdString& text, CWnd* parent) override {
     return editHyperlinkInteractive(text, address, parent);
   }
   bool insertBlock(const OdString& nameOrFile, bool isFile) override {
-    return announced<bool(const OdString&, bool)>("insertBlockInteractive")(nameOrFile, isFile);
+    return findRegistered<bool(const OdString&, bool)>("insertBlockInteractive")(nameOrFile, isFile);
   }
 };
 
 struct CKvDimAssoc final : CLmDimAssoc {
   using Records = OdArray<DimAssocPointRef>;
   bool recordPointRef(Records& records, int point, int definingPoint, int subentity) override {
-    return announced<bool(Records&, int, int, int)>("recordPickedPointRef")(records, point, definingPoint, subentity);
+    return findRegistered<bool(Records&, int, int, int)>("recordPickedPointRef")(records, point, definingPoint,
+                                                                                 subentity);
   }
   bool createAssociativity(OdDbObjectId dimension, const Records& records, bool transSpatial) override {
-    return announced<bool(OdDbObjectId, const Records&, bool)>("createDimAssociativity")(dimension, records,
-                                                                                         transSpatial);
+    return findRegistered<bool(OdDbObjectId, const Records&, bool)>("createDimAssociativity")(dimension, records,
+                                                                                              transSpatial);
   }
 };
 
-ANNOUNCE_CLASS(CKvTextStyle, CLmUnknown);
-ANNOUNCE_CLASS(CKvEditInteractive, CLmUnknown);
-ANNOUNCE_CLASS(CKvDimAssoc, CLmUnknown);
+REGISTER_CLASS(CKvTextStyle, CLmUnknown);
+REGISTER_CLASS(CKvEditInteractive, CLmUnknown);
+REGISTER_CLASS(CKvDimAssoc, CLmUnknown);
 
 }  // namespace

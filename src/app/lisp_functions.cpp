@@ -1,7 +1,7 @@
 #include "app/lisp_functions.h"
 
-#include "app/announce.h"
 #include "app/command.h"
+#include "app/registration.h"
 #include "editor/lisp.h"
 
 namespace {
@@ -27,7 +27,7 @@ const LispFunction lispFunctions[] = {
 
 void lispDefunTable() {
   for (int code = 0; code < int(std::size(lispFunctions)); ++code) {
-    Announcement::find(lispFunctions[code].handler);  // throws if the handler isn't registered
+    Registration::find(lispFunctions[code].handler);  // throws if the handler isn't registered
     kvedDefun(lispFunctions[code].name, code);
   }
 }
@@ -40,7 +40,8 @@ HostStatus lispInvokeFunction() {
   const int code = kvedGetFunCode();
   if (code < 0 || code >= int(std::size(lispFunctions))) return RTERROR;
   const char* handler = lispFunctions[code].handler;
-  if (Announcement::find(handler).type == typeid(LispHandler)) return announced<LispHandler>(handler)(kvedGetArgs());
+  if (Registration::find(handler).type == typeid(LispHandler))
+    return findRegistered<LispHandler>(handler)(kvedGetArgs());
   kvedRetVoid();
   runCommandObject(handler);
   return RTNORM;

@@ -2,7 +2,7 @@
 #pragma once
 #include "core/resbuf.h"
 
-// Signature of a function registered with ANNOUNCE. It returns its value with kvedRet….
+// Signature of a function registered with REGISTER. It returns its value with kvedRet….
 using LispHandler = HostStatus(const OdResBufList& arguments);
 
 void lispDefunTable();  // defines the functions in the current document

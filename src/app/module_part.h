@@ -2,9 +2,9 @@
 // removes it.
 //
 //   class MirrorDrawing final : public ModulePart { … };
-//   ANNOUNCE_PART(MirrorDrawing);  // application.cpp lists the parts in order of creation
+//   REGISTER_PART(MirrorDrawing);  // application.cpp lists the parts in order of creation
 #pragma once
-#include "app/announce.h"
+#include "app/registration.h"
 
 class ModulePart {
  public:
@@ -13,4 +13,4 @@ class ModulePart {
   ModulePart(const ModulePart&) = delete;
 };
 
-#define ANNOUNCE_PART(Class) ANNOUNCE_CLASS(Class, ModulePart)
+#define REGISTER_PART(Class) REGISTER_CLASS(Class, ModulePart)

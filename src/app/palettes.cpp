@@ -31,19 +31,19 @@ class Palettes final : public ModulePart {
   Palettes() {
     auto* manager = CKvRxPaletteSetManager::instancePtr();
     for (const PaletteRow& row : palettes) {
-      auto made = announced<Maker<CKvRxPaletteSet>>(row.paletteClass)();
+      auto made = findRegistered<Maker<CKvRxPaletteSet>>(row.paletteClass)();
       CKvRxPaletteSet* palette = manager->Append(std::move(made), row.id, row.name, row.title);
       if (!palette) continue;
       computeVariable(row.stateVariable, [palette] { return OdResBuf(RTSHORT, palette->IsWindowVisibleEx()); });
     }
-    manager->Append(announced<Maker<CKvRxObjectSet>>("CKvArrayObjSet")());
+    manager->Append(findRegistered<Maker<CKvRxObjectSet>>("CKvArrayObjSet")());
   }
   ~Palettes() override {
     for (const PaletteRow& row : palettes) computeVariable(row.stateVariable, {});
   }
 };
 
-ANNOUNCE_PART(PaletteSets);
-ANNOUNCE_PART(Palettes);
+REGISTER_PART(PaletteSets);
+REGISTER_PART(Palettes);
 
 }  // namespace

@@ -23,7 +23,7 @@ const ServiceRow services[] = {
 
 struct FunctionRow {
   const wchar_t* name;
-  const char* function;  // registered with ANNOUNCE
+  const char* function;  // registered with REGISTER
 };
 const FunctionRow functions[] = {
     {L"key_RenamePalettes", "renamePalettes"},
@@ -37,11 +37,11 @@ class Services final : public ModulePart {
  public:
   Services() {
     for (const ServiceRow& row : services) {
-      owned_.push_back(announced<Maker<CLmUnknown>>(row.serviceClass)());
+      owned_.push_back(findRegistered<Maker<CLmUnknown>>(row.serviceClass)());
       CLmSystem::instance().registerInterface(row.name, owned_.back().get());
     }
     for (const FunctionRow& row : functions) {
-      const Announcement& found = Announcement::find(row.function);
+      const Registration& found = Registration::find(row.function);
       CLmSystem::instance().setValue(row.name, found.type, found.function);
     }
   }
@@ -54,6 +54,6 @@ class Services final : public ModulePart {
   std::vector<std::unique_ptr<CLmUnknown>> owned_;
 };
 
-ANNOUNCE_PART(Services);
+REGISTER_PART(Services);
 
 }  // namespace

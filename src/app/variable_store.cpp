@@ -142,5 +142,5 @@ class SharedVariables final : public ModulePart {
  public:
   ~SharedVariables() override { KvGlobalVarManager::end(); }
 };
-ANNOUNCE_PART(SharedVariables);
+REGISTER_PART(SharedVariables);
 }  // namespace

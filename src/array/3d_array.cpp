@@ -160,6 +160,6 @@ HostStatus CKv3DArrayCmd::polar() {
   return aboutAxis ? buildArray(objects_, array) : RTERROR;
 }
 
-ANNOUNCE_COMMAND(CKv3DArrayCmd);
+REGISTER_COMMAND(CKv3DArrayCmd);
 
 }  // namespace

@@ -70,6 +70,6 @@ int CKvNewArrayCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvNewArrayCmd);
+REGISTER_COMMAND(CKvNewArrayCmd);
 
 }  // namespace

@@ -298,6 +298,6 @@ class SelectedArrays final : public ModulePart, CustomGrips {
     if (const auto grips = arrayGrips(body); index < grips.length()) editArrayGrip(body, grips[index]);
   }
 };
-ANNOUNCE_PART(SelectedArrays);
+REGISTER_PART(SelectedArrays);
 
 }  // namespace

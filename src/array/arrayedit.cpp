@@ -156,6 +156,6 @@ int CKvArrayEditCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvArrayEditCmd);
+REGISTER_COMMAND(CKvArrayEditCmd);
 
 }  // namespace

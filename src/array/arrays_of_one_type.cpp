@@ -51,8 +51,8 @@ class CKvArraypathCmd final : public ArrayOfOneType {
   int execute() override { return makeArray(runPathArrayLoop); }
 };
 
-ANNOUNCE_COMMAND(CKvArrayRectCmd);
-ANNOUNCE_COMMAND(CKvArrayPolarCmd);
-ANNOUNCE_COMMAND(CKvArraypathCmd);
+REGISTER_COMMAND(CKvArrayRectCmd);
+REGISTER_COMMAND(CKvArrayPolarCmd);
+REGISTER_COMMAND(CKvArraypathCmd);
 
 }  // namespace

@@ -26,6 +26,6 @@ class CKvArrayCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvArrayCmd);
+REGISTER_COMMAND(CKvArrayCmd);
 
 }  // namespace

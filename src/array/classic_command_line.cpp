@@ -304,7 +304,7 @@ HostStatus ArrayDialogue::askRotate(bool byDefault) {
 class CKvSubArrayCmd final : public RxCommand {
   int execute() override { return runCommandLineArray(); }
 };
-ANNOUNCE_COMMAND(CKvSubArrayCmd);
+REGISTER_COMMAND(CKvSubArrayCmd);
 
 }  // namespace
 

@@ -88,8 +88,8 @@ class CKvArrayCloseCmd final : public RxCommand {
 class CKvSubArrayCloseCmd final : public RxCommand {
   int execute() override { return closeArraySourceEditing(false), 1; }
 };
-ANNOUNCE_COMMAND(CKvArrayCloseCmd);
-ANNOUNCE_COMMAND(CKvSubArrayCloseCmd);
+REGISTER_COMMAND(CKvArrayCloseCmd);
+REGISTER_COMMAND(CKvSubArrayCloseCmd);
 
 // Observes the selection and reports changes to the editing service.
 class CKvArrayObjSet final : public CKvRxObjectSet {
@@ -119,7 +119,7 @@ void CKvArrayObjSet::processPendingUpdates() {
   if (changed) editing->arrayChanged();
 }
 
-ANNOUNCE_CLASS(CKvArrayObjSet, CKvRxObjectSet);
+REGISTER_CLASS(CKvArrayObjSet, CKvRxObjectSet);
 
 }  // namespace
 

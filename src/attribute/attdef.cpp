@@ -91,6 +91,6 @@ int CKvAttdefCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvAttdefCmd);
+REGISTER_COMMAND(CKvAttdefCmd);
 
 }  // namespace

@@ -454,6 +454,6 @@ HostStatus CKvSubAttdefCmd::askLineSpacing(OdDbMText& lines, const OdGePoint3d& 
   }
 }
 
-ANNOUNCE_COMMAND(CKvSubAttdefCmd);
+REGISTER_COMMAND(CKvSubAttdefCmd);
 
 }  // namespace

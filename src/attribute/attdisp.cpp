@@ -53,6 +53,6 @@ int CKvAttdispCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvAttdispCmd);
+REGISTER_COMMAND(CKvAttdispCmd);
 
 }  // namespace

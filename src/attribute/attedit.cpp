@@ -68,7 +68,7 @@ int CKvAtteditCmd::execute() {
   return CKvDDAtteCmd::execute();
 }
 
-ANNOUNCE_COMMAND(CKvDDAtteCmd);
-ANNOUNCE_COMMAND(CKvAtteditCmd);
+REGISTER_COMMAND(CKvDDAtteCmd);
+REGISTER_COMMAND(CKvAtteditCmd);
 
 }  // namespace

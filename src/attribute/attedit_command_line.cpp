@@ -554,6 +554,6 @@ HostStatus CKvSubAtteditCmd::replaceInAll() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSubAtteditCmd);
+REGISTER_COMMAND(CKvSubAtteditCmd);
 
 }  // namespace

@@ -166,6 +166,6 @@ int CKvAttextCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvAttextCmd);
+REGISTER_COMMAND(CKvAttextCmd);
 
 }  // namespace

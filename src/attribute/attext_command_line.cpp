@@ -129,6 +129,6 @@ int CKvSubAttextCmd::execute() {
   return extract(&ids, ExtractForm(status == RTNONE ? 1 : chosenKeyword(formsOfObjects)));
 }
 
-ANNOUNCE_COMMAND(CKvSubAttextCmd);
+REGISTER_COMMAND(CKvSubAttextCmd);
 
 }  // namespace

@@ -243,6 +243,6 @@ void CKvAttincDlg::OnOK() {
   CKvUiDialog::OnOK();
 }
 
-ANNOUNCE_COMMAND(CKvAttincCmd);
+REGISTER_COMMAND(CKvAttincCmd);
 
 }  // namespace

@@ -101,6 +101,6 @@ void CKvAttsyncCmd::syncSelected() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvAttsyncCmd);
+REGISTER_COMMAND(CKvAttsyncCmd);
 
 }  // namespace

@@ -299,6 +299,6 @@ void CKvBattmanCmd_MainDlg::OnDestroy() {
   CKvUiDialog::OnDestroy();
 }
 
-ANNOUNCE_COMMAND(CKvBattmanCmd);
+REGISTER_COMMAND(CKvBattmanCmd);
 
 }  // namespace

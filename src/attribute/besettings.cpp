@@ -10,6 +10,6 @@ class CKvBesettingsCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvBesettingsCmd);
+REGISTER_COMMAND(CKvBesettingsCmd);
 
 }  // namespace

@@ -46,7 +46,7 @@ int CKvEatteditCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvEatteditCmd);
+REGISTER_COMMAND(CKvEatteditCmd);
 
 // Service for other modules. The caller has the reference open.
 bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
@@ -55,7 +55,7 @@ bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
   runEattedit(reference->objectId());
   return true;
 }
-ANNOUNCE(runEnhancedAttributeEditor);
+REGISTER(runEnhancedAttributeEditor);
 
 }  // namespace
 

@@ -218,7 +218,7 @@ class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseR
   std::set<OdDbObjectId> added_, erased_;
 };
 
-ANNOUNCE_PART(AttEditorReactor);
+REGISTER_PART(AttEditorReactor);
 
 }  // namespace
 

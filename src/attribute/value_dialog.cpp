@@ -1,6 +1,6 @@
 #include "attribute/value_dialog.h"
 
-#include "app/announce.h"
+#include "app/registration.h"
 #include "attribute/attribute_value.h"
 #include "attribute/reference_attributes.h"
 #include "blocks/attribute.h"
@@ -191,4 +191,4 @@ void attEditInvoke(OdDbObjectId reference) {
   dialog.setEditLockedAttributes(true);
   dialog.DoModal();
 }
-ANNOUNCE(attEditInvoke);  // other modules reach it as "ATTEDIT_INVOKE"
+REGISTER(attEditInvoke);  // other modules reach it as "ATTEDIT_INVOKE"

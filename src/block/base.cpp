@@ -35,6 +35,6 @@ int CKvBaseCmd::execute() {
   return lmutads::setVar(L"INSBASE", base);
 }
 
-ANNOUNCE_COMMAND(CKvBaseCmd);
+REGISTER_COMMAND(CKvBaseCmd);
 
 }  // namespace

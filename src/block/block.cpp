@@ -128,6 +128,6 @@ int BlockCmdWithDlg::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(BlockCmdWithDlg);
+REGISTER_COMMAND(BlockCmdWithDlg);
 
 }  // namespace

@@ -103,6 +103,6 @@ HostStatus BlockCmd::askAnnotativeOptions() {
   return status == RTCAN ? RTCAN : askYesNo(askOrientation, false, matchesOrientation_);
 }
 
-ANNOUNCE_COMMAND(BlockCmd);
+REGISTER_COMMAND(BlockCmd);
 
 }  // namespace

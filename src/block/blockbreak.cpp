@@ -169,6 +169,6 @@ void CKvBlockbreakDlg::breakSelected() {
 
 int CKvBlockBreakCmd::execute() { return CKvBlockbreakDlg().DoModal() == IDOK ? RTNORM : RTCAN; }
 
-ANNOUNCE_COMMAND(CKvBlockBreakCmd);
+REGISTER_COMMAND(CKvBlockBreakCmd);
 
 }  // namespace

@@ -43,6 +43,6 @@ int CKvBlockIconCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvBlockIconCmd);
+REGISTER_COMMAND(CKvBlockIconCmd);
 
 }  // namespace

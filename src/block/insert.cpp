@@ -28,8 +28,8 @@ int CKvInsertCmd::execute() {
   return runInsertDialog();
 }
 
-ANNOUNCE_COMMAND(CKvDDInsertCmd);
-ANNOUNCE_COMMAND(CKvInsertCmd);
+REGISTER_COMMAND(CKvDDInsertCmd);
+REGISTER_COMMAND(CKvInsertCmd);
 
 // Service for other modules.
 bool insertBlockInteractive(const OdString& nameOrFile, bool isFile) {
@@ -38,6 +38,6 @@ bool insertBlockInteractive(const OdString& nameOrFile, bool isFile) {
   return isFile ? runInsertDialog(withoutExtension(fileName(nameOrFile)), nameOrFile) == RTNORM
                 : runInsertDialog(nameOrFile) == RTNORM;
 }
-ANNOUNCE(insertBlockInteractive);
+REGISTER(insertBlockInteractive);
 
 }  // namespace

@@ -223,4 +223,4 @@ HostStatus CKvSubInsertCmd::insertBlockById(OdDbObjectId id, bool explode) {
   return insertion.dragInsert(id, explode, block->blockScaling() == 1 && wanted_ != kAnnotativeBlocks);
 }
 
-ANNOUNCE_COMMAND(CKvSubInsertCmd);
+REGISTER_COMMAND(CKvSubInsertCmd);

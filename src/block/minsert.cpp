@@ -120,6 +120,6 @@ bool CKvMInsertBlockRefJig::askSpacing() {
   return kvedGetDist(nullptr, askColumnSpacing, columnSpacing_) == RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvMInsertCmd);
+REGISTER_COMMAND(CKvMInsertCmd);
 
 }  // namespace

@@ -64,6 +64,6 @@ int CKvWBlockCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvWBlockCmd);
+REGISTER_COMMAND(CKvWBlockCmd);
 
 }  // namespace

@@ -75,6 +75,6 @@ HostStatus CKvSubWblockCmd::chooseOutputFile() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSubWblockCmd);
+REGISTER_COMMAND(CKvSubWblockCmd);
 
 }  // namespace

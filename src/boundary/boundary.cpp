@@ -167,6 +167,6 @@ int CKvBoundaryCmd::execute() {
   return RTNONE;
 }
 
-ANNOUNCE_COMMAND(CKvBoundaryCmd);
+REGISTER_COMMAND(CKvBoundaryCmd);
 
 }  // namespace

@@ -191,6 +191,6 @@ HostStatus CKvSubBoundaryCmd::askObjectType() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSubBoundaryCmd);
+REGISTER_COMMAND(CKvSubBoundaryCmd);
 
 }  // namespace

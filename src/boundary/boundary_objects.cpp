@@ -1,7 +1,7 @@
 #include "boundary/boundary_objects.h"
 
 #include "annotation/hatch.h"
-#include "app/announce.h"
+#include "app/registration.h"
 #include "boundary/loop_geometry.h"
 #include "boundary/loop_nesting.h"
 #include "boundary/picked_loops.h"
@@ -221,4 +221,4 @@ std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool
   std::erase_if(made, [](const BoundaryEntity& one) { return !one.entity; });
   return made;
 }
-ANNOUNCE(createBoundaryFun);
+REGISTER(createBoundaryFun);

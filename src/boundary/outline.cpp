@@ -158,6 +158,6 @@ int CKvOutlineCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvOutlineCmd);
+REGISTER_COMMAND(CKvOutlineCmd);
 
 }  // namespace

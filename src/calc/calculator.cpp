@@ -15,7 +15,7 @@ constexpr Text symbolWithoutValue{51023, L"%s is no known function or variable."
 
 CalContext* current = nullptr;
 
-ANNOUNCE_PART(CalContext);
+REGISTER_PART(CalContext);
 
 }  // namespace
 

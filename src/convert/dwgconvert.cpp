@@ -227,6 +227,6 @@ class CKvDwgConvertCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvDwgConvertCmd);
+REGISTER_COMMAND(CKvDwgConvertCmd);
 
 }  // namespace

@@ -18,6 +18,6 @@ class CKvDataLinkCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvDataLinkCmd);
+REGISTER_COMMAND(CKvDataLinkCmd);
 
 }  // namespace

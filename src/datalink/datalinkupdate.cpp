@@ -94,6 +94,6 @@ int CKvDataLinkUpdateCmd::write() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvDataLinkUpdateCmd);
+REGISTER_COMMAND(CKvDataLinkUpdateCmd);
 
 }  // namespace

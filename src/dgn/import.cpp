@@ -210,7 +210,7 @@ int CKvSubDgnImportCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDgnImportCmd);
-ANNOUNCE_COMMAND(CKvSubDgnImportCmd);
+REGISTER_COMMAND(CKvDgnImportCmd);
+REGISTER_COMMAND(CKvSubDgnImportCmd);
 
 }  // namespace

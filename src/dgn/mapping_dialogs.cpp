@@ -680,6 +680,6 @@ class CKvDGNMappingCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvDGNMappingCmd);
+REGISTER_COMMAND(CKvDGNMappingCmd);
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
-#include "app/announce.h"
+#include "app/registration.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
@@ -142,5 +142,5 @@ static bool recordPointRefOfModules(DimAssocPointRefs& records, int point, int, 
 static bool createAssociativityOfModules(OdDbObjectId dimension, const DimAssocPointRefs& records, bool transSpatial) {
   return createDimAssociativity(dimension, records, transSpatial);
 }
-static const Announcement recorder("recordPickedPointRef", &recordPointRefOfModules);
-static const Announcement creator("createDimAssociativity", &createAssociativityOfModules);
+static const Registration recorder("recordPickedPointRef", &recordPointRefOfModules);
+static const Registration creator("createDimAssociativity", &createAssociativityOfModules);

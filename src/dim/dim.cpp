@@ -111,7 +111,7 @@ void DimensioningMode::undo() {
 
 void DimensioningMode::run(const ModeCommand& mode) {
   if (mode.isMarked) mark();
-  const std::unique_ptr<RxCommand> command = announced<Maker<RxCommand>>(mode.commandClass)();
+  const std::unique_ptr<RxCommand> command = findRegistered<Maker<RxCommand>>(mode.commandClass)();
   auto* dimensioning = dynamic_cast<CKvDimRxCommand*>(command.get());
   if (dimensioning && mode.code != ownCode) {
     dimensioning->setDimTypeCode(mode.code);
@@ -194,7 +194,7 @@ struct CKvDimCmd final : DimensioningMode {
   }
 };
 
-ANNOUNCE_COMMAND(CKvDim1Cmd);
-ANNOUNCE_COMMAND(CKvDimCmd);
+REGISTER_COMMAND(CKvDim1Cmd);
+REGISTER_COMMAND(CKvDimCmd);
 
 }  // namespace

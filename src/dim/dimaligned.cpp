@@ -47,6 +47,6 @@ int CKvDimalignedCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimalignedCmd);
+REGISTER_COMMAND(CKvDimalignedCmd);
 
 }  // namespace

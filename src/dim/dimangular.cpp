@@ -195,6 +195,6 @@ HostStatus CKvDimangularCmd::drag(OdGePoint3d vertex) {
   return answer == KvEdJig::kCancel ? RTCAN : RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimangularCmd);
+REGISTER_COMMAND(CKvDimangularCmd);
 
 }  // namespace

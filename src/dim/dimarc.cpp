@@ -124,6 +124,6 @@ int CKvDimarcCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimarcCmd);
+REGISTER_COMMAND(CKvDimarcCmd);
 
 }  // namespace

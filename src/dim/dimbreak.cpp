@@ -300,6 +300,6 @@ int CKvDimBreakCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimBreakCmd);
+REGISTER_COMMAND(CKvDimBreakCmd);
 
 }  // namespace

@@ -63,6 +63,6 @@ int CKvDimcenterCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimcenterCmd);
+REGISTER_COMMAND(CKvDimcenterCmd);
 
 }  // namespace

@@ -316,7 +316,7 @@ struct CKvDimContinueCmd final : DimensionChain {
 struct CKvDimbaselineCmd final : DimensionChain {
   CKvDimbaselineCmd() : DimensionChain(true) {}
 };
-ANNOUNCE_COMMAND(CKvDimContinueCmd);
-ANNOUNCE_COMMAND(CKvDimbaselineCmd);
+REGISTER_COMMAND(CKvDimContinueCmd);
+REGISTER_COMMAND(CKvDimbaselineCmd);
 
 }  // namespace

@@ -35,6 +35,6 @@ int KvDimdisassociate::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(KvDimdisassociate);
+REGISTER_COMMAND(KvDimdisassociate);
 
 }  // namespace

@@ -107,7 +107,7 @@ int CKvDimEditCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimEditCmd);
+REGISTER_COMMAND(CKvDimEditCmd);
 
 // ---- DIMTEDIT
 
@@ -172,6 +172,6 @@ int CKvDimteditCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimteditCmd);
+REGISTER_COMMAND(CKvDimteditCmd);
 
 }  // namespace

@@ -63,7 +63,7 @@ struct CKvAiDimFliParrowCmd final : RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvAiDimFliParrowCmd);
+REGISTER_COMMAND(CKvAiDimFliParrowCmd);
 
 // ---- AIDIMPREC
 
@@ -91,7 +91,7 @@ struct CKvAiDimPrecCmd final : RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvAiDimPrecCmd);
+REGISTER_COMMAND(CKvAiDimPrecCmd);
 
 // ---- AIDIMTEXTMOVE
 
@@ -115,6 +115,6 @@ struct CKvAiDimTextMoveCmd final : RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvAiDimTextMoveCmd);
+REGISTER_COMMAND(CKvAiDimTextMoveCmd);
 
 }  // namespace

@@ -113,6 +113,6 @@ int CKvDimJogged::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimJogged);
+REGISTER_COMMAND(CKvDimJogged);
 
 }  // namespace

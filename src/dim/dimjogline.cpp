@@ -100,6 +100,6 @@ int CKvDimJogLineCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimJogLineCmd);
+REGISTER_COMMAND(CKvDimJogLineCmd);
 
 }  // namespace

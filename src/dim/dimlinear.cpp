@@ -139,6 +139,6 @@ int CKvDimlinearCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimlinearCmd);
+REGISTER_COMMAND(CKvDimlinearCmd);
 
 }  // namespace

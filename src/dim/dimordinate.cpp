@@ -63,6 +63,6 @@ int CKvDimOrdinateCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimOrdinateCmd);
+REGISTER_COMMAND(CKvDimOrdinateCmd);
 
 }  // namespace

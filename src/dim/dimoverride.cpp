@@ -154,6 +154,6 @@ int CKvDimOverRideCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimOverRideCmd);
+REGISTER_COMMAND(CKvDimOverRideCmd);
 
 }  // namespace

@@ -84,7 +84,7 @@ int RoundDimensionCmd<Dimension>::execute() {
 
 struct CKvDimRadius final : RoundDimensionCmd<OdDbRadialDimension> {};
 struct CKvDimDiameterCmd final : RoundDimensionCmd<OdDbDiametricDimension> {};
-ANNOUNCE_COMMAND(CKvDimRadius);
-ANNOUNCE_COMMAND(CKvDimDiameterCmd);
+REGISTER_COMMAND(CKvDimRadius);
+REGISTER_COMMAND(CKvDimDiameterCmd);
 
 }  // namespace

@@ -172,6 +172,6 @@ int CKvDimSpaceCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDimSpaceCmd);
+REGISTER_COMMAND(CKvDimSpaceCmd);
 
 }  // namespace

@@ -114,6 +114,6 @@ int CKvSubDiminspectCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSubDiminspectCmd);
+REGISTER_COMMAND(CKvSubDiminspectCmd);
 
 }  // namespace

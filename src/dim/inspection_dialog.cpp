@@ -148,6 +148,6 @@ struct CKvDiminspectCmd final : RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvDiminspectCmd);
+REGISTER_COMMAND(CKvDiminspectCmd);
 
 }  // namespace

@@ -192,6 +192,6 @@ int CKvAiDimStyleCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvAiDimStyleCmd);
+REGISTER_COMMAND(CKvAiDimStyleCmd);
 
 }  // namespace

@@ -336,6 +336,6 @@ int CKvSubDimstyleCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvSubDimstyleCmd);
+REGISTER_COMMAND(CKvSubDimstyleCmd);
 
 }  // namespace

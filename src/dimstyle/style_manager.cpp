@@ -414,6 +414,6 @@ struct CKvDimstyleCmd final : RxCommand {
     return CKvDimstyleMainDlg().DoModal() == IDOK ? RTNORM : RTCAN;
   }
 };
-ANNOUNCE_COMMAND(CKvDimstyleCmd);
+REGISTER_COMMAND(CKvDimstyleCmd);
 
 }  // namespace

@@ -115,6 +115,6 @@ void _3DPolyCmd::finish(bool close) {
   setLastEntityPoint(end, way.normal(), LastDrawn::kLine, true);
 }
 
-ANNOUNCE_COMMAND(_3DPolyCmd);
+REGISTER_COMMAND(_3DPolyCmd);
 
 }  // namespace

@@ -306,6 +306,6 @@ OdDbObjectId CKvCircleCmd::add(std::unique_ptr<OdDbCircle> circle) {
   return appendEntityToCurrentSpace(std::move(circle));
 }
 
-ANNOUNCE_COMMAND(CKvCircleCmd);
+REGISTER_COMMAND(CKvCircleCmd);
 
 }  // namespace

@@ -95,6 +95,6 @@ int CKvDonutCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvDonutCmd);
+REGISTER_COMMAND(CKvDonutCmd);
 
 }  // namespace

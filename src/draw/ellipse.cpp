@@ -156,6 +156,6 @@ HostStatus CKvEllipseCmd::createEntity() {
   return appendEntityToCurrentSpace(std::move(entity)).isNull() ? RTERROR : RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvEllipseCmd);
+REGISTER_COMMAND(CKvEllipseCmd);
 
 }  // namespace

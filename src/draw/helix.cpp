@@ -278,6 +278,6 @@ void CKvHelixCmd::askDirection() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvHelixCmd);
+REGISTER_COMMAND(CKvHelixCmd);
 
 }  // namespace

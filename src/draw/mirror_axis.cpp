@@ -50,6 +50,6 @@ class CKvPickMirrDrawAxis final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvPickMirrDrawAxis);
+REGISTER_COMMAND(CKvPickMirrDrawAxis);
 
 }  // namespace

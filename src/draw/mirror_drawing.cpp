@@ -127,10 +127,10 @@ class MirrorDrawing final : public ModulePart, OdEditorReactor, KvApDocManagerRe
   std::map<const OdDbDatabase*, std::unique_ptr<MirrDrawMgr>> mirrors_;
 };
 
-ANNOUNCE_PART(MirrorDrawing);
+REGISTER_PART(MirrorDrawing);
 
 struct CKvMirDrawSerivceImpl final : CLmMirrDrawSerivce {};
-ANNOUNCE_CLASS(CKvMirDrawSerivceImpl, CLmUnknown);
+REGISTER_CLASS(CKvMirDrawSerivceImpl, CLmUnknown);
 
 }  // namespace
 

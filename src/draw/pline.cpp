@@ -235,6 +235,6 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
 class CKvPlineCmd final : public RxCommand {
   int execute() override { return CKvPlinePlineJig().run(); }
 };
-ANNOUNCE_COMMAND(CKvPlineCmd);
+REGISTER_COMMAND(CKvPlineCmd);
 
 }  // namespace

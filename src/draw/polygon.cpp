@@ -187,6 +187,6 @@ HostStatus CKvPolygonCmd::drawAround(int sides, const UcsPoint& center) {
   return jig.drag() == KvEdJig::kNormal ? append(jig.takePolygon()) : RTCAN;
 }
 
-ANNOUNCE_COMMAND(CKvPolygonCmd);
+REGISTER_COMMAND(CKvPolygonCmd);
 
 }  // namespace

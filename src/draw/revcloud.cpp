@@ -315,6 +315,6 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
   return true;
 }
 
-ANNOUNCE_COMMAND(CKvRevcloud_Cmd);
+REGISTER_COMMAND(CKvRevcloud_Cmd);
 
 }  // namespace

@@ -353,6 +353,6 @@ void CKvSketchCmd::record() {
   kind == 0 ? kvutPrintf(linesRecorded, edges) : kvutPrintf(polylinesRecorded, objects, edges);
 }
 
-ANNOUNCE_COMMAND(CKvSketchCmd);
+REGISTER_COMMAND(CKvSketchCmd);
 
 }  // namespace

@@ -97,6 +97,6 @@ int CKvSolidCmd::askCorners() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvSolidCmd);
+REGISTER_COMMAND(CKvSolidCmd);
 
 }  // namespace

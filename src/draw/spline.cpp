@@ -243,6 +243,6 @@ void SPlineCmd::convertPolylines() {
   kvutPrintf(someNotConverted, refused);
 }
 
-ANNOUNCE_COMMAND(SPlineCmd);
+REGISTER_COMMAND(SPlineCmd);
 
 }  // namespace

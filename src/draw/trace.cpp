@@ -152,6 +152,6 @@ int CKvTraceCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvTraceCmd);
+REGISTER_COMMAND(CKvTraceCmd);
 
 }  // namespace

@@ -205,7 +205,7 @@ void CKvWipeoutCmd::askAccuracy() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvWipeoutCmd);
+REGISTER_COMMAND(CKvWipeoutCmd);
 
 }  // namespace
 

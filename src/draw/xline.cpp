@@ -338,6 +338,6 @@ HostStatus CKvXlineCmd::offsetThrough() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvXlineCmd);
+REGISTER_COMMAND(CKvXlineCmd);
 
 }  // namespace

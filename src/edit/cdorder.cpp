@@ -229,6 +229,6 @@ int CKvCdOrderCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvCdOrderCmd);
+REGISTER_COMMAND(CKvCdOrderCmd);
 
 }  // namespace

@@ -132,8 +132,8 @@ int CKvChpropCmd::execute() {
   return changeProperties(objects.ids());
 }
 
-ANNOUNCE_COMMAND(CKvChangeCmd);
-ANNOUNCE_COMMAND(CKvChpropCmd);
+REGISTER_COMMAND(CKvChangeCmd);
+REGISTER_COMMAND(CKvChpropCmd);
 
 }  // namespace
 

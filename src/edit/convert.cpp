@@ -118,6 +118,6 @@ int CKvConvertCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvConvertCmd);
+REGISTER_COMMAND(CKvConvertCmd);
 
 }  // namespace

@@ -45,6 +45,6 @@ int CKvConvertPolyCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvConvertPolyCmd);
+REGISTER_COMMAND(CKvConvertPolyCmd);
 
 }  // namespace

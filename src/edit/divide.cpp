@@ -71,6 +71,6 @@ int CKvDivideCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvDivideCmd);
+REGISTER_COMMAND(CKvDivideCmd);
 
 }  // namespace

@@ -71,6 +71,6 @@ int CKvDrawOrderCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvDrawOrderCmd);
+REGISTER_COMMAND(CKvDrawOrderCmd);
 
 }  // namespace

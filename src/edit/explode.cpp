@@ -324,5 +324,5 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
 }
 
 namespace {
-ANNOUNCE_COMMAND(CKvExplodeCmd);
+REGISTER_COMMAND(CKvExplodeCmd);
 }

@@ -84,6 +84,6 @@ int CKvMeasureCmdImpl::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvMeasureCmdImpl);
+REGISTER_COMMAND(CKvMeasureCmdImpl);
 
 }  // namespace

@@ -285,6 +285,6 @@ bool tarnOffsetCmd::add(const OdDbCurve& source, OdDbCurveArray curves) {
   return true;
 }
 
-ANNOUNCE_COMMAND(tarnOffsetCmd);
+REGISTER_COMMAND(tarnOffsetCmd);
 
 }  // namespace

@@ -289,5 +289,5 @@ HostStatus CKvPeditCmd::perform(const OdString& option) {
 }
 
 namespace {
-ANNOUNCE_COMMAND(CKvPeditCmd);
+REGISTER_COMMAND(CKvPeditCmd);
 }

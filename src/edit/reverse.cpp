@@ -33,7 +33,7 @@ int CKvReverseCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvReverseCmd);
+REGISTER_COMMAND(CKvReverseCmd);
 
 }  // namespace
 

@@ -148,5 +148,5 @@ HostStatus CKvSplineditCmd::toPolyline() {
 }
 
 namespace {
-ANNOUNCE_COMMAND(CKvSplineditCmd);
+REGISTER_COMMAND(CKvSplineditCmd);
 }

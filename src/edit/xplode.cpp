@@ -304,6 +304,6 @@ void CKvXplodeCmd::report() const {
   kvedPrompt(plainly);
 }
 
-ANNOUNCE_COMMAND(CKvXplodeCmd);
+REGISTER_COMMAND(CKvXplodeCmd);
 
 }  // namespace

@@ -41,8 +41,8 @@ class CKvAcisoutCmd final : public RxCommand {
   int execute() override { return exportBodies({}); }
 };
 
-ANNOUNCE_COMMAND(CKvAcisinCmd);
-ANNOUNCE_COMMAND(CKvAcisoutCmd);
+REGISTER_COMMAND(CKvAcisinCmd);
+REGISTER_COMMAND(CKvAcisoutCmd);
 
 }  // namespace
 

@@ -220,6 +220,6 @@ HostStatus CKvExportCmd::askFileName() {
   return askToReplace(path_) == RTNORM ? RTNORM : RTCAN;
 }
 
-ANNOUNCE_COMMAND(CKvExportCmd);
+REGISTER_COMMAND(CKvExportCmd);
 
 }  // namespace

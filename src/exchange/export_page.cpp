@@ -72,9 +72,9 @@ class CKvDWFFormatCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(ExportPdfCmd);
-ANNOUNCE_COMMAND(ExportDwfCmd);
-ANNOUNCE_COMMAND(ExportDwfxCmd);
-ANNOUNCE_COMMAND(CKvDWFFormatCmd);
+REGISTER_COMMAND(ExportPdfCmd);
+REGISTER_COMMAND(ExportDwfCmd);
+REGISTER_COMMAND(ExportDwfxCmd);
+REGISTER_COMMAND(CKvDWFFormatCmd);
 
 }  // namespace

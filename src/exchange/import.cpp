@@ -166,7 +166,7 @@ int CKvImportCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvWMFINCmd);
-ANNOUNCE_COMMAND(CKvImportCmd);
+REGISTER_COMMAND(CKvWMFINCmd);
+REGISTER_COMMAND(CKvImportCmd);
 
 }  // namespace

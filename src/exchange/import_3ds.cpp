@@ -337,7 +337,7 @@ OdGiMaterialMap CKV3dSinCmd::mapOf(const Scene3ds::Material& material, Scene3ds:
   return map;
 }
 
-ANNOUNCE_COMMAND(CKV3dSinCmd);
+REGISTER_COMMAND(CKV3dSinCmd);
 
 }  // namespace
 

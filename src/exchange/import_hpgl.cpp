@@ -236,6 +236,6 @@ int CKvImporthpglCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvImporthpglCmd);
+REGISTER_COMMAND(CKvImporthpglCmd);
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "exchange/metafile_block.h"
 
-#include "app/announce.h"
 #include "app/command_services.h"
+#include "app/registration.h"
 #include "blocks/block_reference.h"
 #include "controls/input_file.h"
 #include "core/memory_budget.h"
@@ -423,7 +423,7 @@ struct CWmfHandler final : CLmWmfHandler {
     return appendEntityToCurrentSpace(std::move(reference));
   }
 };
-ANNOUNCE_CLASS(CWmfHandler, CLmUnknown);
+REGISTER_CLASS(CWmfHandler, CLmUnknown);
 
 }  // namespace
 

@@ -29,9 +29,9 @@ class CKvTifOutCmd final : public RxCommand {
   int execute() override { return exportScreenImage(L"tif"); }
 };
 
-ANNOUNCE_COMMAND(CKvBmpOutCmd);
-ANNOUNCE_COMMAND(CKvJpgOutCmd);
-ANNOUNCE_COMMAND(CKvPngOutCmd);
-ANNOUNCE_COMMAND(CKvTifOutCmd);
+REGISTER_COMMAND(CKvBmpOutCmd);
+REGISTER_COMMAND(CKvJpgOutCmd);
+REGISTER_COMMAND(CKvPngOutCmd);
+REGISTER_COMMAND(CKvTifOutCmd);
 
 }  // namespace

@@ -23,7 +23,7 @@ int CKvWmfOutCmd::execute() {
   return selected.isEmpty() ? RTNORM : writeMetafile(file, selected.ids());
 }
 
-ANNOUNCE_COMMAND(CKvWmfOutCmd);
+REGISTER_COMMAND(CKvWmfOutCmd);
 
 }  // namespace
 

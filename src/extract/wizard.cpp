@@ -102,7 +102,7 @@ int CKvEattextCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvEattextCmd);
+REGISTER_COMMAND(CKvEattextCmd);
 
 }  // namespace
 

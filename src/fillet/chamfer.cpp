@@ -197,6 +197,6 @@ std::vector<std::pair<int, int>> CKvChamferCmd::cornersOf(const OdGiPolyline& sh
   return corners;
 }
 
-ANNOUNCE_COMMAND(CKvChamferCmd);
+REGISTER_COMMAND(CKvChamferCmd);
 
 }  // namespace

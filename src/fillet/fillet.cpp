@@ -152,6 +152,6 @@ std::vector<std::pair<int, int>> CKvFilletCmd::cornersOf(const OdGiPolyline& sha
   return corners;
 }
 
-ANNOUNCE_COMMAND(CKvFilletCmd);
+REGISTER_COMMAND(CKvFilletCmd);
 
 }  // namespace

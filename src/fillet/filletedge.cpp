@@ -130,6 +130,6 @@ int CKvFilletedgeCmd::execute() {
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
 
-ANNOUNCE_COMMAND(CKvFilletedgeCmd);
+REGISTER_COMMAND(CKvFilletedgeCmd);
 
 }  // namespace

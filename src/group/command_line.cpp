@@ -48,7 +48,7 @@ constexpr Keywords options{L"? Order Add Remove Explode REName Selectable Create
 enum Option { kList = 1, kOrder, kAdd, kRemove, kExplode, kRename, kSelectable, kCreate };
 constexpr Keywords orderOptions{L"Reverse"};
 
-ANNOUNCE_COMMAND(CKvSubGroupCmd);
+REGISTER_COMMAND(CKvSubGroupCmd);
 
 }  // namespace
 

@@ -103,6 +103,6 @@ int CKvNewGroupCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvNewGroupCmd);
+REGISTER_COMMAND(CKvNewGroupCmd);
 
 }  // namespace

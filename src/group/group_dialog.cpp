@@ -413,6 +413,6 @@ class CKvGroupCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvGroupCmd);
+REGISTER_COMMAND(CKvGroupCmd);
 
 }  // namespace

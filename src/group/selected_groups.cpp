@@ -25,7 +25,7 @@ class CKvGroupExplodeCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvGroupExplodeCmd);
+REGISTER_COMMAND(CKvGroupExplodeCmd);
 
 class CKvGroupUnNameCmd final : public RxCommand {
   int execute() override {
@@ -38,6 +38,6 @@ class CKvGroupUnNameCmd final : public RxCommand {
     return GroupCore::createGroup(group, false) == eOk ? RTNORM : RTERROR;
   }
 };
-ANNOUNCE_COMMAND(CKvGroupUnNameCmd);
+REGISTER_COMMAND(CKvGroupUnNameCmd);
 
 }  // namespace

@@ -88,6 +88,6 @@ int CKvUngroupCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvUngroupCmd);
+REGISTER_COMMAND(CKvUngroupCmd);
 
 }  // namespace

@@ -31,9 +31,9 @@ class CKvHatchEditCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvHatchCmd);
-ANNOUNCE_COMMAND(CKvBBHatchCmd);
-ANNOUNCE_COMMAND(CKvGradientCmd);
-ANNOUNCE_COMMAND(CKvHatchEditCmd);
+REGISTER_COMMAND(CKvHatchCmd);
+REGISTER_COMMAND(CKvBBHatchCmd);
+REGISTER_COMMAND(CKvGradientCmd);
+REGISTER_COMMAND(CKvHatchEditCmd);
 
 }  // namespace

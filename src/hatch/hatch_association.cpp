@@ -248,6 +248,6 @@ class HatchAssociation final : public ModulePart {
   CHatchAssocReactor reactor_;
 };
 
-ANNOUNCE_PART(HatchAssociation);
+REGISTER_PART(HatchAssociation);
 
 }  // namespace

@@ -144,8 +144,8 @@ class CKvHatchSetOrigincmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvHatchGenerateBoundarycmd);
-ANNOUNCE_COMMAND(CKvHatchSetBoundarycmd);
-ANNOUNCE_COMMAND(CKvHatchSetOrigincmd);
+REGISTER_COMMAND(CKvHatchGenerateBoundarycmd);
+REGISTER_COMMAND(CKvHatchSetBoundarycmd);
+REGISTER_COMMAND(CKvHatchSetOrigincmd);
 
 }  // namespace

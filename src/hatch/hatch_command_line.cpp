@@ -438,8 +438,8 @@ class CKvSubHatchCmd final : public RxCommand {
   int execute() override { return HatchRun().run(), RTNORM; }
 };
 
-ANNOUNCE_COMMAND(CKvBHatchCmd);
-ANNOUNCE_COMMAND(CKvSubHatchCmd);
+REGISTER_COMMAND(CKvBHatchCmd);
+REGISTER_COMMAND(CKvSubHatchCmd);
 
 }  // namespace
 

@@ -313,6 +313,6 @@ void CKvSubHatchEditcmd::setTransparency() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvSubHatchEditcmd);
+REGISTER_COMMAND(CKvSubHatchEditcmd);
 
 }  // namespace

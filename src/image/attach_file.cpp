@@ -1,7 +1,7 @@
 #include "image/attach_file.h"
 
-#include "app/announce.h"
 #include "app/command.h"
+#include "app/registration.h"
 #include "controls/command_file_dialog.h"
 #include "controls/message_dialog.h"
 #include "core/displayed_path.h"
@@ -68,8 +68,8 @@ OdString kindOf(const OdString& path) {
 bool attachFile(const OdString& path) {
   const OdString kind = kindOf(path);
   using Attach = bool(const OdString&);  // these functions are in folders that depend on this one
-  return kind == L"PDF"     ? announced<Attach>("attachPdfUnderlay")(path)
-         : kind == L"DGN"   ? announced<Attach>("attachDgnUnderlay")(path)
+  return kind == L"PDF"     ? findRegistered<Attach>("attachPdfUnderlay")(path)
+         : kind == L"DGN"   ? findRegistered<Attach>("attachDgnUnderlay")(path)
          : kind == L"DWG"   ? attachDwgReferenceFile(path) != RTERROR
          : kind == L"IMAGE" ? attachImageFile(path)
                             : false;
@@ -180,6 +180,6 @@ namespace {
 class CKvAttachCmd final : public RxCommand {
   int execute() override { return chooseAndAttachFile(AttachKind::kAny, shortVariable(L"FILEDIA") != 0), 0; }
 };
-ANNOUNCE_COMMAND(CKvAttachCmd);
+REGISTER_COMMAND(CKvAttachCmd);
 
 }  // namespace

@@ -29,7 +29,7 @@ constexpr Adjustment adjustments[] = {
 class CKvSubImageadjustCmd final : public RxCommand {
   int execute() override { return askImageAdjustment(); }
 };
-ANNOUNCE_COMMAND(CKvSubImageadjustCmd);
+REGISTER_COMMAND(CKvSubImageadjustCmd);
 
 HostStatus askPercent(const OdString& prompt, int& percent) {
   for (;;) {

@@ -122,6 +122,6 @@ int CKvImageadjustCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvImageadjustCmd);
+REGISTER_COMMAND(CKvImageadjustCmd);
 
 }  // namespace

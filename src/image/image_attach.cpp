@@ -53,6 +53,6 @@ void CKvImageAttachCmd::typeFile() const {
   }
 }
 
-ANNOUNCE_COMMAND(CKvImageAttachCmd);
+REGISTER_COMMAND(CKvImageAttachCmd);
 
 }  // namespace

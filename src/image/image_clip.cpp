@@ -211,7 +211,7 @@ HostStatus clipPickedImage(OdDbObjectId image) {
   if (lmutads::isObjLocked(image)) return kvedRefuse(L"\n%s", OdString(isLocked)), RTERROR;
   return ImageClip(image).askWhat();
 }
-ANNOUNCE(clipPickedImage);
+REGISTER(clipPickedImage);
 
 class CKvImageclipCmd final : public RxCommand {
   int execute() override;
@@ -229,6 +229,6 @@ int CKvImageclipCmd::execute() {
   return clipPickedImage(selection[0].id);
 }
 
-ANNOUNCE_COMMAND(CKvImageclipCmd);
+REGISTER_COMMAND(CKvImageclipCmd);
 
 }  // namespace

@@ -311,7 +311,7 @@ HostStatus CKvSubImageCmd::attach() {
   return createAttachedImage({name_, path_, path_, {}, {}, {}});
 }
 
-ANNOUNCE_COMMAND(CKvSubImageCmd);
+REGISTER_COMMAND(CKvSubImageCmd);
 
 class CKvImageCmd final : public RxCommand {
   int execute() override;
@@ -322,6 +322,6 @@ int CKvImageCmd::execute() {
   return isDialogWanted() && kvedCmdLookup(palette) ? kvedCommand(palette) : CKvSubImageCmd().execute();
 }
 
-ANNOUNCE_COMMAND(CKvImageCmd);
+REGISTER_COMMAND(CKvImageCmd);
 
 }  // namespace

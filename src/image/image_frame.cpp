@@ -29,6 +29,6 @@ int CKvImageFrameCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvImageFrameCmd);
+REGISTER_COMMAND(CKvImageFrameCmd);
 
 }  // namespace

@@ -37,6 +37,6 @@ int CKvImagequalityCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvImagequalityCmd);
+REGISTER_COMMAND(CKvImagequalityCmd);
 
 }  // namespace

@@ -38,6 +38,6 @@ int CKvTransparencyCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvTransparencyCmd);
+REGISTER_COMMAND(CKvTransparencyCmd);
 
 }  // namespace

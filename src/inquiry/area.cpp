@@ -303,7 +303,7 @@ void AreaRun::reportTotal() const {
 class CKvAreaCmd final : public RxCommand {
   int execute() override { return measureAreas(AreaTask::kArea); }
 };
-ANNOUNCE_COMMAND(CKvAreaCmd);
+REGISTER_COMMAND(CKvAreaCmd);
 
 }  // namespace
 

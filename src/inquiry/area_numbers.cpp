@@ -49,7 +49,7 @@ class AreaNumbers final : public ModulePart, OdDbDatabaseReactor {
   std::set<OdDbDatabase*> drawings_;
 };
 
-ANNOUNCE_PART(AreaNumbers);
+REGISTER_PART(AreaNumbers);
 
 }  // namespace
 

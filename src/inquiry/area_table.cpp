@@ -347,7 +347,7 @@ void CKvAreaTableCmd::writeList() const {
   }
 }
 
-ANNOUNCE_COMMAND(CKvAreaTableCmd);
+REGISTER_COMMAND(CKvAreaTableCmd);
 
 }  // namespace
 

@@ -36,7 +36,7 @@ class CKvBrowserCmd final : public RxCommand {
     return address.empty() ? RTNONE : launchBrowser(address, openAddress);
   }
 };
-ANNOUNCE_COMMAND(CKvBrowserCmd);
+REGISTER_COMMAND(CKvBrowserCmd);
 
 OdString addressOf(OdDbObjectId id) {
   const auto object = open<OdDbEntity>(id);
@@ -57,6 +57,6 @@ class CKvGotourlCmd final : public RxCommand {
     return RTERROR;
   }
 };
-ANNOUNCE_COMMAND(CKvGotourlCmd);
+REGISTER_COMMAND(CKvGotourlCmd);
 
 }  // namespace

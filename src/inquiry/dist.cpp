@@ -428,7 +428,7 @@ class CKvDistCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"CKvDistCmd"; }
   int execute() override { return measureDistance(); }
 };
-ANNOUNCE_COMMAND(CKvDistCmd);
+REGISTER_COMMAND(CKvDistCmd);
 
 }  // namespace
 

@@ -151,6 +151,6 @@ class CKvDwgPropsCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvDwgPropsCmd);
+REGISTER_COMMAND(CKvDwgPropsCmd);
 
 }  // namespace

@@ -18,6 +18,6 @@ class ListCmd final : public RxCommand {
     return status;
   }
 };
-ANNOUNCE_COMMAND(ListCmd);
+REGISTER_COMMAND(ListCmd);
 
 }  // namespace

@@ -371,6 +371,6 @@ HostStatus MassRun::writeReport() const {
 class CKvMasspropCmd final : public RxCommand {
   int execute() override { return MassRun().run(); }
 };
-ANNOUNCE_COMMAND(CKvMasspropCmd);
+REGISTER_COMMAND(CKvMasspropCmd);
 
 }  // namespace

@@ -265,6 +265,6 @@ class CKvMeasuregeomCmd final : public RxCommand {
     }
   }
 };
-ANNOUNCE_COMMAND(CKvMeasuregeomCmd);
+REGISTER_COMMAND(CKvMeasuregeomCmd);
 
 }  // namespace

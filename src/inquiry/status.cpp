@@ -236,6 +236,6 @@ class CKvStatusCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvStatusCmd);
+REGISTER_COMMAND(CKvStatusCmd);
 
 }  // namespace

@@ -148,7 +148,7 @@ class CKvSubCopyToLayerCmd final : public CKvCopyToLayerCmd {
   bool askDestinationLayer(OdString& name) override { return typeDestinationLayer(name); }
 };
 
-ANNOUNCE_COMMAND(CKvCopyToLayerCmd);
-ANNOUNCE_COMMAND(CKvSubCopyToLayerCmd);
+REGISTER_COMMAND(CKvCopyToLayerCmd);
+REGISTER_COMMAND(CKvSubCopyToLayerCmd);
 
 }  // namespace

@@ -70,7 +70,7 @@ int CKvLaymcurCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvLayCurCmd);
-ANNOUNCE_COMMAND(CKvLaymcurCmd);
+REGISTER_COMMAND(CKvLayCurCmd);
+REGISTER_COMMAND(CKvLaymcurCmd);
 
 }  // namespace

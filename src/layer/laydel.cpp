@@ -314,7 +314,7 @@ class CKvLaydelCmd final : public CKvSubLaydelCmd {
   }
 };
 
-ANNOUNCE_COMMAND(CKvSubLaydelCmd);
-ANNOUNCE_COMMAND(CKvLaydelCmd);
+REGISTER_COMMAND(CKvSubLaydelCmd);
+REGISTER_COMMAND(CKvLaydelCmd);
 
 }  // namespace

@@ -89,7 +89,7 @@ int CKvSubLayerCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvSubLayerCmd);
+REGISTER_COMMAND(CKvSubLayerCmd);
 
 }  // namespace
 

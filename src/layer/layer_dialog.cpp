@@ -262,6 +262,6 @@ int LayerCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(LayerCmd);
+REGISTER_COMMAND(LayerCmd);
 
 }  // namespace

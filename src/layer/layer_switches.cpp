@@ -103,9 +103,9 @@ int CKvLayThwCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvLaylckCmd);
-ANNOUNCE_COMMAND(CKvLayUlkCmd);
-ANNOUNCE_COMMAND(CKvLayonCmd);
-ANNOUNCE_COMMAND(CKvLayThwCmd);
+REGISTER_COMMAND(CKvLaylckCmd);
+REGISTER_COMMAND(CKvLayUlkCmd);
+REGISTER_COMMAND(CKvLayonCmd);
+REGISTER_COMMAND(CKvLayThwCmd);
 
 }  // namespace

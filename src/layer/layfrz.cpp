@@ -113,6 +113,6 @@ void CKvLayfrzCmd::undo() {
   lmutads::KvedRegenAll();
 }
 
-ANNOUNCE_COMMAND(CKvLayfrzCmd);
+REGISTER_COMMAND(CKvLayfrzCmd);
 
 }  // namespace

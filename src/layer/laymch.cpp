@@ -81,7 +81,7 @@ class CKvSubLaymchCmd final : public CKvLaymchCmd {
   bool nameTargetLayer(OdString& name) override { return askOrMakeLayer(name); }
 };
 
-ANNOUNCE_COMMAND(CKvLaymchCmd);
-ANNOUNCE_COMMAND(CKvSubLaymchCmd);
+REGISTER_COMMAND(CKvLaymchCmd);
+REGISTER_COMMAND(CKvSubLaymchCmd);
 
 }  // namespace

@@ -315,8 +315,8 @@ class CKvSubLaymrgCmd final : public CKvLaymrgCmd {
   bool atCommandLine() const override { return true; }
 };
 
-ANNOUNCE_COMMAND(CKvLaymrgCmd);
-ANNOUNCE_COMMAND(CKvSubLaymrgCmd);
+REGISTER_COMMAND(CKvLaymrgCmd);
+REGISTER_COMMAND(CKvSubLaymrgCmd);
 
 }  // namespace
 

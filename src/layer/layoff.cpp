@@ -144,6 +144,6 @@ void CKvLayoffCmd::switchOff(OdDbObjectId id) {
   kvutPrintf(turnedOff, name);
 }
 
-ANNOUNCE_COMMAND(CKvLayoffCmd);
+REGISTER_COMMAND(CKvLayoffCmd);
 
 }  // namespace

@@ -113,6 +113,6 @@ void CKvLayvpiCmd::undo() {
   lmutads::KvedRegenAll();
 }
 
-ANNOUNCE_COMMAND(CKvLayvpiCmd);
+REGISTER_COMMAND(CKvLayvpiCmd);
 
 }  // namespace

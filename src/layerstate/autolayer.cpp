@@ -309,6 +309,6 @@ class CKvAutoLayerCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvAutoLayerCmd);
+REGISTER_COMMAND(CKvAutoLayerCmd);
 
 }  // namespace

@@ -160,7 +160,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
   bool takingBack_ = false;
 };
 
-ANNOUNCE_PART(CKvAutoLayerMgr);
+REGISTER_PART(CKvAutoLayerMgr);
 
 }  // namespace
 

@@ -244,7 +244,7 @@ class LayerPrevious final : public ModulePart, KvApDocManagerReactor, OdEditorRe
   int depth_ = 0;
 };
 
-ANNOUNCE_PART(LayerPrevious);
+REGISTER_PART(LayerPrevious);
 
 }  // namespace
 

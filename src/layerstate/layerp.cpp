@@ -52,8 +52,8 @@ class CKvLayerpmodeCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvLayerpCmd);
-ANNOUNCE_COMMAND(CKvLayerpmodeCmd);
+REGISTER_COMMAND(CKvLayerpCmd);
+REGISTER_COMMAND(CKvLayerpmodeCmd);
 
 // (acet-layerp-mode [T or nil]) and (acet-layerp-mark [T or nil]) return the state if called without an argument.
 HostStatus answer(bool yes) {
@@ -78,7 +78,7 @@ HostStatus lispAcetLayerpMark(const OdResBufList& arguments) {
   return answer(type == RTT);
 }
 
-ANNOUNCE(lispAcetLayerpMode);
-ANNOUNCE(lispAcetLayerpMark);
+REGISTER(lispAcetLayerpMode);
+REGISTER(lispAcetLayerpMark);
 
 }  // namespace

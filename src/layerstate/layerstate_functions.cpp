@@ -1,6 +1,6 @@
 // LISP functions for layer states.
-#include "app/announce.h"
 #include "app/lisp_functions.h"
+#include "app/registration.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -176,9 +176,9 @@ HostStatus lispLayerStateAddLayers(const OdResBufList& arguments) {
   return answer(layerStates().setContents(state, contents, current) == eOk);
 }
 
-ANNOUNCE(lispLayerStateGetLastRestored);
-ANNOUNCE(lispLayerStateSave);
-ANNOUNCE(lispLayerStateRename);
-ANNOUNCE(lispLayerStateAddLayers);
+REGISTER(lispLayerStateGetLastRestored);
+REGISTER(lispLayerStateSave);
+REGISTER(lispLayerStateRename);
+REGISTER(lispLayerStateAddLayers);
 
 }  // namespace

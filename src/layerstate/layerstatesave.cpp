@@ -15,7 +15,7 @@ class CKvLayerstateSaveCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvLayerstateSaveCmd);
+REGISTER_COMMAND(CKvLayerstateSaveCmd);
 
 }  // namespace
 

@@ -239,7 +239,7 @@ int CKvLayunisoCmd::execute() {
   return done ? RTNORM : RTERROR;
 }
 
-ANNOUNCE_COMMAND(CKvLayisoCmd);
-ANNOUNCE_COMMAND(CKvLayunisoCmd);
+REGISTER_COMMAND(CKvLayisoCmd);
+REGISTER_COMMAND(CKvLayunisoCmd);
 
 }  // namespace

@@ -566,7 +566,7 @@ class CKvLayTransCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvLayTransCmd);
+REGISTER_COMMAND(CKvLayTransCmd);
 
 // ---- (acet-laytrans file [flags]): applies the layer properties of a file without renaming layers
 
@@ -611,6 +611,6 @@ HostStatus lispAcetLaytrans(const OdResBufList& arguments) {
   return RTNORM;
 }
 
-ANNOUNCE(lispAcetLaytrans);
+REGISTER(lispAcetLaytrans);
 
 }  // namespace

@@ -419,6 +419,6 @@ class CKvLayWalkCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvLayWalkCmd);
+REGISTER_COMMAND(CKvLayWalkCmd);
 
 }  // namespace

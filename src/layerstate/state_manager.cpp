@@ -452,7 +452,7 @@ class CKvLayerstateCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvLayerstateCmd);
+REGISTER_COMMAND(CKvLayerstateCmd);
 
 }  // namespace
 

@@ -292,6 +292,6 @@ bool CKvVPLayerCmd::removeOverrides() const {
   });
 }
 
-ANNOUNCE_COMMAND(CKvVPLayerCmd);
+REGISTER_COMMAND(CKvVPLayerCmd);
 
 }  // namespace

@@ -190,7 +190,7 @@ HostStatus CKvLayoutCmd::list() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvLayoutCmd);
+REGISTER_COMMAND(CKvLayoutCmd);
 
 }  // namespace
 

@@ -60,7 +60,7 @@ class CKvLayoutWizCmd final : public RxCommand {
     return result;
   }
 };
-ANNOUNCE_COMMAND(CKvLayoutWizCmd);
+REGISTER_COMMAND(CKvLayoutWizCmd);
 
 }  // namespace
 

@@ -172,6 +172,6 @@ int CKvLeaderCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvLeaderCmd);
+REGISTER_COMMAND(CKvLeaderCmd);
 
 }  // namespace

@@ -569,6 +569,6 @@ HostStatus CKvMLeaderCmd::chooseAngle(const Text& prompt, const Remembered<doubl
   }
 }
 
-ANNOUNCE_COMMAND(CKvMLeaderCmd);
+REGISTER_COMMAND(CKvMLeaderCmd);
 
 }  // namespace

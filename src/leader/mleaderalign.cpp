@@ -195,6 +195,6 @@ int CKvMLeaderAlignCmd::execute() {
   return run(mode_, false);
 }
 
-ANNOUNCE_COMMAND(CKvMLeaderAlignCmd);
+REGISTER_COMMAND(CKvMLeaderAlignCmd);
 
 }  // namespace

@@ -132,6 +132,6 @@ int CKvMLeaderCollectCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvMLeaderCollectCmd);
+REGISTER_COMMAND(CKvMLeaderCollectCmd);
 
 }  // namespace

@@ -191,6 +191,6 @@ int CKvMLeaderEditCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvMLeaderEditCmd);
+REGISTER_COMMAND(CKvMLeaderEditCmd);
 
 }  // namespace

@@ -290,6 +290,6 @@ struct CKvMLeaderStyleCmd final : RxCommand {
     return CKvMleaderStyleMainDlg().DoModal(), RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvMLeaderStyleCmd);
+REGISTER_COMMAND(CKvMLeaderStyleCmd);
 
 }  // namespace

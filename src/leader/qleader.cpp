@@ -165,6 +165,6 @@ int CKvQleaderCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvQleaderCmd);
+REGISTER_COMMAND(CKvQleaderCmd);
 
 }  // namespace

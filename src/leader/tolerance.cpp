@@ -38,6 +38,6 @@ int ToleranceCmd::execute() {
   return added ? RTNORM : RTERROR;
 }
 
-ANNOUNCE_COMMAND(ToleranceCmd);
+REGISTER_COMMAND(ToleranceCmd);
 
 }  // namespace

@@ -2,7 +2,7 @@
 #include <span>
 
 #include "annotation/feature_control_frame.h"
-#include "app/announce.h"
+#include "app/registration.h"
 #include "core/translation.h"
 #include "editor/output.h"
 #include "leader/leader_annotation.h"
@@ -147,4 +147,4 @@ bool editToleranceInteractive(OdDbFcf* tolerance) {
   tolerance->setText(dialog.text());
   return true;
 }
-ANNOUNCE(editToleranceInteractive);
+REGISTER(editToleranceInteractive);

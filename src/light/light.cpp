@@ -57,6 +57,6 @@ int CKvLightCmd::execute() {
   return RTERROR;
 }
 
-ANNOUNCE_COMMAND(CKvLightCmd);
+REGISTER_COMMAND(CKvLightCmd);
 
 }  // namespace

@@ -282,12 +282,12 @@ HostStatus CKvDistantLightCmd::promptPhotometricIntensity() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvPointLightCmd);
-ANNOUNCE_COMMAND(CKvSpotLightCmd);
-ANNOUNCE_COMMAND(CKvWebLightCmd);
-ANNOUNCE_COMMAND(CKvTargetPointCmd);
-ANNOUNCE_COMMAND(CKvFreeSpotCmd);
-ANNOUNCE_COMMAND(CKvFreeWebCmd);
-ANNOUNCE_COMMAND(CKvDistantLightCmd);
+REGISTER_COMMAND(CKvPointLightCmd);
+REGISTER_COMMAND(CKvSpotLightCmd);
+REGISTER_COMMAND(CKvWebLightCmd);
+REGISTER_COMMAND(CKvTargetPointCmd);
+REGISTER_COMMAND(CKvFreeSpotCmd);
+REGISTER_COMMAND(CKvFreeWebCmd);
+REGISTER_COMMAND(CKvDistantLightCmd);
 
 }  // namespace

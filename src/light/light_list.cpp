@@ -282,7 +282,7 @@ void CKvLightList::setGlyph(int display) {
     light->setGlyphDisplay(display);
 }
 
-ANNOUNCE_CLASS(CKvLightList, CKvRxPaletteSet);
+REGISTER_CLASS(CKvLightList, CKvRxPaletteSet);
 
 class CKvLightListCmd final : public RxCommand {
   int execute() override {
@@ -300,7 +300,7 @@ class CKvLightListCloseCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvLightListCmd);
-ANNOUNCE_COMMAND(CKvLightListCloseCmd);
+REGISTER_COMMAND(CKvLightListCmd);
+REGISTER_COMMAND(CKvLightListCloseCmd);
 
 }  // namespace

@@ -297,7 +297,7 @@ class CKVLineTypeCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvSubLintTypeCmd);
-ANNOUNCE_COMMAND(CKVLineTypeCmd);
+REGISTER_COMMAND(CKvSubLintTypeCmd);
+REGISTER_COMMAND(CKVLineTypeCmd);
 
 }  // namespace

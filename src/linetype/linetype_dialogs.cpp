@@ -315,7 +315,7 @@ class LinetypeChooser final : public ModulePart {
   LinetypeChooser() { chooseLinetype = letUserChoose; }
   ~LinetypeChooser() override { chooseLinetype = nullptr; }
 };
-ANNOUNCE_PART(LinetypeChooser);
+REGISTER_PART(LinetypeChooser);
 
 }  // namespace
 

@@ -22,6 +22,6 @@ int CKvLTScaleCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvLTScaleCmd);
+REGISTER_COMMAND(CKvLTScaleCmd);
 
 }  // namespace

@@ -74,7 +74,7 @@ class CKvLWeightCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvSubLWeight);
-ANNOUNCE_COMMAND(CKvLWeightCmd);
+REGISTER_COMMAND(CKvSubLWeight);
+REGISTER_COMMAND(CKvLWeightCmd);
 
 }  // namespace

@@ -184,6 +184,6 @@ int CKvMkshapeCmd::execute() {
   return loadShapeFile(path) ? RTNORM : RTERROR;
 }
 
-ANNOUNCE_COMMAND(CKvMkshapeCmd);
+REGISTER_COMMAND(CKvMkshapeCmd);
 
 }  // namespace

@@ -148,6 +148,6 @@ int CKvShapeCmd::execute() {
   return RTCAN;
 }
 
-ANNOUNCE_COMMAND(CKvShapeCmd);
+REGISTER_COMMAND(CKvShapeCmd);
 
 }  // namespace

@@ -58,6 +58,6 @@ bool CKv3dFaceCmd::makeFace() {
   return true;
 }
 
-ANNOUNCE_COMMAND(CKv3dFaceCmd);
+REGISTER_COMMAND(CKv3dFaceCmd);
 
 }  // namespace

@@ -34,6 +34,6 @@ int CKv3DMeshCmd::execute() {
   return appendEntityToCurrentSpace(std::move(mesh)).isNull() ? RTCAN : RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKv3DMeshCmd);
+REGISTER_COMMAND(CKv3DMeshCmd);
 
 }  // namespace

@@ -150,6 +150,6 @@ bool CKvPFaceCmd::askFaceColor() {
   return true;
 }
 
-ANNOUNCE_COMMAND(CKvPFaceCmd);
+REGISTER_COMMAND(CKvPFaceCmd);
 
 }  // namespace

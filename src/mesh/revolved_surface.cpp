@@ -109,6 +109,6 @@ int CKvRevsurfCmd::execute() {
   return addSurfaceMesh(rows, curve.isClosed(), isWhole);
 }
 
-ANNOUNCE_COMMAND(CKvRevsurfCmd);
+REGISTER_COMMAND(CKvRevsurfCmd);
 
 }  // namespace

@@ -150,6 +150,6 @@ int RulesurfCmd::execute() {
   return addSurfaceMesh({rowOf(first), rowOf(second)}, isClosed[0] || isClosed[1]);
 }
 
-ANNOUNCE_COMMAND(RulesurfCmd);
+REGISTER_COMMAND(RulesurfCmd);
 
 }  // namespace

@@ -154,6 +154,6 @@ void CKvMleditCmd::apply(int tool, const Pick& first, const Pick& second) {
   line.store(*object);
 }
 
-ANNOUNCE_COMMAND(CKvMleditCmd);
+REGISTER_COMMAND(CKvMleditCmd);
 
 }  // namespace

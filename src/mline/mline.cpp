@@ -155,6 +155,6 @@ int CKvMLineCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvMLineCmd);
+REGISTER_COMMAND(CKvMLineCmd);
 
 }  // namespace

@@ -373,6 +373,6 @@ class CKvMLStyleCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvMLStyleCmd);
+REGISTER_COMMAND(CKvMLStyleCmd);
 
 }  // namespace

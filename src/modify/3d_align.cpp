@@ -131,6 +131,6 @@ HostStatus CKv3DAlignCmd::askDestinations() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKv3DAlignCmd);
+REGISTER_COMMAND(CKv3DAlignCmd);
 
 }  // namespace

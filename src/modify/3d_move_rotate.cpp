@@ -176,7 +176,7 @@ HostStatus CKv3dRotateCmd::askTurn(const SelectionSet& selection, const OdGePoin
   }
 }
 
-ANNOUNCE_COMMAND(CKv3dMoveCmd);
-ANNOUNCE_COMMAND(CKv3dRotateCmd);
+REGISTER_COMMAND(CKv3dMoveCmd);
+REGISTER_COMMAND(CKv3dRotateCmd);
 
 }  // namespace

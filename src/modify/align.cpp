@@ -127,6 +127,6 @@ int CKvAlignCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvAlignCmd);
+REGISTER_COMMAND(CKvAlignCmd);
 
 }  // namespace

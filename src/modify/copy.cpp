@@ -346,7 +346,7 @@ void CKvCopyCmd::copyTo(const OdGePoint3dArray& places, const OdGePoint3d& base)
   }
 }
 
-ANNOUNCE_COMMAND(CKvCopyCmd);
+REGISTER_COMMAND(CKvCopyCmd);
 
 class CLmDeepCloneEntityImpl final : public CLmDeepCloneEntity {
   bool deepClone(OdDbObjectId owner, const SelectionSet& objects, const OdGeMatrix3d& matrix) override {
@@ -354,7 +354,7 @@ class CLmDeepCloneEntityImpl final : public CLmDeepCloneEntity {
     return RxSelectSet(objects).deepClone(owner, copies, matrix) == eOk;
   }
 };
-ANNOUNCE_CLASS(CLmDeepCloneEntityImpl, CLmUnknown);
+REGISTER_CLASS(CLmDeepCloneEntityImpl, CLmUnknown);
 
 }  // namespace
 

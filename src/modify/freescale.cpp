@@ -185,6 +185,6 @@ HostStatus CKvFreeScaleCmd::scaleBetweenFrames() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvFreeScaleCmd);
+REGISTER_COMMAND(CKvFreeScaleCmd);
 
 }  // namespace

@@ -165,6 +165,6 @@ int CKvMirrorCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvMirrorCmd);
+REGISTER_COMMAND(CKvMirrorCmd);
 
 }  // namespace

@@ -165,6 +165,6 @@ int Mirror3dCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(Mirror3dCmd);
+REGISTER_COMMAND(Mirror3dCmd);
 
 }  // namespace

@@ -19,7 +19,7 @@ constexpr Text askBaseOnly{23097, L"\nSpecify base point: "};
 constexpr Keywords displacementOption{L"Displacement"};
 constexpr Remembered<OdGeVector3d> lastDisplacement(L"sMoveData");  // WCS
 
-ANNOUNCE_COMMAND(CKvMoveCmd);
+REGISTER_COMMAND(CKvMoveCmd);
 
 }  // namespace
 

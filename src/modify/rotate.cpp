@@ -272,7 +272,7 @@ void CKvRotateCmd::copyToFill() {
   for (int i = 1; i < items; ++i) rotate(i * step, true);
 }
 
-ANNOUNCE_COMMAND(CKvRotateCmd);
+REGISTER_COMMAND(CKvRotateCmd);
 
 }  // namespace
 

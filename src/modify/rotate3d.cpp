@@ -190,6 +190,6 @@ int CKvRotate3dCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvRotate3dCmd);
+REGISTER_COMMAND(CKvRotate3dCmd);
 
 }  // namespace

@@ -193,7 +193,7 @@ void CKvScaleCmd::scale(const OdGeMatrix3d& matrix) {
   views.restore();
 }
 
-ANNOUNCE_COMMAND(CKvScaleCmd);
+REGISTER_COMMAND(CKvScaleCmd);
 
 }  // namespace
 

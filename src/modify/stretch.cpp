@@ -268,6 +268,6 @@ void kvrxStretchCmd::stretch(const OdGeVector3d& offset) {
   }
 }
 
-ANNOUNCE_COMMAND(kvrxStretchCmd);
+REGISTER_COMMAND(kvrxStretchCmd);
 
 }  // namespace

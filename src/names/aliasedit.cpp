@@ -264,4 +264,4 @@ class CKvAliaseditCmd final : public RxCommand {
 };
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvAliaseditCmd);
+REGISTER_COMMAND(CKvAliaseditCmd);

@@ -260,6 +260,6 @@ class renameCmdWithDlg final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(renameCmdWithDlg);
+REGISTER_COMMAND(renameCmdWithDlg);
 
 }  // namespace

@@ -90,7 +90,7 @@ HostStatus askNewName(const RenamableKind& kind, const OdString& oldName, const 
 class renameCmd final : public RxCommand {
   int execute() override { return renameAtCommandLine(); }
 };
-ANNOUNCE_COMMAND(renameCmd);
+REGISTER_COMMAND(renameCmd);
 
 }  // namespace
 

@@ -29,6 +29,6 @@ class CurrentPlotStyle final : public ModulePart {
   ~CurrentPlotStyle() override { computeVariable(variable, nullptr, nullptr); }
 };
 
-ANNOUNCE_PART(CurrentPlotStyle);
+REGISTER_PART(CurrentPlotStyle);
 
 }  // namespace

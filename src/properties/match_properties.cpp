@@ -175,7 +175,7 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
   if (locked > 1) kvutPrintf(countOnLockedLayer, locked);
 }
 
-ANNOUNCE_COMMAND(CKvMatchPropCmd);
-ANNOUNCE_COMMAND(CKvPaintPropCmd);
+REGISTER_COMMAND(CKvMatchPropCmd);
+REGISTER_COMMAND(CKvPaintPropCmd);
 
 }  // namespace

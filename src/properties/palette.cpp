@@ -2,8 +2,8 @@
 
 #include "annotation/hatch.h"
 #include "annotation/multileader.h"
-#include "app/announce.h"
 #include "app/modeless_change.h"
+#include "app/registration.h"
 #include "block/standard_blocks.h"
 #include "block/user_block_dialog.h"
 #include "blocks/attribute.h"
@@ -836,4 +836,4 @@ void CKvPropertiesPaletteSet::givePoint(const ObjectProperty* own, const OdGePoi
   refreshNeeded_ = true;
 }
 
-ANNOUNCE_CLASS(CKvPropertiesPaletteSet, CKvRxPaletteSet);
+REGISTER_CLASS(CKvPropertiesPaletteSet, CKvRxPaletteSet);

@@ -82,9 +82,9 @@ class CKvPEditMtextCmd final : public RxCommand {
   bool isAnyEdited_ = false;
 };
 
-ANNOUNCE_COMMAND(CKvPropertiesCmd);
-ANNOUNCE_COMMAND(CKvPropertiesCloseCmd);
-ANNOUNCE_COMMAND(CKvPGetPointCmd);
-ANNOUNCE_COMMAND(CKvPEditMtextCmd);
+REGISTER_COMMAND(CKvPropertiesCmd);
+REGISTER_COMMAND(CKvPropertiesCloseCmd);
+REGISTER_COMMAND(CKvPGetPointCmd);
+REGISTER_COMMAND(CKvPEditMtextCmd);
 
 }  // namespace

@@ -110,7 +110,7 @@ class PropertyRows final : public ModulePart {
   COPMBlockReferanceAttributePropsSrc attributes_;
 };
 
-ANNOUNCE_PART(PropertyRows);
+REGISTER_PART(PropertyRows);
 
 // Service for other modules, named "GetEntityNameFun": returns the display name of an object's type.
 bool getEntityDisplayNameFun(OdRxObject* object, OdString& name) {
@@ -118,7 +118,7 @@ bool getEntityDisplayNameFun(OdRxObject* object, OdString& name) {
   const OdString kind = known ? kindNameOf(*known) : OdString();
   return !kind.empty() && (name = kind, true);
 }
-ANNOUNCE(getEntityDisplayNameFun);
+REGISTER(getEntityDisplayNameFun);
 
 }  // namespace
 

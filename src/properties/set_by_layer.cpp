@@ -217,6 +217,6 @@ void CKvSetByLayerCmd::change(const SelectionSet& chosen) {
   if (mode_ & kInBlocksToo) kvedPostRegen(kRegenBlocks);
 }
 
-ANNOUNCE_COMMAND(CKvSetByLayerCmd);
+REGISTER_COMMAND(CKvSetByLayerCmd);
 
 }  // namespace

@@ -43,7 +43,7 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
   CKvQuickCalcDlg calculator_;
 };
 
-ANNOUNCE_CLASS(CKvQuickCalcPaletteSet, CKvRxPaletteSet);
+REGISTER_CLASS(CKvQuickCalcPaletteSet, CKvRxPaletteSet);
 
 enum { kPlace = 547, kClose = 549, kApply };
 
@@ -119,7 +119,7 @@ class CKvQCcloseCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvQuickCalcCmd);
-ANNOUNCE_COMMAND(CKvQCcloseCmd);
+REGISTER_COMMAND(CKvQuickCalcCmd);
+REGISTER_COMMAND(CKvQCcloseCmd);
 
 }  // namespace

@@ -32,4 +32,4 @@ class CKvAnnoresetCmd final : public RxCommand {
 };
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvAnnoresetCmd);
+REGISTER_COMMAND(CKvAnnoresetCmd);

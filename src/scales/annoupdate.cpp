@@ -94,4 +94,4 @@ class CKvAnnoUpdateCmd final : public RxCommand {
 };
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvAnnoUpdateCmd);
+REGISTER_COMMAND(CKvAnnoUpdateCmd);

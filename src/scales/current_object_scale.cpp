@@ -43,5 +43,5 @@ class CKvAiObjectScaleRemoveCmd final : public CurrentScaleCommand {
 };
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvAiObjectScaleAddCmd);
-ANNOUNCE_COMMAND(CKvAiObjectScaleRemoveCmd);
+REGISTER_COMMAND(CKvAiObjectScaleAddCmd);
+REGISTER_COMMAND(CKvAiObjectScaleRemoveCmd);

@@ -69,4 +69,4 @@ class DefaultScaleLists final : public ModulePart {
 };
 
 }  // namespace
-ANNOUNCE_PART(DefaultScaleLists);
+REGISTER_PART(DefaultScaleLists);

@@ -146,7 +146,7 @@ class CKvObjectScaleCmd final : public ObjectScaleCommand {
 };
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvObjectScaleCmd);
+REGISTER_COMMAND(CKvObjectScaleCmd);
 
 void editObjectScales(SelectionSet objects) {
   filterAnnotativeSelection(objects);

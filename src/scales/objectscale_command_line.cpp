@@ -108,4 +108,4 @@ void CKvSubObjectScaleCmd::deleteScales() {
 }
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvSubObjectScaleCmd);
+REGISTER_COMMAND(CKvSubObjectScaleCmd);

@@ -97,4 +97,4 @@ class CKvScaleListEditCmd final : public RxCommand {
 };
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvScaleListEditCmd);
+REGISTER_COMMAND(CKvScaleListEditCmd);

@@ -149,4 +149,4 @@ void CKvScaleListEditSubCmd::resetScalesOption() {
 }
 
 }  // namespace
-ANNOUNCE_COMMAND(CKvScaleListEditSubCmd);
+REGISTER_COMMAND(CKvScaleListEditSubCmd);

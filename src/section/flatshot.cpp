@@ -246,6 +246,6 @@ int CKvFlatShotCmd::execute() {
   return putIntoBlock(settings.destination, std::move(all), middle);
 }
 
-ANNOUNCE_COMMAND(CKvFlatShotCmd);
+REGISTER_COMMAND(CKvFlatShotCmd);
 
 }  // namespace

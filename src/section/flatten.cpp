@@ -327,6 +327,6 @@ int CKvFlattenCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvFlattenCmd);
+REGISTER_COMMAND(CKvFlattenCmd);
 
 }  // namespace

@@ -106,6 +106,6 @@ bool CKvSectionCmd::addSection(const BodyShape& section) const {
   return !parts.edges.empty();
 }
 
-ANNOUNCE_COMMAND(CKvSectionCmd);
+REGISTER_COMMAND(CKvSectionCmd);
 
 }  // namespace

@@ -409,6 +409,6 @@ class CKvSectionPlaneToBlockCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvSectionPlaneToBlockCmd);
+REGISTER_COMMAND(CKvSectionPlaneToBlockCmd);
 
 }  // namespace

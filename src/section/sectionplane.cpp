@@ -326,6 +326,6 @@ HostStatus CKvSectionPlaneCmd::orthographic() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSectionPlaneCmd);
+REGISTER_COMMAND(CKvSectionPlaneCmd);
 
 }  // namespace

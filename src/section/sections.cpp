@@ -128,7 +128,7 @@ class CKvSectionPlaneJogCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvLiveSectionCmd);
-ANNOUNCE_COMMAND(CKvSectionPlaneJogCmd);
+REGISTER_COMMAND(CKvLiveSectionCmd);
+REGISTER_COMMAND(CKvSectionPlaneJogCmd);
 
 }  // namespace

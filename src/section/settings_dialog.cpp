@@ -147,7 +147,7 @@ class CKvSectionPlaneSettingsCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvSectionPlaneSettingsCmd);
+REGISTER_COMMAND(CKvSectionPlaneSettingsCmd);
 
 }  // namespace
 

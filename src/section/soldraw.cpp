@@ -334,6 +334,6 @@ void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view, con
   }
 }
 
-ANNOUNCE_COMMAND(CKvSolDrawCmd);
+REGISTER_COMMAND(CKvSolDrawCmd);
 
 }  // namespace

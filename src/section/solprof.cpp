@@ -111,6 +111,6 @@ void CKvSolProfCmd::showOnlyIn(OdDbObjectId viewport, const OdDbObjectIdArray& l
   }
 }
 
-ANNOUNCE_COMMAND(CKvSolProfCmd);
+REGISTER_COMMAND(CKvSolProfCmd);
 
 }  // namespace

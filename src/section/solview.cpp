@@ -561,6 +561,6 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
   }
 }
 
-ANNOUNCE_COMMAND(CKvSolViewCmd);
+REGISTER_COMMAND(CKvSolViewCmd);
 
 }  // namespace

@@ -282,6 +282,6 @@ int CKvFilterCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvFilterCmd);
+REGISTER_COMMAND(CKvFilterCmd);
 
 }  // namespace

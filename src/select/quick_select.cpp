@@ -527,6 +527,6 @@ class tarnQSelectCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(tarnQSelectCmd);
+REGISTER_COMMAND(tarnQSelectCmd);
 
 }  // namespace

@@ -33,7 +33,7 @@ int CKvPSelectCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSelectCmd);
-ANNOUNCE_COMMAND(CKvPSelectCmd);
+REGISTER_COMMAND(CKvSelectCmd);
+REGISTER_COMMAND(CKvPSelectCmd);
 
 }  // namespace

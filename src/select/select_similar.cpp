@@ -165,6 +165,6 @@ int CKvSelectsimilarCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSelectsimilarCmd);
+REGISTER_COMMAND(CKvSelectsimilarCmd);
 
 }  // namespace

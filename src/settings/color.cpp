@@ -35,7 +35,7 @@ class CKvColorCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvSubColorCmd);
-ANNOUNCE_COMMAND(CKvColorCmd);
+REGISTER_COMMAND(CKvSubColorCmd);
+REGISTER_COMMAND(CKvColorCmd);
 
 }  // namespace

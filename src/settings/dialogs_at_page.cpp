@@ -44,8 +44,8 @@ class CKvPlusCustomizeCmd final : public RxCommand {
   int execute() override { return RTNORM; }
 };
 
-ANNOUNCE_COMMAND(CKvPlusDSettings);
-ANNOUNCE_COMMAND(CKvPlusUcsmanCmd);
-ANNOUNCE_COMMAND(CKvPlusCustomizeCmd);
+REGISTER_COMMAND(CKvPlusDSettings);
+REGISTER_COMMAND(CKvPlusUcsmanCmd);
+REGISTER_COMMAND(CKvPlusCustomizeCmd);
 
 }  // namespace

@@ -32,8 +32,8 @@ class CKvOsnapdlg final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvDsettingCmd);
-ANNOUNCE_COMMAND(CKvOsnapdlg);
+REGISTER_COMMAND(CKvDsettingCmd);
+REGISTER_COMMAND(CKvOsnapdlg);
 
 }  // namespace
 

@@ -24,6 +24,6 @@ int CKvDragModeCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvDragModeCmd);
+REGISTER_COMMAND(CKvDragModeCmd);
 
 }  // namespace

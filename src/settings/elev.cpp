@@ -27,6 +27,6 @@ int CKvElevCmd::execute() {
   return status == RTNORM ? askFor(L"THICKNESS", askThickness) : status;
 }
 
-ANNOUNCE_COMMAND(CKvElevCmd);
+REGISTER_COMMAND(CKvElevCmd);
 
 }  // namespace

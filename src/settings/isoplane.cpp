@@ -33,6 +33,6 @@ int CKvIsoPlaneCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvIsoPlaneCmd);
+REGISTER_COMMAND(CKvIsoPlaneCmd);
 
 }  // namespace

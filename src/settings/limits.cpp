@@ -59,6 +59,6 @@ int CKvLimitsCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvLimitsCmd);
+REGISTER_COMMAND(CKvLimitsCmd);
 
 }  // namespace

@@ -24,6 +24,6 @@ int CKvOrthoCmd::execute() {
   return lmutads::setVar(L"ORTHOMODE", int(mode == kOn || mode == kOne));
 }
 
-ANNOUNCE_COMMAND(CKvOrthoCmd);
+REGISTER_COMMAND(CKvOrthoCmd);
 
 }  // namespace

@@ -56,6 +56,6 @@ int CKvOsnapCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvOsnapCmd);
+REGISTER_COMMAND(CKvOsnapCmd);
 
 }  // namespace

@@ -172,6 +172,6 @@ class CKvDdptypeCmd final : public RxCommand {
   int execute() override { return CKvdlgDdptype().DoModal(), RTNORM; }
 };
 
-ANNOUNCE_COMMAND(CKvDdptypeCmd);
+REGISTER_COMMAND(CKvDdptypeCmd);
 
 }  // namespace

@@ -44,8 +44,8 @@ class CKvSecurityOptionsCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvRibbonCmd);
-ANNOUNCE_COMMAND(CKvRibbonCloseCmd);
-ANNOUNCE_COMMAND(CKvSecurityOptionsCmd);
+REGISTER_COMMAND(CKvRibbonCmd);
+REGISTER_COMMAND(CKvRibbonCloseCmd);
+REGISTER_COMMAND(CKvSecurityOptionsCmd);
 
 }  // namespace

@@ -143,6 +143,6 @@ HostStatus CKvSubUnitsCmd::askDirection() {
   return status == RTNORM ? lmutads::setVar(L"ANGDIR", int(clockwise)) : status;
 }
 
-ANNOUNCE_COMMAND(CKvSubUnitsCmd);
+REGISTER_COMMAND(CKvSubUnitsCmd);
 
 }  // namespace

@@ -242,6 +242,6 @@ class CKvUnitsCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvUnitsCmd);
+REGISTER_COMMAND(CKvUnitsCmd);
 
 }  // namespace

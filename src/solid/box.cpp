@@ -350,7 +350,7 @@ class CKvWedgeCmd final : public BlockCommand {
  private:
 };
 
-ANNOUNCE_COMMAND(CKvBoxCmd);
-ANNOUNCE_COMMAND(CKvWedgeCmd);
+REGISTER_COMMAND(CKvBoxCmd);
+REGISTER_COMMAND(CKvWedgeCmd);
 
 }  // namespace

@@ -270,7 +270,7 @@ class CCylinderCmd final : public ConeCommand {
  private:
 };
 
-ANNOUNCE_COMMAND(CKvConeCmd);
-ANNOUNCE_COMMAND(CCylinderCmd);
+REGISTER_COMMAND(CKvConeCmd);
+REGISTER_COMMAND(CCylinderCmd);
 
 }  // namespace

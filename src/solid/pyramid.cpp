@@ -232,6 +232,6 @@ HostStatus CKvPyramidCmd::finish(double height) {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvPyramidCmd);
+REGISTER_COMMAND(CKvPyramidCmd);
 
 }  // namespace

@@ -113,8 +113,8 @@ class CKvDomeCmd final : public HalfSphereCommand {
  private:
 };
 
-ANNOUNCE_COMMAND(CKvSphereCmd);
-ANNOUNCE_COMMAND(CKvDishCmd);
-ANNOUNCE_COMMAND(CKvDomeCmd);
+REGISTER_COMMAND(CKvSphereCmd);
+REGISTER_COMMAND(CKvDishCmd);
+REGISTER_COMMAND(CKvDomeCmd);
 
 }  // namespace

@@ -111,6 +111,6 @@ HostStatus CKvTorusCmd::askTubeByPoints(double& radius) {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvTorusCmd);
+REGISTER_COMMAND(CKvTorusCmd);
 
 }  // namespace

@@ -317,8 +317,8 @@ int CKvIntersectCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvUnionCmd);
-ANNOUNCE_COMMAND(CKvSubtractCmd);
-ANNOUNCE_COMMAND(CKvIntersectCmd);
+REGISTER_COMMAND(CKvUnionCmd);
+REGISTER_COMMAND(CKvSubtractCmd);
+REGISTER_COMMAND(CKvIntersectCmd);
 
 }  // namespace

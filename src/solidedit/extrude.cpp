@@ -170,7 +170,7 @@ HostStatus CKvExtrudeCmd::askPath() {
   return areInOnePlane(profiles_) ? RTNORM : (kvedRefuse(severalPlanes), RTCAN);
 }
 
-ANNOUNCE_COMMAND(CKvExtrudeCmd);
+REGISTER_COMMAND(CKvExtrudeCmd);
 
 }  // namespace
 

@@ -80,7 +80,7 @@ int CKvImprintCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvImprintCmd);
+REGISTER_COMMAND(CKvImprintCmd);
 
 }  // namespace
 

@@ -232,7 +232,7 @@ int CKvInterfereCmd::execute() {
   return CKvSubInterfereCmd::execute();
 }
 
-ANNOUNCE_COMMAND(CKvSubInterfereCmd);
-ANNOUNCE_COMMAND(CKvInterfereCmd);
+REGISTER_COMMAND(CKvSubInterfereCmd);
+REGISTER_COMMAND(CKvInterfereCmd);
 
 }  // namespace

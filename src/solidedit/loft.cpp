@@ -177,6 +177,6 @@ HostStatus CKvLoftCmd::loftAlongGuides() {
   return shape ? finish(shape, ids) : (kvedRefuse(notLofted), RTERROR);
 }
 
-ANNOUNCE_COMMAND(CKvLoftCmd);
+REGISTER_COMMAND(CKvLoftCmd);
 
 }  // namespace

@@ -181,6 +181,6 @@ HostStatus CKvRevolveCmd::askAngles() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvRevolveCmd);
+REGISTER_COMMAND(CKvRevolveCmd);
 
 }  // namespace

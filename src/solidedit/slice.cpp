@@ -224,6 +224,6 @@ int CKvSliceCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvSliceCmd);
+REGISTER_COMMAND(CKvSliceCmd);
 
 }  // namespace

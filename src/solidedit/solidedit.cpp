@@ -245,4 +245,4 @@ HostStatus CKvSolidEditCmd::shell(OdDbObjectId id) {
   return replace(id, modeller().shell(open<OdDb3dSolid>(id)->shape(), numbersOf(paths), -distance));
 }
 
-ANNOUNCE_COMMAND(CKvSolidEditCmd);
+REGISTER_COMMAND(CKvSolidEditCmd);

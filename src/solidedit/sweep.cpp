@@ -333,6 +333,6 @@ void CKvSweepCmd::askScaleFactor() {
   form_.scale = lengths[0] / lengths[1];
 }
 
-ANNOUNCE_COMMAND(CKvSweepCmd);
+REGISTER_COMMAND(CKvSweepCmd);
 
 }  // namespace

@@ -214,6 +214,6 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdAr
   return lastThickness.set(thickness), RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvThickenCmd);
+REGISTER_COMMAND(CKvThickenCmd);
 
 }  // namespace

@@ -63,6 +63,6 @@ int CKvXEdgesCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvXEdgesCmd);
+REGISTER_COMMAND(CKvXEdgesCmd);
 
 }  // namespace

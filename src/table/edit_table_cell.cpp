@@ -374,6 +374,6 @@ HostStatus CKvEditTableCellCmd::style() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvEditTableCellCmd);
+REGISTER_COMMAND(CKvEditTableCellCmd);
 
 }  // namespace

@@ -114,6 +114,6 @@ int CKvMatchCellCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvMatchCellCmd);
+REGISTER_COMMAND(CKvMatchCellCmd);
 
 }  // namespace

@@ -37,6 +37,6 @@ int CKvTableCmd::execute() {
   return dialog.table().insert(place, byWindow ? &corner : nullptr);
 }
 
-ANNOUNCE_COMMAND(CKvTableCmd);
+REGISTER_COMMAND(CKvTableCmd);
 
 }  // namespace

@@ -290,7 +290,7 @@ HostStatus CKvsubTableCmd::insertFromStyle() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvsubTableCmd);
+REGISTER_COMMAND(CKvsubTableCmd);
 
 }  // namespace
 

@@ -70,6 +70,6 @@ int CKvTableExportCmd::execute() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvTableExportCmd);
+REGISTER_COMMAND(CKvTableExportCmd);
 
 }  // namespace

@@ -1,5 +1,5 @@
 // Service through which menus and palettes edit table cells.
-#include "app/announce.h"
+#include "app/registration.h"
 #include "services/module_interfaces.h"
 #include "table/cell_operations.h"
 #include "table/cell_requests.h"
@@ -28,6 +28,6 @@ class CLmTableServiceImpl final : public CLmTableService {
   }
 };
 
-ANNOUNCE_CLASS(CLmTableServiceImpl, CLmUnknown);
+REGISTER_CLASS(CLmTableServiceImpl, CLmUnknown);
 
 }  // namespace

@@ -39,6 +39,6 @@ int CKvTableditCmd::execute() {
   return editCellText(cell.table, cell.row, cell.column, {content});
 }
 
-ANNOUNCE_COMMAND(CKvTableditCmd);
+REGISTER_COMMAND(CKvTableditCmd);
 
 }  // namespace

@@ -135,6 +135,6 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvTinsertcmd);
+REGISTER_COMMAND(CKvTinsertcmd);
 
 }  // namespace

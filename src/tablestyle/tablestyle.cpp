@@ -208,7 +208,7 @@ class CKvTableStyleCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvTableStyleCmd);
+REGISTER_COMMAND(CKvTableStyleCmd);
 
 }  // namespace
 

@@ -16,6 +16,6 @@ class FindCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(FindCmd);
+REGISTER_COMMAND(FindCmd);
 
 }  // namespace

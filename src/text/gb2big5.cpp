@@ -196,6 +196,6 @@ class CKvGB2BIG5Cmd final : public RxCommand {
   int execute() override { return CKvGB2BIG5Dialog().DoModal() == IDOK ? RTNORM : RTCAN; }
 };
 
-ANNOUNCE_COMMAND(CKvGB2BIG5Cmd);
+REGISTER_COMMAND(CKvGB2BIG5Cmd);
 
 }  // namespace

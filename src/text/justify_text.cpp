@@ -71,6 +71,6 @@ int CKvJustifytextCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvJustifytextCmd);
+REGISTER_COMMAND(CKvJustifytextCmd);
 
 }  // namespace

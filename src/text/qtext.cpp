@@ -25,6 +25,6 @@ int CKvQTextCmd::execute() {
   return status;
 }
 
-ANNOUNCE_COMMAND(CKvQTextCmd);
+REGISTER_COMMAND(CKvQTextCmd);
 
 }  // namespace

@@ -315,6 +315,6 @@ void CKvScaleTextCmd::scaleAll(HeightKind kind, double value) {
   lastHeight.set(kind == HeightKind::kFactor ? scaling.heightBefore : value);
 }
 
-ANNOUNCE_COMMAND(CKvScaleTextCmd);
+REGISTER_COMMAND(CKvScaleTextCmd);
 
 }  // namespace

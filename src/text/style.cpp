@@ -21,7 +21,7 @@ class CKvDDStyleCmdDlg final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvStyleCmdDlg);
-ANNOUNCE_COMMAND(CKvDDStyleCmdDlg);
+REGISTER_COMMAND(CKvStyleCmdDlg);
+REGISTER_COMMAND(CKvDDStyleCmdDlg);
 
 }  // namespace

@@ -414,6 +414,6 @@ HostStatus CKvStyleCmd::editStyles() {
   }
 }
 
-ANNOUNCE_COMMAND(CKvStyleCmd);
+REGISTER_COMMAND(CKvStyleCmd);
 
 }  // namespace

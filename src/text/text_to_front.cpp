@@ -50,6 +50,6 @@ int CKvTextToFrontCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvTextToFrontCmd);
+REGISTER_COMMAND(CKvTextToFrontCmd);
 
 }  // namespace

@@ -486,10 +486,10 @@ void CXToolPaletteBar::addSelection(int index) {
   keep();
 }
 
-ANNOUNCE_CLASS(CXToolPaletteBar, CKvRxPaletteSet);
+REGISTER_CLASS(CXToolPaletteBar, CKvRxPaletteSet);
 
 bool renamePalettes() { return toolPalettes && toolPalettes->renameCurrent(); }
-ANNOUNCE(renamePalettes);
+REGISTER(renamePalettes);
 
 // ---- Commands ----
 
@@ -524,8 +524,8 @@ class CKvExecutetoolCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvToolpalettesCmd);
-ANNOUNCE_COMMAND(CKvToolpalettescloseCmd);
-ANNOUNCE_COMMAND(CKvExecutetoolCmd);
+REGISTER_COMMAND(CKvToolpalettesCmd);
+REGISTER_COMMAND(CKvToolpalettescloseCmd);
+REGISTER_COMMAND(CKvExecutetoolCmd);
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "toolpalette/block_manager.h"
 
-#include "app/announce.h"
+#include "app/registration.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "core/path.h"
@@ -107,6 +107,6 @@ class CLmTcBlockManagerImpl final : public CLmTcBlockManager {
   }
 };
 
-ANNOUNCE_CLASS(CLmTcBlockManagerImpl, CLmUnknown);
+REGISTER_CLASS(CLmTcBlockManagerImpl, CLmUnknown);
 
 }  // namespace

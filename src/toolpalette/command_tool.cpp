@@ -114,7 +114,7 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApD
   size_t received_ = 0;  // inputs by the user before the command started
 };
 YbTcPaletteEditorReactor* YbTcPaletteEditorReactor::instance = nullptr;
-ANNOUNCE_PART(YbTcPaletteEditorReactor);
+REGISTER_PART(YbTcPaletteEditorReactor);
 
 OdString textVariable(const wchar_t* name) {
   OdString value;

@@ -188,6 +188,6 @@ class CKvEtransmitCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvEtransmitCmd);
+REGISTER_COMMAND(CKvEtransmitCmd);
 
 }  // namespace

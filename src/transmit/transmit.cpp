@@ -300,6 +300,6 @@ HostStatus CKvSubEtransmitCmd::writeReport() {
   return tellSaved(writeFile(path, reportText(expectedReport(files(), notes_))), path);
 }
 
-ANNOUNCE_COMMAND(CKvSubEtransmitCmd);
+REGISTER_COMMAND(CKvSubEtransmitCmd);
 
 }  // namespace

@@ -298,6 +298,6 @@ HostStatus CKvBreakCmd::breakTrace(OdDbTrace& trace) {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvBreakCmd);
+REGISTER_COMMAND(CKvBreakCmd);
 
 }  // namespace

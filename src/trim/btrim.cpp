@@ -83,7 +83,7 @@ OdDbObjectId CKvBExtendCmd::copyOf(OdDbObjectId part, const OdGeMatrix3d& toWorl
   return id;
 }
 
-ANNOUNCE_COMMAND(CKvBExtendCmd);
-ANNOUNCE_COMMAND(CKvBTrimCmd);
+REGISTER_COMMAND(CKvBExtendCmd);
+REGISTER_COMMAND(CKvBTrimCmd);
 
 }  // namespace

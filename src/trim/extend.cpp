@@ -6,6 +6,6 @@ class CKvExtendCmd final : public CKvTrimCmd {
   int execute() override { return run(false); }
 };
 
-ANNOUNCE_COMMAND(CKvExtendCmd);
+REGISTER_COMMAND(CKvExtendCmd);
 
 }  // namespace

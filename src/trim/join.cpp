@@ -96,7 +96,7 @@ int CJoinFactory::execute() {
   return joinToSource(objects.first());
 }
 
-ANNOUNCE_COMMAND(CJoinFactory);
+REGISTER_COMMAND(CJoinFactory);
 
 }  // namespace
 

@@ -333,6 +333,6 @@ bool CKvLengthenCmd::changeOne(const SelectedObject& picked, Way way, const Chan
   return status != RTCAN;
 }
 
-ANNOUNCE_COMMAND(CKvLengthenCmd);
+REGISTER_COMMAND(CKvLengthenCmd);
 
 }  // namespace

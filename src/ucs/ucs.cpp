@@ -295,4 +295,4 @@ HostStatus UcsCmd::orthographicOption() {
   return status == RTNORM || status == RTNONE ? kvedSetCurrentUCS(side) : status;
 }
 
-ANNOUNCE_COMMAND(UcsCmd);
+REGISTER_COMMAND(UcsCmd);

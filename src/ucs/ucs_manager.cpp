@@ -22,7 +22,7 @@ class CKvUcsmanCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CKvUcsmanCmd);
+REGISTER_COMMAND(CKvUcsmanCmd);
 
 }  // namespace
 

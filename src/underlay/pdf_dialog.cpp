@@ -1,5 +1,5 @@
 // Dialog to attach pages of PDF files and models of design files.
-#include "app/announce.h"
+#include "app/registration.h"
 #include "app/remembered.h"
 #include "controls/attach_dialog.h"
 #include "core/displayed_path.h"
@@ -235,5 +235,5 @@ static bool attachPages(const KindOfDialog& of, const OdString& path) {
 
 bool attachPdfUnderlay(const OdString& path) { return attachPages(pdf, path); }
 bool attachDgnUnderlay(const OdString& path) { return attachPages(dgn, path); }
-ANNOUNCE(attachPdfUnderlay);
-ANNOUNCE(attachDgnUnderlay);
+REGISTER(attachPdfUnderlay);
+REGISTER(attachDgnUnderlay);

@@ -80,7 +80,7 @@ class CKvPdfAdjustCmd final : public RxCommand {
 class CKvDgnadjustCmd final : public RxCommand {
   int execute() override { return adjust(dgnUnderlays()); }
 };
-ANNOUNCE_COMMAND(CKvPdfAdjustCmd);
-ANNOUNCE_COMMAND(CKvDgnadjustCmd);
+REGISTER_COMMAND(CKvPdfAdjustCmd);
+REGISTER_COMMAND(CKvDgnadjustCmd);
 
 }  // namespace

@@ -22,16 +22,16 @@ int attach(AttachKind kind) {
 class CKvPdfAttachCmd final : public RxCommand {
   int execute() override { return attach(AttachKind::kPdf); }
 };
-ANNOUNCE_COMMAND(CKvPdfAttachCmd);
+REGISTER_COMMAND(CKvPdfAttachCmd);
 
 class CKvDwfattachCmd final : public RxCommand {
   int execute() override { return attach(AttachKind::kDwf); }
 };
-ANNOUNCE_COMMAND(CKvDwfattachCmd);
+REGISTER_COMMAND(CKvDwfattachCmd);
 
 class CKvDgnattachCmd final : public RxCommand {
   int execute() override { return attach(AttachKind::kDgn); }
 };
-ANNOUNCE_COMMAND(CKvDgnattachCmd);
+REGISTER_COMMAND(CKvDgnattachCmd);
 
 }  // namespace

@@ -170,7 +170,7 @@ HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
   if (lmutads::isObjLocked(underlay)) return kvedRefuse(isOnLockedLayer), RTERROR;
   return UnderlayClip(underlay).askWhat();
 }
-ANNOUNCE(clipPickedUnderlay);
+REGISTER(clipPickedUnderlay);
 
 int clipUnderlayOf(const UnderlayKind& kind) {
   OdDbObjectId id;
@@ -181,7 +181,7 @@ int clipUnderlayOf(const UnderlayKind& kind) {
 }
 int CKvPdfClipCmd::execute() { return clipUnderlayOf(pdfUnderlays()); }
 int CKvDgnClipCmd::execute() { return clipUnderlayOf(dgnUnderlays()); }
-ANNOUNCE_COMMAND(CKvPdfClipCmd);
-ANNOUNCE_COMMAND(CKvDgnClipCmd);
+REGISTER_COMMAND(CKvPdfClipCmd);
+REGISTER_COMMAND(CKvDgnClipCmd);
 
 }  // namespace

@@ -131,7 +131,7 @@ int CKvSubPdfattachCmd::execute() {
     transaction.end();
   return RTNORM;
 }
-ANNOUNCE_COMMAND(CKvSubPdfattachCmd);
+REGISTER_COMMAND(CKvSubPdfattachCmd);
 
 class CKvSubDwfattachCmd final : public RxCommand {
   int execute() override {  // DWF files can't be read
@@ -141,7 +141,7 @@ class CKvSubDwfattachCmd final : public RxCommand {
     }
   }
 };
-ANNOUNCE_COMMAND(CKvSubDwfattachCmd);
+REGISTER_COMMAND(CKvSubDwfattachCmd);
 
 class CKvSubDgnattachCmd final : public RxCommand {
   int execute() override;
@@ -167,6 +167,6 @@ int CKvSubDgnattachCmd::execute() {
   tellLeftOut(chosen.path, design);
   return RTNORM;
 }
-ANNOUNCE_COMMAND(CKvSubDgnattachCmd);
+REGISTER_COMMAND(CKvSubDgnattachCmd);
 
 }  // namespace

@@ -205,8 +205,8 @@ class DwfLayersCmd final : public RxCommand {
 class PdfLayersCmd final : public RxCommand {
   int execute() override { return editLayers(pdfUnderlays(), pdfTexts); }
 };
-ANNOUNCE_COMMAND(DgnLayersCmd);
-ANNOUNCE_COMMAND(DwfLayersCmd);
-ANNOUNCE_COMMAND(PdfLayersCmd);
+REGISTER_COMMAND(DgnLayersCmd);
+REGISTER_COMMAND(DwfLayersCmd);
+REGISTER_COMMAND(PdfLayersCmd);
 
 }  // namespace

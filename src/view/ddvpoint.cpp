@@ -189,6 +189,6 @@ class CDdvPointCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CDdvPointCmd);
+REGISTER_COMMAND(CDdvPointCmd);
 
 }  // namespace

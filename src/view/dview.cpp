@@ -12,6 +12,6 @@ class CDviewCmd final : public RxCommand {
     return RTNORM;
   }
 };
-ANNOUNCE_COMMAND(CDviewCmd);
+REGISTER_COMMAND(CDviewCmd);
 
 }  // namespace

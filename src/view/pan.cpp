@@ -40,6 +40,6 @@ int tarn_PanCmd::execute() {
   return setViewHeightAt(view.height, view.center - (inDisplay(to) - inDisplay(from)));
 }
 
-ANNOUNCE_COMMAND(tarn_PanCmd);
+REGISTER_COMMAND(tarn_PanCmd);
 
 }  // namespace

@@ -23,7 +23,7 @@ struct KVMSpaceCmd final : RxCommand {
     return kvedMspace();
   }
 };
-ANNOUNCE_COMMAND(KVMSpaceCmd);
+REGISTER_COMMAND(KVMSpaceCmd);
 
 struct PSpaceCmd final : RxCommand {
   int execute() override {
@@ -32,11 +32,11 @@ struct PSpaceCmd final : RxCommand {
     return kvedPspace();
   }
 };
-ANNOUNCE_COMMAND(PSpaceCmd);
+REGISTER_COMMAND(PSpaceCmd);
 
 struct KVModelCmd final : RxCommand {
   int execute() override { return lmutads::setVar(L"TILEMODE", 1); }
 };
-ANNOUNCE_COMMAND(KVModelCmd);
+REGISTER_COMMAND(KVModelCmd);
 
 }  // namespace

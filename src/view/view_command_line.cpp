@@ -176,4 +176,4 @@ HostStatus CKvsubViewCmd::promptSaveWindowView() {
   return status == RTNORM ? captureNamedView(name, window) : status;
 }
 
-ANNOUNCE_COMMAND(CKvsubViewCmd);
+REGISTER_COMMAND(CKvsubViewCmd);

@@ -332,6 +332,6 @@ class CKvViewCmd final : public RxCommand {
     return isTaken ? RTNORM : RTCAN;
   }
 };
-ANNOUNCE_COMMAND(CKvViewCmd);
+REGISTER_COMMAND(CKvViewCmd);
 
 }  // namespace

@@ -35,6 +35,6 @@ int CKvViewresCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvViewresCmd);
+REGISTER_COMMAND(CKvViewresCmd);
 
 }  // namespace

@@ -83,6 +83,6 @@ HostStatus CKvVPointCmd::rotate(const OdGeVector3d& now) {
   return lookFrom(kvdbUcs2Wcs(directionOf(angles)));
 }
 
-ANNOUNCE_COMMAND(CKvVPointCmd);
+REGISTER_COMMAND(CKvVPointCmd);
 
 }  // namespace

@@ -222,6 +222,6 @@ HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvM2LVportCmd);
+REGISTER_COMMAND(CKvM2LVportCmd);
 
 }  // namespace

@@ -194,4 +194,4 @@ HostStatus CKvMviewCmd::mviewPolygonal() {
   return create({});  // reports the error
 }
 
-ANNOUNCE_COMMAND(CKvMviewCmd);
+REGISTER_COMMAND(CKvMviewCmd);

@@ -222,6 +222,6 @@ HostStatus CKvVPClipCmd::switchClip(bool on) const {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvVPClipCmd);
+REGISTER_COMMAND(CKvVPClipCmd);
 
 }  // namespace

@@ -53,7 +53,7 @@ int CKvVPMaxCmd::execute() {
   lmutads::KvedRegen();
   return RTNORM;
 }
-ANNOUNCE_COMMAND(CKvVPMaxCmd);
+REGISTER_COMMAND(CKvVPMaxCmd);
 
 struct CKvVPMinCmd final : RxCommand {
   int execute() override;
@@ -69,7 +69,7 @@ int CKvVPMinCmd::execute() {
   }
   return RTNORM;
 }
-ANNOUNCE_COMMAND(CKvVPMinCmd);
+REGISTER_COMMAND(CKvVPMinCmd);
 
 struct MaximizedViewport final : ModulePart {
   MaximizedViewport() {
@@ -77,7 +77,7 @@ struct MaximizedViewport final : ModulePart {
   }
   ~MaximizedViewport() override { computeVariable(L"VPMAXIMIZEDSTATE", {}); }
 };
-ANNOUNCE_PART(MaximizedViewport);
+REGISTER_PART(MaximizedViewport);
 
 }  // namespace
 

@@ -78,6 +78,6 @@ HostStatus CKvVpscaleCmd::select(OdDbObjectId& id) {
   return statusOf(picked);
 }
 
-ANNOUNCE_COMMAND(CKvVpscaleCmd);
+REGISTER_COMMAND(CKvVpscaleCmd);
 
 }  // namespace

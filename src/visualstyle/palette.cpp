@@ -336,7 +336,7 @@ void CKvVisualStylePanel::remove() {
   fill(styles_.empty() ? OdDbObjectId() : styles_[std::min(place, styles_.size() - 1)].id);
 }
 
-ANNOUNCE_CLASS(CKvVisualStylePanel, CKvRxPaletteSet);
+REGISTER_CLASS(CKvVisualStylePanel, CKvRxPaletteSet);
 
 class CKvVisualStylesCmd final : public RxCommand {
   int execute() override {
@@ -352,7 +352,7 @@ class CKvVisualStylesCloseCmd final : public RxCommand {
   }
 };
 
-ANNOUNCE_COMMAND(CKvVisualStylesCmd);
-ANNOUNCE_COMMAND(CKvVisualStylesCloseCmd);
+REGISTER_COMMAND(CKvVisualStylesCmd);
+REGISTER_COMMAND(CKvVisualStylesCloseCmd);
 
 }  // namespace

@@ -48,6 +48,6 @@ int CKvRenderCmd::execute() {
   return RTNORM;
 }
 
-ANNOUNCE_COMMAND(CKvRenderCmd);
+REGISTER_COMMAND(CKvRenderCmd);
 
 }  // namespace

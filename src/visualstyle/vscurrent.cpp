@@ -77,6 +77,6 @@ HostStatus CKvVSCurrentCmd::askOther(OdDbObjectId& style) {
   }
 }
 
-ANNOUNCE_COMMAND(CKvVSCurrentCmd);
+REGISTER_COMMAND(CKvVSCurrentCmd);
 
 }  // namespace

@@ -81,6 +81,6 @@ HostStatus CKvVSSaveCmd::askForName(OdDbObjectId current, OdString& name) {
   }
 }
 
-ANNOUNCE_COMMAND(CKvVSSaveCmd);
+REGISTER_COMMAND(CKvVSSaveCmd);
 
 }  // namespace

@@ -55,12 +55,12 @@ bool CKvClipCmd::clip(OdDbObjectId id) {
   if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
   if (lmutads::isObjLocked(id)) return kvedRefuse(L"%s\n", isLocked), false;
   using Clip = HostStatus(OdDbObjectId);  // these functions are in higher-level modules and are called by name
-  if (isClippableImage(id)) return announced<Clip>("clipPickedImage")(id) != RTERROR;
-  if (open<OdDbUnderlayReference>(id)) return announced<Clip>("clipPickedUnderlay")(id) != RTERROR;
+  if (isClippableImage(id)) return findRegistered<Clip>("clipPickedImage")(id) != RTERROR;
+  if (open<OdDbUnderlayReference>(id)) return findRegistered<Clip>("clipPickedUnderlay")(id) != RTERROR;
   if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected), true;
   return kvedRefuse(invalidSelection), false;
 }
 
-ANNOUNCE_COMMAND(CKvClipCmd);
+REGISTER_COMMAND(CKvClipCmd);
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "xref/references_palette.h"
 
-#include "app/announce.h"
+#include "app/registration.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
 #include "core/scoped_value.h"
@@ -410,4 +410,4 @@ bool CKvXRefControlPanel::rename(const XrefTreeNode& reference, const OdString& 
   return !result;
 }
 
-ANNOUNCE_CLASS(CKvXRefControlPanel, CKvRxPaletteSet);
+REGISTER_CLASS(CKvXRefControlPanel, CKvRxPaletteSet);

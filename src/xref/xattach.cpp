@@ -78,7 +78,7 @@ HostStatus CKvXAttachCmd::typeFile() const {
   }
 }
 
-ANNOUNCE_COMMAND(CKvXAttachCmd);
+REGISTER_COMMAND(CKvXAttachCmd);
 
 }  // namespace
 

@@ -156,6 +156,6 @@ class CKvXBindCmd final : public RxCommand {
   int execute() override { return CKvxbindDlg().DoModal(), RTNORM; }
 };
 
-ANNOUNCE_COMMAND(CKvXBindCmd);
+REGISTER_COMMAND(CKvXBindCmd);
 
 }  // namespace

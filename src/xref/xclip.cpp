@@ -306,6 +306,6 @@ void CKvXClipCmd::clip(const Outline& outline) const {
   }
 }
 
-ANNOUNCE_COMMAND(CKvXClipCmd);
+REGISTER_COMMAND(CKvXClipCmd);
 
 }  // namespace

@@ -90,9 +90,9 @@ class CKvXrefSerivceImpl final : public CLmXrefSerivce {
   }
 };
 
-ANNOUNCE_COMMAND(CKvXRefCmd);
-ANNOUNCE_COMMAND(CKvExternalReferencesCmd);
-ANNOUNCE_COMMAND(CKvExternalReferencesCloseCmd);
-ANNOUNCE_CLASS(CKvXrefSerivceImpl, CLmUnknown);
+REGISTER_COMMAND(CKvXRefCmd);
+REGISTER_COMMAND(CKvExternalReferencesCmd);
+REGISTER_COMMAND(CKvExternalReferencesCloseCmd);
+REGISTER_CLASS(CKvXrefSerivceImpl, CLmUnknown);
 
 }  // namespace

@@ -338,6 +338,6 @@ bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
   return true;
 }
 
-ANNOUNCE_COMMAND(CKvSubXRefCmd);
+REGISTER_COMMAND(CKvSubXRefCmd);
 
 }  // namespace

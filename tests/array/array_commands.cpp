@@ -28,7 +28,7 @@ class ArrayCommand : public CommandLine {
     path->transformBy(ucs), source->transformBy(ucs);
     const OdDbObjectIdArray given{lmutads::postToDb(std::move(source)), lmutads::postToDb(std::move(path))};
     type(OdString(L"ALL R L\n\n") + answers + L"\n");
-    announced<Maker<RxCommand>>(command)()->execute();
+    findRegistered<Maker<RxCommand>>(command)()->execute();
     std::string all;
     auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
     for (OdDbObjectId id : space->newIterator()) {
@@ -81,7 +81,7 @@ TEST_F(ArrayCommand, GroupsTheCopiesOfWholeGroups) {
   lmutads::createGroups(L"Half", {ids[1], ids[3]}, curDatabase());
   const TemporaryVariable plainCopies(L"ARRAYASSOCIATIVITY", 0), picksOne(L"PICKSTYLE", 0);
   type(L"0,0 0,1 0,2\n\nR COL 2 10\nR 1 1 0\n\n");
-  announced<Maker<RxCommand>>("CKvNewArrayCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("CKvNewArrayCmd")()->execute();
   std::string all;
   for (const auto& [name, id] : curDatabase()->getGroupDictionary()->entries()) {
     if (name[0] != L'*') continue;
@@ -96,7 +96,7 @@ TEST_F(ArrayCommand, NeedsAnUnlockedCurrentLayer) {
   open<OdDbLayerTableRecord>(curDatabase()->clayer(), OdDb::kForWrite)->setIsLocked(true);
   for (const char* name : {"CKvNewArrayCmd", "CKvArrayRectCmd", "CKvArrayPolarCmd", "CKvArraypathCmd"}) {
     shown.clear();
-    announced<Maker<RxCommand>>(name)()->execute();
+    findRegistered<Maker<RxCommand>>(name)()->execute();
     EXPECT_TRUE(wasShown(L"not possible while the current layer is locked")) << name;
   }
 }
@@ -105,7 +105,7 @@ TEST_F(ArrayCommand, TakesWhatWasSelectedBefore) {
   kvedSSSetFirst(
       OdDbObjectIdArray{lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(5, 0, 0)))});
   type(L"PO 20,0\n\n");
-  announced<Maker<RxCommand>>("CKvNewArrayCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("CKvNewArrayCmd")()->execute();
   EXPECT_FALSE(wasShown(L"Select objects"));
   SelectionSet last;
   kvedSSGet(L"L", last);
@@ -117,7 +117,7 @@ TEST_F(ArrayCommand, TheEditingServiceKnowsTheOneSelectedObject) {
   const OdDbObjectIdArray ids{
       lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(5, 0, 0))),
       lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 9, 0), OdGePoint3d(5, 9, 0)))};
-  auto follower = announced<Maker<CKvRxObjectSet>>("CKvArrayObjSet")();
+  auto follower = findRegistered<Maker<CKvRxObjectSet>>("CKvArrayObjSet")();
   const auto select = [&](const OdDbObjectIdArray& selected) {
     kvedSSSetFirst(selected);
     follower->pickfirstModified();

@@ -22,7 +22,7 @@ class DrawingCommand : public CommandLine {
   // The objects of the drawing afterwards.
   std::string draw(const char* command, const wchar_t* answers) {
     type(answers);
-    announced<Maker<RxCommand>>(command)()->execute();
+    findRegistered<Maker<RxCommand>>(command)()->execute();
     std::string all;
     auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
     for (OdDbObjectId id : space->newIterator()) {
@@ -87,7 +87,7 @@ TEST_F(DrawingCommand, MakesTheCircleOfAnArcWithItsProperties) {
   lmutads::postToDb(std::move(arc));
   lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(50, 0, 0), OdGeVector3d::kZAxis, 1));
   type(L"A 51,0 6,2\n");
-  announced<Maker<RxCommand>>("CKvCircleCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("CKvCircleCmd")()->execute();
   EXPECT_TRUE(wasShown(L"An arc is required here"));
   SelectionSet last;
   ASSERT_EQ(kvedSSGet(L"L", last), RTNORM);
@@ -109,7 +109,7 @@ TEST_F(DrawingCommand, MakesSplinesOfSplineFitPolylines) {
   }
   const TemporaryVariable deletes(L"DELOBJ", 1);
   type(L"O ALL\n\n");
-  announced<Maker<RxCommand>>("SPlineCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("SPlineCmd")()->execute();
   EXPECT_TRUE(wasShown(L"could not be converted: 1"));
   OdArray<int> degrees;
   int polylines = 0;
@@ -197,7 +197,7 @@ TEST_F(DrawingCommand, DrawsTheSameInEveryUcs) {
     for (const bool tilted : {false, true}) {
       kvedSetCurrentUCS(tilted ? ucs : OdGeMatrix3d());
       type(c.answers);
-      announced<Maker<RxCommand>>(c.command)()->execute();
+      findRegistered<Maker<RxCommand>>(c.command)()->execute();
       drawn[tilted] = tell(tilted ? OdGeMatrix3d() : ucs);
     }
     EXPECT_FALSE(drawn[0].empty()) << utf8(c.answers);
@@ -224,10 +224,10 @@ TEST_F(DrawingCommand, DrawsOnALockedLayerAndRefersToNothingThere) {
   lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(10, 0, 0)));
   open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setIsLocked(true);
   type(L"O 1 5,0 ^C");
-  announced<Maker<RxCommand>>("CKvXlineCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("CKvXlineCmd")()->execute();
   EXPECT_TRUE(wasShown(L"on a locked layer"));
   type(L"0,5 5,5 5,9\n\n");
-  announced<Maker<RxCommand>>("CKvPlineCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("CKvPlineCmd")()->execute();
   EXPECT_TRUE(open<OdDbLayerTableRecord>(layer)->isLocked());
   open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setIsLocked(false);
   EXPECT_EQ(draw("CKvXlineCmd", L"O 1 5,0 5,3\n\n"), "line 0,0 10,0 | poly 0,5 5,5 5,9 | xline 0,1 to 1,0");

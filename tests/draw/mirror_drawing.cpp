@@ -9,7 +9,7 @@
 namespace {
 
 struct MirrorDrawing : CommandLine {
-  std::unique_ptr<ModulePart> part = announced<Maker<ModulePart>>("MirrorDrawing")();
+  std::unique_ptr<ModulePart> part = findRegistered<Maker<ModulePart>>("MirrorDrawing")();
   OdDbObjectId drawn;
 
   MirrorDrawing() {

@@ -34,7 +34,7 @@ class Exploding : public CommandLine {
   std::string explodeAll() {
     shown = L"";
     type(L"ALL\n\n");
-    announced<Maker<RxCommand>>("CKvExplodeCmd")()->execute();
+    findRegistered<Maker<RxCommand>>("CKvExplodeCmd")()->execute();
     std::string all;
     auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
     for (OdDbObjectId id : space->newIterator()) all += (all.empty() ? "" : " | ") + sketch(open<OdDbEntity>(id).get());

@@ -25,7 +25,7 @@ class EditedObjects : public CommandLine {
   }
   void run(const char* command, const wchar_t* answers) {
     type(answers);
-    announced<Maker<RxCommand>>(command)()->execute();
+    findRegistered<Maker<RxCommand>>(command)()->execute();
   }
 };
 

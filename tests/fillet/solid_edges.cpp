@@ -12,7 +12,7 @@ class SolidEdges : public CommandLine {
     box->createBox(10, 10, 10);
     const OdDbObjectId id = lmutads::postToDb(std::move(box));
     type(answers);
-    announced<Maker<RxCommand>>(command)()->execute();
+    findRegistered<Maker<RxCommand>>(command)()->execute();
     BodyMeasures measures;
     auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
     EXPECT_EQ(solid->getMassProp(measures), eOk);

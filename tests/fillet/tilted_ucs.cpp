@@ -29,7 +29,7 @@ class UprightUcs : public CommandLine {
   }
   std::string run(const char* command, const wchar_t* answers) {
     type(answers);
-    announced<Maker<RxCommand>>(command)()->execute();
+    findRegistered<Maker<RxCommand>>(command)()->execute();
     std::string all;
     auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
     for (OdDbObjectId id : space->newIterator()) {

@@ -11,7 +11,7 @@
 namespace {
 
 struct Association : Picking {
-  std::unique_ptr<ModulePart> watcher = announced<Maker<ModulePart>>("HatchAssociation")();
+  std::unique_ptr<ModulePart> watcher = findRegistered<Maker<ModulePart>>("HatchAssociation")();
   HatchSettings settings;
 
   OdDbObjectId hatch() {

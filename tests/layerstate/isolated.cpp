@@ -12,11 +12,11 @@ using IsolatedLayers = CommandLine;
 TEST_F(IsolatedLayers, ComeBackOnlyInWhatWasTaken) {
   lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
   type(L"ALL\n\n");
-  announced<Maker<RxCommand>>("CKvLayisoCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("CKvLayisoCmd")()->execute();
   OdDbLayerStateManager* states = curDatabase()->getLayerStateManager();
   ASSERT_EQ(states->setLayerStateMask(L"_LAYISO_STATE", OdDbLayerStateManager::kAll), eOk);
   open<OdDbLayerTableRecord>(curDatabase()->getLayerZeroId(), OdDb::kForWrite)->setIsPlottable(false);
-  announced<Maker<RxCommand>>("CKvLayunisoCmd")()->execute();
+  findRegistered<Maker<RxCommand>>("CKvLayunisoCmd")()->execute();
   EXPECT_FALSE(states->hasLayerState(L"_LAYISO_STATE"));
   EXPECT_FALSE(open<OdDbLayerTableRecord>(curDatabase()->getLayerZeroId())->isPlottable());
 }

@@ -14,7 +14,7 @@ class FreeScaling : public CommandLine {
  protected:
   std::string scaled(const wchar_t* answers) {
     type(answers);
-    announced<Maker<RxCommand>>("CKvFreeScaleCmd")()->execute();
+    findRegistered<Maker<RxCommand>>("CKvFreeScaleCmd")()->execute();
     std::string all;
     auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
     for (OdDbObjectId id : space->newIterator()) {

@@ -47,7 +47,7 @@ TEST_F(PickedFirst, IsWhatCommandsChange) {
     kvedSSSetFirst(OdDbObjectIdArray{fixed, addLine(0)});
     shown.clear();
     type(test.answers);
-    announced<Maker<RxCommand>>(test.name)()->execute();
+    findRegistered<Maker<RxCommand>>(test.name)()->execute();
     EXPECT_EQ(drawing(), std::string("line 1,9 3,9 | line 1,7 3,7") + test.result) << test.name;
     EXPECT_FALSE(wasShown(L"Select objects")) << test.name;
     auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());

@@ -1,17 +1,17 @@
-#include "app/announce.h"
+#include "app/registration.h"
 
 // A linked list needs no constructor, so it is valid when static initializers add to it.
-static const Announcement* latest = nullptr;
+static const Registration* latest = nullptr;
 
-Announcement::Announcement(const char* name, const std::type_info& type, AnyFunction function)
+Registration::Registration(const char* name, const std::type_info& type, AnyFunction function)
     : name(name), type(type), function(function), next(latest) {
   latest = this;
 }
 
-const Announcement& Announcement::find(const char* name) {
+const Registration& Registration::find(const char* name) {
   static const auto byName = [] {
-    std::unordered_map<std::string_view, const Announcement*> names;
-    for (const Announcement* a = latest; a; a = a->next) names[a->name] = a;
+    std::unordered_map<std::string_view, const Registration*> names;
+    for (const Registration* a = latest; a; a = a->next) names[a->name] = a;
     return names;
   }();
   const auto at = byName.find(name);
