@@ -130,7 +130,7 @@ void AttributeTextPage::allShown() {
   EnableItems({controls_.annotative}, !blockIsAnnotative);
 }
 
-void AttributeTextPage::tellWrong(int edit) {
+void AttributeTextPage::showError(int edit) {
   const OdString typed = GetDlgItemText(edit);
   const bool isAngle = edit == controls_.rotation || edit == controls_.oblique;
   double value = 0;

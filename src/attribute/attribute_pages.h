@@ -25,7 +25,7 @@ class AttributeTextPage final : public LivePage {
 
  private:
   void allShown() override;
-  void tellWrong(int edit) override;
+  void showError(int edit) override;
   OdDbText& text() const { return *edited_.text; }
   void changeLines(const std::function<void(class OdDbMText&)>& change);
   void useStyle(int index);

@@ -79,7 +79,7 @@ class CKvEAttributeDlg final : public LivePage {
 class CKvEatteditDlg final : public CKvUiCmdTabMainDialog {
  public:
   CKvEatteditDlg(OdDbObjectId reference, OdDbObjectId attribute);
-  void keep() { reference_.keep(); }
+  void commit() { reference_.commit(); }
 
  private:
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kTabs, tab_); }
@@ -119,7 +119,7 @@ void EditedReference::load(OdDbObjectId id, OdDbObjectId attribute) {
   rows.insert(rows.end(), found.begin(), found.end());
   const auto wanted = std::ranges::find(rows, attribute, &Row::attribute);
   select(wanted == rows.end() ? 0 : int(wanted - rows.begin()));
-  keep();
+  commit();
 }
 
 void EditedReference::reload() { load(edited.reference, rows[size_t(current)].attribute); }
@@ -144,7 +144,7 @@ void EditedReference::write() {
   if (changed) changed();
 }
 
-void EditedReference::keep() {
+void EditedReference::commit() {
   if (trial_) trial_->end();
   trial_ = std::make_unique<Transaction>(curDatabase());
   isChanged = false;
@@ -152,7 +152,7 @@ void EditedReference::keep() {
 
 void EditedReference::restore() {
   trial_->abort();
-  keep();
+  commit();
 }
 
 OdString EditedReference::blockName() const { return open<OdDbBlockReference>(edited.reference)->blockName(); }
@@ -303,7 +303,7 @@ void CKvEatteditDlg::showAttribute() {
 }
 
 void CKvEatteditDlg::apply() {
-  reference_.keep();
+  reference_.commit();
   showAttribute();
 }
 
@@ -329,5 +329,5 @@ void CKvEatteditDlg::selectBlock() {
 
 void runEattedit(OdDbObjectId reference, OdDbObjectId attribute) {
   CKvEatteditDlg dialog(reference, attribute);
-  if (dialog.DoModal() == IDOK) dialog.keep();
+  if (dialog.DoModal() == IDOK) dialog.commit();
 }

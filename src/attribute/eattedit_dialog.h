@@ -16,7 +16,7 @@ class EditedReference {
   void load(OdDbObjectId reference, OdDbObjectId attribute);
   void reload();
   void select(int row);
-  void keep();  // commits the changes: restore() reverts later ones only
+  void commit();  // commits the changes: restore() reverts later ones only
   void restore();
   OdString blockName() const;
   bool hasAnnotativeBlock() const;
@@ -34,7 +34,7 @@ class EditedReference {
 
  private:
   void write();
-  std::unique_ptr<Transaction> trial_;  // on destruction, reverts changes since the last keep()
+  std::unique_ptr<Transaction> trial_;  // on destruction, reverts changes since the last commit()
 };
 
 // Asks for a block reference whose attributes can be edited. `attribute` is the attribute that was picked, or null.

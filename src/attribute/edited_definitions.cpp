@@ -31,7 +31,7 @@ static OdDbObjectId findDefinition(OdDbObjectId block, const EditedDefinition& e
 
 // Transformation of a definition between two blocks. Modified references of a dynamic block show an anonymous block of
 // their own, where the definition may be placed differently.
-static OdGeMatrix3d wayBetween(OdDbObjectId from, OdDbObjectId to) {
+static OdGeMatrix3d transformBetween(OdDbObjectId from, OdDbObjectId to) {
   const auto frame = [](OdDbObjectId id) {
     const auto text = open<OdDbAttributeDefinition>(id);
     if (!text) return OdGeMatrix3d();
@@ -46,15 +46,16 @@ static OdGeMatrix3d wayBetween(OdDbObjectId from, OdDbObjectId to) {
 static std::vector<MatchingAttribute> matchingAttributes(OdDbObjectId block, const EditedDefinition& edited) {
   std::vector<MatchingAttribute> found;
   if (edited.definition->isConstant()) return found;
-  std::map<OdDbObjectId, OdGeMatrix3d> ways{{block, {}}};
+  std::map<OdDbObjectId, OdGeMatrix3d> transforms{{block, {}}};
   for (OdDbObjectId referenceId : referencesWithAttributes(block)) {
     const auto reference = open<OdDbBlockReference>(referenceId);
     const OdDbObjectId shown = reference->blockTableRecord();
-    if (!ways.contains(shown)) ways[shown] = wayBetween(findDefinition(block, edited), findDefinition(shown, edited));
+    if (!transforms.contains(shown))
+      transforms[shown] = transformBetween(findDefinition(block, edited), findDefinition(shown, edited));
     int earlier = 0;
     for (const OdDbAttribute* attribute : reference->attributes()) {
       if (attribute->tag() == edited.loadedTag && earlier++ == edited.occurrence) {
-        found.push_back({attribute->objectId(), ways[shown]});
+        found.push_back({attribute->objectId(), transforms[shown]});
       }
     }
   }
@@ -66,7 +67,7 @@ static Opened<OdDbAttribute> applyTo(const MatchingAttribute& match, const OdDbA
   const auto reference = open<OdDbBlockReference>(attribute ? attribute->ownerId() : OdDbObjectId());
   if (!reference) return {};
   OdDbAttributeDefinition there = definition;
-  there.transformBy(match.way);
+  there.transformBy(match.transform);
   applyDefinition(*attribute, there, *reference);
   return attribute;
 }
@@ -102,7 +103,7 @@ void EditedDefinitions::remove(size_t row) {
 struct EditedDefinitions::Stored {
   const EditedDefinition* row;
   OdDbObjectId id;
-  OdGeMatrix3d way;
+  OdGeMatrix3d transform;
 };
 
 std::vector<EditedDefinitions::Stored> EditedDefinitions::storedIn(OdDbObjectId block, OdDbObjectIdArray& ids) const {
@@ -113,7 +114,8 @@ std::vector<EditedDefinitions::Stored> EditedDefinitions::storedIn(OdDbObjectId 
     if (!id) return;
     ids.append(id);
     if (!isGone)
-      stored.push_back({&row, id, block == block_ ? OdGeMatrix3d() : wayBetween(findDefinition(block_, row), id)});
+      stored.push_back(
+          {&row, id, block == block_ ? OdGeMatrix3d() : transformBetween(findDefinition(block_, row), id)});
   };
   for (const EditedDefinition& row : rows) add(row, false);
   for (const EditedDefinition& row : removed_) add(row, true);
@@ -121,10 +123,10 @@ std::vector<EditedDefinitions::Stored> EditedDefinitions::storedIn(OdDbObjectId 
   return stored;
 }
 
-static void write(OdDbAttributeDefinition& definition, const EditedDefinition& row, const OdGeMatrix3d& way) {
+static void write(OdDbAttributeDefinition& definition, const EditedDefinition& row, const OdGeMatrix3d& transform) {
   const bool hasOtherText = contentsOf(definition) != contentsOf(*row.definition);
   definition.copyFrom(row.definition.get());
-  definition.transformBy(way);
+  definition.transformBy(transform);
   if (hasOtherText) setTextField(definition, row.field), takeTypedField(definition);
   query<OdDbAnnotativeObjectPE>(&definition)->setAnnotative(&definition, row.isAnnotative);
 }
@@ -160,7 +162,7 @@ void EditedDefinitions::apply(bool alsoReferences) {
     for (size_t i = 0; i < ids.size(); ++i) {
       if (i < stored.size() && !stored[i].row->changed && stored[i].id == ids[i]) continue;
       const auto definition = open<OdDbAttributeDefinition>(ids[i], OdDb::kForWrite, kOpenOnLockedLayer);
-      i < stored.size() ? write(*definition, *stored[i].row, stored[i].way) : void(definition->erase());
+      i < stored.size() ? write(*definition, *stored[i].row, stored[i].transform) : void(definition->erase());
     }
   }
   kvedPostRegen(kRegenBlocks, shown);

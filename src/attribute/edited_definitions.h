@@ -42,7 +42,7 @@ class EditedDefinitions {
 struct MatchingAttribute {
   OdDbObjectId id;
   // From the definition's position in the block to its position in the block that the reference shows.
-  OdGeMatrix3d way;
+  OdGeMatrix3d transform;
 };
 
 // Shows an edited definition in all references, and restores them afterwards.

@@ -142,7 +142,7 @@ void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
   unitScale_ = reference_->scaleFactors();
   prepared();
   place();
-  if (!tellsUnits_ || explode_) return;
+  if (!printsUnits_ || explode_) return;
   const OdString units = insertionUnitName(block->blockInsertUnits());
   if (getObjectIdAnnotative(id)) {
     kvedPromptF(unitsOnly, units);

@@ -52,7 +52,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   void setInsertionPoint(const OdGePoint3d& point, bool isFixed = true) { point_ = point, pointFixed_ = isFixed; }
   void setScale(const OdGeScale3d& scale, bool isFixed = true) { scale_ = scale, scaleFixed_ = isFixed; }
   void setRotation(double angle, bool isFixed = true) { rotation_ = angle, rotationFixed_ = isFixed; }
-  void suppressUnitsMessage() { tellsUnits_ = false; }
+  void suppressUnitsMessage() { printsUnits_ = false; }
   void askValuesInDialog() { asksInDialog_ = true; }  // for attribute values
 
   // With `explode`, inserts the block's objects and not a reference. Returns RTCAN if nothing was inserted.
@@ -101,7 +101,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   HostStatus enterAttributes();
 
   Stage stage_ = kPoint;
-  bool explode_ = false, uniform_ = false, tellsUnits_ = true, asksInDialog_ = false;
+  bool explode_ = false, uniform_ = false, printsUnits_ = true, asksInDialog_ = false;
   bool pointFixed_ = false, scaleFixed_ = false, rotationFixed_ = false;
   OdGePoint3d base_;  // base point in block coordinates
   double rotation_ = 0, ucsRotation_ = 0;

@@ -60,8 +60,8 @@ static OdDbObjectIdArray standardBlocks() {
   return ids;
 }
 
-ChosenStandardBlocks::ChosenStandardBlocks() : before_(standardBlocks()) {}
-ChosenStandardBlocks::~ChosenStandardBlocks() {
+UnusedBlockCleanup::UnusedBlockCleanup() : before_(standardBlocks()) {}
+UnusedBlockCleanup::~UnusedBlockCleanup() {
   OdDbObjectIdArray unused = standardBlocks();
   std::erase_if(unused, [this](OdDbObjectId id) { return before_.contains(id); });
   if (unused.isEmpty()) return;

@@ -19,11 +19,11 @@ OdDbObjectId createPredefBlock(int number);
 CString predefBlockDisplayName(const CString& blockName);
 
 // RAII guard around dialogs whose lists create blocks: deletes the new blocks that nothing uses in the end.
-class ChosenStandardBlocks {
+class UnusedBlockCleanup {
  public:
-  ChosenStandardBlocks();
-  ChosenStandardBlocks(const ChosenStandardBlocks&) = delete;
-  ~ChosenStandardBlocks();
+  UnusedBlockCleanup();
+  UnusedBlockCleanup(const UnusedBlockCleanup&) = delete;
+  ~UnusedBlockCleanup();
 
  private:
   const OdDbObjectIdArray before_;

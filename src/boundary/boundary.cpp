@@ -52,7 +52,7 @@ class CKvBoundaryDlg final : public CKvUiDialog {
   void pickPoints();
   void selectSet();
   bool pickInternalPoints();
-  void tellWhy(HatchPick reason) const;
+  void reportReason(HatchPick reason) const;
 
   int asPolylines_ = 1;
   bool islands_ = true;
@@ -122,11 +122,11 @@ bool CKvBoundaryDlg::pickInternalPoints() {
     OdDbObjectIdArray outlines;
     const HatchPick picked = builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false);
     if (picked == HatchPick::kStopped) return false;
-    tellWhy(picked);
+    reportReason(picked);
   }
 }
 
-void CKvBoundaryDlg::tellWhy(HatchPick reason) const {
+void CKvBoundaryDlg::reportReason(HatchPick reason) const {
   switch (reason) {
     case HatchPick::kDone:
       return;

@@ -58,7 +58,7 @@ class CKvSubBoundaryCmd final : public RxCommand {
   bool asPolylines_ = true, onlyPolylines_ = false;
 };
 
-void tellWhy(HatchPick reason) {
+void reportReason(HatchPick reason) {
   if (reason == HatchPick::kDone || reason == HatchPick::kEmptyScreen) return;
   kvedRefuse(reason == HatchPick::kOnObject     ? pointOnObject
              : reason == HatchPick::kNothingNew ? isDuplicate
@@ -86,10 +86,10 @@ int CKvSubBoundaryCmd::execute() {
     if (status != RTNORM) continue;
     OdDbObjectIdArray outlines;
     if (measuresArea.get()) {
-      tellWhy(builder_.pickBoundaryPoint(point, ucsNormalVector(), outlines));
+      reportReason(builder_.pickBoundaryPoint(point, ucsNormalVector(), outlines));
       measuresArea.set(0);
     } else {
-      tellWhy(builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false));
+      reportReason(builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false));
     }
   }
 }

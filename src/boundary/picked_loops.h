@@ -144,7 +144,7 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   HatchPick gatherAround(const OdGePoint3d& point, const OdGeVector3d& normal, bool withTexts);
   bool holdsCellAround(const OdGePoint3d& point) const;
   bool viewChanged();
-  HatchPick tellOutside(bool report) const;
+  HatchPick reportOutside(bool report) const;
   int referenceLoop(OdGePoint2d point, const HatchLoopList& found) const;
   using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // by the X coordinate of their first point
   bool isNewLoop(HatchLoopInfo& loop, const LoopsByStart& shown, bool& nothingNew);
@@ -160,14 +160,14 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   double rayAngle_ = 0;
 
   // Lets the user cancel a search with Esc. Shows a message if it takes longer than a second.
-  class Patience final : public OdGeHatchInterrupt {
+  class SearchInterrupt final : public OdGeHatchInterrupt {
    public:
-    void begin() { since_ = std::chrono::steady_clock::now(), hasSpoken_ = false; }
+    void begin() { since_ = std::chrono::steady_clock::now(), hasShownMessage_ = false; }
 
    private:
     bool isInterrupted(int index) override;
     std::chrono::steady_clock::time_point since_;
-    bool hasSpoken_ = true;
+    bool hasShownMessage_ = true;
   } patience_;
   bool needsEvaluation_ = true;
   bool holdsScreen_ = false;  // the hatch builder has the objects of the screen, else those that a command gave

@@ -20,7 +20,7 @@ OdString askedExpression() {
   return expression;
 }
 
-void giveBack(const OdResBuf& value) {
+void returnValue(const OdResBuf& value) {
   switch (value.type) {
     case RTSHORT:
     case RTLONG:
@@ -41,7 +41,7 @@ HostStatus lispCal(const OdResBufList& arguments) {
   CalContext* calculator = getCurrentCalContext();
   if (expression.empty() || !calculator) return RTNORM;
   OdResBuf value;
-  if (calculator->evaluate(expression, value)) return giveBack(value), RTNORM;
+  if (calculator->evaluate(expression, value)) return returnValue(value), RTNORM;
   kvedPrompt(calculator->errorText());
   if (const OdString place = calculator->faultPlace(); !place.empty()) kvutPrintf(L"\n%s", place);
   return RTNORM;

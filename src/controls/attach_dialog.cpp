@@ -16,7 +16,7 @@ OdString pathInForm(const OdString& path, int form) {
   return isDrawingNamed() ? relativePath(folderOf(curDatabase()->getFilename()), path) : OdString();
 }
 
-void tellIfLost(const OdString& stored, const OdString& path) {
+void warnIfNotFoundLater(const OdString& stored, const OdString& path) {
   if (stored != fileName(stored) || isSamePath(findSupportFile(stored, curDatabase()), path)) return;
   kvutPrintf(Text{0,
                   L"\nOnly the file name of %s is saved. The next time the drawing is opened, the file must be in the "
@@ -80,7 +80,7 @@ void AttachDialog::formChosen() {
   const CComboBox& forms = item<CComboBox>(controls_.pathForm);
   const int before = std::exchange(form_, forms.GetCurSel());
   if (form_ == kFromDrawing && !isDrawingNamed()) {
-    tellUnnamedDrawing(before);
+    showDrawingNotSaved(before);
     form_ = before;
   } else if (form_ == kFromDrawing && savedPath().empty()) {
     KvUiMessageBox(GetWindowText().c_str(), texts_.noRelativePath, MB_ICONEXCLAMATION);

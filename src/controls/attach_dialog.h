@@ -7,7 +7,7 @@ enum PathForm { kWholePath, kFromDrawing, kNameAlone };
 // The path in the form stored in the drawing; empty if there is no relative path.
 OdString pathInForm(const OdString& path, int form);
 // Warns if the file wouldn't be found when the drawing is opened again.
-void tellIfLost(const OdString& stored, const OdString& path);
+void warnIfNotFoundLater(const OdString& stored, const OdString& path);
 bool isDrawingNamed();  // the drawing has been saved, so relative paths are possible
 
 // The typed values; missing ones are requested in the drawing.
@@ -34,8 +34,8 @@ class AttachDialog : public CKvUiCmdDialog {
  protected:
   AttachDialog(int number, const Controls& controls, const Texts& texts);
   BOOL OnInitDialog() override;
-  void showPath();                                            // call after another file was chosen
-  virtual void tellUnnamedDrawing(int formBefore) const = 0;  // message that a relative path requires a saved drawing
+  void showPath();                                             // call after another file was chosen
+  virtual void showDrawingNotSaved(int formBefore) const = 0;  // message that a relative path requires a saved drawing
   // Called when the user changes what is specified in the drawing.
   virtual void choiceChanged() {}
   void enablePlacement() const;

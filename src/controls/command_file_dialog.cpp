@@ -25,11 +25,11 @@ bool CKvUiCmdNavDialog::OnFileNameOK() {
     CompleteEditorCommand();
   }
   if (CString path; kvedFindFile(name, path) == RTNORM) return CKvUiNavDialog::OnFileNameOK();
-  tellMissing(name);
+  reportMissing(name);
   return true;
 }
 
-void CKvUiCmdNavDialog::tellMissing(const CString& name) const {
+void CKvUiCmdNavDialog::reportMissing(const CString& name) const {
   const OdString shown = fileName(trimExtension ? withoutExtension(name) : name);
   showNotice({formatText(L"%s - %s", GetWindowText(), notFoundTitle), formatText(notFound, shown), {}, closeText});
 }

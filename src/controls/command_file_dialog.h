@@ -18,6 +18,6 @@ class CKvUiCmdNavDialog : public CKvUiNavDialog {
   bool OnFileNameOK() override;
 
  private:
-  void tellMissing(const CString& name) const;
+  void reportMissing(const CString& name) const;
   std::map<CString, CString> entries_;
 };

@@ -61,7 +61,7 @@ class FieldDialog final : public CKvUiDialog {
   FieldText field() const;
   BOOL OnInitDialog() override;
   void OnOK() override;
-  void takeApart();
+  void parseField();
   void kindChosen();
   void showProperties(const OdString& chosen);
   OdString propertyAt(int entry) const;
@@ -79,13 +79,13 @@ BOOL FieldDialog::OnInitDialog() {
   for (const wchar_t* each : kinds) item<CComboBox>(kKind).AddString(translatedCaption(each));
   item<CComboBox>(kKind).SetCurSel(kDate);
   kindChosen();
-  if (!field_.isEmpty()) takeApart();
+  if (!field_.isEmpty()) parseField();
   showValue();
   return TRUE;
 }
 
 // Parses a field code such as "%<\AcVar Date \f "yyyy">%".
-void FieldDialog::takeApart() {
+void FieldDialog::parseField() {
   OdString code = field_.code.mid(2, field_.code.getLength() - 4), format;
   if (const size_t mark = code.rfind(L"\\f "); mark != code.npos) {
     format = OdString(code.substr(mark + 3)).trim().trim(L"\"");
@@ -154,13 +154,14 @@ OdString FieldDialog::propertyAt(int entry) const {
 void FieldDialog::selectObject() {
   NestedPick picked;
   // Objects of external references are recreated whenever the reference is loaded, so a field can't refer to them.
-  const auto lasts = [](const NestedPick& one) {
+  const auto isPersistent = [](const NestedPick& one) {
     const auto attribute = open<OdDbAttribute>(one.id);
     if (!attribute || !isStoredElsewhere(*attribute)) return true;
     kvutPrintf(Text{0, L"\nFields cannot refer to attributes in external references."});
     return false;
   };
-  if (pick([&] { return statusOf(pickNested({Text{0, L"\nSelect object: "}}, lasts, picked)); }) != RTNORM) return;
+  if (pick([&] { return statusOf(pickNested({Text{0, L"\nSelect object: "}}, isPersistent, picked)); }) != RTNORM)
+    return;
   // Attributes are separate objects; other parts of a block reference are represented by the reference itself.
   object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
   showProperties(L"TextString");  // default property, the most useful one for texts

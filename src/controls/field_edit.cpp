@@ -67,7 +67,7 @@ void CKvAttributeEdit::show(const State& state, int caret) {
 }
 
 // Sends EN_CHANGE, as after a key press.
-void CKvAttributeEdit::tellDialog() const {
+void CKvAttributeEdit::notifyDialog() const {
   GetParent()->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), EN_CHANGE), LPARAM(m_hWnd));
 }
 
@@ -86,7 +86,7 @@ void CKvAttributeEdit::undo() {
   int from, to;
   GetSel(from, to);
   show(before, std::min(from, before.text.getLength()));
-  tellDialog();
+  notifyDialog();
 }
 
 // The control's text has changed: updates the field positions and deletes fields that were modified.
@@ -185,7 +185,7 @@ void CKvAttributeEdit::insertField() {
     if (from > piece.start && from < piece.end()) from = piece.end(), to = std::max(to, from);
   }
   replace(from, to, shownBy(field), field);
-  tellDialog();
+  notifyDialog();
 }
 
 void CKvAttributeEdit::editField() {
@@ -196,7 +196,7 @@ void CKvAttributeEdit::editField() {
   if (!askField(GetParent(), field)) return;
   remember(kNone);
   replace(start, end, shownBy(field), field);
-  tellDialog();
+  notifyDialog();
 }
 
 void CKvAttributeEdit::updateField() {
@@ -206,7 +206,7 @@ void CKvAttributeEdit::updateField() {
   field.last.clear();
   field.last = evaluateField(field, nullptr, curDatabase()).parts;
   replace(piece->start, piece->end(), shownBy(field), field);
-  tellDialog();
+  notifyDialog();
 }
 
 void CKvAttributeEdit::convertFieldToText() {
@@ -214,7 +214,7 @@ void CKvAttributeEdit::convertFieldToText() {
   if (!piece) return;
   remember(kNone);
   pieces_.erase(pieces_.begin() + (piece - pieces_.data()));
-  tellDialog();
+  notifyDialog();
 }
 
 void CKvAttributeEdit::OnLButtonDblClk(UINT flags, CPoint at) {

@@ -35,7 +35,7 @@ class CKvAttributeEdit : public CEdit {
 
   void textChanged();
   void show(const State& state, int caret);
-  void tellDialog() const;
+  void notifyDialog() const;
   void remember(Run run);
   void undo();
   Piece* fieldAtSelection();

@@ -51,7 +51,7 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
   }
 }
 
-void tellCutOff(const OdString& path, int objects) {
+void warnTruncatedFile(const OdString& path, int objects) {
   kvutPrintf(Text{7134001, L"\n%s is damaged or incomplete. Objects imported before the damaged part: %d."},
              displayedPath(path), objects);
 }

@@ -9,4 +9,4 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
 // Finds a file whose name was specified in another way. Returns RTREJ after an error message if it doesn't exist.
 HostStatus findInputFile(OdString name, const wchar_t* extension, OdString& path);
 // Reports that the file was truncated or damaged and only these objects were imported.
-void tellCutOff(const OdString& path, int objects);
+void warnTruncatedFile(const OdString& path, int objects);

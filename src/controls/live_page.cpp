@@ -73,7 +73,7 @@ void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bo
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
     const bool isEmpty = GetDlgItemText(id).trim().empty();  // keep the previous value
     if (isWrong() && !isEmpty) {
-      if (staysIn(id)) tellWrong(id), GotoDlgCtrl(GetDlgItem(id));
+      if (staysIn(id)) showError(id), GotoDlgCtrl(GetDlgItem(id));
       return;
     }
     ScopedValue showing(isShowing_, true);
@@ -197,7 +197,7 @@ void LivePage::showAllBut(int id) {
 bool LivePage::goToWrongEdit() {
   for (const Row& row : rows_) {
     if (!row.isWrong || !GetDlgItem(row.id) || !GetDlgItem(row.id)->IsWindowEnabled() || !row.isWrong()) continue;
-    tellWrong(row.id);
+    showError(row.id);
     GotoDlgCtrl(GetDlgItem(row.id));
     return true;
   }

@@ -69,7 +69,7 @@ class LivePage : public CKvUiTabChildDialog {
 
   void showAll() { showAllBut(0); }
   virtual void allShown() {}               // called after a refresh: enable or disable controls, update other displays
-  virtual void tellWrong(int /*edit*/) {}  // show why the value of an edit is invalid
+  virtual void showError(int /*edit*/) {}  // show why the value of an edit is invalid
   virtual void typedIn(int /*edit*/) {}    // called after Enter in an edit, or when it has lost the focus
 
   BOOL OnInitDialog() override;

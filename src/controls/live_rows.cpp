@@ -9,7 +9,7 @@ void LiveRows::refresh() const {
   for (const auto& [id, value] : rows_) list_.SetValue(id, value());
 }
 
-void LiveRows::add(const OdString& name, const Value& value, const Put& put, const WayToChoose& way,
+void LiveRows::add(const OdString& name, const Value& value, const Put& put, const ValueChooser& way,
                    const OdString& tip) {
   PropertyRecord record{.name = name,
                         .value = value(),

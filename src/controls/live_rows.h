@@ -2,7 +2,7 @@
 #pragma once
 #include "windows/property_tree.h"
 
-struct WayToChoose {
+struct ValueChooser {
   std::vector<OdString> choices{};
   std::function<bool(OdString& value)> pick{};
   std::function<OdString(const OdString& value, int by)> step{};
@@ -21,7 +21,7 @@ class LiveRows {
   using Value = std::function<OdString()>;
   using Put = std::function<void(const OdString& typed)>;  // ignores invalid input
   void heading(const OdString& text) const { list_.AddCategory(text); }
-  void add(const OdString& name, const Value& value, const Put& put = {}, const WayToChoose& way = {},
+  void add(const OdString& name, const Value& value, const Put& put = {}, const ValueChooser& way = {},
            const OdString& tip = {});
 
  private:

@@ -2,11 +2,11 @@
 #pragma once
 #include <functional>
 
-#include "controls/kept_setups.h"
+#include "controls/preset_store.h"
 #include "windows/controls.h"
 #include "windows/label_edit.h"
 
-struct SetupStore {
+struct PresetActions {
   struct Controls {
     int dialog, list, create, rename, modify, remove, description, user;
     int newDialog, newName, newBase;
@@ -18,11 +18,11 @@ struct SetupStore {
   std::function<bool(CWnd* parent, const OdString& name)> modify;  // false if cancelled
   std::function<bool(CWnd* parent, const OdString& name, const OdString& base)> create;
 };
-// Creates a SetupStore for presets kept in KeptSetups. `edit` is the dialog that edits one; `tip` returns the tooltip
-// of its list entry.
+// Creates a PresetActions for presets kept in PresetStore. `edit` is the dialog that edits one; `tip` returns the
+// tooltip of its list entry.
 template <class Setup>
-SetupStore setupStore(const SetupStore::Controls& ids, const KeptSetups<Setup>& setups,
-                      bool (*edit)(CWnd* parent, Setup& setup), OdString (*tip)(const Setup& setup)) {
+PresetActions presetActions(const PresetActions::Controls& ids, const PresetStore<Setup>& setups,
+                            bool (*edit)(CWnd* parent, Setup& setup), OdString (*tip)(const Setup& setup)) {
   const auto kept = [&setups](const OdString& name) {
     Setup setup;
     setups.read(name, setup);
@@ -55,7 +55,7 @@ SetupStore setupStore(const SetupStore::Controls& ids, const KeptSetups<Setup>& 
 class SetupListBox : public CListBox {
  public:
   // `selected` is called when the selection changes other than by a click of the user.
-  void show(const SetupStore& store, const OdString& current, std::function<void()> selected);
+  void show(const PresetActions& store, const OdString& current, std::function<void()> selected);
   OdString current() const { return GetCurSel() < 0 ? OdString() : GetText(GetCurSel()); }
   void add();
   void rename();  // edits the name in place
@@ -70,10 +70,10 @@ class SetupListBox : public CListBox {
   void fill(const OdString& current) const;
   void openMenu(CPoint onScreen);
 
-  const SetupStore* store_ = nullptr;
+  const PresetActions* store_ = nullptr;
   std::function<void()> selected_;
   LabelEdit newName_;
 };
 // `current` is the selected preset, before and after.
-void manageSetups(CWnd* parent, const SetupStore& store, OdString& current);
+void manageSetups(CWnd* parent, const PresetActions& store, OdString& current);
 OdString userName();  // login name

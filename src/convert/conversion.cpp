@@ -143,13 +143,13 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
     request.report = report;
     request.saved = [&](const PackageFile& file, bool isSaved) {
       giveStatus(files, file.path, isSaved ? converted : saveError);
-      if (isSaved && !file.flaw.empty()) result.simpler.emplace_back(&file, file.flaw);
+      if (isSaved && !file.warning.empty()) result.simpler.emplace_back(&file, file.warning);
       if (isSaved)
         ++result.converted;
-      else if (file.flaw.empty())
+      else if (file.warning.empty())
         result.notSaved.push_back(&file);
       else
-        result.lossy.emplace_back(&file, file.flaw);
+        result.lossy.emplace_back(&file, file.warning);
     };
     request.askReplace = [&](const OdString& existing, const OdString& source) {
       ReplaceAnswer answer = ReplaceAnswer::kCancel;

@@ -74,7 +74,7 @@ class CKvDwgConvertDlg final : public FilesDialog {
   bool isChanged_ = false;
 };
 
-CKvDwgConvertDlg::CKvDwgConvertDlg() : FilesDialog(ids, conversionSetupStore()) {
+CKvDwgConvertDlg::CKvDwgConvertDlg() : FilesDialog(ids, conversionPresetActions()) {
   SetDialogName(L"DwgConvertDlg");
   files_.onlyReferences = true;
   on(BN_CLICKED, kAdd, &CKvDwgConvertDlg::addFiles);

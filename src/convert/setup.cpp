@@ -81,8 +81,8 @@ TransmittalSetup ConversionSetup::packageSetup() const {
   return made;
 }
 
-const KeptSetups<ConversionSetup>& conversionSetups() {
-  static const KeptSetups<ConversionSetup> setups(L"DwgConvert", usualSetups());
+const PresetStore<ConversionSetup>& conversionSetups() {
+  static const PresetStore<ConversionSetup> setups(L"DwgConvert", usualSetups());
   return setups;
 }
 

@@ -26,6 +26,6 @@ struct ConversionSetup : PackageSetup {
   TransmittalSetup packageSetup() const;  // the equivalent setup for creating packages
 };
 
-const KeptSetups<ConversionSetup>& conversionSetups();
+const PresetStore<ConversionSetup>& conversionSetups();
 OdString typeName(int type);
 OdString tipOf(const ConversionSetup& setup);  // describes all settings

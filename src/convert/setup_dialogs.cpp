@@ -72,18 +72,18 @@ bool editConversionSetup(CWnd* parent, ConversionSetup& setup) {
 
 }  // namespace
 
-const SetupStore& conversionSetupStore() {
-  static const SetupStore store = setupStore<ConversionSetup>({.dialog = 52969,
-                                                               .list = 52991,
-                                                               .create = 52992,
-                                                               .rename = 52993,
-                                                               .modify = 52995,
-                                                               .remove = 52997,
-                                                               .description = 53000,
-                                                               .user = 52998,
-                                                               .newDialog = 52970,
-                                                               .newName = 52994,
-                                                               .newBase = 52996},
-                                                              conversionSetups(), editConversionSetup, tipOf);
+const PresetActions& conversionPresetActions() {
+  static const PresetActions store = presetActions<ConversionSetup>({.dialog = 52969,
+                                                                     .list = 52991,
+                                                                     .create = 52992,
+                                                                     .rename = 52993,
+                                                                     .modify = 52995,
+                                                                     .remove = 52997,
+                                                                     .description = 53000,
+                                                                     .user = 52998,
+                                                                     .newDialog = 52970,
+                                                                     .newName = 52994,
+                                                                     .newBase = 52996},
+                                                                    conversionSetups(), editConversionSetup, tipOf);
   return store;
 }

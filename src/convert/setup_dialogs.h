@@ -3,4 +3,4 @@
 #include "controls/setup_manager.h"
 #include "convert/setup.h"
 
-const SetupStore& conversionSetupStore();
+const PresetActions& conversionPresetActions();

@@ -203,7 +203,7 @@ static OdString folderOfDrawing(const DataLinkRecord& record) {
   return drawing ? folderOf(drawing->getFilename()) : OdString();
 }
 
-void takeDataLinksOf(const OdString& drawingFile) {
+void importDataLinksOf(const OdString& drawingFile) {
   OdDbDatabase other(false, true);
   if (readDrawingFile(other, drawingFile) != eOk) return;
   std::vector<DataLinkRecord> records = loadDataLinkRecords();

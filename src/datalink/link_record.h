@@ -61,7 +61,7 @@ OdString buildDataLinkRangeText(const DataLinkRecord& record);   // without rows
 // ---- In the drawing ----
 std::vector<DataLinkRecord> loadDataLinkRecords(bool withExtractions = false, const OdDbDatabase* drawing = nullptr);
 OdDbObjectIdArray saveDataLinkRecords(std::vector<DataLinkRecord> records);  // returns links whose source changed
-void takeDataLinksOf(const OdString& drawingFile);                           // adds links with new names
+void importDataLinksOf(const OdString& drawingFile);                         // adds links with new names
 bool readDataLinkRecord(const OdDbDataLink& link, DataLinkRecord& record, bool withExtractions = false);
 void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool stampTime);
 bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& record);

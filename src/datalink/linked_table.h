@@ -20,7 +20,7 @@ bool isRangeTooLargeForPreview(const DataLinkRecord& record);
 bool isHiddenCell(const Sheet& sheet, int row, int column);  // empty in tables
 bool confirmLargeTable();                                    // asks before creating 2000 cells or more
 
-OdString takenText(const Sheet& sheet, int row, int column);  // empty for hidden and merged cells
+OdString visibleText(const Sheet& sheet, int row, int column);  // empty for hidden and merged cells
 // Results of formulas don't count: spreadsheet programs recompute them.
 OdString checksumOf(const Sheet& sheet, const CellArea& area);
 

@@ -60,7 +60,7 @@ enum Control {
   kWarning = 56755
 };
 
-void tellBadFile() { KvUiMessageBox(fileTitle, (OdString(badFile) + L"\r\n\r\n" + OdString(goodFiles)).c_str()); }
+void showBadFile() { KvUiMessageBox(fileTitle, (OdString(badFile) + L"\r\n\r\n" + OdString(goodFiles)).c_str()); }
 
 }  // namespace
 
@@ -214,7 +214,7 @@ bool CKvTableDataLinkNewDlg::loadSpreadsheetFile(const OdString& path) {
 bool CKvTableDataLinkNewDlg::browseForFile() {
   const OdString path = browseSpreadsheetFile();
   if (path.empty()) return false;
-  if (!loadSpreadsheetFile(path)) return tellBadFile(), false;
+  if (!loadSpreadsheetFile(path)) return showBadFile(), false;
   if (record_.pathType == DataLinkRecord::kRelativePath) checkRelativePath(path);
   return true;
 }
@@ -225,7 +225,7 @@ void CKvTableDataLinkNewDlg::fileChosen() {
   if (isBrowse) {
     if (!browseForFile()) showFile();
   } else if (const OdString path = absolutePath(files.GetLBText(files.GetCurSel())); !loadSpreadsheetFile(path)) {
-    tellBadFile();
+    showBadFile();
     showFile();
   }
 }
@@ -282,12 +282,12 @@ void CKvTableDataLinkNewDlg::linkTypeChosen(int button) {
 
 bool CKvTableDataLinkNewDlg::hasExample() const { return GetDlgItemText(kRangeText) == OdString(example); }
 
-bool CKvTableDataLinkNewDlg::validateRange(bool mayTell) {
+bool CKvTableDataLinkNewDlg::validateRange(bool showsMessage) {
   if (record_.linkType != DataLinkRecord::kRange) return true;
   const CellArea before = record_.range;
   if (record_.setRangeText(GetDlgItemText(kRangeText)) && record_.isValid()) return true;
   record_.range = before;
-  if (mayTell && record_.sheet()) {
+  if (showsMessage && record_.sheet()) {
     const OdString text = formatText(rangeLayout, OdString(badRange), OdString(enterRange), OdString(rectangle),
                                      OdString(oneColumn), OdString(columns));
     KvUiMessageBox(rangeTitle, text.c_str());

@@ -34,7 +34,7 @@ class CKvTableDataLinkNewDlg final : public CKvUiDialog {
   bool checkRelativePath(const OdString& path);
   void sheetChosen();
   void linkTypeChosen(int button);
-  bool validateRange(bool mayTell);
+  bool validateRange(bool showsMessage);
   bool hasExample() const;
   void refreshPreview();
 

@@ -53,12 +53,12 @@ int indexOfPoint(const OdDbDimension& dimension, const OdGePoint3d& point) {
 bool isFootThere(const Ref& foot, const DimAssocPointRef& record, OdDbObjectId dimension) {
   const auto drawn = open<OdDbDimension>(dimension);
   const OdGePoint3d* from = drawn && record.index < 2 ? drawn->associationPoint(1 - record.index) : nullptr;
-  return !from || leadsBack(foot, record, from);
+  return !from || reproducesPoint(foot, record, from);
 }
 
 }  // namespace
 
-void tellUnlessAssociative(const DimAssocPointRefs& references) {
+void warnIfNotAssociative(const DimAssocPointRefs& references) {
   if (references.isEmpty() && shortVariable(L"DIMASSOC") == 2)
     kvedPrompt(Text{22564, L"\nThe dimension will not be associative."});
 }

@@ -10,7 +10,7 @@ using ViewportFactor = std::optional<double>;
 
 // Only with DIMASSOC 2. Returns false if the dimension isn't associative.
 bool createDimAssociativity(OdDbObjectId dimension, const DimAssocPointRefs& references, bool isTransSpatial = false);
-void tellUnlessAssociative(const DimAssocPointRefs& references);
+void warnIfNotAssociative(const DimAssocPointRefs& references);
 
 // The factor if all points were picked in the same viewport.
 ViewportFactor computeTransSpatialDimLfac(const DimAssocPointRefs& references, OdDbObjectId* viewport = nullptr);

@@ -26,7 +26,7 @@ int CKvDimalignedCmd::execute() {
     origins.second = origins.center - (origins.first - origins.center);
     origins.referToDiameter();
   }
-  tellUnlessAssociative(origins.references);
+  warnIfNotAssociative(origins.references);
 
   auto dimension = newDimension<OdDbAlignedDimension>(origins.factor);
   dimension->setXLine1Point(origins.first);

@@ -62,7 +62,7 @@ int CKvDimangularCmd::execute() {
   HostStatus status = selectMeasured();
   if (meaningOf(status) == Picked::kEnter) status = getThreePoints();
   if (status != RTNORM) return status;
-  tellUnlessAssociative(references_);
+  warnIfNotAssociative(references_);
   status = drag(vertex_);
   if (status != RTNORM) return status;
   postNewDimension(std::move(dimension_), references_, !asksText());

@@ -89,7 +89,7 @@ int CKvDimarcCmd::execute() {
     makeEntityPointRefs(references, picked, arc.center(), Ref::kCen, 2);
   };
   refer(Ref::kEnd);
-  tellUnlessAssociative(references);
+  warnIfNotAssociative(references);
 
   bool isArcFixed = false;  // the user is only moving the text
   const auto follow = [&](const OdGePoint3d& cursor) {

@@ -259,7 +259,7 @@ bool DimensionChain::post(Next& next) {
   }
   recordPickedPointRef(references, 1);
   if (!isAngular) measureOneObject(references);
-  tellUnlessAssociative(references);
+  warnIfNotAssociative(references);
   link.dimension = cloneOf(dimension);
   if (isExploded) {
     postExplodedDimension(dimension, &link.added);

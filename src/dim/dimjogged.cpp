@@ -86,7 +86,7 @@ int CKvDimJogged::execute() {
   start = plane_.closestPointTo(start);
   DimAssocPointRefs references;
   makeEntityPointRefs(references, picked, center_, OdDbOsnapPointRef::kCen, 1);
-  tellUnlessAssociative(references);
+  warnIfNotAssociative(references);
 
   const ViewportFactor factor = viewportFactorOf(picked);
   dimension_ = newDimension<OdDbRadialDimensionLarge>(factor);
@@ -97,7 +97,7 @@ int CKvDimJogged::execute() {
   measured_ = std::move(picked.entity);
   followLine(kvdbUcs2Wcs(picked.point));
   if (!asksText()) {
-    tellDimensionText(*dimension_);
+    printDimensionText(*dimension_);
   } else if (promptDimText(*dimension_) != RTNORM) {
     return RTCAN;
   }

@@ -96,7 +96,7 @@ int CKvDimlinearCmd::execute() {
   }
   ExtensionOrigins origins;
   if (getExtLineOrigins(origins) != RTNORM) return RTERROR;
-  tellUnlessAssociative(origins.references);
+  warnIfNotAssociative(origins.references);
 
   auto dimension = newDimension<OdDbRotatedDimension>(origins.factor);
   CKvDimLinearJig direction(*dimension, origins);

@@ -24,7 +24,7 @@ int CKvDimOrdinateCmd::execute() {
   if (const HostStatus status = getDimPoint(nullptr, askFeature, feature); status != RTNORM) return status;
   DimAssocPointRefs references;
   recordPickedPointRef(references, 1);
-  tellUnlessAssociative(references);
+  warnIfNotAssociative(references);
 
   OdDbObjectId shown;
   const ViewportFactor factor = computeTransSpatialDimLfac(references, &shown);

@@ -47,7 +47,7 @@ int RoundDimensionCmd<Dimension>::execute() {
   if (arc) dimension->extendAlong(arc->startAngle(), arc->endAngle(), arc->normal());
   DimAssocPointRefs references;
   makeEntityPointRefs(references, picked, center, OdDbOsnapPointRef::kCen, 1);
-  tellUnlessAssociative(references);
+  warnIfNotAssociative(references);
 
   // The dimension line follows the cursor, or stays at the picked point while only the text moves.
   const auto follow = [&](const OdGePoint3d& cursor) {
@@ -65,7 +65,7 @@ int RoundDimensionCmd<Dimension>::execute() {
   follow(pick);
   lmutads::setVar(L"LASTPOINT", picked.point);
   if (!asksText()) {
-    tellDimensionText(*dimension);
+    printDimensionText(*dimension);
   } else if (promptDimText(*dimension) != RTNORM) {
     return RTCAN;
   }

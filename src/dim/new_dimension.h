@@ -26,12 +26,12 @@ void setDimTextPositionAt(OdDbDimension& dimension, const OdGePoint3d& position)
 // Adds it to the current space; null on failure. DIMCONTINUE and DIMBASELINE continue from the last one.
 OdDbObjectId postDimensionToDb(std::unique_ptr<OdDbDimension> dimension);
 HostStatus postExplodedDimension(OdDbDimension& dimension, OdDbObjectIdArray* ids = nullptr);  // adds only its parts
-// Adds it according to DIMASSOC: as an associative dimension, a dimension, or separate parts. With `tellsText`, prints
+// Adds it according to DIMASSOC: as an associative dimension, a dimension, or separate parts. With `printsText`, prints
 // the measured text. The new objects are appended to `made`.
 OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const DimAssocPointRefs& references,
-                              bool tellsText, OdDbObjectIdArray* made = nullptr);
+                              bool printsText, OdDbObjectIdArray* made = nullptr);
 
-void tellDimensionText(const OdDbDimension& dimension);
+void printDimensionText(const OdDbDimension& dimension);
 
 double dimLineSpacing();  // distance between baseline dimensions and between ordinate texts, from DIMDLI and the scale
 

@@ -410,7 +410,7 @@ void CKvDimstyleMainDlg::openMenu(Notification& click) {
 struct CKvDimstyleCmd final : RxCommand {
   int execute() override {
     if (!isDialogWanted()) return runCommandObject("CKvSubDimstyleCmd"), RTNORM;
-    const ChosenStandardBlocks blocks;
+    const UnusedBlockCleanup blocks;
     return CKvDimstyleMainDlg().DoModal() == IDOK ? RTNORM : RTCAN;
   }
 };

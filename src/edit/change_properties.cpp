@@ -137,7 +137,7 @@ class PropertyList {
   Property color_, elevation_, layer_, linetype_, linetypeScale_, lineWeight_, thickness_, material_, annotative_,
       plotStyle_, transparency_;
   HeightChanges heights_;
-  int mayLoseScales_ = 0;  // answer to the warning about lost annotation scales
+  int scaleLossAnswer_ = 0;  // answer to the warning about lost annotation scales
 };
 
 PropertyList::PropertyList(const OdDbObjectIdArray& ids) : ids_(ids) {
@@ -382,10 +382,10 @@ HostStatus PropertyList::annotativeOption() {
 void PropertyList::setAnnotative(OdDbEntity& entity, bool on) {
   auto* annotative = query<OdDbAnnotativeObjectPE>(&entity);
   if (!annotative || annotative->annotative(&entity) == on) return;
-  if (!on && !mayLoseScales_) {
-    mayLoseScales_ = KvUiMessageBox(nullptr, scalesMayChange, MB_OKCANCEL | MB_ICONEXCLAMATION);
+  if (!on && !scaleLossAnswer_) {
+    scaleLossAnswer_ = KvUiMessageBox(nullptr, scalesMayChange, MB_OKCANCEL | MB_ICONEXCLAMATION);
   }
-  if (on || mayLoseScales_ == IDOK) annotative->setAnnotative(&entity, on);
+  if (on || scaleLossAnswer_ == IDOK) annotative->setAnnotative(&entity, on);
 }
 
 HostStatus PropertyList::plotStyleOption() {

@@ -14,7 +14,7 @@
 #include "entities/polyline_shape.h"
 #include "entities/viewport.h"
 #include "prompts/prompts.h"
-#include "viewport/sheet_viewports.h"
+#include "viewport/paper_space_scope.h"
 
 namespace {
 

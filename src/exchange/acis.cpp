@@ -46,7 +46,7 @@ REGISTER_COMMAND(CKvAcisoutCmd);
 
 }  // namespace
 
-void tellOtherUnit(double there) {
+void printAssumedUnit(double there) {
   const auto unit = OdDb::UnitsValue(curDatabase()->insunits());
   const double here = oddbGetUnitsConversion(unit, OdDb::kUnitsMillimeters);
   if (unit && there > 0 && std::abs(there / here - 1) > 1e-6)
@@ -62,7 +62,7 @@ HostStatus importBodies(const OdString& file) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
   }
-  if (!bodies.empty()) tellOtherUnit(unit);
+  if (!bodies.empty()) printAssumedUnit(unit);
   return bodies.empty() ? RTERROR : RTNORM;
 }
 
@@ -101,7 +101,7 @@ HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& 
     kvedRefuse(Text{7136001, L"\nNothing was written because the selected bodies are damaged or of an unknown type."});
     return RTERROR;
   }
-  const HostStatus status = tellSaved(isWritten, file);
+  const HostStatus status = reportSaved(isWritten, file);
   if (faults.missing && status == RTNORM)
     kvutPrintf(Text{7136002, L"\nBodies of unknown or damaged shape, missing in the file: %d."}, faults.missing);
   if (faults.inexact && status == RTNORM)

@@ -9,7 +9,7 @@ constexpr Text hiddenLeftOut{0, L" Hidden objects are ignored."};
 
 HostStatus importBodies(const OdString& file);  // the file must exist
 // Prints a message if the file has another unit than the drawing; `there` is the file's unit in millimetres.
-void tellOtherUnit(double there);
+void printAssumedUnit(double there);
 // Prompts for the objects, and for the file if the name is empty.
 HostStatus exportBodies(OdString file);
 // Writes the solids and reports those that couldn't be written.

@@ -91,7 +91,7 @@ HostStatus exportTriangles(const OdString& path) {
   return saveBodies(writeTriangleFile, bodies, path);
 }
 
-HostStatus exportPage(const OdString& path) { return tellSaved(writePage(path), path); }
+HostStatus exportPage(const OdString& path) { return reportSaved(writePage(path), path); }
 
 HostStatus exportAttributes(const OdString& path) {
   SelectionSet selected;
@@ -102,7 +102,7 @@ HostStatus exportAttributes(const OdString& path) {
       references.append(id);
   }
   std::ranges::reverse(references);  // latest first
-  return selected.isEmpty() ? RTNORM : tellSaved(writeExtractObjects(references, path), path);
+  return selected.isEmpty() ? RTNORM : reportSaved(writeExtractObjects(references, path), path);
 }
 
 HostStatus exportPicture(const OdString& path) {

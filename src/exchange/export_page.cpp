@@ -52,7 +52,7 @@ int ExportPdfCmd::execute() {
   if (const HostStatus status = askOutputFile(title, forms, offered, file, form); status != RTNORM) return status;
   keepPublishedSettings();
   file = withExtension(file, L".pdf");
-  return tellSaved(form ? writeLayouts(file) : writePage(file), file);
+  return reportSaved(form ? writeLayouts(file) : writePage(file), file);
 }
 
 class ExportDwfCmd final : public RxCommand {

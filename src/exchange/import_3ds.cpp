@@ -122,7 +122,7 @@ int CKV3dSinCmd::execute() {
   layers_ = dialog.layers(), materials_ = dialog.materials();
   lastLayerChoice.set(dialog.layerChoice()), lastMaterialChoice.set(dialog.materialChoice());
   importSelected(selected);
-  if (scene_.isCutOff) tellCutOff(file, selected.length());
+  if (scene_.isCutOff) warnTruncatedFile(file, selected.length());
   return RTNORM;
 }
 

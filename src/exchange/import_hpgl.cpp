@@ -232,7 +232,7 @@ int CKvImporthpglCmd::execute() {
   setUpBlockReference(*reference, block, kvdbUcs2Wcs(point_));
   reference->setScaleFactors({scale_, scale_, 1});
   appendBlockReference(std::move(reference));
-  if (!plot.isSizeUnknown() && scale_ == 1) tellOtherUnit(1);
+  if (!plot.isSizeUnknown() && scale_ == 1) printAssumedUnit(1);
   return RTNORM;
 }
 

@@ -441,6 +441,6 @@ OdDbObjectId makeMetafileBlock(const OdString& path) {
   if (block && converter.isSizedByView()) kvutPrintf(sizeOfView);
   if (block && converter.hasOtherScale()) kvutPrintf(otherScale);
   if (converter.leftOut()) kvutPrintf(othersLeftOut, converter.leftOut());
-  if (file && file->isCutOff()) tellCutOff(path, count);
+  if (file && file->isCutOff()) warnTruncatedFile(path, count);
   return block;
 }

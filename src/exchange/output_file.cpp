@@ -66,7 +66,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
 
 OdString folderOfDrawing() { return shortVariable(L"DWGTITLED") ? folderForNewFiles() : OdString(); }
 
-HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
+HostStatus reportSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
   if (!written) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
   kvutPrintf(Text{9300120, L"\nSaved as %s"}, displayedPath(path));
   if (seen.isEmpty()) return RTNORM;

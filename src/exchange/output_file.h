@@ -14,4 +14,4 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
 OdString folderOfDrawing();  // with a separator at the end; empty if the drawing has no file
 // Prints the path of the saved file, or the reason if writing has just failed. For an image of the current view, `seen`
 // are its objects: also prints how many are outside the view.
-HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen = {});
+HostStatus reportSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen = {});

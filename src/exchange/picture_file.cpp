@@ -117,7 +117,7 @@ HostStatus savePictureOfScreen(const OdString& path, const SelectionSet& objects
   takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = renderScreen(objects);
   printMissingParts(path);
-  return tellSaved(saveImage(path, picture), path, objects.ids());
+  return reportSaved(saveImage(path, picture), path, objects.ids());
 }
 
 HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog) {

@@ -37,5 +37,5 @@ HostStatus writeMetafile(const OdString& file, const OdDbObjectIdArray& objects)
   }
   const bool isWritten = kvdbWmfOut(file, entities);
   printMissingParts(file);
-  return tellSaved(isWritten, file, objects);
+  return reportSaved(isWritten, file, objects);
 }

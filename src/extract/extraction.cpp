@@ -62,7 +62,7 @@ SourceDrawing::SourceDrawing(const OdString& path) {
 SourceDrawing::~SourceDrawing() = default;
 
 // Once for each drawing, which may be scanned as a source and as a reference.
-void Extraction::tellLeftOut(const OdString& path, const SourceDrawing& drawing) {
+void Extraction::printLeftOut(const OdString& path, const SourceDrawing& drawing) {
   if (!drawing.leftOut().empty() && damaged_.insert(realPath(path)).second)
     reportFailure(leftOutOfDrawing(displayedPath(path), drawing.leftOut()));
 }
@@ -225,7 +225,7 @@ class Extraction::Scan {
     at->second->shownBy_.push_back({this, reference, open<OdDbBlockTableRecord>(reference)->getName().upper(), key});
     const auto drawing = isFirst ? std::make_unique<SourceDrawing>(file) : nullptr;
     if (drawing && !drawing->get()) data_.missingReferences.insert(fileName(file));
-    if (drawing) data_.tellLeftOut(file, *drawing);
+    if (drawing) data_.printLeftOut(file, *drawing);
     if (drawing && drawing->get()) at->second->block(drawing->get()->getModelSpaceId());
   }
 
@@ -291,7 +291,7 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
     const OdString& path = drawings[size_t(i)];
     const SourceDrawing drawing(path);
     if (!drawing.get()) return unreadable.push_back(path);
-    tellLeftOut(path, drawing);
+    printLeftOut(path, drawing);
     if (drawing.get()->insunits() != units) unitsDiffer = true;
     const auto scan = std::make_shared<Scan>(*this, settings, path);
     scans_.push_back(scan);

@@ -92,7 +92,7 @@ class Extraction {
   void begin();
   void finish();
   int drawingNumber(const OdString& path);
-  void tellLeftOut(const OdString& path, const SourceDrawing& drawing);
+  void printLeftOut(const OdString& path, const SourceDrawing& drawing);
   ObjectTypeRecord& type(const OdString& name, bool isBlock);
 
   std::vector<OdString> drawings_;

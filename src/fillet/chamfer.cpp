@@ -39,11 +39,11 @@ class CKvChamferCmd final : public CKvTrimAngleCmd {
   OdString settings() const override;
   bool isSupported(const OdDbEntity& entity) const override;
   OptionResult option(const OdString& keyword) override;
-  bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
+  bool makeCorner(const CornerObject& first, const CornerObject& second, bool sharp, const OdGeVector3d& normal,
                   Corner& corner, OdString& why) const override;
   std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
   OdString whyUnsupported(const OdDbEntity& entity) const override;
-  OdString whyNotSecond(const CorneredObject& first, const CorneredObject& second, bool repeating) const override;
+  OdString whyNotSecond(const CornerObject& first, const CornerObject& second, bool repeating) const override;
   HostStatus changeSolid(const SelectionSet& picked) override { return chamferSolid(*this, picked[0]); }
 
   // Changes a setting as an undo step.
@@ -92,8 +92,8 @@ OdString CKvChamferCmd::whyUnsupported(const OdDbEntity& entity) const {
   return castTo<OdDbEllipse>(&entity) || castTo<OdDbSpline>(&entity) ? cannotChamfer : texts().wrongObject;
 }
 
-OdString CKvChamferCmd::whyNotSecond(const CorneredObject& first, const CorneredObject& second, bool repeating) const {
-  const auto isLine = [](const CorneredObject& object) { return object.leg.part->type() == OdGeType::lineSeg; };
+OdString CKvChamferCmd::whyNotSecond(const CornerObject& first, const CornerObject& second, bool repeating) const {
+  const auto isLine = [](const CornerObject& object) { return object.leg.part->type() == OdGeType::lineSeg; };
   if (first.isPolyline() != second.isPolyline() && !(first.isPolyline() ? isLine(second) : isLine(first)))
     return cannotChamfer;
   const bool areParallel =
@@ -150,7 +150,7 @@ HostStatus CKvChamferCmd::askLengthAndAngle() {
 
 // ---- Corners ----
 
-bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
+bool CKvChamferCmd::makeCorner(const CornerObject& first, const CornerObject& second, bool sharp,
                                const OdGeVector3d& normal, Corner& corner, OdString& why) const {
   if (!first.leg.isStraight() || !second.leg.isStraight()) return why = needsLines, false;
   const auto meeting = sharpCorner(first.leg, second.leg, normal);

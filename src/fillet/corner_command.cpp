@@ -42,7 +42,7 @@ bool isFitted(const OdDbEntity& entity) {
 }
 
 // The picked point; for objects selected by a window the start point.
-bool readPicked(const SelectedObject& picked, CorneredObject& object) {
+bool readPicked(const SelectedObject& picked, CornerObject& object) {
   auto curve = open<OdDbCurve>(picked.id);
   if (!curve) return false;
   OdGePoint3d point;
@@ -51,12 +51,12 @@ bool readPicked(const SelectedObject& picked, CorneredObject& object) {
   } else if (curve->getStartPoint(point) != eOk && curve->getPointAtParam(0, point) != eOk) {
     return false;
   }
-  return readCorneredObject(*curve, point, object);
+  return readCornerObject(*curve, point, object);
 }
 
 // Closed polylines are opened only if the picked segment meets the other object. Otherwise all other segments would be
 // lost.
-bool canOpen(const CorneredObject& object, const CorneredObject& other, const OdGePoint3d& end,
+bool canOpen(const CornerObject& object, const CornerObject& other, const OdGePoint3d& end,
              const OdGeVector3d& normal) {
   if (!object.isPolyline() || !open<OdDbCurve>(object.id)->isClosed()) return true;
   const auto isOnSide = [&](const OdGePoint3d& point) { return object.leg.part->isOn(point, toleranceAt(point)); };
@@ -149,7 +149,7 @@ HostStatus CKvTrimAngleCmd::askCorner(bool repeating) {
       if (status != RTREJ) return status;
       continue;
     }
-    CorneredObject first;
+    CornerObject first;
     int index = 0;
     OdString why = say.wrongObject;
     const auto canTake = [&] {
@@ -207,10 +207,10 @@ HostStatus CKvTrimAngleCmd::askTrimMode() {
 
 // ---- Second object ----
 
-HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const SelectionSet& rest, bool repeating) {
+HostStatus CKvTrimAngleCmd::askSecond(const CornerObject& first, const SelectionSet& rest, bool repeating) {
   const Texts& say = texts();
   const Highlighted highlighted(SelectionSet({first.id}));
-  CorneredObject second;
+  CornerObject second;
   for (const SelectedObject& object : rest) {  // a window has selected both objects
     auto entity = open<OdDbEntity>(object.id);
     const bool fits = entity && isSupported(*entity) && readPicked(object, second);
@@ -242,7 +242,7 @@ HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const Selecti
   }
 }
 
-HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObject& second, bool sharp) {
+HostStatus CKvTrimAngleCmd::join(const CornerObject& first, const CornerObject& second, bool sharp) {
   const auto refuse = [](const OdString& why) { return kvedRefuse(L"%s", why), RTREJ; };
   const bool bothPolylines = first.isPolyline() && second.isPolyline();
   OdDbObjectId ids[] = {first.id, second.id};
@@ -252,7 +252,7 @@ HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObje
     if (isFitted(*entity)) return refuse(bothPolylines ? texts().cannotBeJoined : texts().lineWithFitted);
   }
   // Only lines and polyline segments can be joined to a polyline.
-  const auto fitsPolyline = [](const CorneredObject& object) {
+  const auto fitsPolyline = [](const CornerObject& object) {
     return object.isPolyline() || object.leg.part->type() == OdGeType::lineSeg;
   };
   if ((first.isPolyline() || second.isPolyline()) && !(fitsPolyline(first) && fitsPolyline(second))) {
@@ -302,9 +302,9 @@ void CKvTrimAngleCmd::addCurve(const Corner& corner, OdDbObjectId firstId, OdDbO
 
 // ---- One polyline ----
 
-CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const CorneredObject& first,
-                                                   const CorneredObject& second, bool sharp, bool inOrder,
-                                                   Corner& corner, OdString& why) const {
+CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const CornerObject& first,
+                                                   const CornerObject& second, bool sharp, bool inOrder, Corner& corner,
+                                                   OdString& why) const {
   const Neighbours neighbours = neighboursOf(shape, first.segment, second.segment);
   if (neighbours == Neighbours::kNone) return why = neighboursOnly, Made::kNo;
   const bool isCorner = neighbours == Neighbours::kAdjacent;
@@ -313,7 +313,7 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
   if (normal.dotProduct(ucsNormalVector()) < 0) normal = -normal;
   if (!makeCorner(first, second, sharp, normal, corner, why)) return Made::kTooShort;
   if (!sharp && !isTrimming()) return Made::kYes;
-  for (const CorneredObject* object : {&first, &second}) {  // an arc can't be extended to an existing corner
+  for (const CornerObject* object : {&first, &second}) {  // an arc can't be extended to an existing corner
     const OdGePoint3d& end = corner.ends[object == &second].at;
     if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, toleranceAt(end)))
       return why = texts().cannotBeJoined, Made::kTooShort;
@@ -322,7 +322,7 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
   return why = diverge, Made::kNo;
 }
 
-HostStatus CKvTrimAngleCmd::joinSegments(const CorneredObject& first, const CorneredObject& second, bool sharp) {
+HostStatus CKvTrimAngleCmd::joinSegments(const CornerObject& first, const CornerObject& second, bool sharp) {
   if (first.segment == second.segment) return kvedRefuse(texts().itself), RTREJ;
   auto stored = open<OdDbCurve>(first.id, OdDb::kForWrite);
   auto* polyline = dynamic_cast<PlanarPolyline*>(stored.get());
@@ -374,8 +374,8 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
       const size_t needed = closes ? all : std::min(all, size_t(second) + 2);
       for (; vertices.size() > needed; vertices.pop_back()) behindCorner.push_back(vertices.back());
       for (; vertices.size() < needed; behindCorner.pop_back()) vertices.push_back(behindCorner.back());
-      CorneredObject before{id, legOf(shape, first, middleOf(shape, first)), first};
-      CorneredObject behind{id, legOf(shape, second, middleOf(shape, second)), second};
+      CornerObject before{id, legOf(shape, first, middleOf(shape, first)), first};
+      CornerObject behind{id, legOf(shape, second, middleOf(shape, second)), second};
       Corner corner;
       OdString why;
       const Made result = cutSegments(shape, before, behind, false, true, corner, why);

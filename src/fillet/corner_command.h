@@ -3,7 +3,7 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "editor/selection.h"
-#include "fillet/cornered.h"
+#include "fillet/corner_object.h"
 
 class CKvTrimAngleCmd : public RxCommand {
  public:
@@ -24,7 +24,7 @@ class CKvTrimAngleCmd : public RxCommand {
   virtual bool isSupported(const OdDbEntity& entity) const = 0;
   virtual OdString whyUnsupported(const OdDbEntity&) const { return texts().wrongObject; }
   // Why the second object isn't suitable; empty if it is.
-  virtual OdString whyNotSecond(const CorneredObject& /*first*/, const CorneredObject& /*second*/,
+  virtual OdString whyNotSecond(const CornerObject& /*first*/, const CornerObject& /*second*/,
                                 bool /*repeating*/) const {
     return {};
   }
@@ -32,8 +32,8 @@ class CKvTrimAngleCmd : public RxCommand {
   virtual OptionResult option(const OdString& keyword) = 0;
   // Calculates the corner from the current settings; `first` was picked first. If this isn't possible, returns false
   // and the reason in `why`, which may be empty.
-  virtual bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
-                          const OdGeVector3d& normal, Corner& corner, OdString& why) const = 0;
+  virtual bool makeCorner(const CornerObject& first, const CornerObject& second, bool sharp, const OdGeVector3d& normal,
+                          Corner& corner, OdString& why) const = 0;
   // The corners of a whole polyline to change, as pairs of adjacent segments. Order: either the closing corner first,
   // then from last to first, or from first to last with the closing corner at the end.
   virtual std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const = 0;
@@ -49,11 +49,11 @@ class CKvTrimAngleCmd : public RxCommand {
   static HostStatus pickOne(const OdString& prompt, SelectedObject& picked);
   HostStatus askCorner(bool repeating);
   HostStatus commonOption(const OdString& keyword, bool repeating, bool& goesOn);
-  HostStatus askSecond(const CorneredObject& first, const SelectionSet& rest, bool repeating);
-  HostStatus join(const CorneredObject& first, const CorneredObject& second, bool sharp);
-  HostStatus joinSegments(const CorneredObject& first, const CorneredObject& second, bool sharp);
-  Made cutSegments(OdGiPolyline& shape, const CorneredObject& first, const CorneredObject& second, bool sharp,
-                   bool inOrder, Corner& corner, OdString& why) const;
+  HostStatus askSecond(const CornerObject& first, const SelectionSet& rest, bool repeating);
+  HostStatus join(const CornerObject& first, const CornerObject& second, bool sharp);
+  HostStatus joinSegments(const CornerObject& first, const CornerObject& second, bool sharp);
+  Made cutSegments(OdGiPolyline& shape, const CornerObject& first, const CornerObject& second, bool sharp, bool inOrder,
+                   Corner& corner, OdString& why) const;
   HostStatus changePolyline();
   HostStatus askTrimMode();
   void addCurve(const Corner& corner, OdDbObjectId first, OdDbObjectId second);

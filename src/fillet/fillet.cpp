@@ -39,7 +39,7 @@ class CKvFilletCmd : public CKvTrimAngleCmd {
   OdString settings() const override;
   bool isSupported(const OdDbEntity& entity) const override;
   OptionResult option(const OdString& keyword) override;
-  bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
+  bool makeCorner(const CornerObject& first, const CornerObject& second, bool sharp, const OdGeVector3d& normal,
                   Corner& corner, OdString& why) const override;
   std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
   HostStatus changeSolid(const SelectionSet& picked) override { return filletSolid(*this, picked[0]); }
@@ -95,7 +95,7 @@ CKvTrimAngleCmd::OptionResult CKvFilletCmd::option(const OdString& keyword) {
 }
 
 // For parallel lines: a semicircle from the end of the first line to the second.
-bool makeCap(const CorneredObject& first, const CorneredObject& second, const OdGeVector3d& normal, Corner& corner,
+bool makeCap(const CornerObject& first, const CornerObject& second, const OdGeVector3d& normal, Corner& corner,
              OdString& why) {
   OdGePoint3d start, end;
   const bool hasStart = first.leg.part->hasStartPoint(start), hasEnd = first.leg.part->hasEndPoint(end);
@@ -110,7 +110,7 @@ bool makeCap(const CorneredObject& first, const CorneredObject& second, const Od
   return true;
 }
 
-bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
+bool CKvFilletCmd::makeCorner(const CornerObject& first, const CornerObject& second, bool sharp,
                               const OdGeVector3d& normal, Corner& corner, OdString& why) const {
   const bool areStraight = first.leg.isStraight() && second.leg.isStraight();
   if (areStraight &&

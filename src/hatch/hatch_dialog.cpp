@@ -310,7 +310,7 @@ void CKvHatchDlg::storeVariables() {
 void CKvHatchDlg::loadHatch() {
   auto hatch = open<OdDbHatch>(edited_);
   if (!hatch) return;
-  takeLookOf(*hatch);
+  copyAppearanceOf(*hatch);
   isAnnotative_ = ::isAnnotative(*hatch), isAssociative_ = hatch->associative();
   isSeparate_ = false, retains_ = false, drawOrder_ = 0, gap_ = 0;
   style_ = hatch->hatchStyle();
@@ -321,7 +321,7 @@ void CKvHatchDlg::loadHatch() {
   builder_.loadHatchLoops(*hatch, hatch->elevation(), outlines);
 }
 
-void CKvHatchDlg::takeLookOf(const OdDbHatch& hatch) {
+void CKvHatchDlg::copyAppearanceOf(const OdDbHatch& hatch) {
   if (hatch.hatchObjectType() == OdDbHatch::kGradientObject) {
     gradientPage_.gradient.fromHatch(hatch);
     return gradientPage_.reload();
@@ -429,10 +429,10 @@ void CKvHatchDlg::changeBoundaries(Way way) {
   item<CComboBox>(kSet).SetCurSel(0);  // a boundary set is used only once
   enableControls();
   GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
-  doWhatIsWanted();
+  runRequestedAction();
 }
 
-void CKvHatchDlg::doWhatIsWanted() {
+void CKvHatchDlg::runRequestedAction() {
   const auto wanted = std::exchange(wanted_, kNothing);
   if (wanted == kPreviewWanted) preview();
   if (wanted != kOriginWanted) return;
@@ -709,7 +709,7 @@ void CKvHatchDlg::inheritProperties() {
   enableControls();
   if (status == RTCAN) return;
   GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
-  doWhatIsWanted();
+  runRequestedAction();
 }
 
 HostStatus CKvHatchDlg::selectSource(OdDbObjectId& id) const {
@@ -731,7 +731,7 @@ void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
     kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale() / modelPerPaper(hatch), kDecimal),
                kvdbAngToS(reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch))));
   }
-  takeLookOf(hatch);
+  copyAppearanceOf(hatch);
   if (takesOrigin_) {
     patternPage_.originPoint = hatch.originPoint();
     patternPage_.isOriginSpecified = true, patternPage_.isOriginFromExtents = false;

@@ -44,14 +44,14 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   HostStatus removeBoundaries(Way& way);
   void openMenu(CPoint onScreen, Way way);
   void chooseFromMenu(int item);
-  void doWhatIsWanted();
+  void runRequestedAction();
   void recreateBoundary();
   void viewSelections();
   void selectBoundarySet();
   void inheritProperties();
   HostStatus selectSource(OdDbObjectId& id) const;
   void takeAllOf(const OdDbHatch& hatch);
-  void takeLookOf(const OdDbHatch& hatch);
+  void copyAppearanceOf(const OdDbHatch& hatch);
 
   bool isNew() const { return !edited_; }
   bool hasGradient() const { return tab_.GetActiveTab() == 1; }

@@ -196,11 +196,11 @@ void CKvImageAttachDlg::browse() {
       takeFile(dialog.GetData(0));
       return;
     }
-    tellInvalidFile(L"IMAGE");
+    reportInvalidFile(L"IMAGE");
   }
 }
 
-void CKvImageAttachDlg::tellUnnamedDrawing(int) const { KvUiMessageBox(title, noRelativeYet, MB_ICONEXCLAMATION); }
+void CKvImageAttachDlg::showDrawingNotSaved(int) const { KvUiMessageBox(title, noRelativeYet, MB_ICONEXCLAMATION); }
 
 void CKvImageAttachDlg::choiceChanged() {
   pointOnScreen.set(IsDlgButtonChecked(kPointOnScreen)), scaleOnScreen.set(IsDlgButtonChecked(kScaleOnScreen));

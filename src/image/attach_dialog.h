@@ -14,7 +14,7 @@ class CKvImageAttachDlg final : public AttachDialog {
   };
   BOOL OnInitDialog() override;
   void OnOK() override;
-  void tellUnnamedDrawing(int formBefore) const override;
+  void showDrawingNotSaved(int formBefore) const override;
   void choiceChanged() override;
 
   void takeFile(const OdString& path);

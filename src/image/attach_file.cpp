@@ -115,7 +115,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
       if (OdString found; findFileOfKind(path, kind, found)) return path = found, RTNORM;
       OdString other;
       if (kvedFindFile(path, other) == RTNORM)
-        tellInvalidFile({});
+        reportInvalidFile({});
       else
         printfTerminalLsp(notFound, path);
       leadsOn = fallsBackToDialog;
@@ -126,7 +126,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
 
 }  // namespace
 
-void tellInvalidFile(const OdString& prefix) { refuse(prefix, false); }
+void reportInvalidFile(const OdString& prefix) { refuse(prefix, false); }
 
 CNavFilterArray pictureFilters() {
   return {{allPictures, picturePatterns},

@@ -15,4 +15,4 @@ constexpr const wchar_t* picturePatterns = L"*.jpg;*.bmp;*.gif;*.jpeg;*.tif;*.ti
 CNavFilterArray pictureFilters();          // the first filter contains all formats
 bool isPictureFile(const OdString& path);  // whether it can be read
 // `prefix` is the file type such as "IMAGE" or "PDF", or empty for ATTACH.
-void tellInvalidFile(const OdString& prefix);
+void reportInvalidFile(const OdString& prefix);

@@ -63,7 +63,7 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
 
   if (!id) {
     if (!request.savedPath.empty())
-      made->setSourceFileName(request.savedPath), tellIfLost(request.savedPath, request.path);
+      made->setSourceFileName(request.savedPath), warnIfNotFoundLater(request.savedPath, request.path);
     made->setActiveFileName(request.path);
     const auto dictionary =
         open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(curDatabase()), OdDb::kForWrite);

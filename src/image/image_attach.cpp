@@ -48,7 +48,7 @@ void CKvImageAttachCmd::typeFile() const {
     } else if (attachImageFile(path)) {
       return;
     } else {
-      tellInvalidFile(L"IMAGE");
+      reportInvalidFile(L"IMAGE");
     }
   }
 }

@@ -129,7 +129,7 @@ OdString areaText(double value) { return formatDistanceDimzin1(value, isInFeetAn
 bool isOther(double a, double b) { return std::abs(a - b) > 1e-6 * std::max(std::abs(a), std::abs(b)); }
 
 // Also reports area and perimeter in plan, which are used for dimensions and cost estimates, if they differ.
-void tellPlan(const OdDbEntity& entity, const Measured& found) {
+void printPlanArea(const OdDbEntity& entity, const Measured& found) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   std::unique_ptr<OdDbCurve> flat;
   if (!curve || curve->getOrthoProjectedCurve(OdGePlane({}, ucsNormalVector()), flat) != eOk) return;
@@ -257,8 +257,8 @@ HostStatus AreaRun::measure(OdDbObjectId id, bool again) {
   }
   report(*found);
   if (!isVolume() && !isQuiet()) {
-    if (!found->isOpen) tellOverlaps(*entity, found->area);
-    tellPlan(*entity, *found);
+    if (!found->isOpen) warnOfOverlaps(*entity, found->area);
+    printPlanArea(*entity, *found);
   }
   if (mode_ == Mode::kPlain) return RTNORM;
   reportTotal();
@@ -307,7 +307,7 @@ REGISTER_COMMAND(CKvAreaCmd);
 
 }  // namespace
 
-void tellOverlaps(const OdDbEntity& outline, double area) {
+void warnOfOverlaps(const OdDbEntity& outline, double area) {
   OdArray<std::unique_ptr<OdDbRegion>> parts;
   if (!castTo<OdDbCurve>(&outline) || OdDbRegion::createFromCurves({&outline}, parts) != eOk) return;
   double enclosed = 0, one = 0;

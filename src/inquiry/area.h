@@ -7,4 +7,4 @@ enum class AreaTask { kArea, kAreaAsOption, kVolume };
 // Runs the AREA command, also as an option of other commands. Returns the status that ended it.
 HostStatus measureAreas(AreaTask task);
 // If a self-intersecting outline counts parts of the area several times, prints a message.
-void tellOverlaps(const OdDbEntity& outline, double area);
+void warnOfOverlaps(const OdDbEntity& outline, double area);

@@ -228,7 +228,7 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
   const HostStatus status =
       addText(measured, showsArea ? record.area : record.number, showsArea ? liveArea : FieldText(), text);
   if (status != RTNORM) return undoBack();  // otherwise the next Undo would remove the previous area
-  if (id) tellOverlaps(measured, area);
+  if (id) warnOfOverlaps(measured, area);
   records_.push_back(record);
   places_.push_back(place);
   ++measured_;

@@ -135,7 +135,7 @@ class CKvSubLaydelCmd : public RxCommand {
   enum Next { kAskOn, kDelete, kStop };
   virtual Next nameLayers();
   Next choose(OdDbObjectId layer);  // reports the reason if the layer can't be deleted
-  void tellChosen() const;
+  void printChosen() const;
   OdDbObjectIdArray chosen_;
   bool offersUndo_ = false;
 
@@ -144,7 +144,7 @@ class CKvSubLaydelCmd : public RxCommand {
   std::optional<ContentsOfLayers> contents_;                    // computed when the first layer is selected
 };
 
-void CKvSubLaydelCmd::tellChosen() const {
+void CKvSubLaydelCmd::printChosen() const {
   OdString names;
   for (OdDbObjectId id : chosen_) names += (names.empty() ? L"" : L", ") + nameOfObject(id);
   if (!names.empty()) kvutPrintf(chosenLayers, names);
@@ -194,7 +194,7 @@ int CKvSubLaydelCmd::execute() {
   undoMark();
   Next next = kAskOn;
   while (next == kAskOn) {
-    tellChosen();
+    printChosen();
     OdDbObjectId object;
     Keywords words = offersUndo_ ? nextOptions : firstOptions;
     const Picked picked = pickObject({offersUndo_ ? askNext : askFirst, missed, words}, {}, object);
@@ -309,7 +309,7 @@ class CKvLaydelCmd final : public CKvSubLaydelCmd {
     LayersToDeleteDialog dialog(candidates, chosen_);
     if (dialog.DoModal() != IDOK) return kAskOn;
     chosen_ = dialog.layers;
-    tellChosen();
+    printChosen();
     return kDelete;
   }
 };

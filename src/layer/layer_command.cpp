@@ -149,7 +149,7 @@ HostStatus askNames(const OdString& prompt, OdString& answer) {
 }
 
 // Only counts as an error if a full name was typed: a pattern may match nothing.
-void tellNoMatch(const OdString& typed) {
+void printNoMatch(const OdString& typed) {
   kvedPrompt(noMatch);
   if (typed.find_first_of(L"*?#@[~") == typed.npos) noteRefusal();
 }
@@ -159,7 +159,7 @@ HostStatus changeLayers(const OdString& prompt, const std::function<void(OdDbLay
   if (const HostStatus status = askNames(prompt, answer); status != RTNORM) return status;
   const ListedLayers layers =
       answer.empty() ? ListedLayers{{curDatabase()->clayer(), {}}} : layersMatching(splitNames(answer));
-  if (layers.isEmpty()) tellNoMatch(answer);
+  if (layers.isEmpty()) printNoMatch(answer);
   for (const ListedLayer& layer : layers) {
     if (auto record = open<OdDbLayerTableRecord>(layer.id, OdDb::kForWrite)) change(*record);
   }

@@ -32,7 +32,7 @@ HostStatus layersOfSelection(OdArray<OdString>& names);          // asks for obj
 HostStatus askNames(const OdString& prompt, OdString& answer);
 // Asks for layer names and changes these layers; Enter means the current layer. Shows a message if no layer matches.
 HostStatus changeLayers(const OdString& prompt, const std::function<void(OdDbLayerTableRecord&)>& change);
-void tellNoMatch(const OdString& typed);
+void printNoMatch(const OdString& typed);
 
 // The options of -LAYER. Afterwards, the command returns to its prompt, unless a filter option returns RTCAN.
 void layerOptionList();

@@ -138,7 +138,7 @@ HostStatus newFilter() {
     auto group = std::make_unique<OdLyLayerGroup>();
     askNames(askLayers, answer);
     const ListedLayers layers = layersMatching(splitNames(answer));
-    if (layers.isEmpty() && !answer.empty()) tellNoMatch(answer);
+    if (layers.isEmpty() && !answer.empty()) printNoMatch(answer);
     for (const ListedLayer& layer : layers) group->addLayerId(layer.id);
     filter = std::move(group);
   }
@@ -213,7 +213,7 @@ HostStatus editGroup(FilterTree& tree, OdLyLayerGroup& group) {
     if (answer.empty() && layersOfSelection(names) == RTCAN) return RTCAN;
     if (names.isEmpty()) return RTNORM;
     const ListedLayers layers = layersMatching(names);
-    if (layers.isEmpty()) tellNoMatch(answer);
+    if (layers.isEmpty()) printNoMatch(answer);
     for (const ListedLayer& layer : layers) adds ? group.addLayerId(layer.id) : group.removeLayerId(layer.id);
     tree.store();
     return RTNORM;

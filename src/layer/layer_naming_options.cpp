@@ -150,7 +150,7 @@ void layerOptionDelete(const LayerOptions& how) {
   OdArray<OdString> names = splitNames(answer);
   if (answer.empty() && layersOfSelection(names) == RTCAN) return;
   const ListedLayers layers = layersMatching(names);
-  if (layers.isEmpty()) return tellNoMatch(answer);
+  if (layers.isEmpty()) return printNoMatch(answer);
   OdDbObjectIdArray ids;
   for (const ListedLayer& layer : layers) ids.append(layer.id);
   curDatabase()->purge(ids);
@@ -191,7 +191,7 @@ void layerOptionReconcile(const LayerOptions& how) {
   OdArray<OdString> names = splitNames(answer);
   if (answer.empty() && how.interactive) layersOfSelection(names);
   const ListedLayers layers = layersMatching(names);
-  if (layers.isEmpty() && !answer.empty()) tellNoMatch(answer);
+  if (layers.isEmpty() && !answer.empty()) printNoMatch(answer);
   bool changed = false;
   for (const ListedLayer& layer : layers) {
     if (!unreconciled.contains(layer.id)) continue;

@@ -41,7 +41,7 @@ void layerOptionColor() {
   const bool onlyCurrent = answer.empty() || answer == current;
   const OdArray<OdString> names = splitNames(onlyCurrent ? current : answer);
   const ListedLayers layers = onlyCurrent ? ListedLayers{{curDatabase()->clayer(), current}} : layersMatching(names);
-  if (layers.isEmpty()) return tellNoMatch(answer);
+  if (layers.isEmpty()) return printNoMatch(answer);
   const bool asksForCurrent = onlyCurrent || (names.contains(current) && shortVariable(L"EXPERT") < 1);
   for (const ListedLayer& listed : layers) {
     bool turnOff = negative;
@@ -179,7 +179,7 @@ void layerOptionDescription() {
   if (kvmdGetStringSpecial(true, askDescription, description) != RTNORM) return;
   if (askNames(askDescribedLayers, answer) != RTNORM) return;
   const ListedLayers layers = layersMatching(splitNames(answer.empty() ? OdString(L"*") : answer));
-  if (layers.isEmpty()) return tellNoMatch(answer);
+  if (layers.isEmpty()) return printNoMatch(answer);
   const auto isDescribed = [](const ListedLayer& layer) {
     return !open<OdDbLayerTableRecord>(layer.id)->description().empty();
   };

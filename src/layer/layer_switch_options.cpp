@@ -34,7 +34,7 @@ static bool askLayers(const OdString& prompt, bool maySelect, ListedLayers& laye
   if (askNames(prompt, answer) != RTNORM || (answer.empty() && !maySelect)) return false;
   if (!answer.empty()) {
     layers = layersMatching(splitNames(answer));
-    if (layers.isEmpty()) tellNoMatch(answer);
+    if (layers.isEmpty()) printNoMatch(answer);
     return !layers.isEmpty();
   }
   OdArray<OdString> names;
@@ -139,7 +139,7 @@ void layerOptionList() {
   OdString answer;
   if (askNames(askToList, answer) != RTNORM) return;
   ListedLayers layers = layersMatching(splitNames(answer.empty() ? OdString(L"*") : answer));
-  if (layers.isEmpty()) return tellNoMatch(answer);
+  if (layers.isEmpty()) return printNoMatch(answer);
   std::erase_if(layers, [](const ListedLayer& layer) { return isHiddenLayer(layer.name); });
   std::sort(layers.begin(), layers.end(),
             [](const ListedLayer& a, const ListedLayer& b) { return compareForSorting(a.name, b.name) < 0; });

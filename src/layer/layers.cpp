@@ -110,7 +110,7 @@ void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers) {
 
 // ---- Viewports
 
-OdDbObjectIdArray viewportsOfSheets() {
+OdDbObjectIdArray viewportsOfLayouts() {
   OdDbObjectIdArray viewports;
   const auto layouts = curDatabase()->getLayoutDictionary();
   if (!layouts) return viewports;
@@ -129,13 +129,13 @@ static void copyOverrides(const OdDbLayerTableRecord& from, OdDbLayerTableRecord
   if (const auto transparency = from.transparency(viewport, has); has) to.setTransparency(transparency, viewport);
 }
 
-void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there) {
-  const bool stays = there == LayerBefore::kHeldOthers || to == curDatabase()->getLayerZeroId();
-  const bool replaces = there == LayerBefore::kGaveItsObjectsAway;
+void copyViewportOverrides(OdDbObjectId from, OdDbObjectId to, TargetLayer there) {
+  const bool stays = there == TargetLayer::kHadObjects || to == curDatabase()->getLayerZeroId();
+  const bool replaces = there == TargetLayer::kEmptied;
   const auto source = open<OdDbLayerTableRecord>(from);
   if (!source || from == to) return;
   bool differs = false;
-  for (OdDbObjectId id : viewportsOfSheets()) {
+  for (OdDbObjectId id : viewportsOfLayouts()) {
     const auto isFrozen = [&](OdDbObjectId layer) { return open<OdDbViewport>(id)->isLayerFrozenInViewport(layer); };
     const bool was = isFrozen(from);
     if (!stays) {
@@ -209,7 +209,7 @@ static void forgetLayers(const OdDbObjectIdArray& layers, OdDbObjectId replaceme
   if (filters.getFilters(root, current) == eOk) replaceInGroups(*root, layers, replacement, changed);
   if (changed) filters.setFilters(*root, current);
 
-  for (OdDbObjectId id : viewportsOfSheets()) {
+  for (OdDbObjectId id : viewportsOfLayouts()) {
     OdDbObjectIdArray frozen;
     for (OdDbObjectId layer : open<OdDbViewport>(id)->getFrozenLayerList()) {
       if (layers.contains(layer)) frozen.append(layer);

@@ -27,13 +27,13 @@ void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const O
 void putOnLayer(OdDbObjectId object, OdDbObjectId layer);
 void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
 
-OdDbObjectIdArray viewportsOfSheets();
+OdDbObjectIdArray viewportsOfLayouts();
 
 // Call this after moving all objects from one layer to another. Copies viewport overrides and frozen state, so that the
 // objects look the same in all viewports. If the target layer contained other objects, it isn't changed; instead,
 // reports that objects were hidden in other viewports.
-enum class LayerBefore { kHeldOthers, kWasEmpty, kGaveItsObjectsAway };
-void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
+enum class TargetLayer { kHadObjects, kWasEmpty, kEmptied };
+void copyViewportOverrides(OdDbObjectId from, OdDbObjectId to, TargetLayer there);
 
 // Erases unused layers and removes them from layer states, group filters and viewports. Group filters get `replacement`
 // instead. Returns the names of the erased layers.

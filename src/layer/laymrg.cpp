@@ -88,7 +88,7 @@ void moveObjects(const OdDbObjectIdArray& layers, OdDbObjectId target) {
   for (OdDbObjectId id : objects) putOnLayer(id, target);
   for (OdDbObjectId layer : layers) {
     if (!holding.contains(layer)) continue;
-    followInViewports(layer, target, holding.contains(target) ? LayerBefore::kHeldOthers : LayerBefore::kWasEmpty);
+    copyViewportOverrides(layer, target, holding.contains(target) ? TargetLayer::kHadObjects : TargetLayer::kWasEmpty);
     holding.insert(target);
   }
 }

@@ -16,7 +16,7 @@ static ProfileKey settings() { return dialogSettings() / L"LayerTools"; }
 bool isLayerPreviousWanted() {
   return settings().integer(L"LayerPMode", settings().hasValue(L"LayerPMode") ? 0 : 1) > 0;
 }
-void wantLayerPrevious(bool on) { settings().setText(L"LayerPMode", on ? L"1" : L"0"); }
+void setLayerPreviousWanted(bool on) { settings().setText(L"LayerPMode", on ? L"1" : L"0"); }
 
 namespace {
 
@@ -136,7 +136,7 @@ class History final : public LayerHistory, OdDbDatabaseReactor {
   }
   void setPaused(bool paused) { paused_ = paused; }
 
-  bool takeBackStep() override {
+  bool undoLastStep() override {
     closeStep();
     while (!steps_.empty()) {
       Step step = std::move(steps_.back());

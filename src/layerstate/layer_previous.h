@@ -15,7 +15,7 @@ class LayerHistory {
   virtual bool isOn() const = 0;
   virtual void setOn(bool on) = 0;  // keeps the recorded steps
   // Undoes the last step that still differs from the drawing. Returns false if there is none.
-  virtual bool takeBackStep() = 0;
+  virtual bool undoLastStep() = 0;
   // While the mark is set, all commands are recorded as one step.
   virtual bool isMarked() const = 0;
   virtual void setMarked(bool on) = 0;
@@ -23,4 +23,4 @@ class LayerHistory {
 LayerHistory* layerHistory();  // for the current drawing; null if there is none
 
 bool isLayerPreviousWanted();  // default for drawings opened later
-void wantLayerPrevious(bool on);
+void setLayerPreviousWanted(bool on);

@@ -94,10 +94,10 @@ class Translation {
     if (layer == source) return;
     left_.push_back({source, layer});
     if (contents.objects.isEmpty() && (!settings_.inBlocks || contents.inBlocks.isEmpty())) return;
-    followInViewports(source, layer,
-                      holding_.contains(layer)     ? LayerBefore::kHeldOthers
-                      : givenAway_.contains(layer) ? LayerBefore::kGaveItsObjectsAway
-                                                   : LayerBefore::kWasEmpty);
+    copyViewportOverrides(source, layer,
+                          holding_.contains(layer)     ? TargetLayer::kHadObjects
+                          : givenAway_.contains(layer) ? TargetLayer::kEmptied
+                                                       : TargetLayer::kWasEmpty);
     holding_.insert(layer);
     if (!staysForBlocks) holding_.erase(source), givenAway_.insert(source);
   }

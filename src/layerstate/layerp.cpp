@@ -27,7 +27,7 @@ class CKvLayerpCmd final : public RxCommand {
 int CKvLayerpCmd::execute() {
   LayerHistory* history = layerHistory();
   if (!history || !history->isOn()) return kvedRefuse(isSwitchedOff), RTERROR;
-  if (!history->takeBackStep()) return kvedRefuse(nothingBefore), RTERROR;
+  if (!history->undoLastStep()) return kvedRefuse(nothingBefore), RTERROR;
   const auto current = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (current && current->isOff()) kvedPrompt(currentIsOff);
   kvedPrompt(restored);
@@ -37,7 +37,7 @@ int CKvLayerpCmd::execute() {
 
 void setMode(bool isOn) {
   if (LayerHistory* history = layerHistory()) history->setOn(isOn);
-  wantLayerPrevious(isOn);
+  setLayerPreviousWanted(isOn);
 }
 
 class CKvLayerpmodeCmd final : public RxCommand {

@@ -20,7 +20,7 @@
 #include "layer/layers.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "viewport/sheet_viewports.h"
+#include "viewport/paper_space_scope.h"
 
 namespace {
 
@@ -62,9 +62,9 @@ constexpr Keywords removeWords{L"Color Ltype LWeight PStyle All"};
 constexpr Keywords removeWordsByColor{L"Color Ltype LWeight All"};
 constexpr Keywords viewportWords{L"All Select Current eXcept"};
 
-OdDbObjectIdArray viewportsOfSheet() {
-  const auto sheet = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
-  return sheet ? sheet->viewports() : OdDbObjectIdArray();
+OdDbObjectIdArray viewportsOfLayout() {
+  const auto layout = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
+  return layout ? layout->viewports() : OdDbObjectIdArray();
 }
 
 // Returns the selected viewports, also if their clipping boundary was selected instead.
@@ -91,11 +91,11 @@ bool askForViewports(OdDbObjectIdArray& viewports) {
   if (which == kCurrent) {
     viewports = {kvedGetCurViewportObjectId()};
   } else if (which == kSelect) {
-    const OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
+    const PaperSpaceScope paperSpaceScope(toPaperSpace, toModelSpace);
     RxSelectSet selection;
     if (selection.userSelect() == kSelected) viewports = pickedViewports(selection);
   } else {
-    viewports = viewportsOfSheet();
+    viewports = viewportsOfLayout();
     if (which == kExcept) viewports.remove(kvedGetCurViewportObjectId());
   }
   return !viewports.isEmpty();
@@ -154,7 +154,7 @@ bool CKvVPLayerCmd::askLayers(const OdString& prompt, OdDbObjectIdArray& layers,
   if (answer.empty() && (!maySelect || lmutads::isCalledLispOrArx())) return false;
   if (!answer.empty()) {
     for (const ListedLayer& layer : layersMatching(splitNames(answer))) layers.append(layer.id);
-    if (layers.isEmpty()) tellNoMatch(answer);
+    if (layers.isEmpty()) printNoMatch(answer);
   } else {
     OdArray<OdString> names;
     layersOfSelection(names);
@@ -177,7 +177,7 @@ bool CKvVPLayerCmd::change(const Change& change) const {
 // ---- Visibility
 
 bool CKvVPLayerCmd::listFrozen() const {
-  const OnTheSheet onTheSheet(toPaperSpace, toModelSpace, true);
+  const PaperSpaceScope paperSpaceScope(toPaperSpace, toModelSpace, true);
   RxSelectSet selection;
   selection.setSingleOnly(true);
   if (selection.userSelect(askViewport) != kSelected) return false;

@@ -84,7 +84,7 @@ class CKvLayoutCmd final : public RxCommand {
   static HostStatus rename();
   static HostStatus list();
   // Asks for an existing layout; Enter selects the default. Returns RTREJ after an error message.
-  static HostStatus askForSheet(const Text& prompt, const Text& modelRefused, const Text& unknown, OdString& name);
+  static HostStatus askForLayout(const Text& prompt, const Text& modelRefused, const Text& unknown, OdString& name);
 };
 
 int CKvLayoutCmd::execute() {
@@ -106,7 +106,7 @@ int CKvLayoutCmd::execute() {
 
 HostStatus CKvLayoutCmd::set() {
   OdString name;
-  const OdString usual = lastSheet();
+  const OdString usual = lastLayout();
   if (const HostStatus status = askName(formatText(askCurrent, usual), name); status != RTNORM) return status;
   if (name.empty()) name = usual;
   if (isModelTab(name)) name = L"Model";
@@ -132,9 +132,9 @@ HostStatus CKvLayoutCmd::create() {
   }
 }
 
-HostStatus CKvLayoutCmd::askForSheet(const Text& prompt, const Text& modelRefused, const Text& unknown,
+HostStatus CKvLayoutCmd::askForLayout(const Text& prompt, const Text& modelRefused, const Text& unknown,
                                      OdString& name) {
-  const OdString usual = lastSheet();
+  const OdString usual = lastLayout();
   if (const HostStatus status = askName(formatText(prompt, usual), name); status != RTNORM) return status;
   if (name.empty()) name = usual;
   if (isModelTab(name)) return printfTerminalLsp(modelRefused), RTREJ;
@@ -144,7 +144,7 @@ HostStatus CKvLayoutCmd::askForSheet(const Text& prompt, const Text& modelRefuse
 
 HostStatus CKvLayoutCmd::copy() {
   OdString name, newName;
-  if (const HostStatus status = askForSheet(askToCopy, cantCopyModel, doesntExist, name); status != RTNORM)
+  if (const HostStatus status = askForLayout(askToCopy, cantCopyModel, doesntExist, name); status != RTNORM)
     return status;
   const OdString usual = makeLayoutCopyName(name);
   if (const HostStatus status = askName(formatText(askCopyName, usual), newName); status != RTNORM) return status;
@@ -159,7 +159,7 @@ HostStatus CKvLayoutCmd::copy() {
 
 HostStatus CKvLayoutCmd::remove() {
   OdString name;
-  if (const HostStatus status = askForSheet(askToDelete, cantDeleteModel, nothingDeleted, name); status != RTNORM)
+  if (const HostStatus status = askForLayout(askToDelete, cantDeleteModel, nothingDeleted, name); status != RTNORM)
     return status;
   if (layoutManager()->deleteLayout(name) != eOk) return RTERROR;
   layoutManager()->refreshTabs();
@@ -169,7 +169,7 @@ HostStatus CKvLayoutCmd::remove() {
 
 HostStatus CKvLayoutCmd::rename() {
   OdString name, newName;
-  if (const HostStatus status = askForSheet(askToRename, cantRenameModel, doesntExist, name); status != RTNORM)
+  if (const HostStatus status = askForLayout(askToRename, cantRenameModel, doesntExist, name); status != RTNORM)
     return status;
   if (const HostStatus status = askName(askNewName, newName); status != RTNORM) return status;
   if (newName.empty()) return printfTerminalLsp(invalidName), RTNORM;
@@ -202,4 +202,4 @@ bool layoutExists(const OdString& name, const OdDbDatabase* database) {
   return layouts && layouts->has(isModelTab(name) ? OdString(L"Model") : name);
 }
 
-OdString lastSheet() { return layoutManager()->activeLayoutName(false); }
+OdString lastLayout() { return layoutManager()->activeLayoutName(false); }

@@ -7,7 +7,7 @@ class OdDbDatabase;
 
 bool layoutExists(const OdString& name, const OdDbDatabase* database = nullptr);  // null means the current drawing
 bool isModelTab(const OdString& name);                                            // recognises the translated name, too
-OdString lastSheet();  // the current layout, or the one that was current last
+OdString lastLayout();  // the current layout, or the one that was current last
 
 HostStatus layoutsFromTemplate();
 HostStatus saveLayout();

@@ -63,7 +63,7 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
 
 HostStatus saveLayout() {
   OdString name, path;
-  const OdString usual = lastSheet();
+  const OdString usual = lastLayout();
   if (const HostStatus status = kvedGetString(true, formatText(askLayout, usual), name); status != RTNORM)
     return status;
   if (name.trim().empty()) name = usual;

@@ -109,8 +109,8 @@ class CKvLayoutWizStepSix final : public WizardPage {
  public:
   explicit CKvLayoutWizStepSix(CKvLayoutWizData& data) : WizardPage(403, data) {
     on(BN_CLICKED, {kNone, kSingle, kStandard, kArray}, &CKvLayoutWizStepSix::arrange);
-    on(CBN_SELCHANGE, kScale, &CKvLayoutWizStepSix::tellSize);
-    on(EN_CHANGE, {kRows, kColumns}, [this](int) { tellSize(); });
+    on(CBN_SELCHANGE, kScale, &CKvLayoutWizStepSix::showSize);
+    on(EN_CHANGE, {kRows, kColumns}, [this](int) { showSize(); });
   }
 
  private:
@@ -127,7 +127,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
     arrange(kSingle);
     return result;
   }
-  bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), tellSize(), true; }
+  bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), showSize(), true; }
 
   // Combines the drawing's scale list with scales for its unit. Defaults to metres, as drawings in metres often don't
   // specify a unit.
@@ -155,7 +155,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
   }
 
   // Displays the size of the model on paper and warns if it is too large or too small for the viewport.
-  void tellSize() {
+  void showSize() {
     constexpr double hardlyAny = 0.03;
     const int chosen = item<CComboBox>(kScale).GetCurSel();
     const OdGeExtents3d model = thawedExtentsOf(curDatabase()->getModelSpaceId());
@@ -203,7 +203,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
     EnableItems({kRows, kRowsLabel, kColumns, kColumnsLabel}, button == kArray);
     EnableItems({kRowSpacing, kRowSpacingLabel, kColumnSpacing, kColumnSpacingLabel},
                 button == kArray || button == kStandard);
-    tellSize();
+    showSize();
   }
 
   bool refuse(int id, const Text& why) {

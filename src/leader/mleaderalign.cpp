@@ -6,7 +6,7 @@
 #include "editor/preferred_objects.h"
 #include "geometry/measure.h"
 #include "geometry/tolerances.h"
-#include "leader/several_mleaders.h"
+#include "leader/mleader_arrangement.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -86,7 +86,7 @@ HostStatus CKvMLeaderAlignCmd::pickTarget(OdDbObjectId& target) {
 }
 
 // Sorts multileaders by their position along the line. If the line is horizontal, keeps the order of selection.
-void sortAlong(std::vector<std::unique_ptr<SeveralMLeaders::Member>>& members, const OdGePoint3d& base,
+void sortAlong(std::vector<std::unique_ptr<MLeaderArrangementPreview::Member>>& members, const OdGePoint3d& base,
                const OdGeVector3d& way) {
   const double rise = kvdbWcs2Ucs(way).y;
   if (std::abs(rise) < 1e-9) return;
@@ -96,7 +96,7 @@ void sortAlong(std::vector<std::unique_ptr<SeveralMLeaders::Member>>& members, c
 }
 
 HostStatus CKvMLeaderAlignCmd::drag(int mode, const OdGePoint3d& base, OdDbObjectId leftOut, const Text& prompt) {
-  SeveralMLeaders shown;
+  MLeaderArrangementPreview shown;
   for (OdDbObjectId id : ids_) {
     if (id != leftOut) shown.add(id);
   }
@@ -187,7 +187,7 @@ HostStatus CKvMLeaderAlignCmd::run(int mode, bool asksSpacing) {
 
 int CKvMLeaderAlignCmd::execute() {
   if (const HostStatus status = selectMLeaders(*this, selectMany, notCoplanar, ids_); status != RTNORM) return status;
-  const MLeadersAtWork atWork(ids_);
+  const ScopedMLeaderUcs planeOfMLeaders(ids_);
   mode_ = lastMode.get(), spacing_ = lastSpacing.get();
   OdString name = modeNames[mode_ - 1];
   if (mode_ == kSpacing) name += formatText(L"%f", spacing_);

@@ -2,7 +2,7 @@
 #include "app/remembered.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
-#include "leader/several_mleaders.h"
+#include "leader/mleader_arrangement.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -36,8 +36,8 @@ class CKvMLeaderCollectCmd final : public RxCommand {
     if (!rejected.isEmpty()) kvutPrintf(otherKind, rejected.length());
   }
   HostStatus askWrap();
-  void layOut(SeveralMLeaders& shown, const OdGePoint3d& corner) const;
-  void gatherLeaders(SeveralMLeaders& shown, size_t rowEnd) const;
+  void layOut(MLeaderArrangementPreview& shown, const OdGePoint3d& corner) const;
+  void gatherLeaders(MLeaderArrangementPreview& shown, size_t rowEnd) const;
 
   int layout_ = lastLayout.get();
   bool wrapsByNumber_ = lastWrapsByNumber.get();
@@ -57,7 +57,7 @@ HostStatus CKvMLeaderCollectCmd::askWrap() {
 }
 
 // Arranges the contents to the right and downwards from the corner.
-void CKvMLeaderCollectCmd::layOut(SeveralMLeaders& shown, const OdGePoint3d& corner) const {
+void CKvMLeaderCollectCmd::layOut(MLeaderArrangementPreview& shown, const OdGePoint3d& corner) const {
   shown.restart();
   const OdGeVector3d right = ucsXDir(), down = -ucsYDir();
   double x = 0, y = 0, rowHeight = 0;
@@ -81,7 +81,7 @@ void CKvMLeaderCollectCmd::layOut(SeveralMLeaders& shown, const OdGePoint3d& cor
 
 // Attaches the leaders of the last multileader: those from the left to the first block of the row, those from the right
 // to its last block. In a column, all are attached to the lowest block.
-void CKvMLeaderCollectCmd::gatherLeaders(SeveralMLeaders& shown, size_t rowEnd) const {
+void CKvMLeaderCollectCmd::gatherLeaders(MLeaderArrangementPreview& shown, size_t rowEnd) const {
   const bool isColumn = layout_ == kVertical;
   OdDbMLeader& first = isColumn ? shown.members.back()->shown : shown.members.front()->shown;
   OdDbMLeader& last = isColumn ? first : shown.members[rowEnd - 1]->shown;
@@ -110,9 +110,9 @@ void CKvMLeaderCollectCmd::gatherLeaders(SeveralMLeaders& shown, size_t rowEnd) 
 int CKvMLeaderCollectCmd::execute() {
   OdDbObjectIdArray ids;
   if (const HostStatus status = selectMLeaders(*this, selectMany, notCoplanar, ids); status != RTNORM) return status;
-  SeveralMLeaders shown;
+  MLeaderArrangementPreview shown;
   for (OdDbObjectId id : ids) shown.add(id);
-  const MLeadersAtWork atWork(ids, true);
+  const ScopedMLeaderUcs planeOfMLeaders(ids, true);
   for (;;) {
     FollowingDrag drag(shown, [&](const OdGePoint3d& corner) { layOut(shown, corner); });
     drag.setDispPrompt(formatText(askPlace, layoutNames[layout_ - 1]));

@@ -286,7 +286,7 @@ void CKvMleaderStyleMainDlg::openMenu(Notification& click) {
 struct CKvMLeaderStyleCmd final : RxCommand {
   const wchar_t* internalName() const override { return L"MLeaderStyleCmd"; }
   int execute() override {
-    const ChosenStandardBlocks blocks;
+    const UnusedBlockCleanup blocks;
     return CKvMleaderStyleMainDlg().DoModal(), RTNORM;
   }
 };

@@ -240,7 +240,7 @@ class LineweightSettings final : public CKvUiDialog {
  public:
   LineweightSettings() : CKvUiDialog(70112) {
     on(BN_CLICKED, {11, 12}, &LineweightSettings::changeUnit);
-    on(LBN_SELCHANGE, 10, &LineweightSettings::tellCurrent);
+    on(LBN_SELCHANGE, 10, &LineweightSettings::showCurrent);
   }
 
  private:
@@ -275,14 +275,14 @@ class LineweightSettings final : public CKvUiDialog {
     }
     list_.setDefaultLineweight(shortVariable(L"LWDEFAULT"));
     list_.SetCurSel(selected), defaults.SetCurSel(usual);
-    tellCurrent();
+    showCurrent();
   }
 
   void changeUnit() {
     unit_ = IsDlgButtonChecked(11) ? 1 : 0;
     fill(list_.GetCurSel(), item<CComboBox>(14).GetCurSel());
   }
-  void tellCurrent() {
+  void showCurrent() {
     const OdString weight = list_.GetText(std::max(list_.GetCurSel(), 0));
     SetDlgItemText(15, translatedCaption(L"Current lineweight:") + L" " + weight);
   }

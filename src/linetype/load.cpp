@@ -50,7 +50,7 @@ bool typeFile(OdString& path) {
 }
 
 // Reports errors in the source file, which is used if there is no compiled file.
-bool tellDamage(const OdString& path) {
+bool reportDamage(const OdString& path) {
   const OdString source = withExtension(path, L".shp");
   std::string text;
   if (fileExists(withExtension(path, L".shx")) || !readFile(source, text)) return false;
@@ -63,7 +63,7 @@ int CKvLoadCmd::execute() {
   const bool usesDialog = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
   OdString path;
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
-  if (tellDamage(path)) return RTERROR;
+  if (reportDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
   kvedRefuse(Text{8800155, L"\n%s holds no shapes."}, displayedPath(path));
   return RTERROR;

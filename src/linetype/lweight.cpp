@@ -23,7 +23,7 @@ constexpr Keywords options{L"? Default BYBlock BYLayer"};
 
 OdString widthText(double width, bool inches) { return formatText(inches ? L"%.3f" : L"%.2f", width); }
 
-void tellCurrent(bool inches) {
+void showCurrent(bool inches) {
   const int weight = shortVariable(L"CELWEIGHT");
   if (weight < 0) return kvedPromptF(currentIs, lineWeightLabel(weight));
   if (weight == 0) return kvedPromptF(currentIsNone);
@@ -38,7 +38,7 @@ class CKvSubLWeight final : public RxCommand {
 int CKvSubLWeight::execute() {
   enum Option { kList = 1, kDefault, kByBlock, kByLayer };
   const bool inches = shortVariable(L"LWUNITS") == 0;
-  tellCurrent(inches);
+  showCurrent(inches);
   for (;;) {
     double width = 0;
     kvedInitGet(kAnyText, options);

@@ -49,9 +49,9 @@ int CKvMeshCmd::execute() {
 }
 
 bool CKvMeshCmd::make(const MeshPrimitive& primitive) {
-  MeshMaker meshes(int(meshSmoothness.get()));
+  MeshPrimitiveFactory meshes(int(meshSmoothness.get()));
   meshes.isCylinder = equalNoCase(primitive.keyword, L"CYlinder");
-  const MakeBodiesWith way(meshes);
+  const ScopedPrimitiveFactory way(meshes);
   runCommandObject(primitive.command);
   return meshes.madeOne;
 }

@@ -146,7 +146,7 @@ void CKvMeshSetDilog::showSelected() {
 }
 
 void CKvMeshSetDilog::updatePreview() {
-  MeshMaker meshes(item<CComboBox>(kSmoothness).GetCurSel());
+  MeshPrimitiveFactory meshes(item<CComboBox>(kSmoothness).GetCurSel());
   std::unique_ptr<OdDbEntity> mesh;
   meshes.isCylinder = selected_ == 2;
   if (selected_ == 0) mesh = meshes.box(100, 100, 200);

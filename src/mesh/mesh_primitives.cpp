@@ -105,19 +105,20 @@ std::unique_ptr<OdDbEntity> meshBy(Set set) {
 
 }  // namespace
 
-std::unique_ptr<OdDbEntity> MeshMaker::box(double x, double y, double z) const {
+std::unique_ptr<OdDbEntity> MeshPrimitiveFactory::box(double x, double y, double z) const {
   return meshBy([&](OdDbSubDMesh& mesh) {
     return mesh.setBox(x, y, z, count(L"DIVMESHBOXLENGTH"), count(L"DIVMESHBOXWIDTH"), count(L"DIVMESHBOXHEIGHT"),
                        level_);
   });
 }
-std::unique_ptr<OdDbEntity> MeshMaker::wedge(double x, double y, double z) const {
+std::unique_ptr<OdDbEntity> MeshPrimitiveFactory::wedge(double x, double y, double z) const {
   return meshBy([&](OdDbSubDMesh& mesh) {
     return mesh.setWedge(x, y, z, count(L"DIVMESHWEDGELENGTH"), count(L"DIVMESHWEDGEWIDTH"),
                          count(L"DIVMESHWEDGEHEIGHT"), count(L"DIVMESHWEDGESLOPE"), count(L"DIVMESHWEDGEBASE"), level_);
   });
 }
-std::unique_ptr<OdDbEntity> MeshMaker::frustum(double height, double xRadius, double yRadius, double top) const {
+std::unique_ptr<OdDbEntity> MeshPrimitiveFactory::frustum(double height, double xRadius, double yRadius,
+                                                          double top) const {
   return meshBy([&](OdDbSubDMesh& mesh) {
     return isCylinder ? mesh.setCylinder(xRadius, yRadius, height, count(L"DIVMESHCYLAXIS"), count(L"DIVMESHCYLHEIGHT"),
                                          count(L"DIVMESHCYLBASE"), level_)
@@ -125,17 +126,17 @@ std::unique_ptr<OdDbEntity> MeshMaker::frustum(double height, double xRadius, do
                                      count(L"DIVMESHCONEBASE"), top / xRadius, level_);
   });
 }
-std::unique_ptr<OdDbEntity> MeshMaker::sphere(double radius) const {
+std::unique_ptr<OdDbEntity> MeshPrimitiveFactory::sphere(double radius) const {
   return meshBy([&](OdDbSubDMesh& mesh) {
     return mesh.setSphere(radius, count(L"DIVMESHSPHEREAXIS"), count(L"DIVMESHSPHEREHEIGHT"), level_);
   });
 }
-std::unique_ptr<OdDbEntity> MeshMaker::torus(double major, double minor) const {
+std::unique_ptr<OdDbEntity> MeshPrimitiveFactory::torus(double major, double minor) const {
   return meshBy([&](OdDbSubDMesh& mesh) {
     return mesh.setTorus(major, count(L"DIVMESHTORUSPATH"), count(L"DIVMESHTORUSSECTION"), minor / major, 0, level_);
   });
 }
-std::unique_ptr<OdDbEntity> MeshMaker::pyramid(double height, int sides, double radius, double top) const {
+std::unique_ptr<OdDbEntity> MeshPrimitiveFactory::pyramid(double height, int sides, double radius, double top) const {
   return meshBy([&](OdDbSubDMesh& mesh) {
     const OdResult result = mesh.setPyramid(radius, height, count(L"DIVMESHPYRLENGTH"), count(L"DIVMESHPYRHEIGHT"),
                                             count(L"DIVMESHPYRBASE"), sides, top / radius, level_);

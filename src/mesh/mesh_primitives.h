@@ -20,9 +20,9 @@ const std::vector<MeshPrimitive>& meshPrimitives();
 constexpr Remembered<double> meshSmoothness(L"g_KeyMeshSmoothApp", 0, RememberedFor::kProgram);
 
 // Creates meshes with the sizes of the corresponding solids. `level` is the smoothness.
-class MeshMaker final : public BodyMaker {
+class MeshPrimitiveFactory final : public PrimitiveFactory {
  public:
-  explicit MeshMaker(int level) : level_(level) {}
+  explicit MeshPrimitiveFactory(int level) : level_(level) {}
   std::unique_ptr<OdDbEntity> box(double x, double y, double z) const override;
   std::unique_ptr<OdDbEntity> wedge(double x, double y, double z) const override;
   std::unique_ptr<OdDbEntity> frustum(double height, double xRadius, double yRadius, double top) const override;

@@ -113,7 +113,7 @@ int CKv3dRotateCmd::execute() {
 }
 
 HostStatus CKv3dRotateCmd::rotateAboutAxis() {
-  tellAngleSettings(angleTitle);
+  printAngleSettings(angleTitle);
   RxSelectSet selection = RxSelectSet::editable();
   if (selection.userSelect() != kSelected) return RTCAN;
   selection.addAssocViewportToSSget();

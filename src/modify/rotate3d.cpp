@@ -177,7 +177,7 @@ class CKvRotate3dCmd final : public RxCommand {
 };
 
 int CKvRotate3dCmd::execute() {
-  tellAngleSettings(angleTitle);
+  printAngleSettings(angleTitle);
   RxSelectSet selection = RxSelectSet::editable();
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   selection.addAssocViewportToSSget();

@@ -13,4 +13,4 @@ struct PickedCurveWords {
 };
 HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCurve& picked);
 
-void tellAngleSettings(const OdString& title);  // prints "Current positive angle:  ANGDIR=… ANGBASE=…"
+void printAngleSettings(const OdString& title);  // prints "Current positive angle:  ANGDIR=… ANGBASE=…"

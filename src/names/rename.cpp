@@ -80,7 +80,7 @@ class KvUiRenameCmdDialog final : public CKvUiCmdDialog {
   void showKind();
   void fillNames();
   void fillNewStyles();
-  void tellWhyNoStyles();
+  void explainMissingStyles();
   void namesChosen();
   void selectMatching();
   bool refuse(const OdString& why) const { return KvUiMessageBox(nullptr, why.c_str()), false; }
@@ -105,7 +105,7 @@ KvUiRenameCmdDialog::KvUiRenameCmdDialog() : CKvUiCmdDialog(259), transaction_(c
   on(LBN_SELCHANGE, {kNames, kPlotStyles}, [this](int) { namesChosen(); });
   on(EN_KILLFOCUS, kOldName, &KvUiRenameCmdDialog::selectMatching);
   on(BN_CLICKED, kRename, [this] { rename(); });
-  on(CBN_DROPDOWN, kNewStyle, &KvUiRenameCmdDialog::tellWhyNoStyles);
+  on(CBN_DROPDOWN, kNewStyle, &KvUiRenameCmdDialog::explainMissingStyles);
 }
 
 BOOL KvUiRenameCmdDialog::OnInitDialog() {
@@ -150,7 +150,7 @@ void KvUiRenameCmdDialog::fillNewStyles() {
 }
 
 // Explains why the list of new plot style names is empty.
-void KvUiRenameCmdDialog::tellWhyNoStyles() {
+void KvUiRenameCmdDialog::explainMissingStyles() {
   auto& box = item<CComboBox>(kNewStyle);
   if (box.GetCount() > 1) return;
   const OdString sheet = getCurrentStyleSheetName();

@@ -71,7 +71,7 @@ OdString getCurrentStyleSheetName() {
 }
 
 // All names except "Normal": from the layout's plot style table, or those defined in the drawing.
-static OdArray<OdString> plotStylesAtHand() {
+static OdArray<OdString> availablePlotStyles() {
   OdArray<OdString> names;
   const OdDbDatabase* database = workingDatabase();
   if (const OdString sheet = getCurrentStyleSheetName(); !sheet.empty()) {
@@ -84,14 +84,14 @@ static OdArray<OdString> plotStylesAtHand() {
 }
 
 OdArray<OdString> collectPlotStyleNames() {
-  OdArray<OdString> names = plotStylesAtHand();
+  OdArray<OdString> names = availablePlotStyles();
   std::sort(names.begin(), names.end());
   names.insert(names.begin(), getReservedStringCopy(normal));
   return names;
 }
 
 OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames) {
-  OdArray<OdString> names = plotStylesAtHand();
+  OdArray<OdString> names = availablePlotStyles();
   if (withByNames || getCurrentStyleSheetName().empty()) {
     for (const wchar_t* name : {L"ByLayer", L"ByBlock"}) {
       if (!names.contains(name)) names.append(name);
@@ -106,7 +106,7 @@ OdDbObjectId plotStyleNamed(const OdString& name) {
   auto styles = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
   if (!styles) return {};
   if (styles->has(name)) return styles->getAt(name);  // getAt returns "Normal" for unknown names
-  const OdArray<OdString> known = plotStylesAtHand();
+  const OdArray<OdString> known = availablePlotStyles();
   const auto found = std::ranges::find_if(known, [&](const OdString& each) { return equalNoCase(each, name); });
   if (found == known.end()) return {};
   const auto added = styles->setAt(*found, std::make_unique<OdDbPlaceHolder>());

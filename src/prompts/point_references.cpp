@@ -24,7 +24,7 @@ OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
   return reference;
 }
 
-bool leadsBack(const Ref& reference, const DimAssocPointRef& record, const OdGePoint3d* from) {
+bool reproducesPoint(const Ref& reference, const DimAssocPointRef& record, const OdGePoint3d* from) {
   OdGePoint3d there = record.point;
   if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // the point is on the sheet
   Ref::Place place;
@@ -161,7 +161,7 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   }
   // Some container objects can't be resolved correctly. Discard the reference, since the dimension would jump later.
   const Ref made = pointRefOf(reference);
-  if (!made.isFoot() && !leadsBack(made, reference)) return false;
+  if (!made.isFoot() && !reproducesPoint(made, reference)) return false;
   references.append(std::move(reference));
   return true;
 }

@@ -17,7 +17,8 @@ using DimAssocPointRefs = OdArray<DimAssocPointRef>;
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record);
 // Whether the reference reproduces the snapped point, or can't be resolved yet: perpendicular and tangent points depend
 // on `from`.
-bool leadsBack(const OdDbOsnapPointRef& reference, const DimAssocPointRef& record, const OdGePoint3d* from = nullptr);
+bool reproducesPoint(const OdDbOsnapPointRef& reference, const DimAssocPointRef& record,
+                     const OdGePoint3d* from = nullptr);
 
 // Call directly after a prompt: records how its point was snapped. Returns false for points without a snap, or on an
 // object that can't be referenced.

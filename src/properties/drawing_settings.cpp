@@ -91,7 +91,7 @@ bool inViewport() { return shortVariable(L"CVPORT") != 1; }
 
 // Returns the layout even while one of its viewports is active.
 OdDbObjectId currentLayoutId() { return curDatabase() ? curDatabase()->currentLayoutId() : OdDbObjectId(); }
-bool isOnSheet() { return shortVariable(L"TILEMODE") == 0; }
+bool isOnLayout() { return shortVariable(L"TILEMODE") == 0; }
 
 bool layoutName(PropertyValue& value) {
   const auto layout = open<OdDbLayout>(currentLayoutId());
@@ -305,19 +305,19 @@ const DrawingProperties settings{
     {.name = {40124, L"Layout name"},
      .category = named,
      .categoryName = layoutCategory,
-     .isThere = isOnSheet,
+     .isThere = isOnLayout,
      .get = layoutName,
      .set = renameLayout},
     {.name = {40125, L"Page setup name"},
      .category = named,
      .categoryName = layoutCategory,
-     .isThere = isOnSheet,
+     .isThere = isOnLayout,
      .get = pageSetupName},
     {.name = {40126, L"Resolution (DPI)"},
      .category = named,
      .categoryName = layoutCategory,
      .kind = PropertyKind::kWhole,
-     .isThere = isOnSheet,
+     .isThere = isOnLayout,
      .isEditable = hasResolution,
      .get = resolution,
      .set = setResolution},

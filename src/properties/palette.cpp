@@ -669,7 +669,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
       if (line.kind == PropertyKind::kPlotStyle) plotStyleNamed(std::get<OdString>(wanted));
       result = line.write(nullptr, wanted);
     }
-    if (result != eOk) tellRefused();
+    if (result != eOk) reportRefusal();
     refreshNeeded_ = true;
     return result == eOk;
   };

@@ -107,7 +107,7 @@ bool refuseLocked(const OdDbObjectIdArray& ids) {
   return !locked.isEmpty();
 }
 
-void tellRefused(bool bySome) {
+void reportRefusal(bool bySome) {
   constexpr Text palette{23602, L"Properties"}, refused{8800159, L"This value is not valid. Nothing was changed."},
       refusedBySome{8800160, L"This value is not valid for some of the objects. They were not changed."};
   KvUiMessageBox(palette, bySome ? refusedBySome : refused, MB_ICONEXCLAMATION);
@@ -144,6 +144,6 @@ bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes)
   }
   report(hiddenTitle, hiddenHeading, hidden);
   report(lockedTitle, lockedHeading, locked);
-  if (isRefused) tellRefused(changed);
+  if (isRefused) reportRefusal(changed);
   return changed;
 }

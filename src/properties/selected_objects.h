@@ -15,7 +15,7 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const Chosen
 // Changes the objects in one undo step. Skips objects on locked layers and deselects them, as well as objects that were
 // moved to a hidden layer, and shows a message. Returns false if nothing changed.
 using PropertyChanges = std::vector<std::pair<CommonProperty, PropertyValue>>;
-void tellRefused(bool bySome = false);
+void reportRefusal(bool bySome = false);
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes);
 
 // For dialogs that change the objects themselves. If some objects are on locked layers, deselects them, shows a message

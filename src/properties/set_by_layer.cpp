@@ -43,7 +43,7 @@ struct Property {
   Text name;
   int checkBox;
   Source (*source)(const OdDbEntity&);
-  OdResult (*giveBack)(OdDbEntity&);
+  OdResult (*resetToByLayer)(OdDbEntity&);
 };
 constexpr int byLayerColor = 256;
 const Property properties[] = {
@@ -113,7 +113,7 @@ class CKvSetByLayerCmd final : public RxCommand {
   HostStatus askBit(const Text (&prompts)[2], int bit);
   HostStatus askOptions();
   void change(const SelectionSet& chosen);
-  bool giveBack(OdDbEntity& entity) const;
+  bool resetToByLayer(OdDbEntity& entity) const;
   bool changeContents(const OdDbBlockReference& reference);
   void count(bool changed) { ++(changed ? changed_ : unchanged_); }
 
@@ -178,12 +178,13 @@ int CKvSetByLayerCmd::execute() {
   return RTNORM;
 }
 
-bool CKvSetByLayerCmd::giveBack(OdDbEntity& entity) const {
+bool CKvSetByLayerCmd::resetToByLayer(OdDbEntity& entity) const {
   bool changed = false;
   for (const Property& property : properties) {
     if (!(mode_ & property.bit)) continue;
     const Source source = property.source(entity);
-    if (source == kOwn || (source == kByBlock && mode_ & kByBlockToo)) changed |= property.giveBack(entity) == eOk;
+    if (source == kOwn || (source == kByBlock && mode_ & kByBlockToo))
+      changed |= property.resetToByLayer(entity) == eOk;
   }
   return changed;
 }
@@ -192,7 +193,7 @@ bool CKvSetByLayerCmd::giveBack(OdDbEntity& entity) const {
 // aren't.
 bool CKvSetByLayerCmd::changeContents(const OdDbBlockReference& reference) {
   for (const OdDbAttribute* attribute : reference.attributes()) {
-    if (auto own = open<OdDbEntity>(attribute->objectId(), OdDb::kForWrite)) count(giveBack(*own));
+    if (auto own = open<OdDbEntity>(attribute->objectId(), OdDb::kForWrite)) count(resetToByLayer(*own));
   }
   auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
   if (!block || block->isFromExternalReference() || !blocks_.insert(block->objectId()).second) return false;
@@ -201,7 +202,7 @@ bool CKvSetByLayerCmd::changeContents(const OdDbBlockReference& reference) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity) continue;
     const auto* nested = castTo<OdDbBlockReference>(entity.get());
-    changed |= nested ? changeContents(*nested) : giveBack(*entity);
+    changed |= nested ? changeContents(*nested) : resetToByLayer(*entity);
   }
   return changed;
 }
@@ -212,7 +213,7 @@ void CKvSetByLayerCmd::change(const SelectionSet& chosen) {
     if (!entity) continue;
     const auto* reference = castTo<OdDbBlockReference>(entity.get());
     const bool hasOtherContents = reference && mode_ & kInBlocksToo && changeContents(*reference);
-    count(giveBack(*entity) || hasOtherContents);
+    count(resetToByLayer(*entity) || hasOtherContents);
   }
   if (mode_ & kInBlocksToo) kvedPostRegen(kRegenBlocks);
 }

@@ -75,7 +75,7 @@ void CQcExpEdit::replaceAll(const OdString& text) {
   isFresh_ = false;
 }
 
-void CQcExpEdit::makeWayFor(wchar_t typed) {
+void CQcExpEdit::prepareForTyping(wchar_t typed) {
   constexpr std::wstring_view goesOn = L"+-*/^&.";
   int from = 0, to = 0;
   GetSel(from, to);
@@ -84,7 +84,7 @@ void CQcExpEdit::makeWayFor(wchar_t typed) {
 }
 
 void CQcExpEdit::typeText(const OdString& text) {
-  if (!text.empty()) makeWayFor(text[0]);
+  if (!text.empty()) prepareForTyping(text[0]);
   ReplaceSel(text, true);
 }
 
@@ -99,7 +99,7 @@ void CQcExpEdit::wrap(const OdString& before) {
 BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !isCleared()) return reset(), TRUE;
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) return onEnter(), TRUE;
-  if (message->message == WM_CHAR) makeWayFor(wchar_t(message->wParam));
+  if (message->message == WM_CHAR) prepareForTyping(wchar_t(message->wParam));
   return CEdit::PreTranslateMessage(message);
 }
 
@@ -246,7 +246,7 @@ void CKvQuickCalcDlg::layOut() {
 
 // When the evaluation prompts for something in the drawing, the dialog is hidden, or the palette disabled: clicks in it
 // would start another prompt inside the first.
-void CKvQuickCalcDlg::stepAsideWhile(const std::function<void()>& work) {
+void CKvQuickCalcDlg::hideWhile(const std::function<void()>& work) {
   struct Aside {
     CKvQuickCalcDlg& calculator;
     std::function<void()> outer = std::exchange(beforeCalAsks, nullptr);
@@ -277,7 +277,7 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
   QuickExpression expression(text);
   if (!expression.check()) return tell(expression.errorText()), false;
   QuickValue result;
-  stepAsideWhile([&] { result = expression.evaluate(); });
+  hideWhile([&] { result = expression.evaluate(); });
   if (!result) return tell(expression.errorText()), false;
   OdString shown;
   if (result.isVector()) {
@@ -306,7 +306,7 @@ bool CKvQuickCalcDlg::calculatedText(OdString& text) {
   const OdString typed = input.GetWindowText();
   if (!calculator || typed.empty()) return false;
   bool done = false;
-  stepAsideWhile([&] { done = calculator->evaluateToText(typed.upper(), text); });
+  hideWhile([&] { done = calculator->evaluateToText(typed.upper(), text); });
   if (!done) tell(text);
   text.trim();
   return done;

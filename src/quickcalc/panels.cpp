@@ -505,7 +505,7 @@ void CQcVarPanelWnd::openMenu(Notification& click) {
 }
 
 void CQcVarPanelWnd::newVariable() {
-  variables_.takeNew();
+  variables_.reload();
   CQcVarDialog dialog(variables_, nullptr, this);
   const bool isMade = dialog.DoModal() == IDOK;
   QuickCategory* category = isMade ? variables_.category(dialog.category) : nullptr;
@@ -516,7 +516,7 @@ void CQcVarPanelWnd::newVariable() {
 }
 
 void CQcVarPanelWnd::newCategory() {
-  variables_.takeNew();
+  variables_.reload();
   const OdString name = variables_.freeCategoryName();
   variables_.categories.push_back({name, {}, {}});
   changed(name);
@@ -524,7 +524,7 @@ void CQcVarPanelWnd::newCategory() {
 }
 
 void CQcVarPanelWnd::edit(HTREEITEM item) {
-  variables_.takeNew();
+  variables_.reload();
   if (QuickCategory* category = categoryAt(item)) {
     CQcGroupDialog dialog(variables_, category, this);
     if (dialog.DoModal() != IDOK) return;
@@ -547,7 +547,7 @@ void CQcVarPanelWnd::edit(HTREEITEM item) {
 }
 
 void CQcVarPanelWnd::remove(HTREEITEM item) {
-  variables_.takeNew();
+  variables_.reload();
   const OdString name = tree_.GetItemText(item);
   if (const QuickCategory* category = categoryAt(item)) {
     if (!category->variables.empty() && KvUiMessageBox(nullptr, formatText(isNotEmpty, name).c_str(),
@@ -571,7 +571,7 @@ void CQcVarPanelWnd::insert(HTREEITEM item) {
 void CQcVarPanelWnd::rename(Notification& edited) {
   edited.result = 0;
   if (!edited.text) return;
-  variables_.takeNew();
+  variables_.reload();
   const OdString name = edited.text, old = tree_.GetItemText(edited.treeItem);
   QuickCategory* category = categoryAt(edited.treeItem);
   QuickVariable* variable = variableAt(edited.treeItem);

@@ -138,7 +138,7 @@ bool QuickVariables::save() {
     }
   }
   const bool isWritten = writeXml(filePath(), root);
-  if (!isWritten && !hasTold_) kvutPrintf(notSaved, displayedPath(filePath()));
-  hasTold_ = !isWritten;
+  if (!isWritten && !hasReportedError_) kvutPrintf(notSaved, displayedPath(filePath()));
+  hasReportedError_ = !isWritten;
   return isWritten;
 }

@@ -30,13 +30,13 @@ class QuickVariables {
 
   // If the file doesn't exist, there are no variables. A damaged file is replaced by the sample variables.
   void load();
-  void takeNew() {  // call before a change: reloads the file, since another instance of the program may have changed it
-    if (!hasTold_) load();
+  void reload() {  // call before a change: reloads the file, since another instance of the program may have changed it
+    if (!hasReportedError_) load();
   }
   bool save();  // returns false if the file can't be written; prints the error only once
 
  private:
-  bool hasTold_ = false;
+  bool hasReportedError_ = false;
 };
 
 QuickVariables& quickVariables();  // shared by all calculators

@@ -37,7 +37,7 @@
 #include "graphics/draw.h"
 #include "images/underlay_reference.h"
 #include "layer/layers.h"
-#include "section/drawn_flat.h"
+#include "section/projected_graphics.h"
 #include "solids/body_entity.h"
 #include "solids/faceted_entity.h"
 #include "solids/section_plane.h"
@@ -89,7 +89,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
     return false;
   };
   auto* reference = castTo<OdDbBlockReference>(&entity);
-  if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip)) return leave(drawnFlat(entity, plane_));
+  if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip)) return leave(projectGraphics(entity, plane_));
   if (reference && (entity.isA() == OdDbBlockReference::desc() || castTo<OdDbMInsertBlock>(&entity)))
     return layReferenceFlat(*reference, others);
   const bool isSeenAslant = !entity.normal().isParallelTo(toward);
@@ -98,7 +98,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   const bool losesWidth = isSeenAslant && ((wide && wide->hasWidth() && !wide->isOnlyLines()) || (old && isWide(*old)));
   const bool isBody = dynamic_cast<const BodyEntity*>(&entity) || dynamic_cast<const FacetedEntity*>(&entity) ||
                       castTo<OdDbSubDMesh>(&entity);
-  if (isBody || castTo<OdDbSection>(&entity) || losesWidth) return leave(drawnFlat(entity, plane_));
+  if (isBody || castTo<OdDbSection>(&entity) || losesWidth) return leave(projectGraphics(entity, plane_));
   std::unique_ptr<OdDbEntity> other;
   if (const auto* inSpace = castTo<OdDb3dPolyline>(&entity); inSpace && (other = flatPolyline(*inSpace)))
     return others.append(std::move(other)), false;
@@ -135,7 +135,7 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   OdDbEntityArray pieces;  // the parts can often be flattened even if the whole can't
   const bool isInPieces = entity.explode(pieces) == eOk;
   if (!isInPieces && castTo<OdDbMText>(&entity)) return false;  // line graphics would be incomplete for long text
-  if (!isInPieces) return leave(drawnFlat(entity, plane_));
+  if (!isInPieces) return leave(projectGraphics(entity, plane_));
   const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
   if (isOwnPiece) return false;  // for example a filled area seen edge-on
   for (auto& piece : pieces)
@@ -321,7 +321,7 @@ int CKvFlattenCmd::execute() {
   withActiveViewport(OdDb::kForRead, [](const auto& viewport) {
     if (!tiltOf(viewport.view()).empty()) kvutPrintf(seenAtAnAngle);
   });
-  for (OdDbObjectId layer : layers) followInViewports(layer, curDatabase()->clayer(), LayerBefore::kHeldOthers);
+  for (OdDbObjectId layer : layers) copyViewportOverrides(layer, curDatabase()->clayer(), TargetLayer::kHadObjects);
   if (left) kvutPrintf(leftAsTheyAre, left);
   if (others) kvutPrintf(cannotBeFlat, others);
   return RTNORM;

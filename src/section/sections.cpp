@@ -45,8 +45,8 @@ OdDbObjectId askSection(const SectionQuestion& question) {
 
 void fitHatches(OdDbSectionSettings& settings, int type, const OdDbSection& section) {
   // Assumed length of the section line on paper, in millimetres or inches.
-  const double onSheet = shortVariable(L"MEASUREMENT") ? 250 : 10;
-  const double scale = section.getVertex(0).distanceTo(section.getVertex(section.numVertices() - 1)) / onSheet;
+  const double onLayout = shortVariable(L"MEASUREMENT") ? 250 : 10;
+  const double scale = section.getVertex(0).distanceTo(section.getVertex(section.numVertices() - 1)) / onLayout;
   constexpr double least = 0.04, most = 4;  // default pattern scale is readable in this range
   if (!(scale > 0) || (scale >= least && scale <= most)) return;
   const double power = std::pow(10, std::floor(std::log10(scale))), first = scale / power;

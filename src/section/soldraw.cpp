@@ -156,7 +156,7 @@ class Places {
 OdDbObjectIdArray drawnBefore(const DrawingView& view, const OdGeVector3d& direction, const OdDbEntityArray& now) {
   std::set<OdDbObjectId> layers, ofOthers;
   for (const wchar_t* suffix : {L"-VIS", L"-HID", L"-HAT"}) layers.insert(layerOfView(view.name, suffix));
-  for (OdDbObjectId id : viewportsOfSheets())  // copies of the layout may show the solids from other directions
+  for (OdDbObjectId id : viewportsOfLayouts())  // copies of the layout may show the solids from other directions
     if (const auto other = drawingViewOf(id); other && other->name == view.name)
       ofOthers.insert(other->drawn.begin(), other->drawn.end());
   const std::set<OdDbObjectId> own(view.drawn.begin(), view.drawn.end());
@@ -194,7 +194,7 @@ OdDbObjectIdArray sharing(OdDbObjectId viewport, const DrawingView& view) {
   const OdDbObjectId layer = layerOfView(view.name, L"-VIS");
   const OdGeVector3d direction = open<OdDbViewport>(viewport)->viewDirection();
   OdDbObjectIdArray all{viewport};
-  for (OdDbObjectId id : viewportsOfSheets()) {
+  for (OdDbObjectId id : viewportsOfLayouts()) {
     const auto other = open<OdDbViewport>(id);
     if (id == viewport || !other || other->isLayerFrozenInViewport(layer) || other->viewDirection() != direction)
       continue;

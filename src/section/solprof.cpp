@@ -103,8 +103,8 @@ void CKvSolProfCmd::addBlock(OdDbEntityArray lines, OdDbObjectId layer) {
 
 void CKvSolProfCmd::showOnlyIn(OdDbObjectId viewport, const OdDbObjectIdArray& layers) {
   const OdDbObjectIdArray hiddenElsewhere = layersToHideElsewhere(layers);
-  const auto sheet = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
-  for (OdDbObjectId id : sheet->newIterator()) {
+  const auto layout = open<OdDbBlockTableRecord>(curDatabase()->getPaperSpaceId());
+  for (OdDbObjectId id : layout->newIterator()) {
     const auto other = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!other) continue;
     id == viewport ? other->thawLayersInViewport(layers) : other->freezeLayersInViewport(hiddenElsewhere);

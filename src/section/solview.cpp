@@ -72,7 +72,7 @@ class CKvSolViewCmd final : public RxCommand {
   void readSource(OdDbObjectId viewport);
   void lookAcross(OdDbObjectId viewport, const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned);
   Status place();
-  void aimAtModel(const LayoutArea& sheet);
+  void placeModelViews(const LayoutArea& layout);
   void show(const OdGePoint3d& frameCenter, double width, double height);
   HostStatus nameView(OdString& name);
   void keep(const OdString& name);
@@ -102,7 +102,7 @@ void forEachViewport(F take) {
     if (!isPaperSpaceViewport(id)) take(id);
 }
 
-void toSheet() {
+void switchToLayout() {
   if (shortVariable(L"CVPORT") != 1) kvedPspace();
 }
 
@@ -111,8 +111,8 @@ int CKvSolViewCmd::execute() {
   const OdDbObjectId frames = ensureLayer(viewportLayer);
   if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite))
     layer->setIsOff(false), layer->setIsFrozen(false);
-  if (auto sheet = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer))
-    sheet->thawLayersInViewport({frames});
+  if (auto layout = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer))
+    layout->thawLayersInViewport({frames});
   saveSysVar(L"CLAYER");
   lmutads::setVar(L"CLAYER", OdString(viewportLayer));
   const int start = shortVariable(L"CVPORT");
@@ -130,7 +130,7 @@ int CKvSolViewCmd::execute() {
     if (status == kAskAgain) continue;
     const bool isNamed = status == kPlaced && nameView(name) == RTNORM;
     if (status == kPlaced) keep(isNamed ? name : OdString());
-    if (start < 2 || kvedSetCurrentVPort(start) != RTNORM) toSheet();
+    if (start < 2 || kvedSetCurrentVPort(start) != RTNORM) switchToLayout();
     if (isNamed) continue;
     if (status == kGaveUp && viewport_) {  // the view was cancelled before its corners were specified
       if (auto unfinished = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer)) unfinished->erase();
@@ -267,7 +267,7 @@ Status CKvSolViewCmd::byEdge() {
   bool any = false;
   forEachViewport([&](OdDbObjectId) { any = true; });
   if (!any) return kvedRefuse(noViewports), kvutPrintf(needsViewport), kvutPrintf(L"\n"), kAskAgain;
-  toSheet();
+  switchToLayout();
   struct Edge {
     const wchar_t* type;
     double x, y;
@@ -359,7 +359,7 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   const OdGeVector3d onPaper = toPaper * b - toPaper * a;
   if (isSection && !askViewScale()) return kGaveUp;
   // Only allow dragging along the line and perpendicular to it.
-  toSheet();
+  switchToLayout();
   kvedGrDraw(kvdbWcs2Ucs(toPaper * a), kvdbWcs2Ucs(toPaper * b), -1, true);
   const TemporaryVariable ortho(L"ORTHOMODE", 1),
       axes(L"SNAPANG", std::atan2(onPaper.dotProduct(ucsYDir()), onPaper.dotProduct(ucsXDir())));
@@ -387,7 +387,7 @@ void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double he
 }
 
 // If the model is too far away from the view target to fit on the layout, moves the target to the model.
-void CKvSolViewCmd::aimAtModel(const LayoutArea& sheet) {
+void CKvSolViewCmd::placeModelViews(const LayoutArea& layout) {
   OdDbObjectIdArray all, solids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
@@ -397,13 +397,13 @@ void CKvSolViewCmd::aimAtModel(const LayoutArea& sheet) {
   }
   const OdDbObjectIdArray& shown = solids.isEmpty() ? all : solids;  // SOLDRAW only draws solids
   const OdGeVector3d x = view_.xAxis.normal(), y = view_.direction.crossProduct(x).normalize();
-  const OdGeVector3d corner = sheet.center - OdGeVector3d(sheet.width, sheet.height, 0) / 2 - center_;
-  const double longest = std::max(sheet.width, sheet.height);
+  const OdGeVector3d corner = layout.center - OdGeVector3d(layout.width, layout.height, 0) / 2 - center_;
+  const double longest = std::max(layout.width, layout.height);
   const struct {
     OdGeVector3d axis;
     double from, to;  // visible range on the layout, relative to the target
-  } ways[] = {{x, corner.x, corner.x + sheet.width},
-              {y, corner.y, corner.y + sheet.height},
+  } ways[] = {{x, corner.x, corner.x + layout.width},
+              {y, corner.y, corner.y + layout.height},
               {view_.direction.normal(), -longest, longest}};  // SOLDRAW draws at the depth of the target
   OdGeVector3d toModel[3];
   bool isOff[3];
@@ -422,7 +422,7 @@ void CKvSolViewCmd::aimAtModel(const LayoutArea& sheet) {
 }
 
 Status CKvSolViewCmd::place() {
-  toSheet();
+  switchToLayout();
   std::optional<TemporaryVariable> inLine;  // suspends object snap, as snapping to the new view would misalign it
   if (base_) inLine.emplace(L"OSMODE", suspendedSnaps());
   for (;;) {
@@ -439,7 +439,7 @@ Status CKvSolViewCmd::place() {
     LayoutArea area;
     if (getLayoutPrintableArea(area) != RTNORM) return kGaveUp;
     if (!viewport_) {
-      aimAtModel(area);
+      placeModelViews(area);
       auto made = std::make_unique<OdDbViewport>();
       made->setDatabaseDefaults();
       made->setLayer(OdString(viewportLayer));
@@ -552,7 +552,7 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
     if (isOfView(name) && (!own.contains(id) || (isSection_ && name.ends_with(L"-HID")))) others.append(id);
   }
   const OdDbObjectIdArray hiddenElsewhere = layersToHideElsewhere(own);
-  for (OdDbObjectId id : viewportsOfSheets()) {
+  for (OdDbObjectId id : viewportsOfLayouts()) {
     const bool isNew = id == viewport_;
     if ((!isNew && hiddenElsewhere.isEmpty()) || open<OdDbViewport>(id)->isPaperSpaceViewport()) continue;
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);

@@ -57,9 +57,9 @@ class CKvSimilarSetDlg final : public CKvUiDialog {
 };
 
 // Combines all relevant properties into a string; objects with equal strings are similar.
-class Likeness {
+class SimilarityKey {
  public:
-  explicit Likeness(int mode) : mode_(curDatabase()->plotStyleMode() ? mode & ~kPlotStyle : mode) {}
+  explicit SimilarityKey(int mode) : mode_(curDatabase()->plotStyleMode() ? mode & ~kPlotStyle : mode) {}
   OdString of(const OdDbEntity& entity);
 
  private:
@@ -72,7 +72,7 @@ class Likeness {
   std::unordered_map<const OdRxClass*, Naming> namings_;
 };
 
-const Likeness::Naming& Likeness::namingOf(const OdRxClass* type) {
+const SimilarityKey::Naming& SimilarityKey::namingOf(const OdRxClass* type) {
   const auto [at, isNew] = namings_.try_emplace(type);
   if (!isNew) return at->second;
   at->second.style = findProperty(type, L"StyleName");
@@ -89,7 +89,7 @@ void addValue(OdString& key, const ObjectProperty* property, const OdDbEntity& e
   key += L'\n';
 }
 
-OdString Likeness::of(const OdDbEntity& entity) {
+OdString SimilarityKey::of(const OdDbEntity& entity) {
   const ObjectKind kind = kindOf(entity);
   OdString key = kind.type->name();
   key += kind.isExternal ? L"External\n" : L"\n";
@@ -139,7 +139,7 @@ int CKvSelectsimilarCmd::execute() {
   if (sources.isEmpty()) {
     if (const HostStatus status = askSources(sources); status != RTNORM) return status;
   }
-  Likeness likeness(shortVariable(modeVariable));
+  SimilarityKey likeness(shortVariable(modeVariable));
   std::set<OdString> wanted;
   for (OdDbObjectId id : sources.ids()) {
     if (const auto entity = open<OdDbEntity>(id)) wanted.insert(likeness.of(*entity));

@@ -16,20 +16,20 @@ class CKvIsoPlaneCmd final : public RxCommand {
   int execute() override;
 };
 
-int tellPlane() {
+int printIsoplane() {
   const int plane = shortVariable(L"SNAPISOPAIR");
   kvutPrintf(currentPlane, OdString(planeNames[plane]));
   return plane;
 }
 
 int CKvIsoPlaneCmd::execute() {
-  const int next = (tellPlane() + 1) % 3;
+  const int next = (printIsoplane() + 1) % 3;
   kvedInitGet(0, planes);
   OdString word;
   const HostStatus status = kvedGetKword(formatText(askPlane, OdString(planeNames[next])), word);
   if (status != RTNORM && status != RTNONE) return status;
   lmutads::setVar(L"SNAPISOPAIR", status == RTNONE ? next : chosenKeyword(planes) - 1);
-  tellPlane();
+  printIsoplane();
   return RTNORM;
 }
 

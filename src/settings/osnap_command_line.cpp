@@ -18,7 +18,7 @@ class CKvOsnapCmd final : public RxCommand {
   int execute() override;
 };
 
-void tellModes() {
+void printSnapModes() {
   const int modes = shortVariable(L"OSMODE") | chosenSnaps();
   OdString list;
   for (const ObjectSnap& snap : objectSnaps())
@@ -44,7 +44,7 @@ int modesFromText(const OdString& text) {
 }
 
 int CKvOsnapCmd::execute() {
-  tellModes();
+  printSnapModes();
   for (;;) {
     kvedInitGet(kAnyText, offWord);
     OdString answer;

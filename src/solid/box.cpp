@@ -78,7 +78,7 @@ constexpr BlockSizes meshBoxSizes{Remembered<double>(L"g_KeyMeshBoxLengthApp", 0
 class BlockCommand : public RxCommand {
  protected:
   BlockCommand(const Text* texts, bool slopes)
-      : texts_(texts), slopes_(slopes), last_(!slopes && bodies().makesMeshes() ? meshBoxSizes : solidSizes) {}
+      : texts_(texts), slopes_(slopes), last_(!slopes && primitives().makesMeshes() ? meshBoxSizes : solidSizes) {}
 
  private:
   struct Edges {
@@ -105,7 +105,8 @@ class BlockCommand : public RxCommand {
   OdGePoint3d farEnd() const { return start_ + (centered_ ? edges_.length / 2 : edges_.length); }
   OdGePoint3d farCorner() const { return farEnd() + (centered_ ? edges_.width / 2 : edges_.width); }
 
-  bool isBox() const { return !slopes_ && !bodies().makesMeshes(); }  // a solid box, which offers sizes in its own way
+  // A solid box, which offers sizes in its own way.
+  bool isBox() const { return !slopes_ && !primitives().makesMeshes(); }
   std::unique_ptr<OdDbEntity> solid(const Edges& edges) const;
   std::unique_ptr<OdDbEntity> preview(const Edges& edges) const;
 
@@ -126,8 +127,8 @@ OdString BlockCommand::sizeQuestion(Says says, double offered) const {
 std::unique_ptr<OdDbEntity> BlockCommand::solid(const Edges& edges) const {
   const OdGeVector3d whole = edges.length + edges.width + edges.height;
   const double x = edges.length.length(), y = edges.width.length(), z = edges.height.length();
-  return placed(slopes_ ? bodies().wedge(x, y, z) : bodies().box(x, y, z), centered_ ? start_ : start_ + whole / 2,
-                edges.length, edges.height);
+  return placed(slopes_ ? primitives().wedge(x, y, z) : primitives().box(x, y, z),
+                centered_ ? start_ : start_ + whole / 2, edges.length, edges.height);
 }
 
 // Previews what is known so far: a line, a face or the body.
@@ -202,7 +203,7 @@ OdGeVector3d BlockCommand::toward(const OdGePoint3d& point) const {
 // A typed size is that of the whole body; one that is picked from the centre is half of it.
 BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
   double edge = drag.size(), height = std::abs(edge);
-  const bool isAligned = (slopes_ && !bodies().makesMeshes()) || drag.isOffered() || lmutads::isCalledLispOrArx();
+  const bool isAligned = (slopes_ && !primitives().makesMeshes()) || drag.isOffered() || lmutads::isCalledLispOrArx();
   const OdGeVector3d along = isAligned ? x_ : toward(drag.point());
   if (slopes_ && edge < 0) {
     edge *= 2, height = -edge;

@@ -5,8 +5,8 @@
 #include "editor/refusal.h"
 #include "geometry/tolerances.h"
 #include "prompts/prompts.h"
+#include "solid/base_circle.h"
 #include "solid/new_solid.h"
-#include "solid/round_base.h"
 
 namespace {
 
@@ -61,7 +61,7 @@ class ConeCommand : public RxCommand {
   HostStatus askTop(double height);
   HostStatus finish(double height);
 
-  void setRound(const RoundBase& base);
+  void setRound(const BaseCircle& base);
   // `second` is the vector from the centre to the end of the second axis.
   void setEllipse(double firstRadius, const OdGeVector3d& second);
   std::unique_ptr<OdDbEntity> solid(double height) const;
@@ -78,7 +78,7 @@ class ConeCommand : public RxCommand {
 std::unique_ptr<OdDbEntity> ConeCommand::solid(double height) const {
   if (std::abs(height) < least) height = least;
   const double xRadius = std::max(xRadius_, 1e-6), yRadius = std::max(yRadius_, 1e-6);
-  return placed(bodies().frustum(std::abs(height), xRadius, yRadius, isCone_ ? topRadius_ : xRadius),
+  return placed(primitives().frustum(std::abs(height), xRadius, yRadius, isCone_ ? topRadius_ : xRadius),
                 center_ + axis_ * (height / 2), x_, axis_ * height);
 }
 
@@ -87,7 +87,7 @@ int ConeCommand::execute() {
   return status == RTNORM ? askBodyHeight() : status;
 }
 
-void ConeCommand::setRound(const RoundBase& base) {
+void ConeCommand::setRound(const BaseCircle& base) {
   center_ = base.center;
   xRadius_ = yRadius_ = base.radius;
   const OdGeVector3d z = ucsNormalVector();
@@ -99,10 +99,10 @@ void ConeCommand::setRound(const RoundBase& base) {
 }
 
 HostStatus ConeCommand::askBase() {
-  const RoundWords words{baseTexts, baseOptions, TangentCircleFor::kCircle};
-  const auto show = [&](const RoundBase& base) { return setRound(base), solid(0); };
-  RoundBase base;
-  const HostStatus status = askRoundBase(words, lastBaseRadius.get(), show, base);
+  const CircleTexts words{baseTexts, baseOptions, TangentCircleFor::kCircle};
+  const auto show = [&](const BaseCircle& base) { return setRound(base), solid(0); };
+  BaseCircle base;
+  const HostStatus status = askBaseCircle(words, lastBaseRadius.get(), show, base);
   if (status == RTKWORD) return askEllipse();
   if (status == RTNORM) setRound(base);
   return status;
@@ -150,7 +150,7 @@ HostStatus ConeCommand::askEllipseFromCenter() {
     xRadius_ = yRadius_ = drag.size();
     if (drag.isPicked()) firstAxis_ = drag.point() - center_;
     if (yRadius_ > least) return askSecondRadius();
-    kvutPrintf(baseTexts[RoundWords::kNoRadius]);
+    kvutPrintf(baseTexts[CircleTexts::kNoRadius]);
   }
 }
 
@@ -202,10 +202,10 @@ HostStatus ConeCommand::askBodyHeight() {
 HostStatus ConeCommand::askHeightByPoints() {
   OdGePoint3d first;
   kvedInitGet(kNoEnter);
-  if (askPoint(baseTexts[RoundWords::kAskFirst], first) != RTNORM) return RTCAN;
+  if (askPoint(baseTexts[CircleTexts::kAskFirst], first) != RTNORM) return RTCAN;
   SizeDrag drag([&](const SizeDrag& at) { return solid(at.point().distanceTo(first)); });
   for (;;) {
-    if (drag.askPoint(baseTexts[RoundWords::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
+    if (drag.askPoint(baseTexts[CircleTexts::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
     const double height = drag.point().distanceTo(first);
     if (height >= least) return finish(height);
     kvedRefuse(noDistance);

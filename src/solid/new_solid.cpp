@@ -10,28 +10,29 @@ static std::unique_ptr<OdDbEntity> solidOf(const BodyShape& shape) {
   if (!shape || solid->setShape(shape) != eOk) return nullptr;
   return solid;
 }
-std::unique_ptr<OdDbEntity> BodyMaker::box(double x, double y, double z) const {
+std::unique_ptr<OdDbEntity> PrimitiveFactory::box(double x, double y, double z) const {
   return solidOf(modeller().box(x, y, z));
 }
-std::unique_ptr<OdDbEntity> BodyMaker::wedge(double x, double y, double z) const {
+std::unique_ptr<OdDbEntity> PrimitiveFactory::wedge(double x, double y, double z) const {
   return solidOf(modeller().wedge(x, y, z));
 }
-std::unique_ptr<OdDbEntity> BodyMaker::frustum(double height, double xRadius, double yRadius, double top) const {
+std::unique_ptr<OdDbEntity> PrimitiveFactory::frustum(double height, double xRadius, double yRadius, double top) const {
   return solidOf(modeller().frustum(height, xRadius, yRadius, top));
 }
-std::unique_ptr<OdDbEntity> BodyMaker::sphere(double radius) const { return solidOf(modeller().sphere(radius)); }
-std::unique_ptr<OdDbEntity> BodyMaker::torus(double major, double minor) const {
+std::unique_ptr<OdDbEntity> PrimitiveFactory::sphere(double radius) const { return solidOf(modeller().sphere(radius)); }
+std::unique_ptr<OdDbEntity> PrimitiveFactory::torus(double major, double minor) const {
   return solidOf(modeller().torus(major, minor));
 }
-std::unique_ptr<OdDbEntity> BodyMaker::pyramid(double height, int sides, double radius, double top) const {
+std::unique_ptr<OdDbEntity> PrimitiveFactory::pyramid(double height, int sides, double radius, double top) const {
   return solidOf(modeller().pyramid(height, sides, radius, top));
 }
 
-static const BodyMaker solids;
-static const BodyMaker* current = &solids;
-const BodyMaker& bodies() { return *current; }
-MakeBodiesWith::MakeBodiesWith(const BodyMaker& maker) : before_(std::exchange(current, &maker)) {}
-MakeBodiesWith::~MakeBodiesWith() { current = before_; }
+static const PrimitiveFactory solids;
+static const PrimitiveFactory* current = &solids;
+const PrimitiveFactory& primitives() { return *current; }
+ScopedPrimitiveFactory::ScopedPrimitiveFactory(const PrimitiveFactory& maker)
+    : before_(std::exchange(current, &maker)) {}
+ScopedPrimitiveFactory::~ScopedPrimitiveFactory() { current = before_; }
 
 std::unique_ptr<OdDbEntity> placed(std::unique_ptr<OdDbEntity> body, const OdGePoint3d& center, const OdGeVector3d& x,
                                    const OdGeVector3d& z) {
@@ -56,6 +57,6 @@ HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
   body->setDatabaseDefaults();
   if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
   if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;
-  bodies().made();
+  primitives().made();
   return RTNORM;
 }

@@ -4,9 +4,9 @@
 #include "entities/entity.h"
 
 // Creates primitives at the origin, with the axis along Z. Null if the sizes are invalid.
-class BodyMaker {
+class PrimitiveFactory {
  public:
-  virtual ~BodyMaker() = default;
+  virtual ~PrimitiveFactory() = default;
   virtual std::unique_ptr<OdDbEntity> box(double x, double y, double z) const;
   virtual std::unique_ptr<OdDbEntity> wedge(double x, double y, double z) const;  // has its full height at -X
   virtual std::unique_ptr<OdDbEntity> frustum(double height, double xRadius, double yRadius, double top) const;
@@ -17,15 +17,15 @@ class BodyMaker {
   virtual void made() const {}  // called after a body was added to the drawing
   virtual bool makesMeshes() const { return false; }
 };
-const BodyMaker& bodies();  // the maker for the current command
-class MakeBodiesWith {      // RAII guard that replaces the maker
+const PrimitiveFactory& primitives();  // the maker for the current command
+class ScopedPrimitiveFactory {         // RAII guard that replaces the maker
  public:
-  explicit MakeBodiesWith(const BodyMaker& maker);
-  ~MakeBodiesWith();
-  MakeBodiesWith(const MakeBodiesWith&) = delete;
+  explicit ScopedPrimitiveFactory(const PrimitiveFactory& maker);
+  ~ScopedPrimitiveFactory();
+  ScopedPrimitiveFactory(const ScopedPrimitiveFactory&) = delete;
 
  private:
-  const BodyMaker* const before_;
+  const PrimitiveFactory* const before_;
 };
 
 // Moves the body to its place, with these X and Z axes.

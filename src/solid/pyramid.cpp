@@ -65,7 +65,7 @@ class CKvPyramidCmd final : public RxCommand {
 
 std::unique_ptr<OdDbEntity> CKvPyramidCmd::solid(double height) const {
   if (std::abs(height) < least) height = 1e-5;
-  return placed(bodies().pyramid(std::abs(height), sides_, std::max(radius_, 1e-5), topRadius_),
+  return placed(primitives().pyramid(std::abs(height), sides_, std::max(radius_, 1e-5), topRadius_),
                 center_ + axis_ * (height / 2), toSide_, axis_ * height);
 }
 

@@ -3,8 +3,8 @@
 #include "editor/kept_point.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
+#include "solid/base_circle.h"
 #include "solid/new_solid.h"
-#include "solid/round_base.h"
 #include "solids/solid3d.h"
 
 namespace {
@@ -37,7 +37,7 @@ constexpr double least = 1e-6;
 
 std::unique_ptr<OdDbEntity> sphere(const OdGePoint3d& center, double radius) {
   if (radius <= least) return nullptr;
-  return placed(bodies().sphere(radius), center, ucsXDir(), ucsNormalVector());
+  return placed(primitives().sphere(radius), center, ucsXDir(), ucsNormalVector());
 }
 
 class CKvSphereCmd final : public RxCommand {
@@ -45,10 +45,10 @@ class CKvSphereCmd final : public RxCommand {
 };
 
 int CKvSphereCmd::execute() {
-  RoundBase base;
-  const RoundWords words{sphereTexts, sphereOptions, TangentCircleFor::kSphere};
-  const auto show = [](const RoundBase& at) { return sphere(at.center, at.radius); };
-  if (const HostStatus status = askRoundBase(words, lastRadius.get(), show, base); status != RTNORM) return status;
+  BaseCircle base;
+  const CircleTexts words{sphereTexts, sphereOptions, TangentCircleFor::kSphere};
+  const auto show = [](const BaseCircle& at) { return sphere(at.center, at.radius); };
+  if (const HostStatus status = askBaseCircle(words, lastRadius.get(), show, base); status != RTNORM) return status;
   const HostStatus status = addBody(sphere(base.center, base.radius));
   if (status == RTNORM && base.isByRadius) lastRadius.set(base.radius);
   return status;

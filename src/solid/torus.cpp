@@ -4,8 +4,8 @@
 #include "editor/refusal.h"
 #include "entities/circle.h"
 #include "prompts/prompts.h"
+#include "solid/base_circle.h"
 #include "solid/new_solid.h"
-#include "solid/round_base.h"
 
 namespace {
 
@@ -40,19 +40,20 @@ class CKvTorusCmd final : public RxCommand {
   bool isThickEnough(double radius) const;
   std::unique_ptr<OdDbEntity> solid(double tube) const;
 
-  RoundBase ring_;
+  BaseCircle ring_;
 };
 
 int CKvTorusCmd::execute() {
-  const RoundWords words{ringTexts, ringOptions, TangentCircleFor::kTorus};
-  const auto show = [](const RoundBase& ring) {
+  const CircleTexts words{ringTexts, ringOptions, TangentCircleFor::kTorus};
+  const auto show = [](const BaseCircle& ring) {
     auto circle = std::make_unique<OdDbCircle>();
     circle->setNormal(ring.normal);
     circle->setCenter(ring.center);
     circle->setRadius(std::abs(ring.radius));
     return circle;
   };
-  if (const HostStatus status = askRoundBase(words, lastRingRadius.get(), show, ring_); status != RTNORM) return status;
+  if (const HostStatus status = askBaseCircle(words, lastRingRadius.get(), show, ring_); status != RTNORM)
+    return status;
   if (ring_.radius > 0) lastRingRadius.set(ring_.radius);
   double tube = 0;
   if (askTubeRadius(tube) != RTNORM) return RTCAN;
@@ -63,7 +64,7 @@ int CKvTorusCmd::execute() {
 std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
   if (tube <= 1e-10 || ring_.radius <= -tube) return nullptr;
   const OdGeVector3d x = ring_.isTilted ? ring_.normal.perpVector() : ucsXDir();
-  return placed(bodies().torus(ring_.radius, tube), ring_.center, x, ring_.normal);
+  return placed(primitives().torus(ring_.radius, tube), ring_.center, x, ring_.normal);
 }
 
 // With a negative ring radius, only the lemon shape in the middle remains, if the tube is thick enough to reach it.
@@ -102,10 +103,10 @@ HostStatus CKvTorusCmd::askTubeRadius(double& radius) {
 HostStatus CKvTorusCmd::askTubeByPoints(double& radius) {
   OdGePoint3d first;
   kvedInitGet(kNoEnter);
-  if (askPoint(ringTexts[RoundWords::kAskFirst], first) != RTNORM) return RTCAN;
+  if (askPoint(ringTexts[CircleTexts::kAskFirst], first) != RTNORM) return RTCAN;
   SizeDrag drag([&](const SizeDrag& at) { return solid(at.point().distanceTo(first)); });
   do {
-    if (drag.askPoint(ringTexts[RoundWords::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
+    if (drag.askPoint(ringTexts[CircleTexts::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
     radius = drag.point().distanceTo(first);
   } while (!isThickEnough(radius));
   return RTNORM;

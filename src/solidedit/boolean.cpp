@@ -34,7 +34,7 @@ constexpr Text noSurfaceMeets{7110002, L"\nThe objects do not intersect and were
 constexpr Text notCombined{7110003, L"\nObjects that cannot be combined and were not changed: %d."};
 
 // Reports how many objects couldn't be combined, unless the user cancelled.
-void tellLeft(int left) {
+void reportNotCombined(int left) {
   if (left > 0 && !isEscTyped()) kvedRefuse(notCombined, left);
 }
 
@@ -65,7 +65,7 @@ int uniteInPairs(const OdDbObjectIdArray& ids, const Unite& unite) {
   for (size_t step = 1; step < ids.size(); step *= 2) {
     for (size_t i = 0; i + step < ids.size() && !isEscTyped(); i += 2 * step) combined += unite(ids[i], ids[i + step]);
   }
-  tellLeft(ids.length() - 1 - combined);
+  reportNotCombined(ids.length() - 1 - combined);
   return combined;
 }
 
@@ -88,7 +88,7 @@ int subtractRegions(const OdDbObjectIdArray& ids) {
   if (!hole || first->booleanOper(OdDb::kBoolSubtract, *hole) != eOk) holes.clear();
   for (OdDbRegion* used : holes) used->erase();
   if (first && first->isNull()) kvutPrintf(nothingLeft);
-  tellLeft(ids.length() - 1 - int(holes.size()));
+  reportNotCombined(ids.length() - 1 - int(holes.size()));
   return int(holes.size());
 }
 
@@ -106,7 +106,7 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   }
   if (combined && first && first->isNull())
     kvutPrintf(operation == OdDb::kBoolSubtract ? nothingLeft : nothingInCommon);
-  tellLeft(ids.length() - 1 - combined);
+  reportNotCombined(ids.length() - 1 - combined);
   return combined;
 }
 
@@ -127,7 +127,7 @@ int subtractFromSurface(const OdDbObjectIdArray& ids, OdDbObjectIdArray& used) {
     if (combineSurface(ids.first(), ids[i], BodyOperation::kSubtract)) used.append(ids[i]), ++combined;
   }
   if (const auto first = open<OdDbBody>(ids.first()); !first || first->isNull()) kvutPrintf(nothingLeft);
-  tellLeft(ids.length() - 1 - combined);
+  reportNotCombined(ids.length() - 1 - combined);
   return combined;
 }
 
@@ -264,7 +264,7 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
       std::unique_ptr<OdDb3dSolid> common;
       if (!one || !other) return false;
       if (one->checkInterference(*other, false, interfere, common) != eOk || isEscTyped())
-        return tellLeft(solids.length()), false;
+        return reportNotCombined(solids.length()), false;
       if (interfere) continue;
       one->erase(), other->erase();
       kvutPrintf(apart);
@@ -290,7 +290,7 @@ void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
     OdArray<std::unique_ptr<OdDbEntity>> left;
     for (const auto& piece : shared) {
       const auto* body = dynamic_cast<const BodyEntity*>(piece.get());
-      if (!body || !other || commonOf(*body, *other, left) != eOk) return tellLeft(ids.length());
+      if (!body || !other || commonOf(*body, *other, left) != eOk) return reportNotCombined(ids.length());
     }
     shared = std::move(left);
   }

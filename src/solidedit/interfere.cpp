@@ -60,7 +60,7 @@ class CKvSubInterfereCmd : public RxCommand {
   void stepThroughPairs(bool zooms);
 
   OdDbObjectIdArray first_, second_;
-  PassingCopies copies_;  // copies of picked parts of blocks
+  TemporaryCopies copies_;  // copies of picked parts of blocks
   std::map<OdDbObjectId, OdDbObjectId> copyOf_;
   bool stylesChanged_ = false;
   InterferenceStyles styles_;

@@ -35,7 +35,7 @@ bool visitBodies(const OdDbBlockReference& reference, const OdGeMatrix3d& outer,
 
 }  // namespace
 
-OdDbObjectId PassingCopies::add(const OdDbEntity& part, const OdGeMatrix3d& toWorld, bool isVisible) {
+OdDbObjectId TemporaryCopies::add(const OdDbEntity& part, const OdGeMatrix3d& toWorld, bool isVisible) {
   std::unique_ptr<OdDbEntity> copy;
   if (part.getTransformedCopy(toWorld, copy) != eOk) return {};
   copy->setVisibility(isVisible ? OdDb::kVisible : OdDb::kInvisible);
@@ -45,7 +45,7 @@ OdDbObjectId PassingCopies::add(const OdDbEntity& part, const OdGeMatrix3d& toWo
   return id;
 }
 
-void PassingCopies::erase() {
+void TemporaryCopies::erase() {
   for (OdDbObjectId id : ids_)
     if (auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) copy->erase();
   ids_.clear();

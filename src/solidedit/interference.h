@@ -6,9 +6,9 @@
 #include "entities/entity.h"
 
 // Temporary copies of parts of blocks, at their place in the world.
-class PassingCopies {
+class TemporaryCopies {
  public:
-  ~PassingCopies() { erase(); }
+  ~TemporaryCopies() { erase(); }
   OdDbObjectId add(const OdDbEntity& part, const OdGeMatrix3d& toWorld, bool isVisible);  // null if it failed
   const OdDbObjectIdArray& ids() const { return ids_; }
   void erase();
@@ -52,7 +52,7 @@ class InterferenceSet {
   void clearHighlight();
 
   std::vector<Pair> pairs_;
-  PassingCopies copies_;
+  TemporaryCopies copies_;
   OdDbObjectIdArray highlighted_;
   int firstCount_ = 0, secondCount_ = 0, current_ = -1, failed_ = 0;
   bool isInDrawing_ = false;

@@ -126,7 +126,7 @@ HostStatus CKvLoftCmd::finish(const BodyShape& shape, const OdDbObjectIdArray& o
   if (made.isEmpty()) return RTERROR;
   OdDbObjectIdArray sources;
   for (const BodyProfile& section : sections_) sources.append(section.source);
-  return settleSources(sources, others, made, lastErases, true);
+  return deleteSourcesIfWanted(sources, others, made, lastErases, true);
 }
 
 // Returns RTREJ if the user cancelled the settings.

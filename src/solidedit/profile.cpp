@@ -44,7 +44,7 @@ void eraseAll(const OdDbObjectIdArray& ids) {
   }
 }
 
-OdString turnText(double angle) { return kvdbRawAngToS(shortVariable(L"ANGDIR") == 1 ? -angle : angle); }
+OdString angleText(double angle) { return kvdbRawAngToS(shortVariable(L"ANGDIR") == 1 ? -angle : angle); }
 
 std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);
@@ -220,8 +220,8 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
   return bodies;
 }
 
-void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
-                    const std::function<SurfaceConstruction(const BodyProfile&)>& constructionOf) {
+void storeConstructions(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
+                        const std::function<SurfaceConstruction(const BodyProfile&)>& constructionOf) {
   for (int i = 0; i < bodies.made.length(); ++i) {
     const auto surface = open<OdDbBody>(bodies.made[i], OdDb::kForWrite);
     const auto profile = std::ranges::find(profiles, bodies.sources[i], &BodyProfile::source);
@@ -229,8 +229,8 @@ void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& pr
   }
 }
 
-HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
-                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool asks) {
+HostStatus deleteSourcesIfWanted(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
+                                 const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool asks) {
   const int mode = shortVariable(L"DELOBJ");
   bool erases = mode != 0;
   if (mode < 0 && asks) {

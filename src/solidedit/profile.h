@@ -40,15 +40,15 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
                       const OdString& failedSome);
 
 // Stores the construction parameters with surfaces.
-void rememberMaking(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
-                    const std::function<SurfaceConstruction(const BodyProfile&)>& constructionOf);
+void storeConstructions(const MadeBodies& bodies, const std::vector<BodyProfile>& profiles,
+                        const std::function<SurfaceConstruction(const BodyProfile&)>& constructionOf);
 
 // DELOBJ decides, or the user where it is negative and `asks`. RTCAN: the user gave the whole command up; what it made
 // is gone again.
-HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
-                         const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool asks);
+HostStatus deleteSourcesIfWanted(const OdDbObjectIdArray& sources, const OdDbObjectIdArray& paths,
+                                 const OdDbObjectIdArray& made, const Remembered<bool>& lastAnswer, bool asks);
 
 void eraseAll(const OdDbObjectIdArray& ids);  // skips objects that can't be changed
 
 HostStatus askExtrusionTaper(double& angle);  // offers the last angle as default
-OdString turnText(double angle);              // in input format, with its sign
+OdString angleText(double angle);             // in input format, with its sign

@@ -140,7 +140,7 @@ HostStatus askRotation(const OdGePoint3d& base, double& angle) {
   if (status != RTKWORD) return status;
   double reference = 0, end = 0;
   kvedInitGet(0);
-  status = getTurn(nullptr, formatText(askReference, turnText(reference)), reference);
+  status = getTurn(nullptr, formatText(askReference, angleText(reference)), reference);
   if (status != RTNORM && status != RTNONE) return status;
   const UcsAngle kept = reference;
   kvedInitGet(kNoEnter);

@@ -251,7 +251,7 @@ int CKvSweepCmd::execute() {
   OdDbObjectIdArray pathIds;  // keep bodies of which only an edge was the path, and the path if only faces were swept
   const bool hasSources = std::ranges::any_of(sources, [](OdDbObjectId id) { return bool(id); });
   if (hasSources && castTo<OdDbCurve>(open<OdDbEntity>(pathId_).get())) pathIds.append(pathId_);
-  return made.isEmpty() ? RTERROR : settleSources(sources, pathIds, made, lastErases, false);
+  return made.isEmpty() ? RTERROR : deleteSourcesIfWanted(sources, pathIds, made, lastErases, false);
 }
 
 HostStatus CKvSweepCmd::askPath() {
@@ -310,7 +310,7 @@ void CKvSweepCmd::askOption(int option) {
     case kTwist: {
       double angle = form_.twist;
       kvedInitGet(0, twistOptions);
-      const OdString question = form_.bank ? OdString(askTwistOrBank) : formatText(askTwist, turnText(form_.twist));
+      const OdString question = form_.bank ? OdString(askTwistOrBank) : formatText(askTwist, angleText(form_.twist));
       const HostStatus status = getTurn(nullptr, question, angle);
       if (status == RTNORM) form_.twist = angle;
       if (status == RTNORM || status == RTKWORD) lastBanks.set(form_.bank = status == RTKWORD);

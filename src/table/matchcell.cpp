@@ -25,14 +25,14 @@ struct Look {
 
   // Format overrides of the cell or one of its contents. If the cell has its own data type, all properties count as
   // overrides.
-  CellFormat said(size_t k) const {
-    CellFormat said = all;
-    said.own = own.own;
-    if (k < contents.size() && contents[k].own) said.take(*contents[k].own);
+  CellFormat overridesOf(size_t k) const {
+    CellFormat overrides = all;
+    overrides.own = own.own;
+    if (k < contents.size() && contents[k].own) overrides.take(*contents[k].own);
     constexpr int copied = CellFormat::kOfText | CellFormat::kAlignment | CellFormat::kBackground;
-    said.own = said.own & (CellFormat::kDataType | CellFormat::kFormat) ? copied : said.own & copied;
-    for (GridLine& line : said.lines) line.own = 0;
-    return said;
+    overrides.own = overrides.own & (CellFormat::kDataType | CellFormat::kFormat) ? copied : overrides.own & copied;
+    for (GridLine& line : overrides.lines) line.own = 0;
+    return overrides;
   }
 };
 
@@ -50,7 +50,7 @@ void matchCell(const Look& look, OdDbTable& table, int row, int column) {
     std::vector<TableContent> contents = table.contents(row, column);
     std::vector<CellFormat> before;
     for (size_t k = 0; k < contents.size(); ++k) before.push_back(table.format(row, column, int(k)));
-    CellFormat own = look.said(contents.empty() ? 0 : look.contents.size());
+    CellFormat own = look.overridesOf(contents.empty() ? 0 : look.contents.size());
     if (look.contents.size() > 1 && contents.size() > 1) {
       own.own |= CellFormat::kHorizontalSpacing | CellFormat::kVerticalSpacing | CellFormat::kLayout;
     }
@@ -66,7 +66,7 @@ void matchCell(const Look& look, OdDbTable& table, int row, int column) {
       }
       // Texts keep their height, colour and rotation unless the source overrides them.
       CellFormat text = before[k];
-      if (hasSource && look.contents[k].type != TableContent::kBlock) text.take(look.said(k));
+      if (hasSource && look.contents[k].type != TableContent::kBlock) text.take(look.overridesOf(k));
       text.own = (text.textHeight != now.textHeight ? CellFormat::kTextHeight : 0) |
                  (text.textStyle != now.textStyle ? CellFormat::kTextStyle : 0) |
                  (text.color != now.color ? CellFormat::kColor : 0) |

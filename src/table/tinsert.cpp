@@ -131,7 +131,7 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
   }
   table = {};
   OdString file;
-  if (!dialog.file().empty() && findDrawingFile(dialog.file(), file)) takeDataLinksOf(file);
+  if (!dialog.file().empty() && findDrawingFile(dialog.file(), file)) importDataLinksOf(file);
   return RTNORM;
 }
 

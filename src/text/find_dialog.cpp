@@ -89,7 +89,7 @@ constexpr struct {
 
 ProfileKey optionsKey() { return dialogSettings() / L"TextFinder\\Options"; }
 
-void tellResult(int found, int changed, int ignored, int withoutField, const std::set<OdString>& files) {
+void showResult(int found, int changed, int ignored, int withoutField, const std::set<OdString>& files) {
   OdString text = formatText(matchesFound, found);
   if (found) text += L"\n" + formatText(objectsChanged, changed);
   if (found && ignored) text += formatText(objectsIgnored, ignored);
@@ -414,7 +414,7 @@ void CKvTextFindDlg::updateResultButtons() {
 }
 
 void CKvTextFindDlg::showSummary() {
-  tellResult(int(finder_.results.size()), int(replacer_.changedObjects.size()), int(replacer_.ignored.size()),
+  showResult(int(finder_.results.size()), int(replacer_.changedObjects.size()), int(replacer_.ignored.size()),
              replacer_.saveFields(), finder_.inFiles);
 }
 

@@ -113,7 +113,7 @@ bool TextReplacer::asksBlock(OdDbObjectId reference) {
   return answer < 2;
 }
 
-void TextReplacer::tellReference(OdDbObjectId object) {
+void TextReplacer::reportReference(OdDbObjectId object) {
   ignored.insert(object);
   if (ignoresReferenceTexts || std::exchange(hasToldOfReferences, true)) return;
   CKvSelectMessageboxDlg box;
@@ -145,7 +145,7 @@ void TextReplacer::replaceIn(const std::shared_ptr<FoundText>& in, const std::ve
                              const OdString& text) {
   FoundText& found = *in;
   if (text.empty() && found.text.isAllFound()) return;  // an empty text would be invisible and couldn't be selected
-  if (found.inReference || found.kind == FoundText::kReferencePath) return tellReference(found.object);
+  if (found.inReference || found.kind == FoundText::kReferencePath) return reportReference(found.object);
   if (!opensLayer(found.object)) return;
   if (found.inBlock && !asksBlock(found.owner)) return;
   const SearchedText before = found.text;

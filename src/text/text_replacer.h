@@ -20,7 +20,7 @@ class TextReplacer {
   void replaceIn(const std::shared_ptr<FoundText>& in, const std::vector<FindResult*>& matches, const OdString& text);
   bool opensLayer(OdDbObjectId object);
   bool asksBlock(OdDbObjectId reference);
-  void tellReference(OdDbObjectId object);
+  void reportReference(OdDbObjectId object);
 
   std::unordered_set<std::shared_ptr<FoundText>> withoutField_;
   int lockedLayers_ = kNotAsked;

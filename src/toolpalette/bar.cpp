@@ -160,7 +160,7 @@ int CXToolPaletteBar::OnCreate() {
   pane().filesDropped = [this](const DroppedFiles& files, int index) { addFiles(files, index); };
   pane().paste = [this] { act(kPaste); };
   pane().reached = tabs().reached = [this] {
-    if (!pane().isEditing()) getScheme().follow(), refresh();
+    if (!pane().isEditing()) getScheme().reloadIfChanged(), refresh();
   };
   tabs().chosen = [this](int tab) { selectTab(tab); };
   tabs().openMenu = [this](CXToolTabCtrl::MenuKind kind, int tab, CPoint at) { openTabsMenu(kind, tab, at); };
@@ -179,7 +179,7 @@ void CXToolPaletteBar::OnSize(UINT type, int width, int height) {
 
 void CXToolPaletteBar::SetSysState(bool shown) {
   if (!shown) return;
-  getScheme().follow();
+  getScheme().reloadIfChanged();
   getScheme().onChange = [this] { changedElsewhere(); };
   isStale_ = true;
   refresh();
@@ -437,7 +437,7 @@ void CXToolPaletteBar::addTool(std::unique_ptr<YbTcTool> tool, int index) {
 
 // Creates a tool for each drawing file, which inserts the whole drawing.
 void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
-  getScheme().follow();
+  getScheme().reloadIfChanged();
   if (isRefused()) return;
   bool isTold = false;
   for (const OdString& path : files.paths) {
@@ -477,7 +477,7 @@ void CXToolPaletteBar::watchDrawing(const MSG* m) {
 }
 
 void CXToolPaletteBar::addSelection(int index) {
-  getScheme().follow();
+  getScheme().reloadIfChanged();
   YbTcPalette* palette = getScheme().shownPalette();
   const int before = palette ? palette->itemCount() : 0;
   act(kAddSelected);

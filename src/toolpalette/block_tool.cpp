@@ -287,7 +287,7 @@ bool YbTcBlockTool::copyFrom(const YbTcObject& other) {
 
 void YbTcBlockTool::writeXml(XmlElement& element) const {
   YbTcTool::writeXml(element);
-  addValue(element, L"SourceFile", keptPath(*this, sourceFile_));
+  addValue(element, L"SourceFile", storedPath(*this, sourceFile_));
   addValue(element, L"BlockName", blockName_);
   addValue(element, L"Scale", scale_);
   addValue(element, L"AuxiliaryScale", auxiliaryScale_);

@@ -95,7 +95,7 @@ class YbTcCustomPage final : public CPropertyPage {
   static Entry entryOf(const CTreeCtrl& tree, HTREEITEM item);
   static HTREEITEM find(const CTreeCtrl& tree, HTREEITEM from, const Entry& entry);
   HTREEITEM addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent, const Chosen& chosen) const;
-  static YbTcObject* besides(const YbTcCategory& list, const YbTcObject* item);
+  static YbTcObject* neighbourOf(const YbTcCategory& list, const YbTcObject* item);
   void renamed(Notification& edit);
   void openPalettesMenu(const Notification& click);
   void openGroupsMenu(const Notification& click);
@@ -203,7 +203,7 @@ HTREEITEM YbTcCustomPage::addItems(const CTreeCtrl& tree, const YbTcCategory& fr
 }
 
 // The item to select when `item` is removed.
-YbTcObject* YbTcCustomPage::besides(const YbTcCategory& list, const YbTcObject* item) {
+YbTcObject* YbTcCustomPage::neighbourOf(const YbTcCategory& list, const YbTcObject* item) {
   const int index = list.indexOf(item);
   YbTcObject* next = list.itemAt(index + 1);
   return next ? next : list.itemAt(index - 1);
@@ -313,7 +313,7 @@ void YbTcCustomPage::deletePalette(YbTcPalette* palette) {
   if (!palette || !canRemove(palette) || scheme_.paletteTab().itemCount() < 2) return;
   const OdString question = formatText(askDelete, palette->name());
   if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION, {L"Delete", {}}) != IDOK) return;
-  const YbTcObject* next = besides(scheme_.paletteTab(), palette);
+  const YbTcObject* next = neighbourOf(scheme_.paletteTab(), palette);
   scheme_.paletteTab().deleteItem(palette);
   refill({next});
 }
@@ -398,7 +398,7 @@ void YbTcCustomPage::remove(HTREEITEM at) {
   const auto* group = dynamic_cast<const YbTcCatalog*>(object);
   if (!container || (group && current && (group == current || group->containsItem(current)))) return;
   if (!group && container == current && !canRemove(object)) return;
-  Chosen next{besides(*container, object), kGroups, container};
+  Chosen next{neighbourOf(*container, object), kGroups, container};
   if (!next.object && container->parent()) next = {container, kGroups, container->parent()};
   container->deleteItem(object);
   refill(next);

@@ -220,7 +220,7 @@ void YbTcCategory::sortItems(bool byKind) {
   changed();
 }
 
-void YbTcCategory::takeNew(const YbTcCategory& other, const std::set<OdString>& known) {
+void YbTcCategory::mergeFrom(const YbTcCategory& other, const std::set<OdString>& known) {
   std::map<OdString, YbTcObject*> own;
   for (const Item& item : items_) own.emplace(item.object->id(), item.object);
   for (const Item& item : other.items_) {
@@ -232,7 +232,7 @@ void YbTcCategory::takeNew(const YbTcCategory& other, const std::set<OdString>& 
       else if (YbTcObject* shown = importReference(*item.object))
         insertReference(-1, *shown);
     } else if (auto* inner = dynamic_cast<YbTcCategory*>(present->second); inner && inner->parent() == this) {
-      inner->takeNew(static_cast<const YbTcCategory&>(*item.object), known);
+      inner->mergeFrom(static_cast<const YbTcCategory&>(*item.object), known);
     }
   }
 }

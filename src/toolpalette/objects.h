@@ -102,7 +102,7 @@ class YbTcCategory : public YbTcObject {
   void clear();
   void sortItems(bool byKind);
   // Merges another version of this list, recursively: adds objects whose ids aren't in `known`.
-  void takeNew(const YbTcCategory& other, const std::set<OdString>& known);
+  void mergeFrom(const YbTcCategory& other, const std::set<OdString>& known);
   void newId() override;
   // Older files can contain copied lists with the ids of the originals. Generates new ids for them, deterministically,
   // so that all programs that share the file agree.

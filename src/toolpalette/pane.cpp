@@ -59,7 +59,7 @@ void CXToolPane::takePictures() {
     if (tools[i]->id() != items_[i].id) break;  // out of date: the palette will be refreshed soon
     const HBITMAP picture = tools[i]->picture(icon_.cx, icon_.cy);
     if (std::exchange(items_[i].picture, picture) != picture) invalidate();
-    areComing |= tools[i]->isPictureComing();
+    areComing |= tools[i]->isPictureLoading();
   }
   if (!areComing) return stopTimer(handle, kPicturesCome);
   loadMoreInBackground();
@@ -246,7 +246,7 @@ void CXToolPane::release(CPoint p) {
   }
 }
 
-bool CXToolPane::giveUpDrag() {
+bool CXToolPane::cancelDrag() {
   if (dragged_.id.empty()) return false;
   dragged_ = {}, down_ = hot_ = -1;
   setCapture(nullptr);
@@ -310,7 +310,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_LBUTTONUP:
       return release(p), 0;
     case WM_CANCELMODE:
-      return giveUpDrag();
+      return cancelDrag();
     case WM_RBUTTONDOWN:
       setFocus(this);
       hot_ = -1, selected_ = hit(p);

@@ -59,7 +59,7 @@ class CXToolPane final : public Window {
   void drawTool(CDC& dc, const Item& item, CPoint by, bool isWhole) const;  // picture and name
   void drawDragged(CDC& dc) const;
   void release(CPoint p);
-  bool giveUpDrag();
+  bool cancelDrag();
   void fitLabel();
 
   std::vector<Item> items_;

@@ -304,20 +304,20 @@ bool YbTcScheme::saveCatalogFile() {
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode | S_IWUSR);
     // Merge palettes that other programs have saved in the meantime.
     if (YbTcScheme saved(folder_); !lock.isBusy() && fileVersion(file) != version_ && saved.readScheme(file))
-      palettes_.takeNew(saved.palettes_, known_), groups_.takeNew(saved.groups_, known_);
+      palettes_.mergeFrom(saved.palettes_, known_), groups_.mergeFrom(saved.groups_, known_);
     isWritten = !lock.isBusy() && writeScheme(file);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode);
     if (isWritten) noteSaved(file);
   }
-  if (!isWritten && !std::exchange(hasTold_, true)) {
+  if (!isWritten && !std::exchange(hasReportedError_, true)) {
     kvutPrintf(Text{8800181, L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n"},
                displayedPath(file));
   }
-  if (isWritten) hasTold_ = false;
+  if (isWritten) hasReportedError_ = false;
   return isWritten;
 }
 
-void YbTcScheme::follow() {
+void YbTcScheme::reloadIfChanged() {
   const OdString folder = folderSetting(), file = joinPath(folder_, catalogFileName);
   if (!isSamePath(folder, folder_)) {
     saveCatalogFile();

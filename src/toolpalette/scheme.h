@@ -77,7 +77,7 @@ class YbTcScheme {
   bool saveCatalogFile();  // returns false after reporting the error
   bool isReadOnly() const { return readOnly_; }
   bool isImported() const { return isImported_; }
-  void follow();  // reloads the catalog if the folder setting changed or another program saved it
+  void reloadIfChanged();  // reloads the catalog if the folder setting changed or another program saved it
 
   std::function<void()> onChange;
   void noteChange() {
@@ -97,7 +97,7 @@ class YbTcScheme {
   YbTcCatalog groups_{*this};
   YbTcCatalog* active_ = nullptr;
   const bool isImported_;
-  bool readOnly_ = false, hasTold_ = false, lacksEveryday_ = false;
+  bool readOnly_ = false, hasReportedError_ = false, lacksEveryday_ = false;
 };
 
 YbTcScheme& getScheme();  // the program's scheme, loaded on first use

@@ -17,7 +17,7 @@ OdString freeFileName(const OdString& folder, const OdString& name, const OdStri
   return path;
 }
 
-OdString keptPath(const YbTcObject& object, const OdString& path) {
+OdString storedPath(const YbTcObject& object, const OdString& path) {
   const OdString relative = path.empty() ? OdString() : relativePath(object.scheme().folder(), path);
   return relative.empty() ? path : relative;
 }
@@ -42,7 +42,7 @@ HBITMAP YbTcTool::load(const Image& image) {
   return image.loaded;
 }
 
-bool YbTcTool::isPictureComing() const {
+bool YbTcTool::isPictureLoading() const {
   return std::ranges::any_of(images_, [](const Image& image) { return image.coming != nullptr; });
 }
 
@@ -119,7 +119,7 @@ void YbTcTool::writeXml(XmlElement& element) const {
   YbTcObject::writeXml(element);
   for (size_t i = 0; i < images_.size(); ++i) {
     XmlElement& image = element.add(L"Image");
-    image.set(L"Source", keptPath(*this, images_[i].path));
+    image.set(L"Source", storedPath(*this, images_[i].path));
     image.set(L"Type", formatText(L"%d", images_[i].type));
     image.set(L"BkColor", formatText(L"%d", images_[i].background));
     image.set(L"EOL", i + 1 == images_.size() ? L"TRUE" : L"FALSE");

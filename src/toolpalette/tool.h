@@ -20,7 +20,7 @@ class YbTcTool : public YbTcObject {
   void removeCustomImage();
   bool hasCustomImage() const { return images_.size() > kGenerated; }
   virtual HBITMAP picture(int width, int height) const;  // null if there is none or it is still loading
-  bool isPictureComing() const;
+  bool isPictureLoading() const;
 
   bool copyFrom(const YbTcObject& other) override;
   void writeXml(XmlElement& element) const override;
@@ -46,5 +46,5 @@ class YbTcTool : public YbTcObject {
 // are removed.
 OdString freeFileName(const OdString& folder, const OdString& name, const OdString& extension);
 // Convert between absolute paths and those in the catalog file, which are relative to its folder if possible.
-OdString keptPath(const YbTcObject& object, const OdString& path);
+OdString storedPath(const YbTcObject& object, const OdString& path);
 OdString fullPath(const YbTcObject& object, const OdString& kept);

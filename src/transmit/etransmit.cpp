@@ -56,7 +56,7 @@ class CKvEtransmitDlg final : public FilesDialog {
   OdString addFolder_;
 };
 
-CKvEtransmitDlg::CKvEtransmitDlg() : FilesDialog(ids, transmittalSetupStore()) {
+CKvEtransmitDlg::CKvEtransmitDlg() : FilesDialog(ids, transmittalPresetActions()) {
   SetDialogName(L"EtransmitDlg");
   on(BN_CLICKED, kAdd, &CKvEtransmitDlg::addFiles);
   on(BN_CLICKED, kReport, [this] {
@@ -126,7 +126,7 @@ void CKvEtransmitDlg::addFiles() {
 PackageResult CKvEtransmitDlg::make(const PackagePath& path, const OdString& password) {
   PackageResult result = PackageResult::kFailed;
   PackageRequest request{files_, currentTransmittalSetup(), path.path, currentDrawingPath(), password};
-  giveReport(request, GetDlgItemText(kNotes), path.isRenamed);
+  addReport(request, GetDlgItemText(kNotes), path.isRenamed);
   const bool whole = runJob(packing, [&](Job& job) {
     request.askReplace = [&](const OdString& existing, const OdString& source) {
       ReplaceAnswer answer = ReplaceAnswer::kCancel;
@@ -137,7 +137,7 @@ PackageResult CKvEtransmitDlg::make(const PackagePath& path, const OdString& pas
     request.onMain = [&](const std::function<void()>& step) { job.onMain(step); };
     result = makePackage(request);
   });
-  if (whole && result == PackageResult::kMade) tellFlaws(files_);
+  if (whole && result == PackageResult::kMade) printWarnings(files_);
   return whole ? result : PackageResult::kStopped;
 }
 

@@ -430,7 +430,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     // Only other references refer to it, and they include it themselves.
     const bool isOfOthers = !isInserted(*block) && isPathFromFile(id);
     if (isPassedOver || isOfOthers) {
-      file.passedOver.push_back({saved, path});
+      file.skippedReferences.push_back({saved, path});
       continue;
     }
     if (path.empty()) {
@@ -442,7 +442,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     for (const PackageFile* above = &file; above; above = above->parent)
       isWithinItself |= realPath(above->path) == realPath(path);
     if (isWithinItself) {
-      file.passedOver.push_back({saved, path});
+      file.skippedReferences.push_back({saved, path});
       continue;
     }
     OdDbDatabase shown(false, true);

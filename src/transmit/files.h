@@ -35,14 +35,14 @@ struct PackageFile {
   std::vector<OdString> savedPaths;  // paths stored in the parent drawing, which may use several for the same file
   // References that this drawing doesn't bring into the package: overlays, references that only its own references use,
   // and circular references. With the stored name and the actual path.
-  struct PassedOver {
+  struct SkippedReference {
     OdString name, path;
   };
-  std::vector<PassedOver> passedOver;
+  std::vector<SkippedReference> skippedReferences;
   OdString nameInPackage;  // path within the package; files with the same name may get a number
   OdString type, version;
-  OdString status;  // whether the file is writable; after a conversion its result
-  OdString flaw;    // what the last package had to change in the file, or couldn't
+  OdString status;   // whether the file is writable; after a conversion its result
+  OdString warning;  // what the last package had to change in the file, or couldn't
   uint64_t size = 0;
   int64_t modified = 0;
   bool isChecked = true, isFound = true, isUnloaded = false;

@@ -59,7 +59,7 @@ PackageFile* fileAt(const CTreeCtrl& tree, HTREEITEM item) {
 
 }  // namespace
 
-FilesDialog::FilesDialog(const Controls& ids, const SetupStore& store)
+FilesDialog::FilesDialog(const Controls& ids, const PresetActions& store)
     : CKvUiTabMainDialog(ids.dialog), ids_(ids), store_(store), treePage_(ids.treePage), tablePage_(ids.tablePage) {
   on(LBN_SELCHANGE, ids.setups, &FilesDialog::chooseSetup);
   on(LBN_DBLCLK, ids.setups, [this] { setups_.modify(); });

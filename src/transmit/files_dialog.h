@@ -16,7 +16,7 @@ class FilesDialog : public CKvUiTabMainDialog {
     int setups, editSetups, description, user;
     bool showsStatus;  // the table has a status column
   };
-  FilesDialog(const Controls& ids, const SetupStore& store);
+  FilesDialog(const Controls& ids, const PresetActions& store);
   void DoDataExchange(CDataExchange& exchange) override;
   BOOL OnInitDialog() override;
 
@@ -56,7 +56,7 @@ class FilesDialog : public CKvUiTabMainDialog {
   void sortTable() const;
 
   const Controls& ids_;
-  const SetupStore& store_;
+  const PresetActions& store_;
   CPwUiTab tabs_;
   Page treePage_, tablePage_;
   std::vector<const FileColumn*> columns_;

@@ -70,9 +70,10 @@ OdString folderInside(const PackageFile& file, const TransmittalSetup& setup, co
   return last.empty() || last.ends_with(L':') ? OdString() : OdString(last + L"\\");
 }
 
-void addFlaw(PackageFile& file, const OdString& flaw) {
-  if (flaw.empty() || file.flaw.find(flaw) != file.flaw.npos) return;  // drawings with bound references are saved twice
-  file.flaw += (file.flaw.empty() ? L"" : L"; ") + flaw;
+void addFlaw(PackageFile& file, const OdString& warning) {
+  if (warning.empty() || file.warning.find(warning) != file.warning.npos)
+    return;  // drawings with bound references are saved twice
+  file.warning += (file.warning.empty() ? L"" : L"; ") + warning;
 }
 
 // Makes copies of read-only files writable, so that they can be edited and replaced by the next package.
@@ -238,7 +239,7 @@ void Packer::rewriteDrawing(PackageFile& file) {
                          (!request_.removesPaths || name == fileName(name));
     if (name != now && !isFound) names[name] = now;
   };
-  for (const auto& [name, path] : file.passedOver) note(name, fileKey(path));
+  for (const auto& [name, path] : file.skippedReferences) note(name, fileKey(path));
   for (const auto& needed : file.children) {
     const OdString* target = copyOf(needed->key);
     const bool isNamed = needed->goesByName() && (!target || fileName(*target) == needed->name());
@@ -285,7 +286,7 @@ void Packer::bind(PackageFile& file) {
 
 void Packer::rewrite() {
   for (PackageFile* file : request_.files.all()) {
-    file->flaw.clear();
+    file->warning.clear();
     if (file->isDrawing() && copyOf(file->key) && hasUnsavedChanges(file->path)) addFlaw(*file, isOlder);
   }
   std::set<OdString> done;
@@ -384,11 +385,11 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 
 }  // namespace
 
-void tellFlaws(const PackageFiles& files) {
+void printWarnings(const PackageFiles& files) {
   std::set<OdString> told;
   OdString missing, ofOtherKind;
   for (const PackageFile* file : files.all()) {
-    if (!file->flaw.empty() && told.insert(file->key).second) kvutPrintf(L"\n%s: %s.", file->name(), file->flaw);
+    if (!file->warning.empty() && told.insert(file->key).second) kvutPrintf(L"\n%s: %s.", file->name(), file->warning);
     const bool isUsual = file->isFont() || file->isWithinUnloaded();  // missing fonts are substituted
     if (!file->isFound && !isUsual && told.insert(file->key).second) {
       OdString& names = file->isOfOtherKind ? ofOtherKind : missing;
@@ -464,7 +465,7 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
   const OdString first = chosen.path;
   const auto isTaken = [&] { return wouldReplace(chosen.path) || pathExists(chosen.path); };
   for (int i = 1; setup.fileAction == TransmittalSetup::kAddNumber && isTaken(); ++i) {
-    chosen.path = rules.countsOn ? countedOn(chosen.path) : numbered(first, i);
+    chosen.path = rules.continuesNumber ? countedOn(chosen.path) : numbered(first, i);
     chosen.isRenamed = true;
   }
   return true;

@@ -15,7 +15,7 @@ struct PackagePath {
 struct PackagePathRules {
   // Prompts for the file on the command line; by default a dialog is used.
   HostStatus (*ask)(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) = nullptr;
-  bool countsOn = false;  // "plan09" is followed by "plan10", not by "plan09 1"
+  bool continuesNumber = false;  // "plan09" is followed by "plan10", not by "plan09 1"
 };
 // Determines the path of the package from the setup and the name of the drawing. Asks the user if the setup says so.
 // Returns false if there is no folder or the user cancelled.
@@ -44,6 +44,6 @@ struct PackageRequest {
 };
 PackageResult makePackage(const PackageRequest& request);
 // Prints missing files, and drawings that had to be changed or converted.
-void tellFlaws(const PackageFiles& files);
+void printWarnings(const PackageFiles& files);
 
 void bindReferences(OdDbDatabase& drawing, bool insert);

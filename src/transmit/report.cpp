@@ -170,7 +170,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   });
   listOthers(otherKind, [](const PackageFile& file) { return file.isOfOtherKind; });
 
-  listFlaws(flaws, [](const PackageFile& file) { return file.flaw; });
+  listFlaws(flaws, [](const PackageFile& file) { return file.warning; });
   heading(conversion);
   const int format = std::clamp(setup.drawingFormat, 0, int(std::size(transmittalVersions)));
   const bool isForAll = format && transmittalVersions[format - 1].version == OdDb::kShared;

@@ -18,8 +18,8 @@ OdString formatName(int format) {
   return format >= last ? OdString(formats[last]) : formatText(onlyDxf, OdString(formats[std::max(format, 0)]));
 }
 
-const KeptSetups<TransmittalSetup>& transmittalSetups() {
-  static const KeptSetups<TransmittalSetup> setups(L"Etransmit", {TransmittalSetup()});
+const PresetStore<TransmittalSetup>& transmittalSetups() {
+  static const PresetStore<TransmittalSetup> setups(L"Etransmit", {TransmittalSetup()});
   return setups;
 }
 

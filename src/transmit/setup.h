@@ -1,6 +1,6 @@
 // Settings for packages: included files, file versions and destination. Setups are stored by name.
 #pragma once
-#include "controls/kept_setups.h"
+#include "controls/preset_store.h"
 #include "core/translation.h"
 #include "database/filer.h"
 
@@ -65,5 +65,5 @@ constexpr TransmittalVersion transmittalVersions[] = {
     {OdDb::k2004, L"2004"}, {OdDb::k2000, L"2000"}, {OdDb::kR14, L"R14"},   {OdDb::kShared, L"For all programs"}};
 OdString formatName(int format);  // as shown in lists
 
-const KeptSetups<TransmittalSetup>& transmittalSetups();
+const PresetStore<TransmittalSetup>& transmittalSetups();
 TransmittalSetup& currentTransmittalSetup();  // not stored; lasts until the program ends

@@ -116,18 +116,18 @@ OdString tipOf(const TransmittalSetup& setup) {
 
 }  // namespace
 
-const SetupStore& transmittalSetupStore() {
-  static const SetupStore store = setupStore<TransmittalSetup>({.dialog = 537,
-                                                                .list = 1108,
-                                                                .create = 1051,
-                                                                .rename = 1053,
-                                                                .modify = 1110,
-                                                                .remove = 1111,
-                                                                .description = 345,
-                                                                .user = 1107,
-                                                                .newDialog = 542,
-                                                                .newName = 1117,
-                                                                .newBase = 1113},
-                                                               transmittalSetups(), editTransmittalSetup, tipOf);
+const PresetActions& transmittalPresetActions() {
+  static const PresetActions store = presetActions<TransmittalSetup>({.dialog = 537,
+                                                                      .list = 1108,
+                                                                      .create = 1051,
+                                                                      .rename = 1053,
+                                                                      .modify = 1110,
+                                                                      .remove = 1111,
+                                                                      .description = 345,
+                                                                      .user = 1107,
+                                                                      .newDialog = 542,
+                                                                      .newName = 1117,
+                                                                      .newBase = 1113},
+                                                                     transmittalSetups(), editTransmittalSetup, tipOf);
   return store;
 }

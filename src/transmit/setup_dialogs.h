@@ -3,4 +3,4 @@
 #include "controls/setup_manager.h"
 #include "transmit/setup.h"
 
-const SetupStore& transmittalSetupStore();
+const PresetActions& transmittalPresetActions();

@@ -54,7 +54,7 @@ std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString
   return transmittalReport(files, setup, subjectOf(setup, notes, package));
 }
 
-void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed, bool hasSetup) {
+void addReport(PackageRequest& request, const OdString& notes, bool isRenamed, bool hasSetup) {
   request.reportName = reportFileName(request.drawing);
   request.report = [&request, notes, isRenamed, hasSetup] {
     ReportSubject subject = subjectOf(request.setup, notes, {request.path, isRenamed});
@@ -213,7 +213,7 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   needed.askForTexts(setup);
   PackageRequest request{needed, setup, path.path, currentDrawingPath()};
   request.removesPaths = removesPaths_, request.asksAboutAll = true;
-  giveReport(request, notes_, path.isRenamed, !isFree);
+  addReport(request, notes_, path.isRenamed, !isFree);
   request.askReplace = [](const OdString& existing, const OdString& source) {
     int answer = 0;
     const bool isReport = source.empty();
@@ -227,11 +227,11 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   const PackageResult result = makePackage(request);
   if (result == PackageResult::kFailed) kvedRefuse(L"\n%s", OdString(cantWrite));
   if (result == PackageResult::kOntoSources) kvedRefuse(L"\n%s", OdString(ontoSources));
-  if (result == PackageResult::kMade) tellFlaws(needed);
+  if (result == PackageResult::kMade) printWarnings(needed);
   return result == PackageResult::kMade ? RTNORM : RTERROR;
 }
 
-HostStatus tellOf(const PackagePath& path, HostStatus packed) {
+HostStatus reportPackage(const PackagePath& path, HostStatus packed) {
   if (packed == RTNORM) kvutPrintf(made, displayedPath(path.path));
   return packed;
 }
@@ -246,7 +246,7 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
   }
   PackagePath path;
   if (!choosePackagePath(setup, currentDrawingPath(), path, {.ask = askOutputFile})) return RTCAN;
-  const HostStatus packed = tellOf(path, pack(setup, path));
+  const HostStatus packed = reportPackage(path, pack(setup, path));
   const bool lacksPassword = setup.asksPassword && setup.packageType != TransmittalSetup::kFolder;
   if (packed == RTNORM && lacksPassword)
     kvutPrintf(Text{7133007, L"\nIt has no password: only ETRANSMIT, the dialog, asks for one."});
@@ -280,7 +280,7 @@ HostStatus CKvSubEtransmitCmd::packFolder() {
   OdString folder;
   if (chooseFolder(folder) != RTNORM || askPackageQuestions() != RTNORM) return RTCAN;
   const PackagePath path{joinPath(folder, L""), false};
-  return tellOf(path, pack(freeSetup(TransmittalSetup::kFolder), path, true));
+  return reportPackage(path, pack(freeSetup(TransmittalSetup::kFolder), path, true));
 }
 
 HostStatus CKvSubEtransmitCmd::packArchive() {
@@ -289,7 +289,7 @@ HostStatus CKvSubEtransmitCmd::packArchive() {
   if (askOutputFile(zipTitle, {L"Zip " + OdString(fileWord), L"*.zip"}, offered, package.path) != RTNORM ||
       askPackageQuestions() != RTNORM)
     return RTCAN;
-  return tellOf(package, pack(freeSetup(TransmittalSetup::kZip), package, true));
+  return reportPackage(package, pack(freeSetup(TransmittalSetup::kZip), package, true));
 }
 
 HostStatus CKvSubEtransmitCmd::writeReport() {
@@ -297,7 +297,7 @@ HostStatus CKvSubEtransmitCmd::writeReport() {
   const OdString offered = withExtension(currentDrawingPath(), L".txt");
   if (askOutputFile(saveReport, {textFiles, L"*.txt"}, offered, path) != RTNORM) return RTNORM;
   kvedGetString(true, askNotes, notes_);
-  return tellSaved(writeFile(path, reportText(expectedReport(files(), notes_))), path);
+  return reportSaved(writeFile(path, reportText(expectedReport(files(), notes_))), path);
 }
 
 REGISTER_COMMAND(CKvSubEtransmitCmd);

@@ -13,4 +13,4 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask);
 // Preview of the report with the current setup.
 std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString& notes);
 // `request` must not be moved or destroyed before the package is complete.
-void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed, bool hasSetup = true);
+void addReport(PackageRequest& request, const OdString& notes, bool isRenamed, bool hasSetup = true);

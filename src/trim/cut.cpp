@@ -70,7 +70,7 @@ OdGeDoubleArray crossingsOf(const OdDbCurve& curve, OdDbObjectId id, const TrimE
     }
     const size_t before = params.size();
     if (!crossed) crossed.emplace(own, rules.projection());
-    withEdge(edge, edges.isChosen(), [&](const OdDbEntity& entity) {
+    visitEdgeGeometry(edge, edges.isChosen(), [&](const OdDbEntity& entity) {
       for (const double param : crossed->paramsWhere(entity, rules.edgesExtend)) {
         OdGePoint3d point;
         if (own.getPointAtParam(param, point) || !isClippedAway(entity, point)) params.append(param);
@@ -170,8 +170,8 @@ OdGePoint3dArray seedsIn(const OdDbHatch& hatch, const SelectedObject& picked, O
 }
 
 std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject& picked, const TrimEdges& edges,
-                                    const EdgeRules& rules, const TellReason& tell) {
-  if (!isUcsNormal(hatch.normal())) return tell(cantTrim), std::nullopt;
+                                    const EdgeRules& rules, const ReportReason& report) {
+  if (!isUcsNormal(hatch.normal())) return report(cantTrim), std::nullopt;
   OdGePoint3dArray points = pickPoints(picked);
   const OdGePlane plane(kvdbEcs2Wcs(OdGePoint3d(0, 0, hatch.elevation()), hatch.normal()), hatch.normal());
   for (OdGePoint3d& point : points) point = point.project(plane, directionToViewer(point));
@@ -183,22 +183,22 @@ std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject
   if (record.hatchLoops->recomputeLoopsAtPoints(hatch, seedsIn(hatch, picked, points), cutters, !edges.isChosen())) {
     return record;
   }
-  tell(cantTrim);
+  report(cantTrim);
   return {};
 }
 
 std::optional<TrimRecord> planDimension(const OdDbCurve& line, const SelectedObject& picked, const TrimEdges& edges,
-                                        EdgeRules rules, const TellReason& tell) {
+                                        EdgeRules rules, const ReportReason& report) {
   const OdGePoint3dArray points = pickPoints(picked);
-  if (points.length() > 1) return tell(cantTrim), std::nullopt;
+  if (points.length() > 1) return report(cantTrim), std::nullopt;
   if (!rules.plane) rules.plane.emplace();
   const OdGeDoubleArray crossings = crossingsOf(line, picked.id, edges, rules);
-  if (crossings.isEmpty()) return tell(notCrossed), std::nullopt;
+  if (crossings.isEmpty()) return report(notCrossed), std::nullopt;
   const OdGeDoubleArray picks = pickParameters(line, points);
   const Pieces pieces = piecesOf(line, crossings, rules.tolerance);
   if (picks.isEmpty() || pieces.count() < 2) return {};
   const int piece = pieces.at(picks[0]), last = pieces.count() - 1;
-  if (piece != 0 && piece != last) return tell(cantSplitDimension), std::nullopt;
+  if (piece != 0 && piece != last) return report(cantSplitDimension), std::nullopt;
   TrimRecord record;
   record.objectId = picked.id;
   OdGePoint3d cut;
@@ -208,22 +208,22 @@ std::optional<TrimRecord> planDimension(const OdDbCurve& line, const SelectedObj
 }
 
 std::optional<TrimRecord> planCurve(const OdDbCurve& curve, const SelectedObject& picked, const TrimEdges& edges,
-                                    const EdgeRules& rules, const TellReason& tell) {
+                                    const EdgeRules& rules, const ReportReason& report) {
   const bool isOpenChain = castTo<OdDbLine>(&curve) || (isPolyline(curve) && !curve.isClosed());
   const OdGeDoubleArray picks = pickParameters(curve, pickPoints(picked));
   const OdGeDoubleArray crossings = isOpenChain && picks.length() == 1 && !rules.edgesExtend
                                         ? crossingsAround(curve, picks[0], picked.id, edges, rules)
                                         : crossingsOf(curve, picked.id, edges, rules);
-  if (crossings.isEmpty()) return tell(notCrossed), std::nullopt;
+  if (crossings.isEmpty()) return report(notCrossed), std::nullopt;
   if (piecesOf(curve, crossings, rules.tolerance).count() < 2) {
-    tell(!curve.isClosed() ? notCrossed : castTo<OdDbCircle>(&curve) ? crossCircleTwice : crossClosedTwice);
+    report(!curve.isClosed() ? notCrossed : castTo<OdDbCircle>(&curve) ? crossCircleTwice : crossClosedTwice);
     return {};
   }
   if (picks.isEmpty() || isEscTyped()) return {};
   TrimRecord record;
   record.objectId = picked.id;
   if (choosePieces(curve, crossings, picks, rules.tolerance, record)) return record;
-  tell(cantTrim);
+  report(cantTrim);
   return {};
 }
 
@@ -269,14 +269,14 @@ OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& p
 }
 
 std::optional<TrimRecord> planTrim(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,
-                                   const TellReason& tell) {
+                                   const ReportReason& report) {
   auto entity = open<OdDbEntity>(picked.id);
   if (!entity) return {};
-  if (auto* hatch = castTo<OdDbHatch>(entity.get())) return planHatch(*hatch, picked, edges, rules, tell);
-  if (auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, tell);
+  if (auto* hatch = castTo<OdDbHatch>(entity.get())) return planHatch(*hatch, picked, edges, rules, report);
+  if (auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, report);
   auto* curve = castTo<OdDbCurve>(entity.get());
-  if (curve && !castTo<OdDbLeader>(curve)) return planCurve(*curve, picked, edges, rules, tell);
-  tell(cantTrim);
+  if (curve && !castTo<OdDbLeader>(curve)) return planCurve(*curve, picked, edges, rules, report);
+  report(cantTrim);
   return {};
 }
 

@@ -21,11 +21,11 @@ struct TrimRecord {
 };
 
 // Reports why an object can't be trimmed or extended. Does nothing in previews.
-using TellReason = std::function<void(const Text&)>;
+using ReportReason = std::function<void(const Text&)>;
 
 // Returns nullopt if the object can't be trimmed.
 std::optional<TrimRecord> planTrim(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,
-                                   const TellReason& tell);
+                                   const ReportReason& report);
 // Selects the pieces that contain the picked points, to remove them. Returns false if there are none, or if nothing
 // would remain.
 bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeDoubleArray& picks, double tolerance,

@@ -49,6 +49,6 @@ std::optional<ViewPrism> reachOf(const OdDbEntity& object, bool extendsObject, c
 
 // Calls `use` with the geometry of an edge. For texts, this is a box with a margin. For hatches that the user didn't
 // select as an edge, it is only the outline.
-void withEdge(OdDbObjectId id, bool isChosen, const std::function<void(const OdDbEntity&)>& use);
+void visitEdgeGeometry(OdDbObjectId id, bool isChosen, const std::function<void(const OdDbEntity&)>& use);
 bool isClippedAway(const OdDbEntity& edge, const OdGePoint3d& point);
 std::unique_ptr<OdDbPolyline> textBoxPolyline(const OdDbEntity& text);

@@ -9,7 +9,7 @@ struct ExtendRecord {
 };
 
 std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,
-                                          const TellReason& tell);
+                                          const ReportReason& report);
 void extendEnds(OdDbEntity& entity, const ExtendRecord& record);
 bool applyExtension(const ExtendRecord& record);
 bool isExtendable(OdDbObjectId id);

@@ -9,9 +9,9 @@
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "geometry/tolerances.h"
+#include "trim/end_point_index.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
-#include "trim/piece_ends.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ Pieces piecesIn(const OdDbObjectIdArray& objects) {
 }
 
 // Stops after three free ends, as these can't form a single chain.
-OdGePoint3dArray freeEndsOf(const Pieces& pieces, const PieceEnds& ends) {
+OdGePoint3dArray freeEndsOf(const Pieces& pieces, const EndPointIndex& ends) {
   OdGePoint3dArray free;
   for (const Piece& piece : pieces) {
     for (const OdGePoint3d& point : {piece.start, piece.end}) {
@@ -63,7 +63,7 @@ OdGePoint3d beginningOf(const Pieces& pieces, const OdGePoint3dArray& free) {
 }
 
 // Follows the pieces from a point and reverses them if necessary. Stops when there is no unused piece.
-Pieces walk(const Pieces& pieces, const PieceEnds& ends, OdGePoint3d at, int without = -1) {
+Pieces walk(const Pieces& pieces, const EndPointIndex& ends, OdGePoint3d at, int without = -1) {
   Pieces chain;
   std::vector<bool> isUsed(pieces.size());
   if (without >= 0) isUsed[size_t(without)] = true;
@@ -191,7 +191,7 @@ std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain, bool isClosed) {
 HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
   const Pieces pieces = piecesIn(objects);
   if (pieces.size() < 2) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
-  PieceEnds ends(pointToleranceAt(pieces[0].start));
+  EndPointIndex ends(pointToleranceAt(pieces[0].start));
   for (const Piece& piece : pieces) ends.add(piece.start, piece.end);
   const OdGePoint3dArray free = freeEndsOf(pieces, ends);
   Pieces chain;

@@ -6,9 +6,9 @@
 #include "entities/line.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "trim/end_point_index.h"
 #include "trim/join.h"
 #include "trim/joined_splines.h"
-#include "trim/piece_ends.h"
 
 namespace {
 
@@ -57,7 +57,7 @@ std::vector<Piece> piecesIn(const OdDbObjectIdArray& objects) {
 }
 
 int joinPoints(OdDb3dPolyline& polyline, std::vector<Piece> pieces) {
-  PieceEnds ends(OdGeContext::gTol.equalPoint());
+  EndPointIndex ends(OdGeContext::gTol.equalPoint());
   for (const Piece& piece : pieces) ends.add(piece.points.first(), piece.points.last());
   OdGePoint3d start, end;
   if (polyline.getStartPoint(start) || polyline.getEndPoint(end)) return 0;
@@ -82,7 +82,7 @@ int joinPoints(OdDb3dPolyline& polyline, std::vector<Piece> pieces) {
 
 int joinSplines(OdDbSpline& spline, const OdDbObjectIdArray& objects) {
   OdDbObjectIdArray ids;
-  PieceEnds ends(OdGeContext::gTol.equalPoint());
+  EndPointIndex ends(OdGeContext::gTol.equalPoint());
   OdGePoint3d start, end;
   for (OdDbObjectId id : objects) {
     auto piece = open<OdDbSpline>(id);

@@ -10,9 +10,9 @@
 #include "entities/polyline2d.h"
 #include "geometry/plane.h"
 #include "geometry/tolerances.h"
+#include "trim/end_point_index.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
-#include "trim/piece_ends.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ OdDbObjectIdArray askForPieces() {
 
 OdGePoint3d flatPoint(const OdGiPolyline::Vertex& vertex) { return {vertex.point.x, vertex.point.y, 0}; }
 
-int joinAll(FlatPath& path, std::vector<FlatPath>& pieces, const OdDbObjectIdArray& ids, PieceEnds& ends) {
+int joinAll(FlatPath& path, std::vector<FlatPath>& pieces, const OdDbObjectIdArray& ids, EndPointIndex& ends) {
   int joined = 0;
   while (!path.shape().closed) {
     const auto& vertices = path.shape().vertices;
@@ -78,7 +78,7 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
   if (!path) return kvedRefuse(segmentsAdded, 0), RTERROR;
   std::vector<FlatPath> shapes;
   OdDbObjectIdArray ids;
-  PieceEnds ends(pointToleranceAt(flatPoint(path->shape().vertices.front())));
+  EndPointIndex ends(pointToleranceAt(flatPoint(path->shape().vertices.front())));
   for (OdDbObjectId piece : pieces) {
     auto entity = open<OdDbCurve>(piece);
     OdGePoint3d start, end;

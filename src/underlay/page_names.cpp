@@ -85,7 +85,7 @@ OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const Od
   definition->setActiveFileName(path);
   definition->setItemName(page);
   definition->load();
-  tellIfLost(savedPath, path);
+  warnIfNotFoundLater(savedPath, path);
   const auto added = definitions->setAt(key, std::move(definition));
   return added ? added->objectId() : OdDbObjectId();
 }

@@ -5,7 +5,7 @@
 #include "core/wildcards.h"
 #include "database/transactions.h"
 #include "dgn/design_file.h"
-#include "dgn/design_pages.h"
+#include "dgn/design_underlay.h"
 #include "editor/document.h"
 #include "image/attach_file.h"
 #include "prompts/prompts.h"
@@ -164,7 +164,7 @@ int CKvSubDgnattachCmd::execute() {
   placement.setUnit([&] { return designUnitsHere(design, masterUnits); });
   if (!placement.run()) return RTNORM;
   transaction.end();
-  tellLeftOut(chosen.path, design);
+  printLeftOut(chosen.path, design);
   return RTNORM;
 }
 REGISTER_COMMAND(CKvSubDgnattachCmd);

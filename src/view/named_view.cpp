@@ -178,12 +178,12 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
     view.ucsOrigin = old.ucsOrigin, view.ucsXAxis = old.ucsXAxis, view.ucsYAxis = old.ucsYAxis;
     view.ucsElevation = old.ucsElevation, view.ucsView = old.ucsView, view.ucsId = old.ucsId;
   }
-  const bool onSheet = !lmutads::isModelSpace();
+  const bool onLayout = !lmutads::isModelSpace();
   record->setName(name);
   record->setView(view);
   if (withUcs) record->associateUcsToView();
-  record->setIsPaperspaceView(onSheet);
-  record->setLayout(onSheet ? database.currentLayoutId() : OdDbObjectId());
+  record->setIsPaperspaceView(onLayout);
+  record->setLayout(onLayout ? database.currentLayoutId() : OdDbObjectId());
   if (const auto scale = database.cannoscale()) record->setAnnotationScale(scale->uniqueIdentifier());
   return RTNORM;
 }
@@ -269,10 +269,10 @@ HBITMAP pictureOf(const OdDbViewTableRecord& record, int width, int height) {
   takeScaleAndLayers(record);
   auto view = record.view();
   view.height = std::max(view.height, view.width * height / width);
-  const auto sheet = open<OdDbLayout>(record.getLayout());
-  const OdDbObjectId space = sheet ? sheet->getBlockTableRecordId() : drawing.getModelSpaceId();
+  const auto layout = open<OdDbLayout>(record.getLayout());
+  const OdDbObjectId space = layout ? layout->getBlockTableRecordId() : drawing.getModelSpaceId();
   PictureOptions options;
-  if (sheet) options.background = 0xFFFFFFFF;
+  if (layout) options.background = 0xFFFFFFFF;
   return bitmapFromPixels(quickPicture({shownView(view, width, height), space, width, height, options}));
 }
 

@@ -250,8 +250,8 @@ void CDlgViewManage::editBoundaries() {
   const OdDbObjectId id = selected().view;
   std::optional<DisplayWindow> window;
   const HostStatus status = pick([&] {
-    const bool onSheet = open<OdDbViewTableRecord>(id)->isPaperspaceView();
-    const HostStatus found = onSheet ? RTNORM : chooseModelSpaceViewport();
+    const bool onLayout = open<OdDbViewTableRecord>(id)->isPaperspaceView();
+    const HostStatus found = onLayout ? RTNORM : chooseModelSpaceViewport();
     // Locked viewports are usable, because the view isn't changed.
     return found == RTNORM || found == RTREJ ? askViewBoundary(window) : found;
   });
@@ -278,16 +278,16 @@ void CDlgViewManage::remove() {
 
 OdString CDlgViewManage::showChosen() {
   const auto view = open<OdDbViewTableRecord>(chosen_.view);
-  const bool onSheet = view && view->isPaperspaceView();
+  const bool onLayout = view && view->isPaperspaceView();
   bool isLocked = false;
-  if (!onSheet && !curDatabase()->tilemode() && !lmutads::isModelSpace()) {
+  if (!onLayout && !curDatabase()->tilemode() && !lmutads::isModelSpace()) {
     BeginEditorCommand();
     const HostStatus status = chooseModelSpaceViewport();
     CompleteEditorCommand();
     isLocked = status == RTREJ;  // a message has been printed
     if (status != RTNORM && !isLocked) return {};
   } else {
-    isLocked = !onSheet && refusesLockedView();
+    isLocked = !onLayout && refusesLockedView();
   }
   if (!view) return applyPresetView(chosen_.preset, isLocked), OdString(presets[chosen_.preset - 1]);
   return !isLocked && restoreNamedView(*view) == RTNORM ? view->getName() : OdString();

@@ -220,7 +220,7 @@ void ViewRows::addAnimation() {
   add(playbackTime, [] { return kvdbRToS(0.5); });
 }
 
-void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
+void ViewRows::addGeneral(OdDbObjectId id, bool onLayout) {
   using View = OdDbViewTableRecord;
   const auto of = [id](auto value) {
     return [id, value] {
@@ -250,7 +250,7 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
     view.setCategoryName(equalNoCase(typed, none) ? OdString() : typed);
   };
   add(category, of(categoryOf), change(setCategory), {viewCategories()});
-  if (onSheet) add(followsViewport, [] { return OdString(no); });
+  if (onLayout) add(followsViewport, [] { return OdString(no); });
   // The palette lists Left and Right before Front and Back.
   const std::vector<OdString> inOrder{sides[0], sides[1], sides[4], sides[5], sides[2], sides[3]};
   const std::vector<OdString> systems = with(with({none, world}, inOrder), savedSystems());
@@ -260,7 +260,7 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
     equalNoCase(typed, yes) ? saveLayersWithView(view, OdDbLayerStateManager::kOn) : forgetLayersOfView(view);
   };
   add(layerSnapshot, of(hasLayers), change(setLayers), {{yes, no}});
-  if (onSheet) {
+  if (onLayout) {
     add(location, of([](const View& view) {
           const auto layout = open<OdDbLayout>(view.getLayout());
           return layout ? layout->getLayoutName() : view.getLayout() ? OdString(lostLayout) : OdString();
@@ -338,8 +338,8 @@ void ViewRows::showPreset() {
 void ViewRows::showNamed(OdDbObjectId id) {
   const auto record = open<OdDbViewTableRecord>(id);
   if (!record) return;
-  const bool onSheet = record->isPaperspaceView();
-  addGeneral(id, onSheet);
+  const bool onLayout = record->isPaperspaceView();
+  addGeneral(id, onLayout);
   addAnimation();
   const auto read = [id] { return open<OdDbViewTableRecord>(id)->view(); };
   const auto change = [id](const std::function<void(ViewValues&)>& edit) {
@@ -349,7 +349,7 @@ void ViewRows::showNamed(OdDbObjectId id) {
     placeEye(values);
     view->setView(values);
   };
-  if (!onSheet) {
+  if (!onLayout) {
     addView({read, change});
     addClipping({read, change});
     return;

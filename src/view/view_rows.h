@@ -18,7 +18,7 @@ class ViewRows : public LiveRows {
   void addView(const Source& source);
   void addClipping(const Source& source);
   void addAnimation();
-  void addGeneral(OdDbObjectId view, bool onSheet);
+  void addGeneral(OdDbObjectId view, bool onLayout);
 };
 
 std::vector<OdString> viewCategories();  // starts with "<None>"

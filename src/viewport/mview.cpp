@@ -18,7 +18,7 @@
 #include "entities/polyline2d.h"
 #include "entities/viewport.h"
 #include "viewport/clip_boundary.h"
-#include "viewport/sheet_viewports.h"
+#include "viewport/paper_space_scope.h"
 #include "viewport/viewport_maker.h"
 
 namespace {
@@ -81,7 +81,7 @@ int CKvMviewCmd::execute() {
     kvedRefuse(L"%s", OdString(isMaximized));
     return RTREJ;
   }
-  const OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
+  const PaperSpaceScope paperSpaceScope(toPaperSpace, toModelSpace);
   const HostStatus status = ask();
   if (status != RTCAN) kvedPostRegen(kRegenEverything);
   return status;

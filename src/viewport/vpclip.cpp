@@ -13,7 +13,7 @@
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "viewport/clip_boundary.h"
-#include "viewport/sheet_viewports.h"
+#include "viewport/paper_space_scope.h"
 
 namespace {
 
@@ -63,7 +63,7 @@ int CKvVPClipCmd::execute() {
     kvedRefuse(notInModelTab);
     return RTREJ;
   }
-  OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
+  PaperSpaceScope paperSpaceScope(toPaperSpace, toModelSpace);
   HostStatus status = selectViewportPickFirst();
   if (status == RTERROR) status = selectViewport();
   if (status != RTNORM) return status;

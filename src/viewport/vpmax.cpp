@@ -12,7 +12,7 @@
 #include "editor/views.h"
 #include "entities/viewport.h"
 #include "viewport/maximized.h"
-#include "viewport/sheet_viewports.h"
+#include "viewport/paper_space_scope.h"
 #include "viewport/view_fitting.h"
 
 namespace {

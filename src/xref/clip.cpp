@@ -14,7 +14,7 @@
 #include "images/underlay_reference.h"
 #include "prompts/prompts.h"
 #include "tables/table.h"
-#include "viewport/sheet_viewports.h"
+#include "viewport/paper_space_scope.h"
 
 namespace {
 

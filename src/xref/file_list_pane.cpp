@@ -487,7 +487,7 @@ void CXrefPanelDlg::applyPathType(int command) {
       palette_.waitingForRelativePaths.erase(node->objectId);
       if (waits) palette_.waitingForRelativePaths.insert(node->objectId);
       const OdString path = pathInForm(file, waits ? kWholePath : form);
-      if (!path.empty()) storePath(node->objectId, path), tellIfLost(path, file);
+      if (!path.empty()) storePath(node->objectId, path), warnIfNotFoundLater(path, file);
     }
   });
 }

@@ -11,7 +11,7 @@
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
-#include "dgn/design_pages.h"
+#include "dgn/design_underlay.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
@@ -76,7 +76,7 @@ OdResult tryFile(const XrefTreeNode& reference, const OdString& path) {
 
 }  // namespace
 
-void drawReferencesAnew(std::vector<OdDbObjectId> blocks) {
+void redrawReferences(std::vector<OdDbObjectId> blocks) {
   for (OdDbObjectId id : referencesOf(*curDatabase())) blocks.push_back(id);
   std::set<OdDbObjectId> known(blocks.begin(), blocks.end());
   OdDbObjectIdArray shown;

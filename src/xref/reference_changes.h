@@ -4,7 +4,7 @@
 
 // Redraws all external drawings at the end of the command, and the blocks `too`, which aren't references any more.
 // Other objects aren't redrawn.
-void drawReferencesAnew(std::vector<OdDbObjectId> too = {});
+void redrawReferences(std::vector<OdDbObjectId> too = {});
 OdResult reloadReference(const XrefTreeNode& reference, bool quiet = false);
 void reloadReferences(const std::vector<XrefTreeNode*>& references);
 OdResult unloadReference(const XrefTreeNode& reference);

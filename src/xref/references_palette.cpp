@@ -180,21 +180,21 @@ void CKvXRefControlPanel::showModes() {
 }
 
 // Keeps the height of the list while a note is shown, so that a second click hits the same row.
-void CKvXRefControlPanel::holdList(bool on) {
-  if (on == isListHeld_) return;
+void CKvXRefControlPanel::freezeList(bool on) {
+  if (on == isListFrozen_) return;
   if (on && (isFolded_[0] || isFolded_[1] || !areDetailsShown() || splitter_.GetRowInfo(0))) return;
-  isListHeld_ = on;
+  isListFrozen_ = on;
   splitter_.SetRowInfo(0, on ? list_.GetWindowRect().Height() : 0);
 }
 
 void CKvXRefControlPanel::showNote(Note note) {
-  holdList(note != kNoNote);
+  freezeList(note != kNoNote);
   note_.SetWindowText(note == kNoNote ? L"" : note == kNestedNote ? nestedNote : renameNote);
   layOut();
 }
 
 void CKvXRefControlPanel::fold(int row) {
-  holdList(false);
+  freezeList(false);
   if (!isFolded_[0] && !isFolded_[1]) heights_ = {splitter_.GetRowInfo(0), splitter_.GetRowInfo(1)};
   isFolded_[row] = !isFolded_[row];
   placePanes();
@@ -210,7 +210,7 @@ void CKvXRefControlPanel::placePanes() {
 }
 
 void CKvXRefControlPanel::edgeDragged() {
-  isListHeld_ = false;
+  isListFrozen_ = false;
   isFolded_[0] = list_.GetClientRect().Height() <= titleHeight;
   isFolded_[1] = details_.GetClientRect().Height() <= titleHeight;
   if (!isFolded_[0] && !isFolded_[1]) heights_ = {splitter_.GetRowInfo(0), 0};
@@ -382,7 +382,7 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
     const ScopedValue changing(isChanging_, true);
     work();
   }
-  drawReferencesAnew(std::move(before));
+  redrawReferences(std::move(before));
   showPromptAgain();
   refresh();
 }

@@ -37,7 +37,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void selectionChanged(std::vector<XrefTreeNode*> selected);
   enum Note { kNoNote, kNestedNote, kRenameNote };
   void showNote(Note note);
-  void showDetails(bool on) { holdList(false), splitter_.ShowRow(1, on); }
+  void showDetails(bool on) { freezeList(false), splitter_.ShowRow(1, on); }
   bool areDetailsShown() const { return splitter_.IsRowShown(1); }
   void fold(int row);  // folds a pane to its title, or unfolds it
   void showAsList(bool on) { list_.setViewMode(on); }
@@ -77,7 +77,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void noteChange(const OdDbObject* object);
   void selectPicked();
   void layOut();
-  void holdList(bool on);
+  void freezeList(bool on);
   void placePanes();
   void edgeDragged();
   void openAttachMenu();
@@ -90,7 +90,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   CStatic note_;
   CSplitterWnd splitter_;
   std::pair<int, int> heights_;  // heights of both panes before one was folded
-  bool isListHeld_ = false;      // the list keeps its height while a note is shown
+  bool isListFrozen_ = false;    // the list keeps its height while a note is shown
   bool isFolded_[2] = {};
   CXrefPanelDlg list_{*this};
   CXrefInfoPanelDlg details_{*this};

@@ -33,7 +33,7 @@ void chooseFiles() {
   while (dialog.DoModal() == IDOK && attachFiles(dialog.GetDataArray()) == RTERROR) showInvalidReferenceFileMessage();
 }
 
-void tellMissing(OdString path) {
+void reportMissing(OdString path) {
   if (fileExtension(path).empty()) path += L".dwg";
   showNotice({formatText(notFoundTitle, chooseFile), formatText(notFound, displayedPath(path)), {}, closeCaption});
   noteRefusal();
@@ -68,7 +68,7 @@ HostStatus CKvXAttachCmd::typeFile() const {
     } else if (answer[0] == L'~') {
       return chooseFiles(), RTNORM;
     } else if (!findReferencedDrawing(answer, path)) {
-      tellMissing(answer);
+      reportMissing(answer);
     } else if (const HostStatus status = attachDwgReferenceFile(path); status != RTERROR) {
       return status;
     } else {

@@ -85,7 +85,7 @@ class CKvXrefSerivceImpl final : public CLmXrefSerivce {
   }
   bool reloadReferences(const OdDbObjectIdArray& blocks) override {
     const bool isDone = !kvdbReloadXrefs(nullptr, blocks);
-    drawReferencesAnew();
+    redrawReferences();
     return isDone;
   }
 };

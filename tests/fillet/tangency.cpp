@@ -7,7 +7,7 @@
 #include "entities/ellipse.h"
 #include "entities/line.h"
 #include "entities/spline.h"
-#include "fillet/cornered.h"
+#include "fillet/corner_object.h"
 #include "geometry/arc3d.h"
 #include "tests/entities/sketch.h"
 
@@ -42,12 +42,12 @@ TEST(RoundCorner, TouchesBothCurves) {
     const int kinds[] = {i % 5, i / 5 % 5};
     const auto first = make.curve(kinds[0]), second = make.curve(kinds[1]);
     const double radius = make.number(0.3, 3);
-    CorneredObject objects[2];
+    CornerObject objects[2];
     const OdDbCurve* curves[] = {first.get(), second.get()};
     for (int side : {0, 1}) {
       OdGePoint3d pick;
       ASSERT_EQ(curves[side]->getClosestPointTo(make.point(), pick), eOk);
-      ASSERT_TRUE(readCorneredObject(*curves[side], pick, objects[side]));
+      ASSERT_TRUE(readCornerObject(*curves[side], pick, objects[side]));
     }
     const auto corner = roundCorner(objects[0].leg, objects[1].leg, radius, OdGeVector3d::kZAxis);
     if (!corner) continue;
@@ -73,9 +73,9 @@ TEST(RoundCorner, TouchesBothCurves) {
 TEST(RoundCorner, EndsWithEsc) {
   const OdDbSpline first(OdGePoint3dArray{{0, 0, 0}, {10, 1, 0}, {20, 0, 0}}, OdGeVector3d(), OdGeVector3d()),
       second(OdGePoint3dArray{{0, -5, 0}, {1, 5, 0}, {0, 15, 0}}, OdGeVector3d(), OdGeVector3d());
-  CorneredObject objects[2];
-  ASSERT_TRUE(readCorneredObject(first, {10, 1, 0}, objects[0]));
-  ASSERT_TRUE(readCorneredObject(second, {1, 5, 0}, objects[1]));
+  CornerObject objects[2];
+  ASSERT_TRUE(readCornerObject(first, {10, 1, 0}, objects[0]));
+  ASSERT_TRUE(readCornerObject(second, {1, 5, 0}, objects[1]));
   const auto corner = [&] { return roundCorner(objects[0].leg, objects[1].leg, 1, OdGeVector3d::kZAxis); };
   EXPECT_TRUE(corner());
   userBreak = 1;

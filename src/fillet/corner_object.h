@@ -4,7 +4,7 @@
 #include "fillet/corner.h"
 #include "graphics/draw.h"
 
-struct CorneredObject {
+struct CornerObject {
   OdDbObjectId id;
   CornerLeg leg;
   int segment = -1;  // index of the picked polyline segment, otherwise -1
@@ -12,11 +12,11 @@ struct CorneredObject {
   bool isPolyline() const { return segment >= 0; }
 };
 // `pick` must be on the curve; WCS. Returns false if the curve has no geometry there.
-bool readCorneredObject(const OdDbCurve& curve, const OdGePoint3d& pick, CorneredObject& object);
+bool readCornerObject(const OdDbCurve& curve, const OdGePoint3d& pick, CornerObject& object);
 
 // Trims or extends both objects to the corner. If one is a polyline, it takes over the other object and the corner as
 // segments, and the other object is erased. Returns false on failure, possibly after partial changes.
-bool joinAtCorner(const CorneredObject& first, const CorneredObject& second, const Corner& corner);
+bool joinAtCorner(const CornerObject& first, const CornerObject& second, const Corner& corner);
 // The corner as a new free arc or line.
 std::unique_ptr<OdDbCurve> cornerCurve(const Corner& corner);
 

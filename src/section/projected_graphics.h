@@ -5,4 +5,4 @@
 
 // Returns lines as curves in the plane, without duplicates, and filled areas as hatches. There is no hidden line
 // removal.
-OdDbEntityArray drawnFlat(const OdDbEntity& entity, const OdGePlane& plane);
+OdDbEntityArray projectGraphics(const OdDbEntity& entity, const OdGePlane& plane);

@@ -6,9 +6,9 @@
 
 #include "geometry/point.h"
 
-class PieceEnds {
+class EndPointIndex {
  public:
-  explicit PieceEnds(double reach) : reach_(reach) {}  // `reach` is the tolerance for equal points
+  explicit EndPointIndex(double reach) : reach_(reach) {}  // `reach` is the tolerance for equal points
 
   void add(const OdGePoint3d& start, const OdGePoint3d& end);  // pieces are numbered from 0
   std::vector<int> at(const OdGePoint3d& point) const;         // in ascending order; contains closed pieces twice

@@ -1,4 +1,4 @@
-#include "fillet/cornered.h"
+#include "fillet/corner_object.h"
 
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -70,8 +70,8 @@ OdGePoint3d farEnd(const CornerLeg& leg, const Corner::End& end) {
 }
 
 // Appends the other object to the polyline.
-bool mergeInto(const CorneredObject& polyline, const Corner::End& own, const CorneredObject& other,
-               const Corner::End& its, double bulge, const OdGeVector3d& normal) {
+bool mergeInto(const CornerObject& polyline, const Corner::End& own, const CornerObject& other, const Corner::End& its,
+               double bulge, const OdGeVector3d& normal) {
   auto stored = open<OdDbCurve>(polyline.id, OdDb::kForWrite);
   auto* target = dynamic_cast<PlanarPolyline*>(stored.get());
   if (!target) return false;
@@ -121,7 +121,7 @@ bool endsWhereItStays(const OdGeCurve3d& arc, const OdGePoint3d& corner, bool ke
   return (keepsAfter ? arc.hasEndPoint(kept) : arc.hasStartPoint(kept)) && isSamePlace(kept, corner);
 }
 
-bool endAtCorner(const CorneredObject& object, const Corner::End& end) {
+bool endAtCorner(const CornerObject& object, const Corner::End& end) {
   auto curve = open<OdDbCurve>(object.id, OdDb::kForWrite);
   if (!curve) return false;
   const bool keepsAfter = object.leg.directionAt(end.at).dotProduct(end.outwards) > 0;
@@ -157,7 +157,7 @@ bool endAtCorner(const CorneredObject& object, const Corner::End& end) {
 
 }  // namespace
 
-bool readCorneredObject(const OdDbCurve& curve, const OdGePoint3d& pick, CorneredObject& object) {
+bool readCornerObject(const OdDbCurve& curve, const OdGePoint3d& pick, CornerObject& object) {
   object.id = curve.objectId();
   if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) {
     const OdGiPolyline shape = polyline->shape();
@@ -174,7 +174,7 @@ bool readCorneredObject(const OdDbCurve& curve, const OdGePoint3d& pick, Cornere
   return true;
 }
 
-bool joinAtCorner(const CorneredObject& first, const CorneredObject& second, const Corner& corner) {
+bool joinAtCorner(const CornerObject& first, const CornerObject& second, const Corner& corner) {
   if (first.isPolyline()) {
     return mergeInto(first, corner.ends[0], second, corner.ends[1], corner.bulge, corner.normal);
   }

@@ -5,7 +5,7 @@
 #include "drag/size_drag.h"
 #include "prompts/tangent_radius_circle.h"
 
-struct RoundBase {
+struct BaseCircle {
   OdGePoint3d center;  // world coordinates
   double radius = 0;
   OdGeVector3d normal = ucsNormalVector();
@@ -15,7 +15,7 @@ struct RoundBase {
 };
 
 // The texts of a command, in the order of its questions.
-struct RoundWords {
+struct CircleTexts {
   enum Says {
     kAskCenter,
     kAskRadius,
@@ -38,5 +38,5 @@ struct RoundWords {
 
 // Returns RTKWORD if the user enters another option of the command. `offered` is the default radius; `show` creates the
 // preview for a circle.
-using ShowRound = std::function<std::unique_ptr<OdDbEntity>(const RoundBase&)>;
-HostStatus askRoundBase(const RoundWords& words, double offered, const ShowRound& show, RoundBase& base);
+using ShowCircle = std::function<std::unique_ptr<OdDbEntity>(const BaseCircle&)>;
+HostStatus askBaseCircle(const CircleTexts& words, double offered, const ShowCircle& show, BaseCircle& base);

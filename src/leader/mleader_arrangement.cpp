@@ -1,4 +1,4 @@
-#include "leader/several_mleaders.h"
+#include "leader/mleader_arrangement.h"
 
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -6,19 +6,19 @@
 #include "editor/preferred_objects.h"
 #include "graphics/draw.h"
 
-void SeveralMLeaders::add(OdDbObjectId id) {
+void MLeaderArrangementPreview::add(OdDbObjectId id) {
   auto object = open<OdDbMLeader>(id);
   if (object) members.push_back(std::make_unique<Member>(Member{id, *object, *object}));
 }
-void SeveralMLeaders::restart() {
+void MLeaderArrangementPreview::restart() {
   for (const auto& member : members) member->shown = member->original;
 }
-void SeveralMLeaders::writeBack() const {
+void MLeaderArrangementPreview::writeBack() const {
   for (const auto& member : members) {
     if (auto stored = open<OdDbMLeader>(member->id, OdDb::kForWrite)) stored->copyFrom(&member->shown);
   }
 }
-bool SeveralMLeaders::subWorldDraw(OdGiWorldDraw* draw) const {
+bool MLeaderArrangementPreview::subWorldDraw(OdGiWorldDraw* draw) const {
   for (const auto& member : members) draw->geometry().draw(&member->shown);
   return true;
 }
@@ -80,7 +80,8 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
 }
 
 // Keeps the current UCS if it is parallel to the multileaders, so that coordinates keep their meaning for the user.
-MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent) : highlighted_(SelectionSet(ids)) {
+ScopedMLeaderUcs::ScopedMLeaderUcs(const OdDbObjectIdArray& ids, bool countsFromContent)
+    : highlighted_(SelectionSet(ids)) {
   auto first = open<OdDbMLeader>(ids[0]);
   if (!first || isUcsNormal(first->normal())) return;
   OdGePoint3d origin;

@@ -1,11 +1,11 @@
 // Dialog to attach pages of PDF files and models of design files.
+#include "controls/attach_dialog.h"
 #include "app/registration.h"
 #include "app/remembered.h"
-#include "controls/attach_dialog.h"
 #include "core/displayed_path.h"
 #include "database/transactions.h"
 #include "dgn/design_file.h"
-#include "dgn/design_pages.h"
+#include "dgn/design_underlay.h"
 #include "editor/document.h"
 #include "entities/previews.h"
 #include "graphics/pixels.h"
@@ -119,7 +119,7 @@ class UnderlayAttachDialog final : public AttachDialog {
  private:
   BOOL OnInitDialog() override;
   void OnOK() override;
-  void tellUnnamedDrawing(int formBefore) const override;
+  void showDrawingNotSaved(int formBefore) const override;
   void takeFile(const OdString& path);
   void nameChosen();
   void browse();
@@ -192,11 +192,11 @@ void UnderlayAttachDialog::browse() {
   dialog.SetDialogCaption(chooseFile);
   while (dialog.DoModal() == IDOK && dialog.GetCount() == 1) {
     if (of_.kind.open(dialog.GetData(0))) return takeFile(dialog.GetData(0));
-    tellInvalidFile(of_.kind.name);
+    reportInvalidFile(of_.kind.name);
   }
 }
 
-void UnderlayAttachDialog::tellUnnamedDrawing(int formBefore) const {
+void UnderlayAttachDialog::showDrawingNotSaved(int formBefore) const {
   const Text& ending = formBefore == kNameAlone ? keepsNoPath : keepsFullPath;
   KvUiMessageBox(of_.title, formatText(of_.mustBeSaved, OdString(ending)).c_str(), MB_ICONEXCLAMATION);
 }
@@ -219,7 +219,7 @@ void UnderlayAttachDialog::attachPages() const {
     if (&of_ == &dgn) placement.setUnit([&] { return designUnitsHere(design, !countsInSubUnits_); });
     if (placement.run(this->placement())) transaction.end();
   }
-  if (&of_ == &dgn) tellLeftOut(path_, design);
+  if (&of_ == &dgn) printLeftOut(path_, design);
 }
 
 }  // namespace

@@ -10,10 +10,10 @@
 inline bool isStandardSetup(const OdString& name) { return equalNoCase(name, L"Standard"); }
 
 template <class Setup>
-class KeptSetups {
+class PresetStore {
  public:
   // `usual` contains the default presets: they are created if there are none yet, and come first in the list.
-  KeptSetups(const wchar_t* dialog, std::vector<Setup> usual) : dialog_(dialog), usual_(std::move(usual)) {}
+  PresetStore(const wchar_t* dialog, std::vector<Setup> usual) : dialog_(dialog), usual_(std::move(usual)) {}
 
   std::vector<OdString> names() const {
     if (!key().exists())

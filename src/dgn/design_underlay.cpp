@@ -1,4 +1,4 @@
-#include "dgn/design_pages.h"
+#include "dgn/design_underlay.h"
 
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
@@ -19,18 +19,18 @@ double designUnitsHere(const DesignFile& file, bool masterUnits) {
   return (unit ? kvedGetUnitsConversion(unit) : 1) * (masterUnits ? 1 : file.subsPerMaster);
 }
 
-void tellLeftOut(const OdString& path, const DgnLeftOut& leftOut, const OdDbDatabase& made) {
+void printLeftOut(const OdString& path, const DgnLeftOut& leftOut, const OdDbDatabase& made) {
   if (leftOut.elements) kvutPrintf(Text{8800121, L"\n%d elements of unknown kinds were left out."}, leftOut.elements);
   if (leftOut.references)
     kvutPrintf(Text{8800122, L"\nReferences of the file to %d other files were left out."}, leftOut.references);
   if (!leftOut.isCutOff) return;
   int count = 0;
   for ([[maybe_unused]] OdDbObjectId id : open<OdDbBlockTableRecord>(made.getModelSpaceId())->newIterator()) ++count;
-  tellCutOff(path, count);
+  warnTruncatedFile(path, count);
 }
-void tellLeftOut(const OdString& path, const DesignFile& file) {
+void printLeftOut(const OdString& path, const DesignFile& file) {
   DgnLeftOut leftOut;
-  if (const auto made = drawingFromDgn(file, {}, nullptr, leftOut)) tellLeftOut(path, leftOut, *made);
+  if (const auto made = drawingFromDgn(file, {}, nullptr, leftOut)) printLeftOut(path, leftOut, *made);
 }
 
 static void clipLike(const OdDbUnderlayReference& underlay, OdDbBlockReference& reference) {
@@ -100,7 +100,7 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
     DgnLeftOut leftOut;
     const auto source = drawingFromDgn(path, {}, nullptr, leftOut);
     if (!source) return eInvalidInput;
-    tellLeftOut(path, leftOut, *source);
+    printLeftOut(path, leftOut, *source);
     if (!entities.isEmpty()) showLike(entities[0], layersOff, *source);
     OdString free = name;
     for (int i = 2; drawing.getBlockTable()->has(free); ++i) free = formatText(L"%s_%d", name, i);

@@ -1,4 +1,4 @@
-#include "trim/piece_ends.h"
+#include "trim/end_point_index.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,11 +15,11 @@ int64_t indexOf(double value, int size) { return int64_t(std::floor(std::ldexp(v
 
 // Size of a grid cell as a power of two. It is several times larger than the tolerance for equal points, which
 // increases with the coordinates.
-int PieceEnds::sizeAt(double coordinate) const {
+int EndPointIndex::sizeAt(double coordinate) const {
   return std::max(std::ilogb(8 * reach_) + 1, coordinate > 0 ? std::ilogb(coordinate) - 46 : INT_MIN);
 }
 
-void PieceEnds::add(const OdGePoint3d& start, const OdGePoint3d& end) {
+void EndPointIndex::add(const OdGePoint3d& start, const OdGePoint3d& end) {
   for (const OdGePoint3d& point : {start, end}) {
     const int size = sizeAt(largestOf(point));
     cells_[{size, indexOf(point.x, size), indexOf(point.y, size), indexOf(point.z, size)}].push_back(
@@ -28,7 +28,7 @@ void PieceEnds::add(const OdGePoint3d& start, const OdGePoint3d& end) {
   isTaken_.push_back(false);
 }
 
-std::vector<int> PieceEnds::at(const OdGePoint3d& point) const {
+std::vector<int> EndPointIndex::at(const OdGePoint3d& point) const {
   const OdGeTol same(reach_);
   const double largest = largestOf(point), reach = std::max(reach_, largest * 0x1p-48);
   std::vector<int> pieces;
@@ -51,7 +51,7 @@ std::vector<int> PieceEnds::at(const OdGePoint3d& point) const {
   return pieces;
 }
 
-int PieceEnds::take(const OdGePoint3d& start, const OdGePoint3d& end) {
+int EndPointIndex::take(const OdGePoint3d& start, const OdGePoint3d& end) {
   int next = -1;
   const auto turnsUntil = [&](int i) { return i > last_ ? i : i + int(isTaken_.size()); };
   for (const OdGePoint3d& point : {start, end}) {

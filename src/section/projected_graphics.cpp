@@ -1,4 +1,4 @@
-#include "section/drawn_flat.h"
+#include "section/projected_graphics.h"
 
 #include "annotation/hatch.h"
 #include "core/user_break.h"
@@ -116,7 +116,7 @@ class FlatPieces final : public OdGiBaseVectorizer {
 
 }  // namespace
 
-OdDbEntityArray drawnFlat(const OdDbEntity& entity, const OdGePlane& plane) {
+OdDbEntityArray projectGraphics(const OdDbEntity& entity, const OdGePlane& plane) {
   const OdGsView view = currentGsView();
   FlatPieces flat(view, plane);
   flat.draw(&entity);

@@ -9,7 +9,7 @@
 #include "editor/current_ucs.h"
 #include "editor/selection.h"
 
-class SeveralMLeaders final : public OdDbEntity {
+class MLeaderArrangementPreview final : public OdDbEntity {
  public:
   struct Member {
     OdDbObjectId id;
@@ -29,11 +29,11 @@ class SeveralMLeaders final : public OdDbEntity {
 HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& notCoplanar, OdDbObjectIdArray& ids);
 
 // While it exists, highlights the multileaders and sets the UCS to their plane.
-class MLeadersAtWork {
+class ScopedMLeaderUcs {
  public:
   // The UCS origin is that of the WCS projected onto the plane, or the first content point.
-  explicit MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent = false);
-  MLeadersAtWork(const MLeadersAtWork&) = delete;
+  explicit ScopedMLeaderUcs(const OdDbObjectIdArray& ids, bool countsFromContent = false);
+  ScopedMLeaderUcs(const ScopedMLeaderUcs&) = delete;
 
  private:
   const Highlighted highlighted_;

@@ -1,4 +1,4 @@
-#include "solid/round_base.h"
+#include "solid/base_circle.h"
 
 #include "editor/input.h"
 #include "editor/refusal.h"
@@ -15,7 +15,7 @@ constexpr double least = 1e-5;
 
 class RoundQuestions {
  public:
-  RoundQuestions(const RoundWords& words, double offered, const ShowRound& show, RoundBase& base)
+  RoundQuestions(const CircleTexts& words, double offered, const ShowCircle& show, BaseCircle& base)
       : words_(words), offered_(offered), show_(show), base_(base) {}
   HostStatus ask();
 
@@ -28,19 +28,19 @@ class RoundQuestions {
   bool isOfCone() const { return words_.tangents == TangentCircleFor::kCircle; }
   bool isRing() const { return words_.tangents == TangentCircleFor::kTorus; }
   bool isSphere() const { return words_.tangents == TangentCircleFor::kSphere; }
-  const Text& says(RoundWords::Says what) const { return words_.says[what]; }
-  RoundBase onDiameter(const OdGePoint3d& first, OdGePoint3d second) const;
-  bool through(const OdGePoint3d& first, const OdGePoint3d& second, const OdGePoint3d& third, RoundBase& found) const;
+  const Text& says(CircleTexts::Says what) const { return words_.says[what]; }
+  BaseCircle onDiameter(const OdGePoint3d& first, OdGePoint3d second) const;
+  bool through(const OdGePoint3d& first, const OdGePoint3d& second, const OdGePoint3d& third, BaseCircle& found) const;
 
-  const RoundWords& words_;
+  const CircleTexts& words_;
   const double offered_;
-  const ShowRound& show_;
-  RoundBase& base_;
+  const ShowCircle& show_;
+  BaseCircle& base_;
 };
 
 HostStatus RoundQuestions::ask() {
   kvedInitGet(kNoEnter, words_.options);
-  const HostStatus status = askPoint(says(RoundWords::kAskCenter), base_.center);
+  const HostStatus status = askPoint(says(CircleTexts::kAskCenter), base_.center);
   if (status == RTNORM) return askRadius();
   if (status != RTKWORD) return status;
   OdString option;
@@ -64,7 +64,7 @@ HostStatus RoundQuestions::askRadius() {
     const double offered = isDiameter ? 2 * offered_ : offered_;
     drag.setKeywordList(isDiameter ? OdString() : OdString(diameterOption));
     const int status = drag.askDistance(
-        withOffer(says(isDiameter ? RoundWords::kAskDiameter : RoundWords::kAskRadius), offered, isOfCone()),
+        withOffer(says(isDiameter ? CircleTexts::kAskDiameter : CircleTexts::kAskRadius), offered, isOfCone()),
         base_.center, offered);
     if (status == 1) {
       isDiameter = true;
@@ -74,14 +74,14 @@ HostStatus RoundQuestions::askRadius() {
     take(drag);
     base_.isByRadius = true;
     if ((isRing() ? std::abs(base_.radius) : base_.radius) >= least) return RTNORM;
-    kvutPrintf(says(RoundWords::kNoRadius));
+    kvutPrintf(says(CircleTexts::kNoRadius));
   }
 }
 
 // The diameter of a sphere may have any direction; other circles are parallel to the XY plane of the UCS and contain
 // the first point.
-RoundBase RoundQuestions::onDiameter(const OdGePoint3d& first, OdGePoint3d second) const {
-  RoundBase found = base_;
+BaseCircle RoundQuestions::onDiameter(const OdGePoint3d& first, OdGePoint3d second) const {
+  BaseCircle found = base_;
   if (!isSphere()) second -= found.normal * (second - first).dotProduct(found.normal);
   found.center = first + (second - first) / 2;
   found.radius = second.distanceTo(first) / 2;
@@ -92,20 +92,20 @@ RoundBase RoundQuestions::onDiameter(const OdGePoint3d& first, OdGePoint3d secon
 HostStatus RoundQuestions::askOnDiameter() {
   OdGePoint3d first;
   kvedInitGet(kNoEnter);
-  if (askPoint(says(RoundWords::kAskFirstEnd), first) != RTNORM) return RTCAN;
+  if (askPoint(says(CircleTexts::kAskFirstEnd), first) != RTNORM) return RTCAN;
   SizeDrag drag([&](const SizeDrag& at) { return show_(onDiameter(first, at.point())); });
   for (;;) {
-    if (drag.askPoint(says(RoundWords::kAskSecondEnd), first) != KvEdJig::kNormal) return RTCAN;
+    if (drag.askPoint(says(CircleTexts::kAskSecondEnd), first) != KvEdJig::kNormal) return RTCAN;
     base_ = onDiameter(first, drag.point());
     const double diameter = 2 * base_.radius;
     if (diameter > (isSphere() ? 0.1 : 2e-6)) return RTNORM;
     if (isSphere() && diameter > 0 && diameter <= 1e-6) return kvedRefuse(tooClose), RTCAN;
-    kvutPrintf(says(RoundWords::kSamePoint));
+    kvutPrintf(says(CircleTexts::kSamePoint));
   }
 }
 
 bool RoundQuestions::through(const OdGePoint3d& first, const OdGePoint3d& second, const OdGePoint3d& third,
-                             RoundBase& found) const {
+                             BaseCircle& found) const {
   OdGeCircArc3d circle;
   if (!circle.set(first, second, third)) return false;
   found.center = circle.center();
@@ -119,27 +119,27 @@ bool RoundQuestions::through(const OdGePoint3d& first, const OdGePoint3d& second
 HostStatus RoundQuestions::askThroughThree() {
   OdGePoint3d first;
   kvedInitGet(kNoEnter);
-  if (askPoint(says(RoundWords::kAskFirst), first) != RTNORM) return RTCAN;
+  if (askPoint(says(CircleTexts::kAskFirst), first) != RTNORM) return RTCAN;
   SizeDrag toSecond([&](const SizeDrag& at) { return show_(onDiameter(first, at.point())); });
   for (;;) {
-    if (toSecond.askPoint(says(RoundWords::kAskSecond), first) != KvEdJig::kNormal) return RTCAN;
+    if (toSecond.askPoint(says(CircleTexts::kAskSecond), first) != KvEdJig::kNormal) return RTCAN;
     if (!isSamePlace(toSecond.point(), first)) break;
-    kvutPrintf(says(RoundWords::kSamePoint));
+    kvutPrintf(says(CircleTexts::kSamePoint));
   }
   const OdGePoint3d second = toSecond.point();
   SizeDrag toThird([&](const SizeDrag& at) {
-    RoundBase found = base_;
+    BaseCircle found = base_;
     return through(first, second, at.point(), found) ? show_(found) : nullptr;
   });
   for (;;) {
-    if (toThird.askPoint(says(RoundWords::kAskThird), second) != KvEdJig::kNormal) return RTCAN;
+    if (toThird.askPoint(says(CircleTexts::kAskThird), second) != KvEdJig::kNormal) return RTCAN;
     if (through(first, second, toThird.point(), base_)) return RTNORM;
-    kvutPrintf(says(RoundWords::kInLine));
+    kvutPrintf(says(CircleTexts::kInLine));
   }
 }
 
 HostStatus RoundQuestions::askTangent() {
-  const OdString first = says(RoundWords::kFirstTangent), second = says(RoundWords::kSecondTangent);
+  const OdString first = says(CircleTexts::kFirstTangent), second = says(CircleTexts::kSecondTangent);
   const wchar_t* const prompts[] = {first.c_str(), second.c_str()};
   OdGeVector3d normal;
   const HostStatus status =
@@ -151,6 +151,6 @@ HostStatus RoundQuestions::askTangent() {
 
 }  // namespace
 
-HostStatus askRoundBase(const RoundWords& words, double offered, const ShowRound& show, RoundBase& base) {
+HostStatus askBaseCircle(const CircleTexts& words, double offered, const ShowCircle& show, BaseCircle& base) {
   return RoundQuestions(words, offered, show, base).ask();
 }

@@ -1,12 +1,12 @@
-#include "viewport/sheet_viewports.h"
+#include "viewport/paper_space_scope.h"
 
 #include "database/database.h"
 #include "database/unrecorded.h"
 #include "editor/document.h"
 #include "editor/views.h"
 
-OnTheSheet::OnTheSheet(const Text& toPaperSpace, const Text& toModelSpace, bool onlyLooks)
-    : back_(toModelSpace), onlyLooks_(onlyLooks) {
+PaperSpaceScope::PaperSpaceScope(const Text& toPaperSpace, const Text& toModelSpace, bool isUnrecorded)
+    : back_(toModelSpace), isUnrecorded_(isUnrecorded) {
   const OdDbDatabase* database = curDatabase();
   if (!database || database->tilemode() || database->activeViewportNumber() < 2) return;
   viewport_ = database->activeViewportNumber();
@@ -14,13 +14,13 @@ OnTheSheet::OnTheSheet(const Text& toPaperSpace, const Text& toModelSpace, bool 
   go(1);
 }
 
-OnTheSheet::~OnTheSheet() {
+PaperSpaceScope::~PaperSpaceScope() {
   if (!viewport_) return;
   kvutPrintf(back_);
   go(viewport_);
 }
 
-void OnTheSheet::go(int viewport) const {
-  const Unrecorded looking(onlyLooks_ ? curDatabase() : nullptr);
+void PaperSpaceScope::go(int viewport) const {
+  const Unrecorded looking(isUnrecorded_ ? curDatabase() : nullptr);
   viewport == 1 ? kvedPspace() : kvedSetCurrentVPort(viewport);
 }
