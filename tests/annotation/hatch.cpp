@@ -11,7 +11,7 @@
 #include "geometry/arc2d.h"
 #include "geometry/linear2d.h"
 #include "geometry/plane.h"
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 
 namespace {
 const OdGePoint2dArray square{{0, 0}, {3.2, 0}, {3.2, 3.2}, {0, 3.2}, {0, 0}};
@@ -49,7 +49,7 @@ TEST(Hatch, TooManyLinesShowSolid) {
 // Plans converted from metres to millimetres may have hundreds of them.
 TEST(Hatch, ThoseThatShowSolidTakeNoMemoryForLines) {
   std::vector<OdDbHatch> hatches(10);
-  const LittleMemory memory(200'000'000);  // the lines of all would take 320 MB
+  const MemoryLimit memory(200'000'000);  // the lines of all would take 320 MB
   for (OdDbHatch& hatch : hatches) {
     hatch.appendLoop(OdDbHatch::kExternal, square, {});
     ASSERT_EQ(hatch.setPattern(OdDbHatch::kPreDefined, L"GRAVEL"), eOk);

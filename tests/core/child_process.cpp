@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 
 namespace {
 
@@ -27,7 +27,7 @@ TEST(ChildProcess, ACrashOrAProgramWithoutEndHarmsNobody) {
 
 // What a file of a stranger becomes there may be a thousand times as large.
 TEST(ChildProcess, WhoWritesWithoutEndFillsNoMemory) {
-  const LittleMemory memory(300'000'000);
+  const MemoryLimit memory(300'000'000);
   EXPECT_LT(runProgram({"/usr/bin/yes"}, {}, 60).exitCode, 0);
 }
 

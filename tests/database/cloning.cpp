@@ -10,7 +10,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
 #include "images/raster_definition.h"
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 #include "tests/database/dot.h"
 
 namespace {
@@ -102,7 +102,7 @@ TEST(DeepClone, CopiesTakeHalfOfTheMemoryAtMost) {
   OdDbDatabase drawing;
   OdDbObjectIdArray dots;
   for (int i = 0; i < 100000; ++i) dots.append(addDot(drawing, i));
-  const LittleMemory memory(400'000'000);
+  const MemoryLimit memory(400'000'000);
   const double before = availableMemory();
   OdResult result = eOk;
   for (int i = 0; i < 100 && !result; ++i) {

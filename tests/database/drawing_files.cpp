@@ -33,7 +33,7 @@
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/text.h"
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 #include "solids/polyface_mesh.h"
 
 namespace {
@@ -135,7 +135,7 @@ TEST_F(DrawingFiles, ThoseThatTakeAllMemoryAreRefused) {
   }
   file.word(0, "ENDSEC"), file.word(0, "EOF");
   write("words.dwg", file.finish(0x10000));
-  const LittleMemory memory(1'000'000'000);
+  const MemoryLimit memory(1'000'000'000);
   OdDbDatabase drawing(false, true);
   OdString problem;
   EXPECT_EQ(readDrawingFile(drawing, path("words.dwg"), &problem), eNotADrawing);
@@ -650,7 +650,7 @@ TEST_F(DrawingFiles, CopiesTakeNoMemoryForWhatOtherProgramsKeepWithThem) {
     ASSERT_EQ(drawing.deepCloneObjects(both, drawing.getModelSpaceId(), copies), eOk);
   }
   ASSERT_EQ(drawing.saveAs(path("a.dwg"), false, OdDb::k2018), eOk);
-  const LittleMemory memory(400'000'000);
+  const MemoryLimit memory(400'000'000);
   OdDbDatabase again(false, true);
   ASSERT_EQ(readDrawingFile(again, path("a.dwg")), eOk);
   std::map<int64_t, int> count;
@@ -717,7 +717,7 @@ TEST_F(DrawingFiles, AreSavedWhereThereIsNoMemoryForOthers) {
         ->appendOdDbEntity(std::make_unique<OdDbLine>());
   int leftOut = 0;
   {
-    const LittleMemory memory(200'000'000);
+    const MemoryLimit memory(200'000'000);
     ASSERT_EQ(saveDrawingFile(drawing, path("a.dwg"), OdDb::kShared, leftOut), eOk);
   }
   EXPECT_FALSE(isForeignDrawingFile(path("a.dwg")));

@@ -10,7 +10,7 @@
 #include "database/transactions.h"
 #include "database/undoable_state.h"
 #include "database/unrecorded.h"
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 #include "tests/database/dot.h"
 
 using Places = std::vector<double>;
@@ -476,7 +476,7 @@ TEST(Undo, ChangesEndWhileThereIsMemoryLeftAndAreTakenBack) {
   const Places before = dotsOf(drawing);
   const Step step(drawing, L"MOVE");
   const uint64_t start = undoPosition(drawing);
-  const LittleMemory memory(200'000'000);
+  const MemoryLimit memory(200'000'000);
   const auto moveAll = [&] {
     for (int i = 1; i < 100; ++i, drawing.startUndoRecord())
       for (OdDbObjectId dot : dots) moveDot(dot, -i);

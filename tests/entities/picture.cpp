@@ -33,7 +33,7 @@
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 
 namespace {
 struct Picture : testing::Test {
@@ -424,7 +424,7 @@ TEST_F(Picture, ImagesForWhichThereIsNotEnoughMemoryShowTheirFrames) {
   ASSERT_TRUE(saveImage(fromUtf8(file), Pixels(4000, 4000, 0xFFFF0000)));
   const OdDbObjectId id = addImage(file, {10, 10, 0}, {40, 0, 0}, {0, 20, 0});
   const auto colorWithLittleMemory = [&] {
-    const LittleMemory memory(50'000'000);  // the pixels take 64 MB
+    const MemoryLimit memory(50'000'000);  // the pixels take 64 MB
     return at(30, 20);
   };
   EXPECT_EQ(colorWithLittleMemory(), 0u);

@@ -14,7 +14,7 @@
 #include "graphics/truetype.h"
 #include "graphics/view.h"
 #include "images/background_loading.h"
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 
 namespace {
 using Draw = std::function<void(OdGiWorldDraw&)>;

@@ -4,7 +4,7 @@
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "graphics/truetype.h"
-#include "runner/little_memory.h"
+#include "runner/memory_limit.h"
 
 namespace {
 double width(const wchar_t* text, OdGiTextStyle style = {}) { return measureText(style, text).end.x; }
@@ -234,7 +234,7 @@ TEST(Text, TextsWithoutEndFillNoMemory) {
   for (int i = 1; i < 20000; ++i) contents += std::to_wstring(i) + L",";
   contents += L";";
   for (int i = 0; i < 10000; ++i) contents += L"A\\pl1;";  // each with all those stops
-  const LittleMemory memory(500'000'000);
+  const MemoryLimit memory(500'000'000);
   EXPECT_FALSE(layOutText({}, contents).runs.empty());
   EXPECT_TRUE(layOutText({}, OdString(20'000'000, L'A')).runs.back().text.ends_with(L"…"));
 }

@@ -39,7 +39,7 @@ static void work() {
   kvDocManagerPtr()->activate(first);
 }
 
-bool moduleLeavesNothingBehind() {
+bool unloadsCompletely() {
   newDrawing();
   const size_t commands = odedRegCmds()->commands().size();
   for (int i = 0; i < 10; ++i) {

@@ -2,4 +2,4 @@
 #pragma once
 
 // Prints what is still registered and returns false on failure.
-bool moduleLeavesNothingBehind();
+bool unloadsCompletely();

@@ -22,11 +22,11 @@
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "editor/shown_options.h"
+#include "foreign_ids.h"
 #include "host/drawings.h"
 #include "host/lines.h"
 #include "object_line.h"
 #include "services/folders.h"
-#include "stray_names.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/dialog_script.h"
@@ -155,7 +155,7 @@ class Transcript {
   std::optional<Difference> run() {
     while (runNextCommand()) {
       if (failed_) continue;
-      const std::string replaced = replacedFile, lost = reopens_ ? utf8(saveAndOpen()) : "", stray = strayName();
+      const std::string replaced = replacedFile, lost = reopens_ ? utf8(saveAndOpen()) : "", stray = findForeignId();
       replacedFile.clear();  // ignores files that saveAndOpen() has replaced
       if (!(lost + stray).empty()) failed_ = Difference{at_ - 1, "  " + lost + stray + ".\n"};
       if (!replaced.empty()) failed_ = Difference{at_ - 1, "  Replaced or removed unasked: " + replaced + ".\n"};

@@ -7,8 +7,8 @@
 #include "host/host_commands.h"
 #include "host/loaded_module.h"
 #include "module_reload.h"
+#include "parallel_tests.h"
 #include "services/command_aliases.h"
-#include "side_by_side.h"
 #include "transcript.h"
 
 int main(int count, char** arguments) try {
@@ -25,9 +25,9 @@ int main(int count, char** arguments) try {
   loadCommandAliases();
   tests.push_back({"the module leaves nothing behind", "tests/app", [&] {
                      commands.reset();
-                     return moduleLeavesNothingBehind();
+                     return unloadsCompletely();
                    }});
-  return runSideBySide(tests, options);
+  return runInParallel(tests, options);
 } catch (const std::exception& error) {
   fprintf(stderr, "%s\n", error.what());
   return 1;

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "side_by_side.h"
+#include "parallel_tests.h"
 #include "windows/cwnd.h"
 
 int main(int count, char** arguments) {
@@ -24,5 +24,5 @@ int main(int count, char** arguments) {
                        }});
     }
   }
-  return runSideBySide(tests, testOptions(count, arguments));
+  return runInParallel(tests, testOptions(count, arguments));
 }

@@ -17,4 +17,4 @@ struct TestOptions {
 TestOptions testOptions(int count, char** arguments);
 
 // Prints the output of failed tests. Returns the exit status for the program.
-int runSideBySide(const std::vector<Test>& tests, const TestOptions& options);
+int runInParallel(const std::vector<Test>& tests, const TestOptions& options);

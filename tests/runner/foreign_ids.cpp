@@ -1,4 +1,4 @@
-#include "stray_names.h"
+#include "foreign_ids.h"
 
 #include "database/drawing_state.h"
 #include "database/files/foreign_groups.h"
@@ -56,7 +56,7 @@ std::string strayNameIn(OdDbDatabase& drawing) {
 
 }  // namespace
 
-std::string strayName() {
+std::string findForeignId() {
   for (const auto& document : kvDocManagerPtr()->documents())
     if (std::string stray = strayNameIn(*document->database()); !stray.empty()) return stray;
   return {};

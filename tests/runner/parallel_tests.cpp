@@ -1,4 +1,4 @@
-#include "side_by_side.h"
+#include "parallel_tests.h"
 
 #include <signal.h>
 #include <sys/mman.h>
@@ -98,7 +98,7 @@ TestOptions testOptions(int count, char** arguments) {
   return options;
 }
 
-int runSideBySide(const std::vector<Test>& tests, const TestOptions& options) {
+int runInParallel(const std::vector<Test>& tests, const TestOptions& options) {
   const size_t most = std::max(1u, std::thread::hardware_concurrency());
   std::map<pid_t, Running> running;
   int passed = 0, failed = 0;

@@ -5,17 +5,17 @@
 
 #include <fstream>
 
-class LittleMemory {
+class MemoryLimit {
  public:
-  explicit LittleMemory(size_t bytes) {
+  explicit MemoryLimit(size_t bytes) {
     getrlimit(RLIMIT_AS, &before_);
     size_t pages = 0;
     std::ifstream("/proc/self/statm") >> pages;
     const rlimit now{pages * size_t(sysconf(_SC_PAGESIZE)) + bytes, before_.rlim_max};
     setrlimit(RLIMIT_AS, &now);
   }
-  ~LittleMemory() { setrlimit(RLIMIT_AS, &before_); }
-  LittleMemory(const LittleMemory&) = delete;
+  ~MemoryLimit() { setrlimit(RLIMIT_AS, &before_); }
+  MemoryLimit(const MemoryLimit&) = delete;
 
  private:
   rlimit before_;

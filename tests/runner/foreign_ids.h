@@ -3,4 +3,4 @@
 #include <string>
 
 // Searches all open drawings and describes the first such id. Returns an empty string if there is none.
-std::string strayName();
+std::string findForeignId();
