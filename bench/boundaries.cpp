@@ -21,9 +21,15 @@ static void drawRooms(OdDbBlockTableRecord& block, int objects, int columns) {
   };
   for (int i = 0; i < objects / 10; ++i) {
     const double x = i % columns * 6.0, y = i / columns * 5.0;
-    line(x, y, x + 5, y), line(x + 5, y, x + 5, y + 4), line(x + 5, y + 4, x, y + 4), line(x, y + 4, x, y);
-    line(x + 2, y + 2, x + 3, y + 2), line(x + 3, y + 2, x + 3, y + 3), line(x + 3, y + 3, x + 2, y + 3);
-    line(x + 2, y + 3, x + 2, y + 2), line(x + 2, y + 2, x + 3, y + 3);
+    line(x, y, x + 5, y);
+    line(x + 5, y, x + 5, y + 4);
+    line(x + 5, y + 4, x, y + 4);
+    line(x, y + 4, x, y);
+    line(x + 2, y + 2, x + 3, y + 2);
+    line(x + 3, y + 2, x + 3, y + 3);
+    line(x + 3, y + 3, x + 2, y + 3);
+    line(x + 2, y + 3, x + 2, y + 2);
+    line(x + 2, y + 2, x + 3, y + 3);
     block.appendOdDbEntity(std::make_unique<OdDbCircle>(OdGePoint3d(x + 1, y + 1, 0), OdGeVector3d::kZAxis, 0.2));
   }
 }
@@ -44,7 +50,9 @@ int main(int count, char** arguments) {
     drawRooms(*open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite), objects, columns);
   }
   ViewState view = currentView();
-  view.center = {columns * 3.0, columns * 2.5}, view.height = columns * 5.5, view.width = view.height * 4 / 3;
+  view.center = {columns * 3.0, columns * 2.5};
+  view.height = columns * 5.5;
+  view.width = view.height * 4 / 3;
   setCurrentView(view);
 
   CKvHatchLoopBuilder builder(false);

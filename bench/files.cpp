@@ -22,7 +22,10 @@ static double megabytesInUse() { return double(mallinfo2().uordblks + mallinfo2(
 int main(int count, char** arguments) {
   const int lines = count > 1 ? std::atoi(arguments[1]) : 1000000;
   std::string folder = std::filesystem::temp_directory_path() / "bench-files-XXXXXX";
-  if (!mkdtemp(folder.data())) return std::perror(folder.c_str()), 1;
+  if (!mkdtemp(folder.data())) {
+    std::perror(folder.c_str());
+    return 1;
+  }
   OdDbDatabase drawing(true, true);
   std::printf("%d lines\n%-14s %8.2f s\n", lines, "made", secondsOf([&] {
                 auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
@@ -49,7 +52,10 @@ int main(int count, char** arguments) {
     const int entities = oddbEntCountInBlockTable(back->getModelSpaceId());
     std::printf("%-14s %8.2f s saved %8.2f s opened %8.1f MB file %8.1f MB in memory\n", form.name, saving, opening,
                 double(std::filesystem::file_size(folder + "/" + form.name)) / 1e6, megabytesInUse() - before);
-    if (saved || opened || entities != lines) ++failures, std::printf("FAILED: %d %d %d\n", saved, opened, entities);
+    if (saved || opened || entities != lines) {
+      ++failures;
+      std::printf("FAILED: %d %d %d\n", saved, opened, entities);
+    }
   }
   std::filesystem::remove_all(folder);
   return failures;

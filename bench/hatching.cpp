@@ -38,7 +38,8 @@ int main() {
     for (int i = 0; i < picks; ++i) {
       double x = std::uniform_real_distribution<>(0, side)(random),
              y = std::uniform_real_distribution<>(0, side)(random);
-      builder.getLoops({x, y}, loops), found += loops.size();
+      builder.getLoops({x, y}, loops);
+      found += loops.size();
     }
     std::printf("%7d edges: evaluated in %7.1f ms, each pick %6.1f us, %zu loops\n", edges, evaluated * 1e3,
                 seconds() * 1e6 / picks, found);

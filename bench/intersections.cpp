@@ -31,7 +31,10 @@ int main() {
       size_t points = 0;
       auto start = std::chrono::steady_clock::now();
       for (const auto& x : curves[a]) {
-        for (const auto& y : curves[b]) intersect(*x, *y, OdGeContext::gTol, found), points += found.size();
+        for (const auto& y : curves[b]) {
+          intersect(*x, *y, OdGeContext::gTol, found);
+          points += found.size();
+        }
       }
       double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
       std::printf("%-8s %-8s %8.3f us each, %6zu points\n", names[a], names[b], seconds * 1e6 / (count * count),

@@ -18,10 +18,14 @@ int main(int count, char** arguments) {
   constexpr int width = 1600, height = 900;
   const int turns = count > 3 ? std::atoi(arguments[3]) : 12;
   constexpr int megabyte = 1 << 20;  // same allocator settings as in the program
-  mallopt(M_TOP_PAD, 64 * megabyte), mallopt(M_TRIM_THRESHOLD, 256 * megabyte);
+  mallopt(M_TOP_PAD, 64 * megabyte);
+  mallopt(M_TRIM_THRESHOLD, 256 * megabyte);
   mallopt(M_MMAP_THRESHOLD, 32 * megabyte);
   OdDbDatabase drawing(false, true);
-  if (count < 2 || drawing.dxfIn(fromUtf8(arguments[1])) != eOk) return std::puts("bench-turning FILE.dxf"), 1;
+  if (count < 2 || drawing.dxfIn(fromUtf8(arguments[1])) != eOk) {
+    std::puts("bench-turning FILE.dxf");
+    return 1;
+  }
   const OdDbObjectId space = drawing.getModelSpaceId();
   using Change = void (*)(OdGsView&);
   const std::pair<const char*, Change> looks[] = {
@@ -32,17 +36,22 @@ int main(int count, char** arguments) {
       {"conceptual",
        [](OdGsView& view) {
          view.setMode(OdGsView::kGouraudShadedWithWireframe);
-         view.faces->lighting = FaceStyle::kWarmToCool, view.faces->hasIsolines = false, view.faces->smoothBend = 1;
+         view.faces->lighting = FaceStyle::kWarmToCool;
+         view.faces->hasIsolines = false;
+         view.faces->smoothBend = 1;
        }},
       {"X-ray",
        [](OdGsView& view) {
          view.setMode(OdGsView::kGouraudShadedWithWireframe);
-         view.faces->alpha = 128, view.faces->hasIsolines = false;
+         view.faces->alpha = 128;
+         view.faces->hasIsolines = false;
        }},
       {"sketchy",
        [](OdGsView& view) {
          view.setMode(OdGsView::kHiddenLine);
-         view.faces->hasIsolines = false, view.faces->jitter = 1, view.faces->overhang = 6;
+         view.faces->hasIsolines = false;
+         view.faces->jitter = 1;
+         view.faces->overhang = 6;
        }},
   };
   for (const bool isPerspective : {false, true}) {

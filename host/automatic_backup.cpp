@@ -54,7 +54,10 @@ int lockNote(const OdString& copy) {
   return -1;
 }
 
-void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOf(path)); }
+void removeCopy(const OdString& path) {
+  removeFile(path);
+  removeFile(noteOf(path));
+}
 
 KvApDocument* documentOf(const OdDbDatabase* drawing) {
   for (const auto& document : kvDocManagerPtr()->documents())
@@ -85,7 +88,8 @@ int startWriter(const OdDbDatabase* drawing, const OdString& path) {
   const int writer = fork();
   if (writer != 0) return writer;
   constexpr unsigned mostSeconds = 600;
-  becomeChildProcess(mostSeconds, true), limitToReservedMemory();
+  becomeChildProcess(mostSeconds, true);
+  limitToReservedMemory();
   KvApDocument* const document = documentOf(drawing);
   const bool isNeeded = document && (hasUnsavedWork(document) || !textWrittenIn(document).empty());
   _exit(isNeeded && !write(document, path));
@@ -111,7 +115,8 @@ AutomaticBackup* AutomaticBackup::current() { return keeper; }
 
 AutomaticBackup::AutomaticBackup()
     : folder_(folderOfUnsavedWork()), timer_(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC)) {
-  createFolder(folder_), chmod(nativePath(folder_).c_str(), 0700);
+  createFolder(folder_);
+  chmod(nativePath(folder_).c_str(), 0700);
   takeOver();
   keeper = this;
   constexpr timespec some{fewSeconds, 0};
@@ -128,7 +133,8 @@ AutomaticBackup::AutomaticBackup()
 
 AutomaticBackup::~AutomaticBackup() {
   keeper = nullptr;
-  watcher_ = {}, allowCancelling(false);
+  watcher_ = {};
+  allowCancelling(false);
   unwatchInput(timer_);
   kvedRemoveOnIdleWinMsg(noteWholeDrawings);
   close(timer_);
@@ -202,10 +208,15 @@ void AutomaticBackup::reportFailedCopy() {
 void AutomaticBackup::everyFewSeconds() {
   uint64_t count;
   if (read(timer_, &count, sizeof count) < 0) return;
-  ++answers_, allowCancelling(false);
+  ++answers_;
+  allowCancelling(false);
   const InBackground background;
   const int every = 60 * shortVariable(L"SAVETIME"), passed = fewSeconds * int(count);
-  if (every > 0 && (seconds_ += passed) >= every) seconds_ = 0, saveWindowState(), saveProfile();
+  if (every > 0 && (seconds_ += passed) >= every) {
+    seconds_ = 0;
+    saveWindowState();
+    saveProfile();
+  }
   const std::lock_guard lock(guard_);
   for (const auto& document : kvDocManagerPtr()->documents()) {
     Copy& copy = copyOf(document.get());
@@ -215,7 +226,10 @@ void AutomaticBackup::everyFewSeconds() {
     if (ended == 0) continue;
     copy.writer = 0;
     if (ended > 0) copy.rest = std::max(copy.rest, 5 * double(used.ru_utime.tv_sec + used.ru_stime.tv_sec));
-    if (ended > 0 && status) copy.holds = {}, reportFailedCopy();
+    if (ended > 0 && status) {
+      copy.holds = {};
+      reportFailedCopy();
+    }
     if ((copy.rest -= passed) <= 0 && every > 0) copyIfChanged(document.get(), copy);
   }
 }
@@ -244,7 +258,10 @@ void AutomaticBackup::copyWhileStuck(const std::stop_token& end) {
     const std::lock_guard guard(guard_);
     if (std::exchange(copied, now) != now)
       for (auto& [drawing, copy] : copies_)
-        if (copy.writer <= 0 && copy.lock >= 0) copy.writer = startWriter(drawing, copy.path), copy.holds = {};
+        if (copy.writer <= 0 && copy.lock >= 0) {
+          copy.writer = startWriter(drawing, copy.path);
+          copy.holds = {};
+        }
     allowCancelling(answers_ == now);
   }
 }
@@ -253,7 +270,10 @@ void AutomaticBackup::forget(const OdDbDatabase* drawing) {
   const std::lock_guard lock(guard_);
   const auto copy = copies_.find(drawing);
   if (copy == copies_.end()) return;
-  if (const int writer = copy->second.writer; writer > 0) kill(writer, SIGKILL), waitpid(writer, nullptr, 0);
+  if (const int writer = copy->second.writer; writer > 0) {
+    kill(writer, SIGKILL);
+    waitpid(writer, nullptr, 0);
+  }
   removeCopy(copy->second.path);
   if (copy->second.lock >= 0) close(copy->second.lock);
   copies_.erase(copy);
@@ -268,7 +288,8 @@ OdString AutomaticBackup::keep() {
     Copy& copy = copyOf(document.get());
     if (copy.writer > 0) waitpid(copy.writer, nullptr, 0);
     if (copy.lock >= 0) copy.writer = startWriter(document->database(), copy.path);
-    kept.emplace_back(document.get(), copy), copies_.erase(document->database());
+    kept.emplace_back(document.get(), copy);
+    copies_.erase(document->database());
   }
   for (const auto& [document, copy] : kept) {
     int status = 1;

@@ -24,7 +24,8 @@ void printChangedReferences() {
   const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME")) * 1000;
   const bool isDue = activation.isNew || GetTickCount() - last >= interval;
   if (!isDue || !curDatabase() || session().isBusy()) return;
-  last = GetTickCount(), activation.isNew = false;
+  last = GetTickCount();
+  activation.isNew = false;
   const InBackground background;
   const OdString names = outdatedReferences(*curDatabase());
   if (names == std::exchange(activation.told[curDatabase()], names) || names.empty()) return;

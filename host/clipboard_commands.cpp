@@ -68,7 +68,10 @@ std::string textWithLength(const OdString& text) {
 }
 OdString readTextWithLength(std::istringstream& input) {
   size_t length = 0;
-  if (!(input >> length) || length > input.view().size()) return input.setstate(std::ios::failbit), OdString();
+  if (!(input >> length) || length > input.view().size()) {
+    input.setstate(std::ios::failbit);
+    return OdString();
+  }
   std::string bytes(length, ' ');
   input.ignore().read(bytes.data(), std::streamsize(length));
   return fromUtf8(bytes);

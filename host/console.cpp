@@ -63,7 +63,10 @@ bool takePasted() {
   std::string text;
   unsigned char byte;
   while (text != begin && begin.starts_with(text) && keyFollows(30) && readByte(byte)) text += char(byte);
-  if (text != begin) return ahead.insert(0, text), false;
+  if (text != begin) {
+    ahead.insert(0, text);
+    return false;
+  }
   for (text.clear(); !text.ends_with(end) && readByte(byte);) text += char(byte);
   text = text.substr(0, text.rfind(end));
   std::ranges::replace(text, '\r', '\n');
@@ -128,8 +131,10 @@ void Console::print(const std::string& text) {
 bool Console::readLine(std::string& line) {
   if (signals().interrupted) lines_.clear();
   if (!lines_.empty()) {
-    line = lines_.front(), lines_.pop_front();
-    return print(line + "\n"), true;
+    line = lines_.front();
+    lines_.pop_front();
+    print(line + "\n");
+    return true;
   }
   const bool wasEnded = std::exchange(ended, false);
   typed.reset();
@@ -149,13 +154,17 @@ bool Console::readLine(std::string& line) {
     typed = "^C";
     fputs("\n", stdout);
   }
-  if (!pasted.empty()) return rl_callback_handler_remove(), askToRun(line);
+  if (!pasted.empty()) {
+    rl_callback_handler_remove();
+    return askToRun(line);
+  }
   prompt_.clear();
   if (ended) {
     fputs("\n", stdout);
     if (clickedBeside) session().input.enter();  // finish the text being typed
     if (wasEnded) return false;                  // the user has gone
-    line = "^C^C", lines_ = {"QUIT"};            // QUIT prompts for unsaved changes
+    line = "^C^C";
+    lines_ = {"QUIT"};  // QUIT prompts for unsaved changes
     return true;
   }
   line = *typed;

@@ -56,7 +56,11 @@ Pixels sheetOf(std::vector<Picture> pictures) {
   std::vector<CPoint> places;
   int x = gap, y = gap, rowHeight = 0, width = 0;
   for (const Picture& picture : pictures) {
-    if (x > gap && x + picture.pixels.width + gap > sheetWidth) x = gap, y += rowHeight + gap, rowHeight = 0;
+    if (x > gap && x + picture.pixels.width + gap > sheetWidth) {
+      x = gap;
+      y += rowHeight + gap;
+      rowHeight = 0;
+    }
     places.push_back({x, y});
     x += picture.pixels.width + gap;
     width = std::max(width, x);

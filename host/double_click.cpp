@@ -143,8 +143,10 @@ void openObjectAt(CPoint pixel, OdGePoint3d point) {
   EditorSession& current = session();
   OdDbObjectId id;
   if (isDraggingGrip(current))  // the first click has picked up a grip
-    id = current.hotGrips.empty() ? id : current.hotGrips[0].entity, current.input.escape();
-  else if (current.isBusy())
+  {
+    id = current.hotGrips.empty() ? id : current.hotGrips[0].entity;
+    current.input.escape();
+  } else if (current.isBusy())
     return;
   if (const auto under = objectsAt(point); !id && !under.isEmpty()) id = under[0].id;
   if (isInActiveViewport(kvdbUcs2Wcs(point)) && (!id || id.objectClass()->isDerivedFrom(OdDbHatch::desc()))) {
@@ -178,7 +180,10 @@ void openObjectAt(CPoint pixel, OdGePoint3d point) {
   }
   if (current.opensWindow) current.input.escape();  // the first click started a selection window
   int row, column;
-  if (isOnCell(point, id, row, column)) return startCommand(L"TABLEDIT\n"), current.input.click(point);
+  if (isOnCell(point, id, row, column)) {
+    startCommand(L"TABLEDIT\n");
+    return current.input.click(point);
+  }
   if (entity && castTo<OdDbTable>(entity.get())) return startCommand(commandFor(*entity));
   changeViewport(pixel, onLayout);
 }

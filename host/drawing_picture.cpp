@@ -12,7 +12,10 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
   const std::vector<ViewOnScreen> now = viewsOnScreen();
   std::vector<OdDbObjectId> tiles;
   for (const ViewOnScreen& one : now) tiles.push_back(one.tile);
-  if (tiles != tiles_) tiles_ = tiles, views_.clear();
+  if (tiles != tiles_) {
+    tiles_ = tiles;
+    views_.clear();
+  }
   const bool isChanged = !changes.isEmpty() || changes.marks || views_.empty() || isResized_;
   if (views_.empty()) views_.resize(now.size());
   isStale_ |= isChanged || (selected_.isStale() && !isViewMoving);
@@ -79,9 +82,13 @@ void DrawingPicture::showPaper(const OdGsView& view) {
   const double step = 1 / scale;
   const auto within = [](double value, int last) { return std::clamp(value, 0.0, double(last)); };
   int along = 0;
-  for (double x = within(from.x, view.width()); x < within(to.x, view.width()); x += step, ++along)
-    dot(x, from.y, along), dot(x, to.y, along);
+  for (double x = within(from.x, view.width()); x < within(to.x, view.width()); x += step, ++along) {
+    dot(x, from.y, along);
+    dot(x, to.y, along);
+  }
   along = 0;
-  for (double y = within(from.y, view.height()); y < within(to.y, view.height()); y += step, ++along)
-    dot(from.x, y, along), dot(to.x, y, along);
+  for (double y = within(from.y, view.height()); y < within(to.y, view.height()); y += step, ++along) {
+    dot(from.x, y, along);
+    dot(to.x, y, along);
+  }
 }

@@ -41,7 +41,11 @@ Typed::Typed(const CEdit& line) : text(line.GetWindowText()) {
   starts[0] = prefix != 0;
   const size_t at = text.find_first_of(L",<");
   parts[0] = text.substr(size_t(starts[0]), at == text.npos ? at : at - size_t(starts[0]));
-  if (at != text.npos) separator = text[at], starts[1] = int(at) + 1, parts[1] = text.substr(at + 1);
+  if (at != text.npos) {
+    separator = text[at];
+    starts[1] = int(at) + 1;
+    parts[1] = text.substr(at + 1);
+  }
   isValue = mayBeNumber(parts[0]) && mayBeNumber(parts[1]) && parts[1].find_first_of(L",<") == text.npos;
 }
 
@@ -93,7 +97,8 @@ std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::op
     }
     if (fields.empty()) return wordField(typed);
     Field& active = fields[gripField % fields.size()];
-    active.isActive = true, active.isSelected = typed.from != typed.to;
+    active.isActive = true;
+    active.isSelected = typed.from != typed.to;
     if (!typed.text.empty()) active.text = typed.text;
     return fields;
   }
@@ -172,7 +177,8 @@ bool DynamicInput::goToOtherField() {
     if (!text.empty()) gripAnswers_->set(next, L"");
     line_.SetWindowText(text);
     line_.SetSel(0, -1);
-    return drawingView()->Invalidate(), true;
+    drawingView()->Invalidate();
+    return true;
   }
   isByTab_ = true;
   if (!typed.separator) {
@@ -184,7 +190,8 @@ bool DynamicInput::goToOtherField() {
   } else {
     line_.SetSel(typed.starts[1], -1);
   }
-  return changed(), true;
+  changed();
+  return true;
 }
 
 bool DynamicInput::changed() {

@@ -24,14 +24,17 @@ class DynamicInput {
     OdString shown, meant;
   };
   Answer answer() const;  // empty fields get their value from the cursor position
-  void forgetFields() { gripField_ = 0, gripAnswers_.reset(); }  // call it when the prompt was answered or cancelled
+  void forgetFields() {   // call it when the prompt was answered or cancelled
+    gripField_ = 0;
+    gripAnswers_.reset();
+  }
   bool takeClick();  // for a click after a typed number: fills the other field; true if that completes the answer
   // With DYNOPTION, an option of the prompt that is typed completely needs no Enter.
   bool isOption() const;
 
  private:
   const CEdit& line_;
-  bool isByTab_ = false;  // Tab was used since the line was empty
-  size_t gripField_ = 0;  // active field while a grip is dragged
+  bool isByTab_ = false;                    // Tab was used since the line was empty
+  size_t gripField_ = 0;                    // active field while a grip is dragged
   std::optional<GripAnswers> gripAnswers_;  // values of the fields that Tab has left
 };

@@ -85,8 +85,12 @@ static void listCommands() {
   list += L"\n\n" + translatedCaption(
                         L"Other commands. Names with a dash prompt at the command line instead of opening a dialog");
   for (const OdString& name : names) {
-    if (column + name.size() > width) list += L"\n ", column = 1;
-    list += L" " + name, column += name.size() + 1;
+    if (column + name.size() > width) {
+      list += L"\n ";
+      column = 1;
+    }
+    list += L" " + name;
+    column += name.size() + 1;
   }
   kvutPrintf(L"%s", list);
 }

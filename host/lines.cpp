@@ -138,7 +138,10 @@ struct LineSource final : KvApDocManagerReactor {
   std::string rest;  // rest of a line after Esc in a window, or the drop position
 
   bool next(std::string& line, bool mayBeText = false) {
-    if (!rest.empty()) return line = std::exchange(rest, {}), true;
+    if (!rest.empty()) {
+      line = std::exchange(rest, {});
+      return true;
+    }
     while (take && take(line)) {
       if (line.ends_with('\r')) line.pop_back();
       if (mayBeText || !line.starts_with(';')) return true;
@@ -151,7 +154,10 @@ struct LineSource final : KvApDocManagerReactor {
       OdString point;
       const size_t received = queue.received();
       const OdString typed = fromUtf8(line);
-      if (isName(queue.wanted(), typed) || !goesToPalette(typed, point)) return typeLine(queue, typed), true;
+      if (isName(queue.wanted(), typed) || !goesToPalette(typed, point)) {
+        typeLine(queue, typed);
+        return true;
+      }
       if (queue.received() == received) continue;
       rest = utf8(point);
       return true;  // the palette's own input comes before the next line
@@ -177,8 +183,14 @@ void takeLinesFrom(std::function<bool(std::string&)> next) {
   source.take = std::move(next);
   setScriptLines([](OdString& line) {
     std::string typed;
-    if (!source.next(typed)) return ranOut = true, ScriptLine::kEnd;
-    if (typed.starts_with("^C")) source.rest = typed.substr(2), typed.resize(2);
+    if (!source.next(typed)) {
+      ranOut = true;
+      return ScriptLine::kEnd;
+    }
+    if (typed.starts_with("^C")) {
+      source.rest = typed.substr(2);
+      typed.resize(2);
+    }
     line = fromUtf8(typed);
     return ScriptLine::kLine;
   });

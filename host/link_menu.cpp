@@ -23,7 +23,8 @@ void drawLink(Pixels& screen, CPoint mouse) {
   dc.SelectObject(CPen{PS_SOLID, 2, RGB(0, 150, 255)});
   dc.SelectObject(CBrush{.hollow = true});
   const auto [x, y] = mouse;
-  dc.Ellipse({x + 8, y + 8, x + 20, y + 16}), dc.Ellipse({x + 16, y + 8, x + 28, y + 16});
+  dc.Ellipse({x + 8, y + 8, x + 20, y + 16});
+  dc.Ellipse({x + 16, y + 8, x + 28, y + 16});
   ScreenTip tip(screen, false);
   OdString target = link->address;
   if (!link->subLocation.empty()) target += (target.empty() ? L"" : L" - ") + link->subLocation;
@@ -37,7 +38,8 @@ bool offerLink(CWnd& owner, CPoint onScreen) {
   if (!linkAtMouse()) return false;
   enum { kOpen = 1, kEdit, kRepeat };
   CMenu menu;
-  menu.AppendMenu(kOpen, L"&Open hyperlink"), menu.AppendMenu(kEdit, L"&Edit hyperlink...");
+  menu.AppendMenu(kOpen, L"&Open hyperlink");
+  menu.AppendMenu(kEdit, L"&Edit hyperlink...");
   menu.AppendSeparator();
   menu.AppendMenu(kRepeat, L"&Repeat the last command");
   menu.EnableMenuItem(kRepeat, !session().lastCommand.empty());

@@ -25,7 +25,8 @@ void orbit(ViewState& view, double sideways, double upward) {
   right.rotateBy(-sideways, OdGeVector3d::kZAxis);
   back.rotateBy(upward, axes.column(0)).rotateBy(-sideways, OdGeVector3d::kZAxis);
 
-  view.target = middle, view.center = {};
+  view.target = middle;
+  view.center = {};
   view.direction = back * view.direction.length();
   view.twist = -screenAxes(middle, back, 0).column(0).angleTo(right, back);
 }

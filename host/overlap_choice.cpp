@@ -52,7 +52,10 @@ static int chooseOverlapping(const OdArray<SelectedObject>& objects) {
     if (shown) kvedRedraw(shown, kHighlightEntity);
   };
   list.pointed = [&](int row) { highlight(row < 0 ? OdDbObjectId() : objects[row].id); };
-  list.chosen = [&](int row) { chosen = row, list.close(); };
+  list.chosen = [&](int row) {
+    chosen = row;
+    list.close();
+  };
   const OdString heading = shortVariable(L"SELCYCSHOWTITLE") ? OdString(title) : OdString();
   const CPoint corner = placeFor(list.sizeFor(rows, heading));
   list.open(std::move(rows), corner, false, heading);

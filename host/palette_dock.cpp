@@ -47,7 +47,10 @@ class PaletteDock::Frame final : public CWnd {
     inside.window()->setParent(window());
     OnSize(0, 0, 0);
     // The desktop may have moved it up when it was unrolled: when rolled up, it returns to its previous position.
-    if (palette.rolls) rolledAt_ = palette.place.TopLeft(), SetTimer(1, tick);
+    if (palette.rolls) {
+      rolledAt_ = palette.place.TopLeft();
+      SetTimer(1, tick);
+    }
   }
   ~Frame() override { DestroyWindow(); }
   CRect whole() const {  // size when unrolled
@@ -93,15 +96,18 @@ class PaletteDock::Frame final : public CWnd {
         place.OffsetRect(0, std::clamp(rolledAt_->y, place.top, place.bottom - headingHeight) - place.top);
       place.bottom = place.top + headingHeight;
     } else {
-      rolledAt_ = place.TopLeft(), opened_.reset();
+      rolledAt_ = place.TopLeft();
+      opened_.reset();
     }
-    isRolled_ = up, away_ = 0;
+    isRolled_ = up;
+    away_ = 0;
     MoveWindow(place);
   }
   void OnPaint() override {
     CPaintDC dc(*this);
     dc.FillSolidRect({0, 0, GetClientRect().right, headingHeight}, GetSysColor(COLOR_BTNFACE));
-    drawSide(dc, signAt(0), true), drawSide(dc, signAt(1), false);
+    drawSide(dc, signAt(0), true);
+    drawSide(dc, signAt(1), false);
     drawRoll(dc, signAt(kRoll), palette_.rolls);
   }
   OdString GetToolTip(CPoint point) const override {
@@ -182,7 +188,10 @@ void PaletteDock::reopen() {
   // On the first start, open the palettes with the most common commands, for new users.
   const OdString none = L"-", first = L"TOOLPALETTES", second = L"PROPERTIES";
   OdString open = settings().text(L"Open", none);
-  if (open == none) open = first + L" " + second, settingsOf(first).setInteger(L"Side", kLeft);
+  if (open == none) {
+    open = first + L" " + second;
+    settingsOf(first).setInteger(L"Side", kLeft);
+  }
   for (size_t start = 0; all && start < open.size();) {
     const size_t end = std::min(open.find(L' ', start), open.size());
     if (CKvRxPaletteSet* palette = all->find(open.substr(start, end - start))) {
@@ -200,8 +209,10 @@ void PaletteDock::note(const Palette& palette) const {
   key.setInteger(L"Rolls", palette.rolls);
   key.setInteger(L"Share", int(palette.share * 1000));
   key.setInteger(L"LastUse", palette.set().lastUse);
-  key.setInteger(L"Left", place.left), key.setInteger(L"Top", place.top);
-  key.setInteger(L"Width", place.Width()), key.setInteger(L"Height", place.Height());
+  key.setInteger(L"Left", place.left);
+  key.setInteger(L"Top", place.top);
+  key.setInteger(L"Width", place.Width());
+  key.setInteger(L"Height", place.Height());
 }
 
 void PaletteDock::adopt(HWND window) {
@@ -294,7 +305,8 @@ void PaletteDock::shareHeight(std::vector<Palette*> open, int height) {
     palette->height = folded;
     if (palette->isFolded) continue;
     palette->height = std::min(std::max<double>(least(palette), palette->share * room / shares), room);
-    room -= palette->height, shares -= palette->share;
+    room -= palette->height;
+    shares -= palette->share;
   }
 }
 
@@ -320,10 +332,12 @@ CRect PaletteDock::arrange(const CRect& room) {
     const int width = widths[side] - (allSpare ? lacking * spare[side] / allSpare : 0);
     CRect place = room;
     if (side == kRight) {
-      place.left = room.right - width, rest.right = place.left - edgeWidth;
+      place.left = room.right - width;
+      rest.right = place.left - edgeWidth;
       edges_.push_back({{rest.right, room.top, place.left, room.bottom}, side});
     } else {
-      place.right = room.left + width, rest.left = place.right + edgeWidth;
+      place.right = room.left + width;
+      rest.left = place.right + edgeWidth;
       edges_.push_back({{place.right, room.top, rest.left, room.bottom}, side});
     }
     shareHeight(open, room.Height());
@@ -364,7 +378,8 @@ void PaletteDock::paint(CDC& dc) const {
                 DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX);
     dc.SelectObject(CPen{PS_SOLID, 1, GetSysColor(COLOR_MARK)});
     const auto [x, y] = signOf(*palette, kClose).CenterPoint();
-    dc.Polyline({{x - 4, y - 4}, {x + 4, y + 4}}), dc.Polyline({{x - 4, y + 4}, {x + 4, y - 4}});
+    dc.Polyline({{x - 4, y - 4}, {x + 4, y + 4}});
+    dc.Polyline({{x - 4, y + 4}, {x + 4, y - 4}});
     const auto [u, v] = signOf(*palette, kFloat).CenterPoint();
     dc.Polyline({{u - 2, v - 5}, {u + 5, v - 5}, {u + 5, v + 2}, {u - 2, v + 2}, {u - 2, v - 5}});
     dc.Polyline({{u - 2, v - 2}, {u - 5, v - 2}, {u - 5, v + 5}, {u + 2, v + 5}, {u + 2, v + 2}});
@@ -401,10 +416,14 @@ void PaletteDock::dragEdge(CPoint to) {
 bool PaletteDock::press(CPoint point) {
   pressed_ = point;
   for (const Edge& edge : edges_)
-    if (edge.place.PtInRect(point)) return draggedEdge_ = edge, true;
+    if (edge.place.PtInRect(point)) {
+      draggedEdge_ = edge;
+      return true;
+    }
   for (const auto& palette : palettes_) {
     if (!palette->isOpen() || palette->side == kFloats || !headingOf(*palette).PtInRect(point)) continue;
-    return dragged_ = palette.get(), true;
+    dragged_ = palette.get();
+    return true;
   }
   return false;
 }

@@ -26,8 +26,10 @@ void PopupList::open(std::vector<Row> rows, CPoint corner, bool isAbove, const O
   const CSize size = sizeFor(rows, title);
   const int top = isAbove ? corner.y - size.cy : corner.y;
   const CRect place{corner.x, top, corner.x + size.cx, top + size.cy};
-  rows_ = std::move(rows), title_ = title;
-  current_ = -1, first_ = 0;
+  rows_ = std::move(rows);
+  title_ = title;
+  current_ = -1;
+  first_ = 0;
   if (!m_hWnd) Create(L"Popup", L"", WS_POPUP, place, mainFrame(), 0, WS_EX_TOOLWINDOW);
   MoveWindow(place);
   ShowWindow(SW_SHOWNA);

@@ -24,9 +24,10 @@ std::vector<PopupList::Row> suggestionsFor(const OdString& typed, int mode) {
   };
   // The command that Enter would run comes first.
   const OdEdCommand* meant = odedRegCmds()->lookup(typed);
-  if (meant && meant->localName.upper() != typed)
-    rows.push_back({meant->localName.upper(), typed, pictureOf(meant->localName)}),
-        known.insert(meant->localName.upper());
+  if (meant && meant->localName.upper() != typed) {
+    rows.push_back({meant->localName.upper(), typed, pictureOf(meant->localName)});
+    known.insert(meant->localName.upper());
+  }
   const size_t first = rows.size();
   for (const auto& command : odedRegCmds()->commands())
     if (const OdString name = command->localName.upper(); !isUnavailable(name)) offer(name, L"");
@@ -62,12 +63,16 @@ void Suggestions::follow() {
 
 bool Suggestions::takeKey(int key) {
   if (!list_.isOpen()) return false;
-  if (key == VK_UP || key == VK_DOWN) return list_.step(key == VK_UP ? -1 : 1), true;
+  if (key == VK_UP || key == VK_DOWN) {
+    list_.step(key == VK_UP ? -1 : 1);
+    return true;
+  }
   if (key != VK_TAB) return false;
   const OdString name = list_.row(std::max(list_.current(), 0)).text;
   line_.SetWindowText(name);
   line_.SetSel(name.getLength(), -1);
-  return close(), true;
+  close();
+  return true;
 }
 
 OdString Suggestions::chosen() const {

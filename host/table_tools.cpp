@@ -39,7 +39,10 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
 
 static void useTableTools() {
   auto* service = CLmSystem::instance().find<CLmTableService>(L"CLmTableService");
-  if (!service) return kvedRefuse(Text{0, L"\nTables cannot be edited."}), void();
+  if (!service) {
+    kvedRefuse(Text{0, L"\nTables cannot be edited."});
+    return void();
+  }
   OdDbObjectId table;
   CellRange first, last;
   kvedInitGet(0);

@@ -19,7 +19,8 @@ void TextBar::Switch::OnPaint() {
   dc.SetTextColor(GetSysColor(isOn ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
   CFont font = GetFont();
   if (GetDlgCtrlID() == kBold) font = font.bold();
-  font.italic = GetDlgCtrlID() == kItalic, font.underline = GetDlgCtrlID() == kUnderlined;
+  font.italic = GetDlgCtrlID() == kItalic;
+  font.underline = GetDlgCtrlID() == kUnderlined;
   dc.SelectObject(font);
   dc.DrawText(GetWindowText(), room, DT_SINGLELINE | DT_CENTER | DT_VCENTER);
 }
@@ -84,7 +85,10 @@ void TextBar::show(const Look& look) {
     if (std::exchange(switches_[i].isOn, on[i]) != on[i]) switches_[i].Invalidate();
   }
   color_.SetCurrentColor(look.color);
-  if (!height_.HasFocus()) height_.SetWindowText(kvdbRToS(look.height)), height_.SetModify(false);
+  if (!height_.HasFocus()) {
+    height_.SetWindowText(kvdbRToS(look.height));
+    height_.SetModify(false);
+  }
 }
 
 int TextBar::topBeside(const CRect& text) const {

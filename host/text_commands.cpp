@@ -210,7 +210,8 @@ void Lines::write(const OdString& line) {
   const bool runsDown = measureText(style, L"x").end.y < 0;
   const OdGeVector3d next = (runsDown ? OdGeVector3d::kXAxis : -OdGeVector3d::kYAxis) * (height * lineDistance);
   const OdGeVector3d way = OdGeVector3d(next).rotateBy(writing_.rotation, OdGeVector3d::kZAxis);
-  start_ = start_ + way, end_ = end_ + way;
+  start_ = start_ + way;
+  end_ = end_ + way;
 }
 
 // Shows each line in the drawing while it is typed. A click ends the line and starts the next one there.
@@ -234,7 +235,8 @@ void Lines::writeLines() {
     }
     OdGePoint3d there;
     if (readPoint(prompt, rulesOf(prompt, nullptr), there) == PointAnswer::kPoint) {
-      end_ = end_ + (there - start_), start_ = there;
+      end_ = end_ + (there - start_);
+      start_ = there;
     }
   }
 }
@@ -282,7 +284,10 @@ HostStatus Paragraphs::askSpacing() {
     kvedInitGet(kNoZero | kNoNegative);
     status = kvedGetReal(formatText(Text{9300078, L"\nEnter line spacing factor <%s>: "}, kvdbRToS(spacing_)), factor);
     if (status != RTNORM) return status == RTNONE ? RTNORM : status;
-    if (factor >= 0.25 && factor <= 4) return spacing_ = factor, RTNORM;
+    if (factor >= 0.25 && factor <= 4) {
+      spacing_ = factor;
+      return RTNORM;
+    }
     kvedRefuse(Text{9300079, L"\nThe factor must be between 0.25 and 4."});
     kvedTerminalLsp();
   }
@@ -324,7 +329,10 @@ HostStatus Paragraphs::askOptions(const UcsPoint& first) {
     OdString option;
     kvedGetInput(option);
     if ((status = askOption(option, corner)) != RTNORM) return status;
-    if (hasWidth_) return place_ = first, RTNORM;
+    if (hasWidth_) {
+      place_ = first;
+      return RTNORM;
+    }
   }
 }
 

@@ -137,7 +137,8 @@ class KeepBox final : public QuestionBox {
  public:
   enum { kGoOn = 10 };
   KeepBox() {
-    instruction_ = askKeep, icon_ = kQuestionIcon;
+    instruction_ = askKeep;
+    icon_ = kQuestionIcon;
     buttons_ = {{IDYES, L"Keep", {}}, {IDNO, L"Discard", {}}, {kGoOn, L"Continue editing", {}}};
   }
 
@@ -165,7 +166,8 @@ TextEditor::ChangesAnswer TextEditor::askAboutChanges() {
 void TextEditor::giveDefaults() {
   if (model_->textHeight() > 0) return;
   model_->setDatabaseDefaults(curDatabase());
-  model_->setNormal(ucsNormalVector()), model_->setDirection(ucsXDir());
+  model_->setNormal(ucsNormalVector());
+  model_->setDirection(ucsXDir());
 }
 
 void TextEditor::wake() { session().input.enter(); }
@@ -181,7 +183,10 @@ void TextEditor::changed() {
   const OdString contents = edited_.isEmpty() ? OdString(edited_.codesAtCaret() + L"|") : edited_.layoutContents();
   layOut(contents);
   const double scale = scaleToRead();
-  if (tabbed) model_->setWidth(text_.width() / scale), layOut(contents);  // enlarged letters stay within their cell
+  if (tabbed) {  // enlarged letters stay within their cell
+    model_->setWidth(text_.width() / scale);
+    layOut(contents);
+  }
   const OdGeMatrix3d larger = OdGeMatrix3d::scaling(scale, model_->location());
   if (std::exchange(scale_, scale) != scale) {  // enlarge around the caret
     const OdGePoint3d caret = stands_ * OdGePoint3d(places_[size_t(edited_.caret())].base);
@@ -193,7 +198,10 @@ void TextEditor::changed() {
   shown_->setContents(edited_.isEmpty() ? OdString() : contents);
   shown_->transformBy(toSight);
   // An enlarged text covers other objects.
-  if (scale > 1) shown_->setBackgroundFill(true), shown_->setUseBackgroundColor(true);
+  if (scale > 1) {
+    shown_->setBackgroundFill(true);
+    shown_->setUseBackgroundColor(true);
+  }
   if (tabbed) shown_->setBackgroundScaleFactor(1);  // but not the rows below
   caretMoved();
 }
@@ -225,8 +233,10 @@ CRect TextEditor::lettersOnScreen() const {
   const auto box = cornersOf(0, 0, layout_.width, -layout_.height);
   CRect around{box[0].x, box[0].y, box[0].x, box[0].y};
   for (CPoint p : box) {
-    around.left = std::min(around.left, p.x), around.right = std::max(around.right, p.x);
-    around.top = std::min(around.top, p.y), around.bottom = std::max(around.bottom, p.y);
+    around.left = std::min(around.left, p.x);
+    around.right = std::max(around.right, p.x);
+    around.top = std::min(around.top, p.y);
+    around.bottom = std::max(around.bottom, p.y);
   }
   return around;
 }
@@ -238,7 +248,8 @@ void TextEditor::followCaret() {
   const CRect all = lettersOnScreen(), room = bar_.roomBeside(all, currentTile());
   // Scrolls the whole text into view if possible.
   const auto way = [&](int from, int to, int first, int last, int low, int high) {
-    low += edge, high -= edge;
+    low += edge;
+    high -= edge;
     const int needed = from < low ? low - from : to > high ? high - to : 0;
     if ((!needed && scale_ == 1) || last - first > high - low) return needed;
     return first < low ? low - first : last > high ? high - last : 0;
@@ -250,7 +261,8 @@ void TextEditor::followCaret() {
   if (!across && !down) return;
   const OdGeVector3d by = lmtfScreen2World({double(across), double(down)}) - lmtfScreen2World({0, 0});
   const OdGeMatrix3d move = OdGeMatrix3d::translation(by);
-  moved_ += by, toWorld_ = move * toWorld_;
+  moved_ += by;
+  toWorld_ = move * toWorld_;
   shown_->transformBy(move);
 }
 
@@ -269,7 +281,10 @@ void TextEditor::startAtMouse() {
 
 void TextEditor::putIntoDrawing() {
   const OdString contents = edited_.contents();
-  if (text_.objectId()) return text_.setContents(contents), takeTypedField(text_);
+  if (text_.objectId()) {
+    text_.setContents(contents);
+    return takeTypedField(text_);
+  }
   auto text = cloneOf(*model_);  // text of a cell or dimension is stored as a separate text beside it
   text->setContents(contents);
   lmutads::postToDb(std::move(text));
@@ -314,7 +329,10 @@ int TextEditor::letterAt(CPoint pixel) const {
     const double below = std::max(place.base.y - place.height / 3 - at.y, 0.0);
     const double above = std::max(at.y - place.base.y - place.height * 4 / 3, 0.0);
     const double distance = (below + above) * 1000 + std::abs(at.x - place.base.x);
-    if (distance < nearest) nearest = distance, best = i;
+    if (distance < nearest) {
+      nearest = distance;
+      best = i;
+    }
   }
   return best;
 }
@@ -322,7 +340,10 @@ int TextEditor::letterAt(CPoint pixel) const {
 // ---- The mouse
 
 void TextEditor::press(CPoint pixel, bool isDouble) {
-  if (!isOn(pixel)) return state_ = kAccepts, wake();
+  if (!isOn(pixel)) {
+    state_ = kAccepts;
+    return wake();
+  }
   constexpr DWORD soon = 500;  // maximum interval in milliseconds for a triple click
   column_.reset();
   const int at = letterAt(pixel);
@@ -332,8 +353,10 @@ void TextEditor::press(CPoint pixel, bool isDouble) {
     edited_.selectWord(at);
   else if (isThird)
     edited_.selectParagraph(at);
-  else
-    doubleClicked_ = 0, edited_.moveCaret(at, isHeld(VK_SHIFT));
+  else {
+    doubleClicked_ = 0;
+    edited_.moveCaret(at, isHeld(VK_SHIFT));
+  }
   showLook();
   drawingView()->Invalidate();
 }
@@ -348,15 +371,21 @@ void TextEditor::drag(CPoint pixel) {
 void TextEditor::offerChanges(CPoint onScreen) {
   enum { kCut = 1, kCopy, kPaste, kAll, kEnd };
   CMenu menu;
-  menu.AppendMenu(kCut, L"Cu&t"), menu.AppendMenu(kCopy, L"&Copy"), menu.AppendMenu(kPaste, L"&Paste");
+  menu.AppendMenu(kCut, L"Cu&t");
+  menu.AppendMenu(kCopy, L"&Copy");
+  menu.AppendMenu(kPaste, L"&Paste");
   menu.AppendMenu(kAll, L"Select &all");
   menu.AppendSeparator();
   menu.AppendMenu(kEnd, L"&Finish editing");
   const bool selects = edited_.selectionStart() != edited_.selectionEnd();
-  menu.EnableMenuItem(kCut, selects), menu.EnableMenuItem(kCopy, selects);
+  menu.EnableMenuItem(kCut, selects);
+  menu.EnableMenuItem(kCopy, selects);
   const int chosen = menu.TrackPopupMenu(onScreen, drawingView());
   constexpr int keys[] = {'X', 'C', 'V', 'A', VK_RETURN};
-  if (chosen) takeShortcut(keys[chosen - 1]), drawingView()->Invalidate();
+  if (chosen) {
+    takeShortcut(keys[chosen - 1]);
+    drawingView()->Invalidate();
+  }
 }
 
 // ---- The keys
@@ -376,7 +405,10 @@ void TextEditor::cut(bool removes) {
   if (edited_.selectionStart() == edited_.selectionEnd()) return;
   copied = {edited_.selectedText(), edited_.selected()};
   setClipboardText(copied.text);
-  if (removes) edited_.erase(0), changed();
+  if (removes) {
+    edited_.erase(0);
+    changed();
+  }
 }
 
 // Spreadsheets add a line end to copied cells, and put cells with several lines in quotes.
@@ -407,8 +439,10 @@ bool TextEditor::pasteCells() {
   auto cells = copiedCells();
   if (cells.size() < 2 && cells[0].size() < 2) return false;
   pastedTexts = std::move(cells);
-  *tabbed = kIntoTexts, state_ = kAccepts;
-  return wake(), true;
+  *tabbed = kIntoTexts;
+  state_ = kAccepts;
+  wake();
+  return true;
 }
 
 void TextEditor::paste() {
@@ -419,7 +453,10 @@ void TextEditor::paste() {
     return;
   }
   if (pasteCells()) return;
-  if (text == copied.text) return edited_.insert(copied.letters), changed();
+  if (text == copied.text) {
+    edited_.insert(copied.letters);
+    return changed();
+  }
   type(withoutMarksOfCells(pastedText()));
 }
 
@@ -427,12 +464,15 @@ bool TextEditor::takeShortcut(int key) {
   switch (key) {
     case 'A':
       edited_.select(0, edited_.count());
-      return caretMoved(), true;
+      caretMoved();
+      return true;
     case 'C':
     case 'X':
-      return cut(key == 'X'), true;
+      cut(key == 'X');
+      return true;
     case 'V':
-      return paste(), true;
+      paste();
+      return true;
     case 'Z':
     case 'Y':
       if (key == 'Z' && !isHeld(VK_SHIFT) ? edited_.undo() : edited_.redo()) changed();
@@ -440,15 +480,20 @@ bool TextEditor::takeShortcut(int key) {
     case VK_BACK:
     case VK_DELETE:
       edited_.erase(edited_.wordFrom(edited_.caret(), key == VK_BACK ? -1 : 1) - edited_.caret());
-      return changed(), true;
+      changed();
+      return true;
     case VK_INSERT:
-      return cut(false), true;
+      cut(false);
+      return true;
     case 'B':
     case 'I':
     case 'U':
-      return bar_.choose(key == 'B' ? TextBar::kBold : key == 'I' ? TextBar::kItalic : TextBar::kUnderlined), true;
+      bar_.choose(key == 'B' ? TextBar::kBold : key == 'I' ? TextBar::kItalic : TextBar::kUnderlined);
+      return true;
     case VK_RETURN:
-      return state_ = kAccepts, wake(), true;
+      state_ = kAccepts;
+      wake();
+      return true;
     default:
       return false;
   }
@@ -469,7 +514,10 @@ void TextEditor::moveByLine(int step, bool selects) {
   double nearest = DBL_MAX;
   for (int i = 0; i < int(places_.size()); ++i) {
     const double distance = std::abs(places_[size_t(i)].base.x - *column_);
-    if (places_[size_t(i)].line == line && distance < nearest) nearest = distance, best = i;
+    if (places_[size_t(i)].line == line && distance < nearest) {
+      nearest = distance;
+      best = i;
+    }
   }
   edited_.moveCaret(best, selects);
 }
@@ -527,12 +575,14 @@ void TextEditor::take(const MSG& message) {
       return wake();
     case VK_TAB:
       if (!tabbed) return type(L"\t");
-      *tabbed = isShift ? kToPreviousText : kToNextText, state_ = kAccepts;
+      *tabbed = isShift ? kToPreviousText : kToNextText;
+      state_ = kAccepts;
       keptKeys.emplace();
       return wake();
     case VK_RETURN:
       if (!tabbed || isHeld(VK_MENU)) return type(L"\n");
-      *tabbed = kToTextBelow, state_ = kAccepts;
+      *tabbed = kToTextBelow;
+      state_ = kAccepts;
       keptKeys.emplace();
       return wake();
     case VK_BACK:
@@ -622,8 +672,10 @@ static void shade(Pixels& screen, const std::array<CPoint, 4>& corners) {
   const int scale = int(screen.scale);
   int left = INT_MAX, right = 0, top = INT_MAX, bottom = 0;
   for (CPoint p : corners) {
-    left = std::min(left, p.x * scale), right = std::max(right, p.x * scale);
-    top = std::min(top, p.y * scale), bottom = std::max(bottom, p.y * scale);
+    left = std::min(left, p.x * scale);
+    right = std::max(right, p.x * scale);
+    top = std::min(top, p.y * scale);
+    bottom = std::max(bottom, p.y * scale);
   }
   const auto isInside = [&](int x, int y) {
     int sides = 0;

@@ -73,8 +73,8 @@ void drawTracking(Pixels& screen, CPoint mouse, bool isSnapped) {
   for (const PointQuestion::Mark& mark : current.question->marks) {
     constexpr int arm = 4;
     const CPoint at = onScreen(mark.point);
-    dc.Polyline({{at.x - arm, at.y}, {at.x + arm + 1, at.y}}),
-        dc.Polyline({{at.x, at.y - arm}, {at.x, at.y + arm + 1}});
+    dc.Polyline({{at.x - arm, at.y}, {at.x + arm + 1, at.y}});
+    dc.Polyline({{at.x, at.y - arm}, {at.x, at.y + arm + 1}});
   }
   if (isSnapped || mouse.x < 0 || current.question->fields.any()) return;
   const TrackedPoint tracked = trackAlongPaths(current, current.question->rules(), current.cursor);

@@ -37,7 +37,10 @@ Places& places() {
 void undo(int count) {
   OdDbDatabase* drawing = curDatabase();
   Places& places = ::places();
-  if (drawing->redoName().empty()) places.undone.clear(), places.marksAhead.clear();
+  if (drawing->redoName().empty()) {
+    places.undone.clear();
+    places.marksAhead.clear();
+  }
   if (drawing->stepCount()) places.undone.push_back(drawing->stepCount());
   for (int done = 0; done < count; ++done) {
     if (places.group && drawing->stepCount() <= *places.group) {

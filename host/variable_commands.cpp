@@ -79,7 +79,10 @@ static HostStatus askCharacter(const OdString& prompt, OdResBuf& value) {
   for (OdString text;;) {
     const HostStatus status = askTextValue(prompt, text);
     if (status != RTNORM) return status;
-    if (text.size() == 1) return value = OdResBuf(RTSHORT, int(text[0])), RTNORM;
+    if (text.size() == 1) {
+      value = OdResBuf(RTSHORT, int(text[0]));
+      return RTNORM;
+    }
     kvedRefuse(Text{7113017, L"\nOne character is required."});
   }
 }

@@ -37,7 +37,8 @@ static bool isOnlyMoved(const OdGsView& view, const OdGsView& old, int& right, i
     return false;
   const OdGeVector2d way = wayTo(view, old), whole(std::round(way.x), std::round(way.y));
   constexpr double unseen = 0.05;
-  right = int(whole.x), down = int(whole.y);
+  right = int(whole.x);
+  down = int(whole.y);
   return (way - whole).length() <= unseen;
 }
 
@@ -92,7 +93,8 @@ bool ViewPicture::updatePicture() {
 bool ViewPicture::moveBy(int right, int down) {
   const bool isWhole = movePicture(drawing_, now_.view, now_.block, right, down, now_.options);
   drawing_.scale = screenScale();
-  drawn_ = now_, through_ = throughViewport(now_);
+  drawn_ = now_;
+  through_ = throughViewport(now_);
   return isWhole;
 }
 
@@ -143,7 +145,8 @@ bool ViewPicture::moveWithin(OdDbObjectId id) {
   if (view.faces || !isOnlyMoved(view, through_.view, right, down) || viewport->getGeomExtents(frame) != eOk)
     return false;
   // Relative to the first picture, so that rounding errors don't accumulate.
-  right -= through_.right, down -= through_.down;
+  right -= through_.right;
+  down -= through_.down;
   const int scale = screenScale(), edge = 4 * scale;
   const PixelBox whole = inPixels(frame, now_.view, 2);
   const PixelBox outer{std::max(whole.left, 0), std::max(whole.top, 0), std::min(whole.right, drawing_.width),
@@ -163,7 +166,8 @@ bool ViewPicture::moveWithin(OdDbObjectId id) {
                                {outer.left, kept.top, kept.left, kept.bottom},
                                {kept.right, kept.top, outer.right, kept.bottom}})
     if (!redrawPart(drawing_, now_.view, now_.block, side, now_.options)) return false;
-  through_.right += right, through_.down += down;
+  through_.right += right;
+  through_.down += down;
   return true;
 }
 
@@ -174,7 +178,8 @@ static Pixels roughPicture(const SpaceOnScreen& space, double patience) {
   PictureOptions options = space.options;
   options.pixelsPerMillimetre /= coarser;
   OdGsView view = space.view;
-  view.faces->isSmooth = false, view.faces->shine = 0;
+  view.faces->isSmooth = false;
+  view.faces->shine = 0;
   ProgressivePicture growing(view, space.block, (width + coarser - 1) / coarser, (height + coarser - 1) / coarser,
                              options);
   growing.runSlice(patience);
@@ -201,13 +206,18 @@ void ViewPicture::begin() {
   isFiner_ = false;
   growing_ =
       std::make_unique<ProgressivePicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
-  grows_ = now_, growsThrough_ = throughViewport(now_);
-  changes_ = {}, spent_ = shownAt_ = 0;
+  grows_ = now_;
+  growsThrough_ = throughViewport(now_);
+  changes_ = {};
+  spent_ = shownAt_ = 0;
   constexpr double longest = 5 * oneFrame, longestRough = 15 * oneFrame;
-  if (isTurned)
-    drawing_ = roughPicture(now_, longestRough), drawn_ = now_;
-  else if (!isKnown)
-    drawing_ = Pixels(), drawn_ = {};
+  if (isTurned) {
+    drawing_ = roughPicture(now_, longestRough);
+    drawn_ = now_;
+  } else if (!isKnown) {
+    drawing_ = Pixels();
+    drawn_ = {};
+  }
   const double patience = isTurned ? 0 : isKnown ? (cost_ > oneFrame ? 0 : oneFrame) : longest;
   bool goesOn = true;
   begun_ = GetTickCount();
@@ -226,11 +236,16 @@ void ViewPicture::refine() {
   OdGsView view = drawn_.view;
   if (!view.faces || screenScale() > 1 || cost_ > longest) return;
   FaceStyle& style = *view.faces;
-  style.outline *= 2, style.haloGap *= 2;
+  style.outline *= 2;
+  style.haloGap *= 2;
   PictureOptions options = drawn_.options;
-  options.pixelsPerMillimetre *= 2, options.thinnestLine *= 2, options.grain = 2;
+  options.pixelsPerMillimetre *= 2;
+  options.thinnestLine *= 2;
+  options.grain = 2;
   growing_ = std::make_unique<ProgressivePicture>(view, drawn_.block, 2 * drawing_.width, 2 * drawing_.height, options);
-  isFiner_ = true, begun_ = GetTickCount(), spent_ = 0;
+  isFiner_ = true;
+  begun_ = GetTickCount();
+  spent_ = 0;
 }
 
 static void showAtHalfSize(const Pixels& large, Pixels& picture) {
@@ -257,7 +272,8 @@ void ViewPicture::take() {
   drawing_.scale = screenScale();
   growing_.reset();
   preview_ = Pixels();
-  drawn_ = grows_, through_ = growsThrough_;
+  drawn_ = grows_;
+  through_ = growsThrough_;
   cost_ = spent_;
   refine();
 }
@@ -267,10 +283,14 @@ bool ViewPicture::continueDrawing() {
   constexpr double slice = 10, pause = 150;
   bool goesOn = false;
   spent_ += millisecondsOf([&] { goesOn = growing_->runSlice(slice); });
-  if (!goesOn) return take(), true;
+  if (!goesOn) {
+    take();
+    return true;
+  }
   if (!drawing_.isEmpty() || spent_ - shownAt_ < pause) return false;
   shownAt_ = spent_;  // without a preview, show the unfinished picture
-  return showPreview(), true;
+  showPreview();
+  return true;
 }
 
 // Creates a preview from the last picture, moved and scaled to the current view.

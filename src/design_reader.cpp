@@ -22,7 +22,8 @@ static auto& drawing = *new std::unique_ptr<OdDbDatabase>;  // never freed: the 
 static bool read(const ReaderRequest& request) {
   const std::string state = request.stateOfFile();
   if (drawing && state == lastState) return true;
-  drawing = nullptr, lastState = state;
+  drawing = nullptr;
+  lastState = state;
   std::string bytes;
   char some[1 << 16];
   for (ssize_t count; (count = ::read(request.file, some, sizeof some)) > 0;) bytes.append(some, size_t(count));
@@ -63,8 +64,11 @@ static bool draw(const std::string* words, const ReaderRequest& request) {
     open<OdDbLayerTableRecord>(all[i], OdDb::kForWrite)->setIsOff(layersOn[i] == '0');
   PageLook look;
   const auto place = [&](int word) { return std::atof(words[word].c_str()); };
-  look.columns = std::max(1., place(6)), look.rows = std::max(1., place(7));
-  look.column = place(8), look.row = place(9), look.isPrinted = number(10);
+  look.columns = std::max(1., place(6));
+  look.rows = std::max(1., place(7));
+  look.column = place(8);
+  look.row = place(9);
+  look.isPrinted = number(10);
 
   Pixels pixels(number(1), number(2));
   const OdGeExtents2d page = pageBox();
@@ -79,7 +83,10 @@ static bool draw(const std::string* words, const ReaderRequest& request) {
   PictureOptions options;
   options.background = number(5) ? 0xFF000000 : 0xFFFFFFFF;
   if (const double thinnest = std::atof(words[4].c_str()); thinnest > 0) options.thinnestLine = thinnest;
-  if (look.isPrinted) options.lineWeights = true, options.pixelsPerMillimetre = 300 / 25.4;
+  if (look.isPrinted) {
+    options.lineWeights = true;
+    options.pixelsPerMillimetre = 300 / 25.4;
+  }
   Canvas canvas(pixels);
   drawBlock(canvas, view, drawing->getModelSpaceId(), options);
   return canvas.finish() && request.fillMemory(pixels.argb.data(), pixels.argb.size() * sizeof(uint32_t));
@@ -89,7 +96,10 @@ static ReaderEnd answer(const ReaderRequest& request, std::string& told) {
   constexpr size_t toTell = 1, toDraw = 12;
   const std::vector<std::string>& words = request.words;
   if ((words.size() != toTell && words.size() != toDraw) || !read(request)) return kUnreadable;
-  if (words.size() == toTell) return tell(told), kDone;
+  if (words.size() == toTell) {
+    tell(told);
+    return kDone;
+  }
   return draw(&words[toTell], request) ? kDone : kUnreadable;
 }
 

@@ -34,7 +34,10 @@ class CommandModule final : public OdRxModule {
 }  // namespace
 
 extern "C" int odrxGetAPIVersion(int& major, int& minor, int& revision, int& build) {
-  major = 3, minor = 5, revision = 0, build = 0;
+  major = 3;
+  minor = 5;
+  revision = 0;
+  build = 0;
   return 0;
 }
 

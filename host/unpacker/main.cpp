@@ -97,7 +97,10 @@ bool leadsElsewhere(std::filesystem::path place, const std::string& name) {
   return false;
 }
 
-int refuse(const std::string& why) { return std::cerr << why << '\n', 1; }
+int refuse(const std::string& why) {
+  std::cerr << why << '\n';
+  return 1;
+}
 
 }  // namespace
 

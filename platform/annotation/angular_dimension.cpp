@@ -150,10 +150,12 @@ STORED_BY_ROWS(OdDb2LineAngularDimension, OdDbDimension, L"AcDb2LineAngularDimen
 AngularDimension::Sector ThreePointDimension::sectorOn(int side) const {
   Sector s;
   s.center = inPlane(center_);
-  s.from[0] = inPlane(xLine1_), s.from[1] = inPlane(xLine2_);
+  s.from[0] = inPlane(xLine1_);
+  s.from[1] = inPlane(xLine2_);
   const double first = (s.from[0] - s.center).angle(), second = (s.from[1] - s.center).angle();
   s.sweep = reduceAngle(second - first);
-  s.isReversed = side == 1, s.side = side;
+  s.isReversed = side == 1;
+  s.side = side;
   s.start = s.isReversed ? second : first;
   if (s.isReversed) s.sweep = Oda2PI - s.sweep;
   return s;
@@ -177,7 +179,9 @@ OdResult ThreePointDimension::setAssociationPoint(int index, const OdGePoint3d& 
 
 template <class Self, class Row>
 void ThreePointDimension::storedValues(Self& s, const Row& row) {
-  row(13, s.xLine1_), row(14, s.xLine2_), row(15, s.center_);
+  row(13, s.xLine1_);
+  row(14, s.xLine2_);
+  row(15, s.center_);
 }
 
 STORED_BY_ROWS(OdDb3PointAngularDimension, OdDbDimension, L"AcDb3PointAngularDimension")

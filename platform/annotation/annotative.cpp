@@ -125,11 +125,13 @@ void resize(OdDbEntity& entity, double factor, double wayBack) {
   if (auto* text = castTo<OdDbText>(&entity)) {
     const double height = resized(text->height()), widthFactor = text->widthFactor();
     text->resizeAnnotation(factor);
-    text->setHeight(height), text->setWidthFactor(widthFactor);
+    text->setHeight(height);
+    text->setWidthFactor(widthFactor);
   } else if (auto* lines = castTo<OdDbMText>(&entity)) {
     const double height = resized(lines->textHeight()), width = resized(lines->width());
     lines->resizeAnnotation(factor);
-    lines->setTextHeight(height), lines->setWidth(width);
+    lines->setTextHeight(height);
+    lines->setWidth(width);
   } else {
     entity.resizeAnnotation(factor);
     auto* settings = dynamic_cast<DimensionSettings*>(&entity);
@@ -243,7 +245,8 @@ class PendingScaleUpdates final : public OdDbDatabaseReactor {
         old->erase();
         continue;
       }
-      look->setScale(scale), look->setIsDefault(scale == scales.shown());
+      look->setScale(scale);
+      look->setIsDefault(scale == scales.shown());
       if (scale != scales.shown()) look->setLook(resizedLook(entity, scales.shown(), scale));
       old->handOverTo(std::move(look));
     }
@@ -277,7 +280,8 @@ void show(OdDbEntity& entity, const Scales& scales, OdDbObjectId scale) {
   pendingScaleUpdates().updateNow(entity);
   const auto before = open<ScaleLook>(scales.all[0].look, OdDb::kForWrite);
   const auto after = open<ScaleLook>(next->look, OdDb::kForWrite);
-  before->setLook(scaleRepresentation(*cloneOf(entity))), before->setIsDefault(false);
+  before->setLook(scaleRepresentation(*cloneOf(entity)));
+  before->setIsDefault(false);
   takeOn(entity, scales.shown(), scale, after->look());
   after->setIsDefault(true);
   pendingScaleUpdates().ignoreChanges(entity);
@@ -330,14 +334,18 @@ OdResult addScale(OdDbEntity& entity, OdDbObjectId scale) {
   pendingScaleUpdates().updateNow(entity);
   std::unique_ptr<ScaleLook> look = newScaleRepresentation(entity);
   if (!look) return eNotApplicable;
-  look->setScale(scale), look->setIsDefault(scales.all.empty());
+  look->setScale(scale);
+  look->setIsDefault(scales.all.empty());
   if (!scales.all.empty()) look->setLook(resizedLook(entity, scales.shown(), scale));
   entity.assertWriteEnabled();
   if (entity.extensionDictionary().isNull()) entity.createExtensionDictionary();
   const auto manager = inner(entity.extensionDictionary(), managerKey, true);
   const auto looks = manager ? inner(manager->objectId(), scalesKey, true) : Opened<OdDbDictionary>();
   if (!looks) return eNoDatabase;
-  if (scales.all.empty()) mark(&entity, true), takeScalesFromAttributes(entity);
+  if (scales.all.empty()) {
+    mark(&entity, true);
+    takeScalesFromAttributes(entity);
+  }
   return looks->setAt(L"*A", std::move(look)).status();
 }
 
@@ -362,7 +370,10 @@ OdResult OdDbAnnotativeObjectPE::setAnnotative(OdDbObject* object, bool on) {
   auto* entity = castTo<OdDbEntity>(object);
   if (!entity) return mark(object, on);
   if (annotative(object) == on) return eOk;
-  if (!on) return removeAllScales(*entity), eOk;
+  if (!on) {
+    removeAllScales(*entity);
+    return eOk;
+  }
   const OdDbObjectId scale = currentScale(object->database());
   const OdResult result = scale ? addScale(*entity, scale) : eNoDatabase;
   if (result) return result;
@@ -418,7 +429,10 @@ OdResult OdDbObjectContextInterface::removeContext(OdDbObject* object, const OdD
   const Scales scales(entity);
   const Scales::One* one = scales.find(idOf(scale, object->database()));
   if (!one) return eOk;
-  if (scales.all.size() == 1) return removeAllScales(*entity), eOk;
+  if (scales.all.size() == 1) {
+    removeAllScales(*entity);
+    return eOk;
+  }
   if (one->scale == scales.shown()) show(*entity, scales, scales.all[1].scale);
   entity->assertWriteEnabled();
   return open<ScaleLook>(one->look, OdDb::kForWrite)->erase();
@@ -489,7 +503,8 @@ void makeAnnotative(OdRxClass* type, bool hasPaperOrientation) {
                           OdDbTextStyleTableRecord::desc(), OdDbBlockTableRecord::desc()}) {
     makeAnnotative(type, true);
   }
-  makeAnnotative(OdDbHatch::desc()), makeAnnotative(OdDbDimStyleTableRecord::desc());
+  makeAnnotative(OdDbHatch::desc());
+  makeAnnotative(OdDbDimStyleTableRecord::desc());
   return true;
 }();
 
@@ -726,8 +741,8 @@ class AnnotationScales final : public ScaleRepresentations {
     entity.getGeomExtents(box);  // the extents must include any rotation
     if (!box.isValid()) return;
     const double reach = box.maxPoint.distanceTo(box.minPoint);
-    box.addPoint(box.maxPoint + OdGeVector3d(reach, reach, 0)),
-        box.addPoint(box.minPoint - OdGeVector3d(reach, reach, 0));
+    box.addPoint(box.maxPoint + OdGeVector3d(reach, reach, 0));
+    box.addPoint(box.minPoint - OdGeVector3d(reach, reach, 0));
   }
 
   std::function<void()> prepareChange(const OdDbEntity& entity,
@@ -769,7 +784,8 @@ void completeSizes(OdDbDatabase* database) {
   static const AnnotationScales scales;
   scaleRepresentations = &scales;
   showModelSpaceAt = showAt;
-  addDefaultContents(keepOneDefault), addDefaultContents(completeSizes);
+  addDefaultContents(keepOneDefault);
+  addDefaultContents(completeSizes);
   return true;
 }();
 

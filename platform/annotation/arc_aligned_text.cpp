@@ -15,29 +15,33 @@ ODRX_DEFINE(OdDbArcAlignedText, OdDbEntity, L"ARCALIGNEDTEXT")
 
 OdResult OdDbArcAlignedText::setValues(const Values& values) {
   if (!(values.radius > 0 && values.textSize > 0 && values.xScale > 0)) return eInvalidInput;
-  return change(values_, values), eOk;
+  return change(values_, values);
 }
-OdResult OdDbArcAlignedText::setTextString(const OdString& text) { return change(values_.text, text), eOk; }
+OdResult OdDbArcAlignedText::setTextString(const OdString& text) { return change(values_.text, text); }
 OdResult OdDbArcAlignedText::setFont(const OdString& face, bool bold, bool italic, int charset, int pitchAndFamily) {
   assertWriteEnabled();
-  values_.typeface = face, values_.bold = bold, values_.italic = italic;
-  values_.charset = charset, values_.pitchAndFamily = pitchAndFamily;
+  values_.typeface = face;
+  values_.bold = bold;
+  values_.italic = italic;
+  values_.charset = charset;
+  values_.pitchAndFamily = pitchAndFamily;
   return eOk;
 }
 OdResult OdDbArcAlignedText::setFileName(const OdString& name) {
   assertWriteEnabled();
-  values_.fontFile = name, values_.typeface.clear();
+  values_.fontFile = name;
+  values_.typeface.clear();
   return eOk;
 }
-OdResult OdDbArcAlignedText::setBigFontFileName(const OdString& name) { return change(values_.bigFontFile, name), eOk; }
+OdResult OdDbArcAlignedText::setBigFontFileName(const OdString& name) { return change(values_.bigFontFile, name); }
 OdResult OdDbArcAlignedText::setXScale(double factor) {
   if (!(factor > 0)) return eInvalidInput;
-  return change(values_.xScale, factor), eOk;
+  return change(values_.xScale, factor);
 }
-OdResult OdDbArcAlignedText::setTextPosition(TextPosition position) { return change(values_.position, position), eOk; }
+OdResult OdDbArcAlignedText::setTextPosition(TextPosition position) { return change(values_.position, position); }
 OdResult OdDbArcAlignedText::setNormal(const OdGeVector3d& normal) {
   if (normal.isZeroLength()) return eInvalidInput;
-  return change(normal_, normal.normal()), eOk;
+  return change(normal_, normal.normal());
 }
 
 OdResult OdDbArcAlignedText::setArcId(OdDbObjectId id) {
@@ -79,10 +83,16 @@ void OdDbArcAlignedText::followUp() {
   const auto* arcBefore = castTo<OdDbArc>(objectBeforeCommand(values_.arc));
   const OdDbArcAlignedText& before = textBefore ? *textBefore : *this;
   const bool hasFollowed = arcBefore && !isNewInCommand(objectId()) && before.values_.arc == values_.arc;
-  if (hasFollowed && !before.liesOn(*arcBefore)) return arc.close(), void(setArcId({}));
+  if (hasFollowed && !before.liesOn(*arcBefore)) {
+    arc.close();
+    return void(setArcId({}));
+  }
   assertWriteEnabled();
-  values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
-  values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();
+  values_.center = arc->center();
+  values_.radius = arc->radius();
+  normal_ = arc->normal();
+  values_.startAngle = arc->startAngle();
+  values_.endAngle = arc->endAngle();
 }
 
 OdGiTextStyle OdDbArcAlignedText::letterStyle() const {
@@ -90,7 +100,9 @@ OdGiTextStyle OdDbArcAlignedText::letterStyle() const {
   if (!values_.fontFile.empty()) style.setFileName(values_.fontFile);
   if (!values_.typeface.empty()) style.setFont(values_.typeface, values_.bold, values_.italic);
   if (!values_.bigFontFile.empty()) style.bigFontFileName = values_.bigFontFile;
-  style.textSize = values_.textSize, style.xScale = values_.xScale, style.obliquingAngle = 0;
+  style.textSize = values_.textSize;
+  style.xScale = values_.xScale;
+  style.obliquingAngle = 0;
   style.isUnderlined = values_.underlined;
   style.isBackward = style.isUpsideDown = style.isVertical = false;
   return style;
@@ -156,20 +168,24 @@ bool OdDbArcAlignedText::subWorldDraw(OdGiWorldDraw* draw) const {
 // characters don't overlap.
 OdResult OdDbArcAlignedText::subExplode(OdDbEntityArray& pieces) const {
   OdGiTextStyle style = textStyleOf(values_.style);
-  style.textSize = values_.textSize, style.xScale = values_.xScale;
+  style.textSize = values_.textSize;
+  style.xScale = values_.xScale;
   for (const Letter& letter : letters()) {
     const double width = std::abs(measureText(style, letter.text, true).end.x);
     const double stretch = width > 0 && letter.width > 0 ? letter.width / width : 1;
     auto text = std::make_unique<OdDbText>(letter.position, letter.text, values_.style, values_.textSize);
     text->setPropertiesFrom(this);
-    text->setNormal(normal_), text->setRotation(letter.rotation), text->setWidthFactor(values_.xScale * stretch);
+    text->setNormal(normal_);
+    text->setRotation(letter.rotation);
+    text->setWidthFactor(values_.xScale * stretch);
     pieces.append(std::move(text));
   }
   return pieces.isEmpty() ? eInvalidInput : eOk;
 }
 
 OdResult OdDbArcAlignedText::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
-  plane.set(values_.center, normal_), planarity = OdDb::kPlanar;
+  plane.set(values_.center, normal_);
+  planarity = OdDb::kPlanar;
   return eOk;
 }
 OdResult OdDbArcAlignedText::getGripPoints(OdGePoint3dArray& points) const {
@@ -193,8 +209,10 @@ OdResult OdDbArcAlignedText::subTransformBy(const OdGeMatrix3d& matrix) {
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
   const double from = ecsAngle(matrix * ecsDirection(values_.startAngle, normal_), image.normal);
   const double to = ecsAngle(matrix * ecsDirection(values_.endAngle, normal_), image.normal);
-  values_.startAngle = image.reversed ? to : from, values_.endAngle = image.reversed ? from : to;
-  values_.center.transformBy(matrix), normal_ = image.normal;
+  values_.startAngle = image.reversed ? to : from;
+  values_.endAngle = image.reversed ? from : to;
+  values_.center.transformBy(matrix);
+  normal_ = image.normal;
   for (double* length : {&values_.radius, &values_.textSize, &values_.characterSpacing, &values_.offsetFromArc,
                          &values_.rightOffset, &values_.leftOffset}) {
     *length *= image.scale;
@@ -225,18 +243,30 @@ struct Font {
 template <class Row>
 void storedValues(OdDbArcAlignedText::Values& v, OdGeVector3d& normal, Font& font, const Row& row) {
   using Text = OdDbArcAlignedText;
-  row(1, v.text), row(2, font.name), row(3, v.bigFontFile);
+  row(1, v.text);
+  row(2, font.name);
+  row(3, v.bigFontFile);
   row(7, v.style, byName<NameOf::kTextStyle>);
   row(10, v.center);
-  row(40, v.radius, positive), row(41, v.xScale, positive), row(42, v.textSize, positive);
-  row(43, v.characterSpacing), row(44, v.offsetFromArc), row(45, v.rightOffset), row(46, v.leftOffset);
-  row(50, v.startAngle, angle), row(51, v.endAngle, angle);
+  row(40, v.radius, positive);
+  row(41, v.xScale, positive);
+  row(42, v.textSize, positive);
+  row(43, v.characterSpacing);
+  row(44, v.offsetFromArc);
+  row(45, v.rightOffset);
+  row(46, v.leftOffset);
+  row(50, v.startAngle, angle);
+  row(51, v.endAngle, angle);
   row(70, v.reversed);
   row(71, v.direction, between(Text::kOutwardFromCenter, Text::kInwardToTheCenter));
   row(72, v.alignment, between(Text::kFit, Text::kCenter));
   row(73, v.position, between(Text::kOnConvexSide, Text::kOnConcaveSide));
-  row(74, v.bold), row(75, v.italic), row(76, v.underlined);
-  row(77, v.charset), row(78, v.pitchAndFamily), row(79, font.isFile);
+  row(74, v.bold);
+  row(75, v.italic);
+  row(76, v.underlined);
+  row(77, v.charset);
+  row(78, v.pitchAndFamily);
+  row(79, font.isFile);
   row(210, normal, readBy(unitNormal));
   row(330, v.arc);
 }

@@ -33,7 +33,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdGePoint3d textPosition() const;
   OdResult setTextPosition(const OdGePoint3d& position) {
     const OdResult result = change(textPosition_, position);  // saves the undo state, so it must come first
-    return textMoved_ = true, result;
+    textMoved_ = true;
+    return result;
   }
   OdResult useSetTextPosition() { return change(isTextPlaced_, true); }
   OdResult useDefaultTextPosition() { return change(isTextPlaced_, false); }

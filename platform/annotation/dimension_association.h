@@ -45,9 +45,15 @@ class OdDbOsnapPointRef {
   OdResult setIntIdPath(const OdDbFullSubentPath& path);
   // Objects within an external reference are identified by their handles in its file.
   const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }
-  OdResult setXrefHandles(const OdArray<OdDbHandle>& handles) { return handles_ = handles, eOk; }
+  OdResult setXrefHandles(const OdArray<OdDbHandle>& handles) {
+    handles_ = handles;
+    return eOk;
+  }
   const OdArray<OdDbHandle>& xrefIntHandles() const { return otherHandles_; }
-  OdResult setXrefIntHandles(const OdArray<OdDbHandle>& handles) { return otherHandles_ = handles, eOk; }
+  OdResult setXrefIntHandles(const OdArray<OdDbHandle>& handles) {
+    otherHandles_ = handles;
+    return eOk;
+  }
   double nearPointParam() const { return param_; }  // 0 to 1 on lines and straight segments, an angle on arcs
   void setNearPointParam(double param) { param_ = param; }
   const OdGePoint3d& point() const { return point_; }  // the stored point; find() returns the current one
@@ -154,6 +160,6 @@ OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null if there i
 // The point of a dimension or leader that the reference with this index controls. Null if there is none.
 std::optional<OdGePoint3d> associatedPoint(const OdDbEntity& annotation, int index);
 
-// Mirroring exchanges the start and end of an arc and reverses the angles on an ellipse. Updates the dimensions attached
-// to them.
+// Mirroring exchanges the start and end of an arc and reverses the angles on an ellipse. Updates the dimensions
+// attached to them.
 void reattachMirrored(const OdDbObjectIdArray& mirrored);

@@ -90,7 +90,8 @@ void cut(const OdDbCurve& line, std::vector<Gap> gaps, OdDbEntityArray& pieces) 
     const double to = std::min(gap.from, length);
     if (to - at > slack) {
       OdGeDoubleArray params(2);
-      line.getParamAtDist(at, params[0]), line.getParamAtDist(to, params[1]);
+      line.getParamAtDist(at, params[0]);
+      line.getParamAtDist(to, params[1]);
       OdDbCurveArray parts;
       const bool isWhole = at <= slack && to >= length - slack;
       if (isWhole || line.getSplitCurves(params, parts) != eOk || parts.isEmpty()) {
@@ -173,7 +174,8 @@ struct Crossing {
     const size_t before = texts.size();
     reference->forEachShown([this](const OdDbEntity& inner) { addTexts(inner); });
     const auto isHidden = [&](OdGePoint3dArray corners) {
-      return removeClippedAway(*reference, corners), corners.isEmpty();
+      removeClippedAway(*reference, corners);
+      return corners.isEmpty();
     };
     texts.erase(std::remove_if(texts.begin() + ptrdiff_t(before), texts.end(), isHidden), texts.end());
     for (const OdDbAttribute* attribute : reference->attributes()) {

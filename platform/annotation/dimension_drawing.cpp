@@ -16,7 +16,8 @@
 
 DimensionPath DimensionPath::around(OdGePoint2d center, double radius, double startAngle, double sweep) {
   DimensionPath path(center, {1, 0}, radius * sweep);
-  path.radius_ = radius, path.startAngle_ = startAngle;
+  path.radius_ = radius;
+  path.startAngle_ = startAngle;
   return path;
 }
 
@@ -218,7 +219,8 @@ void DimensionDrawing::makeText() {
     text->setBackgroundFillColor(dimension_.dimtfillclr());
     text->setBackgroundScaleFactor(1 + gap / textHeight / 2);
   }
-  width_ = text->actualWidth(), height_ = text->actualHeight();
+  width_ = text->actualWidth();
+  height_ = text->actualHeight();
   text_ = std::move(text);
 }
 
@@ -253,9 +255,11 @@ void DimensionDrawing::frame(OdGePoint2d middle, double angle) {
   const auto corner = [&](double across, double up, double bulge = 0) {
     outline->addVertexAt(outline->numVerts(), middle + x * across + y * up, bulge);
   };
-  corner(-w, -h), corner(w, -h, shape == OdDbDimension::kRound ? 1 : 0);
+  corner(-w, -h);
+  corner(w, -h, shape == OdDbDimension::kRound ? 1 : 0);
   if (shape == OdDbDimension::kAngular) corner(w + h, 0);
-  corner(w, h), corner(-w, h, shape == OdDbDimension::kRound ? 1 : 0);
+  corner(w, h);
+  corner(-w, h, shape == OdDbDimension::kRound ? 1 : 0);
   if (shape == OdDbDimension::kAngular) corner(-w - h, 0);
   outline->setClosed(true);
   outline->setElevation(elevation_);
@@ -413,7 +417,10 @@ class SpanLayout {
       const int rule = d_.dimatfit();
       textInside = textFits && (rule == 1 || rule == 3);
       arrowsInside = arrowsFit && !textInside && rule >= 2;
-      if (d_.dimtix()) textInside = true, arrowsInside = false;
+      if (d_.dimtix()) {
+        textInside = true;
+        arrowsInside = false;
+      }
     }
     for (bool& inside : arrowInside_) inside = arrowsInside;
     const int just = d_.dimjust();
@@ -435,8 +442,12 @@ class SpanLayout {
     }
     const double up = std::cos(text_.angle - path_.along(length / 2).angle()) < 0 ? -1 : 1;
     const double clear = drawing_.arrowSize + gap() + text_.across;
-    place_ = length / 2, text_.offset = up * clear;
-    if (move == 1) place_ += up * (text_.along + gap() + drawing_.arrowSize), text_.offset = up * (clear * 1.5);
+    place_ = length / 2;
+    text_.offset = up * clear;
+    if (move == 1) {
+      place_ += up * (text_.along + gap() + drawing_.arrowSize);
+      text_.offset = up * (clear * 1.5);
+    }
     middle_ = path_.at(place_) + path_.along(place_).perpVector() * text_.offset;
     isFree_ = true;
   }
@@ -457,7 +468,9 @@ class SpanLayout {
     }
     if (ends_.arrowsFollow && !isInside) arrowInside_[0] = arrowInside_[1] = false;
     if (onLine) return stand(place, isInside);
-    place_ = place, text_.offset = offset, middle_ = wanted;
+    place_ = place;
+    text_.offset = offset;
+    middle_ = wanted;
     isFree_ = true;
   }
 
@@ -479,9 +492,11 @@ class SpanLayout {
     const OdGeVector2d up = unitAt(angle).perpVector();
     const double side = d_.dimtad() ? gap() + drawing_.height_ / 2 : 0;
     const OdGePoint2d foot = path_.at(which ? path_.length() : 0);
-    text_.angle = angle, text_.breaksLine = false;
+    text_.angle = angle;
+    text_.breaksLine = false;
     middle_ = foot + along * (w / 2 + gap() + (side ? 0 : drawing_.extensionBeyond)) + up * side;
-    place_ = path_.length() / 2, isFree_ = isOverExtension_ = true;
+    place_ = path_.length() / 2;
+    isFree_ = isOverExtension_ = true;
     if (side) drawing_.extraExtension_[which] = w + gap() * 2;
   }
 

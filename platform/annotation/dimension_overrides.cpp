@@ -97,7 +97,8 @@ OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabas
   for (size_t i = 0; i < data.size(); ++i) {
     const OdResBuf& item = data[i];
     if (item.type == 1001) {
-      isOwn = equalNoCase(item.text(), application), isOwnFill = equalNoCase(item.text(), fillApplication);
+      isOwn = equalNoCase(item.text(), application);
+      isOwnFill = equalNoCase(item.text(), fillApplication);
       if (isOwn || isOwnFill) std::erase_if(values, [&](const auto& v) { return isFill(v.first) == isOwnFill; });
     }
     const bool isList = isOwn && item.type == 1000 && item.text() == list;

@@ -77,7 +77,8 @@ OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double val
     return (isZero ? L" " : deviation < 0 ? L"-" : L"+") + number;
   };
   const auto stack = [&](OdString above, OdString below, const OdString& align = {}) {
-    above.replace(L"/", L"\\/"), below.replace(L"/", L"\\/");
+    above.replace(L"/", L"\\/");
+    below.replace(L"/", L"\\/");
     return formatText(L"{%s\\H%gx;\\S%s%s^ %s;}", align, factor, above, alignsPoints ? L"  " : L"", below);
   };
   if (s.dimlim()) return stack(text(value + upper), text(value - lower));
@@ -113,7 +114,9 @@ OdString alternateText(const DimensionSettings& s, double value, bool alignsPoin
   const OdString affixes =
       number.affixesInSubUnits(s.dimapost(), L"[]", largestOf(s, value) * factor, s.dimaltmzf(), s.dimaltmzs());
   const OdString plain = lengthText(value * factor, number);
-  number.precision = s.dimalttd(), number.zeros = s.dimalttz(), number.rounding = 0;
+  number.precision = s.dimalttd();
+  number.zeros = s.dimalttz();
+  number.rounding = 0;
   if (stacksTolerance(s)) number.fraction = 2;
   const OdString text = withTolerance(s, alignsPoints, value * factor, s.dimtp() * factor, s.dimtm() * factor, plain,
                                       [&](double v) { return lengthText(v, number); });
@@ -138,7 +141,9 @@ OdString measuredText(const DimensionSettings& s, Measured kind, double value, s
                 s.dimfrac(),          wchar_t(s.dimdsep()), s.dimtfac()};
   const OdString affixes = number.affixesInSubUnits(s.dimpost(), L"<>", largestOf(s, value), s.dimmzf(), s.dimmzs());
   const OdString plain = lengthText(value, number);
-  number.precision = s.dimtdec(), number.zeros = s.dimtzin(), number.rounding = 0;
+  number.precision = s.dimtdec();
+  number.zeros = s.dimtzin();
+  number.rounding = 0;
   if (stacksTolerance(s)) number.fraction = 2;
   const OdString text = withTolerance(s, alignsPoints, value, s.dimtp(), s.dimtm(), plain,
                                       [&](double v) { return lengthText(v, number); });
@@ -152,7 +157,8 @@ OdString measuredText(const DimensionSettings& s, Measured kind, double value, s
 OdString dimensionText(const OdString& own, const OdString& measured) {
   if (own.empty()) return measured;
   OdString text = own;
-  for (size_t at = 0; (at = text.find(L"<>", at)) != text.npos && text.size() < mostResultLetters; at += measured.size())
+  for (size_t at = 0; (at = text.find(L"<>", at)) != text.npos && text.size() < mostResultLetters;
+       at += measured.size())
     text.replace(at, 2, measured);
   return text;
 }

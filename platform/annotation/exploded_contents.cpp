@@ -43,8 +43,14 @@ static void leadOut(OdDbDimAssoc& association, OdDbObjectId reference, const Exp
     OdDbFullSubentPath path = point.getIdPath(), crossed = point.getIntIdPath();
     const bool isPathNew = leadOut(path, reference, copies), isCrossedNew = leadOut(crossed, reference, copies);
     if (!isPathNew && !isCrossedNew) continue;
-    if (isPathNew) point.setIdPath(path), attach(association.objectId(), path.objectIds);
-    if (isCrossedNew) point.setIntIdPath(crossed), attach(association.objectId(), crossed.objectIds);
+    if (isPathNew) {
+      point.setIdPath(path);
+      attach(association.objectId(), path.objectIds);
+    }
+    if (isCrossedNew) {
+      point.setIntIdPath(crossed);
+      attach(association.objectId(), crossed.objectIds);
+    }
     association.setPointRef(i, &point);
   }
 }
@@ -76,8 +82,14 @@ static void leadIn(OdDbDimAssoc& association, OdDbObjectId reference, const Expl
     OdDbOsnapPointRef point = *association.pointRef(i);
     OdDbFullSubentPath path = point.getIdPath(), crossed = point.getIntIdPath();
     const bool isPathNew = leadIn(path, reference, copies), isCrossedNew = leadIn(crossed, reference, copies);
-    if (isPathNew) point.setIdPath(path), attach(association.objectId(), path.objectIds);
-    if (isCrossedNew) point.setIntIdPath(crossed), attach(association.objectId(), crossed.objectIds);
+    if (isPathNew) {
+      point.setIdPath(path);
+      attach(association.objectId(), path.objectIds);
+    }
+    if (isCrossedNew) {
+      point.setIntIdPath(crossed);
+      attach(association.objectId(), crossed.objectIds);
+    }
     if (isPathNew || isCrossedNew) association.setPointRef(i, &point);
   }
 }
@@ -87,7 +99,8 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
     OdDbBreakPointRef crossing = breaks.getBreakPointRefs()[i];
     OdDbFullSubentPath path = crossing.breakPointId();
     if (!leadOut(path, reference, copies)) continue;
-    crossing.setBreakPointId(path), attach(breaks.objectId(), path.objectIds);
+    crossing.setBreakPointId(path);
+    attach(breaks.objectId(), path.objectIds);
     breaks.setBreakPointRef(i, crossing);
   }
 }

@@ -51,7 +51,8 @@ OdDbEntityArray OdDbFcf::parts(double* totalWidth) const {
     auto text = std::make_unique<OdDbMText>();
     text->setTextStyle(dimtxsty());
     text->setTextHeight(letter);
-    text->setNormal(normal_), text->setDirection(direction_);
+    text->setNormal(normal_);
+    text->setDirection(direction_);
     text->setAttachment(attachment);
     text->setContents(contents);
     return text;
@@ -78,7 +79,11 @@ OdDbEntityArray OdDbFcf::parts(double* totalWidth) const {
       line(x, top, x, top + height);
       x += width;
     }
-    if (x > 0) line(x, top, x, top + height), line(0, top, x, top), line(0, top + height, x, top + height);
+    if (x > 0) {
+      line(x, top, x, top + height);
+      line(0, top, x, top);
+      line(0, top + height, x, top + height);
+    }
     widest = std::max(widest, x);
     top += height;
   }
@@ -134,13 +139,16 @@ OdResult OdDbFcf::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfPlane(matrix, normal_);
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
   if (!image.reversed) {
-    location_.transformBy(matrix), direction_ = (matrix * direction_).normal(), normal_ = image.normal;
+    location_.transformBy(matrix);
+    direction_ = (matrix * direction_).normal();
+    normal_ = image.normal;
     return eOk;
   }
   const double width = this->width();
   const MirroredText mirrored(matrix, location_ + direction_ * (width / 2), direction_, normal_);
   const OdGePoint3d center = matrix * (location_ + direction_ * (width / 2));
-  direction_ = mirrored.direction, normal_ = mirrored.normal;
+  direction_ = mirrored.direction;
+  normal_ = mirrored.normal;
   location_ = center - direction_ * (width / 2);
   return eOk;
 }
@@ -157,8 +165,10 @@ void OdDbFcf::storedValues(Self& s, const Row& row) {
   row(
       3, s, &OdDbFcf::dimensionStyle, [](OdDbFcf& s, OdDbObjectId id) { s.overrides_.style = id; },
       byName<NameOf::kDimStyle>);
-  row(10, s.location_), row(1, s.text_);
-  row(210, s.normal_, unless(OdGeVector3d::kZAxis, readBy(unitNormal))), row(11, s.direction_, readBy(unitNormal));
+  row(10, s.location_);
+  row(1, s.text_);
+  row(210, s.normal_, unless(OdGeVector3d::kZAxis, readBy(unitNormal)));
+  row(11, s.direction_, readBy(unitNormal));
 }
 
 OdResult OdDbFcf::dxfOutFields(OdDbDxfFiler& filer) const {

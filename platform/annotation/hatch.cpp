@@ -77,7 +77,9 @@ OdResult OdDbHatch::insertLoopAt(int i, int type, Edges& edges, const OdArray<in
 OdResult OdDbHatch::insertLoopAt(int i, int type, const OdGePoint2dArray& points, const OdGeDoubleArray& bulges) {
   if (i < 0 || i > numLoops()) return eInvalidIndex;
   Loop loop;
-  loop.type = type | kPolyline, loop.points = points, loop.bulges = bulges;
+  loop.type = type | kPolyline;
+  loop.points = points;
+  loop.bulges = bulges;
   if (points.size() > 1 && points.first() == points.last()) loop.points.pop_back();
   if (loop.points.size() < 2 || (!bulges.empty() && bulges.size() < loop.points.size())) return eInvalidInput;
   loop.bulges.resize(loop.points.size());
@@ -91,15 +93,22 @@ OdResult OdDbHatch::getLoopAt(int i, int& type, OdArray<const OdGeCurve2d*>& edg
   if (i < 0 || i >= numLoops()) return eInvalidIndex;
   if (isPolyline(i)) return eNotApplicable;
   type = loops_[i].type;
-  edges.clear(), edgeTypes.clear();
-  for (const auto& edge : loops_[i].edges) edges.push_back(edge.get()), edgeTypes.push_back(edgeTypeOf(*edge));
+  edges.clear();
+  edgeTypes.clear();
+  for (const auto& edge : loops_[i].edges) {
+    edges.push_back(edge.get());
+    edgeTypes.push_back(edgeTypeOf(*edge));
+  }
   return eOk;
 }
 OdResult OdDbHatch::getLoopAt(int i, int& type, OdGePoint2dArray& points, OdGeDoubleArray& bulges) const {
   if (i < 0 || i >= numLoops()) return eInvalidIndex;
   if (!isPolyline(i)) return eNotApplicable;
-  type = loops_[i].type, points = loops_[i].points, bulges = loops_[i].bulges;
-  points.push_back(OdGePoint2d(points[0])), bulges.push_back(0);
+  type = loops_[i].type;
+  points = loops_[i].points;
+  bulges = loops_[i].bulges;
+  points.push_back(OdGePoint2d(points[0]));
+  bulges.push_back(0);
   return eOk;
 }
 OdResult OdDbHatch::removeLoopAt(int i) {
@@ -240,8 +249,10 @@ bool OdDbHatch::hasSameLoopsAs(const OdDbHatch& other) const {
 // Closes the outline of an open object with a line.
 static void addGap(HatchLoop& outline, const OdGeCurve2d& edge, const OdGeCurve2d& next) {
   OdGePoint2d start, end, nextStart, nextEnd;
-  edge.hasStartPoint(start), edge.hasEndPoint(end);
-  next.hasStartPoint(nextStart), next.hasEndPoint(nextEnd);
+  edge.hasStartPoint(start);
+  edge.hasEndPoint(end);
+  next.hasStartPoint(nextStart);
+  next.hasEndPoint(nextEnd);
   constexpr double rounding = 1e-6;
   const double size = std::max(start.distanceTo(end), nextStart.distanceTo(nextEnd));
   if (end.distanceTo(nextStart) > rounding * size) outline.addLine(end);
@@ -307,7 +318,10 @@ std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
     OdGePoint2d start;
     loop.first()->hasStartPoint(start);
     HatchLoop& bound = made->bounds.emplace_back();
-    for (const auto& edge : loop) *made->area += edge->sweptArea(start), addEdge(bound, *edge);
+    for (const auto& edge : loop) {
+      *made->area += edge->sweptArea(start);
+      addEdge(bound, *edge);
+    }
   }
   if (!made->area && isEscTyped()) return made;  // interrupted: calculated again for the next redraw
   return cacheResult<Filling>(made, made->size(), filling_);
@@ -328,7 +342,10 @@ OdResult OdDbHatch::getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray
   if (solid_ || gradient_) return eNotApplicable;
   const auto lines = this->lines();
   if (lines->isTooDense) return eHatchTooDense;
-  for (const HatchSegment& line : lines->segments) starts.push_back(line.from), ends.push_back(line.to);
+  for (const HatchSegment& line : lines->segments) {
+    starts.push_back(line.from);
+    ends.push_back(line.to);
+  }
   return eOk;
 }
 
@@ -354,7 +371,8 @@ OdResult OdDbHatch::getGeomExtents(OdGeExtents3d& extents) const {
   for (const HatchLoop& loop : outlines()) {
     OdGeExtents2d box = loop.box();
     if (isFlat) {
-      extents.addPoint(toWorld * OdGePoint3d(box.minPoint)), extents.addPoint(toWorld * OdGePoint3d(box.maxPoint));
+      extents.addPoint(toWorld * OdGePoint3d(box.minPoint));
+      extents.addPoint(toWorld * OdGePoint3d(box.maxPoint));
       continue;
     }
     double size = (box.maxPoint - box.minPoint).length();
@@ -364,7 +382,8 @@ OdResult OdDbHatch::getGeomExtents(OdGeExtents3d& extents) const {
 }
 
 OdResult OdDbHatch::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
-  plane.set(planeToWorld() * OdGePoint3d::kOrigin, normal_), planarity = OdDb::kPlanar;
+  plane.set(planeToWorld() * OdGePoint3d::kOrigin, normal_);
+  planarity = OdDb::kPlanar;
   return eOk;
 }
 
@@ -385,7 +404,9 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
         OdGePoint2d next = loop.points[(i + 1) % loop.points.size()];
         loop.edges.push_back(pieceOfPolyline(loop.points[i], next, loop.bulges[i]));
       }
-      loop.type &= ~kPolyline, loop.points.clear(), loop.bulges.clear();
+      loop.type &= ~kPolyline;
+      loop.points.clear();
+      loop.bulges.clear();
     }
     for (auto& edge : loop.edges) edge = transformedEdge(*edge, map);
     for (OdGePoint2d& p : loop.points) p = point(p);
@@ -403,8 +424,11 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
     gradient_ = std::move(gradient);
   }
   storeOrigin(point(originPoint()));
-  patternAngle_ = axis.angle(), patternScale_ *= scale, patternSpace_ *= scale;
-  normal_ = image.normal, elevation_ = elevation;
+  patternAngle_ = axis.angle();
+  patternScale_ *= scale;
+  patternSpace_ *= scale;
+  normal_ = image.normal;
+  elevation_ = elevation;
   const auto before = filling_;
   forgetResults();
   if (!before) return eOk;
@@ -422,7 +446,8 @@ OdResult OdDbHatch::subExplode(OdDbEntityArray& pieces) const {
   const auto lines = this->lines();
   if (solid_ || gradient_ || lines->isTooDense) {
     auto fill = cloneOf(*this);
-    fill->setAssociative(false), fill->removeAssocObjIds();
+    fill->setAssociative(false);
+    fill->removeAssocObjIds();
     pieces.append(std::move(fill));
     return eOk;
   }
@@ -572,7 +597,10 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
     return true;
   }
   const auto lines = this->lines();
-  if (solid_ || !families_ || lines->isTooDense) return area({}), true;
+  if (solid_ || !families_ || lines->isTooDense) {
+    area({});
+    return true;
+  }
 
   // Lines less than a pixel apart would merge into a uniform grey.
   double closest = 1e300;

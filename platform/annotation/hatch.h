@@ -218,7 +218,10 @@ class OdDbHatch : public OdDbEntity {
   HatchIslands islands() const;              // how islands are treated
   std::shared_ptr<const Filling> filling() const;
   std::vector<OdGePoint2dArray> filledPolygons(double deviation) const;
-  void forgetResults() { lines_.reset(), filling_.reset(); }
+  void forgetResults() {
+    lines_.reset();
+    filling_.reset();
+  }
   bool hasSeveralAreas() const;
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }

@@ -55,8 +55,10 @@ OdGeCurve2dPtr curveOf(const Oval& oval) {
     return std::make_unique<OdGeCircArc2d>(oval.center, radius, from, to, major / radius, clockwise);
   }
   if (radius < minor.length()) {
-    std::swap(major, minor), minor = -minor;
-    from -= OdaPI2, to -= OdaPI2;
+    std::swap(major, minor);
+    minor = -minor;
+    from -= OdaPI2;
+    to -= OdaPI2;
   }
   return std::make_unique<OdGeEllipArc2d>(oval.center, major, minor, major.length(), minor.length(), from, to);
 }
@@ -255,7 +257,10 @@ void putHeadToTail(std::vector<std::shared_ptr<const OdGeCurve2d>>& edges) {
   if (edges.size() < 2) return;
   struct Ends {
     OdGePoint2d start, end;
-    explicit Ends(const OdGeCurve2d& curve) { curve.hasStartPoint(start), curve.hasEndPoint(end); }
+    explicit Ends(const OdGeCurve2d& curve) {
+      curve.hasStartPoint(start);
+      curve.hasEndPoint(end);
+    }
     bool touches(OdGePoint2d p) const { return meet(start, p) || meet(end, p); }
     bool meet(OdGePoint2d a, OdGePoint2d b) const { return a.distanceTo(b) <= 1e-4 * start.distanceTo(end); }
   };

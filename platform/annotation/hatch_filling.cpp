@@ -29,7 +29,8 @@ bool OdDbHatch::layPattern(std::wstring_view name) {
   } else {
     auto pattern = findHatchPattern(name, isMetric(*this), database());
     if (!pattern || pattern->families->empty()) return false;
-    patternName_ = pattern->name, families_ = pattern->families;
+    patternName_ = pattern->name;
+    families_ = pattern->families;
   }
   familiesToPlane_ = turnAndScaleAbout(originPoint(), patternAngle_, patternType_ == kUserDefined ? 1 : patternScale_) *
                      OdGeMatrix3d::translation(OdGeVector3d(originPoint().asVector()));
@@ -41,8 +42,11 @@ bool OdDbHatch::layPattern(std::wstring_view name) {
 OdResult OdDbHatch::setPattern(PatternType type, const OdString& name) {
   assertWriteEnabled();
   if (type != kUserDefined && equalNoCase(name, L"SOLID")) {
-    patternType_ = type, patternName_ = L"SOLID";
-    families_.reset(), solid_ = true, lines_.reset();
+    patternType_ = type;
+    patternName_ = L"SOLID";
+    families_.reset();
+    solid_ = true;
+    lines_.reset();
     return eOk;
   }
   // Keeps existing lines, as the pattern file may be missing here or have changed.
@@ -59,17 +63,23 @@ OdResult OdDbHatch::setPattern(PatternType type, const OdString& name) {
 
 void OdDbHatch::copyPattern(const OdDbHatch& from) {
   assertWriteEnabled();
-  patternType_ = from.patternType_, patternName_ = from.patternName_, solid_ = from.solid_;
-  patternScale_ = from.patternScale_, patternAngle_ = from.patternAngle_;
-  patternSpace_ = from.patternSpace_, patternDouble_ = from.patternDouble_;
-  families_ = from.families_, lines_.reset();
+  patternType_ = from.patternType_;
+  patternName_ = from.patternName_;
+  solid_ = from.solid_;
+  patternScale_ = from.patternScale_;
+  patternAngle_ = from.patternAngle_;
+  patternSpace_ = from.patternSpace_;
+  patternDouble_ = from.patternDouble_;
+  families_ = from.families_;
+  lines_.reset();
   familiesToPlane_ =
       OdGeMatrix3d::translation(OdGeVector3d(originPoint() - from.originPoint())) * from.familiesToPlane_;
 }
 
 // Transforms the existing lines, as the pattern file may be missing on this computer.
 void OdDbHatch::turnAndScale(double turn, double scale) {
-  patternAngle_ = reduceAngle(patternAngle_ + turn), patternScale_ *= scale;
+  patternAngle_ = reduceAngle(patternAngle_ + turn);
+  patternScale_ *= scale;
   familiesToPlane_.preMultBy(turnAndScaleAbout(originPoint(), turn, scale));
   lines_.reset();
 }
@@ -129,8 +139,12 @@ OdResult OdDbHatch::getPatternDefinitionAt(int i, double& angle, double& baseX, 
                                            double& offsetY, OdGeDoubleArray& dashes) const {
   if (i < 0 || i >= numPatternDefinitions()) return eInvalidIndex;
   const HatchFamily family = (*families_)[i].transformed(familiesToPlane_);
-  angle = family.angle, baseX = family.base.x, baseY = family.base.y;
-  offsetX = family.offset.x, offsetY = family.offset.y, dashes = family.dashes;
+  angle = family.angle;
+  baseX = family.base.x;
+  baseY = family.base.y;
+  offsetX = family.offset.x;
+  offsetY = family.offset.y;
+  dashes = family.dashes;
   return eOk;
 }
 
@@ -141,7 +155,10 @@ OdResult OdDbHatch::changeGradient(const std::function<void(Gradient&)>& set) {
   auto changed = gradient_ ? std::make_shared<Gradient>(*gradient_) : std::make_shared<Gradient>();
   set(*changed);
   gradient_ = std::move(changed);
-  solid_ = true, patternName_ = L"SOLID", families_.reset(), lines_.reset();
+  solid_ = true;
+  patternName_ = L"SOLID";
+  families_.reset();
+  lines_.reset();
   return eOk;
 }
 OdResult OdDbHatch::setHatchObjectType(ObjectType type) {
@@ -180,8 +197,12 @@ OdResult OdDbHatch::setGradientColors(const OdArray<OdCmColor>& colors, const Od
 }
 OdResult OdDbHatch::getGradientColors(OdArray<OdCmColor>& colors, OdGeDoubleArray& positions) const {
   if (!gradient_) return eNotApplicable;
-  colors.clear(), positions.clear();
-  for (const auto& [position, color] : gradient_->colors) positions.push_back(position), colors.push_back(color);
+  colors.clear();
+  positions.clear();
+  for (const auto& [position, color] : gradient_->colors) {
+    positions.push_back(position);
+    colors.push_back(color);
+  }
   return eOk;
 }
 OdString OdDbHatch::gradientName() const { return gradient_ ? gradient_->name : OdString(); }

@@ -9,17 +9,26 @@
 template <class Family, class Row>
 static void storedFamily(Family& family, const Row& row) {
   row(53, family.angle, angle);
-  row(43, family.base.x), row(44, family.base.y), row(45, family.offset.x), row(46, family.offset.y);
-  row.derived(79, int(family.dashes.size())), row(49, family.dashes);
+  row(43, family.base.x);
+  row(44, family.base.y);
+  row(45, family.offset.x);
+  row(46, family.offset.y);
+  row.derived(79, int(family.dashes.size()));
+  row(49, family.dashes);
 }
 
 template <class Gradient, class Row>
 static void storedGradient(Gradient& gradient, const Row& row) {
   row.derived(451, 0);
-  row(460, gradient.angle), row(461, gradient.shift);  // in radians, unlike other angles
-  row(452, gradient.isOneColor), row(462, gradient.tint);
+  row(460, gradient.angle);
+  row(461, gradient.shift);  // in radians, unlike other angles
+  row(452, gradient.isOneColor);
+  row(462, gradient.tint);
   row.derived(453, int(gradient.colors.size()));
-  row.each(463, gradient.colors, [](auto& color, const Row& row) { row(463, color.first), row(63, color.second); });
+  row.each(463, gradient.colors, [](auto& color, const Row& row) {
+    row(463, color.first);
+    row(63, color.second);
+  });
   row(470, gradient.name);
 }
 
@@ -105,7 +114,8 @@ void OdDbHatch::readLoop(OdDbDxfFiler& filer, GroupHash& edges) {
         case 93:
           break;
         case 10:
-          loop.points.push_back(filer.rdPoint2d()), loop.bulges.push_back(0);
+          loop.points.push_back(filer.rdPoint2d());
+          loop.bulges.push_back(0);
           break;
         case 42:
           if (!loop.bulges.empty()) loop.bulges.last() = filer.rdDouble();
@@ -147,13 +157,20 @@ void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
   std::erase_if(*families, [](const HatchFamily& family) {
     return std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)})) < 1e-12;
   });
-  if (!families->empty()) families_ = std::move(families), familiesToPlane_ = {};
+  if (!families->empty()) {
+    families_ = std::move(families);
+    familiesToPlane_ = {};
+  }
 }
 
 OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(storedClass())) return eBadDxfSequence;
-  loops_.clear(), seeds_.clear(), families_.reset(), gradient_.reset(), forgetResults();
+  loops_.clear();
+  seeds_.clear();
+  families_.reset();
+  gradient_.reset();
+  forgetResults();
   bool hasElevation = false, isGradient = false;
   double size = 1;
   std::vector<double> toPlane;
@@ -166,7 +183,8 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
         if (hasElevation) {
           seeds_.push_back(filer.rdPoint2d());
         } else {
-          elevation_ = filer.rdPoint3d().z, hasElevation = true;
+          elevation_ = filer.rdPoint3d().z;
+          hasElevation = true;
         }
         break;
       case 210:

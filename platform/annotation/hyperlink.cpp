@@ -20,7 +20,10 @@ static OdDbHyperlinkCollection linksOf(const OdDbObject& object) {
   int depth = 0, texts = 0;
   for (const OdResBuf& item : object.xData(application)) {
     if (item.type == 1002) depth += item.text() == L"{" ? 1 : -1;
-    if (item.type == 1000 && depth == 0) links.append({item.text(), {}, {}, 0}), texts = 0;
+    if (item.type == 1000 && depth == 0) {
+      links.append({item.text(), {}, {}, 0});
+      texts = 0;
+    }
     if (links.isEmpty() || depth == 0) continue;
     if (item.type == 1000) (texts++ ? links.last().subLocation : links.last().description) = item.text();
     if (item.type == 1071) links.last().flags = int(item.integer());

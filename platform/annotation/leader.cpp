@@ -62,7 +62,8 @@ OdResult OdDbLeader::setPlane(const OdGePlane& plane) {
   OdGeVector3d x, y;
   plane.get(origin, x, y);
   assertWriteEnabled();
-  normal_ = plane.normal(), horizontal_ = x.normal();
+  normal_ = plane.normal();
+  horizontal_ = x.normal();
   return eOk;
 }
 OdResult OdDbLeader::setNormal(const OdGeVector3d& normal) {
@@ -77,7 +78,9 @@ OdResult OdDbLeader::attachAnnotation(OdDbObjectId id) {
   if (auto old = open<OdDbEntity>(annotation_, OdDb::kForWrite, kOpenOnLockedLayer)) {
     old->removePersistentReactor(objectId());
   }
-  annotation_ = {}, type_ = kNoAnnotation, hasHook_ = false;
+  annotation_ = {};
+  type_ = kNoAnnotation;
+  hasHook_ = false;
   if (!id) return eOk;
   auto annotation = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!annotation) return annotation.status();
@@ -114,10 +117,15 @@ OdResult OdDbLeader::evaluateLeader() {
   if (text) {
     OdGePoint3dArray corners;  // top left, top right, bottom left, bottom right
     text->getBoundingPoints(corners);
-    x = text->direction(), y = text->normal().crossProduct(x), corner = corners[0];
-    width = text->actualWidth(), height = text->actualHeight();
+    x = text->direction();
+    y = text->normal().crossProduct(x);
+    corner = corners[0];
+    width = text->actualWidth();
+    height = text->actualHeight();
   } else if (const auto* tolerance = castTo<OdDbFcf>(annotation.get())) {
-    x = tolerance->direction(), y = tolerance->normal().crossProduct(x), corner = tolerance->location();
+    x = tolerance->direction();
+    y = tolerance->normal().crossProduct(x);
+    corner = tolerance->location();
     width = tolerance->width();
   } else {
     return eInvalidInput;
@@ -134,7 +142,9 @@ OdResult OdDbLeader::evaluateLeader() {
   offset_ = offsetAlong(x, y);
   const OdGePoint3d end = corner + x * (comesFromLeft ? -gap : width + gap) + y * up + offset_;
   vertices_.back() = end;
-  horizontal_ = x, textHeight_ = height, textWidth_ = width;
+  horizontal_ = x;
+  textHeight_ = height;
+  textWidth_ = width;
   hookIsCodirectional_ = comesFromLeft;
   const OdGeVector3d way = end - before;
   const double slope = std::atan2(std::abs(way.dotProduct(y)), std::abs(way.dotProduct(x)));
@@ -188,11 +198,13 @@ void OdDbLeader::followUp() {
     if (std::exchange(isMirrored_, false) && !isMovedAlone) keepTextAbove();
     if (evaluateLeader() || !isMovedAlone) return;
     const OdGeVector3d way = end - lastVertex();  // the user has moved it, so it stays there
-    offset_ += way, blockOffset_ += way;
+    offset_ += way;
+    blockOffset_ += way;
     evaluateLeader();
   } else {
     assertWriteEnabled();
-    annotation_ = {}, type_ = kNoAnnotation;
+    annotation_ = {};
+    type_ = kNoAnnotation;
   }
 }
 
@@ -356,16 +368,23 @@ void OdDbLeader::storedValues(Self& s, const Row& row) {
   row(
       3, s, &OdDbLeader::dimensionStyle, [](OdDbLeader& s, OdDbObjectId id) { s.overrides_.style = id; },
       byName<NameOf::kDimStyle>);
-  row(71, s.hasArrow_), row(72, s.isSplined_);
+  row(71, s.hasArrow_);
+  row(72, s.isSplined_);
   row(
       73, s, &OdDbLeader::shownType, [](OdDbLeader& s, AnnotationType type) { s.type_ = type; },
       between(kMText, kNoAnnotation));
-  row(74, s.hookIsCodirectional_), row(75, s.hasHook_);
-  row(40, s.textHeight_), row(41, s.textWidth_);
-  row.derived(76, int(s.vertices_.size())), row(10, s.vertices_);
-  row(77, s.byBlockColor_), row(340, s.annotation_, unlessErased);
-  row(210, s.normal_, readBy(unitNormal)), row(211, s.horizontal_, readBy(unitNormal));
-  row(212, s.blockOffset_), row(213, s.offset_);
+  row(74, s.hookIsCodirectional_);
+  row(75, s.hasHook_);
+  row(40, s.textHeight_);
+  row(41, s.textWidth_);
+  row.derived(76, int(s.vertices_.size()));
+  row(10, s.vertices_);
+  row(77, s.byBlockColor_);
+  row(340, s.annotation_, unlessErased);
+  row(210, s.normal_, readBy(unitNormal));
+  row(211, s.horizontal_, readBy(unitNormal));
+  row(212, s.blockOffset_);
+  row(213, s.offset_);
 }
 
 OdResult OdDbLeader::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -380,7 +399,8 @@ OdResult OdDbLeader::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbLeader")) return eBadDxfSequence;
   vertices_.clear();
-  hasHook_ = hookIsCodirectional_ = true, textHeight_ = textWidth_ = 1;  // defaults for missing groups
+  hasHook_ = hookIsCodirectional_ = true;
+  textHeight_ = textWidth_ = 1;  // defaults for missing groups
   isBeingRead_ = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;

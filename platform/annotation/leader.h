@@ -43,7 +43,8 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   }
   void resizeAnnotation(double factor) override {
     DimensionStyled::resizeAnnotation(factor);
-    textHeight_ *= factor, textWidth_ *= factor;  // size of the annotation, for the line under the text
+    textHeight_ *= factor;
+    textWidth_ *= factor;  // size of the annotation, for the line under the text
   }
   void followUp() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -14,7 +14,8 @@ LinearDimension::Feet LinearDimension::feet() const {
   Feet feet;
   feet.along = direction();
   feet.extension = OdGeVector2d(feet.along).rotateBy(std::abs(oblique_) > 1e-10 ? oblique_ : OdaPI2);
-  feet.from[0] = inPlane(xLine1_), feet.from[1] = inPlane(xLine2_);
+  feet.from[0] = inPlane(xLine1_);
+  feet.from[1] = inPlane(xLine2_);
   const OdGePoint2d line = inPlane(dimLine_);
   const double slope = feet.along.crossProduct(feet.extension);
   for (int i : {0, 1}) {
@@ -100,12 +101,17 @@ void LinearDimension::addRest(OdResBufList& items) const {
   if (hasJog_) items.insert(items.end(), {{1000, L"jog"}, {1011, jog_}});
 }
 void LinearDimension::readRest(const OdString& name, const OdResBuf& value) {
-  if (name == L"jog") hasJog_ = true, jog_ = value.point();
+  if (name == L"jog") {
+    hasJog_ = true;
+    jog_ = value.point();
+  }
 }
 
 template <class Self, class Row>
 void LinearDimension::storedValues(Self& s, const Row& row) {
-  row(13, s.xLine1_), row(14, s.xLine2_), row(52, s.oblique_, unless(0.0, angle));
+  row(13, s.xLine1_);
+  row(14, s.xLine2_);
+  row(52, s.oblique_, unless(0.0, angle));
 }
 
 // ---- Rotated ----
@@ -117,7 +123,8 @@ void OdDbRotatedDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& im
 
 template <class Self, class Row>
 void OdDbRotatedDimension::storedValues(Self& s, const Row& row) {
-  LinearDimension::storedValues(s, row), row(50, s.rotation_, unless(0.0, angle));
+  LinearDimension::storedValues(s, row);
+  row(50, s.rotation_, unless(0.0, angle));
 }
 
 OdResult OdDbRotatedDimension::dxfOutFields(OdDbDxfFiler& filer) const {

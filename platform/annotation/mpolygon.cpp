@@ -17,7 +17,8 @@ std::vector<std::unique_ptr<OdDbPolyline>> OdDbMPolygon::outline() const {
     auto& loop = outline.emplace_back(std::make_unique<OdDbPolyline>());
     for (int at = 0; at + 1 < points.length(); ++at) loop->addVertexAt(at, points[at], bulges[at]);
     loop->setClosed(true);
-    loop->setNormal(normal()), loop->setElevation(elevation());
+    loop->setNormal(normal());
+    loop->setElevation(elevation());
   }
   return outline;
 }
@@ -26,7 +27,10 @@ void OdDbMPolygon::matchProperties(const OdDbEntity& source, uint32_t flags) {
   const auto* hatch = OdDbHatch::cast(&source);
   if (hatch && hatch->hatchObjectType() == kGradientObject) flags &= ~uint32_t(OdDbMatchProperties::kHatch);
   OdDbHatch::matchProperties(source, flags);
-  if (hatch && flags & OdDbMatchProperties::kHatch) setHatchStyle(kNormal), evaluateHatch();
+  if (hatch && flags & OdDbMatchProperties::kHatch) {
+    setHatchStyle(kNormal);
+    evaluateHatch();
+  }
 }
 
 OdResult OdDbMPolygon::subExplode(OdDbEntityArray& pieces) const {
@@ -63,12 +67,14 @@ OdResult OdDbMPolygon::dxfOutFields(OdDbDxfFiler& filer) const {
   for (const auto& loop : loops) {
     const bool hasBulges = loop->hasBulges();
     filer.wrInt32(92, kExternal | kPolyline);
-    filer.wrInt16(73, 1), filer.wrInt16(72, hasBulges);
+    filer.wrInt16(73, 1);
+    filer.wrInt16(72, hasBulges);
     filer.wrInt32(93, loop->numVerts());
     for (int i = 0; i < loop->numVerts(); ++i) {
       OdGePoint2d point;
       double bulge = 0;
-      loop->getPointAt(i, point), loop->getBulgeAt(i, bulge);
+      loop->getPointAt(i, point);
+      loop->getBulgeAt(i, bulge);
       filer.wrPoint2d(10, point);
       if (hasBulges) filer.wrDouble(42, bulge);
     }

@@ -40,7 +40,8 @@ OdResult OdDbMLeader::setMLeaderStyle(OdDbObjectId id) {
   auto style = open<OdDbMLeaderStyle>(id);
   if (!style) return id ? style.status() : eInvalidInput;
   assertWriteEnabled();
-  style_ = id, own_ = 0;
+  style_ = id;
+  own_ = 0;
   followStyle();
   return eOk;
 }
@@ -125,7 +126,8 @@ void OdDbMLeader::alignText(int alignment) {
 OdResult OdDbMLeader::setPlane(const OdGePlane& plane) {
   assertWriteEnabled();
   plane.get(origin_, planeX_, planeY_);
-  text_.setNormal(plane.normal()), text_.setDirection(planeXAxis());
+  text_.setNormal(plane.normal());
+  text_.setDirection(planeXAxis());
   return eOk;
 }
 
@@ -139,7 +141,7 @@ OdGePoint3d OdDbMLeader::inWorld(double x, double y, double z) const {
   return OdGePoint3d() + xAxis() * x + yAxis() * y + normal() * z;
 }
 
-OdResult OdDbMLeader::setLeaders(std::vector<Leader> leaders) { return change(leaders_, std::move(leaders)), eOk; }
+OdResult OdDbMLeader::setLeaders(std::vector<Leader> leaders) { return change(leaders_, std::move(leaders)); }
 
 int OdDbMLeader::lineCount() const {
   int count = 0;
@@ -238,8 +240,10 @@ OdDbMLeader::Box OdDbMLeader::contentBox() const {
   Box box{1e300, -1e300, 1e300, -1e300, corners[0].asVector().dotProduct(normal())};
   for (const OdGePoint3d& corner : corners) {
     const double along = corner.asVector().dotProduct(x), up = corner.asVector().dotProduct(y);
-    box.left = std::min(box.left, along), box.right = std::max(box.right, along);
-    box.bottom = std::min(box.bottom, up), box.top = std::max(box.top, up);
+    box.left = std::min(box.left, along);
+    box.right = std::max(box.right, along);
+    box.bottom = std::min(box.bottom, up);
+    box.top = std::max(box.top, up);
   }
   return box;
 }
@@ -368,12 +372,14 @@ void OdDbMLeader::addLine(DimensionPicture& picture, const Leader& leader, const
   if (size > 0 && (points[1] - tip).length() >= size * 2 && !pointing.isZeroLength()) {
     pointing.normalize();
     for (auto& part : arrowheadParts(tip, pointing, normal(), size, line.arrow ? line.arrow : look_.arrow)) {
-      picture.parts.append(std::move(part)), picture.lines.push_back(-1);
+      picture.parts.append(std::move(part));
+      picture.lines.push_back(-1);
     }
     if (!isSpline) points[0] = tip - pointing * size;
   }
   const auto add = [&](std::unique_ptr<OdDbEntity> part) {
-    picture.parts.append(std::move(part)), picture.lines.push_back(0);
+    picture.parts.append(std::move(part));
+    picture.lines.push_back(0);
   };
   if (isSpline) return add(std::make_unique<OdDbSpline>(*curve));
 
@@ -403,7 +409,8 @@ DimensionPicture OdDbMLeader::picture() const {
   DimensionPicture picture;
   const auto addPlainLine = [&](const OdGePoint3d& from, const OdGePoint3d& to) {
     if (from.isEqualTo(to)) return;
-    picture.parts.append(std::make_unique<OdDbLine>(from, to)), picture.lines.push_back(0);
+    picture.parts.append(std::make_unique<OdDbLine>(from, to));
+    picture.lines.push_back(0);
   };
   const double gap = look_.gap * look_.factor();
   for (const Leader& leader : leaders_) {
@@ -411,7 +418,10 @@ DimensionPicture OdDbMLeader::picture() const {
     if (look_.lineType == MLeaderLook::kNoLeader || leader.lines.empty()) continue;
     const OdGePoint3d end = leader.landing + leader.direction * reach();
     OdGePoint3d from = leader.landing;
-    for (const Gap& cut : leader.gaps) addPlainLine(from, cut.from), from = cut.to;
+    for (const Gap& cut : leader.gaps) {
+      addPlainLine(from, cut.from);
+      from = cut.to;
+    }
     addPlainLine(from, end);
     if (look_.content != MLeaderLook::kText || text_.contents().empty()) continue;
     // Line under or over the whole width of the text.
@@ -449,7 +459,8 @@ DimensionPicture OdDbMLeader::picture() const {
   if (look_.content == MLeaderLook::kBlock) content = blockReference();
   if (content) {
     content->setProperties(contentLook, false);
-    picture.parts.append(std::move(content)), picture.lines.push_back(-1);
+    picture.parts.append(std::move(content));
+    picture.lines.push_back(-1);
   }
   return picture;
 }
@@ -554,15 +565,22 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   for (Leader& leader : leaders_) {
     leader.landing.transformBy(matrix);
     leader.direction = (matrix * leader.direction).normal();
-    for (Gap& gap : leader.gaps) gap.from.transformBy(matrix), gap.to.transformBy(matrix);
+    for (Gap& gap : leader.gaps) {
+      gap.from.transformBy(matrix);
+      gap.to.transformBy(matrix);
+    }
     for (Line& line : leader.lines) {
       for (OdGePoint3d& point : line.points) point.transformBy(matrix);
-      for (Gap& gap : line.gaps) gap.from.transformBy(matrix), gap.to.transformBy(matrix);
+      for (Gap& gap : line.gaps) {
+        gap.from.transformBy(matrix);
+        gap.to.transformBy(matrix);
+      }
     }
   }
   if (look_.content != MLeaderLook::kText && look_.content != MLeaderLook::kTolerance) {
     // Without text, the file contains no valid orientation.
-    text_.setNormal(normal()), text_.setDirection(planeXAxis());
+    text_.setNormal(normal());
+    text_.setDirection(planeXAxis());
   }
   text_.transformBy(matrix);
   blockPosition_.transformBy(matrix);
@@ -573,7 +591,9 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   if (image.reversed && textFollowsLeader()) newX = along.dotProduct(newX) < 0 ? -along : along;
   const OdGeVector3d newNormal = image.reversed ? text_.normal() : image.normal;
   newX = (newX - newNormal * newX.dotProduct(newNormal)).normal();
-  origin_.transformBy(matrix), planeX_ = newX, planeY_ = newNormal.crossProduct(newX);
+  origin_.transformBy(matrix);
+  planeX_ = newX;
+  planeY_ = newNormal.crossProduct(newX);
   fitText();
   if (image.reversed) attachLeaders();
   turnText();  // it may need to be turned upright again
@@ -599,9 +619,13 @@ void OdDbMLeader::matchProperties(const OdDbEntity& source, uint32_t flags) {
   if (!other || !(flags & OdDbMatchProperties::kMLeader) || other->database() != database()) return;
   assertWriteEnabled();
   const MLeaderLook before = look_;
-  style_ = other->style_, look_ = other->look_, own_ = other->own_;
+  style_ = other->style_;
+  look_ = other->look_;
+  own_ = other->own_;
   // Keeps its own content.
-  look_.content = before.content, look_.block = before.block, look_.alignment = before.alignment;
+  look_.content = before.content;
+  look_.block = before.block;
+  look_.alignment = before.alignment;
   fitText();
   attachLeaders();
 }

@@ -37,10 +37,14 @@ void OdDbMLeader::writeBlock(OdDbDxfFiler& filer) const {
   const double scale = l.factor(), rotation = ecsAngle(xAxis(), normal()) + l.blockRotation;
   const OdGeScale3d factors{l.blockScale.sx * scale, l.blockScale.sy * scale, l.blockScale.sz * scale};
   OdDbBlockReference reference(blockPosition_, l.block);
-  reference.setNormal(normal()), reference.setRotation(rotation), reference.setScaleFactors(factors);
+  reference.setNormal(normal());
+  reference.setRotation(rotation);
+  reference.setScaleFactors(factors);
   filer.wrObjectId(341, l.block);
-  filer.wrVector3d(14, normal()), filer.wrPoint3d(15, blockPosition_);
-  filer.wrScale3d(16, factors), filer.wrDouble(46, rotation);
+  filer.wrVector3d(14, normal());
+  filer.wrPoint3d(15, blockPosition_);
+  filer.wrScale3d(16, factors);
+  filer.wrDouble(46, rotation);
   filer.wrInt32(93, packedColor(l.blockColor));
   const OdGeMatrix3d matrix = reference.blockTransform();
   for (int row = 0; row < 4; ++row) {
@@ -57,27 +61,35 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
   row(40, stored.scale, positive);
   const Scaled scaled{{}, stored.scale};
   row.derived(10, [&] { return s.leaders_.empty() ? s.contentPoint() : s.contentEnd(s.leaders_[0]); });
-  row(41, l.textHeight, scaled), row.derived(140, scaled.stored(l.arrowSize)), row(145, l.gap, scaled);
-  row.derived(174, l.leftAttachment), row.derived(175, l.rightAttachment);
-  row.derived(176, l.alignment), row.derived(177, l.blockConnection);
+  row(41, l.textHeight, scaled);
+  row.derived(140, scaled.stored(l.arrowSize));
+  row(145, l.gap, scaled);
+  row.derived(174, l.leftAttachment);
+  row.derived(175, l.rightAttachment);
+  row.derived(176, l.alignment);
+  row.derived(177, l.blockConnection);
 
   row.derived(290, hasText);
   if (row.isReading || hasText) {
     using Text = OdDbMText;
     const auto background = [](const Text& text) {
       OdCmColor color;
-      return text.getBackgroundFillColor(color), color;
+      text.getBackgroundFillColor(color);
+      return color;
     };
     const auto backgroundScale = [](const Text& text) {
       double scale = 1.5;
-      return text.getBackgroundScaleFactor(scale), scale;
+      text.getBackgroundScaleFactor(scale);
+      return scale;
     };
     row(304, text, &Text::contents, &Text::setContents);
     row(11, stored.textNormal, readBy(unitNormal));
     row(340, text, &Text::textStyle, &Text::setTextStyle, always);
     row(12, text, &Text::location, &Text::setLocation);
-    row(13, stored.textDirection, readBy(unitNormal)), row.derived(42, text.rotation());
-    row(43, text, &Text::width, &Text::setWidth), row(44, text, &Text::height, &Text::setHeight);
+    row(13, stored.textDirection, readBy(unitNormal));
+    row.derived(42, text.rotation());
+    row(43, text, &Text::width, &Text::setWidth);
+    row(44, text, &Text::height, &Text::setHeight);
     row(45, text, &Text::lineSpacingFactor, &Text::setLineSpacingFactor, between(0.25, 4.0));
     row(170, text, &Text::lineSpacingStyle, &Text::setLineSpacingStyle, between(Text::kAtLeast, Text::kExactly));
     row.derived(90, packedColor(l.textColor));
@@ -86,25 +98,39 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
         [](MLeaderLook& l, int a) { l.alignment = a - 1; }, between(1, 3));
     row(172, text, &Text::flowDirection, &Text::setFlowDirection, between(Text::kLtoR, Text::kByStyle));
     row(91, text, background, &Text::setBackgroundFillColor, PackedColor());
-    row(141, text, backgroundScale, &Text::setBackgroundScaleFactor, between(1.0, 5.0)), row.derived(92, 0);
+    row(141, text, backgroundScale, &Text::setBackgroundScaleFactor, between(1.0, 5.0));
+    row.derived(92, 0);
     row(291, text, &Text::backgroundFillOn, &Text::setBackgroundFill);
     row(292, text, &Text::useBackgroundColorOn, &Text::setUseBackgroundColor);
-    row.derived(173, 0), row.derived(293, false), row.derived(142, 0.0), row.derived(143, 0.0);
-    row.derived(294, false), row.derived(295, false);
+    row.derived(173, 0);
+    row.derived(293, false);
+    row.derived(142, 0.0);
+    row.derived(143, 0.0);
+    row.derived(294, false);
+    row.derived(295, false);
   }
   row.derived(296, hasBlock);
   if constexpr (Row::isReading)
     row(15, s.blockPosition_);
   else if (hasBlock)
     s.writeBlock(row.filer);
-  row(110, stored.origin), row(111, stored.x), row(112, stored.y), row.derived(297, false);
+  row(110, stored.origin);
+  row(111, stored.x);
+  row(112, stored.y);
+  row.derived(297, false);
 
   int leaders = 0, lines = 0;
   row.eachNested(302, L"LEADER{", 303, s.leaders_, [&](auto& leader, const Row& row) {
-    row.derived(290, true), row.derived(291, true);
-    row(10, leader.landing), row(11, leader.direction, readBy(unitNormal));
-    row.each(12, leader.gaps, [](auto& gap, const Row& row) { row(12, gap.from), row(13, gap.to); });
-    row.derived(90, leaders++), row.derived(40, scaled.stored(std::abs(l.doglegLength)));
+    row.derived(290, true);
+    row.derived(291, true);
+    row(10, leader.landing);
+    row(11, leader.direction, readBy(unitNormal));
+    row.each(12, leader.gaps, [](auto& gap, const Row& row) {
+      row(12, gap.from);
+      row(13, gap.to);
+    });
+    row.derived(90, leaders++);
+    row.derived(40, scaled.stored(std::abs(l.doglegLength)));
     int segment = 0;  // applies until another segment is specified
     row.eachNested(304, L"LEADER_LINE{", 305, leader.lines, [&](auto& line, const Row& row) {
       row(10, line.points);
@@ -114,13 +140,15 @@ void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
           row.derived(90, gap.segment);
         else if (row.group == 11)
           gap.segment = segment;
-        row(11, gap.from), row(12, gap.to);
+        row(11, gap.from);
+        row(12, gap.to);
       });
       row.derived(91, lines++);
     });
     row.derived(271, l.attachmentDirection);
   });
-  row(272, l.topAttachment), row(273, l.bottomAttachment);
+  row(272, l.topAttachment);
+  row(273, l.bottomAttachment);
 }
 
 template <class Self, class Row>
@@ -128,29 +156,51 @@ void OdDbMLeader::storedValues(Self& s, Stored& stored, const Row& row) {
   auto& l = s.look_;
   if (row.filer.dwgVersion() >= OdDb::k2010) row.derived(270, 2);
   row.nested(300, L"CONTEXT_DATA{", 301, [&](const Row& row) { storedContext(s, stored, row); });
-  row(340, s.style_, always), row(90, s.own_);
-  row(170, l.lineType, between(0, 2)), row(91, l.lineColor, PackedColor());
+  row(340, s.style_, always);
+  row(90, s.own_);
+  row(170, l.lineType, between(0, 2));
+  row(91, l.lineColor, PackedColor());
   row(
       341, s, &OdDbMLeader::storedLinetype, [](OdDbMLeader& s, OdDbObjectId id) { s.look_.linetype = id; }, always);
-  row(171, l.lineWeight), row(290, l.hasLanding), row(291, l.hasDogleg), row(41, l.doglegLength);
-  row(342, l.arrow), row(42, l.arrowSize, Scaled{{}, 1});
-  row(172, l.content, between(0, 3)), row(343, l.textStyle, always);
-  row(173, l.leftAttachment), row(95, l.rightAttachment);
-  row(174, l.textAngle, between(0, 2)), row(175, l.alignment, between(0, 2));
-  row(92, l.textColor, PackedColor()), row(292, l.hasFrame);
-  row(344, l.block), row(93, l.blockColor, PackedColor());
-  row(10, l.blockScale), row(43, l.blockRotation), row(176, l.blockConnection, between(0, 1));
+  row(171, l.lineWeight);
+  row(290, l.hasLanding);
+  row(291, l.hasDogleg);
+  row(41, l.doglegLength);
+  row(342, l.arrow);
+  row(42, l.arrowSize, Scaled{{}, 1});
+  row(172, l.content, between(0, 3));
+  row(343, l.textStyle, always);
+  row(173, l.leftAttachment);
+  row(95, l.rightAttachment);
+  row(174, l.textAngle, between(0, 2));
+  row(175, l.alignment, between(0, 2));
+  row(92, l.textColor, PackedColor());
+  row(292, l.hasFrame);
+  row(344, l.block);
+  row(93, l.blockColor, PackedColor());
+  row(10, l.blockScale);
+  row(43, l.blockRotation);
+  row(176, l.blockConnection, between(0, 1));
   row(293, s, &OdDbMLeader::isStoredAnnotative, [](OdDbMLeader& s, bool is) { s.wasAnnotative_ = is; });
-  row.each(94, stored.arrows, [](auto& arrow, const Row& row) { row(94, arrow.line), row(345, arrow.block, always); });
+  row.each(94, stored.arrows, [](auto& arrow, const Row& row) {
+    row(94, arrow.line);
+    row(345, arrow.block, always);
+  });
   int attributes = 0;
   row.each(330, stored.attributes, [&](auto& attribute, const Row& row) {
-    row(330, attribute.definition, always), row.derived(177, ++attributes);
-    row(44, attribute.width), row(302, attribute.value);
+    row(330, attribute.definition, always);
+    row.derived(177, ++attributes);
+    row(44, attribute.width);
+    row(302, attribute.value);
   });
-  row(294, s.isNegative_), row(178, s.editorAlignment_), row.derived(179, l.alignment + 1);
+  row(294, s.isNegative_);
+  row(178, s.editorAlignment_);
+  row.derived(179, l.alignment + 1);
   row(45, l, &MLeaderLook::factor, [](MLeaderLook& l, double scale) { l.scale = std::max(scale, 0.0); });
   row(271, l.attachmentDirection, between(0, 1));
-  row(272, l.bottomAttachment), row(273, l.topAttachment), row(295, s.reachesText_);
+  row(272, l.bottomAttachment);
+  row(273, l.topAttachment);
+  row(295, s.reachesText_);
 }
 
 OdDbObjectId OdDbMLeader::storedLinetype() const {
@@ -164,15 +214,22 @@ bool OdDbMLeader::isStoredAnnotative() const {
 OdDbMLeader::Stored OdDbMLeader::storedContext() const {
   Stored stored;
   stored.scale = look_.factor();
-  stored.origin = origin_, stored.x = planeX_, stored.y = planeY_;
-  stored.textNormal = text_.normal(), stored.textDirection = text_.direction();
+  stored.origin = origin_;
+  stored.x = planeX_;
+  stored.y = planeY_;
+  stored.textNormal = text_.normal();
+  stored.textDirection = text_.direction();
   return stored;
 }
 
 void OdDbMLeader::takeContext(const Stored& stored) {
-  text_.setNormal(stored.textNormal), text_.setDirection(stored.textDirection);
-  if (!stored.x.isZeroLength() && !stored.x.crossProduct(stored.y).isZeroLength())
-    origin_ = stored.origin, planeX_ = stored.x, planeY_ = stored.y;
+  text_.setNormal(stored.textNormal);
+  text_.setDirection(stored.textDirection);
+  if (!stored.x.isZeroLength() && !stored.x.crossProduct(stored.y).isZeroLength()) {
+    origin_ = stored.origin;
+    planeX_ = stored.x;
+    planeY_ = stored.y;
+  }
 }
 
 void OdDbMLeader::writeContext(OdDbDxfFiler& filer) const {
@@ -202,7 +259,8 @@ OdResult OdDbMLeader::dxfOutFields(OdDbDxfFiler& filer) const {
     stored.attributes.push_back({definition, width == valueWidths_.end() ? 0 : width->second, value});
   }
   if (filer.filerType() == OdDb::kIdFiler) {
-    look_.writeReferences(filer), filer.wrObjectId(340, style_);
+    look_.writeReferences(filer);
+    filer.wrObjectId(340, style_);
     if (!look_.textStyle) filer.wrObjectId(340, text_.textStyle());
     for (const Stored::Arrow& arrow : stored.arrows) filer.wrObjectId(345, arrow.block);
     for (const Stored::Attribute& attribute : stored.attributes) filer.wrObjectId(330, attribute.definition);
@@ -215,7 +273,8 @@ OdResult OdDbMLeader::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbMLeader::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbMLeader")) return eBadDxfSequence;
-  leaders_.clear(), values_.clear();
+  leaders_.clear();
+  values_.clear();
   Stored stored;
   while (int group = filer.nextItem()) {
     filer.rdInt64();  // marks it as read: the remaining groups are derived

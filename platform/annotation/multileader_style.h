@@ -79,7 +79,10 @@ class OdDbMLeaderStyle : public OdDbObject, public SharingCopy {
   // In steps of 15 degrees; 0: any angle, 12: horizontal.
   int firstSegmentAngleConstraint() const { return firstAngle_; }
   int secondSegmentAngleConstraint() const { return secondAngle_; }
-  void setSegmentAngleConstraints(int first, int second) { change(firstAngle_, first), change(secondAngle_, second); }
+  void setSegmentAngleConstraints(int first, int second) {
+    change(firstAngle_, first);
+    change(secondAngle_, second);
+  }
   const OdString& defaultText() const { return defaultText_; }  // with format codes
   void setDefaultText(const OdString& text) { change(defaultText_, text); }
   void copiedFrom(const OdDbObject& source) override;

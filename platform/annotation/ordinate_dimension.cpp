@@ -61,7 +61,10 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
   const OdGePoint2d from = inPlane(defining_), to = inPlane(leaderEnd_);
   OdGeVector2d way = axis(!usesX_);
   double length = (to - from).dotProduct(way);
-  if (length < 0) way = -way, length = -length;
+  if (length < 0) {
+    way = -way;
+    length = -length;
+  }
   const double a = drawing.arrowSize;
   const TextPlacement text = textPlacement(drawing, way);
 
@@ -98,6 +101,7 @@ OdResult OdDbOrdinateDimension::setAssociationPoint(int index, const OdGePoint3d
 
 template <class Self, class Row>
 void OdDbOrdinateDimension::storedValues(Self& s, const Row& row) {
-  row(13, s.defining_), row(14, s.leaderEnd_);
+  row(13, s.defining_);
+  row(14, s.leaderEnd_);
 }
 STORED_BY_ROWS(OdDbOrdinateDimension, OdDbDimension, L"AcDbOrdinateDimension")

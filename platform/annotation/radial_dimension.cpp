@@ -55,12 +55,16 @@ void RoundDimension::drawArc(DimensionDrawing& drawing, OdGePoint2d center) cons
 
 void RoundDimension::extendAlong(double start, double end, const OdGeVector3d& normal) {
   const OdGeVector3d own = this->normal();
-  start = ecsAngle(ecsDirection(start, normal), own), end = ecsAngle(ecsDirection(end, normal), own);
+  start = ecsAngle(ecsDirection(start, normal), own);
+  end = ecsAngle(ecsDirection(end, normal), own);
   if (normal.dotProduct(own) < 0) std::swap(start, end);
   const auto differ = [](double a, double b) {
     return std::abs(std::sin((a - b) / 2)) > directionTolerance.equalVector();
   };
-  if (differ(arcStart_, start) || differ(arcEnd_, end)) change(arcStart_, start), change(arcEnd_, end);
+  if (differ(arcStart_, start) || differ(arcEnd_, end)) {
+    change(arcStart_, start);
+    change(arcEnd_, end);
+  }
 }
 
 // Rotates the dimension line towards the text placed by the user. Horizontal text is connected by a leader instead.
@@ -100,7 +104,8 @@ void RoundDimension::readRest(const OdString& name, const OdResBuf& value) {
 // The other end of the measured distance is stored by the base class.
 template <class Self, class Row>
 void RoundDimension::storedValues(Self& s, const Row& row) {
-  row(15, s.chord_), row.derived(40, 0.0);
+  row(15, s.chord_);
+  row.derived(40, 0.0);
 }
 
 // Keeps the direction from the centre. Returns false if nothing has changed.
@@ -108,7 +113,8 @@ static bool follow(const OdGePoint3d& center, double radius, OdGePoint3d& ownCen
   const OdGeVector3d ray = (chord - ownCenter).normal();
   const OdGePoint3d now = center + ray * radius;
   if (ray.isZeroLength() || (now.isEqualTo(chord) && center.isEqualTo(ownCenter))) return false;
-  ownCenter = center, chord = now;
+  ownCenter = center;
+  chord = now;
   return true;
 }
 
@@ -125,7 +131,8 @@ bool OdDbRadialDimension::followCircle(const OdGePoint3d& center, double radius)
   const OdGeVector3d offset = center - center_;
   if (!follow(center, radius, newCenter, chord)) return true;
   if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
-  setCenter(newCenter), setChordPoint(chord);
+  setCenter(newCenter);
+  setChordPoint(chord);
   return true;
 }
 
@@ -164,7 +171,8 @@ bool OdDbDiametricDimension::followCircle(const OdGePoint3d& center, double radi
   const OdGeVector3d offset = center - middle;
   if (!follow(center, radius, middle, chord)) return true;
   if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
-  setChordPoint(chord), setFarChordPoint(center - (chord - center));
+  setChordPoint(chord);
+  setFarChordPoint(center - (chord - center));
   return true;
 }
 
@@ -203,7 +211,8 @@ void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
   }
   const double length = (tip - from).dotProduct(way);
   DimensionDrawing::SpanEnds ends;
-  ends.hasArrow[0] = false, ends.isReversed = true;  // uses the flip flag of the first arrowhead
+  ends.hasArrow[0] = false;
+  ends.isReversed = true;  // uses the flip flag of the first arrowhead
   if (length > 1e-9) {
     drawing.span({from, way, length}, ends, 0);
   } else {
@@ -217,7 +226,10 @@ bool OdDbRadialDimensionLarge::followCircle(const OdGePoint3d& center, double ra
   if (!follow(center, radius, newCenter, chord)) return true;
   const OdGeVector3d offset = chord - chord_;  // the jog keeps its position relative to the arc
   if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
-  setCenter(newCenter), setChordPoint(chord), setOverrideCenter(override_ + offset), setJogPoint(jog_ + offset);
+  setCenter(newCenter);
+  setChordPoint(chord);
+  setOverrideCenter(override_ + offset);
+  setJogPoint(jog_ + offset);
   return true;
 }
 
@@ -231,7 +243,10 @@ OdResult OdDbRadialDimensionLarge::setAssociationPoint(int index, const OdGePoin
 
 template <class Self, class Row>
 void OdDbRadialDimensionLarge::storedValues(Self& s, const Row& row) {
-  row(13, s.chord_), row(14, s.override_), row(15, s.jog_), row(40, s.jogAngle_);
+  row(13, s.chord_);
+  row(14, s.override_);
+  row(15, s.jog_);
+  row(40, s.jogAngle_);
 }
 
 OdResult OdDbRadialDimensionLarge::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -250,7 +265,9 @@ OdResult OdDbRadialDimensionLarge::dxfInFields(OdDbDxfFiler& filer) {
   };
   if (!isOnArc(chord_) && isOnArc(jog_)) {
     const OdGePoint3d onArc = jog_;
-    jog_ = override_, override_ = chord_, chord_ = onArc;
+    jog_ = override_;
+    override_ = chord_;
+    chord_ = onArc;
   }
   return eOk;
 }

@@ -160,7 +160,8 @@ double degrees(double radians) { return radians * 180 / OdaPI; }
 OdResBuf group(int number, const OdGePoint3d& point) { return OdResBuf(number, OdResBuf::Value(point)); }
 OdResBuf group(int number, const OdGeVector3d& vector) { return group(number, vector.asPoint()); }
 void addFlat(OdResBufList& look, int number, const OdGePoint3d& point) {
-  look.push_back({number, point.x}), look.push_back({number + 10, point.y});
+  look.push_back({number, point.x});
+  look.push_back({number + 10, point.y});
 }
 
 OdResBufList textLook(const OdDbEntity& entity) {
@@ -193,7 +194,8 @@ OdResBufList mtextLook(const OdDbEntity& entity) {
   const auto& text = static_cast<const OdDbMText&>(entity);
   int columns = 0;
   bool automatic = false;
-  text.getColumnType(columns), text.getColumnAutoHeight(automatic);
+  text.getColumnType(columns);
+  text.getColumnAutoHeight(automatic);
   OdResBufList look{
       {70, int(text.attachment())}, group(10, text.direction()), group(11, text.location()), {40, text.width()},
       {41, text.height()},          {42, text.actualWidth()},    {43, text.actualHeight()},  {71, columns}};
@@ -211,10 +213,12 @@ void setMTextLook(OdDbEntity& entity, const Look& look) {
   text.setAttachment(OdDbMText::AttachmentPoint(std::clamp(look.integer(70, text.attachment()), 1, 9)));
   text.setDirection(look.vector(10, text.direction()));
   text.setLocation(look.point(11, text.location()));
-  text.setWidth(look.real(40, text.width())), text.setHeight(look.real(41, text.height()));
+  text.setWidth(look.real(40, text.width()));
+  text.setHeight(look.real(41, text.height()));
   if (!look.integer(71, 0)) return;
   OdDbMText::Columns columns = text.columns();
-  columns.width = look.real(44, columns.width), columns.gutter = look.real(45, columns.gutter);
+  columns.width = look.real(44, columns.width);
+  columns.gutter = look.real(45, columns.gutter);
   text.setColumns(columns);
 }
 
@@ -284,7 +288,8 @@ struct ScaleRepresentationOf {  // friend of classes whose members aren't access
     auto& leader = static_cast<OdDbLeader&>(entity);
     leader.assertWriteEnabled();
     if (auto vertices = look.points(10); vertices.size() > 1) leader.vertices_ = std::move(vertices);
-    leader.blockOffset_ = look.vector(12, leader.blockOffset_), leader.offset_ = look.vector(13, leader.offset_);
+    leader.blockOffset_ = look.vector(12, leader.blockOffset_);
+    leader.offset_ = look.vector(13, leader.offset_);
   }
 
   static OdResBufList multileader(const OdDbEntity& entity) {
@@ -297,7 +302,9 @@ struct ScaleRepresentationOf {  // friend of classes whose members aren't access
     const OdString contents = leader.contents();
     const double height = leader.look_.textHeight, gap = leader.look_.gap;  // paper sizes
     readGroups(leader.database(), look, [&](OdDbDxfFiler& filer) { leader.readContext(filer); });
-    leader.text_.setContents(contents), leader.look_.textHeight = height, leader.look_.gap = gap;
+    leader.text_.setContents(contents);
+    leader.look_.textHeight = height;
+    leader.look_.gap = gap;
     // Arrowheads of single lines aren't part of the representation. It is outdated if the number of
     // leaders or lines differs.
     bool fits = before.size() == leader.leaders_.size();

@@ -27,8 +27,14 @@ OdGePoint3dArray cornersAroundText(const OdDbEntity& entity) {
   }
   OdGePoint3dArray corners;
   double height = 0;
-  if (auto* text = castTo<OdDbText>(&entity)) text->getBoundingPoints(corners), height = text->height();
-  if (auto* text = castTo<OdDbMText>(&entity)) text->getBoundingPoints(corners), height = text->textHeight();
+  if (auto* text = castTo<OdDbText>(&entity)) {
+    text->getBoundingPoints(corners);
+    height = text->height();
+  }
+  if (auto* text = castTo<OdDbMText>(&entity)) {
+    text->getBoundingPoints(corners);
+    height = text->textHeight();
+  }
   if (corners.isEmpty() || corners[0] == corners[1]) return {};  // empty text
   const OdGeVector3d x = (corners[1] - corners[0]).normal() * (height / 4);
   const OdGeVector3d y = (corners[0] - corners[2]).normal() * (height / 4);

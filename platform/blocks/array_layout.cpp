@@ -26,7 +26,10 @@ std::vector<ItemPlace> placeAll(const OdDbAssocArrayCommonParameters& array, Pla
 
 std::vector<ItemPlace> rectangular(const OdDbAssocArrayRectangularParameters& array, const ArrayFrame& frame) {
   OdGeVector3d y = frame.normal.crossProduct(frame.x);
-  if (array.axesAngle() != 90) y = frame.x, y.rotateBy(array.axesAngle() * degree, frame.normal);
+  if (array.axesAngle() != 90) {
+    y = frame.x;
+    y.rotateBy(array.axesAngle() * degree, frame.normal);
+  }
   return placeAll(array, [&](int column, double up, double height) {
     return ItemPlace{moveBy(frame.x * (column * array.columnSpacing()) + y * up + frame.normal * height)};
   });
@@ -89,11 +92,13 @@ std::vector<ItemPlace> alongPath(const OdDbAssocArrayPathParameters& array, cons
   for (int item = 0; item < array.itemsPerRow(); ++item) {
     double distance = array.startOffset() + item * spacing;
     // Further ones would coincide with the first ones.
-    const bool isOnPath = closed ? item == 0 || item * spacing < length - slack
-                                 : distance <= length + slack;
+    const bool isOnPath = closed ? item == 0 || item * spacing < length - slack : distance <= length + slack;
     if (closed && length > 0) distance = std::fmod(distance, length);
     distance = std::clamp(distance, 0.0, length);
-    if (distance < travelled) t = range.lowerBound(), travelled = 0;
+    if (distance < travelled) {
+      t = range.lowerBound();
+      travelled = 0;
+    }
     t = path.paramAtLength(t, distance - travelled);
     travelled = distance;
     stops.push_back(

@@ -39,8 +39,11 @@ std::unique_ptr<OdDbAssocArrayParameters> OdDbAssocArrayParameters::create(std::
 
 void OdDbAssocArrayCommonParameters::setCommon(double rowSpacing, double levelSpacing, int rows, int levels,
                                                double elevation) {
-  setRowCount(rows), setRowSpacing(rowSpacing), setRowElevation(elevation);
-  setLevelCount(levels), setLevelSpacing(levelSpacing);
+  setRowCount(rows);
+  setRowSpacing(rowSpacing);
+  setRowElevation(elevation);
+  setLevelCount(levels);
+  setLevelSpacing(levelSpacing);
 }
 
 OdDbAssocArrayRectangularParameters::OdDbAssocArrayRectangularParameters(double columnSpacing, double rowSpacing,
@@ -48,7 +51,8 @@ OdDbAssocArrayRectangularParameters::OdDbAssocArrayRectangularParameters(double 
                                                                          int levels, double rowElevation,
                                                                          double axesAngle) {
   setCommon(rowSpacing, levelSpacing, rows, levels, rowElevation);
-  setColumnCount(columns), setColumnSpacing(columnSpacing);
+  setColumnCount(columns);
+  setColumnSpacing(columnSpacing);
   setValueParam(L"AxesAngle", axesAngle);
 }
 
@@ -56,15 +60,21 @@ OdDbAssocArrayPolarParameters::OdDbAssocArrayPolarParameters(double angleBetween
                                                              double levelSpacing, int items, int rows, int levels,
                                                              double rowElevation) {
   setCommon(rowSpacing, levelSpacing, rows, levels, rowElevation);
-  setItemCount(items), setAngleBetweenItems(angleBetween), setFillAngle(std::min(360.0, items * angleBetween));
-  setDirection(kCounterClockwise), setRotateItems(true);
+  setItemCount(items);
+  setAngleBetweenItems(angleBetween);
+  setFillAngle(std::min(360.0, items * angleBetween));
+  setDirection(kCounterClockwise);
+  setRotateItems(true);
 }
 
 OdDbAssocArrayPathParameters::OdDbAssocArrayPathParameters(double itemSpacing, double rowSpacing, double levelSpacing,
                                                            int items, int rows, int levels, double rowElevation) {
   setCommon(rowSpacing, levelSpacing, rows, levels, rowElevation);
-  setItemCount(items), setItemSpacing(itemSpacing);
-  setAlignItems(true), setMethod(kDivide), setPathDirection(true);
+  setItemCount(items);
+  setItemSpacing(itemSpacing);
+  setAlignItems(true);
+  setMethod(kDivide);
+  setPathDirection(true);
   setValueParam(L"MaintainZ", 1);
 }
 

@@ -125,7 +125,10 @@ class OdDbAssocArrayPathParameters final : public OdDbAssocArrayCommonParameters
   // The path curve, and its shape at the last update.
   OdDbObjectId pathId() const { return pathId_; }
   void setPath(OdDbObjectId curve, const OdGeCurve3d& shape);
-  void setPath(OdDbObjectId curve, OdGeNurbsData shape) { pathId_ = curve, path_ = std::move(shape); }
+  void setPath(OdDbObjectId curve, OdGeNurbsData shape) {
+    pathId_ = curve;
+    path_ = std::move(shape);
+  }
   const OdGeNurbsData& path() const { return path_; }
   int mostItems() const;  // how many fit on the path with the current spacing
   // Divided paths adjust the spacing; others adjust the number of items if the array fills the path.

@@ -61,41 +61,59 @@ void ArrowDrawing::draw(int arrowhead) {
     case 1:  // _ClosedBlank
       return triangle();
     case 2:  // _Closed
-      return triangle(), tail(0);
+      triangle();
+      return tail(0);
     case 3:  // _Dot
-      return disc(0.25), tail(-0.5);
+      disc(0.25);
+      return tail(-0.5);
     case 4:  // _ArchTick
       return stroke({{-0.5, -0.5}, {0.5, 0.5}}, 0.15);
     case 5:  // _Oblique
       return line({-0.5, -0.5}, {0.5, 0.5});
     case 6:  // _Open
-      return line({-1, 0.1667}, {0, 0}), line({-1, -0.1667}, {0, 0}), tail(0);
+      line({-1, 0.1667}, {0, 0});
+      line({-1, -0.1667}, {0, 0});
+      return tail(0);
     case 7:  // _Origin
-      return ring(0.5), tail(0);
+      ring(0.5);
+      return tail(0);
     case 8:  // _Origin2
-      return ring(0.5), ring(0.25), tail(-0.5);
+      ring(0.5);
+      ring(0.25);
+      return tail(-0.5);
     case 9:  // _Open90
-      return line({-0.5, 0.5}, {0, 0}), line({0, 0}, {-0.5, -0.5}), tail(0);
+      line({-0.5, 0.5}, {0, 0});
+      line({0, 0}, {-0.5, -0.5});
+      return tail(0);
     case 10:  // _Open30
-      return line({-1, 0.2679}, {0, 0}), line({0, 0}, {-1, -0.2679}), tail(0);
+      line({-1, 0.2679}, {0, 0});
+      line({0, 0}, {-1, -0.2679});
+      return tail(0);
     case 11:  // _DotSmall
       return disc(0.0625);
     case 12:  // _DotBlank
-      return ring(0.5), tail(-0.5);
+      ring(0.5);
+      return tail(-0.5);
     case 13:  // _Small
       return ring(0.25);
     case 14:  // _BoxBlank
-      line({-0.5, -0.5}, {0.5, -0.5}), line({0.5, -0.5}, {0.5, 0.5});
-      line({0.5, 0.5}, {-0.5, 0.5}), line({-0.5, 0.5}, {-0.5, -0.5});
+      line({-0.5, -0.5}, {0.5, -0.5});
+      line({0.5, -0.5}, {0.5, 0.5});
+      line({0.5, 0.5}, {-0.5, 0.5});
+      line({-0.5, 0.5}, {-0.5, -0.5});
       return tail(-0.5);
     case 15:  // _BoxFilled
-      return solid({-0.5, 0.5, 0}, {0.5, 0.5, 0}, {-0.5, -0.5, 0}, {0.5, -0.5, 0}), tail(-0.5);
+      solid({-0.5, 0.5, 0}, {0.5, 0.5, 0}, {-0.5, -0.5, 0}, {0.5, -0.5, 0});
+      return tail(-0.5);
     case 16:  // _DatumBlank
-      return line({0, 0.5774}, {-1, 0}), line({-1, 0}, {0, -0.5774}), line({0, -0.5774}, {0, 0.5774});
+      line({0, 0.5774}, {-1, 0});
+      line({-1, 0}, {0, -0.5774});
+      return line({0, -0.5774}, {0, 0.5774});
     case 17:  // _DatumFilled
       return solid({0, 0.5774, 0}, {-1, 0, 0}, {0, -0.5774, 0}, {0, -0.5774, 0});
     case 18:  // _Integral
-      return arc({0.4449, -0.0913, 0}, 102, 168), arc({-0.4449, 0.0913, 0}, 282, 348);
+      arc({0.4449, -0.0913, 0}, 102, 168);
+      return arc({-0.4449, 0.0913, 0}, 282, 348);
     default:;  // _None is empty
   }
 }

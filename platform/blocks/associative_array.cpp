@@ -231,8 +231,10 @@ OdDbAssocArrayActionBody& OdDbAssocArrayActionBody::operator=(const OdDbAssocArr
   OdDbObject::operator=(other);
   parameters_ = other.parameters_->copy();
   sourceBlock_ = other.sourceBlock_;
-  xAxis_ = other.xAxis_, normal_ = other.normal_;
-  builtItems_ = other.builtItems_, builtRows_ = other.builtRows_;
+  xAxis_ = other.xAxis_;
+  normal_ = other.normal_;
+  builtItems_ = other.builtItems_;
+  builtRows_ = other.builtRows_;
   builtAt_ = other.builtAt_;
   return *this;
 }
@@ -537,7 +539,8 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
     if (id) openForWrite<OdDbEntity>(id)->erase();
   if (auto sorted = block->getSortentsTable(OdDb::kForWrite, !isInOrder)) sorted->setDrawOrder(order);
   assertWriteEnabled();
-  builtItems_ = array->itemsPerRow(), builtRows_ = array->rowCount();
+  builtItems_ = array->itemsPerRow();
+  builtRows_ = array->rowCount();
   builtAt_ = reference->blockTransform();
   reference->recordGraphicsModified();
   return eOk;
@@ -579,8 +582,14 @@ OdResult OdDbAssocArrayActionBody::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt32(90, builtItems_);
   filer.wrInt32(91, builtRows_);
   for (int i = 0; i < 4; ++i) filer.wrVector3d(12 + i, builtAt_.column(i));
-  for (const auto& [name, value] : parameters_->values()) filer.wrString(300, name), filer.wrDouble(40, value);
-  for (const auto& [name, point] : parameters_->points()) filer.wrString(300, name), filer.wrPoint3d(10, point);
+  for (const auto& [name, value] : parameters_->values()) {
+    filer.wrString(300, name);
+    filer.wrDouble(40, value);
+  }
+  for (const auto& [name, point] : parameters_->points()) {
+    filer.wrString(300, name);
+    filer.wrPoint3d(10, point);
+  }
   if (auto* path = parametersAs<PathParameters>()) {
     const OdGeNurbsData& shape = path->path();
     filer.wrObjectId(330, path->pathId());
@@ -603,7 +612,10 @@ OdResult OdDbAssocArrayActionBody::dxfInFields(OdDbDxfFiler& filer) {
     switch (group) {
       case 1:
         parameters_ = OdDbAssocArrayParameters::create(filer.rdString());
-        if (!parameters_) return parameters_ = std::make_unique<OdDbAssocArrayRectangularParameters>(), eInvalidInput;
+        if (!parameters_) {
+          parameters_ = std::make_unique<OdDbAssocArrayRectangularParameters>();
+          return eInvalidInput;
+        }
         break;
       case 340:
         sourceBlock_ = filer.rdObjectId();
@@ -625,7 +637,9 @@ OdResult OdDbAssocArrayActionBody::dxfInFields(OdDbDxfFiler& filer) {
       case 14:
       case 15: {
         const OdGeVector3d column = filer.rdVector3d();
-        builtAt_[0][group - 12] = column.x, builtAt_[1][group - 12] = column.y, builtAt_[2][group - 12] = column.z;
+        builtAt_[0][group - 12] = column.x;
+        builtAt_[1][group - 12] = column.y;
+        builtAt_[2][group - 12] = column.z;
         break;
       }
       case 300:

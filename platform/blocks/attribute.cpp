@@ -40,11 +40,14 @@ OdString joinedLines(const OdDbMText& mtext) {
 // Applies position and format of the multiline text to the single-line text.
 void placeLike(const OdDbMText& lines, OdDbText& text) {
   int column = (lines.attachment() - 1) % 3, row = (lines.attachment() - 1) / 3;
-  text.setNormal(lines.normal()), text.setRotation(lines.rotation());
+  text.setNormal(lines.normal());
+  text.setRotation(lines.rotation());
   if (lines.textHeight() > 0) text.setHeight(lines.textHeight());
   text.setTextStyle(lines.textStyle());
-  text.setHorizontalMode(OdDbText::HorizontalMode(column)), text.setVerticalMode(OdDbText::VerticalMode(3 - row));
-  text.setPosition(lines.location()), text.setAlignmentPoint(lines.location());
+  text.setHorizontalMode(OdDbText::HorizontalMode(column));
+  text.setVerticalMode(OdDbText::VerticalMode(3 - row));
+  text.setPosition(lines.location());
+  text.setAlignmentPoint(lines.location());
 }
 
 void followLines(OdDbText& text, const OdDbMText& lines) {
@@ -56,8 +59,10 @@ std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
   auto lines = std::make_shared<OdDbMText>();
   lines->setPropertiesFrom(&text);
   lines->setContents(text.textString());
-  lines->setNormal(text.normal()), lines->setRotation(text.rotation());
-  lines->setTextHeight(text.height()), lines->setTextStyle(text.textStyle());
+  lines->setNormal(text.normal());
+  lines->setRotation(text.rotation());
+  lines->setTextHeight(text.height());
+  lines->setTextStyle(text.textStyle());
   int column = text.horizontalMode() == OdDbText::kMiddle ? 1 : std::min<int>(text.horizontalMode(), 2);
   const bool isMiddle = text.horizontalMode() == OdDbText::kMiddle || text.verticalMode() == OdDbText::kVerticalMiddle;
   int row = text.verticalMode() == OdDbText::kTop ? 0 : isMiddle ? 1 : 2;
@@ -111,8 +116,10 @@ int readFields(OdDbDxfFiler& filer, AttributeData& data, OdString* prompt) {
         break;
       case 70: {
         int flags = filer.rdInt16();
-        data.invisible = flags & kInvisible, data.constant = flags & kConstant;
-        data.verifiable = flags & kVerify, data.preset = flags & kPreset;
+        data.invisible = flags & kInvisible;
+        data.constant = flags & kConstant;
+        data.verifiable = flags & kVerify;
+        data.preset = flags & kPreset;
         break;
       }
       case 73:
@@ -153,8 +160,10 @@ void followSingleLine(OdDbText& text) {
                             : nullptr;
   if (!lines) return;
   if (text.textString() != joinedLines(*lines)) lines->setContents(text.textString());
-  lines->setNormal(text.normal()), lines->setRotation(text.rotation());
-  lines->setTextHeight(text.height()), lines->setTextStyle(text.textStyle());
+  lines->setNormal(text.normal());
+  lines->setRotation(text.rotation());
+  lines->setTextHeight(text.height());
+  lines->setTextStyle(text.textStyle());
   lines->setLocation(text.isDefaultAlignment() ? text.position() : text.alignmentPoint());
   attribute ? attribute->setMTextAttribute(std::move(lines))
             : definition->setMTextAttributeDefinition(std::move(lines));

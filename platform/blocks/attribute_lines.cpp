@@ -46,7 +46,8 @@ void join(OdDbObjectId id) {
   const auto text = open<OdDbText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   text->setXData({{1001, application}});
   const auto take = [&](std::unique_ptr<OdDbMText> lines) {
-    lines->setContents(contents), lines->setWidth(std::max(data[3].real(), 0.0));
+    lines->setContents(contents);
+    lines->setWidth(std::max(data[3].real(), 0.0));
     return inOneLine(*lines) == text->textString() ? std::move(lines) : nullptr;
   };
   if (auto* attribute = castTo<OdDbAttribute>(text.get())) {

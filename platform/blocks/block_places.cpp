@@ -50,5 +50,6 @@ void BlockPlaces::keepTo(const ViewPrism& region, OdGeExtents3d box) {
     line.count = int(std::clamp(std::floor(last + hair) + 1, double(from), end)) - from;
     line.from = from;
   };
-  keep(rows_, steps.minPoint.y, steps.maxPoint.y), keep(columns_, steps.minPoint.x, steps.maxPoint.x);
+  keep(rows_, steps.minPoint.y, steps.maxPoint.y);
+  keep(columns_, steps.minPoint.x, steps.maxPoint.x);
 }

@@ -26,7 +26,10 @@ class BlockPlaces {
     const BlockPlaces* places;
     size_t at;
     OdGeMatrix3d operator*() const { return (*places)[at]; }
-    Iterator& operator++() { return ++at, *this; }
+    Iterator& operator++() {
+      ++at;
+      return *this;
+    }
     bool operator!=(const Iterator& other) const { return at != other.at; }
   };
   Iterator begin() const { return {this, 0}; }

@@ -67,7 +67,10 @@ class OdDbBlockReference : public OdDbEntity {
   void describe(Facts& facts) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { attributes_.change(change); }
-  void subAppended() override { clipOfSource_ = {}, attributes_.store(*this); }
+  void subAppended() override {
+    clipOfSource_ = {};
+    attributes_.store(*this);
+  }
   void subClose() override { attributes_.store(*this); }
   std::unique_ptr<OdDbObject> keptState() const override;
   virtual const wchar_t* subclassMarker() const { return L"AcDbBlockReference"; }

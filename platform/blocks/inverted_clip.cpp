@@ -83,7 +83,8 @@ OdGePoint2dArray outlineAround(const OdGePoint2dArray& inner, OdGePoint2d low, O
 void findFrame(const OdDbSpatialFilter& filter, const OdGePoint2dArray& inner, OdGePoint2d& low, OdGePoint2d& high) {
   low = high = inner[0];
   const auto take = [&](OdGePoint2d p) {
-    low = {std::min(low.x, p.x), std::min(low.y, p.y)}, high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+    low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+    high = {std::max(high.x, p.x), std::max(high.y, p.y)};
   };
   for (OdGePoint2d p : inner) take(p);
   OdDbObjectId owner = filter.ownerId();  // a dictionary within the reference's extension dictionary
@@ -102,7 +103,8 @@ void findFrame(const OdDbSpatialFilter& filter, const OdGePoint2dArray& inner, O
   }
   constexpr double margin = 0.05;
   const OdGeVector2d more = (high - low) * margin;
-  low = low - more, high = high + more;
+  low = low - more;
+  high = high + more;
 }
 
 void recognize(OdDbDatabase* drawing) {

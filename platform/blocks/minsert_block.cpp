@@ -8,17 +8,17 @@ ODRX_DEFINE(OdDbMInsertBlock, OdDbBlockReference, L"INSERT")
 
 OdResult OdDbMInsertBlock::setNumRows(int rows) {
   if (rows < 1 || rows > 32767) return eInvalidInput;
-  return change(rows_, rows), eOk;
+  return change(rows_, rows);
 }
 
 OdResult OdDbMInsertBlock::setNumColumns(int columns) {
   if (columns < 1 || columns > 32767) return eInvalidInput;
-  return change(columns_, columns), eOk;
+  return change(columns_, columns);
 }
 
-OdResult OdDbMInsertBlock::setRowSpacing(double spacing) { return change(rowSpacing_, spacing), eOk; }
+OdResult OdDbMInsertBlock::setRowSpacing(double spacing) { return change(rowSpacing_, spacing); }
 
-OdResult OdDbMInsertBlock::setColumnSpacing(double spacing) { return change(columnSpacing_, spacing), eOk; }
+OdResult OdDbMInsertBlock::setColumnSpacing(double spacing) { return change(columnSpacing_, spacing); }
 
 BlockPlaces OdDbMInsertBlock::instances() const {
   const OdGeVector3d along = ecsDirection(rotation(), normal()), up = normal().crossProduct(along);

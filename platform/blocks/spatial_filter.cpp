@@ -29,7 +29,8 @@ OdGiClipBoundary OdDbSpatialFilter::boundaryInBlock() const {
   clip.points = definition_.points;
   clip.toClipSpace = definition_.worldToClip * definition_.worldToBlock.inverse();
   clip.inverted = inverted_;
-  clip.front = definition_.front, clip.back = definition_.back;
+  clip.front = definition_.front;
+  clip.back = definition_.back;
   return clip;
 }
 

@@ -15,8 +15,14 @@ class OdArray : public std::vector<T> {
   OdArray(const Base& items) : Base(items) {}
   OdArray(Base&& items) : Base(std::move(items)) {}
 
-  typename Base::reference operator[](size_t i) { return check(i), Base::operator[](i); }
-  typename Base::const_reference operator[](size_t i) const { return check(i), Base::operator[](i); }
+  typename Base::reference operator[](size_t i) {
+    check(i);
+    return Base::operator[](i);
+  }
+  typename Base::const_reference operator[](size_t i) const {
+    check(i);
+    return Base::operator[](i);
+  }
   typename Base::reference first() { return (*this)[0]; }
   typename Base::const_reference first() const { return (*this)[0]; }
   typename Base::reference last() { return (*this)[Base::size() - 1]; }
@@ -31,7 +37,10 @@ class OdArray : public std::vector<T> {
     if (i > Base::size()) throw OdError(eInvalidIndex);
     Base::insert(Base::begin() + i, std::move(item));
   }
-  void removeAt(size_t i) { check(i), Base::erase(Base::begin() + i); }
+  void removeAt(size_t i) {
+    check(i);
+    Base::erase(Base::begin() + i);
+  }
   // Index of the first equal item, or -1.
   int find(const T& item) const {
     auto at = std::find(Base::begin(), Base::end(), item);

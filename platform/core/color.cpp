@@ -47,7 +47,10 @@ int OdCmEntityColor::lookUpACI(uint8_t red, uint8_t green, uint8_t blue) {
     int r = int(indexedColors[i] >> 16) - red, g = int(indexedColors[i] >> 8 & 255) - green,
         b = int(indexedColors[i] & 255) - blue;
     int distance = r * r + g * g + b * b;
-    if (distance < bestDistance) best = i, bestDistance = distance;
+    if (distance < bestDistance) {
+      best = i;
+      bestDistance = distance;
+    }
   }
   return best;
 }
@@ -89,14 +92,18 @@ bool colorFromText(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& col
   static constexpr std::wstring_view names[] = {L"Red", L"Yellow", L"Green", L"Cyan", L"Blue", L"Magenta", L"White"};
   const OdString text = OdString(typed).trim();
   for (int i = 0; i < 7; ++i)
-    if (equalNoCase(text, names[i]) || equalNoCase(text, names[i].substr(0, 1)))
-      return color = OdCmEntityColor::fromIndex(i + 1), true;
+    if (equalNoCase(text, names[i]) || equalNoCase(text, names[i].substr(0, 1))) {
+      color = OdCmEntityColor::fromIndex(i + 1);
+      return true;
+    }
   if (equalNoCase(text, L"ByLayer") || equalNoCase(text, L"ByBlock")) {
     if (byLayerAndBlock) color = OdCmEntityColor::fromIndex(equalNoCase(text, L"ByLayer") ? 256 : 0);
     return byLayerAndBlock;
   }
-  if (byLayerAndBlock && (text == L"0" || text == L"256"))
-    return color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256), true;
+  if (byLayerAndBlock && (text == L"0" || text == L"256")) {
+    color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256);
+    return true;
+  }
   const bool isMarked = text.upper().starts_with(L"RGB:");  // the form that settings use
   int parts[3], count = 0;
   const wchar_t* at = text.c_str() + (isMarked ? 4 : 0);

@@ -53,7 +53,8 @@ class OdCmColor : public OdCmEntityColor {
   const OdString& bookName() const { return bookName_; }
   bool hasBookName() const { return !bookName_.empty(); }
   void setNames(const OdString& colorName, const OdString& bookName = {}) {
-    colorName_ = colorName, bookName_ = bookName;
+    colorName_ = colorName;
+    bookName_ = bookName;
   }
   OdString getDictionaryKey() const { return hasBookName() ? OdString(bookName_ + L"$" + colorName_) : OdString(); }
   void setNamesFromDictionaryKey(const OdString& key);

@@ -44,6 +44,7 @@ bool FileBytes::map(const OdString& path) {
   if (double(size) > availableMemory()) return false;  // sparse files can have any size, and all of it would be hashed
   void* const mapped = mmap(nullptr, size, PROT_READ, MAP_PRIVATE | MAP_POPULATE, file_, 0);
   if (mapped == MAP_FAILED) return false;
-  mapped_ = static_cast<const char*>(mapped), size_ = size;
+  mapped_ = static_cast<const char*>(mapped);
+  size_ = size;
   return true;
 }

@@ -103,4 +103,7 @@ void IniFile::remove(std::wstring_view section) {
   byName_.erase(at);
 }
 
-void IniFile::removeAll() { sections_.resize(1), byName_.clear(); }
+void IniFile::removeAll() {
+  sections_.resize(1);
+  byName_.clear();
+}

@@ -127,7 +127,8 @@ OdString dateText(double days, const OdString& pattern) {
     if (code == std::end(codes)) {
       out += pattern[at++];
     } else {
-      out += code->second, at += std::wcslen(code->first);
+      out += code->second;
+      at += std::wcslen(code->first);
     }
   }
   return out;
@@ -155,8 +156,10 @@ class Evaluation {
       if (isArgument && !quoted && (c == L',' || c == L')')) break;
       if (!quoted && text_.substr(at_, 2) == L"$(")
         out += function();
-      else
-        out += c, ++at_;
+      else {
+        out += c;
+        ++at_;
+      }
     }
     return out;
   }
@@ -164,7 +167,10 @@ class Evaluation {
  private:
   OdString function() {
     at_ += 2;
-    if (++depth_ > deepest || !letters_) return at_ = text_.size(), L"$?";
+    if (++depth_ > deepest || !letters_) {
+      at_ = text_.size();
+      return L"$?";
+    }
     const size_t start = at_;
     size_t endOfName = 0;
     Values values;
@@ -211,35 +217,66 @@ class Evaluation {
     if (name == L"and") return combine(v, [](int a, int b) { return a & b; });
     if (name == L"or") return combine(v, [](int a, int b) { return a | b; });
     if (name == L"xor") return combine(v, [](int a, int b) { return a ^ b; });
-    if (name == L"eq") return needs(2, 2), shown(v[1] == v[2]);
-    if (name == L"if") return needs(2, 3), take(v, number(v[1]) != 0 ? 2 : 3);
-    if (name == L"eval") return needs(1, 1), inner(v[1]);
-    if (name == L"fix") return needs(1, 1), shown(std::trunc(number(v[1])));
-    if (name == L"getvar") return needs(1, 1), variableText(OdString(v[1]).trim(), tab_);
+    if (name == L"eq") {
+      needs(2, 2);
+      return shown(v[1] == v[2]);
+    }
+    if (name == L"if") {
+      needs(2, 3);
+      return take(v, number(v[1]) != 0 ? 2 : 3);
+    }
+    if (name == L"eval") {
+      needs(1, 1);
+      return inner(v[1]);
+    }
+    if (name == L"fix") {
+      needs(1, 1);
+      return shown(std::trunc(number(v[1])));
+    }
+    if (name == L"getvar") {
+      needs(1, 1);
+      return variableText(OdString(v[1]).trim(), tab_);
+    }
     // texts in drawings must not read the user's settings
-    if (name == L"getenv") return needs(1, 1), ++unknown_, OdString();
-    if (name == L"index") return needs(2, 2), partOf(v[2], std::max(whole(v[1]), 0));
+    if (name == L"getenv") {
+      needs(1, 1);
+      ++unknown_;
+      return OdString();
+    }
+    if (name == L"index") {
+      needs(2, 2);
+      return partOf(v[2], std::max(whole(v[1]), 0));
+    }
     if (name == L"nth") {
       needs(2, 9);
       const int n = whole(v[1]);
       if (n < 0 || size_t(n) + 2 >= v.size()) throw Misused();
       return take(v, size_t(n) + 2);
     }
-    if (name == L"strlen") return needs(1, 1), OdString(std::to_wstring(v[1].size()));
+    if (name == L"strlen") {
+      needs(1, 1);
+      return OdString(std::to_wstring(v[1].size()));
+    }
     if (name == L"substr") {
       needs(2, 3);
       const int start = whole(v[2]), count = v.size() > 3 ? whole(v[3]) : v[1].getLength();
       if (start < 1 || count < 0) throw Misused();
       return v[1].mid(start - 1, count);
     }
-    if (name == L"upper") return needs(1, 1), v[1].upper();
+    if (name == L"upper") {
+      needs(1, 1);
+      return v[1].upper();
+    }
     if (name == L"linelen") return OdString(L"240");  // width of a status line in characters
     if (name == L"rtos" || name == L"angtos") {
       needs(1, 3);
       const int unit = v.size() > 2 ? whole(v[2]) : -1, precision = v.size() > 3 ? whole(v[3]) : -1;
       return name == L"rtos" ? kvdbRToS(number(v[1]), unit, precision) : kvdbAngToS(number(v[1]), unit, precision);
     }
-    if (name == L"edtime") return needs(2, 2), dateText(number(v[1]), v[2]);
+    if (name == L"edtime") {
+      needs(2, 2);
+      return dateText(number(v[1]), v[2]);
+    }
     return {};
   }
 

@@ -27,7 +27,8 @@ struct OwnMemory {
     double files = 0;
     std::ifstream("/proc/self/statm") >> addresses >> taken >> files;
     const double page = double(sysconf(_SC_PAGESIZE));
-    addresses *= page, taken = (taken - files) * page;
+    addresses *= page;
+    taken = (taken - files) * page;
   }
   double addresses = 0, taken = 0;
 };

@@ -110,7 +110,8 @@ std::pair<const std::string, Disk>* diskOf(std::string& path) {
     if (size > 0) {
       const std::string target(buffer, size_t(size)), rest = end == path.npos ? "" : path.substr(end);
       path = (target.starts_with('/') ? "" : part.substr(0, part.rfind('/') + 1)) + target + rest;
-      end = 0, ++links;
+      end = 0;
+      ++links;
     } else if (end == path.npos) {
       return nullptr;
     }
@@ -121,7 +122,8 @@ std::pair<const std::string, Disk>* diskOf(std::string& path) {
 bool mayCall(const std::string& machine) {
   const std::lock_guard lock(guard);
   if (machine.empty() || mayBeCalled().contains(machine)) return true;
-  return errno = ENXIO, false;
+  errno = ENXIO;
+  return false;
 }
 
 // Only the main thread prompts the user. Other threads and processes simply wait.
@@ -130,7 +132,10 @@ bool canAsk() { return waitsForDisk && !isChildProcess() && isMainThread(); }
 bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(const CancelToken&)>& work) {
   const std::string name = place.first;
   Disk& disk = place.second;
-  if (disk.isBusy()) return errno = ETIMEDOUT, false;
+  if (disk.isBusy()) {
+    errno = ETIMEDOUT;
+    return false;
+  }
   struct Task {
     std::function<void(const CancelToken&)> work;
     CancelToken isCancelled;
@@ -163,7 +168,8 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
     const std::chrono::duration<double> waited = now - start, silent = now - lastStep;
     if (waited.count() < 1 || waitsForDisk(name, waited.count(), silent.count())) continue;
     task->isCancelled.isSet = true;
-    return errno = silent.count() < 1 ? ECANCELED : ETIMEDOUT, false;
+    errno = silent.count() < 1 ? ECANCELED : ETIMEDOUT;
+    return false;
   }
   disk.answered = Clock::now();
   done.get();
@@ -185,7 +191,9 @@ void allowHostsIn(const OdString& named) {
     std::string path = utf8(absolutePath(named.substr(at, end - at)).substr(2));  // without the drive letter
     std::ranges::replace(path, '\\', '/');
     const auto* const place = diskOf(path);
-    lock.lock(), mayBeCalled().insert(machineIn(place, path)), lock.unlock();
+    lock.lock();
+    mayBeCalled().insert(machineIn(place, path));
+    lock.unlock();
   }
 }
 
@@ -194,7 +202,8 @@ bool onDisk(const std::string& path, const std::function<void(const CancelToken&
   auto* disk = diskOf(real);
   if (!mayCall(machineIn(disk, real))) return false;
   if (disk && canAsk()) return doOn(*disk, work);
-  return work(CancelToken()), true;
+  work(CancelToken());
+  return true;
 }
 
 bool diskAnswers(const std::string& path) {
@@ -202,7 +211,10 @@ bool diskAnswers(const std::string& path) {
   auto* disk = diskOf(real);
   if (!mayCall(machineIn(disk, real))) return false;
   if (!disk || !canAsk()) return true;
-  if (disk->second.isBusy()) return errno = ETIMEDOUT, false;
+  if (disk->second.isBusy()) {
+    errno = ETIMEDOUT;
+    return false;
+  }
   const bool mountsOthers = disk->second.mountsOthers;
   if (!mountsOthers && Clock::now() - disk->second.answered < std::chrono::seconds(1)) return true;
   return doOn(*disk, [place = mountsOthers ? path : disk->first](const CancelToken&) {

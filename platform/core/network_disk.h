@@ -12,7 +12,10 @@ extern bool (*waitsForDisk)(const std::string& disk, double seconds, double sile
 
 class CancelToken {
  public:
-  operator bool() const { return ++steps, isSet; }  // also counts as a sign of progress
+  operator bool() const {  // also counts as a sign of progress
+    ++steps;
+    return isSet;
+  }
   mutable std::atomic<int> steps = 0;
   std::atomic<bool> isSet = false;
 };

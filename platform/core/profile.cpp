@@ -33,7 +33,10 @@ Store& store() {
   return store;
 }
 std::atomic<uint64_t> changeCount = 1;
-void notifyChanged() { store().changed = true, ++changeCount; }
+void notifyChanged() {
+  store().changed = true;
+  ++changeCount;
+}
 
 std::vector<std::wstring_view> names(std::wstring_view path) {
   std::vector<std::wstring_view> out;
@@ -144,20 +147,30 @@ bool readQuoted(std::string_view line, size_t& at, OdString& text) {
 bool readValue(std::string_view text, Value& value) {
   OdString string;
   size_t at = 0;
-  if (readQuoted(text, at, string)) return value = string, at == text.size();
+  if (readQuoted(text, at, string)) {
+    value = string;
+    return at == text.size();
+  }
   if (text.size() >= 2 && text.front() == '<' && text.back() == '>') {
     std::vector<uint8_t> bytes((text.size() - 2) / 2);
     for (size_t i = 0; i < bytes.size(); ++i) {
       const char* digits = text.data() + 1 + 2 * i;
       if (std::from_chars(digits, digits + 2, bytes[i], 16).ptr != digits + 2) return false;
     }
-    return value = bytes, true;
+    value = bytes;
+    return true;
   }
   int64_t integer = 0;
   const char* end = text.data() + text.size();
-  if (std::from_chars(text.data(), end, integer).ptr == end && !text.empty()) return value = integer, true;
+  if (std::from_chars(text.data(), end, integer).ptr == end && !text.empty()) {
+    value = integer;
+    return true;
+  }
   double real;
-  if (std::from_chars(text.data(), end, real).ptr == end && !text.empty()) return value = real, true;
+  if (std::from_chars(text.data(), end, real).ptr == end && !text.empty()) {
+    value = real;
+    return true;
+  }
   return false;
 }
 
@@ -244,7 +257,10 @@ ProfileKey::Kind ProfileKey::kindOf(std::wstring_view name) const {
 OdString ProfileKey::text(std::wstring_view name, std::wstring_view fallback) const {
   const Value* value = findValue(path_, name);
   if (!value || value->index() == 3) return fallback;
-  if (auto* text = std::get_if<OdString>(value)) return allowHostsIn(*text), *text;
+  if (auto* text = std::get_if<OdString>(value)) {
+    allowHostsIn(*text);
+    return *text;
+  }
   if (auto* integer = std::get_if<int64_t>(value)) return std::to_wstring(*integer);
   return fromUtf8(written(std::get<double>(*value)));
 }
@@ -337,7 +353,8 @@ bool openProfile(const OdString& folder) {
     kvutPrintf(Text{0, L"\n%d lines of %s could not be read. The file was kept as %s.\n"}, bad, displayedPath(file),
                displayedPath(copy));
   }
-  store() = {root, root, file, false}, ++changeCount;
+  store() = {root, root, file, false};
+  ++changeCount;
   return true;
 }
 

@@ -213,7 +213,8 @@ OdString formatArguments(std::wstring_view pattern, const FormatArgument* argume
     auto readNumber = [&](int& value) {
       if (i < pattern.size() && pattern[i] == L'*') {
         value = used < count ? int(arguments[used].integer) : 0;
-        ++used, ++i;
+        ++used;
+        ++i;
         return;
       }
       while (i < pattern.size() && pattern[i] >= L'0' && pattern[i] <= L'9') {
@@ -222,8 +223,15 @@ OdString formatArguments(std::wstring_view pattern, const FormatArgument* argume
     };
     while (i < pattern.size() && std::wcschr(L"-+ #0", pattern[i]) && pattern[i]) c.flags += char(pattern[i++]);
     readNumber(c.width);
-    if (c.width < -1) c.flags += '-', c.width = -c.width;
-    if (i < pattern.size() && pattern[i] == L'.') c.precision = 0, ++i, readNumber(c.precision);
+    if (c.width < -1) {
+      c.flags += '-';
+      c.width = -c.width;
+    }
+    if (i < pattern.size() && pattern[i] == L'.') {
+      c.precision = 0;
+      ++i;
+      readNumber(c.precision);
+    }
     while (i < pattern.size() && pattern[i] && std::wcschr(L"hlLqjztwI", pattern[i])) {
       if (pattern.substr(i, 3) == L"I64" || pattern.substr(i, 3) == L"I32") i += 2;
       ++i;

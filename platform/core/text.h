@@ -14,11 +14,16 @@ class FormatArgument {
   template <class T>
   FormatArgument(const T& value) {
     if constexpr (std::is_enum_v<T>) {
-      kind = kSigned, integer = static_cast<int64_t>(value), bytes = sizeof(T);
+      kind = kSigned;
+      integer = static_cast<int64_t>(value);
+      bytes = sizeof(T);
     } else if constexpr (std::is_floating_point_v<T>) {
-      kind = kReal, real = static_cast<double>(value);
+      kind = kReal;
+      real = static_cast<double>(value);
     } else if constexpr (std::is_integral_v<T>) {
-      kind = std::is_signed_v<T> ? kSigned : kUnsigned, integer = static_cast<int64_t>(value), bytes = sizeof(T);
+      kind = std::is_signed_v<T> ? kSigned : kUnsigned;
+      integer = static_cast<int64_t>(value);
+      bytes = sizeof(T);
     } else if constexpr (std::is_convertible_v<const T&, std::wstring_view>) {
       if constexpr (std::is_pointer_v<T>) {
         text = value ? std::wstring_view(value) : std::wstring_view();
@@ -27,9 +32,11 @@ class FormatArgument {
       }
       kind = kWide;
     } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
-      kind = kNarrow, narrow = std::string_view(value);
+      kind = kNarrow;
+      narrow = std::string_view(value);
     } else {
-      kind = kPointer, pointer = value;
+      kind = kPointer;
+      pointer = value;
     }
   }
   // A text in a fixed buffer ends at its terminating zero.

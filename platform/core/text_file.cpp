@@ -28,7 +28,10 @@ OdString fromUtf16(std::string_view bytes, bool bigEndian) {
     uint32_t c = unit(i);
     const bool pair =
         c >= 0xD800 && c < 0xDC00 && i + 3 < bytes.size() && unit(i + 2) >= 0xDC00 && unit(i + 2) < 0xE000;
-    if (pair) c = 0x10000 + ((c - 0xD800) << 10) + unit(i + 2) - 0xDC00, i += 2;
+    if (pair) {
+      c = 0x10000 + ((c - 0xD800) << 10) + unit(i + 2) - 0xDC00;
+      i += 2;
+    }
     text += wchar_t(c);
   }
   return text;
@@ -46,8 +49,10 @@ static std::string toUtf16(std::wstring_view text, bool bigEndian) {
     const uint32_t c = uint32_t(w);
     if (c < 0x10000)
       put(c);
-    else
-      put(0xD800 + ((c - 0x10000) >> 10)), put(0xDC00 + ((c - 0x10000) & 0x3FF));
+    else {
+      put(0xD800 + ((c - 0x10000) >> 10));
+      put(0xDC00 + ((c - 0x10000) & 0x3FF));
+    }
   }
   return bytes;
 }
@@ -79,12 +84,16 @@ bool survivesEncoding(std::wstring_view text, TextEncoding encoding) {
 
 bool readToAppend(std::wstring_view path, OdString& text, TextEncoding& encoding) {
   std::error_code error;
-  if (std::filesystem::is_symlink(nativePath(path), error)) return errno = ELOOP, false;
+  if (std::filesystem::is_symlink(nativePath(path), error)) {
+    errno = ELOOP;
+    return false;
+  }
   if (!wouldReplace(path)) return true;
   if (!readListFile(path, text, &encoding)) return false;
   if (survivesEncoding(text, encoding)) return true;
   text.clear();
-  return errno = EILSEQ, false;
+  errno = EILSEQ;
+  return false;
 }
 
 TextEncoding decodeText(const std::string& bytes, OdString& text) {
@@ -164,7 +173,10 @@ bool readSupportBytes(std::wstring_view path, std::string& bytes) {
   // The file may have come with a drawing, and is read whenever a name is looked up.
   constexpr uint64_t most = 16 << 20;
   FileStatus status;
-  if (fileStatus(path, status) && status.size > most) return errno = EFBIG, false;
+  if (fileStatus(path, status) && status.size > most) {
+    errno = EFBIG;
+    return false;
+  }
   return readFile(path, bytes);
 }
 

@@ -46,8 +46,14 @@ OdString scientific(double value, int precision, int dimzin) {
   int exponent = value > 0 ? int(std::floor(std::log10(value))) : 0;
   double mantissa = value > 0 ? value / std::pow(10, exponent) : 0;
   OdString text = formatText(L"%.*f", precision, nudged(mantissa, precision));
-  if (text.starts_with(L"10")) text = formatText(L"%.*f", precision, 1.0), ++exponent;
-  if (text.starts_with(L"0") && value > 0) text = formatText(L"%.*f", precision, mantissa * 10), --exponent;
+  if (text.starts_with(L"10")) {
+    text = formatText(L"%.*f", precision, 1.0);
+    ++exponent;
+  }
+  if (text.starts_with(L"0") && value > 0) {
+    text = formatText(L"%.*f", precision, mantissa * 10);
+    --exponent;
+  }
   dropZeros(text, dimzin & kNoTrailingZeros);
   return text + formatText(L"E%c%02d", exponent < 0 ? L'-' : L'+', std::abs(exponent));
 }
@@ -62,7 +68,10 @@ Mixed mixedNumber(double value, int precision) {
   const double parts = std::floor(nudged(value * denominator, 0) + 0.5);
   const double whole = std::floor(parts / denominator);
   int numerator = int(parts - whole * denominator);
-  while (numerator && numerator % 2 == 0) numerator /= 2, denominator /= 2;
+  while (numerator && numerator % 2 == 0) {
+    numerator /= 2;
+    denominator /= 2;
+  }
   return {whole, numerator, numerator ? denominator : 1};
 }
 OdString mixedText(const Mixed& m, bool zeroShown, bool asTyped) {
@@ -77,11 +86,15 @@ OdString feetAndInches(double value, const NumberStyle& style) {
   Mixed mixed{};
   if (fractions) {
     mixed = mixedNumber(inches, style.precision);
-    if (mixed.whole >= 12) mixed = {}, feet += 1;
+    if (mixed.whole >= 12) {
+      mixed = {};
+      feet += 1;
+    }
     inches = mixed.whole + mixed.numerator;
   } else if (std::floor(nudged(inches, style.precision) * std::pow(10, style.precision) + 0.5) >=
              12 * std::pow(10, style.precision)) {
-    inches = 0, feet += 1;
+    inches = 0;
+    feet += 1;
   }
   const OdString inchText = fractions ? OdString() : decimals(inches, style.precision, style.dimzin);
   const bool noInches = fractions ? inches == 0 : isAllZero(inchText);
@@ -170,7 +183,10 @@ class NumberReader {
       for (; i < text_.size() && text_[i] >= L'0' && text_[i] <= L'9'; ++i) ++digits;
     };
     run();
-    if (i < text_.size() && text_[i] == L'.') ++i, run();
+    if (i < text_.size() && text_[i] == L'.') {
+      ++i;
+      run();
+    }
     if (!digits) return false;
     if (i < text_.size() && (text_[i] == L'E' || text_[i] == L'e')) {
       size_t k = i + 1;
@@ -401,7 +417,10 @@ OdString kvdbAngToS(double radians, int unit, int precision) {
 static HostStatus fromBase(const OdString& text, int unit, double& radians) {
   double typed;
   if (!angleFromText(text, angularStyle(unit, 0).unit, typed)) return RTERROR;
-  if (isBearing(text)) return radians = typed, RTNORM;
+  if (isBearing(text)) {
+    radians = typed;
+    return RTNORM;
+  }
   if (shortVariable(L"ANGDIR") == 1) typed = -typed;
   radians = typed + realVariable(L"ANGBASE");
   return RTNORM;
@@ -511,7 +530,10 @@ const LengthUnit* lengthUnit(int insunits) {
 HostStatus kvutCvUnit(double value, const OdString& from, const OdString& to, double& out) {
   for (const UnitKind kind : {kLength, kAngle, kArea, kVolume}) {
     const double source = worthOf(kind, from), target = worthOf(kind, to);
-    if (source && target) return out = value * source / target, RTNORM;
+    if (source && target) {
+      out = value * source / target;
+      return RTNORM;
+    }
   }
   return RTERROR;
 }

@@ -39,7 +39,8 @@ OdString codeOf(const OdString& sign) {
 
 // Prefix and suffix are separated by the first comma without a backslash.
 void splitAffixes(const OdString& both, OdString& prefix, OdString& suffix) {
-  prefix.clear(), suffix.clear();
+  prefix.clear();
+  suffix.clear();
   OdString* part = &prefix;
   for (size_t i = 0; i < both.size(); ++i) {
     if (both[i] == L',' && part == &prefix) {

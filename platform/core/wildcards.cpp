@@ -56,14 +56,17 @@ bool matchOne(std::wstring_view text, std::wstring_view pattern, bool ignoreCase
     bool yes = false;
     size_t taken = 0;
     if (p < pattern.size() && pattern[p] == L'*') {
-      star = ++p, resume = t;
+      star = ++p;
+      resume = t;
       continue;
     }
     if (p < pattern.size()) taken = accepts(pattern.substr(p), text[t], ignoreCase, yes);
     if (yes) {
-      p += taken, ++t;
+      p += taken;
+      ++t;
     } else if (star != pattern.npos) {
-      p = star, t = ++resume;
+      p = star;
+      t = ++resume;
     } else {
       return false;
     }

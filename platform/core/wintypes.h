@@ -62,8 +62,18 @@ struct CRect {
   CPoint CenterPoint() const { return {(left + right) / 2, (top + bottom) / 2}; }
   bool IsRectEmpty() const { return right <= left || bottom <= top; }
   bool PtInRect(CPoint p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
-  void OffsetRect(int dx, int dy) { left += dx, right += dx, top += dy, bottom += dy; }
-  void InflateRect(int dx, int dy) { left -= dx, right += dx, top -= dy, bottom += dy; }
+  void OffsetRect(int dx, int dy) {
+    left += dx;
+    right += dx;
+    top += dy;
+    bottom += dy;
+  }
+  void InflateRect(int dx, int dy) {
+    left -= dx;
+    right += dx;
+    top -= dy;
+    bottom += dy;
+  }
   void DeflateRect(int dx, int dy) { InflateRect(-dx, -dy); }
   CRect Intersect(const CRect& r) const {  // all zero if they don't intersect
     CRect both{std::max(left, r.left), std::max(top, r.top), std::min(right, r.right), std::min(bottom, r.bottom)};

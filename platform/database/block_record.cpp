@@ -149,8 +149,10 @@ void OdDbBlockTableRecord::setReference(bool external, bool overlay) {
 
 template <class Properties, class Row>
 static void storedValues(Properties& properties, const Row& row) {
-  row(340, properties.layout, always), row(70, properties.units);
-  row(280, properties.explodable), row(281, properties.uniformScale);
+  row(340, properties.layout, always);
+  row(70, properties.units);
+  row(280, properties.explodable);
+  row(281, properties.uniformScale);
 }
 
 OdResult OdDbBlockTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {

@@ -103,7 +103,9 @@ bool ChangeLog::Entry::isAppended() const {
 }
 
 void ChangeLog::push(Entry entry) {
-  entry.number = ++last_, entry.isViewChange = viewSwitches_, entry.userChangesDepth = userChangesDepth_;
+  entry.number = ++last_;
+  entry.isViewChange = viewSwitches_;
+  entry.userChangesDepth = userChangesDepth_;
   entry.folder = int(database_->state().formerFolders.size());
   entries_.push_back(std::move(entry));
 }
@@ -309,7 +311,9 @@ void ChangeLog::revertOwnChanges(size_t to) {
 }
 
 void ChangeLog::markConsistent() {
-  ++time_, consistent_ = lastEntry(), revertsTo_.reset();
+  ++time_;
+  consistent_ = lastEntry();
+  revertsTo_.reset();
   wanted_.restart();
 }
 
@@ -495,7 +499,10 @@ int ChangeLog::undoSteps(int count) {
     revertTo(undone_.back().step.begin, &undone_.back().entries);
   }
   undoneTo_ = lastEntry();
-  if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
+  if (own) {
+    own->begin = entries_.size();
+    steps_.push_back(std::move(*own));
+  }
   notifyTouched();
   notifyStepEnded();
   return done;
@@ -517,7 +524,10 @@ int ChangeLog::redoSteps(int count) {
     }
   }
   undoneTo_ = lastEntry();
-  if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
+  if (own) {
+    own->begin = entries_.size();
+    steps_.push_back(std::move(*own));
+  }
   boundary();
   notifyTouched();
   notifyStepEnded();

@@ -66,7 +66,10 @@ class ChangeLog {
   void userChanges(bool begin) { userChangesDepth_ += begin ? 1 : -1; }  // see beginUserChanges
   void clear();
   // Clears the log and enables undo: the drawing is about to be shown in a window.
-  void restart() { clear(), enabled_ = true; }
+  void restart() {
+    clear();
+    enabled_ = true;
+  }
   // Identifies a state of the drawing: equal values mean equal contents, also after undo and redo.
   uint64_t place() {
     boundary();
@@ -116,7 +119,11 @@ class ChangeLog {
   bool canRedo() const;
   int revertViewChanges();  // returns the number of steps
   void push(Entry entry);
-  void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
+  void boundary() {
+    ++time_;
+    before_.clear();
+    beforeRead_ = 0;
+  }
   std::optional<Step> setOwnStepAside();
   bool isSameView(const Entry& entry) const;
   void dropRestoredValues();

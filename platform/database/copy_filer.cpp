@@ -4,14 +4,18 @@
 #include "database/proxy.h"
 
 OdResult replaceInSlot(OdDbObject& copy, OdDbObject& source) {
-  if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(source))
-    ObjectAccess::extras(copy).xData = extras->xData, ObjectAccess::extras(copy).foreign = extras->foreign;
+  if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(source)) {
+    ObjectAccess::extras(copy).xData = extras->xData;
+    ObjectAccess::extras(copy).foreign = extras->foreign;
+  }
   source.assertWriteEnabled();
   return source.copyFrom(&copy);
 }
 
 std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
-  items_.clear(), texts_.clear(), shared_.clear();
+  items_.clear();
+  texts_.clear();
+  shared_.clear();
   if (source.dxfOutFields(*this)) return nullptr;
   readFrom(items_);
   std::unique_ptr<OdRxObject> made = source.isA()->create();
@@ -20,8 +24,12 @@ std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
   if (const ProxyHolder* proxy = ProxyHolder::of(source)) {  // the groups of a proxy don't contain its class
     const ProxyContent& from = proxy->proxyContent();
     ProxyContent& to = dynamic_cast<ProxyHolder&>(*copy).proxyContent();
-    to.dxfName = from.dxfName, to.className = from.className, to.application = from.application;
-    to.standsFor = from.standsFor, to.flags = from.flags, to.isDerived = from.isDerived;
+    to.dxfName = from.dxfName;
+    to.className = from.className;
+    to.application = from.application;
+    to.standsFor = from.standsFor;
+    to.flags = from.flags;
+    to.isDerived = from.isDerived;
   }
   return copy;
 }
@@ -49,7 +57,9 @@ void CopyFiler::writeBytes(int group, std::span<const uint8_t> value) {
 void CopyFiler::writePoint3d(int group, const OdGePoint3d& value) {
   DxfItem& item = add(group, DxfItem::kPoint);
   item.length = 3;
-  item.real[0] = value.x, item.real[1] = value.y, item.real[2] = value.z;
+  item.real[0] = value.x;
+  item.real[1] = value.y;
+  item.real[2] = value.z;
 }
 
 void CopyFiler::writeObjectId(int group, OdDbObjectId value) {

@@ -44,7 +44,8 @@ class CopyFiler final : public OdDbDxfFiler {
   void writePart(const OdDbObject& part) override;
   bool writeShared(int group, const void*, const std::any& shared) override {
     shared_.push_back(shared);
-    return writeInteger(group, int64_t(shared_.size())), false;
+    writeInteger(group, int64_t(shared_.size()));
+    return false;
   }
   std::any findShared(int64_t value) const override { return shared_[size_t(value) - 1]; }
 

@@ -82,8 +82,10 @@ OdResult OdDbDatabase::setActiveViewportNumber(int number) {
     if (!viewports) return eOutOfRange;
     for (OdDbObjectId id : viewports->newIterator()) {
       auto viewport = open<OdDbViewportTableRecord>(id);
-      if (equalNoCase(viewport->getName(), L"*Active") && viewport->number() == number)
-        return setActiveViewport(id), eOk;
+      if (equalNoCase(viewport->getName(), L"*Active") && viewport->number() == number) {
+        setActiveViewport(id);
+        return eOk;
+      }
     }
     return eOutOfRange;
   }

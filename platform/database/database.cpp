@@ -30,7 +30,8 @@ static const wchar_t* nameInCurrentSpace(const wchar_t* name) {
 void setWorkingDatabase(OdDbDatabase* database) {
   working = database;
   beginSearchRound();
-  readHeaderVariable = nullptr, writeHeaderVariable = nullptr;
+  readHeaderVariable = nullptr;
+  writeHeaderVariable = nullptr;
   if (!database) return;  // without a drawing, these variables belong to the session
   readHeaderVariable = [](const wchar_t* name, OdResBuf& value) {
     return working->headerVar(nameInCurrentSpace(name), value);
@@ -65,7 +66,10 @@ OdDbStub* DrawingState::place(std::unique_ptr<OdDbObject>& object, OdDbObjectId 
   result = eInvalidInput;
   if (!object || object->objectId() || (owner && owner.database() != database)) return nullptr;
   OdDbStub* slot = handle.isNull() ? nullptr : slots.find(uint64_t(handle));
-  if (slot && slot->object) return result = eAlreadyInDb, nullptr;
+  if (slot && slot->object) {
+    result = eAlreadyInDb;
+    return nullptr;
+  }
   if (!slot) slot = slots.make(uint64_t(handle));
   if (handle.isNull()) slot->set(OdDbStub::kNumberedHere);
   slot->setOwner(owner.stub());
@@ -288,7 +292,8 @@ void OdDbDatabase::setFilename(const OdString& path) {
 }
 void OdDbDatabase::setOriginalFile(const OdString& path, int version) {
   if (path != state_->originalName) state_->originalFile = realPath(path);
-  state_->originalName = path, state_->originalVersion = version;
+  state_->originalName = path;
+  state_->originalVersion = version;
 }
 const std::vector<uint8_t>& OdDbDatabase::thumbnailBitmap() const { return state_->thumbnail; }
 void OdDbDatabase::setThumbnailBitmap(std::vector<uint8_t> bitmap) { state_->thumbnail = std::move(bitmap); }

@@ -49,8 +49,14 @@ struct DictionaryEntries {
   }
   // A null id removes the entry.
   void set(const OdString& name, OdDbObjectId id) {
-    if (OdDbObjectId old = get(name)) names.erase(old), byName.erase(keyOf(name));
-    if (id) names[id] = name, byName[keyOf(name)] = id;
+    if (OdDbObjectId old = get(name)) {
+      names.erase(old);
+      byName.erase(keyOf(name));
+    }
+    if (id) {
+      names[id] = name;
+      byName[keyOf(name)] = id;
+    }
   }
 };
 
@@ -188,7 +194,8 @@ void OdDbDictionary::makeKeysUnique() {
   for (const auto& [name, id] : entries()) {
     const OdString seen = visibleName(name);
     if (!last || !equalNoCase(seen, *last)) {
-      last = seen, number = 1;
+      last = seen;
+      number = 1;
       continue;
     }
     while (setName(name, formatText(L"%s_%d", seen, ++number)) == eDuplicateKey) {
@@ -205,7 +212,8 @@ OdResult OdDbDictionary::takeOver(OdDbObjectId id, const OdString& name) {
   before->remove(id);
   assertWriteEnabled(std::make_unique<OwnerChange>(id.stub(), objectId().stub()));
   setEntry(name, id);
-  entry.object()->removePersistentReactor(before->objectId()), entry.object()->addPersistentReactor(objectId());
+  entry.object()->removePersistentReactor(before->objectId());
+  entry.object()->addPersistentReactor(objectId());
   return eOk;
 }
 
@@ -270,7 +278,8 @@ STORED_BY_ROWS(OdDbDictionaryWithDefault, OdDbDictionary, L"AcDbDictionaryWithDe
 
 template <class Self, class Row>
 void OdDbDictionaryVar::storedValues(Self& s, const Row& row) {
-  row.derived(280, 0), row(1, s.value_);
+  row.derived(280, 0);
+  row(1, s.value_);
 }
 STORED_BY_ROWS(OdDbDictionaryVar, OdDbObject, L"DictionaryVariables")
 
@@ -279,7 +288,10 @@ OdResult OdDbXrecord::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDbXrecord");
   filer.wrInt8(280, int8_t(mergeStyle_));
   const auto isGone = [](const OdResBuf& item) { return idOf(item).isErased() && idOf(item).objectClass(); };
-  if (filer.filerType() == OdDb::kCopyFiler || std::ranges::none_of(data_, isGone)) return filer.wrResBufs(data_), eOk;
+  if (filer.filerType() == OdDb::kCopyFiler || std::ranges::none_of(data_, isGone)) {
+    filer.wrResBufs(data_);
+    return eOk;
+  }
   OdResBufList data = data_;
   for (OdResBuf& item : data)
     // Undo may restore the object, but in a file the reference would be invalid.

@@ -66,7 +66,9 @@ class ListReader final : public OdDbDxfFiler {
 
 DxfItem ListReader::textItem(DxfItem item, DxfItem::Kind kind, std::string bytes) {
   const std::string& kept = texts_.emplace_back(std::move(bytes));
-  item.kind = kind, item.text = kept.data(), item.length = uint32_t(kept.size());
+  item.kind = kind;
+  item.text = kept.data();
+  item.length = uint32_t(kept.size());
   return item;
 }
 
@@ -78,14 +80,20 @@ DxfItem ListReader::itemOf(const OdResBuf& from) {
     return textItem(item, DxfItem::kBytes, std::string(bytes->begin(), bytes->end()));
   }
   if (const auto* point = std::get_if<OdGePoint3d>(&from.value)) {
-    item.kind = DxfItem::kPoint, item.length = 3;
-    item.real[0] = point->x, item.real[1] = point->y, item.real[2] = point->z;
+    item.kind = DxfItem::kPoint;
+    item.length = 3;
+    item.real[0] = point->x;
+    item.real[1] = point->y;
+    item.real[2] = point->z;
   } else if (const auto* real = std::get_if<double>(&from.value)) {
-    item.kind = DxfItem::kReal, item.real[0] = *real;
+    item.kind = DxfItem::kReal;
+    item.real[0] = *real;
   } else if (std::holds_alternative<ads_name>(from.value)) {
-    item.kind = DxfItem::kId, item.id = idOf(from).stub();
+    item.kind = DxfItem::kId;
+    item.id = idOf(from).stub();
   } else {
-    item.kind = DxfItem::kInteger, item.integer = from.integer();
+    item.kind = DxfItem::kInteger;
+    item.integer = from.integer();
   }
   return item;
 }
@@ -294,7 +302,10 @@ OdResBufList kvdbTblNext(std::wstring_view name, bool rewind) {
   if (!table) return {};
   OdDbObjectId& last = lastRecords()[table->objectId()];
   auto records = table->newIterator();
-  if (!rewind && last) records.seek(last), records.step();
+  if (!rewind && last) {
+    records.seek(last);
+    records.step();
+  }
   last = records.objectId();
   return kvdbEntGet(last);
 }

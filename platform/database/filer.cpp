@@ -66,9 +66,12 @@ void GroupHash::add(std::span<const DxfItem> items) {
     const bool hasBytes = item.kind == DxfItem::kText || item.kind == DxfItem::kBytes || item.kind == DxfItem::kHex;
     const char* bytes = hasBytes ? item.text : reinterpret_cast<const char*>(item.real);
     size_t left = hasBytes ? item.length : sizeof(double) * (item.kind == DxfItem::kPoint ? item.length : 1);
-    add(uint32_t(item.group)), add(uint32_t(left));
-    for (uint32_t word; left >= sizeof word; bytes += sizeof word, left -= sizeof word)
-      std::memcpy(&word, bytes, sizeof word), add(word);
+    add(uint32_t(item.group));
+    add(uint32_t(left));
+    for (uint32_t word; left >= sizeof word; bytes += sizeof word, left -= sizeof word) {
+      std::memcpy(&word, bytes, sizeof word);
+      add(word);
+    }
     for (; left; --left) add(uint8_t(*bytes++));
   }
 }
@@ -120,7 +123,10 @@ void OdDbDxfFiler::forEachMisplaced(std::span<const int> groups, const std::func
   if (!isMissing(groups.front()) && next != end_ && !isOurs(*next)) return;
   const auto takeHere = [&](DxfItem& item) {
     item.wasRead = true;  // otherwise the outdated value would be preserved as well
-    if (isMissing(item.group)) item_ = &item, take(item.group);
+    if (isMissing(item.group)) {
+      item_ = &item;
+      take(item.group);
+    }
   };
   for (DxfItem* item = begin_; item != end_ && item->group != 100; ++item) {
     if (isGiven(item->group)) takeHere(*item);
@@ -158,7 +164,9 @@ OdString OdDbDxfFiler::rdString() const {
       for (size_t at = 0; (at = text.find('\\', at)) != text.npos;) {
         const std::string_view code = text.substr(at++, 3);
         if (code != "\\U+" && code != "\\u+" && code != "\\M+") continue;
-        word += decodeText(text.substr(done, at - 1 - done)), word += L'\\', done = at;
+        word += decodeText(text.substr(done, at - 1 - done));
+        word += L'\\';
+        done = at;
       }
       word += decodeText(text.substr(done));
       return word;

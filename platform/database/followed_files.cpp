@@ -109,19 +109,25 @@ OdResult storePath(const PathIn& place, const OdString& path) {
   if (auto* material = castTo<OdDbMaterial>(object.get())) {
     OdDbMaterial::Settings look = material->settings();
     look.maps()[place.index]->sourceFileName = path;
-    return material->setSettings(look), eOk;
+    material->setSettings(look);
+    return eOk;
   }
   if (auto* style = castTo<Style>(object.get())) {
     const OdString& name = place.index ? style->bigFontFileName() : style->fileName();
     const OdString font = name.substr(0, name.size() - uprightFont(name).size()) + compiled(path);
-    return place.index ? style->setBigFontFileName(font) : style->setFileName(font), eOk;
+    place.index ? style->setBigFontFileName(font) : style->setFileName(font);
+    return eOk;
   }
   if (auto* page = castTo<OdDbPlotSettings>(object.get())) {
     auto settings = page->settings();
     settings.styleSheet = path;
-    return page->setSettings(settings), eOk;
+    page->setSettings(settings);
+    return eOk;
   }
-  if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->setPathName(path), eOk;
+  if (auto* block = castTo<OdDbBlockTableRecord>(object.get())) {
+    block->setPathName(path);
+    return eOk;
+  }
   auto* definition = dynamic_cast<FileDefinition*>(object.get());
   return definition ? definition->setSourceFileName(path) : eNotThatKindOfClass;
 }

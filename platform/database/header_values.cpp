@@ -178,8 +178,14 @@ static bool colorOf(const OdString& text, OdCmColor& color) {
   int red, green, blue;
   wchar_t* end;
   const wchar_t* numbers = text.c_str() + (equalNoCase(text.left(4), L"RGB:") ? 4 : 0);
-  if (equalNoCase(text, L"BYLAYER")) return color = OdCmColor(), true;
-  if (equalNoCase(text, L"BYBLOCK")) return color = OdCmEntityColor::fromIndex(0), true;
+  if (equalNoCase(text, L"BYLAYER")) {
+    color = OdCmColor();
+    return true;
+  }
+  if (equalNoCase(text, L"BYBLOCK")) {
+    color = OdCmEntityColor::fromIndex(0);
+    return true;
+  }
   if (std::swscanf(numbers, L"%d,%d,%d", &red, &green, &blue) == 3) {
     if ((red | green | blue) & ~0xFF) return false;
     color = OdCmEntityColor(uint8_t(red), uint8_t(green), uint8_t(blue));
@@ -191,7 +197,8 @@ static bool colorOf(const OdString& text, OdCmColor& color) {
   const long index = std::wcstol(text.c_str(), &end, 10);
   if (end == text.c_str()) return ::colorFromText(text, true, color);  // a name like "red"
   if (*end || index < 0 || index > 256) return false;
-  return color = OdCmEntityColor::fromIndex(int(index)), true;
+  color = OdCmEntityColor::fromIndex(int(index));
+  return true;
 }
 
 static bool isNumber(const OdResBuf& value) {
@@ -544,7 +551,9 @@ void odDbSetTDUSRTIMER(OdDbDatabase* database, OdDbDate time) {
 }
 
 void OdDbDatabase::setTimes(OdDbDate created, OdDbDate updated, OdDbDate edited, OdDbDate timer) {
-  state_->created = created, state_->updated = updated, state_->editedBefore = edited;
+  state_->created = created;
+  state_->updated = updated;
+  state_->editedBefore = edited;
   state_->openedAt = sinceStart();
   odDbSetTDUSRTIMER(this, timer);
 }

@@ -15,14 +15,20 @@ class IdIterator {
   }
   void start(bool atBeginning = true);
   bool done() const { return at_ >= ids_->size(); }
-  void step(bool forward = true) { at_ += forward ? 1 : -1, settle(forward); }
+  void step(bool forward = true) {
+    at_ += forward ? 1 : -1;
+    settle(forward);
+  }
   OdDbObjectId objectId() const { return done() ? OdDbObjectId() : (*ids_)[at_]; }
   bool seek(OdDbObjectId id);  // false if it isn't found; then the iteration is done
 
   IdIterator& begin() { return *this; }
   std::default_sentinel_t end() const { return {}; }
   OdDbObjectId operator*() const { return objectId(); }
-  IdIterator& operator++() { return step(), *this; }
+  IdIterator& operator++() {
+    step();
+    return *this;
+  }
   bool operator==(std::default_sentinel_t) const { return done(); }
 
  private:

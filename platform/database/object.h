@@ -90,11 +90,12 @@ class OdDbObject : public OdGiDrawable {
   friend struct ObjectAccess;  // access for the implementation of opening, undo and notifications
 
   void aboutToChange() final { assertWriteEnabled(); }
-  // Implements most setters.
+  // Implements most setters. Returns eOk, as they do.
   template <class T, class V>
-  void change(T& field, V&& value) {
+  OdResult change(T& field, V&& value) {
     assertWriteEnabled();
     field = std::forward<V>(value);
+    return eOk;
   }
   // Like assertWriteEnabled(), but with an undo entry of its own instead of a copy of the object.
   void assertWriteEnabled(std::unique_ptr<LoggedChange> change);

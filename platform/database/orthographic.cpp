@@ -30,8 +30,10 @@ OdDb::OrthographicView orthographicView(const OdGeVector3d& direction) {
 void squareAxes(OdGeVector3d& x, OdGeVector3d& y) {
   const OdGeVector3d right = x.normal(), up = right.crossProduct(y).normal().crossProduct(right);
   if (up.isZeroLength()) {
-    x = OdGeVector3d::kXAxis, y = OdGeVector3d::kYAxis;
+    x = OdGeVector3d::kXAxis;
+    y = OdGeVector3d::kYAxis;
   } else if (right != x || up != y) {  // valid axes aren't changed by repeated saving
-    x = right, y = up;
+    x = right;
+    y = up;
   }
 }

@@ -31,7 +31,10 @@ static int sizeGroup(int group, OdDb::DwgVersion version) {
 
 void ProxyContent::write(OdDbDxfFiler& filer) const {
   if (dxfName.starts_with(L"ACAD_PROXY_") && filer.filerType() == OdDb::kDxfFileFiler) {
-    for (OdResBuf item : groups) item.type = sizeGroup(item.type, filer.dwgVersion()), filer.wrResBuf(item);
+    for (OdResBuf item : groups) {
+      item.type = sizeGroup(item.type, filer.dwgVersion());
+      filer.wrResBuf(item);
+    }
   } else {
     filer.wrResBufs(groups);
   }
@@ -49,7 +52,8 @@ static OdResBuf ownBlock(OdDbObjectId id) {
 }
 
 void ProxyContent::read(OdDbDxfFiler& filer) {
-  groups.clear(), parts.clear();
+  groups.clear();
+  parts.clear();
   filer.atSubclassData(L"proxy");  // without markers, restarts at the first group
   OdString marker;
   while (int group = filer.nextItemOfAnyClass()) {

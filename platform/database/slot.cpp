@@ -79,7 +79,8 @@ std::unordered_map<uint64_t, uint64_t> Slots::renumberAfterGap() {
   for (size_t i = behind; i < all.size(); ++i) {
     uint64_t& handle = all[i]->handle;
     at(handle) = nullptr;
-    moved[handle] = next_, handle = next_++;
+    moved[handle] = next_;
+    handle = next_++;
     at(handle) = all[i];
   }
   return moved;
@@ -94,7 +95,10 @@ void Slots::list(OdDbStub* slot) {
   slot->set(OdDbStub::kListed);
   const OdRxClass* type = slot->object->isA();
   const size_t at = size_t(std::find(classes_.begin(), classes_.end(), type) - classes_.begin());
-  if (at == classes_.size()) classes_.push_back(type), byClass_.emplace_back();
+  if (at == classes_.size()) {
+    classes_.push_back(type);
+    byClass_.emplace_back();
+  }
   byClass_[at].push_back(slot);
 }
 

@@ -32,7 +32,10 @@ class OdDbStub {
     if (flags & (kErased | kUnappended)) forgetAnswers();
   }
   OdDbStub* owner() const { return owner_; }
-  void setOwner(OdDbStub* owner) { owner_ = owner, forgetAnswers(); }
+  void setOwner(OdDbStub* owner) {
+    owner_ = owner;
+    forgetAnswers();
+  }
   bool isErased() const;  // also true if an owner is erased
   // Version number of the isErased() cache. Incremented when a cached result may have become invalid.
   static uint64_t changes() { return changes_; }

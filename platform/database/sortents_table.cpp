@@ -62,7 +62,8 @@ OdDbObjectIdArray OdDbSortentsTable::drawOrderBetween(uint64_t low, uint64_t hig
   uint64_t last = 0;
   for (OdDbObjectId id : block->newIterator()) {
     const uint64_t key = keyOf(id);
-    followsKeys &= key >= last, last = key;
+    followsKeys &= key >= last;
+    last = key;
     if (key >= low && key <= high) order.emplace_back(key, id);
   }
   if (!followsKeys && isEmpty()) {
@@ -110,7 +111,10 @@ OdResult OdDbSortentsTable::place(const OdDbObjectIdArray& ids, Place where, OdD
   if (relative && moved.count(reference)) return eInvalidInput;
   // Only entities between the moved ones and their target need new keys.
   uint64_t low = UINT64_MAX, high = 0;
-  const auto include = [&](OdDbObjectId id) { low = std::min(low, keyOf(id)), high = std::max(high, keyOf(id)); };
+  const auto include = [&](OdDbObjectId id) {
+    low = std::min(low, keyOf(id));
+    high = std::max(high, keyOf(id));
+  };
   for (OdDbObjectId id : ids) include(id);
   if (relative) include(reference);
   if (where == kToFront) high = UINT64_MAX;

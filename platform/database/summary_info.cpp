@@ -47,7 +47,10 @@ OdResult oddbPutSummaryInfo(const OdDbDatabaseSummaryInfo& info, OdDbDatabase* d
   if (info == stored) return eOk;
   OdResBufList data;
   for (const auto& [group, text, unused] : texts) data.push_back({group, info.*text});
-  for (const auto& [name, value] : info.custom) data.push_back({300, name}), data.push_back({301, value});
+  for (const auto& [name, value] : info.custom) {
+    data.push_back({300, name});
+    data.push_back({301, value});
+  }
   auto root = database->getNamedObjectsDictionary(OdDb::kForWrite);
   auto record = root->getAt<OdDbXrecord>(key, OdDb::kForWrite);
   if (!record) record = root->setAt(key, std::make_unique<OdDbXrecord>());

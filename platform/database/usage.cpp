@@ -43,7 +43,8 @@ void DrawingState::findInsertions() {
   if (changed_) {
     for (OdDbStub* slot : *changed_) look(*slot);
   } else {
-    insertions_.clear(), tables_.clear();
+    insertions_.clear();
+    tables_.clear();
     slots.forEach(look);
   }
   changed_.emplace();
@@ -128,7 +129,10 @@ class Referred final : public OdDbDwgFiler {
     object.dxfOutFields(*this);
     const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
     if (!extras || !extras->foreign) return;
-    for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups), wrResBufs(part.others);
+    for (const ForeignGroups::Part& part : extras->foreign->parts) {
+      wrResBufs(part.groups);
+      wrResBufs(part.others);
+    }
   }
   void refers(OdDbObjectId id) {
     if (!unused_.contains(id) || (object_ && !dependsOn(*object_.stub()->object, id))) return;

@@ -130,8 +130,11 @@ class Excerpt {
       addLayout(*sheet, L"Layout1", addBlock(L"*Paper_Space"));
       const OdDbLayout::Settings usual;
       OdDbLayout::Settings paper = sheet->settings();
-      paper.name = usual.name, paper.device = usual.device, paper.styleSheet = usual.styleSheet;
-      paper.plotViewName = usual.plotViewName, paper.plotType = usual.plotType;
+      paper.name = usual.name;
+      paper.device = usual.device;
+      paper.styleSheet = usual.styleSheet;
+      paper.plotViewName = usual.plotViewName;
+      paper.plotType = usual.plotType;
       open<OdDbLayout>(to_->getLayoutDictionary()->getAt(L"Layout1"), OdDb::kForWrite)->setSettings(paper);
     }
     to_->setMeasurement(from_.measurement());  // determines the sizes of default styles

@@ -8,8 +8,14 @@
 // Calls `use` with the opened viewport. Returns false if there is no such viewport.
 template <class Use>
 bool withViewport(OdDbObjectId id, OdDb::OpenMode mode, Use use) {
-  if (auto record = open<OdDbViewportTableRecord>(id, mode)) return use(*record), true;
-  if (auto viewport = open<OdDbViewport>(id, mode, kOpenOnLockedLayer)) return use(*viewport), true;
+  if (auto record = open<OdDbViewportTableRecord>(id, mode)) {
+    use(*record);
+    return true;
+  }
+  if (auto viewport = open<OdDbViewport>(id, mode, kOpenOnLockedLayer)) {
+    use(*viewport);
+    return true;
+  }
   return false;
 }
 

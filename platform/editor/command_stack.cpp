@@ -32,7 +32,8 @@ OdResult OdEdCommandStack::removeGroup(const OdString& group) {
 // removed.
 void OdEdCommandStack::index() const {
   if (std::exchange(isIndexed_, true)) return;
-  byGlobal_.clear(), byLocal_.clear();
+  byGlobal_.clear();
+  byLocal_.clear();
   for (const auto& command : commands_) {
     byGlobal_[key(command->globalName)] = command.get();
     byLocal_[key(command->localName)] = command.get();

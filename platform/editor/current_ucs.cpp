@@ -52,8 +52,11 @@ void keepInViewport() {
   const EditorSession::KeptUcs ucs = current();
   withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
     auto view = viewport.view();
-    view.ucsOrigin = ucs.system.origin(), view.ucsXAxis = ucs.system.column(0), view.ucsYAxis = ucs.system.column(1);
-    view.ucsView = OdDb::OrthographicView(ucs.view), view.ucsId = ucs.saved;
+    view.ucsOrigin = ucs.system.origin();
+    view.ucsXAxis = ucs.system.column(0);
+    view.ucsYAxis = ucs.system.column(1);
+    view.ucsView = OdDb::OrthographicView(ucs.view);
+    view.ucsId = ucs.saved;
     viewport.setView(view);
   });
 }
@@ -171,7 +174,8 @@ void takeUcsOfViewport() {
   OdDbAbstractViewTableRecord::View view;
   bool isItsOwn = false;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
-    view = viewport.view(), isItsOwn = viewport.settings().ucsPerViewport;
+    view = viewport.view();
+    isItsOwn = viewport.settings().ucsPerViewport;
   });
   if (!isItsOwn) return keepInViewport();
   set(*database, {ucsOf(view), view.ucsId, view.ucsView});

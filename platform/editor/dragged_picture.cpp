@@ -173,7 +173,8 @@ void DraggedPicture::keepMemory(std::optional<Layer>& of) {
 
 void DraggedPicture::forget() {
   for (auto* layer : {&whole_, &growing_, &still_}) keepMemory(*layer);
-  content_ = 0, isSlow_ = isRough_ = false;
+  content_ = 0;
+  isSlow_ = isRough_ = false;
 }
 
 DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool reachesBeyond) {
@@ -187,10 +188,16 @@ DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool r
                        view_.fieldWidth() * layer.view.width() / view_.width(),
                        view_.fieldHeight() * layer.view.height() / view_.height());
   }
-  if (!spare_.empty()) layer.pixels = std::move(spare_.back()), spare_.pop_back();
-  layer.pixels.width = layer.view.width(), layer.pixels.height = layer.view.height();
-  layer.pixels.argb.clear(), layer.pixels.argb.reserve(size_t(layer.view.width()) * size_t(layer.view.height()));
-  layer.pixels.scale = scale_, layer.drawn = wholeOf(layer.pixels);
+  if (!spare_.empty()) {
+    layer.pixels = std::move(spare_.back());
+    spare_.pop_back();
+  }
+  layer.pixels.width = layer.view.width();
+  layer.pixels.height = layer.view.height();
+  layer.pixels.argb.clear();
+  layer.pixels.argb.reserve(size_t(layer.view.width()) * size_t(layer.view.height()));
+  layer.pixels.scale = scale_;
+  layer.drawn = wholeOf(layer.pixels);
   return layer;
 }
 
@@ -209,8 +216,13 @@ static bool showsEnough(const Pixels& drawn, bool isCut, const PixelMap& map, co
 
 void DraggedPicture::show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged, uint32_t background) {
   const Kept kept(dragged);
-  if (kept.content != content_) forget(), content_ = kept.content;
-  view_ = view, view_.setSize(picture.width, picture.height), scale_ = picture.scale;
+  if (kept.content != content_) {
+    forget();
+    content_ = kept.content;
+  }
+  view_ = view;
+  view_.setSize(picture.width, picture.height);
+  scale_ = picture.scale;
   background_ = background;
   const auto drawAtOnce = [&](const OdGiDrawable& drawable) {
     constexpr double unnoticed = 8;

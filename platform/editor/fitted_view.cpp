@@ -10,8 +10,10 @@ static double stepBackFrom(std::span<const OdGePoint3d> points, double middle, d
   double right = -1e300, left = right, up = right, down = right;
   for (const OdGePoint3d& p : points) {
     const double x = 2 * p.x / aspect, y = 2 * p.y, nearer = (p.z - middle) / back;
-    right = std::max(right, nearer + x), left = std::max(left, nearer - x);
-    up = std::max(up, nearer + y), down = std::max(down, nearer - y);
+    right = std::max(right, nearer + x);
+    left = std::max(left, nearer - x);
+    up = std::max(up, nearer + y);
+    down = std::max(down, nearer - y);
   }
   view.target += view.direction.normal() * middle;
   view.center = {(right - left) * aspect / 4, (up - down) / 4};
@@ -29,7 +31,10 @@ void fitView(ViewState& view, std::span<const OdGePoint3d> points, double margin
     height = stepBackFrom(points, box.center().z, aspect, view) * margin;
   else
     view.center = box.center().convert2d();
-  if (height > 0) view.height = height, view.width = height * aspect;
+  if (height > 0) {
+    view.height = height;
+    view.width = height * aspect;
+  }
 }
 
 void fitView(ViewState& view, const OdGeExtents3d& box) {

@@ -55,7 +55,8 @@ bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGe
     const double rounding = 1e-9 * (1 + std::abs(start));  // tolerance, so that lines on the border are drawn
     if (std::abs(step) < rounding) return start >= least - rounding && start <= most + rounding;
     const double a = (least - start) / step, b = (most - start) / step;
-    begin = std::max(begin, std::min(a, b)), end = std::min(end, std::max(a, b));
+    begin = std::max(begin, std::min(a, b));
+    end = std::min(end, std::max(a, b));
     return begin <= end;
   };
   if (!keep(from.x, way.x, low.x, high.x) || !keep(from.y, way.y, low.y, high.y)) return false;
@@ -97,7 +98,10 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   const OdGeExtents2d area = visibleArea(view_, grid);
   if (!area.isValid()) return true;
   OdGePoint2d low(-1e300, -1e300), high(1e300, 1e300);
-  if (!(settings->gridFlags & kBeyondLimits)) lmutads::getVar(L"LIMMIN", low), lmutads::getVar(L"LIMMAX", high);
+  if (!(settings->gridFlags & kBeyondLimits)) {
+    lmutads::getVar(L"LIMMIN", low);
+    lmutads::getVar(L"LIMMAX", high);
+  }
 
   OdGePoint2d spacing = settings->gridSpacing;
   if (spacing.x <= 0) spacing.x = settings->snapSpacing.x;

@@ -69,7 +69,10 @@ const Grip* nearest(const std::vector<Grip>& grips, const OdGsView& view, const 
     const auto shown = at ? placeOf(grip.point) : at;
     if (!shown) continue;
     const double distance = std::max(std::abs(shown->x - at->x), std::abs(shown->y - at->y));
-    if (distance < best) best = distance, found = &grip;
+    if (distance < best) {
+      best = distance;
+      found = &grip;
+    }
   }
   return found;
 }
@@ -304,7 +307,8 @@ bool takeGrip(EditorSession& session, const Answer& click) {
   if (hasOwnRules(picked->entity)) {
     hot = {*picked};
     start([&] { ownRules->drag(picked->entity, picked->index); });
-    return hot.clear(), true;
+    hot.clear();
+    return true;
   }
   const bool wasHot = std::ranges::count(hot, *picked);
   for (const Grip& grip : all) {
@@ -314,7 +318,8 @@ bool takeGrip(EditorSession& session, const Answer& click) {
   }
   if (session.shiftHeld) return true;
   start([&] { drag(hot, picked->point); });
-  return hot.clear(), true;
+  hot.clear();
+  return true;
 }
 
 GripMarks::GripMarks(const EditorSession& session, const OdGsView& view) : session_(session), view_(view) {}

@@ -31,7 +31,9 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
                    const std::function<bool(const Measured&)>& accept) {
   bool isFirstFree = false;
   PointRules rules = rulesOf(prompt, base);
-  rules.distances = false, rules.gives = gives, rules.isLevel = true;
+  rules.distances = false;
+  rules.gives = gives;
+  rules.isLevel = true;
   const RubberBand band(prompt.session(), rules);
   while (prompt.ask()) {
     const Answer& answer = prompt.answer();
@@ -87,7 +89,8 @@ HostStatus getPoint(const OdGePoint3d* base, const OdString& text, RubberBand::S
   Prompt prompt(text);
   EditorSession& session = prompt.session();
   PointRules rules = rulesOf(prompt, base);
-  rules.ortho = shape == RubberBand::kLine, rules.isLevel = isLevel;
+  rules.ortho = shape == RubberBand::kLine;
+  rules.isLevel = isLevel;
   const RubberBand band(session, rules, shape);
   while (prompt.ask()) {
     const PointAnswer got = readPoint(prompt, rules, point);
@@ -258,7 +261,8 @@ HostStatus kvedGetInput(OdString& text) {
 HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
   EditorSession& current = session();
   if (flags & kReportMoves && !std::exchange(current.cursorReported, true)) {
-    event = kRawMove, value = OdResBuf(RT3DPOINT, current.cursor);
+    event = kRawMove;
+    value = OdResBuf(RT3DPOINT, current.cursor);
     return RTNORM;
   }
   const ScopedValue box(current.picksObjects, bool(flags & kPickCursor));
@@ -269,17 +273,21 @@ HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
       case Answer::kEscape:
         return current.status = RTCAN;
       case Answer::kMove:
-        event = kRawMove, value = OdResBuf(RT3DPOINT, answer.point);
+        event = kRawMove;
+        value = OdResBuf(RT3DPOINT, answer.point);
         return RTNORM;
       case Answer::kClick:
       case Answer::kEntity:
-        event = kRawPick, value = OdResBuf(RT3DPOINT, answer.point);
+        event = kRawPick;
+        value = OdResBuf(RT3DPOINT, answer.point);
         return RTNORM;
       case Answer::kRightButton:
-        event = kRawRightButton, value = OdResBuf(RTSHORT, 0);
+        event = kRawRightButton;
+        value = OdResBuf(RTSHORT, 0);
         return RTNORM;
       case Answer::kText:
-        event = kRawKey, value = OdResBuf(RTSHORT, answer.text.empty() ? 13 : int(answer.text[0]));
+        event = kRawKey;
+        value = OdResBuf(RTSHORT, answer.text.empty() ? 13 : int(answer.text[0]));
         return RTNORM;
       default:
         break;
@@ -314,7 +322,8 @@ HostStatus kvedDist2Point(const OdString& text, const OdGePoint3d& base, OdGePoi
 HostStatus ParsePointFromString(const OdString& text, OdGePoint3d& point, int& kind) {
   double number;
   if (distanceFromText(text, number)) {
-    point = {number, 0, 0}, kind = kOneNumber;
+    point = {number, 0, 0};
+    kind = kOneNumber;
     return RTNORM;
   }
   if (!pointFromText(text, session().lastPoint, point)) return RTERROR;

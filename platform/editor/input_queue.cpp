@@ -3,8 +3,10 @@
 #include "core/network_disk.h"
 
 void InputQueue::typeInto(Items& items, std::wstring_view characters, KeysAt keysAt) {
-  if (items.empty() || !items.back().typed || items.back().isPasted || items.back().keysAt != keysAt)
-    items.push_back({true, {}}), items.back().keysAt = keysAt;
+  if (items.empty() || !items.back().typed || items.back().isPasted || items.back().keysAt != keysAt) {
+    items.push_back({true, {}});
+    items.back().keysAt = keysAt;
+  }
   for (wchar_t c : characters) {
     if (c != L'\r') items.back().answer.text += c;
   }
@@ -57,7 +59,8 @@ void InputQueue::runMacro(std::wstring_view macro) {
       Answer escape;
       escape.kind = Answer::kEscape;
       urgent_.push_back({false, escape});
-      ++i, open = false;
+      ++i;
+      open = false;
       continue;
     }
     if (macro[i] == L'\\' && !open) {
@@ -79,7 +82,8 @@ void InputQueue::add(Answer answer) {
 void InputQueue::answer(const OdString& text) {
   ++received_;
   items_.push_back({false, {}, false, Item::kYes});
-  items_.back().answer.text = text, items_.back().answer.isLiteral = true;
+  items_.back().answer.text = text;
+  items_.back().answer.isLiteral = true;
 }
 
 // Index where an answer with expressions ends: the first space outside parentheses, or the end of a comment. npos if

@@ -89,7 +89,10 @@ class InputQueue {
   bool lineGoesOn() const { return endedAtBlank_ && !items_.empty() && items_.front().typed; }
   bool empty() const { return items_.empty() && urgent_.empty(); }
   size_t received() const { return received_; }  // number of items added so far
-  void clear() { items_.clear(), urgent_.clear(); }
+  void clear() {
+    items_.clear();
+    urgent_.clear();
+  }
 
   // Queues a macro before all other input: ";" is Enter, "^C" is Esc, and a final Enter is implied. A "\" lets the user
   // answer that prompt; if they press Esc, the macro ends.

@@ -45,9 +45,13 @@ Drag::~Drag() {
 
 int Drag::sample(Event event) {
   event_ = event;
-  acquired_ = false, refused_ = nullptr;
+  acquired_ = false;
+  refused_ = nullptr;
   const int status = sample_();
-  if (status == KvEdJig::kNormal && !refused_ && preview_) jig_.update(), ++changes;
+  if (status == KvEdJig::kNormal && !refused_ && preview_) {
+    jig_.update();
+    ++changes;
+  }
   return status;
 }
 

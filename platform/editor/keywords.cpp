@@ -177,7 +177,8 @@ bool KeywordList::isSettledBy(std::wstring_view typed) const {
   for (const Word& word : words_) {
     if (typed.empty() || isPlaceholder(word.local) || !equalNoCase(word.localShort.substr(0, typed.size()), typed))
       continue;
-    ++count, isWhole = word.localShort.size() == typed.size();
+    ++count;
+    isWhole = word.localShort.size() == typed.size();
   }
   return count == 1 && isWhole;
 }

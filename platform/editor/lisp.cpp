@@ -337,7 +337,10 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
   OdDbDatabase* database = home.database();
   ++home.evaluating;
   odedEditor()->notify([&](OdEditorReactor& r) { r.lispWillStart(firstLine); });
-  if (database) beginUserChanges(*database), database->beginStep(step.c_str());
+  if (database) {
+    beginUserChanges(*database);
+    database->beginStep(step.c_str());
+  }
   bool done = true;
   try {
     Reader reader(text[0] == L'!' ? std::wstring_view(text).substr(1) : std::wstring_view(text));
@@ -353,7 +356,10 @@ bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& ste
     done = false;
   }
   odedEditor()->notify([&](OdEditorReactor& r) { done ? r.lispEnded() : r.lispCancelled(); });
-  if (database) database->endStep(), endUserChanges(*database);
+  if (database) {
+    database->endStep();
+    endUserChanges(*database);
+  }
   --home.evaluating;
   return done;
 }

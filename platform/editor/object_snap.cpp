@@ -87,7 +87,10 @@ OdGePoint3dArray pointsAlong(const SelectedObject& object, int modes) {
     const auto add = [&](double way) {
       points.append(segment->evalPoint(segment->paramAtLength(segment->getInterval().lowerBound(), way)));
     };
-    if (modes & kDistanceSnap && distance <= length) add(distance), add(length - distance);
+    if (modes & kDistanceSnap && distance <= length) {
+      add(distance);
+      add(length - distance);
+    }
     for (int i = 1; modes & kDivisionSnap && i < parts; ++i) add(length * i / parts);
   }
   return points;
@@ -166,7 +169,9 @@ class Nearest {
     if (distance > rank.best && !all) return;
     rank.best = std::min(distance, rank.best);
     OsnapPointRef offered;
-    offered.snap = snap, offered.point = point, offered.isThroughViewport = viewport_;
+    offered.snap = snap;
+    offered.point = point;
+    offered.isThroughViewport = viewport_;
     for (const SelectedObject* object : objects) {
       offered.paths.append(object->path.isEmpty() ? OdDbObjectIdArray{object->id} : object->path);
       offered.markers.append(object->marker);
@@ -203,7 +208,10 @@ class Nearest {
   }
   void take(double distance, OsnapPointRef&& offered) {
     if (all) all->emplace(distance, offered);
-    if (distance < best_) best_ = distance, found_ = std::move(offered);
+    if (distance < best_) {
+      best_ = distance;
+      found_ = std::move(offered);
+    }
   }
 
   OdGeMatrix3d toDisplay_;

@@ -58,7 +58,10 @@ std::optional<ViewPrism> frameInReach(const OdGsView& view) {
 
 OdDbObjectIdArray candidatesIn(const OdGsView& view, const ViewPrism& region, OdDbObjectId space) {
   OdDbObjectIdArray candidates = drawOrder(space, region);
-  visitSymbols(space, view, region, [&](OdDbObjectId id) { return candidates.append(id), true; });
+  visitSymbols(space, view, region, [&](OdDbObjectId id) {
+    candidates.append(id);
+    return true;
+  });
   return candidates;
 }
 
@@ -75,7 +78,10 @@ std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool cross
   // boundary can't be applied, so this test is used too.
   const bool mustShow = frame && (!crossing || view.isPerspective());
   OdGiClipBoundary clip;
-  if (frame && !mustShow) clip.points = frame->polygon, clip.toClipSpace = frame->toView;
+  if (frame && !mustShow) {
+    clip.points = frame->polygon;
+    clip.toClipSpace = frame->toView;
+  }
   const auto note = [&](OdDbObjectId id, Hit&& at) {
     Hit shown;
     if (!mustShow || hit(open<OdDbEntity>(id).get(), view, *frame, true, shown))
@@ -123,7 +129,10 @@ void addPart(SelectedObject& object) {
 
 SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int what) {
   SelectedObject object;
-  object.id = found.id, object.by = SelectedBy::kPick, object.marker = found.hit.marker, object.point = point;
+  object.id = found.id;
+  object.by = SelectedBy::kPick;
+  object.marker = found.hit.marker;
+  object.point = point;
   object.direction = directionToViewer(point);
   if (what & kInnermostParts && found.hit.path.length() > 1) {
     object.path = found.hit.path;
@@ -284,7 +293,9 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
   set.reserve(int(hits.size()));
   for (const Met& found : hits) {
     SelectedObject object;
-    object.id = found.id, object.marker = found.marker, object.point = found.point;
+    object.id = found.id;
+    object.marker = found.marker;
+    object.point = found.point;
     object.by = fence ? SelectedBy::kFence : inside ? SelectedBy::kWindow : SelectedBy::kCrossing;
     object.points = corners;
     set.add(std::move(object));

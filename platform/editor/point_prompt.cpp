@@ -26,7 +26,8 @@ PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
 static bool withinLimits(const OdGePoint3d& ucsPoint) {
   OdGePoint2d low, high;
   if (!shortVariable(L"LIMCHECK")) return true;
-  lmutads::getVar(L"LIMMIN", low), lmutads::getVar(L"LIMMAX", high);
+  lmutads::getVar(L"LIMMIN", low);
+  lmutads::getVar(L"LIMMAX", high);
   const OdGePoint3d point = kvdbUcs2Wcs(ucsPoint);
   return point.x >= low.x && point.y >= low.y && point.x <= high.x && point.y <= high.y;
 }
@@ -122,7 +123,8 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
     moveCursorTo(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // snapped position
     discardPartialInput(answer);
   } else {
-    session.cursor = found, session.rawCursor.reset();
+    session.cursor = found;
+    session.rawCursor.reset();
   }
   return PointAnswer::kPoint;
 }

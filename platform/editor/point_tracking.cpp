@@ -126,7 +126,8 @@ OdArray<OdGePoint2d> AlignmentPath::crossings(const AlignmentPath& other) const 
 }
 
 void storeLastSegment(const OdGePoint3d& end, const OdGeVector3d& direction) {
-  session().lastSegmentEnd = end, session().lastDirection = direction;
+  session().lastSegmentEnd = end;
+  session().lastDirection = direction;
 }
 
 static double directionOfLastSegment(const OdGePoint3d& from) {
@@ -251,9 +252,10 @@ static TrackedPoint trackInSpace(const EditorSession& session, const PointRules&
         // The path that starts at the base, if there is one.
         const AlignmentPath& level = isFromMark(paths[i]) ? paths[j] : paths[i];
         const double distance = point.distanceTo(seenFrom(level));
-        if (distance < best)
-          best = distance,
+        if (distance < best) {
+          best = distance;
           crossing = TrackedPoint{{point.x, point.y, inPlaneOf(level, rawCursor).z}, {paths[j], paths[i]}};
+        }
       }
     }
   if (crossing) return *crossing;
@@ -358,8 +360,10 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
 bool snapAtCursor(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
   PointQuestion* question = session.question;
   const int aperture = shortVariable(L"APERTURE");
-  if (question && question->chosen && isClose(ucs, question->chosen->rawCursor, aperture))
-    return found = question->chosen->snap, true;
+  if (question && question->chosen && isClose(ucs, question->chosen->rawCursor, aperture)) {
+    found = question->chosen->snap;
+    return true;
+  }
   const bool isFound = snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
   if (!question) return isFound;
   bool isThere = isFound && found.snap != Snap::kNearest && isClose(ucs, kvdbWcs2Ucs(found.point), aperture);
@@ -367,7 +371,10 @@ bool snapAtCursor(const EditorSession& session, const OdGePoint3d& ucs, int mode
     return (modes & center.modes) == center.modes && isClose(ucs, kvdbWcs2Ucs(center.snap.point), aperture);
   };
   const auto center = std::ranges::find_if(question->centers, isAtCursor);
-  if (!isThere && center != question->centers.end()) found = center->snap, isThere = true;
+  if (!isThere && center != question->centers.end()) {
+    found = center->snap;
+    isThere = true;
+  }
   const auto distance = [rawCursor = lmtfWorld2Screen(kvdbUcs2Wcs(ucs))](const OdGePoint3d& point) {
     return lmtfWorld2Screen(point).distanceTo(rawCursor);
   };
@@ -375,7 +382,8 @@ bool snapAtCursor(const EditorSession& session, const OdGePoint3d& ucs, int mode
   constexpr double samePlace = 1e-6;  // pixels: if both are at the same place, prefer the point of the object
   if (met && (!isThere || distance(kvdbUcs2Wcs(*met)) < distance(found.point) - samePlace)) {
     found = {};
-    found.snap = Snap::kIntersection, found.point = kvdbUcs2Wcs(*met);
+    found.snap = Snap::kIntersection;
+    found.point = kvdbUcs2Wcs(*met);
     return true;
   }
   if (isThere) return true;

@@ -72,7 +72,8 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
     }
     if (processMessages(session) || queue.askSource()) continue;
     if (auto rest = queue.take(end, true)) {
-      echoAnswer(*rest), rest->fromUser = true;
+      echoAnswer(*rest);
+      rest->fromUser = true;
       return *rest;
     }
     session.inputEnded = true;
@@ -93,7 +94,9 @@ void finishPartialInput(EditorSession& session, Answer& answer) {
   const auto asked = session.asksForDrawing;
   if (asked == EditorSession::kNoText || (asked == EditorSession::kText && typed.empty())) return;
   if (isByMacro) session.input.answerNext(answer);
-  answer.kind = Answer::kText, answer.text = typed, answer.isLiteral = true;
+  answer.kind = Answer::kText;
+  answer.text = typed;
+  answer.isLiteral = true;
   echoAnswer(answer);
 }
 
@@ -118,7 +121,8 @@ void moveCursorTo(EditorSession& session, const OdGePoint3d& point, const std::o
 
 Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
   for (;;) {
-    session.endedByUser = true, session.inputEnded = false;
+    session.endedByUser = true;
+    session.inputEnded = false;
     Answer answer = waitForAnswer(session, end);
     finishPartialInput(session, answer);
     if (answer.isPasted) setHeldKeys(0);
@@ -133,7 +137,10 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
     session.isPointing = answer.fromUser && (answer.kind == Answer::kMove || answer.isPoint());
     if (answer.kind == Answer::kMove || answer.isPoint()) moveCursorTo(session, answer.point, answer.rawCursor);
     // Esc was pressed while the program processed the mouse move.
-    if (answer.kind == Answer::kMove && userBreak) return userBreak = 0, cancelled(session, true);
+    if (answer.kind == Answer::kMove && userBreak) {
+      userBreak = 0;
+      return cancelled(session, true);
+    }
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
     session.wasLeftOpen = answer.isEnter() || answer.kind == Answer::kEscape;

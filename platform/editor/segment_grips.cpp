@@ -18,7 +18,8 @@ OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity) {
 // Makes an arc segment pass through this point; its endpoints don't change.
 static void bend(OdDbPolyline& polyline, int segment, const OdGePoint3d& middle) {
   OdGePoint2d start, end;
-  polyline.getPointAt(segment, start), polyline.getPointAt((segment + 1) % polyline.numVerts(), end);
+  polyline.getPointAt(segment, start);
+  polyline.getPointAt((segment + 1) % polyline.numVerts(), end);
   const OdGePoint2d through = (OdGeMatrix3d::worldToPlane(polyline.normal()) * middle).convert2d();
   const OdGeVector2d back = start - through, on = end - through, chord = end - start;
   if (back.length() < 1e-9 || on.length() < 1e-9) return;
@@ -46,7 +47,8 @@ OdResult moveGrips(OdDbEntity& entity, const OdArray<int>& grips, const OdGeVect
     } else if (polyline && polyline->getBulgeAt(segment, bulge) == eOk && bulge) {
       bend(*polyline, segment, middles[segment] + way);
     } else {
-      add(segment), add((segment + 1) % points.length());
+      add(segment);
+      add((segment + 1) % points.length());
     }
   }
   return vertices.isEmpty() ? eOk : entity.moveGripPointsAt(vertices, way);

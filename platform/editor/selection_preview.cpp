@@ -61,7 +61,10 @@ HoveredObject::~HoveredObject() {
 
 void HoveredObject::cursorLeft() {
   if (current && current->isActive()) current->preview(nullptr, kvdbUcs2Wcs(session().cursor));
-  if (innermost) innermost->highlight({}), innermost->under_ = {};
+  if (innermost) {
+    innermost->highlight({});
+    innermost->under_ = {};
+  }
 }
 OdDbObjectId HoveredObject::underCursor() { return innermost ? innermost->under_ : OdDbObjectId(); }
 
@@ -77,7 +80,10 @@ void HoveredObject::highlight(OdDbObjectId id) {
 
 int HoveredObject::monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult&) {
   under_ = {};
-  if (session().opensWindow) return highlight({}), 0;
+  if (session().opensWindow) {
+    highlight({});
+    return 0;
+  }
   const BackgroundPages withoutThem;  // don't wait for pages that still have to be rendered
   const CancelledByInput other(kMouse | kKeys);
   const OdArray<SelectedObject> under = objectsAt(kvdbWcs2Ucs(input.computedPoint));

@@ -96,7 +96,8 @@ class LayerTest {
   bool operator()(const OdDbEntity& entity) {
     if (const OdDbObjectId layer = entity.layerId(); layer != last_) {
       const auto record = open<OdDbLayerTableRecord>(layer);
-      last_ = layer, lastHolds_ = (record && ((*record).*holds_)()) || others_.contains(layer);
+      last_ = layer;
+      lastHolds_ = (record && ((*record).*holds_)()) || others_.contains(layer);
     }
     return lastHolds_;
   }
@@ -171,7 +172,8 @@ class Sight final : public OdGiBaseVectorizer, public FaceDisplay {
   bool showsEdges() const override { return true; }
   bool drawBlock(OdDbObjectId block, const std::function<OdGeExtents3d()>&,
                  const std::function<void()>& parts) override {
-    return empty_.draw(block, traits().layer(), parts, met_), true;
+    empty_.draw(block, traits().layer(), parts, met_);
+    return true;
   }
   bool regenAbort() const override { return met_ || OdGiBaseVectorizer::regenAbort(); }
   void lineOut(Points, bool) override { ++met_; }
@@ -283,7 +285,10 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
   const bool readsPickfirst = mode_.by == SelectBy::kPickfirst && !session_.running.empty() &&
                               !std::exchange(session_.running.back().hasReadPickfirst, true);
   result = allowed(found);
-  if (readsPickfirst) hidden_ = hiddenAmong(result.ids()), kvedPrompt(notSeen());
+  if (readsPickfirst) {
+    hidden_ = hiddenAmong(result.ids());
+    kvedPrompt(notSeen());
+  }
   kvedPrompt(std::exchange(remarks_, {}));
   if (result.isEmpty()) return RTERROR;
   if (mode_.by != SelectBy::kWholeDrawing) session_.current = result;
@@ -330,7 +335,8 @@ HostStatus SelectionRun::askUser() {
     if (isAnswered) {
       next = handle(prompt.answer());
     } else if (prompt.status() == RTCAN) {
-      status_ = RTCAN, next = Next::kDone;
+      status_ = RTCAN;
+      next = Next::kDone;
     } else if (prompt.status() == RTNONE && std::exchange(multiple_, false)) {
       continue;  // Enter has ended the Multiple mode
     } else if (prompt.status() == RTNONE) {
@@ -370,10 +376,12 @@ SelectionRun::Next SelectionRun::handle(const SelectionReply& reply) {
       answer.text = reply.text;
       break;
     case SelectionReply::kPoint:
-      answer.kind = Answer::kClick, answer.point = reply.point;
+      answer.kind = Answer::kClick;
+      answer.point = reply.point;
       break;
     case SelectionReply::kSet:
-      answer.kind = Answer::kSet, answer.set = reply.set;
+      answer.kind = Answer::kSet;
+      answer.set = reply.set;
       break;
   }
   return handle(answer);
@@ -452,15 +460,20 @@ bool SelectionRun::askPoints(SelectBy method, OdArray<OdGePoint3d>& points) {
     const HostStatus status = kvedGetPoint(&given.back(), Text{9300031, L"\nNext point or [Undo]: "}, point);
     if (status == RTNORM) given.push_back(point);
     if (status == RTKWORD && given.size() > 1) given.pop_back();
-    if (status == RTNONE) return points.assign(given.begin(), given.end()), points.length() >= needed;
+    if (status == RTNONE) {
+      points.assign(given.begin(), given.end());
+      return points.length() >= needed;
+    }
     if (status == RTCAN) return false;
   }
 }
 
 SelectionRun::Next SelectionRun::askGroup() {
   OdString name;
-  if (kvedGetString(true, Text{9300032, L"\nGroup name: "}, name) != RTNORM || name.empty())
-    return notifyFailed(kFailedGroup), Next::kAsk;
+  if (kvedGetString(true, Text{9300032, L"\nGroup name: "}, name) != RTNORM || name.empty()) {
+    notifyFailed(kFailedGroup);
+    return Next::kAsk;
+  }
   OdDbDatabase* database = session_.database();
   auto groups = database ? database->getGroupDictionary() : Opened<OdDbDictionary>();
   auto group = groups ? open<OdDbGroup>(groups->getAt(name)) : Opened<OdDbGroup>();
@@ -512,7 +525,10 @@ SelectionRun::Next SelectionRun::pick(Answer answer) {
   if (!found.isEmpty()) return join(found);
   if (mode_.opensWindow()) return windowFrom(answer.point);
   notifyFailed(kFailedPick);
-  if (mode_.has(L'S')) return reportMiss(), fail(kMissed);
+  if (mode_.has(L'S')) {
+    reportMiss();
+    return fail(kMissed);
+  }
   setErrno(kMissed);
   showPrompt(Text{9300034, L"\n0 found"});
   return Next::kAsk;
@@ -533,11 +549,15 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
     // Typed text cancels the window and is handled by the selection prompt.
     if (status == RTKWORD && !session_.running.empty()) {
       Answer word;
-      word.text = session_.typed, word.isLiteral = true;  // it was evaluated already, so don't do it again
+      word.text = session_.typed;
+      word.isLiteral = true;  // it was evaluated already, so don't do it again
       session_.input.answerNext(word);
       return Next::kAsk;
     }
-    if (status == RTKWORD) return status_ = RTKWORD, Next::kDone;
+    if (status == RTKWORD) {
+      status_ = RTKWORD;
+      return Next::kDone;
+    }
     if (session_.endedByUser && !session_.running.empty()) return Next::kAsk;
     status_ = RTCAN;
     return Next::kDone;

@@ -32,7 +32,8 @@ SelectionSet SelectionSet::ofDistinct(OdDbObjectIdArray ids) {
 bool SelectionSet::add(SelectedObject object) {
   if (!object.id) return false;
   Content& all = own();
-  all.allMembers(), all.placesById();
+  all.allMembers();
+  all.placesById();
   const auto [place, isNew] = all.places.try_emplace(object.id, all.ids.length());
   if (!isNew) {
     all.members[size_t(place->second)].parts.append(object.parts);

@@ -83,7 +83,10 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     const OdString old = contents.mid(int(start), int(end - start));
     setInputText(old);
     if (!shown.ask(Text{9300105, L"\nText: "}, line)) return false;
-    if (start == 0 && line == L".") return contents.clear(), true;
+    if (start == 0 && line == L".") {
+      contents.clear();
+      return true;
+    }
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
     if (shown.isLeft()) {  // keep the remaining paragraphs
@@ -110,7 +113,10 @@ bool editTextLines(OdString& contents) {
   OdString line, typed;
   if (!shown.ask(isNew ? Text{9300105, L"\nText: "} : Text{9300106, L"\nNew text, or . for none <as it is>: "}, line))
     return false;
-  if (line == L".") return contents.clear(), true;
+  if (line == L".") {
+    contents.clear();
+    return true;
+  }
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
     if (shown.isLeft()) break;
@@ -179,7 +185,8 @@ static bool editLinesDrawnBy(const OdDbEntity& entity, OdString& contents) {
     for (const auto& piece : pieces) {
       auto* text = castTo<OdDbMText>(piece.get());
       if (!text || text->setContents(contents) != eOk) continue;
-      text->setBackgroundFill(true), text->setUseBackgroundColor(true);  // covers the old text
+      text->setBackgroundFill(true);
+      text->setUseBackgroundColor(true);  // covers the old text
       if (!editInPlace(*text)) return false;
       contents = text->contents();
       return true;

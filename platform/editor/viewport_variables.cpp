@@ -107,7 +107,10 @@ const bool connected = [] {
       [](Settings& s, const OdResBuf& v) { s.snapAngle = v.real(); });
   keptByViewport(
       L"UCSICON", [](const Settings& s) { return OdResBuf(RTSHORT, int(s.iconOn) + 2 * int(s.iconAtOrigin)); },
-      [](Settings& s, const OdResBuf& v) { s.iconOn = v.integer() & 1, s.iconAtOrigin = v.integer() & 2; });
+      [](Settings& s, const OdResBuf& v) {
+        s.iconOn = v.integer() & 1;
+        s.iconAtOrigin = v.integer() & 2;
+      });
 
   computeVariable(L"VISUALSTYLE", [] {
     OdResBuf name = findVariable(L"VISUALSTYLE")->initialValue();

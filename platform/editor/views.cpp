@@ -41,7 +41,8 @@ ViewValues layoutOnScreen() {
   const auto active = open<OdDbViewport>(kvedGetCurViewportObjectId());
   if (!active || !active->isMaximized()) return view;
   const OdGePoint2d whole = wholeScreen();
-  view.target = {}, view.center = active->centerPoint().convert2d();
+  view.target = {};
+  view.center = active->centerPoint().convert2d();
   view.height = std::max(active->height(), active->width() * whole.y / whole.x);
   return view;
 }
@@ -86,8 +87,13 @@ HostStatus setCurrentView(const ViewState& state) {
   const Unrecorded looking(drawing && !drawing->redoName().empty() ? drawing : nullptr);
   const bool done = withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
     auto view = viewport.view();
-    view.target = state.target, view.direction = state.direction, view.center = state.center;
-    view.height = state.height, view.width = state.width, view.twist = state.twist, view.lensLength = state.lensLength;
+    view.target = state.target;
+    view.direction = state.direction;
+    view.center = state.center;
+    view.height = state.height;
+    view.width = state.width;
+    view.twist = state.twist;
+    view.lensLength = state.lensLength;
     view.perspective = state.perspective;
     placeEye(view);
     viewport.setView(view);

@@ -25,11 +25,11 @@ void OdDbArc::setAngles(double start, double end) {
   endAngle_ = startAngle_ == start && sweep == end - start ? end : startAngle_ + sweep;
 }
 
-OdResult OdDbArc::setCenter(const OdGePoint3d& center) { return change(center_, center), eOk; }
+OdResult OdDbArc::setCenter(const OdGePoint3d& center) { return change(center_, center); }
 
 OdResult OdDbArc::setRadius(double radius) {
   if (!(radius >= 0)) return eInvalidInput;
-  return change(radius_, radius), eOk;
+  return change(radius_, radius);
 }
 
 OdResult OdDbArc::setStartAngle(double angle) {
@@ -105,7 +105,8 @@ OdResult OdDbArc::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector
   OdGeCircArc3d arc;
   if (!arc.set(points[1], points[3], points[2])) return eInvalidInput;
   assertWriteEnabled();
-  center_ = OdGePlane(center_, normal_).closestPointTo(arc.center()), radius_ = arc.radius();
+  center_ = OdGePlane(center_, normal_).closestPointTo(arc.center());
+  radius_ = arc.radius();
   const double first = ecsAngle(points[1] - center_, normal_), last = ecsAngle(points[2] - center_, normal_);
   if (arc.normal().dotProduct(normal_) > 0) {
     setAngles(first, last);
@@ -129,7 +130,8 @@ OdResult OdDbArc::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVec
   if (start.isEqualTo(end)) return eInvalidInput;
   assertWriteEnabled();
   const OdGeCircArc3d arc = OdGeCircArc3d::fromBulge(start, end, std::tan((endAngle_ - startAngle_) / 4), normal_);
-  center_ = OdGePlane(center_, normal_).closestPointTo(arc.center()), radius_ = arc.radius();
+  center_ = OdGePlane(center_, normal_).closestPointTo(arc.center());
+  radius_ = arc.radius();
   const double sweep = endAngle_ - startAngle_, first = ecsAngle(start - center_, normal_);
   setAngles(first, first + sweep);
   return eOk;

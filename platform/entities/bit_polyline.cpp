@@ -54,8 +54,11 @@ std::optional<OdGiPolyline> polylineIn(std::span<const uint8_t> data, bool hasNu
   const double width = flags & kWidth ? bits.real() : 0;
   if (flags & kElevation) polyline.elevation = bits.real();
   if (flags & kThickness) bits.real();
-  if (flags & kNormal)
-    polyline.normal.x = bits.real(), polyline.normal.y = bits.real(), polyline.normal.z = bits.real();
+  if (flags & kNormal) {
+    polyline.normal.x = bits.real();
+    polyline.normal.y = bits.real();
+    polyline.normal.z = bits.real();
+  }
   const uint64_t count = bits.integer(4), bulges = flags & kBulges ? bits.integer(4) : 0;
   const uint64_t numbers = hasNumbers ? bits.integer(4) : 0, widths = flags & kWidths ? bits.integer(4) : 0;
   if (count < 2 || count > data.size() * 2 || bulges > count || numbers > count || widths > count) return std::nullopt;
@@ -72,7 +75,8 @@ std::optional<OdGiPolyline> polylineIn(std::span<const uint8_t> data, bool hasNu
   for (size_t i = 0; i < bulges; ++i) polyline.vertices[i].bulge = bits.real();
   for (size_t i = 0; i < numbers; ++i) bits.integer(4);
   for (size_t i = 0; i < widths; ++i) {
-    polyline.vertices[i].startWidth = bits.real(), polyline.vertices[i].endWidth = bits.real();
+    polyline.vertices[i].startWidth = bits.real();
+    polyline.vertices[i].endWidth = bits.real();
   }
   constexpr size_t filling = 4;  // padding to whole 32-bit words
   constexpr double farthest = 1e100;

@@ -15,11 +15,11 @@ OdDbCircle::OdDbCircle(const OdGePoint3d& center, const OdGeVector3d& normal, do
   unitNormal(normal, normal_);
 }
 
-OdResult OdDbCircle::setCenter(const OdGePoint3d& center) { return change(center_, center), eOk; }
+OdResult OdDbCircle::setCenter(const OdGePoint3d& center) { return change(center_, center); }
 
 OdResult OdDbCircle::setRadius(double radius) {
   if (!(radius >= 0)) return eInvalidInput;
-  return change(radius_, radius), eOk;
+  return change(radius_, radius);
 }
 
 std::unique_ptr<OdGeCurve3d> OdDbCircle::getGeCurve() const {

@@ -74,7 +74,10 @@ HostStatus findColsestPnt(const OdGeCurve3d& curve, const OdGePoint3dArray& cand
   for (const OdGePoint3d& candidate : candidates) {
     double distance = std::abs(curve.paramOf(candidate) - from);
     if (turn > 0) distance = std::min(distance, std::abs(turn - distance));
-    if (distance < least) nearest = candidate, least = distance;
+    if (distance < least) {
+      nearest = candidate;
+      least = distance;
+    }
   }
   return RTNORM;
 }
@@ -87,8 +90,16 @@ HostStatus getCurveLength(const OdDbCurve* curve, double& length) {
 }
 
 HostStatus getCurvePoints(const OdDbCurve* curve, OdGePoint3d& first, OdGePoint3d& second) {
-  if (auto* ray = OdDbRay::cast(curve)) return first = ray->basePoint(), second = first + ray->unitDir(), RTNORM;
-  if (auto* line = OdDbXline::cast(curve)) return first = line->basePoint(), second = first + line->unitDir(), RTNORM;
+  if (auto* ray = OdDbRay::cast(curve)) {
+    first = ray->basePoint();
+    second = first + ray->unitDir();
+    return RTNORM;
+  }
+  if (auto* line = OdDbXline::cast(curve)) {
+    first = line->basePoint();
+    second = first + line->unitDir();
+    return RTNORM;
+  }
   return curve && !curve->getStartPoint(first) && !curve->getEndPoint(second) ? RTNORM : RTERROR;
 }
 

@@ -60,7 +60,10 @@ OdGePoint3d middleOf(const OdGeCurve3d& piece) {
       data->weights == last.weights)
     return middle;
   const OdGePoint3d found = piece.evalPoint(piece.paramAtLength(piece.getInterval().lowerBound(), piece.length() / 2));
-  if (data) last = *data, middle = found;
+  if (data) {
+    last = *data;
+    middle = found;
+  }
   return found;
 }
 
@@ -106,10 +109,14 @@ void addQuadrants(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   OdGeVector3d x, y;
   if (piece.type() == OdGeType::circArc) {
     const auto& arc = static_cast<const OdGeCircArc3d&>(piece);
-    center = arc.center(), x = ecsDirection(0, arc.normal()) * arc.radius(), y = arc.normal().crossProduct(x);
+    center = arc.center();
+    x = ecsDirection(0, arc.normal()) * arc.radius();
+    y = arc.normal().crossProduct(x);
   } else if (piece.type() == OdGeType::ellipArc) {
     const auto& arc = static_cast<const OdGeEllipArc3d&>(piece);
-    center = arc.center(), x = arc.majorAxis() * arc.majorRadius(), y = arc.minorAxis() * arc.minorRadius();
+    center = arc.center();
+    x = arc.majorAxis() * arc.majorRadius();
+    y = arc.minorAxis() * arc.minorRadius();
   } else {
     return;
   }

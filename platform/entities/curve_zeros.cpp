@@ -47,7 +47,8 @@ OdGeDoubleArray zerosAlong(const OdGeCurve3d& curve, const OdGeInterval& within,
     } else if (atLast != 0 && (value < 0) != (atLast < 0)) {
       zeros.append(zeroBetween(function, last, atLast, t, value));
     }
-    last = t, atLast = value;
+    last = t;
+    atLast = value;
   }
   return zeros;
 }
@@ -67,7 +68,10 @@ double paramNearestAlong(const OdGeCurve3d& curve, const OdGeInterval& within, c
   double best = NAN, least = INFINITY;
   for (double t : candidates) {
     const double distance = across(curve.evalPoint(t) - point).length();
-    if (distance < least - 1e-12 * (1 + distance)) best = t, least = distance;
+    if (distance < least - 1e-12 * (1 + distance)) {
+      best = t;
+      least = distance;
+    }
   }
   return best;
 }

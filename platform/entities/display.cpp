@@ -21,7 +21,8 @@ class Highlights final : public OdDbDatabaseReactor {
     if (id.stub()->is(OdDbStub::kHighlighted)) return;
     if (flagged_.size() > 2 * count_ + 1000) keepFlagged();
     id.stub()->set(OdDbStub::kHighlighted);
-    flagged_.push_back(id), ++count_;
+    flagged_.push_back(id);
+    ++count_;
   }
   bool removeWhole(OdDbObjectId id) {
     if (!id.stub()->is(OdDbStub::kHighlighted)) return false;

@@ -19,7 +19,10 @@ class DrawingTask final : OdDbDatabaseReactor {
   static Clock::time_point after(double milliseconds);
 
  private:
-  void goodbye(const OdDbDatabase*) override { steps_ = {}, drawing_ = nullptr; }
+  void goodbye(const OdDbDatabase*) override {
+    steps_ = {};
+    drawing_ = nullptr;
+  }
 
   OdDbDatabase* drawing_;
   ResumableTask steps_;

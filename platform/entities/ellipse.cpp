@@ -37,13 +37,15 @@ OdResult OdDbEllipse::setParametric(const OdGePoint3d& center, const OdGeVector3
   OdGeVector3d unit;
   if (!unitNormal(normal, unit) || !(radiusRatio > 0) || !(majorAxis.length() > 0)) return eInvalidInput;
   assertWriteEnabled();
-  center_ = center, normal_ = unit;
+  center_ = center;
+  normal_ = unit;
   majorAxis_ = majorAxis - unit * majorAxis.dotProduct(unit);
   radiusRatio_ = radiusRatio;
   if (radiusRatio > 1 + 1e-10) {  // the former minor axis is longer: exchange the axes
     majorAxis_ = minorAxis();
     radiusRatio_ = 1 / radiusRatio;
-    startParam -= OdaPI2, endParam -= OdaPI2;
+    startParam -= OdaPI2;
+    endParam -= OdaPI2;
   }
   setParams(startParam, endParam);
   return eOk;
@@ -59,11 +61,11 @@ void OdDbEllipse::setParams(double start, double end) {
   endParam_ = startParam_ == start && sweep == end - start ? end : startParam_ + sweep;
 }
 
-OdResult OdDbEllipse::setCenter(const OdGePoint3d& center) { return change(center_, center), eOk; }
+OdResult OdDbEllipse::setCenter(const OdGePoint3d& center) { return change(center_, center); }
 
 OdResult OdDbEllipse::setRadiusRatio(double ratio) {
   if (!(ratio > 0 && ratio <= 1)) return eInvalidInput;
-  return change(radiusRatio_, ratio), eOk;
+  return change(radiusRatio_, ratio);
 }
 
 double OdDbEllipse::startAngle() const { return angleOfParam(startParam_, radiusRatio_); }
@@ -125,7 +127,10 @@ double OdDbEllipse::paramAtDistance(double dist) const {
 
 std::unique_ptr<OdDbCurve> OdDbEllipse::piece(double from, double to) const {
   auto arc = std::make_unique<OdDbEllipse>();
-  arc->center_ = center_, arc->normal_ = normal_, arc->majorAxis_ = majorAxis_, arc->radiusRatio_ = radiusRatio_;
+  arc->center_ = center_;
+  arc->normal_ = normal_;
+  arc->majorAxis_ = majorAxis_;
+  arc->radiusRatio_ = radiusRatio_;
   arc->setParams(from, to);
   return arc;
 }
@@ -201,7 +206,10 @@ OdResult OdDbEllipse::subTransformBy(const OdGeMatrix3d& matrix) {
   // Mirrored, the ellipse runs clockwise: exchange start and end.
   const bool turned = ellipse.normal().dotProduct(image.normal) < 0;
   double start = turned ? -ellipse.endAng() : ellipse.startAng(), end = turned ? -ellipse.startAng() : ellipse.endAng();
-  if (isClosed()) start = 0, end = Oda2PI;  // a full ellipse always starts at the major axis
+  if (isClosed()) {  // a full ellipse always starts at the major axis
+    start = 0;
+    end = Oda2PI;
+  }
   return setParametric(ellipse.center(), image.normal, ellipse.majorAxis() * ellipse.majorRadius(),
                        ellipse.minorRadius() / ellipse.majorRadius(), start, end);
 }

@@ -102,7 +102,10 @@ OdResult OdDbEntity::setColor(const OdCmColor& color, bool doSubents) {
   return changeProperties(doSubents, [&](EntityProperties& p) {
     p.color = color.entityColor();
     if (!p.rare && color.colorName().empty() && !color.hasBookName()) return;
-    changeRare(p, [&](auto& rare) { rare.colorName = color.colorName(), rare.bookName = color.bookName(); });
+    changeRare(p, [&](auto& rare) {
+      rare.colorName = color.colorName();
+      rare.bookName = color.bookName();
+    });
   });
 }
 
@@ -244,7 +247,8 @@ void OdDbEntity::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
   defaults.transparency = drawing->cetransparency();
   if (!color.colorName().empty() || drawing->cmaterial()) {
     changeRare(defaults, [&](auto& rare) {
-      rare.colorName = color.colorName(), rare.bookName = color.bookName();
+      rare.colorName = color.colorName();
+      rare.bookName = color.bookName();
       rare.material =
           equalNoCase(dictionaryName(drawing->cmaterial(), byLayer), byLayer) ? OdDbObjectId() : drawing->cmaterial();
     });
@@ -513,7 +517,8 @@ OdResult OdDbEntity::dxfInFields(OdDbDxfFiler& filer) {
     filer.forEachMisplaced(common, take);
   }
   read.color = color.entityColor();
-  rare.colorName = color.colorName(), rare.bookName = color.bookName();
+  rare.colorName = color.colorName();
+  rare.bookName = color.bookName();
   if (!(read.linetypeScale > 0)) read.linetypeScale = 1;
   if (read.linetype && read.linetype == read.linetype.database()->getLinetypeByLayerId()) read.linetype = {};
   if (rare != EntityProperties::Rare()) read.rare = std::make_shared<EntityProperties::Rare>(std::move(rare));

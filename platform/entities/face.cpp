@@ -29,7 +29,7 @@ OdResult OdDbFace::setVertexAt(int index, const OdGePoint3d& point) {
 
 OdResult OdDbFace::setEdgeVisibleAt(int index, bool visible) {
   if (index < 0 || index > 3) return eInvalidIndex;
-  return change(hiddenEdges_, visible ? hiddenEdges_ & ~(1 << index) : hiddenEdges_ | 1 << index), eOk;
+  return change(hiddenEdges_, visible ? hiddenEdges_ & ~(1 << index) : hiddenEdges_ | 1 << index);
 }
 
 OdResult OdDbFace::getGeomExtents(OdGeExtents3d& extents) const {

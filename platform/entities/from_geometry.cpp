@@ -30,7 +30,10 @@ std::unique_ptr<OdDbCurve> fromEllipse(const OdGeEllipArc3d& arc, const OdGeVect
   auto ellipse = std::make_unique<OdDbEllipse>();
   // If the normal is reversed, the parameters run backwards.
   double start = turned ? -arc.endAng() : arc.startAng(), end = turned ? -arc.startAng() : arc.endAng();
-  if (end - start >= Oda2PI - 1e-9) start = 0, end = Oda2PI;  // a full ellipse always starts at the major axis
+  if (end - start >= Oda2PI - 1e-9) {  // a full ellipse always starts at the major axis
+    start = 0;
+    end = Oda2PI;
+  }
   if (ellipse->setParametric(arc.center(), normal, arc.majorAxis() * arc.majorRadius(),
                              arc.minorRadius() / arc.majorRadius(), start, end)) {
     return nullptr;

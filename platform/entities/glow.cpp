@@ -115,7 +115,10 @@ bool Glow::Work::show(GradualRenderer& renderer, const InView& one, DrawingPosit
   if (isDot && isBright(box.minPoint) && isBright(box.center()) && isBright(box.maxPoint)) return true;
   const auto entity = open<OdDbEntity>(id);
   if (!entity) return true;
-  if (isDot) return renderer.drawDot(entity.get(), box), true;
+  if (isDot) {
+    renderer.drawDot(entity.get(), box);
+    return true;
+  }
   const bool isHidden = hiddenWhileDragged().contains(id);
   const auto& parts = highlightedParts(id);
   if (parts.isEmpty() || parts.contains(OdDbFullSubentPath::kNull))
@@ -125,7 +128,8 @@ bool Glow::Work::show(GradualRenderer& renderer, const InView& one, DrawingPosit
                          // first
   for (const OdDbFullSubentPath& part : parts) {
     if (const auto piece = entity->subentPtr(part)) {
-      renderer.draw(piece.get()), isInPieces = true;
+      renderer.draw(piece.get());
+      isInPieces = true;
       continue;
     }
     OdArray<int> markers;
@@ -143,7 +147,8 @@ ResumableTask Glow::Work::run() {
   OdGsView view = light.view;
   view.faces.reset();
   PictureOptions options;
-  options.pixelsPerMillimetre *= scale, options.thinnestLine = scale;
+  options.pixelsPerMillimetre *= scale;
+  options.thinnestLine = scale;
   Canvas canvas(shapes);
   GradualRenderer renderer(canvas, view, options, &context);
   renderer.drawsShapes = true;

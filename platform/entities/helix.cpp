@@ -63,7 +63,10 @@ OdResult OdDbHelix::setAxisVector(const OdGeVector3d& axis) {
   // Keep the start direction if the new axis allows it.
   OdGeVector3d start = startDirection_ - unit * startDirection_.dotProduct(unit);
   if (!unitNormal(start, start) || start.length() < 0.5) start = unit.perpVector();
-  return remake([&](OdDbHelix& helix) { helix.axis_ = unit, helix.startDirection_ = start; });
+  return remake([&](OdDbHelix& helix) {
+    helix.axis_ = unit;
+    helix.startDirection_ = start;
+  });
 }
 
 OdResult OdDbHelix::setStartPoint(const OdGePoint3d& point) {
@@ -113,12 +116,14 @@ OdResult OdDbHelix::setTwist(bool counterClockwise) {
   return remake([&](OdDbHelix& helix) { helix.counterClockwise_ = counterClockwise; });
 }
 
-OdResult OdDbHelix::setConstrain(ConstrainType constrain) { return change(constrain_, constrain), eOk; }
+OdResult OdDbHelix::setConstrain(ConstrainType constrain) { return change(constrain_, constrain); }
 
 std::unique_ptr<OdDbCurve> OdDbHelix::piece(double from, double to) const {
   const double whole = range().end, first = from / whole, last = to / whole;
   auto part = std::make_unique<OdDbHelix>();
-  part->axis_ = axis_, part->counterClockwise_ = counterClockwise_, part->constrain_ = constrain_;
+  part->axis_ = axis_;
+  part->counterClockwise_ = counterClockwise_;
+  part->constrain_ = constrain_;
   part->axisPoint_ = axisPoint_ + axis_ * (height() * first);
   part->startDirection_ = directionAt(first);
   part->baseRadius_ = baseRadius_ + (topRadius_ - baseRadius_) * first;
@@ -145,7 +150,9 @@ OdResult OdDbHelix::subTransformBy(const OdGeMatrix3d& matrix) {
   axisPoint_.transformBy(matrix);
   axis_ = matrix * axis_ / scale;
   startDirection_ = matrix * startDirection_ / scale;
-  baseRadius_ *= scale, topRadius_ *= scale, turnHeight_ *= scale;
+  baseRadius_ *= scale;
+  topRadius_ *= scale;
+  turnHeight_ *= scale;
   if (matrix.det() < 0) counterClockwise_ = !counterClockwise_;
   return OdDbSpline::subTransformBy(matrix);
 }
@@ -163,7 +170,8 @@ void OdDbHelix::describe(Facts& facts) const {
 
 template <class Self, class Row>
 void OdDbHelix::storedValues(Self& s, const Row& row) {
-  row.derived(90, 29), row.derived(91, 63);
+  row.derived(90, 29);
+  row.derived(91, 63);
   row(10, s.axisPoint_);
   row(
       11, s,
@@ -174,8 +182,11 @@ void OdDbHelix::storedValues(Self& s, const Row& row) {
       },
       [](OdDbHelix& s, const OdGePoint3d& start) { s.startDirection_ = start.asVector(); });
   row(12, s.axis_, readBy(unitNormal));
-  row(40, s.topRadius_), row(41, s.turns_), row(42, s.turnHeight_);
-  row(290, s.counterClockwise_), row(280, s.constrain_, between(kTurnHeight, kHeight));
+  row(40, s.topRadius_);
+  row(41, s.turns_);
+  row(42, s.turnHeight_);
+  row(290, s.counterClockwise_);
+  row(280, s.constrain_, between(kTurnHeight, kHeight));
 }
 
 OdResult OdDbHelix::dxfOutFields(OdDbDxfFiler& filer) const {

@@ -31,7 +31,10 @@ class OdDbHelix : public OdDbSpline {
   OdResult setConstrain(ConstrainType constrain);
 
   OdResult reverseCurve() override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override { return points.append(axisPoint_), eOk; }
+  OdResult getGripPoints(OdGePoint3dArray& points) const override {
+    points.append(axisPoint_);
+    return eOk;
+  }
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
     return OdDbEntity::moveGripPointsAt(indices, offset);  // skips the control point grips of the spline
   }

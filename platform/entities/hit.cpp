@@ -21,7 +21,10 @@ bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   double three = v.crossProduct(a - c), four = v.crossProduct(b - c);
   if (one == 0 && other == 0 && three == 0 && four == 0) {  // all collinear
     OdGeExtents2d first, second;
-    first.addPoint(a), first.addPoint(b), second.addPoint(c), second.addPoint(d);
+    first.addPoint(a);
+    first.addPoint(b);
+    second.addPoint(c);
+    second.addPoint(d);
     return first.minPoint.x <= second.maxPoint.x && second.minPoint.x <= first.maxPoint.x &&
            first.minPoint.y <= second.maxPoint.y && second.minPoint.y <= first.maxPoint.y;
   }
@@ -100,7 +103,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
       : OdGiBaseVectorizer(view, context), region_(region), crossing_(crossing) {
     OdGeExtents2d box;
     for (OdGePoint2d p : region.polygon) box.addPoint(p);
-    middle_ = lerp(box.minPoint, box.maxPoint, 0.5), size_ = (box.maxPoint - box.minPoint).length();
+    middle_ = lerp(box.minPoint, box.maxPoint, 0.5);
+    size_ = (box.maxPoint - box.minPoint).length();
     const OdGePoint2dArray& p = region.polygon;
     isWindow_ = p.size() == 4 && ((p[0].x == p[1].x && p[1].y == p[2].y) || (p[0].y == p[1].y && p[1].x == p[2].x));
   }
@@ -222,7 +226,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     const auto offerFace = [&] {
       if (isMet) offerInside(face[0], Part::kArea);
       if (!face.empty() && !face[0].empty() && hidesOthers()) cover->add(face);
-      isMet = false, face.clear();
+      isMet = false;
+      face.clear();
     };
     for (size_t at = 0; at < faces.size();) {
       const int count = faces[at++];
@@ -231,7 +236,10 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at)
         if (faces[at] >= 0 && faces[at] < int(vertices.size())) loop.push_back(vertices[size_t(faces[at])]);
       flat_.clear();
-      for (OdGePoint3d& p : loop) p = region_.seen(p), flat_.push_back(p.convert2d());
+      for (OdGePoint3d& p : loop) {
+        p = region_.seen(p);
+        flat_.push_back(p.convert2d());
+      }
       if (!flat_.empty() && isInside(flat_, middle_)) isMet = !isMet;
       if (count > 0 || !face.empty()) face.push_back(std::move(loop));
     }
@@ -350,8 +358,12 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     const double distance = part == Part::kArea ? size_ : seen.convert2d().distanceTo(middle_) + handicap;
     if (!cover && !isBetter(distance, seen.z, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back() : best.emplace();
-    hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
-    hit.slack = slack_, hit.toWorld = toWorld_;
+    hit.marker = traits().selectionMarker();
+    hit.point = point;
+    hit.distance = distance;
+    hit.depth = seen.z;
+    hit.slack = slack_;
+    hit.toWorld = toWorld_;
     for (const OdGiDrawable* drawable : path()) {
       auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
       if (object && !object->objectId().isNull()) hit.path.push_back(object->objectId());
@@ -373,7 +385,8 @@ bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& con
           const OdGiClipBoundary* frame = nullptr) {
   if (!entity || region.polygon.size() < 2) return false;
   HitTester tester(view, &context, region, crossing);
-  tester.isEnclosed = isEnclosed, tester.picturesWithin = picturesWithin;
+  tester.isEnclosed = isEnclosed;
+  tester.picturesWithin = picturesWithin;
   if (frame) tester.pushClipBoundary(*frame);
   tester.draw(entity);
   if (!crossing) {
@@ -394,7 +407,8 @@ void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)
   const auto draw = [&](const OdDbEntity& entity, HitTester& tester) {
     constexpr int few = 1000;  // minimum, even if preceding entities have used up the limit
     tester.most = std::max(few, HitTester::enough - parts);
-    tester.isPick = true, tester.picturesWithin = picturesWithin;
+    tester.isPick = true;
+    tester.picturesWithin = picturesWithin;
     tester.draw(&entity);
     parts += tester.parts;
   };
@@ -467,7 +481,10 @@ void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region
       found(id, std::move(at));
   }
   OdDbObjectIdArray signs;
-  visitSymbols(block, view, region, [&](OdDbObjectId id) { return signs.append(id), true; });
+  visitSymbols(block, view, region, [&](OdDbObjectId id) {
+    signs.append(id);
+    return true;
+  });
   for (OdDbObjectId id : signs) {
     const auto entity = open<OdDbEntity>(id);
     if (Hit at; test(entity.get(), view, context, region, crossing, at, false, false, frame)) found(id, std::move(at));
@@ -489,7 +506,8 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
       if (!isWanted || isWanted(id)) test(id);
       return !isEscTyped();
     };
-    visit(block, region, look), visitSymbols(block, view, region, look);
+    visit(block, region, look);
+    visitSymbols(block, view, region, look);
   };
   std::vector<std::pair<OdDbObjectId, Hit>> seen;
   eachSeen(

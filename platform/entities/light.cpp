@@ -60,35 +60,37 @@ OdCmColor OdDbLight::white() {
 
 OdResult OdDbLight::setName(const OdString& name) {
   if (name.empty()) return eInvalidInput;
-  return change(name_, name), eOk;
+  return change(name_, name);
 }
 OdResult OdDbLight::setLightType(int type) {
   if (!isAmong(type, {kDistant, kPoint, kSpot, kWeb})) return eInvalidInput;
-  return change(type_, type), eOk;
+  return change(type_, type);
 }
-OdResult OdDbLight::setOn(bool on) { return change(isOn_, on), eOk; }
-OdResult OdDbLight::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
+OdResult OdDbLight::setOn(bool on) { return change(isOn_, on); }
+OdResult OdDbLight::setPosition(const OdGePoint3d& position) { return change(position_, position); }
 OdResult OdDbLight::setTargetLocation(const OdGePoint3d& target) {
   if (target == position_) return eInvalidInput;
-  return change(target_, target), eOk;
+  return change(target_, target);
 }
-OdResult OdDbLight::setHasTarget(bool has) { return change(hasTarget_, has), eOk; }
+OdResult OdDbLight::setHasTarget(bool has) { return change(hasTarget_, has); }
 OdResult OdDbLight::setLightDirection(const OdGeVector3d& direction) {
   return setTargetLocation(position_ + direction);
 }
 
 OdResult OdDbLight::setIntensity(double factor) {
   if (!(factor >= 0 && factor <= 1000000)) return eOutOfRange;
-  return change(intensity_, factor), eOk;
+  return change(intensity_, factor);
 }
-OdResult OdDbLight::setLightColor(const OdCmColor& color) { return change(color_, color), eOk; }
+OdResult OdDbLight::setLightColor(const OdCmColor& color) { return change(color_, color); }
 OdResult OdDbLight::setHotspotAndFalloff(double hotspot, double falloff) {
   if (!(hotspot >= 0 && hotspot <= falloff && falloff <= widestCone + 1e-9)) return eInvalidInput;
-  return change(hotspot_, hotspot), change(falloff_, falloff), eOk;
+  change(hotspot_, hotspot);
+  change(falloff_, falloff);
+  return eOk;
 }
 OdResult OdDbLight::setLightAttenuation(const OdGiLightAttenuation& attenuation) {
   if (attenuation.type < 0 || attenuation.type > 2) return eInvalidInput;
-  return change(attenuation_, attenuation), eOk;
+  return change(attenuation_, attenuation);
 }
 OdResult OdDbLight::setShadowParameters(const OdGiShadowParameters& shadows) {
   OdGiShadowParameters2 whole = shadows_;
@@ -101,20 +103,20 @@ OdResult OdDbLight::setShadowParameters(const OdGiShadowParameters2& shadows) {
       !isAmong(shadows.mapSize, {64, 128, 256, 512, 1024, 2048, 4096})) {
     return eInvalidInput;
   }
-  return change(shadows_, shadows), eOk;
+  return change(shadows_, shadows);
 }
 OdResult OdDbLight::setGlyphDisplay(int display) {
   if (display < kGlyphAuto || display > kGlyphOff) return eInvalidInput;
-  return change(glyph_, display), eOk;
+  return change(glyph_, display);
 }
 
 OdResult OdDbLight::setPhysicalIntensityMethod(int method) {
   if (method < kCandela || method > kIlluminance) return eInvalidInput;
-  return change(method_, method), eOk;
+  return change(method_, method);
 }
 OdResult OdDbLight::setPhysicalIntensity(double value) {
   if (!(value >= 0)) return eOutOfRange;
-  return change(physicalIntensity_, value), eOk;
+  return change(physicalIntensity_, value);
 }
 double OdDbLight::candela() const {
   const Photometry photometry{type_ == kSpot, shortVariable(L"LIGHTINGUNITS") != 1};
@@ -125,19 +127,19 @@ double OdDbLight::candela() const {
 }
 OdResult OdDbLight::setIlluminanceDistance(double distance) {
   if (!(distance > 0)) return eOutOfRange;
-  return change(illuminanceDistance_, distance), eOk;
+  return change(illuminanceDistance_, distance);
 }
 OdResult OdDbLight::setLampColorType(int type) {
   if (type != kKelvin && type != kPreset) return eInvalidInput;
-  return change(lampType_, type), eOk;
+  return change(lampType_, type);
 }
 OdResult OdDbLight::setLampColorTemp(double kelvin) {
   if (!(kelvin >= 1000 && kelvin <= 20000)) return eOutOfRange;
-  return change(lampTemperature_, kelvin), eOk;
+  return change(lampTemperature_, kelvin);
 }
 OdResult OdDbLight::setLampColorPreset(int preset) {
   if (preset < 0 || preset >= presets) return eInvalidInput;
-  return change(lampPreset_, preset), eOk;
+  return change(lampPreset_, preset);
 }
 void OdDbLight::lampColorRGB(double& red, double& green, double& blue) const {
   glow(lampType_ == kPreset ? presetTemperatures[lampPreset_] : lampTemperature_, red, green, blue);
@@ -151,21 +153,26 @@ OdCmColor OdDbLight::resultingColor() const {
                byteOf(blue * (filter & 255) / 255));
   return color;
 }
-OdResult OdDbLight::setWebFile(const OdString& path) { return change(webFile_, path), eOk; }
-OdResult OdDbLight::setWebRotation(const OdGeVector3d& degrees) { return change(webRotation_, degrees), eOk; }
+OdResult OdDbLight::setWebFile(const OdString& path) { return change(webFile_, path); }
+OdResult OdDbLight::setWebRotation(const OdGeVector3d& degrees) { return change(webRotation_, degrees); }
 
 std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   if (!isOn_ || visibility() == OdDb::kInvisible) return std::nullopt;
   LightSource light;
-  light.isDistant = type_ == kDistant, light.isSpot = type_ == kSpot;
-  light.position = position_, light.direction = target_ - position_;
+  light.isDistant = type_ == kDistant;
+  light.isSpot = type_ == kSpot;
+  light.position = position_;
+  light.direction = target_ - position_;
   // The light has been moved onto its target.
   if (light.direction.length() == 0) light.direction = -OdGeVector3d::kZAxis;
-  light.hotspot = hotspot_, light.falloff = falloff_;
-  light.hotspotCosine = std::cos(hotspot_ / 2), light.falloffCosine = std::cos(falloff_ / 2);
+  light.hotspot = hotspot_;
+  light.falloff = falloff_;
+  light.hotspotCosine = std::cos(hotspot_ / 2);
+  light.falloffCosine = std::cos(falloff_ / 2);
   light.attenuation = type_ == kDistant ? 0 : attenuation_.type;
   light.hasLimits = type_ != kDistant && attenuation_.useLimits;
-  light.start = attenuation_.startLimit, light.end = attenuation_.endLimit;
+  light.start = attenuation_.startLimit;
+  light.end = attenuation_.endLimit;
   light.castsShadows = shadows_.shadowsOn;
   if (shadows_.shadowType != OdGiShadowParameters::kSharp) light.softness = 1 + shadows_.softness;
   const uint32_t rgb = (isPhotometric ? resultingColor() : color_).rgb();
@@ -183,7 +190,10 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
 
 // ---- Position and graphics ----
 
-OdResult OdDbLight::getGeomExtents(OdGeExtents3d& extents) const { return extents.addPoint(position_), eOk; }
+OdResult OdDbLight::getGeomExtents(OdGeExtents3d& extents) const {
+  extents.addPoint(position_);
+  return eOk;
+}
 
 OdResult OdDbLight::getGripPoints(OdGePoint3dArray& points) const {
   points.append(position_);
@@ -206,7 +216,8 @@ OdResult OdDbLight::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
 OdResult OdDbLight::subTransformBy(const OdGeMatrix3d& matrix) {
   const OdGePoint3d position = matrix * position_, target = matrix * target_;
   if (position == target) return eCannotScaleNonUniformly;
-  position_ = position, target_ = target;
+  position_ = position;
+  target_ = target;
   return eOk;
 }
 
@@ -251,15 +262,22 @@ void OdDbLight::storedValues(Self& s, const Row& row) {
   row(1, s.name_);
   row(
       70, s, [](const OdDbLight& s) { return s.type_ == kWeb ? int(kPoint) : s.type_; }, &OdDbLight::setLightType);
-  row(290, s.isOn_), row(63, s.color_);
+  row(290, s.isOn_);
+  row(63, s.color_);
   row(291, s.isSignPlotted_);
   row(40, s, &OdDbLight::intensity, &OdDbLight::setIntensity);
-  row(10, s.position_), row(11, s.target_);
-  row(72, attenuation.type), row(292, attenuation.useLimits);
-  row(41, attenuation.startLimit), row(42, attenuation.endLimit);
-  row(50, s.hotspot_, angle), row(51, s.falloff_, angle);
-  row(293, shadows.shadowsOn), row(73, shadows.shadowType, SharpOrSoft());
-  row(91, shadows.mapSize), row(280, shadows.softness);
+  row(10, s.position_);
+  row(11, s.target_);
+  row(72, attenuation.type);
+  row(292, attenuation.useLimits);
+  row(41, attenuation.startLimit);
+  row(42, attenuation.endLimit);
+  row(50, s.hotspot_, angle);
+  row(51, s.falloff_, angle);
+  row(293, shadows.shadowsOn);
+  row(73, shadows.shadowType, SharpOrSoft());
+  row(91, shadows.mapSize);
+  row(280, shadows.softness);
 }
 
 OdResult OdDbLight::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -277,7 +295,10 @@ OdResult OdDbLight::dxfInFields(OdDbDxfFiler& filer) {
   static const OdDbLight usual;  // source of default values for invalid stored ones
   if (setLightAttenuation(OdGiLightAttenuation(attenuation_))) attenuation_ = usual.attenuation_;
   if (setShadowParameters(OdGiShadowParameters2(shadows_))) shadows_ = usual.shadows_;
-  if (setHotspotAndFalloff(hotspot_, falloff_)) hotspot_ = usual.hotspot_, falloff_ = usual.falloff_;
+  if (setHotspotAndFalloff(hotspot_, falloff_)) {
+    hotspot_ = usual.hotspot_;
+    falloff_ = usual.falloff_;
+  }
   return eOk;
 }
 

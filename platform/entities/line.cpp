@@ -9,9 +9,9 @@
 
 ODRX_DEFINE(OdDbLine, OdDbCurve, L"LINE")
 
-OdResult OdDbLine::setStartPoint(const OdGePoint3d& point) { return change(start_, point), eOk; }
+OdResult OdDbLine::setStartPoint(const OdGePoint3d& point) { return change(start_, point); }
 
-OdResult OdDbLine::setEndPoint(const OdGePoint3d& point) { return change(end_, point), eOk; }
+OdResult OdDbLine::setEndPoint(const OdGePoint3d& point) { return change(end_, point); }
 
 std::unique_ptr<OdGeCurve3d> OdDbLine::getGeCurve() const { return std::make_unique<OdGeLineSeg3d>(start_, end_); }
 
@@ -44,7 +44,8 @@ std::unique_ptr<OdDbCurve> OdDbLine::piece(double from, double to) const {
 
 OdResult OdDbLine::setRange(double start, double end) {
   const OdGePoint3d from = pointAt(start), to = pointAt(end);
-  start_ = from, end_ = to;
+  start_ = from;
+  end_ = to;
   return eOk;
 }
 

@@ -80,7 +80,9 @@ void OdDbViewport::matchProperties(const OdDbEntity& source, uint32_t flags) {
   const auto* other = OdDbViewport::cast(&source);
   if (!(flags & OdDbMatchProperties::kViewport) || !other) return;
   assertWriteEnabled();
-  on_ = other->on_, shadePlot_ = other->shadePlot_, shadePlotId_ = other->shadePlotId_;
+  on_ = other->on_;
+  shadePlot_ = other->shadePlot_;
+  shadePlotId_ = other->shadePlotId_;
   settings_ = other->settings_;
   if (locked_) return;  // a locked viewport keeps its scale
   locked_ = other->locked_;
@@ -105,7 +107,10 @@ void OdDbText::matchProperties(const OdDbEntity& source, uint32_t flags) {
   if (!look.height) return;
   if (const OdDbObjectId style = counterpart(look.style, *this)) setTextStyle(style);
   setHeight(look.height);
-  if (const auto* text = OdDbText::cast(&source)) setWidthFactor(text->widthFactor()), setOblique(text->oblique());
+  if (const auto* text = OdDbText::cast(&source)) {
+    setWidthFactor(text->widthFactor());
+    setOblique(text->oblique());
+  }
 }
 
 void OdDbMText::matchProperties(const OdDbEntity& source, uint32_t flags) {

@@ -5,7 +5,8 @@ MirroredText::MirroredText(const OdGeMatrix3d& mirror, const OdGePoint3d& boxCen
     : oldCenter_(boxCenter), center_(mirror * boxCenter), oldX_(oldDirection), oldY_(oldNormal.crossProduct(oldX_)) {
   direction = mirror * oldX_;
   const OdGeVector3d up = mirror * oldY_;
-  scale = direction.length(), rise = direction.crossProduct(up).length() / scale;
+  scale = direction.length();
+  rise = direction.crossProduct(up).length() / scale;
   normal = direction.normal().crossProduct(up.normal()).normal();
   if (normal.dotProduct(oldNormal) < 0) normal = -normal;
   direction.normalize();

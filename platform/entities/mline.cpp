@@ -185,7 +185,8 @@ void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
       if (opens <= from) {
         from = closes;
       } else if (closes >= to) {
-        to = opens, isCutNow = true;
+        to = opens;
+        isCutNow = true;
       } else {
         breaks.insert(breaks.end(), {opens, closes});
       }
@@ -325,7 +326,10 @@ OdResult OdDbMline::getClosestPointTo(const OdGePoint3d& point, const OdGeVector
     const OdGePoint3d found = segment.pointAt(segment.nearest(point, direction, open, open));
     const OdGeVector3d gap = found - point;
     const double distance = (gap - sight * gap.dotProduct(sight)).length();
-    if (distance < least - 1e-12) closest = found, least = distance;
+    if (distance < least - 1e-12) {
+      closest = found;
+      least = distance;
+    }
   }
   return std::isinf(least) ? eInvalidInput : eOk;
 }
@@ -477,8 +481,10 @@ void OdDbMline::describe(Facts& facts) const {
 
 template <class Self, class Row>
 void OdDbMline::storedValues(Self& s, const Row& row) {
-  row(2, s.style_, byName<NameOf::kMlineStyle>), row(340, s.style_, always);
-  row(40, s.scale_), row(70, s.justification_, between(kTop, kBottom));
+  row(2, s.style_, byName<NameOf::kMlineStyle>);
+  row(340, s.style_, always);
+  row(40, s.scale_);
+  row(70, s.justification_, between(kTop, kBottom));
   bool hasVertices = !s.vertices_.empty();
   row.bits(71, {&hasVertices, &s.closed_, &s.noStartCaps_, &s.noEndCaps_});
   row.derived(72, int(s.vertices_.size()));
@@ -490,10 +496,14 @@ void OdDbMline::storedValues(Self& s, const Row& row) {
   row.derived(10, [&] { return s.vertexAt(0); });
   row(210, s.normal_, readBy(unitNormal));
   row.each(11, s.vertices_, [](auto& vertex, const Row& row) {
-    row(11, vertex.position), row(12, vertex.axis), row(13, vertex.miter);
+    row(11, vertex.position);
+    row(12, vertex.axis);
+    row(13, vertex.miter);
     row.each(74, vertex.elements, [](auto& element, const Row& row) {
-      row.derived(74, int(element.params.size())), row(41, element.params);
-      row.derived(75, int(element.fill.size())), row(42, element.fill);
+      row.derived(74, int(element.params.size()));
+      row(41, element.params);
+      row.derived(75, int(element.fill.size()));
+      row(42, element.fill);
     });
   });
 }

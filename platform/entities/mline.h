@@ -34,9 +34,9 @@ class OdDbMline : public OdDbEntity {
   bool closedMline() const { return closed_; }
   OdResult setClosedMline(bool closed);
   bool supressStartCaps() const { return noStartCaps_; }
-  OdResult setSupressStartCaps(bool suppress) { return change(noStartCaps_, suppress), eOk; }
+  OdResult setSupressStartCaps(bool suppress) { return change(noStartCaps_, suppress); }
   bool supressEndCaps() const { return noEndCaps_; }
-  OdResult setSupressEndCaps(bool suppress) { return change(noEndCaps_, suppress), eOk; }
+  OdResult setSupressEndCaps(bool suppress) { return change(noEndCaps_, suppress); }
 
   // Miters are recalculated whenever the axis or the style changes; breaks stay where they are. When the axis moves,
   // the lines keep their distance from it.

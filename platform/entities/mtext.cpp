@@ -74,7 +74,8 @@ OdResult OdDbMText::setNormal(const OdGeVector3d& normal) {
   if (normal.isZeroLength()) return eInvalidInput;
   double angle = rotation();
   assertWriteEnabled();
-  unitNormal(normal, normal_), direction_ = ecsDirection(angle, normal_);
+  unitNormal(normal, normal_);
+  direction_ = ecsDirection(angle, normal_);
   return eOk;
 }
 OdResult OdDbMText::setDirection(const OdGeVector3d& direction) {
@@ -85,10 +86,22 @@ OdResult OdDbMText::setDirection(const OdGeVector3d& direction) {
 double OdDbMText::rotation() const { return reduceAngle(ecsAngle(direction_, normal_)); }
 OdResult OdDbMText::setRotation(double angle) { return change(direction_, ecsDirection(angle, normal_)); }
 
-OdResult OdDbMText::getColumnType(int& type) const { return type = columnType_, eOk; }
-OdResult OdDbMText::getColumnAutoHeight(bool& on) const { return on = columnAutoHeight_, eOk; }
-OdResult OdDbMText::getBackgroundFillColor(OdCmColor& color) const { return color = backgroundColor_, eOk; }
-OdResult OdDbMText::getBackgroundScaleFactor(double& factor) const { return factor = backgroundScale_, eOk; }
+OdResult OdDbMText::getColumnType(int& type) const {
+  type = columnType_;
+  return eOk;
+}
+OdResult OdDbMText::getColumnAutoHeight(bool& on) const {
+  on = columnAutoHeight_;
+  return eOk;
+}
+OdResult OdDbMText::getBackgroundFillColor(OdCmColor& color) const {
+  color = backgroundColor_;
+  return eOk;
+}
+OdResult OdDbMText::getBackgroundScaleFactor(double& factor) const {
+  factor = backgroundScale_;
+  return eOk;
+}
 
 OdString OdDbMText::text() const { return plainText(contents_); }
 
@@ -110,7 +123,10 @@ static size_t memoryOf(const TextLayout& layout) {
   const OdGiTextStyle* last = nullptr;
   for (const TextLayout::Run& run : layout.runs) {
     size += sizeof run + run.text.capacity() * sizeof(wchar_t);
-    if (run.style.get() != last) last = run.style.get(), size += sizeof *last;
+    if (run.style.get() != last) {
+      last = run.style.get();
+      size += sizeof *last;
+    }
   }
   return size;
 }
@@ -123,12 +139,16 @@ std::shared_ptr<const TextLayout> OdDbMText::layout() const {
   static const size_t most = size_t(systemMemory("MemTotal") / 16);
   const int styles = OdDbTextStyleTableRecord::revision();
   if (std::exchange(layoutStyles_, styles) == styles && layout_ && !layout_->runs.empty()) return layout_;
-  const auto release = [](const TextLayout* layout) { taken -= memoryOf(*layout), delete layout; };
+  const auto release = [](const TextLayout* layout) {
+    taken -= memoryOf(*layout);
+    delete layout;
+  };
   std::shared_ptr<const TextLayout> made(new TextLayout(layOutText(format(), contents_)), release);
   layout_ = made;
   if ((taken += memoryOf(*made)) <= most) return made;
   const auto size = std::make_shared<TextLayout>();
-  size->width = made->width, size->height = made->height;
+  size->width = made->width;
+  size->height = made->height;
   layout_ = size;
   return made;
 }
@@ -144,10 +164,13 @@ void OdDbMText::regenerate() {
 }
 
 void OdDbMText::resizeAnnotation(double factor) {
-  setTextHeight(textHeight_ * factor), setWidth(width_ * factor), setHeight(definedHeight_ * factor);
+  setTextHeight(textHeight_ * factor);
+  setWidth(width_ * factor);
+  setHeight(definedHeight_ * factor);
   change(contents_, withHeightsScaled(contents_, factor));
   Columns columns = columns_;
-  columns.width *= factor, columns.gutter *= factor;
+  columns.width *= factor;
+  columns.gutter *= factor;
   for (double& height : columns.heights) height *= factor;
   if (columnType_) setColumns(columns);
 }
@@ -201,15 +224,21 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
     OdGePoint3dArray box;
     getBoundingPoints(box);
     MirroredText mirrored(matrix, lerp(box[0], box[3], 0.5), direction_, normal_);
-    location_ = mirrored.moved(location_), direction_ = mirrored.direction, normal_ = mirrored.normal;
+    location_ = mirrored.moved(location_);
+    direction_ = mirrored.direction;
+    normal_ = mirrored.normal;
   } else {
     location_.transformBy(matrix);
     // Normalised, so valid for very small scales, too.
-    direction_ = newX.normal(), normal_ = direction_.crossProduct(newY.normal()).normal();
+    direction_ = newX.normal();
+    normal_ = direction_.crossProduct(newY.normal()).normal();
   }
-  width_ *= across, definedHeight_ *= up, textHeight_ *= up;
+  width_ *= across;
+  definedHeight_ *= up;
+  textHeight_ *= up;
   if (up != 1) contents_ = withHeightsScaled(contents_, up);
-  columns_.width *= across, columns_.gutter *= across;
+  columns_.width *= across;
+  columns_.gutter *= across;
   for (double& height : columns_.heights) height *= up;
   if (across != 1 || up != 1) layout_.reset();
   return eOk;
@@ -226,11 +255,18 @@ OdResult OdDbMText::getGeomExtents(OdGeExtents3d& extents) const {
 }
 
 OdResult OdDbMText::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
-  plane.set(location_, normal_), planarity = OdDb::kPlanar;
+  plane.set(location_, normal_);
+  planarity = OdDb::kPlanar;
   return eOk;
 }
-OdResult OdDbMText::getGripPoints(OdGePoint3dArray& points) const { return points.append(location_), eOk; }
-OdResult OdDbMText::getStretchPoints(OdGePoint3dArray& points) const { return points.append(location_), eOk; }
+OdResult OdDbMText::getGripPoints(OdGePoint3dArray& points) const {
+  points.append(location_);
+  return eOk;
+}
+OdResult OdDbMText::getStretchPoints(OdGePoint3dArray& points) const {
+  points.append(location_);
+  return eOk;
+}
 OdResult OdDbMText::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
                                    const OdGeMatrix3d&, OdGePoint3dArray& points) const {
   if (mode == OdDb::kSnapInsertion || mode == OdDb::kSnapNode) points.append(location_);
@@ -253,7 +289,10 @@ std::vector<OdGePoint3dArray> OdDbMText::surrounds() const {
     boxes.push_back(std::move(box));
   };
   const bool hasColumns = columnType_ != kNoColumns && columns_.width > 0 && columns_.count != 1;
-  if (!hasColumns) return add(0, text.width, text.height), boxes;
+  if (!hasColumns) {
+    add(0, text.width, text.height);
+    return boxes;
+  }
   const double step = columns_.width + columns_.gutter;
   const size_t count = std::max(size_t(columns_.count), text.columnBegins.size() + 1);
   std::vector<double> heights = columns_.heights;
@@ -314,14 +353,23 @@ void OdDbMText::explodeFragments(const std::function<bool(const OdDbMTextFragmen
   for (const TextLayout::Run& run : text->runs) {
     const OdGiTextStyle& style = *run.style;
     OdDbMTextFragment fragment;
-    fragment.text = run.text, fragment.location = placed * OdGePoint3d(run.position);
-    fragment.normal = normal_, fragment.direction = direction_, fragment.height = style.textSize;
-    fragment.widthFactor = style.xScale, fragment.obliqueAngle = style.obliquingAngle;
+    fragment.text = run.text;
+    fragment.location = placed * OdGePoint3d(run.position);
+    fragment.normal = normal_;
+    fragment.direction = direction_;
+    fragment.height = style.textSize;
+    fragment.widthFactor = style.xScale;
+    fragment.obliqueAngle = style.obliquingAngle;
     fragment.color = run.color.value_or(color().entityColor());
-    fragment.fontFile = style.fileName, fragment.typeface = style.typeface;
-    fragment.bold = style.bold, fragment.italic = style.italic, fragment.underlined = style.isUnderlined;
-    fragment.overlined = style.isOverlined, fragment.strikethrough = style.isStrikethrough;
-    fragment.endsLine = run.endsLine, fragment.endsParagraph = run.endsParagraph;
+    fragment.fontFile = style.fileName;
+    fragment.typeface = style.typeface;
+    fragment.bold = style.bold;
+    fragment.italic = style.italic;
+    fragment.underlined = style.isUnderlined;
+    fragment.overlined = style.isOverlined;
+    fragment.strikethrough = style.isStrikethrough;
+    fragment.endsLine = run.endsLine;
+    fragment.endsParagraph = run.endsParagraph;
     if (!callback(fragment)) return;
   }
 }
@@ -385,8 +433,11 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
         std::make_unique<OdDbText>(fragment.location, letters, styleOfFragment(*this, fragment), fragment.height);
     piece->setPropertiesFrom(this);
     piece->setColor(OdCmColor(fragment.color));
-    piece->setNormal(normal_), piece->setRotation(rotation()), piece->setPosition(fragment.location);
-    piece->setWidthFactor(fragment.widthFactor), piece->setOblique(fragment.obliqueAngle);
+    piece->setNormal(normal_);
+    piece->setRotation(rotation());
+    piece->setPosition(fragment.location);
+    piece->setWidthFactor(fragment.widthFactor);
+    piece->setOblique(fragment.obliqueAngle);
     pieces.append(std::move(piece));
     return true;
   });
@@ -505,7 +556,8 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
         location_ = filer.rdPoint3d();
         break;
       case 11:
-        direction = filer.rdVector3d(), angle.reset();
+        direction = filer.rdVector3d();
+        angle.reset();
         break;
       case 40:
         textHeight_ = std::abs(filer.rdDouble());
@@ -554,7 +606,8 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
         columnAutoHeight_ = filer.rdBool();
         break;
       case 90:
-        backgroundFill_ = filer.rdInt32() & 1, useBackgroundColor_ = filer.rdInt32() & 2;
+        backgroundFill_ = filer.rdInt32() & 1;
+        useBackgroundColor_ = filer.rdInt32() & 2;
         frame_ = filer.rdInt32() & 16;
         break;
       case 63:

@@ -79,7 +79,9 @@ void join(OdDbMText& text, OdResBufList data) {
     }
     text.setContents(wholeText(text.textHeight(), parts));
     if (columns.width > 0 && columns.count != 1) {
-      text.setColumns(columns), text.setColumnType(type), text.setColumnAutoHeight(isAutomatic);
+      text.setColumns(columns);
+      text.setColumnType(type);
+      text.setColumnAutoHeight(isAutomatic);
     }
   }
   text.setXData(data);
@@ -97,7 +99,10 @@ void joinAll(OdDbDatabase* drawing) {
     OdResBufList data;
     double height = 1;
     if (const auto text = open<OdDbMText>(id))  // null if the text has already been joined to another one
-      data = text->xData(application), height = text->textHeight();
+    {
+      data = text->xData(application);
+      height = text->textHeight();
+    }
     if (height <= 0) giveHeight(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer));
     if (std::ranges::any_of(data, isMark)) join(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer), data);
   }
@@ -108,7 +113,10 @@ std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uin
   const auto* whole = castTo<OdDbMText>(&object);
   int type = 0;
   bool isAutomatic = false;
-  if (whole) whole->getColumnType(type), whole->getColumnAutoHeight(isAutomatic);
+  if (whole) {
+    whole->getColumnType(type);
+    whole->getColumnAutoHeight(isAutomatic);
+  }
   if (!type || whole->columns().width <= 0 || whole->columns().count == 1) return texts;
 
   const OdDbMText::Columns& columns = whole->columns();
@@ -123,7 +131,9 @@ std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uin
   }
   OdResBufList others = {{1070, 47}, {1070, int(parts.size())}};  // empty columns have no text object
   auto plain = cloneOf(*whole);  // extended data of other applications stay with the first column
-  plain->setColumnType(OdDbMText::kNoColumns), plain->setColumns({}), plain->setContents({});
+  plain->setColumnType(OdDbMText::kNoColumns);
+  plain->setColumns({});
+  plain->setContents({});
   plain->setWidth(columns.width);
   OdResBufList data = whole->xData();
   for (const OdResBuf& item : data)
@@ -131,14 +141,16 @@ std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uin
   const OdGeVector3d step = whole->direction() * ((columns.width + columns.gutter) * (columns.reversed ? -1 : 1));
   for (size_t i = 0; i < parts.size(); ++i) {
     auto text = cloneOf(*plain);
-    text->setContents(parts[i]), text->setLocation(whole->location() + step * double(i));
+    text->setContents(parts[i]);
+    text->setLocation(whole->location() + step * double(i));
     if (i) others.emplace_back(1005, OdDbHandle(nextHandle + i - 1).ascii());
     texts.push_back(std::move(text));
   }
   texts.front()->setXData(data);
   data = whole->xData(application);
   if (data.empty()) data = {{1001, application}};
-  addRun(data, infoMark, info), addRun(data, columnsMark, others);
+  addRun(data, infoMark, info);
+  addRun(data, columnsMark, others);
   if (whole->height() > 0) addRun(data, heightMark, {{1070, 46}, {1040, whole->height()}});
   texts.front()->setXData(data);
   return texts;

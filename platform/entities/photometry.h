@@ -11,11 +11,13 @@ struct Photometry {
   // Returns false, with `result` unchanged, if the distance is almost zero.
   bool illuminance(double candela, double distance, double& result) const {
     if (distance * distance <= 1e-10) return false;
-    return result = candela * perSquare() / (distance * distance), true;
+    result = candela * perSquare() / (distance * distance);
+    return true;
   }
   bool candelaOfIlluminance(double value, double distance, double& result) const {
     if (distance * distance <= 1e-10) return false;
-    return result = value * distance * distance / perSquare(), true;
+    result = value * distance * distance / perSquare();
+    return true;
   }
 
  private:

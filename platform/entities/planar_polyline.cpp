@@ -9,9 +9,9 @@
 #include "geometry/composite3d.h"
 #include "graphics/drawn_extents.h"
 
-OdResult PlanarPolyline::setThickness(double thickness) { return change(thickness_, thickness), eOk; }
+OdResult PlanarPolyline::setThickness(double thickness) { return change(thickness_, thickness); }
 
-OdResult PlanarPolyline::setElevation(double elevation) { return change(elevation_, elevation), eOk; }
+OdResult PlanarPolyline::setElevation(double elevation) { return change(elevation_, elevation); }
 
 OdResult PlanarPolyline::setNormal(const OdGeVector3d& normal) {
   assertWriteEnabled();
@@ -137,7 +137,10 @@ OdResult PlanarPolyline::subTransformBy(const OdGeMatrix3d& matrix) {
   for (auto& vertex : moved.vertices) {
     vertex.point = (toNewPlane * OdGePoint3d(vertex.point, elevation_)).convert2d();
     if (image.reversed) vertex.bulge = -vertex.bulge;
-    if (image.keepsCircles) vertex.startWidth *= image.scale, vertex.endWidth *= image.scale;
+    if (image.keepsCircles) {
+      vertex.startWidth *= image.scale;
+      vertex.endWidth *= image.scale;
+    }
   }
   thickness_ *= image.heightScale;
   return setShape(moved);

@@ -23,7 +23,10 @@ PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) 
 
 PlaneImage imageOfWrittenPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) {
   PlaneImage image = imageOfPlane(matrix, normal);
-  if (image.reversed && image.normal.dotProduct(normal) < -1e-9) image.normal.negate(), image.reversed = false;
+  if (image.reversed && image.normal.dotProduct(normal) < -1e-9) {
+    image.normal.negate();
+    image.reversed = false;
+  }
   return image;
 }
 

@@ -11,9 +11,9 @@
 
 ODRX_DEFINE(OdDbPoint, OdDbEntity, L"POINT")
 
-OdResult OdDbPoint::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
+OdResult OdDbPoint::setPosition(const OdGePoint3d& position) { return change(position_, position); }
 
-OdResult OdDbPoint::setEcsRotation(double angle) { return change(rotation_, angle), eOk; }
+OdResult OdDbPoint::setEcsRotation(double angle) { return change(rotation_, angle); }
 
 OdResult OdDbPoint::getGeomExtents(OdGeExtents3d& extents) const {
   extents.addPoint(position_);
@@ -88,10 +88,12 @@ void OdDbPoint::drawMark(OdGiGeometry& geometry, int mode, double size) const {
       geometry.polyline(std::array{position_}, &normal_);
       break;
     case 2:
-      line(x * -2, x * 2), line(y * -2, y * 2);
+      line(x * -2, x * 2);
+      line(y * -2, y * 2);
       break;
     case 3:
-      line((x + y) * -2, (x + y) * 2), line((x - y) * 2, (y - x) * 2);
+      line((x + y) * -2, (x + y) * 2);
+      line((x - y) * 2, (y - x) * 2);
       break;
     case 4:
       line({}, y);

@@ -74,7 +74,8 @@ OdResult OdDbPolyline::setBulgeAt(int index, double bulge) {
 OdResult OdDbPolyline::getWidthsAt(int index, double& startWidth, double& endWidth) const {
   if (!has(index)) return eInvalidIndex;
   const Widths widths = widths_.empty() ? Widths{constantWidth_, constantWidth_} : widths_[index];
-  startWidth = widths.start, endWidth = widths.end;
+  startWidth = widths.start;
+  endWidth = widths.end;
   return eOk;
 }
 
@@ -171,8 +172,10 @@ OdGiPolyline OdDbPolyline::shape(int first, int end) const {
     getBulgeAt(i, vertex.bulge);
     getWidthsAt(i, vertex.startWidth, vertex.endWidth);
   }
-  shape.closed = closed_, shape.lineTypeGeneration = plinegen_;
-  shape.normal = normal_, shape.elevation = elevation_;
+  shape.closed = closed_;
+  shape.lineTypeGeneration = plinegen_;
+  shape.normal = normal_;
+  shape.elevation = elevation_;
   shape.source = this;
   return shape;
 }
@@ -180,7 +183,9 @@ OdGiPolyline OdDbPolyline::shape(int first, int end) const {
 OdResult OdDbPolyline::setShape(const OdGiPolyline& shape) {
   assertWriteEnabled();
   const auto& vertices = shape.vertices;
-  points_.clear(), bulges_.clear(), widths_.clear();
+  points_.clear();
+  bulges_.clear();
+  widths_.clear();
   constantWidth_ = vertices.empty() ? 0 : vertices.front().startWidth;
   points_.reserve(vertices.size());
   for (const auto& vertex : vertices) points_.push_back(vertex.point);
@@ -195,8 +200,10 @@ OdResult OdDbPolyline::setShape(const OdGiPolyline& shape) {
     for (const auto& vertex : vertices) widths_.push_back({vertex.startWidth, vertex.endWidth});
     constantWidth_ = 0;
   }
-  closed_ = shape.closed, plinegen_ = shape.lineTypeGeneration;
-  normal_ = shape.normal, elevation_ = shape.elevation;
+  closed_ = shape.closed;
+  plinegen_ = shape.lineTypeGeneration;
+  normal_ = shape.normal;
+  elevation_ = shape.elevation;
   return eOk;
 }
 
@@ -298,10 +305,12 @@ OdResult OdDbPolyline::dxfInFields(OdDbDxfFiler& filer) {
     if (read.vertices.empty()) continue;
     switch (group) {
       case 40:
-        read.vertices.back().startWidth = filer.rdDouble(), ownWidths = true;
+        read.vertices.back().startWidth = filer.rdDouble();
+        ownWidths = true;
         break;
       case 41:
-        read.vertices.back().endWidth = filer.rdDouble(), ownWidths = true;
+        read.vertices.back().endWidth = filer.rdDouble();
+        ownWidths = true;
         break;
       case 42:
         read.vertices.back().bulge = filer.rdDouble();

@@ -14,7 +14,8 @@ ODRX_DEFINE(OdDb2dPolyline, OdDbCurve, L"POLYLINE")
 OdDb2dPolyline::OdDb2dPolyline(OdDb::Poly2dType type, const OdGePoint3dArray& points, double elevation, bool closed,
                                double startWidth, double endWidth, const OdGeDoubleArray& bulges)
     : startWidth_(startWidth), endWidth_(endWidth) {
-  elevation_ = elevation, closed_ = closed;
+  elevation_ = elevation;
+  closed_ = closed;
   for (size_t i = 0; i < points.size(); ++i) {
     appendVertex(std::make_unique<OdDb2dVertex>(OdGePoint3d(points[i].x, points[i].y, elevation),
                                                 i < bulges.size() ? bulges[i] : 0, startWidth, endWidth));
@@ -29,16 +30,16 @@ OdResult OdDb2dPolyline::setClosed(bool closed) {
   return type_ == OdDb::k2dSimplePoly ? eOk : convertToPolyType(type_);
 }
 
-OdResult OdDb2dPolyline::setLinetypeGeneration(bool on) { return change(plinegen_, on), eOk; }
+OdResult OdDb2dPolyline::setLinetypeGeneration(bool on) { return change(plinegen_, on); }
 
 OdResult OdDb2dPolyline::setDefaultStartWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  return change(startWidth_, width), eOk;
+  return change(startWidth_, width);
 }
 
 OdResult OdDb2dPolyline::setDefaultEndWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  return change(endWidth_, width), eOk;
+  return change(endWidth_, width);
 }
 
 // ---- Vertices ----
@@ -111,16 +112,20 @@ OdGiPolyline OdDb2dPolyline::shape() const {
     shape.vertices.push_back(
         {vertex->position().convert2d(), vertex->bulge(), vertex->startWidth(), vertex->endWidth()});
   }
-  shape.closed = closed_, shape.lineTypeGeneration = plinegen_;
-  shape.normal = normal_, shape.elevation = elevation_;
+  shape.closed = closed_;
+  shape.lineTypeGeneration = plinegen_;
+  shape.normal = normal_;
+  shape.elevation = elevation_;
   return shape;
 }
 
 OdResult OdDb2dPolyline::setShape(const OdGiPolyline& shape) {
   if (isSplineFit()) return eNotApplicable;  // only the control frame can be changed
   assertWriteEnabled();
-  closed_ = shape.closed, plinegen_ = shape.lineTypeGeneration;
-  normal_ = shape.normal, elevation_ = shape.elevation;
+  closed_ = shape.closed;
+  plinegen_ = shape.lineTypeGeneration;
+  normal_ = shape.normal;
+  elevation_ = shape.elevation;
   OdArray<OdDb2dVertex*> present = vertices();
   while (present.size() > shape.vertices.size()) {
     vertices_.remove(present.last());
@@ -167,7 +172,8 @@ std::unique_ptr<PlanarPolyline> OdDb2dPolyline::withShape(const OdGiPolyline& sh
   auto polyline = std::make_unique<OdDb2dPolyline>();
   polyline->setShape(shape);
   polyline->thickness_ = thickness_;
-  polyline->startWidth_ = startWidth_, polyline->endWidth_ = endWidth_;
+  polyline->startWidth_ = startWidth_;
+  polyline->endWidth_ = endWidth_;
   return polyline;
 }
 
@@ -228,7 +234,10 @@ OdResult OdDb2dPolyline::subTransformBy(const OdGeMatrix3d& matrix) {
   elevation_ = (toNewPlane * OdGePoint3d(0, 0, elevation_)).z;
   normal_ = image.normal;
   thickness_ *= image.heightScale;
-  if (image.keepsCircles) startWidth_ *= image.scale, endWidth_ *= image.scale;
+  if (image.keepsCircles) {
+    startWidth_ *= image.scale;
+    endWidth_ *= image.scale;
+  }
   return eOk;
 }
 
@@ -395,7 +404,8 @@ OdResult OdDb2dPolyline::dxfInFields(OdDbDxfFiler& filer) {
         break;
     }
   }
-  closed_ = flags & kClosed, plinegen_ = flags & kLinetypeGeneration;
+  closed_ = flags & kClosed;
+  plinegen_ = flags & kLinetypeGeneration;
   type_ = flags & kSplineFit  ? smoothness == 5 ? OdDb::k2dQuadraticPoly : OdDb::k2dCubicPoly
           : flags & kCurveFit ? OdDb::k2dCurveFitPoly
                               : OdDb::k2dSimplePoly;

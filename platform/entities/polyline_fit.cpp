@@ -67,7 +67,10 @@ OdGeDoubleArray fitTangents(const OdGePoint2dArray& points, bool closed) {
   OdGeDoubleArray angles(count, 0.0);
   if (count == 2) {
     angles[0] = angles[1] = (points[1] - points[0]).angle();
-    if (closed) angles[0] -= OdaPI2, angles[1] += OdaPI2;  // two vertices of a closed polyline: a full circle
+    if (closed) {  // two vertices of a closed polyline: a full circle
+      angles[0] -= OdaPI2;
+      angles[1] += OdaPI2;
+    }
   }
   if (count < 3) return angles;
   const auto at = [&](int i) { return points[(i + count) % count]; };

@@ -98,7 +98,8 @@ struct ShapeBuilder {
   void add(const OdGePoint3d& point, double bulge) {
     const OdGePoint3d local = toPlane * point;
     if (shape.vertices.empty()) shape.elevation = local.z;
-    lowest = std::min(lowest, local.z - shape.elevation), highest = std::max(highest, local.z - shape.elevation);
+    lowest = std::min(lowest, local.z - shape.elevation);
+    highest = std::max(highest, local.z - shape.elevation);
     largest = std::max({largest, std::abs(local.x), std::abs(local.y), std::abs(local.z)});
     shape.vertices.push_back({local.convert2d(), bulge, 0, 0});
   }

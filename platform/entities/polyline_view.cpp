@@ -15,7 +15,8 @@ static double reach(const PathSegment& segment, const OdGeLine3d& line) {
 }
 
 OdResult KvedPolyLine::setCurve(const PlanarPolyline* polyline, const OdGeLine3d* carrier) {
-  curve_ = {}, vertices_.clear();
+  curve_ = {};
+  vertices_.clear();
   if (!polyline) return eInvalidInput;
   const OdGiPolyline shape = polyline->shape();
   std::vector<PathSegment> segments;
@@ -76,7 +77,10 @@ OdDb2dVertex* Kved2dPolyLine::getVertexAt(int index) const {
 OdResult Kved2dPolyLine::segType(int index, int& type) const {
   if (index < 0 || index >= numVerts()) return eInvalidIndex;
   const OdGiPolyline shape = polyline_->shape();
-  if (index >= segmentCount(shape)) return type = OdDbPolyline::kPoint, eOk;
+  if (index >= segmentCount(shape)) {
+    type = OdDbPolyline::kPoint;
+    return eOk;
+  }
   const PathSegment segment = segmentOf(shape, index);
   type = segment.isCoincident() ? OdDbPolyline::kCoincident
          : segment.isArc()      ? OdDbPolyline::kArc
@@ -125,7 +129,8 @@ OdResult Kved2dPolyLine::setBulgeAt(int index, double bulge) {
 OdResult Kved2dPolyLine::getWidthsAt(int index, double& startWidth, double& endWidth) const {
   const OdDb2dVertex* vertex = getVertexAt(index);
   if (!vertex) return eInvalidIndex;
-  startWidth = vertex->startWidth(), endWidth = vertex->endWidth();
+  startWidth = vertex->startWidth();
+  endWidth = vertex->endWidth();
   return eOk;
 }
 

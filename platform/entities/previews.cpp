@@ -166,7 +166,8 @@ HBITMAP pictureFromPacked(const std::vector<uint8_t>& bitmap) {
 std::vector<uint8_t> packedFromPicture(const Pixels& picture) {
   PackedHeader header;
   const size_t rowSize = (size_t(picture.width) * 3 + 3) & ~size_t(3);
-  header.width = picture.width, header.height = picture.height;
+  header.width = picture.width;
+  header.height = picture.height;
   header.bytes = uint32_t(rowSize * size_t(picture.height));
   std::vector<uint8_t> bitmap(sizeof header + header.bytes);
   std::memcpy(bitmap.data(), &header, sizeof header);
@@ -174,7 +175,9 @@ std::vector<uint8_t> packedFromPicture(const Pixels& picture) {
     uint8_t* at = &bitmap[sizeof header + rowSize * size_t(picture.height - 1 - y)];
     for (int x = 0; x < picture.width; ++x) {
       const uint32_t color = picture.at(x, y);
-      *at++ = uint8_t(color), *at++ = uint8_t(color >> 8), *at++ = uint8_t(color >> 16);
+      *at++ = uint8_t(color);
+      *at++ = uint8_t(color >> 8);
+      *at++ = uint8_t(color >> 16);
     }
   }
   return bitmap;

@@ -82,7 +82,10 @@ class Values {
   template <class T>
   T next() {
     T value{};
-    if (bytes_.size() < sizeof(T)) return isWhole_ = false, value;
+    if (bytes_.size() < sizeof(T)) {
+      isWhole_ = false;
+      return value;
+    }
     std::memcpy(&value, bytes_.data(), sizeof(T));
     bytes_ = bytes_.subspan(sizeof(T));
     return value;
@@ -90,7 +93,10 @@ class Values {
   double real() {
     const double value = next<double>();
     constexpr double farthest = 1e100;
-    if (!(std::abs(value) < farthest)) return isWhole_ = false, 0;
+    if (!(std::abs(value) < farthest)) {
+      isWhole_ = false;
+      return 0;
+    }
     return value;
   }
   OdGePoint3d point() {
@@ -100,7 +106,10 @@ class Values {
   OdGeVector3d vector() { return point().asVector(); }
   OdGePoint3dArray points(size_t count) {
     OdGePoint3dArray all;
-    if (count > bytes_.size() / sizeof(double[3])) return isWhole_ = false, all;
+    if (count > bytes_.size() / sizeof(double[3])) {
+      isWhole_ = false;
+      return all;
+    }
     for (size_t i = 0; i < count; ++i) all.append(point());
     return all;
   }
@@ -221,8 +230,10 @@ void Picture::arc(uint32_t part, Values& values) {
 void Picture::looksOf(std::span<const int> list, Values& values, OdGiEdgeData& edges, OdGiFaceData& faces) {
   enum { kColors = 1, kLayers = 2, kLinetypes = 4, kMarkers = 32, kVisible = 64 };
   size_t faceCount = 0, edgeCount = 0;
-  for (size_t i = 0; i < list.size(); i += size_t(std::abs(list[i])) + 1)
-    ++faceCount, edgeCount += size_t(std::abs(list[i]));
+  for (size_t i = 0; i < list.size(); i += size_t(std::abs(list[i])) + 1) {
+    ++faceCount;
+    edgeCount += size_t(std::abs(list[i]));
+  }
   const auto take = [&](size_t count) {
     std::vector<uint32_t> all;
     while (values.isWhole() && all.size() < count) all.push_back(values.next<uint32_t>());
@@ -237,7 +248,10 @@ void Picture::looksOf(std::span<const int> list, Values& values, OdGiEdgeData& e
   for (uint32_t color : take(ofFaces & kColors ? faceCount : 0)) {
     faces.colors.emplace_back().setColorIndex(color <= 256 ? int(color) : 256);
   }
-  if (!values.isWhole()) edges.visible.clear(), faces.colors.clear();
+  if (!values.isWhole()) {
+    edges.visible.clear();
+    faces.colors.clear();
+  }
 }
 
 void Picture::faces(uint32_t part, Values& values) {
@@ -274,13 +288,19 @@ void Picture::text(uint32_t part, Values& values) {
   const OdGeVector3d normal = values.vector(), direction = values.vector();
   OdString text;
   bool isRaw = false;
-  if (isStyled) text = values.text(isWide), values.next<int32_t>(), isRaw = values.next<int32_t>();
+  if (isStyled) {
+    text = values.text(isWide);
+    values.next<int32_t>();
+    isRaw = values.next<int32_t>();
+  }
   const double height = values.real(), width = values.real(), slant = values.real();
   if (!isStyled) text = values.text(isWide);
   if (!values.isWhole() || height <= 0 || normal.isZeroLength() || direction.isZeroLength()) return;
   if (!isStyled) return draw_.geometry().text(position, normal, direction, height, width > 0 ? width : 1, slant, text);
   OdGiTextStyle style;
-  style.textSize = height, style.xScale = width > 0 ? width : 1, style.obliquingAngle = slant;
+  style.textSize = height;
+  style.xScale = width > 0 ? width : 1;
+  style.obliquingAngle = slant;
   const double tracking = values.real();
   if (tracking > 0) style.trackingPercent = tracking;
   for (bool OdGiTextStyle::*flag :
@@ -339,10 +359,14 @@ void Picture::show(uint32_t part, Values values) {
         for (int column = 0; column < 4; ++column) matrix[row][column] = values.real();
       }
       if (!values.isWhole()) matrix = OdGeMatrix3d();
-      return geometry.pushModelTransform(matrix), void(++matrices_);
+      geometry.pushModelTransform(matrix);
+      return void(++matrices_);
     }
     case kPopMatrix:
-      if (matrices_) geometry.popModelTransform(), --matrices_;
+      if (matrices_) {
+        geometry.popModelTransform();
+        --matrices_;
+      }
       return;
     default:
       return setTrait(part, values);
@@ -359,8 +383,10 @@ void drawProxyPicture(std::span<const uint8_t> picture, const OdDbDatabase* draw
 std::vector<OdDbObjectId> recordsOfPicture(std::span<uint8_t> picture, const OdDbDatabase& drawing) {
   std::vector<OdDbObjectId> records, layers, linetypes;
   forEachNumber(picture, [&](bool isLayer, uint32_t& number) {
-    if (layers.empty())
-      layers = recordsIn(drawing.getLayerTableId()), linetypes = recordsIn(drawing.getLinetypeTableId());
+    if (layers.empty()) {
+      layers = recordsIn(drawing.getLayerTableId());
+      linetypes = recordsIn(drawing.getLinetypeTableId());
+    }
     const auto& table = isLayer ? layers : linetypes;
     records.push_back(number < table.size() ? table[number] : OdDbObjectId());
   });

@@ -24,13 +24,15 @@ ResumableLoop::~ResumableLoop() {
     drawing->at_[level_].ids = std::move(ids);
     return;
   }
-  drawing->at_.pop_back(), drawing->loops_.pop_back();
+  drawing->at_.pop_back();
+  drawing->loops_.pop_back();
 }
 
 bool ResumableLoop::continuesAt(size_t part) {
   if (draw_->regenAbort()) return false;
   if (!isGradual_) return true;
-  drawing->at_[level_].part = part, drawing->loops_[level_ + 1] = 0;
+  drawing->at_[level_].part = part;
+  drawing->loops_[level_ + 1] = 0;
   if (part == first_) return true;
   drawing->from_.clear();
   constexpr int some = 4;  // check the clock only every few parts
@@ -45,7 +47,10 @@ bool GradualRenderer::drawMore(const OdGiDrawable& drawable, DrawingPosition& pl
     ~Turn() { ::drawing = outer; }
   } turn;
   ::drawing = this;
-  from_ = std::exchange(place, {}), at_ = {}, loops_ = {0}, end_ = end;
+  from_ = std::exchange(place, {});
+  at_ = {};
+  loops_ = {0};
+  end_ = end;
   draw(&drawable);
   if (isOver_) place = std::move(at_);
   from_.clear();

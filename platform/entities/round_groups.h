@@ -7,7 +7,9 @@
 template <class Point, class Number, class Vector, class Row>
 void storedRound(Point& center, Number& radius, Number& thickness, Vector& normal, const Row& row) {
   const auto size = readBy([](double stored, double& value) { value = std::abs(stored); });
-  row(39, thickness, unless(0.0)), row(10, center), row(40, radius, size);
+  row(39, thickness, unless(0.0));
+  row(10, center);
+  row(40, radius, size);
   row(210, normal, unless(OdGeVector3d::kZAxis, readBy(unitNormal)));
 }
 

@@ -38,7 +38,8 @@ OdResult SegmentedCurve::measure(Area& area) const {
   const OdGePoint3d origin = all.empty() ? OdGePoint3d() : all.front().start;
   const auto add = [&](const OdGeVector3d& size, const OdGeVector3d& center) {
     const double part = size.dotProduct(plane.normal());
-    sum += part, moment += center * part;
+    sum += part;
+    moment += center * part;
   };
   for (const PathSegment& segment : all) {
     const OdGeVector3d from = segment.start - origin, to = segment.end - origin;
@@ -106,7 +107,10 @@ std::unique_ptr<OdDbEntity> SegmentedCurve::subentPtr(const OdDbFullSubentPath& 
 OdGePoint3d SegmentedCurve::pointAt(double param) const {
   OdGePoint3d only;
   const int count = segmentCount();
-  if (!count) return firstPoint(only), only;
+  if (!count) {
+    firstPoint(only);
+    return only;
+  }
   const int index = std::clamp(int(std::floor(param)), 0, count - 1);
   return segment(index).pointAt(param - index);
 }
@@ -164,7 +168,10 @@ namespace {
 struct Nearest {
   double param = 0, distance = INFINITY;
   void offer(double offered, double away) {
-    if (away < distance - 1e-12 * (1 + distance) || distance == INFINITY) param = offered, distance = away;
+    if (away < distance - 1e-12 * (1 + distance) || distance == INFINITY) {
+      param = offered;
+      distance = away;
+    }
   }
 };
 }  // namespace
@@ -188,7 +195,8 @@ PlacesOnPolyline::PlacesOnPolyline(const SegmentedCurve& polyline)
   boxes.reserve(segments_.size());
   for (const PathSegment& segment : segments_) {
     OdGeExtents3d box;
-    box.addPoint(segment.start), box.addPoint(segment.end);
+    box.addPoint(segment.start);
+    box.addPoint(segment.end);
     if (segment.isArc()) box.addExt(segment.arc().extents());
     boxes.push_back({{box.minPoint.convert2d(), box.maxPoint.convert2d()}, int(boxes.size())});
   }

@@ -14,7 +14,8 @@ class Shade {
   Shade(OdGsView view, const ShadowCasters& casters)
       : prism_(ViewPrism::all(view)), pixel_(view.pixelSize()), width_(view.width()) {
     view.faces.emplace();
-    view.faces->hasEdges = false, view.faces->lighting = FaceStyle::kPlain;
+    view.faces->hasEdges = false;
+    view.faces->lighting = FaceStyle::kPlain;
     Pixels unused(width_, width_, 0);
     DepthCanvas depths(unused);
     depths.linesLast();  // never drawn: lines cast no shadows
@@ -109,7 +110,8 @@ OdGsView alongRays(const OdGeVector3d& source, const ShadowCasters& casters, con
   if (wholeModel) {
     OdGeExtents3d all = casters.box;
     all.transformBy(toLight);
-    part.addPoint(all.minPoint.convert2d()), part.addPoint(all.maxPoint.convert2d());
+    part.addPoint(all.minPoint.convert2d());
+    part.addPoint(all.maxPoint.convert2d());
   }
   const double size = std::max(part.maxPoint.x - part.minPoint.x, part.maxPoint.y - part.minPoint.y);
   view.setView(casters.box.center(), source, 0, lerp(part.minPoint, part.maxPoint, 0.5), size > 0 ? size * 1.02 : 1);
@@ -133,8 +135,10 @@ std::vector<OdGsView> aroundLamp(const LightSource& lamp, const ShadowCasters& c
   if (std::min(ofModel, ofSpot) < widest)
     return {ofSpot < ofModel ? look(lamp.direction, ofSpot) : look(towardsModel, ofModel)};
   std::vector<OdGsView> sides;
-  for (const OdGeVector3d& axis : {OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis})
-    sides.push_back(look(axis, OdaPI / 4)), sides.push_back(look(-axis, OdaPI / 4));
+  for (const OdGeVector3d& axis : {OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis}) {
+    sides.push_back(look(axis, OdaPI / 4));
+    sides.push_back(look(-axis, OdaPI / 4));
+  }
   return sides;
 }
 
@@ -206,7 +210,8 @@ ResumableTask castShadows(Pixels& picture, const DepthCanvas& depths, const OdGs
       const OdGePoint3d here = faces.at(x, y, *depth);
       const OdGeVector3d normal = faces.normal(x, y, *depth);
       std::array<double, 3> all, left;
-      all.fill(LightSource::everywhere), left = all;
+      all.fill(LightSource::everywhere);
+      left = all;
       for (size_t i = 0; i < lights.size(); ++i) {
         const LightSource& light = lights[i];
         const double part = light.on(here, normal);
@@ -215,7 +220,10 @@ ResumableTask castShadows(Pixels& picture, const DepthCanvas& depths, const OdGs
         const double dark = sides.empty() ? 0
                                           : sides[sides.size() > 1 ? sideOf(here - light.position) : 0].at(
                                                 here, normal, light.softness);
-        for (size_t k = 0; k < 3; ++k) all[k] += part * light.color[k], left[k] += part * (1 - dark) * light.color[k];
+        for (size_t k = 0; k < 3; ++k) {
+          all[k] += part * light.color[k];
+          left[k] += part * (1 - dark) * light.color[k];
+        }
       }
       if (all == left) continue;
       uint32_t& pixel = picture.at(x, y);

@@ -63,26 +63,26 @@ OdString nameOfShape(const OdDbDatabase* drawing, OdDbObjectId styleId, int numb
 OdResult OdDbShape::setName(const OdString& name) {
   if (!database()) return eNoDatabase;
   if (!definitionOf(database(), name).file) return eKeyNotFound;
-  return change(name_, name), eOk;
+  return change(name_, name);
 }
 
 int OdDbShape::shapeNumber() const { return definitionOf(database(), name_).number; }
 OdDbObjectId OdDbShape::styleId() const { return definitionOf(database(), name_).style; }
 
-OdResult OdDbShape::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
-OdResult OdDbShape::setRotation(double angle) { return change(rotation_, angle), eOk; }
+OdResult OdDbShape::setPosition(const OdGePoint3d& position) { return change(position_, position); }
+OdResult OdDbShape::setRotation(double angle) { return change(rotation_, angle); }
 OdResult OdDbShape::setOblique(double angle) {
   constexpr double steepest = 85 * OdaPI / 180;
   if (!(std::abs(std::remainder(angle, Oda2PI)) <= steepest + 1e-9)) return eOutOfRange;
-  return change(oblique_, angle), eOk;
+  return change(oblique_, angle);
 }
 OdResult OdDbShape::setSize(double size) {
   if (!size) return eInvalidInput;
-  return change(size_, size), eOk;
+  return change(size_, size);
 }
 OdResult OdDbShape::setWidthFactor(double factor) {
   if (!factor) return eInvalidInput;
-  return change(widthFactor_, factor), eOk;
+  return change(widthFactor_, factor);
 }
 OdResult OdDbShape::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const {
   const OdGeVector3d x = ecsDirection(rotation_, normal_);
@@ -150,8 +150,11 @@ void OdDbShape::storedValues(Self& s, const Row& row) {
   row(
       10, s, [](const OdDbShape& s) { return s.position_.stored(s.normal_); },
       [](OdDbShape& s, const OdGePoint3d& position) { s.position_ = position; });
-  row(40, s.size_), row(2, s.name_), row(50, s.rotation_, unless(0.0, angle));
-  row(41, s.widthFactor_, unless(1.0)), row(51, s.oblique_, unless(0.0, angle));
+  row(40, s.size_);
+  row(2, s.name_);
+  row(50, s.rotation_, unless(0.0, angle));
+  row(41, s.widthFactor_, unless(1.0));
+  row(51, s.oblique_, unless(0.0, angle));
   row(210, s.normal_, unless(OdGeVector3d::kZAxis, readBy(unitNormal)));
 }
 

@@ -48,7 +48,8 @@ static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d&
     const double way = end - start;
     if (way == 0) return low <= start && start <= high;
     const double first = (low - start) / way, second = (high - start) / way;
-    from = std::max(from, std::min(first, second)), to = std::min(to, std::max(first, second));
+    from = std::max(from, std::min(first, second));
+    to = std::min(to, std::max(first, second));
     return from <= to;
   };
   const bool isIn = cut(a.x, b.x, box.minPoint.x, box.maxPoint.x) && cut(a.y, b.y, box.minPoint.y, box.maxPoint.y);
@@ -147,6 +148,9 @@ void keepToCross(std::span<OdArray<OdGeCurve3dPtr>> curvesOfObjects) {
 
 void offerCorners(std::span<const OdGePoint3d> outline, OdGePoint3dArray& points) {
   for (size_t i = 1; i < outline.size(); ++i) {
-    if (offersSnaps(outline.subspan(i - 1, 2))) points.append(outline[i - 1]), points.append(outline[i]);
+    if (offersSnaps(outline.subspan(i - 1, 2))) {
+      points.append(outline[i - 1]);
+      points.append(outline[i]);
+    }
   }
 }

@@ -35,7 +35,10 @@ OdResult FilledQuad::setPointAt(int index, const OdGePoint3d& point) {
 OdResult FilledQuad::getGeomExtents(OdGeExtents3d& extents) const {
   OdGePoint3dArray points;
   getGripPoints(points);
-  for (const OdGePoint3d& point : points) extents.addPoint(point), extents.addPoint(point + normal_ * thickness_);
+  for (const OdGePoint3d& point : points) {
+    extents.addPoint(point);
+    extents.addPoint(point + normal_ * thickness_);
+  }
   return eOk;
 }
 

@@ -50,7 +50,7 @@ OdResult OdDbSpline::setCurve(const OdGeNurbCurve3d& curve) {
 
 OdResult OdDbSpline::setData(OdGeNurbsData data) {
   if (!data.isValid()) return eInvalidInput;
-  return change(curve_, OdGeNurbCurve3d(std::move(data))), eOk;
+  return change(curve_, OdGeNurbCurve3d(std::move(data)));
 }
 
 // ---- Fit data ----
@@ -67,8 +67,10 @@ OdDbSpline::Fit OdDbSpline::fit() const {
   Fit fit = storedFit();
   if (!isClosed() || fit.points.size() < 2) return fit;
   if (!fit.points.first().isEqualTo(fit.points.last())) fit.points.append(OdGePoint3d(fit.points.first()));
-  if (fit.start.isZeroLength() || fit.end.isZeroLength())
-    fit.start = fit.end = derivativeAt(range().start, 1).normal(), fit.tangentsGiven = true;
+  if (fit.start.isZeroLength() || fit.end.isZeroLength()) {
+    fit.start = fit.end = derivativeAt(range().start, 1).normal();
+    fit.tangentsGiven = true;
+  }
   return fit;
 }
 
@@ -101,8 +103,12 @@ OdResult OdDbSpline::getFitData(OdGePoint3dArray& points, int& degree, double& t
                                 OdGeVector3d& startTangent, OdGeVector3d& endTangent) const {
   if (!hasFitData()) return eNotApplicable;
   const Fit own = fit();
-  points = own.points, degree = curve_.degree(), tolerance = own.tolerance.equalPoint();
-  tangentsExist = own.tangentsGiven, startTangent = own.start, endTangent = own.end;
+  points = own.points;
+  degree = curve_.degree();
+  tolerance = own.tolerance.equalPoint();
+  tangentsExist = own.tangentsGiven;
+  startTangent = own.start;
+  endTangent = own.end;
   return eOk;
 }
 
@@ -171,14 +177,16 @@ OdResult OdDbSpline::setFitTol(double tolerance) {
 OdResult OdDbSpline::getFitTangents(OdGeVector3d& start, OdGeVector3d& end) const {
   if (!hasFitData()) return eNotApplicable;
   const Fit own = fit();
-  start = own.start, end = own.end;
+  start = own.start;
+  end = own.end;
   return eOk;
 }
 
 OdResult OdDbSpline::setFitTangents(const OdGeVector3d& start, const OdGeVector3d& end) {
   if (!hasFitData()) return eNotApplicable;
   Fit changed = fit();
-  changed.start = start, changed.end = end;
+  changed.start = start;
+  changed.end = end;
   return setFit(changed);
 }
 
@@ -245,9 +253,15 @@ OdResult OdDbSpline::getNurbsData(int& degree, bool& rational, bool& closed, boo
                                   OdGePoint3dArray& controlPoints, OdGeDoubleArray& knots, OdGeDoubleArray& weights,
                                   double& controlPointTolerance, double& knotTolerance) const {
   if (!numControlPoints()) return eInvalidInput;
-  degree = curve_.degree(), rational = isRational(), closed = isClosed(), periodic = curve_.isPeriodic();
-  controlPoints = curve_.controlPoints(), knots = curve_.knots(), weights = curve_.weights();
-  controlPointTolerance = controlPointTolerance_, knotTolerance = knotTolerance_;
+  degree = curve_.degree();
+  rational = isRational();
+  closed = isClosed();
+  periodic = curve_.isPeriodic();
+  controlPoints = curve_.controlPoints();
+  knots = curve_.knots();
+  weights = curve_.weights();
+  controlPointTolerance = controlPointTolerance_;
+  knotTolerance = knotTolerance_;
   return eOk;
 }
 
@@ -255,14 +269,17 @@ OdResult OdDbSpline::setNurbsData(int degree, bool rational, bool closed, bool p
                                   const OdGePoint3dArray& controlPoints, const OdGeDoubleArray& knots,
                                   const OdGeDoubleArray& weights, double controlPointTolerance, double knotTolerance) {
   OdGeNurbsData data;
-  data.degree = degree, data.points = controlPoints, data.periodic = periodic;
+  data.degree = degree;
+  data.points = controlPoints;
+  data.periodic = periodic;
   data.knots = OdGeKnotVector(knots, 1e-9);
   if (rational) data.weights = weights;
   if (!data.isValid()) return eInvalidInput;
   if (closed || periodic) startAtZero(data);
   if (OdResult result = setData(std::move(data))) return result;
   closed_ = closed;
-  controlPointTolerance_ = controlPointTolerance, knotTolerance_ = knotTolerance;
+  controlPointTolerance_ = controlPointTolerance;
+  knotTolerance_ = knotTolerance;
   return eOk;
 }
 
@@ -336,7 +353,8 @@ OdResult OdDbSpline::reverseCurve() {
 
 OdResult OdDbSpline::getSpline(std::unique_ptr<OdDbSpline>& spline) const {
   spline = std::make_unique<OdDbSpline>();
-  spline->curve_ = curve_, spline->closed_ = closed_;
+  spline->curve_ = curve_;
+  spline->closed_ = closed_;
   return spline->setPropertiesFrom(this);
 }
 

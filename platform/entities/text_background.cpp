@@ -11,7 +11,9 @@ static void takeBackground(OdDbMText& text, const OdResBufList& background) {
     const auto number = value.type == 1071 ? uint32_t(value.integer()) : 0;
     switch (background[i].integer()) {
       case 90:
-        text.setBackgroundFill(number & 1), text.setUseBackgroundColor(number & 2), text.setShowBorders(number & 16);
+        text.setBackgroundFill(number & 1);
+        text.setUseBackgroundColor(number & 2);
+        text.setShowBorders(number & 16);
         break;
       case 63:
         color = OdCmEntityColor::fromIndex(int16_t(number));

@@ -17,7 +17,8 @@ void giFromDbTextStyle(OdGiTextStyle& style, const OdDbTextStyleTableRecord* rec
   style.xScale = record->xScale();
   style.obliquingAngle = record->obliquingAngle();
   style.isVertical = record->isVertical();
-  style.isBackward = record->flagBits() & 2, style.isUpsideDown = record->flagBits() & 4;
+  style.isBackward = record->flagBits() & 2;
+  style.isUpsideDown = record->flagBits() & 4;
 }
 
 OdGiTextStyle textStyleOf(OdDbObjectId id) {

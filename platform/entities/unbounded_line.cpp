@@ -9,7 +9,7 @@ UnboundedLine::UnboundedLine(const OdGePoint3d& basePoint, const OdGeVector3d& d
   unitNormal(direction, direction_);
 }
 
-OdResult UnboundedLine::setBasePoint(const OdGePoint3d& point) { return change(base_, point), eOk; }
+OdResult UnboundedLine::setBasePoint(const OdGePoint3d& point) { return change(base_, point); }
 
 OdResult UnboundedLine::setUnitDir(const OdGeVector3d& direction) {
   assertWriteEnabled();

@@ -14,7 +14,7 @@ namespace {
 enum VertexFlags { kMadeByCurveFit = 1, kHasTangent = 2, kMadeBySpline = 8, kControlPoint = 16 };
 }  // namespace
 
-OdResult OdDbVertex::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
+OdResult OdDbVertex::setPosition(const OdGePoint3d& position) { return change(position_, position); }
 
 OdResult OdDbVertex::getGripPoints(OdGePoint3dArray& points) const {
   points.append(position_);
@@ -38,16 +38,16 @@ OdDb2dVertex::OdDb2dVertex(const OdGePoint3d& position, double bulge, double sta
       tangent_(tangent),
       identifier_(identifier) {}
 
-OdResult OdDb2dVertex::setBulge(double bulge) { return change(bulge_, bulge), eOk; }
+OdResult OdDb2dVertex::setBulge(double bulge) { return change(bulge_, bulge); }
 
 OdResult OdDb2dVertex::setStartWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  return change(startWidth_, width), eOk;
+  return change(startWidth_, width);
 }
 
 OdResult OdDb2dVertex::setEndWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  return change(endWidth_, width), eOk;
+  return change(endWidth_, width);
 }
 
 OdResult OdDb2dVertex::setTangent(double angle) {
@@ -57,9 +57,9 @@ OdResult OdDb2dVertex::setTangent(double angle) {
   return eOk;
 }
 
-OdResult OdDb2dVertex::useTangent(bool use) { return change(tangentUsed_, use), eOk; }
+OdResult OdDb2dVertex::useTangent(bool use) { return change(tangentUsed_, use); }
 
-OdResult OdDb2dVertex::setVertexType(OdDb::Vertex2dType type) { return change(type_, type), eOk; }
+OdResult OdDb2dVertex::setVertexType(OdDb::Vertex2dType type) { return change(type_, type); }
 
 OdResult OdDb2dVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;
@@ -117,7 +117,7 @@ OdResult OdDb2dVertex::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-OdResult SpaceVertex::setVertexType(OdDb::Vertex3dType type) { return change(type_, type), eOk; }
+OdResult SpaceVertex::setVertexType(OdDb::Vertex3dType type) { return change(type_, type); }
 
 OdResult SpaceVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;

@@ -35,13 +35,15 @@ static void fitInto(double width, double height, ViewValues& view) { view.width 
 OdResult OdDbViewport::setWidth(double width) {
   if (!(width > 0)) return eInvalidInput;
   change(width_, width);
-  return fitInto(width_, height_, view_), eOk;
+  fitInto(width_, height_, view_);
+  return eOk;
 }
 
 OdResult OdDbViewport::setHeight(double height) {
   if (!(height > 0)) return eInvalidInput;
   change(height_, height);
-  return fitInto(width_, height_, view_), eOk;
+  fitInto(width_, height_, view_);
+  return eOk;
 }
 
 OdResult OdDbViewport::reframe(const OdGePoint3d& center, double width, double height) {
@@ -49,8 +51,11 @@ OdResult OdDbViewport::reframe(const OdGePoint3d& center, double width, double h
   assertWriteEnabled();
   const double scale = customScale();
   view_.center += (center - center_).convert2d() / scale;
-  center_ = center, width_ = width, height_ = height;
-  view_.width = width / scale, view_.height = height / scale;
+  center_ = center;
+  width_ = width;
+  height_ = height;
+  view_.width = width / scale;
+  view_.height = height / scale;
   return eOk;
 }
 
@@ -105,8 +110,10 @@ OdResult OdDbViewport::moveGripPointsAt(const OdArray<int>& indices, const OdGeV
     if (index < 0 || index > 3) return eInvalidIndex;
     moves[index == 1 || index == 2] = moves[index >= 2 ? 3 : 2] = true;
   }
-  left += moves[0] * offset.x, right += moves[1] * offset.x;
-  bottom += moves[2] * offset.y, top += moves[3] * offset.y;
+  left += moves[0] * offset.x;
+  right += moves[1] * offset.x;
+  bottom += moves[2] * offset.y;
+  top += moves[3] * offset.y;
   if (!(right > left && top > bottom)) return eInvalidInput;
   return reframe({(left + right) / 2, (bottom + top) / 2, center_.z}, right - left, top - bottom);
 }
@@ -131,7 +138,8 @@ OdResult OdDbViewport::subTransformBy(const OdGeMatrix3d& matrix) {
   const double across = (matrix * OdGeVector3d::kXAxis).length(), up = (matrix * OdGeVector3d::kYAxis).length();
   if (!(across > 0 && up > 0)) return eInvalidInput;
   center_.transformBy(matrix);
-  width_ *= across, height_ *= up;
+  width_ *= across;
+  height_ *= up;
   return eOk;
 }
 
@@ -149,7 +157,8 @@ bool OdDbViewport::subWorldDraw(OdGiWorldDraw* draw) const {
 OdResult OdDbViewport::setView(const View& view) {
   if (!(view.height > 0)) return eInvalidInput;
   change(view_, view);
-  return fitInto(width_, height_, view_), eOk;
+  fitInto(width_, height_, view_);
+  return eOk;
 }
 
 OdResult OdDbViewport::setViewDirection(const OdGeVector3d& direction) {
@@ -165,7 +174,8 @@ OdResult OdDbViewport::setViewDirection(OdDb::OrthographicView view) {
 OdResult OdDbViewport::setViewHeight(double height) {
   if (!(height > 0)) return eInvalidInput;
   change(view_.height, height);
-  return fitInto(width_, height_, view_), eOk;
+  fitInto(width_, height_, view_);
+  return eOk;
 }
 
 OdGeMatrix3d OdDbViewport::modelToPaper() const {
@@ -177,7 +187,8 @@ OdGeMatrix3d OdDbViewport::modelToPaper() const {
 OdResult OdDbViewport::setCustomScale(double scale) {
   if (!(scale > 0)) return eInvalidInput;
   assertWriteEnabled();
-  view_.height = height_ / scale, view_.width = width_ / scale;
+  view_.height = height_ / scale;
+  view_.width = width_ / scale;
   standardScale_ = OdDb::kCustomScale;
   return eOk;
 }
@@ -207,9 +218,13 @@ OdResult OdDbViewport::setAnnotationScale(const OdDbAnnotationScale* scale) {
 ViewValues OdDbViewport::viewInLayout() const {
   View view = view_;
   if (!kept_) return view;
-  view.center = kept_->center, view.height = kept_->height, view.target = kept_->target;
-  view.direction = kept_->direction, view.twist = kept_->twist;
-  view.perspective = kept_->perspective, view.lensLength = kept_->lensLength;
+  view.center = kept_->center;
+  view.height = kept_->height;
+  view.target = kept_->target;
+  view.direction = kept_->direction;
+  view.twist = kept_->twist;
+  view.perspective = kept_->perspective;
+  view.lensLength = kept_->lensLength;
   fitInto(width_, height_, view);
   return view;
 }
@@ -226,13 +241,17 @@ OdResult OdDbViewport::minimize() {
 // ---- Coordinate system ----
 
 void OdDbViewport::getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d& yAxis) const {
-  origin = view_.ucsOrigin, xAxis = view_.ucsXAxis, yAxis = view_.ucsYAxis;
+  origin = view_.ucsOrigin;
+  xAxis = view_.ucsXAxis;
+  yAxis = view_.ucsYAxis;
 }
 
 OdResult OdDbViewport::setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis) {
   if (xAxis.isZeroLength() || !xAxis.isPerpendicularTo(yAxis, directionTolerance)) return eInvalidInput;
   assertWriteEnabled();
-  view_.ucsOrigin = origin, view_.ucsXAxis = xAxis.normal(), view_.ucsYAxis = yAxis.normal();
+  view_.ucsOrigin = origin;
+  view_.ucsXAxis = xAxis.normal();
+  view_.ucsYAxis = yAxis.normal();
   view_.ucsView = OdDb::kNonOrthoView;
   view_.ucsId = {};
   return eOk;
@@ -406,11 +425,12 @@ static void completeLinks(OdDbDatabase* drawing) {
 }
 [[maybe_unused]] static const bool linksCompleted = (addDefaultContents(completeLinks), true);
 
-OdResult OdDbViewport::setSettings(const Settings& settings) { return change(settings_, settings), eOk; }
+OdResult OdDbViewport::setSettings(const Settings& settings) { return change(settings_, settings); }
 
 OdResult OdDbViewport::setShadePlot(OdDb::ShadePlotType type, OdDbObjectId style) {
   assertWriteEnabled();
-  shadePlot_ = type, shadePlotId_ = style;
+  shadePlot_ = type;
+  shadePlotId_ = style;
   return eOk;
 }
 
@@ -475,13 +495,20 @@ int OdDbViewport::flags() const {
 }
 
 void OdDbViewport::setFlags(int flags) {
-  view_.perspective = flags & kPerspective, view_.frontClipOn = flags & kFrontClip;
-  view_.backClipOn = flags & kBackClip, view_.frontClipAtEye = !(flags & kFrontClipNotAtEye);
-  settings_.ucsFollows = flags & kUcsFollows, settings_.iconOn = flags & kIconVisible;
-  settings_.iconAtOrigin = flags & kIconAtOrigin, settings_.snapOn = flags & kSnap, settings_.gridOn = flags & kGrid;
+  view_.perspective = flags & kPerspective;
+  view_.frontClipOn = flags & kFrontClip;
+  view_.backClipOn = flags & kBackClip;
+  view_.frontClipAtEye = !(flags & kFrontClipNotAtEye);
+  settings_.ucsFollows = flags & kUcsFollows;
+  settings_.iconOn = flags & kIconVisible;
+  settings_.iconAtOrigin = flags & kIconAtOrigin;
+  settings_.snapOn = flags & kSnap;
+  settings_.gridOn = flags & kGrid;
   settings_.isometricSnap = flags & kIsometric;
   settings_.snapPair = flags & kIsoplaneTop ? 1 : flags & kIsoplaneRight ? 2 : 0;
-  locked_ = flags & kLocked, clipOn_ = flags & kClipOutline, on_ = !(flags & kOff);
+  locked_ = flags & kLocked;
+  clipOn_ = flags & kClipOutline;
+  on_ = !(flags & kOff);
   if (flags & kHidePlot) shadePlot_ = OdDb::kShadeHidden;  // older versions only have this flag
   otherFlags_ = flags & ~kKnown;
 }
@@ -491,16 +518,31 @@ OdResBufList OdDbViewport::oldestForm() const {
   const View view = viewInLayout();
   OdResBufList data{{1001, L"ACAD"}, {1000, L"MVIEW"}, {1002, L"{"}, {1070, 16}};
   const auto real = [&](double value) { data.emplace_back(1040, OdResBuf::Value(value)); };
-  const auto reals = [&](const OdGePoint2d& point) { real(point.x), real(point.y); };
+  const auto reals = [&](const OdGePoint2d& point) {
+    real(point.x);
+    real(point.y);
+  };
   const auto whole = [&](int value) { data.emplace_back(1070, value); };
   data.emplace_back(1010, view.target);
   data.emplace_back(1010, view.direction.asPoint());
-  real(view.twist), real(view.height), reals(view.center);
-  real(view.lensLength), real(view.frontClip), real(view.backClip);
-  whole(flags() & 31), whole(std::min(settings_.circleSides, 32767)), whole(1);
+  real(view.twist);
+  real(view.height);
+  reals(view.center);
+  real(view.lensLength);
+  real(view.frontClip);
+  real(view.backClip);
+  whole(flags() & 31);
+  whole(std::min(settings_.circleSides, 32767));
+  whole(1);
   whole(settings_.iconOn | settings_.iconAtOrigin << 1);
-  whole(settings_.snapOn), whole(settings_.gridOn), whole(settings_.isometricSnap), whole(settings_.snapPair);
-  real(settings_.snapAngle), reals(settings_.snapBase), reals(settings_.snapSpacing), reals(settings_.gridSpacing);
+  whole(settings_.snapOn);
+  whole(settings_.gridOn);
+  whole(settings_.isometricSnap);
+  whole(settings_.snapPair);
+  real(settings_.snapAngle);
+  reals(settings_.snapBase);
+  reals(settings_.snapSpacing);
+  reals(settings_.gridSpacing);
   whole(shadePlot_ == OdDb::kShadeHidden);
   data.emplace_back(1002, L"{");
   for (OdDbObjectId id : frozenLayers_) {
@@ -517,16 +559,27 @@ void OdDbViewport::readOldestForm(std::span<const OdResBuf> data) {
   const auto whole = [&](int place) { return int(data[size_t(place) + 4].integer()); };
   view_.target = data[4].point();
   unitNormal(data[5].point().asVector(), view_.direction);
-  view_.twist = real(2), view_.center = pair(4);
+  view_.twist = real(2);
+  view_.center = pair(4);
   if (real(3) > 0) view_.height = real(3);
-  view_.lensLength = real(6), view_.frontClip = real(7), view_.backClip = real(8);
-  view_.perspective = whole(9) & kPerspective, view_.frontClipOn = whole(9) & kFrontClip;
-  view_.backClipOn = whole(9) & kBackClip, view_.frontClipAtEye = !(whole(9) & kFrontClipNotAtEye);
+  view_.lensLength = real(6);
+  view_.frontClip = real(7);
+  view_.backClip = real(8);
+  view_.perspective = whole(9) & kPerspective;
+  view_.frontClipOn = whole(9) & kFrontClip;
+  view_.backClipOn = whole(9) & kBackClip;
+  view_.frontClipAtEye = !(whole(9) & kFrontClipNotAtEye);
   settings_.circleSides = std::clamp(whole(10), 1, 20000);
-  settings_.iconOn = whole(12) & 1, settings_.iconAtOrigin = whole(12) & 2;
-  settings_.snapOn = whole(13), settings_.gridOn = whole(14), settings_.isometricSnap = whole(15);
-  settings_.snapPair = std::clamp(whole(16), 0, 2), settings_.snapAngle = real(17), settings_.snapBase = pair(18);
-  settings_.snapSpacing = pair(20), settings_.gridSpacing = pair(22);
+  settings_.iconOn = whole(12) & 1;
+  settings_.iconAtOrigin = whole(12) & 2;
+  settings_.snapOn = whole(13);
+  settings_.gridOn = whole(14);
+  settings_.isometricSnap = whole(15);
+  settings_.snapPair = std::clamp(whole(16), 0, 2);
+  settings_.snapAngle = real(17);
+  settings_.snapBase = pair(18);
+  settings_.snapSpacing = pair(20);
+  settings_.gridSpacing = pair(22);
   if (whole(24)) shadePlot_ = OdDb::kShadeHidden;
   for (const OdResBuf& item : data.subspan(30)) {
     if (item.type == 1003) frozenNames_.push_back(item.text());
@@ -547,30 +600,52 @@ template <class Self, class Row>
 void OdDbViewport::storedValues(Self& s, View& view, const Row& row) {
   auto& settings = s.settings_;
   row(12, view.center);
-  row(13, settings.snapBase), row(14, settings.snapSpacing), row(15, settings.gridSpacing);
-  row(16, view.direction, readBy(unitNormal)), row(17, view.target);
-  row(42, view.lensLength), row(43, view.frontClip), row(44, view.backClip), row(45, view.height);
-  row(50, settings.snapAngle, angle), row(51, view.twist, angle);
+  row(13, settings.snapBase);
+  row(14, settings.snapSpacing);
+  row(15, settings.gridSpacing);
+  row(16, view.direction, readBy(unitNormal));
+  row(17, view.target);
+  row(42, view.lensLength);
+  row(43, view.frontClip);
+  row(44, view.backClip);
+  row(45, view.height);
+  row(50, settings.snapAngle, angle);
+  row(51, view.twist, angle);
   row(72, settings.circleSides, between(1, 20000));
-  row(331, s.frozenLayers_, unlessErased), row.alsoRead(341, s.frozenLayers_);
+  row(331, s.frozenLayers_, unlessErased);
+  row.alsoRead(341, s.frozenLayers_);
   row(90, s, &OdDbViewport::flags, &OdDbViewport::setFlags);
   row(340, s.clipEntity_, unlessErased);
-  row.derived(1, L""), row(281, view.renderMode);
-  row(71, settings.ucsPerViewport), row.derived(74, 0);
-  row(110, view.ucsOrigin), row(111, view.ucsXAxis), row(112, view.ucsYAxis);
-  row(view.ucsView ? 346 : 345, view.ucsId, unlessErased), row.alsoRead(view.ucsView ? 345 : 346, view.ucsId);
-  row(79, view.ucsView, between(OdDb::kNonOrthoView, OdDb::kRightView)), row(146, view.ucsElevation);
-  row(170, s.shadePlot_, between(OdDb::kAsDisplayed, OdDb::kShadeVisualStyle)), row(61, settings.gridMajor);
-  row(333, s.shadePlotId_, unlessErased), row(348, view.visualStyle, unlessErased);
+  row.derived(1, L"");
+  row(281, view.renderMode);
+  row(71, settings.ucsPerViewport);
+  row.derived(74, 0);
+  row(110, view.ucsOrigin);
+  row(111, view.ucsXAxis);
+  row(112, view.ucsYAxis);
+  row(view.ucsView ? 346 : 345, view.ucsId, unlessErased);
+  row.alsoRead(view.ucsView ? 345 : 346, view.ucsId);
+  row(79, view.ucsView, between(OdDb::kNonOrthoView, OdDb::kRightView));
+  row(146, view.ucsElevation);
+  row(170, s.shadePlot_, between(OdDb::kAsDisplayed, OdDb::kShadeVisualStyle));
+  row(61, settings.gridMajor);
+  row(333, s.shadePlotId_, unlessErased);
+  row(348, view.visualStyle, unlessErased);
 }
 
 OdResult OdDbViewport::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbViewport");
   const int place = std::clamp(placeInLayout(*this) + 1, 1, 32767);
-  filer.wrPoint3d(10, center_), filer.wrDouble(40, width_), filer.wrDouble(41, height_);
-  filer.wrInt16(68, int16_t(on_ ? place : 0)), filer.wrInt16(69, int16_t(place));
-  if (filer.dwgVersion() == OdDb::kR12) return filer.wrResBufs(oldestForm()), eOk;
+  filer.wrPoint3d(10, center_);
+  filer.wrDouble(40, width_);
+  filer.wrDouble(41, height_);
+  filer.wrInt16(68, int16_t(on_ ? place : 0));
+  filer.wrInt16(69, int16_t(place));
+  if (filer.dwgVersion() == OdDb::kR12) {
+    filer.wrResBufs(oldestForm());
+    return eOk;
+  }
   View view = viewInLayout();
   storedValues(*this, view, WriteRow{filer});
   return eOk;
@@ -581,12 +656,16 @@ OdResult OdDbViewport::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbViewport")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
     const ReadRow row{filer, group};
-    row(10, center_), row(40, width_), row(41, height_), row(68, on_);
+    row(10, center_);
+    row(40, width_);
+    row(41, height_);
+    row(68, on_);
     storedValues(*this, view_, row);
   }
   if (!(width_ > 0) || !(height_ > 0)) return eInvalidInput;
   if (!(view_.height > 0)) view_.height = height_;
-  return fitInto(width_, height_, view_), eOk;
+  fitInto(width_, height_, view_);
+  return eOk;
 }
 
 // The annotation scale is stored in the extension dictionary, which exists only in a drawing.
@@ -646,7 +725,10 @@ class ViewportData final : public OdDbAbstractViewportData {
     OdDbViewport::Settings settings;
   };
   static bool read(const OdDbObject* object, All& all) {
-    if (auto* viewport = OdDbViewport::cast(object)) return all = {viewport->view(), viewport->settings()}, true;
+    if (auto* viewport = OdDbViewport::cast(object)) {
+      all = {viewport->view(), viewport->settings()};
+      return true;
+    }
     auto* record = OdDbViewportTableRecord::cast(object);
     return record && (all = {record->view(), record->settings()}, true);
   }
@@ -673,16 +755,22 @@ class ViewportData final : public OdDbAbstractViewportData {
     return transfer(destination, source, [](All& to, const All& from) {
       const OdDbViewport::View old = to.view;
       to.view = from.view;
-      to.view.ucsOrigin = old.ucsOrigin, to.view.ucsXAxis = old.ucsXAxis, to.view.ucsYAxis = old.ucsYAxis;
-      to.view.ucsElevation = old.ucsElevation, to.view.ucsView = old.ucsView, to.view.ucsId = old.ucsId;
+      to.view.ucsOrigin = old.ucsOrigin;
+      to.view.ucsXAxis = old.ucsXAxis;
+      to.view.ucsYAxis = old.ucsYAxis;
+      to.view.ucsElevation = old.ucsElevation;
+      to.view.ucsView = old.ucsView;
+      to.view.ucsId = old.ucsId;
     });
   }
   OdResult setUcs(OdDbObject* destination, const OdDbObject* source) const override {
     return transfer(destination, source, [](All& to, const All& from) {
       to.view.ucsOrigin = from.view.ucsOrigin;
-      to.view.ucsXAxis = from.view.ucsXAxis, to.view.ucsYAxis = from.view.ucsYAxis;
+      to.view.ucsXAxis = from.view.ucsXAxis;
+      to.view.ucsYAxis = from.view.ucsYAxis;
       to.view.ucsElevation = from.view.ucsElevation;
-      to.view.ucsView = from.view.ucsView, to.view.ucsId = from.view.ucsId;
+      to.view.ucsView = from.view.ucsView;
+      to.view.ucsId = from.view.ucsId;
     });
   }
   // Copies all settings except the position of a Model tab viewport in the window.
@@ -690,7 +778,8 @@ class ViewportData final : public OdDbAbstractViewportData {
     return transfer(destination, source, [](All& to, const All& from) {
       const OdDbViewport::Settings old = to.settings;
       to.settings = from.settings;
-      to.settings.lowerLeft = old.lowerLeft, to.settings.upperRight = old.upperRight;
+      to.settings.lowerLeft = old.lowerLeft;
+      to.settings.upperRight = old.upperRight;
     });
   }
 };
@@ -720,7 +809,8 @@ const bool viewportDataAdded = [] {
 
 OdResult OdDbViewport::setVisualStyle(OdDbObjectId id) {
   assertWriteEnabled();
-  return takeVisualStyle(view_, id), eOk;
+  takeVisualStyle(view_, id);
+  return eOk;
 }
 
 OdResult kvdbSetViewportVisualStyle(OdDbObjectId style) {
@@ -729,7 +819,10 @@ OdResult kvdbSetViewportVisualStyle(OdDbObjectId style) {
   if (!style) return eNullObjectId;
   if (style.objectClass() != OdDbVisualStyle::desc()) return eNotThatKindOfClass;
   const OdDbObjectId id = drawing->activeViewportId();
-  if (auto record = open<OdDbViewportTableRecord>(id, OdDb::kForWrite)) return record->setVisualStyle(style), eOk;
+  if (auto record = open<OdDbViewportTableRecord>(id, OdDb::kForWrite)) {
+    record->setVisualStyle(style);
+    return eOk;
+  }
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
   return viewport ? viewport->setVisualStyle(style) : viewport.status();
 }

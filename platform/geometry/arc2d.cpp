@@ -26,7 +26,10 @@ bool OdGeCircArc2d::set(OdGePoint2d start, OdGePoint2d onArc, OdGePoint2d end) {
   double turn = a.crossProduct(b);
   if (start == onArc || start == end || onArc == end || a.isParallelTo(b)) return false;
   OdGeVector2d toCenter = (b.perpVector() * a.lengthSqrd() - a.perpVector() * b.lengthSqrd()) / (-2 * turn);
-  center_ = start + toCenter, radius_ = toCenter.length(), refVec_ = {1, 0}, clockwise_ = turn < 0;
+  center_ = start + toCenter;
+  radius_ = toCenter.length();
+  refVec_ = {1, 0};
+  clockwise_ = turn < 0;
   setAngles(startAngle(start - center_, clockwise_), startAngle(end - center_, clockwise_));
   return true;
 }
@@ -36,7 +39,8 @@ double OdGeCircArc2d::bulge() const {
   return clockwise_ ? -value : value;
 }
 OdGeCircArc2d& OdGeCircArc2d::setAngles(double startAng, double endAng) {
-  startAng_ = startAng, endAng_ = conic::endAfter(startAng, endAng);
+  startAng_ = startAng;
+  endAng_ = conic::endAfter(startAng, endAng);
   return *this;
 }
 
@@ -62,7 +66,8 @@ double OdGeCircArc2d::length(double t1, double t2) const { return std::abs(t2 - 
 OdGeCircArc2d& OdGeCircArc2d::reverseParam() {
   double extent = endAng_ - startAng_;
   clockwise_ = !clockwise_;
-  startAng_ = reduceAngle(-endAng_), endAng_ = startAng_ + extent;
+  startAng_ = reduceAngle(-endAng_);
+  endAng_ = startAng_ + extent;
   return *this;
 }
 OdGeCurve2dPtr OdGeCircArc2d::trimmed(double t1, double t2) const {

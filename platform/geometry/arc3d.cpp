@@ -20,7 +20,8 @@ OdGeCircArc3d OdGeCircArc3d::fromBulge(const OdGePoint3d& start, const OdGePoint
   OdGeCircArc3d arc;
   arc.center_ = lerp(start, end, 0.5) + up.crossProduct(chord) * ((1 - bulge) * (1 + bulge) / (4 * bulge));
   arc.radius_ = chord.length() * (1 + bulge * bulge) / (4 * std::abs(bulge));
-  arc.normal_ = bulge < 0 ? -up : up, arc.refVec_ = x;
+  arc.normal_ = bulge < 0 ? -up : up;
+  arc.refVec_ = x;
   double startAng = x.angleTo(start - arc.center_, arc.normal_);
   return arc.setAngles(startAng, startAng + 4 * std::atan(std::abs(bulge)));
 }
@@ -32,14 +33,17 @@ bool OdGeCircArc3d::set(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGe
   if (p1.isEqualTo(p1 + up / std::max({a.length(), b.length(), p2.distanceTo(p3)}))) return false;
   OdGeVector3d toCenter =
       (up.crossProduct(a) * b.lengthSqrd() + b.crossProduct(up) * a.lengthSqrd()) / (2 * up.lengthSqrd());
-  radius_ = toCenter.length(), center_ = p1 + toCenter;
-  normal_ = up / up.length(), refVec_ = -toCenter / radius_;
+  radius_ = toCenter.length();
+  center_ = p1 + toCenter;
+  normal_ = up / up.length();
+  refVec_ = -toCenter / radius_;
   setAngles(0, refVec_.angleTo(p3 - center_, normal_));
   return true;
 }
 
 OdGeCircArc3d& OdGeCircArc3d::setAngles(double startAng, double endAng) {
-  startAng_ = startAng, endAng_ = conic::endAfter(startAng, endAng);
+  startAng_ = startAng;
+  endAng_ = conic::endAfter(startAng, endAng);
   return *this;
 }
 
@@ -97,7 +101,8 @@ double OdGeCircArc3d::paramAtLength(double t, double distance, const OdGeTol&) c
 OdGeCircArc3d& OdGeCircArc3d::reverseParam() {
   double extent = endAng_ - startAng_;
   normal_.negate();
-  startAng_ = reduceAngle(-endAng_), endAng_ = startAng_ + extent;
+  startAng_ = reduceAngle(-endAng_);
+  endAng_ = startAng_ + extent;
   return *this;
 }
 
@@ -108,8 +113,12 @@ OdGeCurve3dPtr OdGeCircArc3d::transformed(const OdGeMatrix3d& m) const {
     return OdGeEllipArc3d(*this).transformed(m);
   }
   auto arc = std::make_unique<OdGeCircArc3d>(*this);
-  arc->center_ = m * center_, arc->radius_ = u.length();
-  if (size > 0) arc->refVec_ = u / u.length(), arc->normal_ = u.crossProduct(v) / (u.length() * v.length());
+  arc->center_ = m * center_;
+  arc->radius_ = u.length();
+  if (size > 0) {
+    arc->refVec_ = u / u.length();
+    arc->normal_ = u.crossProduct(v) / (u.length() * v.length());
+  }
   return arc;
 }
 OdGeCurve3dPtr OdGeCircArc3d::trimmed(double t1, double t2) const {

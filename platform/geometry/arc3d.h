@@ -33,8 +33,14 @@ class OdGeCircArc3d : public OdGeCurve3d {
   OdGePoint3d startPoint() const { return evalPoint(startAng_); }
   OdGePoint3d endPoint() const { return evalPoint(endAng_); }
   OdGePlane plane() const { return {center_, refVec_, normal_.crossProduct(refVec_)}; }
-  OdGeCircArc3d& setCenter(const OdGePoint3d& center) { return center_ = center, *this; }
-  OdGeCircArc3d& setRadius(double radius) { return radius_ = radius, *this; }
+  OdGeCircArc3d& setCenter(const OdGePoint3d& center) {
+    center_ = center;
+    return *this;
+  }
+  OdGeCircArc3d& setRadius(double radius) {
+    radius_ = radius;
+    return *this;
+  }
   OdGeCircArc3d& setAngles(double startAng, double endAng);  // adds a turn to an end that isn't after the start
 
   bool isInside(const OdGePoint3d& p, const OdGeTol& tol = OdGeContext::gTol) const;  // tests against the full circle

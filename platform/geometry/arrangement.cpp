@@ -36,7 +36,8 @@ OdGeBoundBlock2d Arrangement::boxOf(const Edge& edge) const {
 PlanarShape Arrangement::shapeOf(const Source& source) const {
   if (source.curve >= 0) return curves_[source.curve].shape;
   PlanarShape segment;
-  segment.origin = segment.ends[0] = source.ends[0], segment.ends[1] = source.ends[1];
+  segment.origin = segment.ends[0] = source.ends[0];
+  segment.ends[1] = source.ends[1];
   segment.u = source.ends[1] - source.ends[0];
   return segment;
 }
@@ -120,7 +121,8 @@ void Arrangement::addSource(const OdGeCurve2d& curve, OdDbObjectId tag) {
     auto& segment = static_cast<const OdGeLineSeg2d&>(curve);
     OdGePoint2d a = segment.startPoint(), b = segment.endPoint();
     if (b.x < a.x || (b.x == a.x && b.y < a.y)) std::swap(a, b);
-    source.ends[0] = a, source.ends[1] = b;
+    source.ends[0] = a;
+    source.ends[1] = b;
   } else {
     source.curve = int(curves_.size());
     Curve& added = curves_.emplace_back(Curve{inFixedDirection(curve), {}, 0, 0});
@@ -171,7 +173,10 @@ void Arrangement::findCuts(size_t firstNew) {
     if (i < firstNew) continue;
     OdArray<OdGeMeeting2d> found;
     meetItself(shapeOf(sources_[i]), weld_, found, [this](size_t found) { pollCancellation(found); });
-    for (const auto& m : found) cut(int(i), m.t1, m.point), curves_[sources_[i].curve].crossings.append(m.t1);
+    for (const auto& m : found) {
+      cut(int(i), m.t1, m.point);
+      curves_[sources_[i].curve].crossings.append(m.t1);
+    }
     poll_();
   }
   const EdgeTree tree(std::move(entries));
@@ -185,8 +190,10 @@ void Arrangement::findCuts(size_t firstNew) {
     if (!isSpline(a) && !isSpline(b)) {
       cutWhereTheyMeet(a, b);
     } else if (a != b) {
-      if (withSplines.size() == withSplines.capacity())
-        keepEachOnce(), withSplines.reserve(2 * withSplines.size() + 64);
+      if (withSplines.size() == withSplines.capacity()) {
+        keepEachOnce();
+        withSplines.reserve(2 * withSplines.size() + 64);
+      }
       withSplines.push_back({a, b});
     }
   };
@@ -257,7 +264,10 @@ void Arrangement::cutWhereTheyMeet(int a, int b) {
     if (!isOwnEnd(first, m.t1, m.point)) cut(a, m.t1, m.point);
     if (!isOwnEnd(second, m.t2, m.point)) cut(b, m.t2, m.point);
   }
-  if (overlap) cutWhereTheyPart(a, b), cutWhereTheyPart(b, a);
+  if (overlap) {
+    cutWhereTheyPart(a, b);
+    cutWhereTheyPart(b, a);
+  }
 }
 
 // Splits overlapping curves where their common stretch may end: at the ends of either curve, at knots, and where a
@@ -296,7 +306,8 @@ void Arrangement::divide() {
   std::vector<Stop> stops;    // ends and cuts of all sources
   std::vector<WeldPoint> points;
   std::vector<std::pair<int, int>> same;
-  stops.reserve(cuts_.size() + 2 * sources_.size()), points.reserve(stops.capacity());
+  stops.reserve(cuts_.size() + 2 * sources_.size());
+  points.reserve(stops.capacity());
   for (int i = 0; i < int(sources_.size()); ++i) {
     const PlanarShape shape = shapeOf(sources_[i]);
     places.clear();
@@ -316,7 +327,8 @@ void Arrangement::divide() {
       const int number = int(stops.size());
       if (number > start[i] && (place.at == stops.back().at || sources_[i].isPoint))
         same.push_back({number - 1, number});
-      stops.push_back({place.at, -1}), points.push_back(place.point);
+      stops.push_back({place.at, -1});
+      points.push_back(place.point);
     }
   }
   start.back() = int(stops.size());
@@ -325,7 +337,8 @@ void Arrangement::divide() {
   for (size_t i = 0; i < stops.size(); ++i) stops[i].vertex = points[i].group;
   points = {};
   poll_();
-  edges_.clear(), shared_.clear();
+  edges_.clear();
+  shared_.clear();
   edges_.reserve(stops.size() - sources_.size());
   for (int i = 0; i < int(sources_.size()); ++i) addPieces(i, {stops.data() + start[i], stops.data() + start[i + 1]});
   dropCoincident();
@@ -489,7 +502,10 @@ void Arrangement::connectVertices() {
   bool blocksKnown = !blocks_.empty();
   auto counts = [&](const Edge& edge) { return !blocksKnown || edge.block >= 0; };
   for (const Edge& edge : edges_) {
-    if (counts(edge)) ++aroundStart_[edge.vertex[0] + 1], ++aroundStart_[edge.vertex[1] + 1];
+    if (counts(edge)) {
+      ++aroundStart_[edge.vertex[0] + 1];
+      ++aroundStart_[edge.vertex[1] + 1];
+    }
   }
   std::partial_sum(aroundStart_.begin(), aroundStart_.end(), aroundStart_.begin());
   around_.resize(aroundStart_.back());
@@ -518,7 +534,8 @@ void Arrangement::findBlocks() {
     }
     int edge;
     do {
-      edge = open.back(), open.pop_back();
+      edge = open.back();
+      open.pop_back();
       edges_[edge].block = int(blocks_.size());
     } while (edge != first);
     blocks_.emplace_back();
@@ -621,7 +638,10 @@ void Arrangement::sortAroundVertices() {
       size_t cut = 0;
       double widest = order[0].first + Oda2PI - order.back().first;
       for (size_t i = 1; i < order.size(); ++i) {
-        if (double gap = order[i].first - order[i - 1].first; gap > widest) widest = gap, cut = i;
+        if (double gap = order[i].first - order[i - 1].first; gap > widest) {
+          widest = gap;
+          cut = i;
+        }
       }
       std::rotate(order.begin(), order.begin() + cut, order.end());
       for (auto& [angle, half] : order) {
@@ -668,7 +688,8 @@ void Arrangement::traceContours() {
     // The outline runs clockwise, with the outside on its left, so its area is negative.
     Block& block = blocks_[number];
     if (block.outline < 0 || contour.area < contours_[block.outline].area) block.outline = int(contours_.size());
-    contour.nextOfBlock = block.firstContour, block.firstContour = int(contours_.size());
+    contour.nextOfBlock = block.firstContour;
+    block.firstContour = int(contours_.size());
     contours_.push_back(contour);
   }
 }
@@ -686,7 +707,10 @@ bool Arrangement::dissolveThinCells() {
       OdGeBoundBlock2d box = boxOf(edges_[h >> 1]);
       double size = box.minPoint.distanceTo(box.maxPoint);
       round += size;
-      if (size > most && !changed[contourOf_[h ^ 1]]) most = size, longest = h;
+      if (size > most && !changed[contourOf_[h ^ 1]]) {
+        most = size;
+        longest = h;
+      }
       h = next(h);
     } while (h != contours_[i].first);
     if (contours_[i].area > weld_ * round || longest < 0) continue;
@@ -722,7 +746,8 @@ void Arrangement::nestBlocks() {
     block.cell = cellAround(edge->evalPoint(range.lowerBound() + 0.4142 * range.length()), ranks_[number]);
     if (block.cell < 0) continue;
     int& first = contours_[block.cell].firstInside;
-    block.nextInCell = first, first = number;
+    block.nextInCell = first;
+    first = number;
   }
 }
 
@@ -747,7 +772,10 @@ int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) co
   for (size_t i = 0; i < order.size(); ++i) {
     double past = angle - order[i].first;
     if (past < 0) past += Oda2PI;
-    if (past < least) least = past, best = i;
+    if (past < least) {
+      least = past;
+      best = i;
+    }
   }
   // Consider edges that leave in the same direction but curve towards the point.
   for (size_t i = 1; i < order.size(); ++i) {
@@ -861,7 +889,8 @@ OdGeHatchLoop Arrangement::drawnAlong(const std::vector<int>& halves) const {
   OdGeHatchLoop loop;
   for (const Piece& piece : merged) {
     const Source& source = sources_[piece.source];
-    loop.edges.append(curveOf(piece)), loop.tags.append(source.tag);
+    loop.edges.append(curveOf(piece));
+    loop.tags.append(source.tag);
     if (piece.source >= firstGap_) loop.widestGap = std::max(loop.widestGap, source.ends[0].distanceTo(source.ends[1]));
   }
   return loop;
@@ -872,8 +901,10 @@ OdGeHatchLoop Arrangement::loopOf(int number, int level) const {
   const Contour& contour = contours_[number];
   std::vector<int> halves;
   int h = contour.first;
-  do halves.push_back(h), h = next(h);
-  while (h != contour.first);
+  do {
+    halves.push_back(h);
+    h = next(h);
+  } while (h != contour.first);
   if (blocks_[contour.block].outline == number) {
     std::reverse(halves.begin(), halves.end());
     for (int& half : halves) half ^= 1;
@@ -902,7 +933,8 @@ std::vector<bool> Arrangement::filledContours(const std::function<void(int)>& cr
   const auto enter = [&](int contour, int by) {
     if (seen[contour]) return;
     crossAll(by);
-    seen[contour] = true, filled[contour] = isFilled();
+    seen[contour] = true;
+    filled[contour] = isFilled();
     const int first = contours_[contour].first;
     way.push_back({by, first, first, contours_[contour].firstInside});
   };
@@ -937,7 +969,8 @@ std::vector<OdArray<OdGeCurve2dPtr>> Arrangement::boundsOfFilled(const std::func
     if (contourOf_[first] < 0 || done[first] || !isBound(first)) continue;
     std::vector<int> halves;
     for (int half = first; !done[half];) {
-      halves.push_back(half), done[half] = true;
+      halves.push_back(half);
+      done[half] = true;
       half = next(half);
       while (!isBound(half)) half = next(half ^ 1);
     }

@@ -10,7 +10,9 @@ void Bezier::halve(Bezier& first, Bezier& second) const {
   double row[OdGeNurbsData::kMaxDegree + 1][4], middle = (lo + hi) / 2;
   std::copy(&at[0][0], &at[degree][0] + 4, &row[0][0]);
   first.degree = second.degree = degree;
-  first.lo = lo, first.hi = second.lo = middle, second.hi = hi;
+  first.lo = lo;
+  first.hi = second.lo = middle;
+  second.hi = hi;
   for (int step = 0; step <= degree; ++step) {
     std::copy(row[0], row[0] + 4, first.at[step]);
     std::copy(row[degree - step], row[degree - step] + 4, second.at[degree - step]);

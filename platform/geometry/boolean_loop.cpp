@@ -12,7 +12,8 @@ OdGeBooleanLoop::OdGeBooleanLoop(const OdArray<OdGeCurve2dPtr>& edges, double to
   for (const auto& edge : edges) {
     if (!edge || !edge->hasStartPoint(start) || !edge->hasEndPoint(end)) continue;
     if (edges_.isEmpty()) first = start;
-    append(*edge, tol), last = end;
+    append(*edge, tol);
+    last = end;
   }
   if (!edges_.isEmpty() && first.distanceTo(last) > tol) append(OdGeLineSeg2d(last, first), tol);
   std::vector<EdgeTree::Entry> boxes;
@@ -22,7 +23,8 @@ OdGeBooleanLoop::OdGeBooleanLoop(const OdArray<OdGeCurve2dPtr>& edges, double to
 void OdGeBooleanLoop::append(const OdGeCurve2d& curve, double tol) {
   edges_.emplace_back(curve, tol);
   const OdGeBoundBlock2d& box = edges_.last().box();
-  extents_.addPoint(box.minPoint), extents_.addPoint(box.maxPoint);
+  extents_.addPoint(box.minPoint);
+  extents_.addPoint(box.maxPoint);
 }
 
 static double distanceTo(const OdGeExtents2d& box, OdGePoint2d p) {
@@ -64,7 +66,8 @@ bool OdGeBooleanLoop::contains(const OdGeBooleanLoop& other) const {
     const PlanarShape& shape = edge.shape();
     cuts.clear();
     OdGeExtents2d reach = edge.box();
-    reach.minPoint -= OdGeVector2d(tol, tol), reach.maxPoint += OdGeVector2d(tol, tol);
+    reach.minPoint -= OdGeVector2d(tol, tol);
+    reach.maxPoint += OdGeVector2d(tol, tol);
     tree_.visit(reach, [&](int i) {
       const OdGeBooleanEdge& mine = edges_[i];
       bool overlap = false;
@@ -108,7 +111,9 @@ OdArray<int> OdGeBooleanHatch::depths(const OdArray<OdGeBooleanLoop>& loops, Int
 }
 bool OdGeBooleanHatch::sortLoops(const OdArray<OdGeBooleanLoop>& loops, std::set<int>& outer, std::set<int>& firstLevel,
                                  std::set<int>& deeper, InterruptPoll* poll) {
-  outer.clear(), firstLevel.clear(), deeper.clear();
+  outer.clear();
+  firstLevel.clear();
+  deeper.clear();
   OdArray<int> found = depths(loops, poll);
   for (int i = 0; i < found.length(); ++i) (found[i] == 0 ? outer : found[i] == 1 ? firstLevel : deeper).insert(i);
   return std::none_of(loops.begin(), loops.end(), [](const auto& loop) { return loop.isEmpty(); });

@@ -23,8 +23,10 @@ struct Ends {
   OdGeVector3d out, in;  // unit tangents at start and end
   explicit Ends(const OdGeCurve3d& curve) {
     const OdGeInterval range = curve.getInterval();
-    start = curve.evalPoint(range.lowerBound()), end = curve.evalPoint(range.upperBound());
-    out = curve.firstDeriv(range.lowerBound()).normal(), in = curve.firstDeriv(range.upperBound()).normal();
+    start = curve.evalPoint(range.lowerBound());
+    end = curve.evalPoint(range.upperBound());
+    out = curve.firstDeriv(range.lowerBound()).normal();
+    in = curve.firstDeriv(range.upperBound()).normal();
   }
 };
 
@@ -68,7 +70,8 @@ void addStraightParts(const Bezier& piece, int depth, const std::function<void(c
   if (depth == 0 || piece.turning() > hardlyBent) return add(piece.box());
   Bezier first, second;
   piece.halve(first, second);
-  addStraightParts(first, depth - 1, add), addStraightParts(second, depth - 1, add);
+  addStraightParts(first, depth - 1, add);
+  addStraightParts(second, depth - 1, add);
 }
 
 // Spatial index of curves. Splines are indexed span by span, since most spans are far from a given point.
@@ -127,7 +130,8 @@ double roundingTolerance(const OdGeCompositeCurve3d& chain) {
   };
   for (int i = 0; i < chain.numPieces(); ++i) {
     const Ends ends(chain.piece(i));
-    add(ends.start, 0), add(ends.end, 0);
+    add(ends.start, 0);
+    add(ends.end, 0);
     if (chain.piece(i).type() != OdGeType::circArc) continue;
     const auto& arc = static_cast<const OdGeCircArc3d&>(chain.piece(i));
     add(arc.center(), arc.radius());
@@ -186,7 +190,10 @@ class ChainOffset {
     // Extended corners that overshoot may split the result where rounded ones don't.
     const bool isWhole = corner_ != OdGeOffsetCorner::extend || direct.size() == 1 || !hasRound() ||
                          (isFound && round.size() >= direct.size());
-    if (!isWhole) sharp.clear(), sharpen(round, true, sharp);
+    if (!isWhole) {
+      sharp.clear();
+      sharpen(round, true, sharp);
+    }
     for (auto& curve : isWhole ? direct : sharp) curves.append(std::move(curve));
     return (isFound || !isWhole) && !isEscTyped();
   }
@@ -249,13 +256,17 @@ class ChainOffset {
     double nearest = std::numeric_limits<double>::max(), end = 0, start = 0;
     for (int i = 0; i < meetings.numIntPoints(); ++i) {
       const double apart = meetings.intPoint(i).distanceTo(corner);
-      if (apart < nearest) nearest = apart, meetings.getIntParams(i, end, start);
+      if (apart < nearest) {
+        nearest = apart;
+        meetings.getIntParams(i, end, start);
+      }
     }
     if (nearest == std::numeric_limits<double>::max()) return;
     OdGeCurve3dPtr shorter = ending->trimmed(ending->getInterval().lowerBound(), end);
     OdGeCurve3dPtr later = starting->trimmed(start, starting->getInterval().upperBound());
     if (!shorter || !later) return;
-    ending = std::move(shorter), starting = std::move(later);
+    ending = std::move(shorter);
+    starting = std::move(later);
     raw_.erase(raw_.begin() + around);
     owners_.erase(owners_.begin() + around);
   }
@@ -489,7 +500,10 @@ class ChainOffset {
       }
     }
     if (!isLoop) around = {crossing};
-    for (const auto& [a, b] : around) crossings_.insert({a, b}), crossings_.insert({b, a});
+    for (const auto& [a, b] : around) {
+      crossings_.insert({a, b});
+      crossings_.insert({b, a});
+    }
   }
   // How the chain passes a point on one of its pieces: the indices of the incoming and the outgoing piece, and the
   // directions in which they leave the point.
@@ -643,7 +657,8 @@ class ChainOffset {
       starting.add(ends.back().start.x, ends.back().start.x, ends.size() - 1);
       ending.add(ends.back().end.x, ends.back().end.x, ends.size() - 1);
     }
-    starting.sort(), ending.sort();
+    starting.sort();
+    ending.sort();
     const auto isLedTo = [&](size_t i) {
       return isEscTyped() || ending.any(ends[i].start.x, near.equalPoint(), [&](size_t k) {
         return k != i && left[k] && ends[k].end.isEqualTo(ends[i].start, near);
@@ -680,7 +695,10 @@ class ChainOffset {
         size_t found = count, steps = count;
         starting.any(end.x, near.equalPoint(), [&](size_t i) {
           const size_t ahead = (i + count - next) % count;
-          if (left[i] && ahead < steps && ends[i].start.isEqualTo(end, near)) found = i, steps = ahead;
+          if (left[i] && ahead < steps && ends[i].start.isEqualTo(end, near)) {
+            found = i;
+            steps = ahead;
+          }
           return false;
         });
         if (found == count) break;
@@ -769,7 +787,8 @@ bool OdGeNurbCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& norm
     if (!inside || knots().multiplicityAt(knot) < degree() - 1) continue;
     const double step = 1e-9 * range.length();
     OdGeVector3d before[2], behind[2];
-    evaluate(knot - step, 2, before), evaluate(knot + step, 2, behind);
+    evaluate(knot - step, 2, before);
+    evaluate(knot + step, 2, behind);
     const auto bend = [](const OdGeVector3d* d) { return d[0].crossProduct(d[1]) / std::pow(d[0].length(), 3); };
     if (before[0].isCodirectionalTo(behind[0], OdGeTol(1e-6)) &&
         (bend(before) - bend(behind)).length() * std::abs(distance) < 1e-6) {

@@ -39,7 +39,10 @@ double OdGeCompositeCurve3d::closestParamTo(const OdGePoint3d& p) const {
   double best = 0, nearest = std::numeric_limits<double>::infinity();
   for (int i = 0; i < numPieces(); ++i) {
     double local = pieces_[i]->closestParamTo(p), distance = pieces_[i]->evalPoint(local).distanceTo(p);
-    if (distance < nearest) nearest = distance, best = localToGlobalParam(i, local);
+    if (distance < nearest) {
+      nearest = distance;
+      best = localToGlobalParam(i, local);
+    }
   }
   return best;
 }
@@ -53,9 +56,13 @@ double OdGeCompositeCurve3d::paramOf(const OdGePoint3d& p, const OdGeTol& tol) c
     double t = localToGlobalParam(i, pieces_[i]->paramOf(p, tol));
     if (before ? t >= 0 : t <= numPieces()) return;
     double distance = evalPoint(t).distanceTo(p);
-    if (distance < nearest) nearest = distance, best = t;
+    if (distance < nearest) {
+      nearest = distance;
+      best = t;
+    }
   };
-  offer(0, true), offer(numPieces() - 1, false);
+  offer(0, true);
+  offer(numPieces() - 1, false);
   return best;
 }
 
@@ -112,9 +119,10 @@ OdGeCurve3dPtr OdGeCompositeCurve3d::trimmed(double t1, double t2) const {
         parts.append(std::move(part));
     }
   };
-  if (t2 < t1 && isClosed())
-    add(t1, numPieces()), add(0, t2);
-  else
+  if (t2 < t1 && isClosed()) {
+    add(t1, numPieces());
+    add(0, t2);
+  } else
     add(t1, t2);
   return parts.empty() ? nullptr : std::make_unique<OdGeCompositeCurve3d>(std::move(parts));
 }

@@ -78,11 +78,15 @@ double conic::closestParamOnArc(double a, double b, double x, double y, double s
   double best = start, nearest = std::numeric_limits<double>::infinity();
   auto offer = [&](double t) {
     double distance = std::hypot(a * std::cos(t) - x, b * std::sin(t) - y);
-    if (distance < nearest) nearest = distance, best = t;
+    if (distance < nearest) {
+      nearest = distance;
+      best = t;
+    }
   };
   double t = withinTurn(closestParam(a, b, x, y), start, 0);
   if (t <= end) return t;
   if (secondClosestParam(a, b, x, y, t) && (t = withinTurn(t, start, 0)) <= end) offer(t);
-  offer(start), offer(end);
+  offer(start);
+  offer(end);
   return best;
 }

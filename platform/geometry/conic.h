@@ -33,7 +33,8 @@ double principalAxes(Vector& u, Vector& v) {
   if (shift == 0) return 0;
   double c = shift == OdaPI2 ? 0 : std::cos(shift), s = std::sin(shift);
   Vector major = u * c + v * s;
-  v = v * c - u * s, u = major;
+  v = v * c - u * s;
+  u = major;
   return shift;
 }
 }  // namespace conic

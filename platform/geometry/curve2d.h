@@ -8,7 +8,10 @@
 
 struct OdGeBoundBlock2d : OdGeExtents2d {
   OdGeBoundBlock2d() = default;
-  OdGeBoundBlock2d(OdGePoint2d p, OdGePoint2d q) { addPoint(p), addPoint(q); }
+  OdGeBoundBlock2d(OdGePoint2d p, OdGePoint2d q) {
+    addPoint(p);
+    addPoint(q);
+  }
   bool isDisjoint(const OdGeBoundBlock2d& other) const {
     return minPoint.x > other.maxPoint.x || maxPoint.x < other.minPoint.x || minPoint.y > other.maxPoint.y ||
            maxPoint.y < other.minPoint.y;

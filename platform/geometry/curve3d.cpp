@@ -100,7 +100,8 @@ bool OdGeCurve3d::isLinear(const OdGeTol& tol) const {
 bool OdGeCurve3d::isCoplanarWith(const OdGeCurve3d& other, OdGePlane& plane, const OdGeTol& tol) const {
   // Use the points of both curves: the plane of a small curve is inexact at a distance.
   OdGePoint3dArray points;
-  addSpanningPoints(points), other.addSpanningPoints(points);
+  addSpanningPoints(points);
+  other.addSpanningPoints(points);
   if (spanOf(points, plane, tol) == Span::space) return false;
   for (const OdGeCurve3d* curve : {this, &other}) {
     OdGePlane own;
@@ -149,13 +150,15 @@ static void refine(const OdGeCurve3d& curve, double t1, const OdGePoint3d& p1, d
     refine(curve, middle, p, t2, p2, eps, depth - 1, points, params);
     return;
   }
-  points.append(p2), params.append(t2);
+  points.append(p2);
+  params.append(t2);
 }
 void OdGeCurve3d::getSamplePoints(double lo, double hi, double eps, OdGePoint3dArray& points,
                                   OdGeDoubleArray* params) const {
   OdGeDoubleArray own;
   OdGeDoubleArray& at = params ? *params : own;
-  points = {evalPoint(lo)}, at = {lo};
+  points = {evalPoint(lo)};
+  at = {lo};
   const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(this);
   const OdGeDoubleArray starts = startsOfSampling(lo, hi, spline ? &spline->data() : nullptr);
   for (size_t i = 1; i < starts.size(); ++i) {

@@ -34,7 +34,8 @@ struct Chainer {
     for (int half : halves) {
       ChainEdge& edge = edges[half >> 1];
       if (half & 1) edge.curve->reverseParam();
-      loop.edges.append(std::move(edge.curve)), loop.tags.append(edge.tag);
+      loop.edges.append(std::move(edge.curve));
+      loop.tags.append(edge.tag);
     }
     loop.putInOrder(weldDistance);
     return loop;
@@ -74,17 +75,22 @@ struct Chainer {
     std::vector<WeldPoint> ends;
     for (int i : free) {
       OdGePoint2d p, q;
-      edges[i].curve->hasStartPoint(p), edges[i].curve->hasEndPoint(q);
-      ends.push_back({p, true}), ends.push_back({q, true});
+      edges[i].curve->hasStartPoint(p);
+      edges[i].curve->hasEndPoint(q);
+      ends.push_back({p, true});
+      ends.push_back({q, true});
     }
     leave.assign(weld(ends, weldDistance, poll).size(), {});
     placeOnPath.assign(leave.size(), -1);
-    start.assign(edges.size(), -1), end.assign(edges.size(), -1);
+    start.assign(edges.size(), -1);
+    end.assign(edges.size(), -1);
     for (size_t k = 0; k < free.size(); ++k) connect(free[k], ends[2 * k].group, ends[2 * k + 1].group);
   }
   void connect(int edge, int a, int b) {
-    start[edge] = a, end[edge] = b;
-    leave[a].push_back(2 * edge), leave[b].push_back(2 * edge + 1);
+    start[edge] = a;
+    end[edge] = b;
+    leave[a].push_back(2 * edge);
+    leave[b].push_back(2 * edge + 1);
   }
 
   void closeGaps(double gap) {
@@ -95,12 +101,14 @@ struct Chainer {
       const OdGeCurve2d& curve = *edges[leave[v][0] >> 1].curve;
       OdGeInterval range = curve.getInterval();
       OdGePoint2d p = curve.evalPoint(leave[v][0] & 1 ? range.upperBound() : range.lowerBound());
-      ends.push_back({p, leave[v][0] >> 1, to(leave[v][0]), curve.length()}), vertices.push_back(v);
+      ends.push_back({p, leave[v][0] >> 1, to(leave[v][0]), curve.length()});
+      vertices.push_back(v);
     }
     for (auto [a, b] : pairFreeEnds(ends, gap, poll)) {
       OdDbObjectId tag = edges[ends[a].edge].tag.isNull() ? edges[ends[b].edge].tag : edges[ends[a].edge].tag;
       edges.append({std::make_unique<OdGeLineSeg2d>(ends[a].point, ends[b].point), tag});
-      start.push_back(-1), end.push_back(-1);
+      start.push_back(-1);
+      end.push_back(-1);
       connect(edges.length() - 1, vertices[a], vertices[b]);
     }
   }
@@ -112,7 +120,10 @@ struct Chainer {
       if (used[half >> 1]) continue;
       double turn = reduceAngle(back - leaving(half).angle());
       if (turn < 1e-9) turn = Oda2PI;  // turning straight back is the last choice
-      if (turn < least) least = turn, best = half;
+      if (turn < least) {
+        least = turn;
+        best = half;
+      }
     }
     return best;
   }

@@ -105,7 +105,8 @@ class EdgeTree {
       if (level > 0) {
         nearest(p, rankBelow, distanceOf, distance, best, level - 1, i);
       } else if (double away = distanceOf(entries_[i].index); away < distance) {
-        distance = away, best = entries_[i].index;
+        distance = away;
+        best = entries_[i].index;
       }
     }
   }

@@ -12,7 +12,8 @@ OdGeEllipArc2d::OdGeEllipArc2d(OdGePoint2d center, OdGeVector2d majorAxis, OdGeV
   setAngles(startAng, endAng);
 }
 OdGeEllipArc2d& OdGeEllipArc2d::setAngles(double startAng, double endAng) {
-  startAng_ = startAng, endAng_ = conic::endAfter(startAng, endAng);
+  startAng_ = startAng;
+  endAng_ = conic::endAfter(startAng, endAng);
   return *this;
 }
 
@@ -42,7 +43,8 @@ bool OdGeEllipArc2d::isClosed(const OdGeTol& tol) const {
 OdGeEllipArc2d& OdGeEllipArc2d::reverseParam() {
   double extent = endAng_ - startAng_;
   minorAxis_ = -minorAxis_;
-  startAng_ = reduceAngle(-endAng_), endAng_ = startAng_ + extent;
+  startAng_ = reduceAngle(-endAng_);
+  endAng_ = startAng_ + extent;
   return *this;
 }
 OdGeCurve2dPtr OdGeEllipArc2d::trimmed(double t1, double t2) const {

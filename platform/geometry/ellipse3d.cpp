@@ -21,7 +21,8 @@ OdGeEllipArc3d::OdGeEllipArc3d(const OdGeCircArc3d& arc)
       endAng_(arc.endAng()) {}
 
 OdGeEllipArc3d& OdGeEllipArc3d::setAngles(double startAng, double endAng) {
-  startAng_ = startAng, endAng_ = conic::endAfter(startAng, endAng);
+  startAng_ = startAng;
+  endAng_ = conic::endAfter(startAng, endAng);
   return *this;
 }
 bool OdGeEllipArc3d::isCircular(const OdGeTol& tol) const {
@@ -61,7 +62,8 @@ bool OdGeEllipArc3d::isClosed(const OdGeTol& tol) const {
 OdGeEllipArc3d& OdGeEllipArc3d::reverseParam() {
   double extent = endAng_ - startAng_;
   minorAxis_.negate();
-  startAng_ = reduceAngle(-endAng_), endAng_ = startAng_ + extent;
+  startAng_ = reduceAngle(-endAng_);
+  endAng_ = startAng_ + extent;
   return *this;
 }
 
@@ -73,8 +75,12 @@ OdGeCurve3dPtr OdGeEllipArc3d::transformed(const OdGeMatrix3d& m) const {
   if (b <= 1e-12 * a) {  // edge-on: the longest segment between its extrema and ends
     double start = startAng_ - shift, end = endAng_ - shift, lo = std::cos(start), hi = lo;
     bool forward = std::cos(end) >= lo;
-    auto reach = [&](double t) { lo = std::min(lo, std::cos(t)), hi = std::max(hi, std::cos(t)); };
-    reach(end), conic::turningPoints(1, 0, start, end, reach);
+    auto reach = [&](double t) {
+      lo = std::min(lo, std::cos(t));
+      hi = std::max(hi, std::cos(t));
+    };
+    reach(end);
+    conic::turningPoints(1, 0, start, end, reach);
     if (forward) return std::make_unique<OdGeLineSeg3d>(center + u * lo, center + u * hi);
     return std::make_unique<OdGeLineSeg3d>(center + u * hi, center + u * lo);
   }
@@ -91,7 +97,8 @@ OdGeExtents3d OdGeEllipArc3d::extents() const {
   OdGeExtents3d box;
   OdGeVector3d u = majorAxis_ * majorRadius_, v = minorAxis_ * minorRadius_;
   auto add = [&](double t) { box.addPoint(evalPoint(t)); };
-  add(startAng_), add(endAng_);
+  add(startAng_);
+  add(endAng_);
   conic::turningPoints(u.x, v.x, startAng_, endAng_, add);
   conic::turningPoints(u.y, v.y, startAng_, endAng_, add);
   conic::turningPoints(u.z, v.z, startAng_, endAng_, add);

@@ -118,7 +118,8 @@ void OdGeHatchBuilder::addLoop(OdArray<OdGeCurve2dPtr> curves) {
   const int loop = contents_->knownLoops++;
   for (int i = 0; i < curves.length(); ++i) {
     OdGePoint2d end, next;
-    curves[i]->hasEndPoint(end), curves[(i + 1) % curves.length()]->hasStartPoint(next);
+    curves[i]->hasEndPoint(end);
+    curves[(i + 1) % curves.length()]->hasStartPoint(next);
     contents_->add(std::make_unique<OdGeLineSeg2d>(end, next), {}, loop);
   }
   for (OdGeCurve2dPtr& curve : curves) contents_->add(std::move(curve), {}, loop);
@@ -145,7 +146,8 @@ OdGeCurve2dPtr OdGeHatchBuilder::Contents::boundedPart(const OdGeCurve2d& curve,
 }
 
 void OdGeHatchBuilder::Contents::evaluate() {
-  arrangement.reset(), chains.clear();
+  arrangement.reset();
+  chains.clear();
   InterruptPoll poll(std::exchange(interrupt, nullptr));
   poll();
   OdGeExtents2d box = extents();
@@ -214,7 +216,8 @@ OdGeLocation OdGeHatchBuilder::pointOnFace(OdGePoint2d point, const OdArray<OdGe
   for (const auto& edge : loop) {
     if (!edge || !edge->getInterval().isBounded()) return OdGeLocation::failed;
     if (edge->isOn(point)) return OdGeLocation::onEdge;
-    inside.add(*edge), any = true;
+    inside.add(*edge);
+    any = true;
   }
   if (!any) return OdGeLocation::outside;
   if (OdGeLineSeg2d(inside.lastPoint(), inside.firstPoint()).isOn(point)) return OdGeLocation::onEdge;

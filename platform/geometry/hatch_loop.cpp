@@ -2,7 +2,8 @@
 
 void OdGeHatchLoop::reverse() {
   for (auto& edge : edges) edge->reverseParam();
-  edges.reverse(), tags.reverse();
+  edges.reverse();
+  tags.reverse();
 }
 
 static OdGePoint2d startOf(const OdGeCurve2dPtr& edge) { return edge->evalPoint(edge->getInterval().lowerBound()); }

@@ -38,12 +38,14 @@ struct Finder {
     if (a.admit(ta, tol) && b.admit(tb, tol)) return add(ta, tb, pointAt(ta, tb, p));
     for (int i = 0; i < 2; ++i) {
       if (!a.hasEnd(i)) continue;
-      ta = a.endParam(i), tb = b.paramOf(a.ends[i]);
+      ta = a.endParam(i);
+      tb = b.paramOf(a.ends[i]);
       if (within(ta, from, to) && b.admit(tb, tol) && isNear(b, tb, a.ends[i])) return add(ta, tb, a.ends[i]);
     }
     for (int i = 0; i < 2; ++i) {
       if (!b.hasEnd(i)) continue;
-      ta = a.paramOf(b.ends[i]), tb = b.endParam(i);
+      ta = a.paramOf(b.ends[i]);
+      tb = b.endParam(i);
       if (within(ta, from, to) && a.admit(ta, tol) && isNear(a, ta, b.ends[i])) return add(ta, tb, b.ends[i]);
     }
   }

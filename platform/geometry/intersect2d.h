@@ -21,7 +21,10 @@ class OdGeCurveCurveInt2d {
   }
   int numIntPoints() const { return points_.length(); }
   OdGePoint2d intPoint(int i) const { return points_[i].point; }
-  void getIntParams(int i, double& t1, double& t2) const { t1 = points_[i].t1, t2 = points_[i].t2; }
+  void getIntParams(int i, double& t1, double& t2) const {
+    t1 = points_[i].t1;
+    t2 = points_[i].t2;
+  }
   bool isOverlapping() const { return overlap_; }
 
  private:

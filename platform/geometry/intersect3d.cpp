@@ -28,7 +28,10 @@ OdGePlane goodView(const OdGeCurve3d& a, const OdGeCurve3d& b) {
   double most = -1;
   for (const auto& view : views) {
     double worse = std::min(clearness(a, flatA, planeA, view), clearness(b, flatB, planeB, view));
-    if (worse > most) most = worse, best = &view;
+    if (worse > most) {
+      most = worse;
+      best = &view;
+    }
   }
   OdGePoint3d base;
   if (!a.hasStartPoint(base)) b.hasStartPoint(base);
@@ -45,7 +48,8 @@ void descend(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) {
     double ds = (ga * bb - gb * ab) / det, dt = (ga * ab - gb * aa) / det;
     double nextS = a.getInterval().clamp(s - ds), nextT = b.getInterval().clamp(t - dt);
     bool settled = nextS == s && nextT == t;
-    s = nextS, t = nextT;
+    s = nextS;
+    t = nextT;
     if (settled) return;
   }
 }
@@ -56,7 +60,8 @@ void approach(const OdGeCurve3d& a, const OdGeCurve3d& b, double& s, double& t) 
     OdGeInterval range = curve.getInterval();
     if (param == range.upperBound() && curve.isClosed()) param = range.lowerBound();
   };
-  atSeam(a, s), atSeam(b, t);
+  atSeam(a, s);
+  atSeam(b, t);
 }
 
 OdGePoint3d placeOf(const OdGeCurve3d& curve) {
@@ -95,7 +100,8 @@ void meetSingle(const OdGeCurve3d& a, const OdGeCurve3d& b, const OdGeVector3d& 
   if (!normal.isZeroLength()) {
     plane.set(placeOf(a), normal);
   } else if (!a.isCoplanarWith(b, plane, tol)) {
-    plane = goodView(a, b), coplanar = false;
+    plane = goodView(a, b);
+    coplanar = false;
   }
   if (plane.normal().isZeroLength()) return;
   ProjectedCurve projectedA(a, plane), projectedB(b, plane);
@@ -178,7 +184,10 @@ bool leadsOn(const OdGeCurve3d& piece, const OdGeCurve3d& next) {
 }
 
 void meetItself(const OdGeCurve3d& curve, const OdGeTol& tol, const MeetingsSoFar& look, OdArray<Common>& out) {
-  auto addBothWays = [&](double s, double t, const OdGePoint3d& p) { out.append({s, t, p}), out.append({t, s, p}); };
+  auto addBothWays = [&](double s, double t, const OdGePoint3d& p) {
+    out.append({s, t, p});
+    out.append({t, s, p});
+  };
   if (curve.type() == OdGeType::nurbCurve) {
     OdGePlane plane;
     bool planar = curve.isPlanar(plane, tol);

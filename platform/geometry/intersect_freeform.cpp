@@ -43,7 +43,10 @@ struct Pieces : std::vector<Bezier> {
     tree.visit({p, p}, [&](int i) {
       const auto t = closestOn(curve, (*this)[size_t(i)], p, least);
       const double distance = t ? curve.evaluate(*t).distanceTo(p) : tol;
-      if (distance < least) best = t, least = distance;
+      if (distance < least) {
+        best = t;
+        least = distance;
+      }
     });
     return best;
   }
@@ -127,7 +130,8 @@ struct FreeformFinder {
       double lo = std::numeric_limits<double>::infinity(), hi = -lo;
       for (int i = 0; i <= piece.degree; ++i) {
         double side = along.crossProduct(piece.point(i).convert2d() - base) / length;
-        lo = std::min(lo, side), hi = std::max(hi, side);
+        lo = std::min(lo, side);
+        hi = std::max(hi, side);
       }
       return std::pair(lo, hi);
     };
@@ -144,13 +148,13 @@ struct FreeformFinder {
     for (int i = 0; i < 3; ++i) {
       const double w = p.at[i][3];
       const OdGeVector2d from(p.at[i][0] - ellipse.origin.x * w, p.at[i][1] - ellipse.origin.y * w);
-      at[i][0] = from.crossProduct(ellipse.v) / area, at[i][1] = ellipse.u.crossProduct(from) / area, at[i][2] = w;
+      at[i][0] = from.crossProduct(ellipse.v) / area;
+      at[i][1] = ellipse.u.crossProduct(from) / area;
+      at[i][2] = w;
       heaviest = std::max(heaviest, w);
       slope = std::max(slope, (ellipse.v * at[i][0] - ellipse.u * at[i][1]).length() / (w * std::abs(area)));
     }
-    const auto product = [&](int i, int k) {
-      return at[i][0] * at[k][0] + at[i][1] * at[k][1] - at[i][2] * at[k][2];
-    };
+    const auto product = [&](int i, int k) { return at[i][0] * at[k][0] + at[i][1] * at[k][1] - at[i][2] * at[k][2]; };
     const double reach = tol * std::hypot(ellipse.u.length(), ellipse.v.length()) / std::abs(area);
     const double least = (2 * tol * slope + reach * reach) * heaviest * heaviest;
     const auto [inner, outer] = std::minmax(
@@ -193,29 +197,38 @@ struct FreeformFinder {
     }
     bool inside = s >= p.lo - 1e-9 * widthP && s <= p.hi + 1e-9 * widthP && t >= q.lo - 1e-9 * widthQ &&
                   t <= q.hi + 1e-9 * widthQ;
-    s = std::clamp(s, p.lo, p.hi), t = std::clamp(t, q.lo, q.hi);
+    s = std::clamp(s, p.lo, p.hi);
+    t = std::clamp(t, q.lo, q.hi);
     return inside;
   }
   bool crossing(const Bezier& p, const Bezier& q, double& s, double& t) const {
     return solve(p, q, s, t, [this](double s, double t, double* f, double(*j)[2]) {
       OdGeVector2d da, db, gap = a.evaluate(s, &da, 1) - b.evaluate(t, &db, 1);
-      f[0] = gap.x, f[1] = gap.y;
-      j[0][0] = da.x, j[0][1] = -db.x, j[1][0] = da.y, j[1][1] = -db.y;
+      f[0] = gap.x;
+      f[1] = gap.y;
+      j[0][0] = da.x;
+      j[0][1] = -db.x;
+      j[1][0] = da.y;
+      j[1][1] = -db.y;
     });
   }
   // Finds where the tangents are parallel and the shortest connection is perpendicular to them.
   bool nearestParallel(const Bezier& p, const Bezier& q, double& s, double& t) const {
     return solve(p, q, s, t, [this](double s, double t, double* f, double(*j)[2]) {
       OdGeVector2d da[2], db[2], gap = a.evaluate(s, da, 2) - b.evaluate(t, db, 2);
-      f[0] = da[0].crossProduct(db[0]), f[1] = gap.dotProduct(db[0]);
-      j[0][0] = da[1].crossProduct(db[0]), j[0][1] = da[0].crossProduct(db[1]);
-      j[1][0] = da[0].dotProduct(db[0]), j[1][1] = gap.dotProduct(db[1]) - db[0].lengthSqrd();
+      f[0] = da[0].crossProduct(db[0]);
+      f[1] = gap.dotProduct(db[0]);
+      j[0][0] = da[1].crossProduct(db[0]);
+      j[0][1] = da[0].crossProduct(db[1]);
+      j[1][0] = da[0].dotProduct(db[0]);
+      j[1][1] = gap.dotProduct(db[1]) - db[0].lengthSqrd();
     });
   }
 
   void start(const Bezier& p, const Bezier& q) {
     reportProgress();
-    pairsInAll += pairs, pairs = 0;
+    pairsInAll += pairs;
+    pairs = 0;
     search(p, q, 80);
   }
   void search(const Bezier& p, const Bezier& q, int depth) {
@@ -240,7 +253,8 @@ struct FreeformFinder {
         double g = between.crossProduct(chordP) / across;
         if (std::min(f, g) > -0.3 && std::max(f, g) < 1.3) {
           OdGePoint2d estimate = p.start().convert2d() + chordP * std::clamp(f, 0.0, 1.0);
-          s = startParam(a, p, estimate), t = startParam(b, q, estimate);
+          s = startParam(a, p, estimate);
+          t = startParam(b, q, estimate);
           if (crossing(p, q, s, t) && offer(s, t)) return;
         }
       }
@@ -248,9 +262,10 @@ struct FreeformFinder {
           (areEllipses && sideBySide(p.lo, p.hi))) {
         double s1 = s, t1 = t;
         if (nearestParallel(p, q, s1, t1) && offer(s1, t1)) return;
-        s1 = s, t1 = t;
+        s1 = s;
+        t1 = t;
         if (crossing(p, q, s1, t1) && offer(s1, t1)) return;
-        if (areEllipses) return;  // two ellipses can only touch here or at their ends
+        if (areEllipses) return;           // two ellipses can only touch here or at their ends
         for (double end : {p.lo, p.hi}) {  // two short, almost parallel pieces: an end of one may touch the other
           if (const auto t = closestOn(b, q, a.evaluate(end), tol); t && offer(end, *t)) return;
         }
@@ -267,10 +282,12 @@ struct FreeformFinder {
     Bezier first, second;
     if (sizeP >= sizeQ) {
       halve(a, p, first, second);
-      search(first, q, depth - 1), search(second, q, depth - 1);
+      search(first, q, depth - 1);
+      search(second, q, depth - 1);
     } else {
       halve(b, q, first, second);
-      search(p, first, depth - 1), search(p, second, depth - 1);
+      search(p, first, depth - 1);
+      search(p, second, depth - 1);
     }
   }
   // Whether both pieces are straight within the tolerance.
@@ -287,7 +304,10 @@ struct FreeformFinder {
     auto atSeam = [this](const PlanarShape& s, double& t) {
       if (t == s.hi && isRing(s)) t = s.lo;
     };
-    for (auto& m : candidates) atSeam(a, m.t1), atSeam(b, m.t2);
+    for (auto& m : candidates) {
+      atSeam(a, m.t1);
+      atSeam(b, m.t2);
+    }
     sortMeetings(candidates);
     std::vector<std::pair<size_t, size_t>> groups;
     for (size_t i = 0; i < candidates.size(); ++i) {
@@ -304,7 +324,10 @@ struct FreeformFinder {
         const OdGeMeeting2d& m = candidates[k];
         const bool isEnd = m.t1 == a.lo || m.t1 == a.hi || m.t2 == b.lo || m.t2 == b.hi;
         const double gap = isEnd ? 0 : m.point.distanceTo(b.evaluate(m.t2));
-        if (gap <= least) best = k, least = gap;
+        if (gap <= least) {
+          best = k;
+          least = gap;
+        }
       }
       const double from = candidates[first].t1, to = candidates[last].t1;
       const auto behind = std::ranges::upper_bound(shared, to, {}, &Stretch::from);
@@ -327,7 +350,8 @@ struct FreeformFinder {
   // Curves that cross at a clear angle separate soon.
   bool partBetween(const OdGeMeeting2d& m, const OdGeMeeting2d& n) const {
     OdGeVector2d alongA, alongB;
-    a.evaluate(m.t1, &alongA, 1), b.evaluate(m.t2, &alongB, 1);
+    a.evaluate(m.t1, &alongA, 1);
+    b.evaluate(m.t2, &alongB, 1);
     const double clear = 0.05 + 4 * tol / m.point.distanceTo(n.point);
     return std::abs(alongA.crossProduct(alongB)) > clear * alongA.length() * alongB.length();
   }
@@ -388,7 +412,8 @@ std::vector<Bezier> piecesOfLine(const PlanarShape& line, const std::vector<Bezi
   double lo = std::max(line.lo, middle - reach / length), hi = std::min(line.hi, middle + reach / length);
   if (hi <= lo) return {};
   std::vector<Bezier> pieces = OdGeNurbsData::fromLine(line.evaluate(lo), line.evaluate(hi)).beziers();
-  pieces[0].lo = lo, pieces[0].hi = hi;
+  pieces[0].lo = lo;
+  pieces[0].hi = hi;
   return pieces;
 }
 }
@@ -439,14 +464,19 @@ struct SelfFinder : FreeformFinder {
     if (depth == 0 || piece.turning() > 0.1 || piece.box().maxPoint.distanceTo(piece.box().minPoint) <= tol) return;
     Bezier first, second;
     piece.halve(first, second);
-    within(first, depth - 1), within(second, depth - 1), neighbours(first, second, depth - 1);
+    within(first, depth - 1);
+    within(second, depth - 1);
+    neighbours(first, second, depth - 1);
   }
   // Consecutive pieces: their common end is no self-intersection.
   void neighbours(const Bezier& p, const Bezier& q, int depth) {
     if (depth == 0 || bendsLittle(p, q)) return;
     Bezier p1, p2, q1, q2;
-    p.halve(p1, p2), q.halve(q1, q2);
-    start(p1, q1), start(p1, q2), start(p2, q2);
+    p.halve(p1, p2);
+    q.halve(q1, q2);
+    start(p1, q1);
+    start(p1, q2);
+    start(p2, q2);
     neighbours(p2, q1, depth - 1);
   }
 };
@@ -477,5 +507,8 @@ void meetItself(const PlanarShape& a, double tol, OdArray<OdGeMeeting2d>& found,
       known = std::abs(m.t2 - once[i - 1].t2) <= width;
     if (!known && m.t2 - m.t1 > 1e-6 * (a.hi - a.lo)) once.append(m);
   }
-  for (const OdGeMeeting2d& m : once) found.append(m), found.append({m.t2, m.t1, m.point});
+  for (const OdGeMeeting2d& m : once) {
+    found.append(m);
+    found.append({m.t2, m.t1, m.point});
+  }
 }

@@ -60,7 +60,8 @@ OdGeInterval OdGeRay2d::getInterval() const {
   return arriving_ ? OdGeInterval(-kInfinite, 0) : OdGeInterval(0, kInfinite);
 }
 OdGeRay2d& OdGeRay2d::reverseParam() {
-  vector_ = -vector_, arriving_ = !arriving_;
+  vector_ = -vector_;
+  arriving_ = !arriving_;
   return *this;
 }
 OdGeLine2d& OdGeLine2d::reverseParam() {

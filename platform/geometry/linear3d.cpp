@@ -77,7 +77,10 @@ OdGeCurve3dPtr OdGeLinearEnt3d::trimmed(double t1, double t2) const {
 OdGeExtents3d OdGeLinearEnt3d::extents() const {
   OdGeExtents3d box;
   OdGeInterval range = getInterval();
-  if (range.isBounded()) box.addPoint(evalPoint(range.lowerBound())), box.addPoint(evalPoint(range.upperBound()));
+  if (range.isBounded()) {
+    box.addPoint(evalPoint(range.lowerBound()));
+    box.addPoint(evalPoint(range.upperBound()));
+  }
   return box;
 }
 
@@ -114,7 +117,8 @@ OdGeInterval OdGeRay3d::getInterval() const {
   return arriving_ ? OdGeInterval(-kInfinite, 0) : OdGeInterval(0, kInfinite);
 }
 OdGeRay3d& OdGeRay3d::reverseParam() {
-  vector_.negate(), arriving_ = !arriving_;
+  vector_.negate();
+  arriving_ = !arriving_;
   return *this;
 }
 OdGeLine3d& OdGeLine3d::reverseParam() {

@@ -76,10 +76,15 @@ OdGeMatrix3d OdGeMatrix3d::worldToPlane(const OdGeVector3d& normal) {
 }
 
 void OdGeMatrix3d::getCoordSystem(OdGePoint3d& o, OdGeVector3d& x, OdGeVector3d& y, OdGeVector3d& z) const {
-  o = origin(), x = column(0), y = column(1), z = column(2);
+  o = origin();
+  x = column(0);
+  y = column(1);
+  z = column(2);
 }
 OdGeMatrix3d& OdGeMatrix3d::setTranslation(const OdGeVector3d& v) {
-  entry[0][3] = v.x, entry[1][3] = v.y, entry[2][3] = v.z;
+  entry[0][3] = v.x;
+  entry[1][3] = v.y;
+  entry[2][3] = v.z;
   return *this;
 }
 

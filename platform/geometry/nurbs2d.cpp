@@ -6,7 +6,10 @@ OdGeNurbCurve2d::OdGeNurbCurve2d(int degree, const OdGeKnotVector& knots, const 
     : OdGeNurbCurve2d(degree, knots, points, {}, periodic) {}
 OdGeNurbCurve2d::OdGeNurbCurve2d(int degree, const OdGeKnotVector& knots, const OdGePoint2dArray& points,
                                  const OdGeDoubleArray& weights, bool periodic) {
-  data_.degree = degree, data_.knots = knots, data_.weights = weights, data_.periodic = periodic;
+  data_.degree = degree;
+  data_.knots = knots;
+  data_.weights = weights;
+  data_.periodic = periodic;
   data_.points.assign(points.begin(), points.end());
 }
 

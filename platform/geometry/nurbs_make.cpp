@@ -5,7 +5,9 @@
 
 OdGeNurbsData OdGeNurbsData::fromLine(const OdGePoint3d& start, const OdGePoint3d& end) {
   OdGeNurbsData line;
-  line.degree = 1, line.points = {start, end}, line.knots = OdGeKnotVector({0, 0, 1, 1});
+  line.degree = 1;
+  line.points = {start, end};
+  line.knots = OdGeKnotVector({0, 0, 1, 1});
   return line;
 }
 
@@ -18,13 +20,17 @@ OdGeNurbsData OdGeNurbsData::fromEllipse(const OdGePoint3d& center, const OdGeVe
   auto at = [&](double angle, double scale) {
     return center + (major * std::cos(angle) + minor * std::sin(angle)) * scale;
   };
-  arc.points.append(at(startAng, 1)), arc.weights.append(1);
+  arc.points.append(at(startAng, 1));
+  arc.weights.append(1);
   arc.knots.assign(3, startAng);
   for (int i = 0; i < pieces; ++i) {
     double end = i == pieces - 1 ? endAng : startAng + step * (i + 1);
-    arc.points.append(at(startAng + step * (i + 0.5), 1 / inner)), arc.weights.append(inner);
-    arc.points.append(at(end, 1)), arc.weights.append(1);
-    arc.knots.append(end), arc.knots.append(end);
+    arc.points.append(at(startAng + step * (i + 0.5), 1 / inner));
+    arc.weights.append(inner);
+    arc.points.append(at(end, 1));
+    arc.weights.append(1);
+    arc.knots.append(end);
+    arc.knots.append(end);
   }
   arc.knots.append(endAng);
   return arc;
@@ -48,7 +54,8 @@ static void solveTridiagonal(const OdGeDoubleArray& a, OdGeDoubleArray b, const 
   size_t n = d.size();
   for (size_t i = 1; i < n; ++i) {
     double factor = a[i] / b[i - 1];
-    b[i] -= factor * c[i - 1], d[i] = d[i] - d[i - 1] * factor;
+    b[i] -= factor * c[i - 1];
+    d[i] = d[i] - d[i - 1] * factor;
   }
   d[n - 1] = d[n - 1] / b[n - 1];
   for (size_t i = n - 1; i-- > 0;) d[i] = (d[i] - d[i + 1] * c[i]) / b[i];
@@ -73,16 +80,22 @@ OdGeNurbsData OdGeNurbsData::interpolate(const OdGePoint3dArray& q, const OdGeDo
   // Find first derivatives for which the second derivatives are continuous.
   OdGeDoubleArray a(n, 0), b(n, 1), c(n, 0);
   OdGeVector3dArray slope(n);
-  if (startDeriv.isZeroLength())
-    b[0] = 2, c[0] = 1, slope[0] = (q[1] - q[0]) * (3 / h[0]);
-  else
+  if (startDeriv.isZeroLength()) {
+    b[0] = 2;
+    c[0] = 1;
+    slope[0] = (q[1] - q[0]) * (3 / h[0]);
+  } else
     slope[0] = startDeriv;
-  if (endDeriv.isZeroLength())
-    a[n - 1] = 1, b[n - 1] = 2, slope[n - 1] = (q[n - 1] - q[n - 2]) * (3 / h[n - 2]);
-  else
+  if (endDeriv.isZeroLength()) {
+    a[n - 1] = 1;
+    b[n - 1] = 2;
+    slope[n - 1] = (q[n - 1] - q[n - 2]) * (3 / h[n - 2]);
+  } else
     slope[n - 1] = endDeriv;
   for (size_t i = 1; i + 1 < n; ++i) {
-    a[i] = h[i], b[i] = 2 * (h[i - 1] + h[i]), c[i] = h[i - 1];
+    a[i] = h[i];
+    b[i] = 2 * (h[i - 1] + h[i]);
+    c[i] = h[i - 1];
     slope[i] = (q[i] - q[i - 1]) * (3 * h[i] / h[i - 1]) + (q[i + 1] - q[i]) * (3 * h[i - 1] / h[i]);
   }
   solveTridiagonal(a, b, c, slope);
@@ -97,7 +110,8 @@ OdGeNurbsData OdGeNurbsData::interpolate(const OdGePoint3dArray& q, const OdGeDo
     curve.points.append(first - (second - first) * (h[i - 1] / h[i]));
   }
   curve.knots.insert(curve.knots.end(), 4, params[n - 1]);
-  curve.points.append(q[n - 1] - slope[n - 1] * (h[n - 2] / 3)), curve.points.append(q[n - 1]);
+  curve.points.append(q[n - 1] - slope[n - 1] * (h[n - 2] / 3));
+  curve.points.append(q[n - 1]);
   return curve;
 }
 
@@ -116,13 +130,18 @@ OdGeVector3d kvxgeGetCloseSplineFirstDer(const OdGePoint3dArray& fitPoints) {
   OdGeVector3dArray slope(n);
   for (size_t i = 0; i < n; ++i) {
     size_t before = (i + n - 1) % n, after = (i + 1) % n;
-    a[i] = h[i], b[i] = 2 * (h[before] + h[i]), c[i] = h[before];
+    a[i] = h[i];
+    b[i] = 2 * (h[before] + h[i]);
+    c[i] = h[before];
     slope[i] = (q[i] - q[before]) * (3 * h[i] / h[before]) + (q[after] - q[i]) * (3 * h[before] / h[i]);
   }
   double pivot = -b[0], top = a[0], bottom = c[n - 1];
-  b[0] -= pivot, b[n - 1] -= top * bottom / pivot;
-  corner[0] = pivot, corner[n - 1] = bottom;
-  solveTridiagonal(a, b, c, slope), solveTridiagonal(a, b, c, corner);
+  b[0] -= pivot;
+  b[n - 1] -= top * bottom / pivot;
+  corner[0] = pivot;
+  corner[n - 1] = bottom;
+  solveTridiagonal(a, b, c, slope);
+  solveTridiagonal(a, b, c, corner);
   OdGeVector3d along = slope[0] + slope[n - 1] * (top / pivot);
   return slope[0] - along * (corner[0] / (1 + corner[0] + corner[n - 1] * top / pivot));
 }

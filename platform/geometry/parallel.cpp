@@ -42,7 +42,8 @@ struct Parallel {
       OdGePoint3dArray points;
       OdGeVector3d start, end;
       for (double t : params) points.append(at(t));
-      at(from, &start), at(to, &end);
+      at(from, &start);
+      at(to, &end);
       fitted = OdGeNurbsData::interpolate(points, params, start, end);
       OdGeDoubleArray more;
       for (size_t i = 0; i + 1 < params.size(); ++i) {

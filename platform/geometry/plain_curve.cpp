@@ -28,12 +28,15 @@ std::optional<std::array<double, N>> factorsOf(std::array<std::array<double, cou
   std::array<double, N> factors{};
   for (size_t k = 0; k < N; ++k) {
     const double before = std::sqrt(product(columns[k], columns[k]));
-    for (size_t j = 0; j < k; ++j)
-      upper[j][k] = product(columns[j], columns[k]), subtract(columns[k], columns[j], upper[j][k]);
+    for (size_t j = 0; j < k; ++j) {
+      upper[j][k] = product(columns[j], columns[k]);
+      subtract(columns[k], columns[j], upper[j][k]);
+    }
     upper[k][k] = std::sqrt(product(columns[k], columns[k]));
     if (!(upper[k][k] > 1e-9 * before)) return {};
     for (double& value : columns[k]) value /= upper[k][k];
-    factors[k] = product(columns[k], wanted), subtract(wanted, columns[k], factors[k]);
+    factors[k] = product(columns[k], wanted);
+    subtract(wanted, columns[k], factors[k]);
   }
   for (size_t k = N; k-- > 0;) {
     for (size_t j = k + 1; j < N; ++j) factors[k] -= upper[k][j] * factors[j];
@@ -50,7 +53,9 @@ std::optional<Ellipse> circleThrough(const Points& points) {
   std::array<std::array<double, count>, 3> columns;
   std::array<double, count> squares;
   for (size_t i = 0; i < count; ++i) {
-    columns[0][i] = points[i].x, columns[1][i] = points[i].y, columns[2][i] = 1;
+    columns[0][i] = points[i].x;
+    columns[1][i] = points[i].y;
+    columns[2][i] = 1;
     squares[i] = points[i].lengthSqrd();
   }
   const auto found = factorsOf(columns, squares);
@@ -63,7 +68,11 @@ std::optional<Ellipse> circleThrough(const Points& points) {
 // Normalises the spread of the points first: then flat arcs are fitted as precisely as round ones.
 std::optional<Ellipse> ellipseThrough(const Points& points) {
   double xx = 0, xy = 0, yy = 0;
-  for (const OdGeVector2d& p : points) xx += p.x * p.x, xy += p.x * p.y, yy += p.y * p.y;
+  for (const OdGeVector2d& p : points) {
+    xx += p.x * p.x;
+    xy += p.x * p.y;
+    yy += p.y * p.y;
+  }
   const double a = std::sqrt(xx / count), b = xy / count / a, c = std::sqrt(yy / count - b * b);
   if (!(c > 1e-6 * a)) return {};
   std::array<std::array<double, count>, 5> columns;
@@ -71,7 +80,11 @@ std::optional<Ellipse> ellipseThrough(const Points& points) {
   ones.fill(1);
   for (size_t i = 0; i < count; ++i) {
     const double x = points[i].x / a, y = (points[i].y - b * x) / c;
-    columns[0][i] = x * x, columns[1][i] = x * y, columns[2][i] = y * y, columns[3][i] = x, columns[4][i] = y;
+    columns[0][i] = x * x;
+    columns[1][i] = x * y;
+    columns[2][i] = y * y;
+    columns[3][i] = x;
+    columns[4][i] = y;
   }
   const auto found = factorsOf(columns, ones);
   if (!found) return {};
@@ -97,7 +110,8 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
   double size = 0, far = 0;
   OdGeVector3d sum;
   for (const OdGePoint3d& point : points) {
-    size = std::max(size, point.distanceTo(points[0])), far = std::max(far, point.asVector().length());
+    size = std::max(size, point.distanceTo(points[0]));
+    far = std::max(far, point.asVector().length());
     sum += point - points[0];
   }
   const double near = 1e-6 * size + 1e-14 * far;
@@ -122,7 +136,10 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
     const OdGePoint3d center = middle + inSpace(ellipse->center);
     OdGeVector3d u = inSpace(ellipse->u), v = inSpace(ellipse->v);
     conic::principalAxes(u, v);
-    if (u.x + 1e-3 * u.y + 1e-6 * u.z < 0) u = -u, v = -v;  // equal axes for all arcs of one ellipse
+    if (u.x + 1e-3 * u.y + 1e-6 * u.z < 0) {  // equal axes for all arcs of one ellipse
+      u = -u;
+      v = -v;
+    }
     const double major = u.length(), minor = v.length();
     if (!(minor > 10 * near)) return nullptr;
     double start = 0, before = 0, turned = 0;
@@ -136,7 +153,11 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
       before = at;
     }
     if (std::abs(turned) < leastTurn || std::abs(turned) > Oda2PI + 1e-6) return nullptr;
-    if (turned < 0) v = -v, start = -start, turned = -turned;
+    if (turned < 0) {
+      v = -v;
+      start = -start;
+      turned = -turned;
+    }
     if (points[0].distanceTo(points[count - 1]) <= near) turned = Oda2PI;
     if (major - minor <= 1e-6 * major)
       return std::make_unique<OdGeCircArc3d>(center, u.crossProduct(v).normal(), u.normal(), (major + minor) / 2, start,

@@ -8,25 +8,38 @@
 
 PlanarShape PlanarShape::fromLine(OdGePoint2d origin, OdGeVector2d vector, double lo, double hi) {
   PlanarShape s;
-  s.origin = origin, s.u = vector, s.lo = lo, s.hi = hi;
+  s.origin = origin;
+  s.u = vector;
+  s.lo = lo;
+  s.hi = hi;
   if (std::isfinite(lo)) s.ends[0] = s.evaluate(lo);
   if (std::isfinite(hi)) s.ends[1] = s.evaluate(hi);
   return s;
 }
 PlanarShape PlanarShape::fromConic(OdGePoint2d center, OdGeVector2d u, OdGeVector2d v, double lo, double hi) {
   PlanarShape s;
-  s.kind = conic, s.origin = center, s.u = u, s.v = v, s.lo = lo, s.hi = hi;
+  s.kind = conic;
+  s.origin = center;
+  s.u = u;
+  s.v = v;
+  s.lo = lo;
+  s.hi = hi;
   double a = u.length(), b = v.length(), size = std::max(a, b);
   s.closed = (Oda2PI - (hi - lo)) * size <= std::max(1e-10, 1e-15 * size);
   s.circular = std::abs(a - b) <= 1e-14 * size && std::abs(u.dotProduct(v)) <= 1e-14 * size * size;
-  s.ends[0] = s.evaluate(lo), s.ends[1] = s.evaluate(hi);
+  s.ends[0] = s.evaluate(lo);
+  s.ends[1] = s.evaluate(hi);
   return s;
 }
 PlanarShape PlanarShape::fromNurbs(const OdGeNurbsData& data) {
   PlanarShape s;
   OdGeInterval range = data.interval();
-  s.kind = nurbs, s.data = &data, s.lo = range.lowerBound(), s.hi = range.upperBound();
-  s.ends[0] = s.evaluate(s.lo), s.ends[1] = s.evaluate(s.hi);
+  s.kind = nurbs;
+  s.data = &data;
+  s.lo = range.lowerBound();
+  s.hi = range.upperBound();
+  s.ends[0] = s.evaluate(s.lo);
+  s.ends[1] = s.evaluate(s.hi);
   return s;
 }
 PlanarShape PlanarShape::of(const OdGeCurve2d& curve) {

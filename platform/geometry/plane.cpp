@@ -5,10 +5,15 @@ const OdGePlane OdGePlane::kYZPlane{{0, 0, 0}, OdGeVector3d(1, 0, 0)};
 const OdGePlane OdGePlane::kZXPlane{{0, 0, 0}, OdGeVector3d(0, 1, 0)};
 
 OdGePlane::OdGePlane(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v) : origin_(origin) {
-  normal_ = u.crossProduct(v).normalize(), u_ = u.normal(), v_ = normal_.crossProduct(u_);
+  normal_ = u.crossProduct(v).normalize();
+  u_ = u.normal();
+  v_ = normal_.crossProduct(u_);
 }
 OdGePlane& OdGePlane::set(const OdGePoint3d& point, const OdGeVector3d& normal) {
-  origin_ = point, normal_ = normal.normal(), u_ = normal_.perpVector(), v_ = normal_.crossProduct(u_);
+  origin_ = point;
+  normal_ = normal.normal();
+  u_ = normal_.perpVector();
+  v_ = normal_.crossProduct(u_);
   return *this;
 }
 OdGePlane& OdGePlane::set(const OdGePoint3d& uPoint, const OdGePoint3d& origin, const OdGePoint3d& vPoint) {
@@ -23,7 +28,8 @@ bool OdGePlane::isCoplanarTo(const OdGePlane& other, const OdGeTol& tol) const {
   return normal_.isParallelTo(other.normal_, tol) && isOn(other.origin_, tol);
 }
 OdGePlane& OdGePlane::reverseNormal() {
-  normal_.negate(), v_.negate();
+  normal_.negate();
+  v_.negate();
   return *this;
 }
 OdGePlane& OdGePlane::transformBy(const OdGeMatrix3d& m) { return *this = OdGePlane(m * origin_, m * u_, m * v_); }

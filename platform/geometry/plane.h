@@ -20,7 +20,11 @@ class OdGePlane {
 
   const OdGeVector3d& normal() const { return normal_; }
   const OdGePoint3d& pointOnPlane() const { return origin_; }
-  void get(OdGePoint3d& origin, OdGeVector3d& u, OdGeVector3d& v) const { origin = origin_, u = u_, v = v_; }
+  void get(OdGePoint3d& origin, OdGeVector3d& u, OdGeVector3d& v) const {
+    origin = origin_;
+    u = u_;
+    v = v_;
+  }
   void getCoordSystem(OdGePoint3d& origin, OdGeVector3d& u, OdGeVector3d& v) const { get(origin, u, v); }
   OdGeMatrix3d toWorld() const { return OdGeMatrix3d::coordSystem(origin_, u_, v_, normal_); }
   OdGePoint2d paramOf(const OdGePoint3d& p) const {

@@ -12,14 +12,26 @@ Span spanOf(const OdGePoint3dArray& points, OdGePlane& plane, const OdGeTol& tol
   double reach = 0, height = 0;
   OdGeVector3d along, normal;
   for (const auto& p : points) {
-    if (double d = (p - base).length(); d > reach) reach = d, along = (p - base) / d;
+    if (double d = (p - base).length(); d > reach) {
+      reach = d;
+      along = (p - base) / d;
+    }
   }
-  if (reach <= near) return plane = OdGePlane(base, OdGeVector3d()), Span::point;
+  if (reach <= near) {
+    plane = OdGePlane(base, OdGeVector3d());
+    return Span::point;
+  }
   for (const auto& p : points) {
     OdGeVector3d across = along.crossProduct(p - base);
-    if (double d = across.length(); d > height) height = d, normal = across / d;
+    if (double d = across.length(); d > height) {
+      height = d;
+      normal = across / d;
+    }
   }
-  if (height <= near) return plane = OdGePlane(base, along.perpVector()), Span::line;
+  if (height <= near) {
+    plane = OdGePlane(base, along.perpVector());
+    return Span::line;
+  }
   plane = OdGePlane(base, normal);
   // If the points are almost collinear, the plane may be slightly tilted, so allow more than the point tolerance.
   // Points of arcs are computed from a possibly distant centre, which makes them less exact.

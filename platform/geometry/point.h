@@ -178,7 +178,10 @@ struct OdGeExtents3d {
     maxPoint = {std::max(maxPoint.x, p.x), std::max(maxPoint.y, p.y), std::max(maxPoint.z, p.z)};
   }
   void addExt(const OdGeExtents3d& e) {
-    if (e.isValid()) addPoint(e.minPoint), addPoint(e.maxPoint);
+    if (e.isValid()) {
+      addPoint(e.minPoint);
+      addPoint(e.maxPoint);
+    }
   }
   void transformBy(const OdGeMatrix3d& m);  // bounding box of the eight transformed corners
   OdGePoint3d center() const { return lerp(minPoint, maxPoint, 0.5); }
@@ -192,7 +195,10 @@ struct OdGeExtents2d {
     maxPoint = {std::max(maxPoint.x, p.x), std::max(maxPoint.y, p.y)};
   }
   void addExt(const OdGeExtents2d& e) {
-    if (e.isValid()) addPoint(e.minPoint), addPoint(e.maxPoint);
+    if (e.isValid()) {
+      addPoint(e.minPoint);
+      addPoint(e.maxPoint);
+    }
   }
 };
 

@@ -53,7 +53,8 @@ void PointInLoop::conic(const OdGeCurve2d& edge) {
       double t = top + (falls ? halfTurn * OdaPI + angle : (halfTurn + 1) * OdaPI - angle);
       if (arc.evaluate(std::clamp(t, from, to)).x > point_.x) odd_ = !odd_;
     }
-    from = to, last_ = end;
+    from = to;
+    last_ = end;
   };
   conic::turningPoints(arc.u.y, arc.v.y, arc.lo, arc.hi, riseOrFallTo);
   riseOrFallTo(arc.hi);
@@ -75,5 +76,6 @@ void PointInLoop::bezier(const Bezier& piece, int depth) {
   if (depth == 0) return lineTo(end);
   Bezier first, second;
   piece.halve(first, second);
-  bezier(first, depth - 1), bezier(second, depth - 1);
+  bezier(first, depth - 1);
+  bezier(second, depth - 1);
 }

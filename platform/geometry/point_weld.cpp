@@ -48,7 +48,8 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
       }
     }
     int& before = middle < 0 ? lastInCell[own] : nextAround[middle];
-    (middle < 0 ? nextInCell : nextAround)[i] = before, before = i;
+    (middle < 0 ? nextInCell : nextAround)[i] = before;
+    before = i;
   }
 
   auto better = [](const WeldPoint& a, const WeldPoint& b) {
@@ -58,7 +59,10 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
   std::vector<int> best;
   for (int i = 0; i < int(points.size()); ++i) {
     int first = find(i);
-    if (first == i) points[i].group = int(best.size()), best.push_back(i);
+    if (first == i) {
+      points[i].group = int(best.size());
+      best.push_back(i);
+    }
     int& kept = best[points[i].group = points[first].group];
     if (better(points[i], points[kept])) kept = i;
   }

@@ -48,8 +48,15 @@ class SmoothingSpline {
     const size_t n = x.size();
     for (size_t i = 0; i < n; ++i) {
       const double one = next[i] / diagonal[i], two = second[i] / diagonal[i];
-      if (i + 1 < n) diagonal[i + 1] -= one * next[i], next[i + 1] -= one * second[i], x[i + 1] -= x[i] * one;
-      if (i + 2 < n) diagonal[i + 2] -= two * second[i], x[i + 2] -= x[i] * two;
+      if (i + 1 < n) {
+        diagonal[i + 1] -= one * next[i];
+        next[i + 1] -= one * second[i];
+        x[i + 1] -= x[i] * one;
+      }
+      if (i + 2 < n) {
+        diagonal[i + 2] -= two * second[i];
+        x[i + 2] -= x[i] * two;
+      }
     }
     for (size_t i = n; i-- > 0;) {
       if (i + 1 < n) x[i] -= x[i + 1] * next[i];

@@ -46,7 +46,10 @@ const OdGePoint2d* nearestToPicks(const std::vector<OdGePoint2d>& centers, doubl
     if (isEscTyped()) return nullptr;
     double way = 0;
     for (const Touched& curve : curves) way += curve.wayFromPick(curve.touchParam(center, r));
-    if (way < shortest - 1e-9 * std::abs(shortest) || !best) shortest = way, best = &center;
+    if (way < shortest - 1e-9 * std::abs(shortest) || !best) {
+      shortest = way;
+      best = &center;
+    }
   }
   return best;
 }
@@ -54,7 +57,8 @@ const OdGePoint2d* nearestToPicks(const std::vector<OdGePoint2d>& centers, doubl
 std::vector<PlanarShape> offsets(const Touched& curve, double r) {
   if (curve.isLine()) {
     PlanarShape left = curve.shape, right = curve.shape;
-    left.origin += curve.normal() * r, right.origin -= curve.normal() * r;
+    left.origin += curve.normal() * r;
+    right.origin -= curve.normal() * r;
     return {left, right};
   }
   auto scaled = [&](double radius) {
@@ -104,7 +108,8 @@ void centersBeside(const Touched& free, const Touched& other, double r, std::vec
           }
           if (OdGePoint2d middle = center((a + b) / 2); touches(middle)) found.push_back(middle);
         }
-        lo = hi, atLo = atHi;
+        lo = hi;
+        atLo = atHi;
       }
     }
   }
@@ -112,8 +117,14 @@ void centersBeside(const Touched& free, const Touched& other, double r, std::vec
 
 std::vector<OdGePoint2d> centersTouching(const Touched& a, const Touched& b, double r, double slack) {
   std::vector<OdGePoint2d> found;
-  if (a.isFree()) return centersBeside(a, b, r, found), found;
-  if (b.isFree()) return centersBeside(b, a, r, found), found;
+  if (a.isFree()) {
+    centersBeside(a, b, r, found);
+    return found;
+  }
+  if (b.isFree()) {
+    centersBeside(b, a, r, found);
+    return found;
+  }
   OdArray<OdGeMeeting2d> meetings;
   bool overlap = false;
   for (const PlanarShape& x : offsets(a, r)) {
@@ -170,9 +181,10 @@ bool solve(const std::vector<const OdGeCurve3d*>& curves, const std::vector<doub
     PlanarShape s = shadows.emplace_back(*curves[i], plane).shape;
     if (s.kind != PlanarShape::nurbs && s.u.length() == 0) return false;
     constexpr double infinite = std::numeric_limits<double>::infinity();
-    if (s.kind == PlanarShape::line)
-      s.lo = -infinite, s.hi = infinite;
-    else if (s.kind == PlanarShape::conic)
+    if (s.kind == PlanarShape::line) {
+      s.lo = -infinite;
+      s.hi = infinite;
+    } else if (s.kind == PlanarShape::conic)
       s = PlanarShape::fromConic(s.origin, s.u, s.v, 0, Oda2PI);
     touched.push_back({s, *params[i]});
   }

@@ -17,9 +17,11 @@ std::vector<double> levelsOf(const std::vector<Edge>& edges) {
   std::vector<double> levels;
   std::vector<EdgeTree::Entry> entries;
   for (const Edge& edge : edges) {
-    levels.push_back(edge.low.y), levels.push_back(edge.high.y);
+    levels.push_back(edge.low.y);
+    levels.push_back(edge.high.y);
     OdGeExtents2d box;
-    box.addPoint(edge.low), box.addPoint(edge.high);
+    box.addPoint(edge.low);
+    box.addPoint(edge.high);
     entries.push_back({box, int(entries.size())});
   }
   EdgeTree(std::move(entries)).visitPairs([&](int i, int k) {
@@ -39,7 +41,8 @@ std::vector<Trapezoid> trapezoidsOf(const std::vector<OdGePoint2dArray>& loops) 
   std::vector<Edge> edges;
   for (const OdGePoint2dArray& loop : loops) {
     for (size_t i = 0; i < loop.size(); ++i) {
-      const auto [low, high] = std::minmax(loop[i], loop[(i + 1) % loop.size()], [](auto& a, auto& b) { return a.y < b.y; });
+      const auto [low, high] =
+          std::minmax(loop[i], loop[(i + 1) % loop.size()], [](auto& a, auto& b) { return a.y < b.y; });
       if (low.y < high.y) edges.push_back({low, high});
     }
   }
@@ -51,7 +54,8 @@ std::vector<Trapezoid> trapezoidsOf(const std::vector<OdGePoint2dArray>& loops) 
     if (left.right == right) return;
     if (const Edge* side = left.right)
       done.push_back({left.from, y, left.at(left.from), side->at(left.from), left.at(y), side->at(y)});
-    left.right = right, left.from = y;
+    left.right = right;
+    left.from = y;
   };
   const std::vector<double> levels = levelsOf(edges);
   std::vector<std::pair<double, Edge*>> here;  // edges between these levels, with their X in the middle

@@ -43,7 +43,10 @@ Cut cutWithin(Cuts around, std::span<const OdGePoint2dArray> loops, bool isInver
     for (const OdGePoint2dArray& loop : loops) cut.room.addExt(boxAround(loop));
   if (around.empty()) return cut;
   const auto& [low, high] = around.back().room;
-  if (isInverted) return cut.room = {low, high}, cut;
+  if (isInverted) {
+    cut.room = {low, high};
+    return cut;
+  }
   const auto& [from, to] = cut.room;
   cut.room = {{std::max(from.x, low.x), std::max(from.y, low.y)}, {std::min(to.x, high.x), std::min(to.y, high.y)}};
   return cut;

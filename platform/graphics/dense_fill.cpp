@@ -37,7 +37,10 @@ Edges edgesOfStroke(std::span<const OdGePoint2d> line, double width) {
       const double length = a.distanceTo(b);
       if (length == 0) continue;
       const OdGeVector2d right = (b - a).perpVector() * (half / length);
-      edge(a - right, b - right), edge(b - right, b + right), edge(b + right, a + right), edge(a + right, a - right);
+      edge(a - right, b - right);
+      edge(b - right, b + right);
+      edge(b + right, a + right);
+      edge(a + right, a - right);
     }
   };
 }
@@ -77,7 +80,10 @@ void rasterizeDense(const Edges& edges, bool nonZero, const PixelBox& box, unsig
       const int* turn = &turns[size_t(end + 1) * size_t(i)];
       int around = 0;
       for (int& part : inside)
-        for (int k = 0; k < parts; ++k) around += *turn++, part += nonZero ? around != 0 : around & 1;
+        for (int k = 0; k < parts; ++k) {
+          around += *turn++;
+          part += nonZero ? around != 0 : around & 1;
+        }
     }
     unsigned char* pixel = covered + ptrdiff_t(row - box.top) * bytesPerRow;
     for (int part : inside) *pixel++ = static_cast<unsigned char>((part * 255 + lines * parts / 2) / (lines * parts));

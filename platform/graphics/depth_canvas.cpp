@@ -36,11 +36,20 @@ std::optional<double> DepthCanvas::depthAt(int x, int y) const {
 
 bool DepthCanvas::isOpen(int x, int y) const { return depths_[size_t(y) * pixels_.width + x] < nearest; }
 
-void DepthCanvas::showHidden(const Lines& how) { linesLast_ = true, hidden_ = how; }
+void DepthCanvas::showHidden(const Lines& how) {
+  linesLast_ = true;
+  hidden_ = how;
+}
 
-void DepthCanvas::showIntersections(const Lines& how) { keepPlanes(), intersections_ = how; }
+void DepthCanvas::showIntersections(const Lines& how) {
+  keepPlanes();
+  intersections_ = how;
+}
 
-void DepthCanvas::leaveGaps(int pixels) { keepPlanes(), gap_ = pixels; }
+void DepthCanvas::leaveGaps(int pixels) {
+  keepPlanes();
+  gap_ = pixels;
+}
 
 void DepthCanvas::keepPlanes() {
   linesLast_ = true;
@@ -48,7 +57,8 @@ void DepthCanvas::keepPlanes() {
 }
 
 void DepthCanvas::outlineFaces(int width, uint32_t argb) {
-  outlineWidth_ = width, outlineArgb_ = argb;
+  outlineWidth_ = width;
+  outlineArgb_ = argb;
   hasFace_.assign(depths_.size(), false);
 }
 
@@ -155,7 +165,8 @@ void DepthCanvas::clipTo(std::span<const OdGePoint2d> outline) {
 static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& normal, OdGePoint3d& origin) {
   for (const OdGePoint3dArray& outer : loops) {
     if (outer.size() < 3) continue;
-    normal = {}, origin = outer[0];
+    normal = {};
+    origin = outer[0];
     for (size_t i = 1; i + 1 < outer.size(); ++i) normal += (outer[i] - origin).crossProduct(outer[i + 1] - origin);
     if (std::abs(normal.z) > 1e-9 * normal.length()) return true;  // otherwise the face is seen edge-on
   }
@@ -186,7 +197,10 @@ void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   double sum = 0;
   size_t count = 0;
   for (const OdGePoint3dArray& loop : loops)
-    for (const OdGePoint3d& p : loop) sum += p.z, ++count;
+    for (const OdGePoint3d& p : loop) {
+      sum += p.z;
+      ++count;
+    }
   order_.push_back({count ? sum / double(count) : 0, uint32_t(waiting_.size()), false});
   waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, kind, color, object, clip});
 }
@@ -223,7 +237,10 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, K
     if (!hasFace_.empty() && kind == kFace && depths_[at] < nearest) hasFace_[at] = true;
     if (z + leeway(z) < depths_[at]) continue;  // of coplanar faces the last one is visible
     if (kind == kFace && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
-    if (isOpaque) depths_[at] = z, isLine_[at] = false;
+    if (isOpaque) {
+      depths_[at] = z;
+      isLine_[at] = false;
+    }
     if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
       planeAt_[at] = int(planes_.size()) - 1;
     paint(at, color(x + 0.5, y));
@@ -241,7 +258,8 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   }
   if (!isSeen) return;
   if (!planeAt_.empty()) planes_.push_back(plane);
-  sides_.clear(), crossed_.clear();
+  sides_.clear();
+  crossed_.clear();
   for (const OdGePoint3dArray& loop : loops) {
     for (size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
       const auto [first, end] = std::minmax({firstFrom(loop[i].y), firstFrom(loop[j].y)});
@@ -304,7 +322,8 @@ inline void DepthCanvas::paint(size_t at, uint32_t argb) { pixels_.argb[at] = ov
 inline void DepthCanvas::markLine(int x, int y, const OdGePoint3d& p) {
   const size_t at = size_t(y) * size_t(pixels_.width) + size_t(x);
   const double z = p.z + slope.x * (x + 0.5 - p.x) + slope.y * (y + 0.5 - p.y);
-  depths_[at] = std::max(depths_[at], z), isLine_[at] = true;
+  depths_[at] = std::max(depths_[at], z);
+  isLine_[at] = true;
 }
 
 // Depth test for a face at a pixel; stores its depth if it is visible.
@@ -313,7 +332,10 @@ inline bool DepthCanvas::takes(size_t at, double z, double lift, bool isOpaque) 
   if (!hasFace_.empty() && depth < nearest) hasFace_[at] = true;
   if (z + leeway(z) < depth) return false;
   if (isLine_[at] && depth < nearest && z - depth <= lift) return false;
-  if (isOpaque) depth = z, isLine_[at] = false;
+  if (isOpaque) {
+    depth = z;
+    isLine_[at] = false;
+  }
   return true;
 }
 
@@ -385,7 +407,8 @@ void DepthCanvas::finish() {
 bool DepthCanvas::finishSome() {
   constexpr size_t some = 500;
   if (!isFinishing_) {
-    isFinishing_ = true, finished_ = 0;
+    isFinishing_ = true;
+    finished_ = 0;
     std::ranges::stable_sort(order_, {}, &Waiting::depth);
     return true;
   }
@@ -408,7 +431,11 @@ bool DepthCanvas::finishSome() {
   }
   finished_ = order_.size() + end;
   if (end < lines_.size()) return true;
-  order_.clear(), waiting_.clear(), glass_.clear(), lines_.clear(), isFinishing_ = false;
+  order_.clear();
+  waiting_.clear();
+  glass_.clear();
+  lines_.clear();
+  isFinishing_ = false;
   return false;
 }
 
@@ -416,12 +443,14 @@ void DepthCanvas::drawWaiting(const Waiting& next) {
   const auto& [depth, index, isTriangle] = next;
   if (!isTriangle) {
     const Face& face = waiting_[index];
-    object = face.object, clip = face.clip;
+    object = face.object;
+    clip = face.clip;
     return fill(face.loops, face.isNonZero, face.kind, false, face.color);
   }
   const TranslucentTriangle& face = glass_[index / pile][index % pile];
   const auto& [a, b, c] = face.corners;
-  object = face.object, clip = face.clip;
+  object = face.object;
+  clip = face.clip;
   if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])
     return fillTriangle(&a, &b, &c, face.box, false, [&](double, double) { return face.argb[0]; });
   fillTriangle(&a, &b, &c, face.box, false, RunningShades(face.corners, face.argb));
@@ -431,8 +460,10 @@ void DepthCanvas::triangles(std::span<const OdGePoint3d> points, std::span<const
                             const std::function<Shades(size_t)>& argb, Backs backs) {
   double low[2] = {1e300, 1e300}, high[2] = {-1e300, -1e300};
   for (const OdGePoint3d& p : points) {
-    low[0] = lower(low[0], p.x), high[0] = higher(high[0], p.x);
-    low[1] = lower(low[1], p.y), high[1] = higher(high[1], p.y);
+    low[0] = lower(low[0], p.x);
+    high[0] = higher(high[0], p.x);
+    low[1] = lower(low[1], p.y);
+    high[1] = higher(high[1], p.y);
   }
   if (!(high[0] >= 0 && high[1] >= 0 && low[0] <= pixels_.width && low[1] <= pixels_.height)) return;
   const bool isNear = std::max({high[0], high[1], -low[0], -low[1]}) < farOff;
@@ -613,7 +644,8 @@ void DepthCanvas::draw(const Line& line) {
     double from = 0, to = 1;
     if (!partOver(line.from, d, from, to)) return;
     Line near = line;
-    near.from = line.from + d * from, near.to = line.from + d * to;
+    near.from = line.from + d * from;
+    near.to = line.from + d * to;
     near.start += from * std::max(std::abs(d.x), std::abs(d.y));
     const bool isNear = std::max(std::abs(near.to.x - near.from.x), std::abs(near.to.y - near.from.y)) < farOff;
     return isNear ? draw(near) : void();

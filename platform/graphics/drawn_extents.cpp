@@ -25,8 +25,12 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
 
   bool drawBlock(OdDbObjectId block, const std::function<OdGeExtents3d()>& boxOfBlock,
                  const std::function<void()>& parts) override {
-    if (isWithin(boxOfBlock())) return ++drawn_, true;
-    return empty_.draw(block, traits().layer(), parts, drawn_), true;
+    if (isWithin(boxOfBlock())) {
+      ++drawn_;
+      return true;
+    }
+    empty_.draw(block, traits().layer(), parts, drawn_);
+    return true;
   }
 
   void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal, const OdGeVector3d& start,
@@ -100,7 +104,8 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
   // If true, the object can't enlarge the box.
   bool isWithin(OdGeExtents3d own) const {
     if (!box.isValid() || !own.isValid()) return false;
-    own.transformBy(getModelToWorldTransform()), own.addExt(box);
+    own.transformBy(getModelToWorldTransform());
+    own.addExt(box);
     return own.minPoint == box.minPoint && own.maxPoint == box.maxPoint;
   }
   void addCurve(const OdGeCurve3d& curve, const OdGeVector3d& normal) {
@@ -111,7 +116,8 @@ class ExtentsTaker final : public OdGiBaseVectorizer, public FaceDisplay {
     if (!own.isValid()) return;
     box.addExt(own);
     OdGeVector3d up = getModelToWorldTransform() * (normal * traits().thickness());
-    box.addPoint(own.minPoint + up), box.addPoint(own.maxPoint + up);
+    box.addPoint(own.minPoint + up);
+    box.addPoint(own.maxPoint + up);
   }
 
   struct Clipped {

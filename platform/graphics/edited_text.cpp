@@ -7,10 +7,12 @@ std::vector<std::pair<size_t, size_t>> fieldsIn(std::wstring_view text) {
   std::vector<size_t> open;
   for (size_t i = 0; i + 1 < text.size(); ++i) {
     if (text.substr(i, 3) == L"%<\\") {
-      open.push_back(i), i += 2;
+      open.push_back(i);
+      i += 2;
     } else if (text.substr(i, 2) == L">%" && !open.empty()) {
       const size_t begin = open.back();
-      open.pop_back(), ++i;
+      open.pop_back();
+      ++i;
       while (!fields.empty() && fields.back().first > begin) fields.pop_back();
       fields.push_back({begin, i + 1});
     }
@@ -27,7 +29,8 @@ EditedText::EditedText(double height, const OdString& contents, ValueOfField val
   size_t done = 0;
   for (const auto& [begin, end] : fieldsIn(contents)) {
     text.append(contents, done, begin - done) += wchar_t(firstSign + int(fields.size()));
-    fields.emplace_back(contents.substr(begin, end - begin)), done = end;
+    fields.emplace_back(contents.substr(begin, end - begin));
+    done = end;
   }
   text.append(contents, done);
   letters_ = editedLetters(height, text);
@@ -53,12 +56,14 @@ void EditedText::join(const std::vector<Joined>& all) {
   int done = all.front().from, anchor = anchor_, caret = caret_;
   for (const Joined& one : all) {
     now.insert(now.end(), letters_.begin() + done, letters_.begin() + one.from);
-    now.push_back(one.whole), done = one.to;
+    now.push_back(one.whole);
+    done = one.to;
     for (const auto& [at, before] : {std::pair(&anchor, anchor_), {&caret, caret_}})
       if (before > one.from) *at -= std::min(before, one.to) - one.from - 1;
   }
   replace(all.front().from, done, std::move(now), true);
-  anchor_ = anchor, caret_ = caret;
+  anchor_ = anchor;
+  caret_ = caret;
 }
 
 // Combines fields and control codes such as "%%c" into single letters. A field can't span several lines.
@@ -105,7 +110,8 @@ static EditedLetter::Codes codesOfFraction(EditedLetter::Codes codes) {
 static EditedLetter::Codes codesBeside(const EditedLetter& letter) {
   EditedLetter::Codes codes = letter.codes;
   if (!letter.text.starts_with(L"\\S")) return codes;
-  std::erase(codes, EditedLetter::Codes::value_type(L'A', L"\\A1;")), std::erase(codes, smaller);
+  std::erase(codes, EditedLetter::Codes::value_type(L'A', L"\\A1;"));
+  std::erase(codes, smaller);
   return codes;
 }
 
@@ -123,7 +129,8 @@ void EditedText::joinFraction(int end) {
       if (isStacked) join({{i - 1, end, {L"\\S" + text, 0, codesOfFraction(letter.codes)}}});
       return;
     }
-    isStacked |= isStackMark(letter.letter), text = letter.text + text;
+    isStacked |= isStackMark(letter.letter);
+    text = letter.text + text;
   }
 }
 
@@ -207,7 +214,8 @@ EditedText::Step EditedText::exchange(Step step) {
             step.isFirst};
   letters_.insert(letters_.erase(begin, end), std::make_move_iterator(step.letters.begin()),
                   std::make_move_iterator(step.letters.end()));
-  anchor_ = step.anchor, caret_ = step.caret;
+  anchor_ = step.anchor;
+  caret_ = step.caret;
   return back;
 }
 
@@ -223,7 +231,8 @@ bool EditedText::undo() {
     isFirst = done_.back().isFirst;
     undone_.push_back(exchange(std::move(done_.back())));
   }
-  typing_.reset(), doing_ = kNothing;
+  typing_.reset();
+  doing_ = kNothing;
   return true;
 }
 
@@ -233,7 +242,8 @@ bool EditedText::redo() {
     done_.push_back(exchange(std::move(undone_.back())));
     undone_.pop_back();
   } while (!undone_.empty() && !undone_.back().isFirst);
-  typing_.reset(), doing_ = kNothing;
+  typing_.reset();
+  doing_ = kNothing;
   return true;
 }
 
@@ -265,12 +275,14 @@ void EditedText::type(std::wstring_view text) {
   for (int i = caret_; i > at; --i)
     if (letters_[size_t(i) - 1].letter == L';') joinFraction(i);
   joinSigns();
-  typing_.reset(), doing_ = isLetter ? kTypes : kNothing;
+  typing_.reset();
+  doing_ = isLetter ? kTypes : kNothing;
 }
 
 void EditedText::insert(Letters letters) {
   replace(selectionStart(), selectionEnd(), std::move(letters));
-  typing_.reset(), doing_ = kNothing;
+  typing_.reset();
+  doing_ = kNothing;
 }
 
 void EditedText::erase(int step) {
@@ -281,7 +293,8 @@ void EditedText::erase(int step) {
   last_ = codesBeside(letters_[size_t(from)]);
   const bool isBlank = std::iswspace(wint_t(letters_[size_t(from)].letter));
   replace(from, end, {}, isLetter && doing_ == kErases && !isBlank);
-  typing_.reset(), doing_ = isLetter ? kErases : kNothing;
+  typing_.reset();
+  doing_ = isLetter ? kErases : kNothing;
 }
 
 void EditedText::stack() {
@@ -294,7 +307,10 @@ void EditedText::stack() {
       while (from > 0 && std::iswdigit(wint_t(letter(from - 1).letter))) --from;
     };
     passDigits();
-    if (from > 0 && isStackMark(letter(from - 1).letter)) --from, passDigits();
+    if (from > 0 && isStackMark(letter(from - 1).letter)) {
+      --from;
+      passDigits();
+    }
   }
   if (from == end) return;
   EditedLetter::Codes codes = codesBeside(letter(from));
@@ -318,7 +334,8 @@ void EditedText::stack() {
     now.push_back({L"\\S" + text + L";", 0, codesOfFraction(codes)});
   }
   replace(from, end, std::move(now));
-  typing_.reset(), doing_ = kNothing;
+  typing_.reset();
+  doing_ = kNothing;
 }
 
 void EditedText::changeCode(wchar_t kind, const CodeFor& codeFor) {
@@ -334,12 +351,17 @@ void EditedText::changeCode(wchar_t kind, const CodeFor& codeFor) {
   Letters changed = selected();
   EditedLetter::Codes before, now;
   for (EditedLetter& letter : changed) {  // cache: most letters have the same format as the one before
-    if (&letter == &changed.front() || letter.codes != before) before = now = letter.codes, set(now);
+    if (&letter == &changed.front() || letter.codes != before) {
+      before = now = letter.codes;
+      set(now);
+    }
     letter.codes = now;
   }
   const int anchor = anchor_, caret = caret_;
   replace(selectionStart(), selectionEnd(), std::move(changed));
-  anchor_ = anchor, caret_ = caret, doing_ = kNothing;
+  anchor_ = anchor;
+  caret_ = caret;
+  doing_ = kNothing;
 }
 
 std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) const {
@@ -374,7 +396,8 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
       continue;
     }
     if (piece == layout.pieces.size() || layout.pieces[piece].begin != begins[i]) {
-      add(next), ++i;  // a line break, or a space next to it
+      add(next);
+      ++i;  // a line break, or a space next to it
       continue;
     }
     const TextLayout::Piece& found = layout.pieces[piece++];
@@ -385,7 +408,10 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
     for (size_t drawn = 0; i < letters_.size() && (drawn == 0 || drawn < found.text.size()); ++i) {
       const double before =
           start + (drawn > from ? measureText(*found.style, found.text.substr(from, drawn - from)).end.x : 0);
-      if (drawn - from >= longest) from = drawn, start = before;
+      if (drawn - from >= longest) {
+        from = drawn;
+        start = before;
+      }
       add(base + OdGeVector2d(before, 0));
       drawn += size_t(letters_[i].drawn);
       if (!letters_[i].letter || found.text.empty()) {  // a fraction or tab

@@ -23,7 +23,12 @@ class EditedText {
   int caret() const { return caret_; }  // index of the letter after the caret
   int selectionStart() const { return std::min(anchor_, caret_); }
   int selectionEnd() const { return std::max(anchor_, caret_); }
-  void select(int from, int to) { anchor_ = limited(from), caret_ = limited(to), typing_.reset(), doing_ = kNothing; }
+  void select(int from, int to) {
+    anchor_ = limited(from);
+    caret_ = limited(to);
+    typing_.reset();
+    doing_ = kNothing;
+  }
   void moveCaret(int to, bool selecting) { select(selecting ? anchor_ : to, to); }
   void selectWord(int at);
   int wordFrom(int at, int step) const;  // start of the next word (step 1) or of this or the previous one (-1)

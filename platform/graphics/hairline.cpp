@@ -52,7 +52,8 @@ bool clipTo(OdGePoint2d& a, OdGePoint2d& b, const PixelBox& box) {
     return false;
   }
   const OdGePoint2d start = a;
-  a = start + d * from, b = start + d * to;
+  a = start + d * from;
+  b = start + d * to;
   for (OdGePoint2d* end : {&a, &b})  // rounding may leave the ends of unbounded lines far outside
     *end = {std::clamp(end->x, box.left - 2.0, box.right + 2.0), std::clamp(end->y, box.top - 2.0, box.bottom + 2.0)};
   return true;
@@ -62,7 +63,10 @@ bool clipTo(OdGePoint2d& a, OdGePoint2d& b, const PixelBox& box) {
 void segment(const Brush& brush, OdGePoint2d a, OdGePoint2d b) {
   if (!clipTo(a, b, brush.clip)) return;
   const bool steep = std::abs(b.y - a.y) > std::abs(b.x - a.x);
-  if (steep) std::swap(a.x, a.y), std::swap(b.x, b.y);
+  if (steep) {
+    std::swap(a.x, a.y);
+    std::swap(b.x, b.y);
+  }
   if (a.x > b.x) std::swap(a, b);
   const double run = b.x - a.x, slope = run > 0 ? (b.y - a.y) / run : 0;
   double middle = a.y;

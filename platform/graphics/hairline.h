@@ -24,7 +24,8 @@ struct ObjectCover {
    public:
     size_t size() const { return size_; }
     void makeNew(size_t size) {
-      all_.reset(static_cast<Dot*>(std::calloc(size, sizeof(Dot)))), size_ = all_ ? size : 0;
+      all_.reset(static_cast<Dot*>(std::calloc(size, sizeof(Dot))));
+      size_ = all_ ? size : 0;
     }
     Dot& operator[](size_t i) { return all_[i]; }
 

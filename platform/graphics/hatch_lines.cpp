@@ -19,8 +19,10 @@ struct Crossing {
 class Family {
  public:
   Family(const HatchFamily& family, size_t most) : family_(family), most_(most) {
-    along_ = {std::cos(family.angle), std::sin(family.angle)}, across_ = along_.perpVector();
-    spacing_ = family.offset.dotProduct(across_), shift_ = family.offset.dotProduct(along_);
+    along_ = {std::cos(family.angle), std::sin(family.angle)};
+    across_ = along_.perpVector();
+    spacing_ = family.offset.dotProduct(across_);
+    shift_ = family.offset.dotProduct(along_);
     base_ = flat(family.base);
   }
 
@@ -111,7 +113,8 @@ class Family {
       });
       if (!fits) return false;
       if (isLast) return true;
-      t = stop, from = to;
+      t = stop;
+      from = to;
     }
   }
 
@@ -156,7 +159,8 @@ class Family {
 void HatchLoop::addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
   if (std::abs(from) + std::abs(to) > 100) {  // damaged files may contain such angles
     const double sweep = std::clamp(to - from, -Oda2PI, Oda2PI);
-    from = std::fmod(from, Oda2PI), to = from + sweep;
+    from = std::fmod(from, Oda2PI);
+    to = from + sweep;
   }
   edges.push_back({start, true, center, a, b, from, to});
 }
@@ -249,7 +253,10 @@ OdGePoint2d pointIn(const OdGePoint2dArray& polygon) {
     std::sort(crossings.begin(), crossings.end());
     for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
       const double width = crossings[i + 1] - crossings[i];
-      if (width > widest) widest = width, best = {crossings[i] + width / 2, y};
+      if (width > widest) {
+        widest = width;
+        best = {crossings[i] + width / 2, y};
+      }
     }
   }
   return best;
@@ -353,7 +360,10 @@ std::vector<HatchLoop> edgesOfPickedAreas(std::vector<HatchLoop> loops) {
   std::vector<HatchLoop> single;
   std::vector<bool> isSingleFilled;
   for (size_t i = 0; i < loops.size(); ++i)
-    if (!isDropped[i]) single.push_back(std::move(loops[i])), isSingleFilled.push_back(isFilled[i]);
+    if (!isDropped[i]) {
+      single.push_back(std::move(loops[i]));
+      isSingleFilled.push_back(isFilled[i]);
+    }
   Nesting nesting(single);
   std::vector<int> parents;
   for (size_t i = 0; i < single.size(); ++i) {
@@ -399,7 +409,8 @@ static std::vector<OdGePoint2dArray> outsideOf(OdGePoint2dArray polygon, const O
       (here < 0 ? outside : inside).push_back(from);
       if ((here < 0) == (there < 0)) continue;
       const OdGePoint2d crossing = from + (to - from) * (here / (here - there));
-      inside.push_back(crossing), outside.push_back(crossing);
+      inside.push_back(crossing);
+      outside.push_back(crossing);
     }
     if (outside.size() > 2 && areaOf(outside) > least) parts.push_back(std::move(outside));
     polygon = std::move(inside);
@@ -428,7 +439,8 @@ static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loo
       }
       parts = std::move(left);
     }
-    texts.push_back(text), boxes.push_back(box);
+    texts.push_back(text);
+    boxes.push_back(box);
     for (OdGePoint2dArray& part : parts) all.push_back(std::move(part));
   }
   return all;
@@ -440,7 +452,8 @@ std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, do
   std::vector<OdGeExtents2d> boxes;
   for (const HatchLoop& loop : loops) {
     if (loop.isText) continue;
-    area.push_back(loop.points(deviation)), boxes.push_back(boxOf(area.back()));
+    area.push_back(loop.points(deviation));
+    boxes.push_back(boxOf(area.back()));
   }
   for (const OdGePoint2dArray& text : textParts(loops)) {
     const OdGeClipBoundary2d frame(text);

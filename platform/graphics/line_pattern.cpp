@@ -23,10 +23,14 @@ void layDashes(const LinePattern& pattern, double scale, double lineLength, doub
   double first = std::max(pattern.dashes[0].length, 0.0) * scale;
   double repeats = std::floor(lineLength / period);
   double end = (lineLength - repeats * period + first) / 2;
-  if (pattern.dashes[0].length <= 0) end = 0, repeats = std::ceil(lineLength / period);
+  if (pattern.dashes[0].length <= 0) {
+    end = 0;
+    repeats = std::ceil(lineLength / period);
+  }
   double start = end - first;  // where the unshortened pattern would start
 
-  from = std::max(from, 0.0), to = std::min(to, lineLength);
+  from = std::max(from, 0.0);
+  to = std::min(to, lineLength);
   if (end > 0 && from < end) dash(from, std::min(end, to));
   double skipped = std::max(0.0, std::floor((from - start) / period) - 1);
   for (double turn = skipped; turn <= repeats; ++turn) {

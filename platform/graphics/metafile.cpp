@@ -26,10 +26,12 @@ class Building {
   }
   template <class T>
   Building& add(T value) {
-    return append(record_.bytes, value), *this;
+    append(record_.bytes, value);
+    return *this;
   }
   Building& bounds() {  // always empty, because readers don't need them
-    return record_.bytes.append(16, '\0'), *this;
+    record_.bytes.append(16, '\0');
+    return *this;
   }
   MetafileRecord done() {
     while (record_.bytes.size() % 4) record_.bytes += '\0';
@@ -424,9 +426,14 @@ void MetafileState::play(const MetafileRecord& r) {
       break;
     case EMR_EXTCREATEFONTINDIRECTW: {
       MetafileFont made;
-      made.height = r.number(12), made.orientation = r.number(24), made.weight = r.number(28);
+      made.height = r.number(12);
+      made.orientation = r.number(24);
+      made.weight = r.number(28);
       const auto byte = [&r](size_t at) { return int(valueAt<uint8_t>(r.bytes, at)); };
-      made.italic = byte(32), made.underline = byte(33), made.charset = byte(35), made.pitchAndFamily = byte(39);
+      made.italic = byte(32);
+      made.underline = byte(33);
+      made.charset = byte(35);
+      made.pitchAndFamily = byte(39);
       made.face.clear();
       for (size_t i = 0; i < 32 && r.shortNumber(40 + 2 * i); ++i)
         made.face += wchar_t(uint16_t(r.shortNumber(40 + 2 * i)));
@@ -449,7 +456,11 @@ void MetafileState::play(const MetafileRecord& r) {
       const int place = object < 0 ? int(saved_.size()) + object : object - 1;
       if (place < 0 || place >= int(saved_.size())) break;
       const Selected old = saved_[size_t(place)];
-      pen = old.pen, brush = old.brush, font = old.font, textColor = old.textColor, mapping = old.mapping;
+      pen = old.pen;
+      brush = old.brush;
+      font = old.font;
+      textColor = old.textColor;
+      mapping = old.mapping;
       saved_.resize(size_t(place));
       break;
     }

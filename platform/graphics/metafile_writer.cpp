@@ -68,12 +68,21 @@ class Enhanced {
   void record(int type, T... values) {
     record(type, Bytes().add(int32_t(values)...));
   }
-  void pen(int style, int width, COLORREF color) { record(EMR_CREATEPEN, 1, style, width, 0, color), use(); }
-  void brush(COLORREF color) { record(EMR_CREATEBRUSHINDIRECT, 1, 0, color, 0), use(); }
+  void pen(int style, int width, COLORREF color) {
+    record(EMR_CREATEPEN, 1, style, width, 0, color);
+    use();
+  }
+  void brush(COLORREF color) {
+    record(EMR_CREATEBRUSHINDIRECT, 1, 0, color, 0);
+    use();
+  }
   void use() { record(EMR_SELECTOBJECT, 1); }
   void fillRule(int rule) { record(EMR_SETPOLYFILLMODE, rule); }
   void useStock(int stock) { record(EMR_SELECTOBJECT, int32_t(0x80000000u | unsigned(stock))); }
-  void release(int stock) { useStock(stock), record(EMR_DELETEOBJECT, 1); }
+  void release(int stock) {
+    useStock(stock);
+    record(EMR_DELETEOBJECT, 1);
+  }
   void line(const std::vector<CPoint>& points) {
     Bytes b;
     b.add(int64_t(0), int64_t(0), uint32_t(points.size()));
@@ -152,13 +161,20 @@ class Short {
   }
   // Index 0 contains a permanent object, so each new one gets index 1.
   void pen(int style, int width, COLORREF color) {
-    record(0x02FA, Bytes().add(int16_t(style), int16_t(width), int16_t(0), color)), use();
+    record(0x02FA, Bytes().add(int16_t(style), int16_t(width), int16_t(0), color));
+    use();
   }
-  void brush(COLORREF color) { record(0x02FC, Bytes().add(int16_t(0), color, int16_t(0))), use(); }
+  void brush(COLORREF color) {
+    record(0x02FC, Bytes().add(int16_t(0), color, int16_t(0)));
+    use();
+  }
   void use() { record(0x012D, 1); }
   void fillRule(int rule) { record(0x0106, rule); }
   void useStock(int) { record(0x012D, 0); }
-  void release(int stock) { useStock(stock), record(0x01F0, 1); }
+  void release(int stock) {
+    useStock(stock);
+    record(0x01F0, 1);
+  }
   void line(const std::vector<CPoint>& points) {
     Bytes b;
     b.add(int16_t(points.size()));
@@ -220,14 +236,20 @@ void write(Form& out, const Parts& parts) {
   for (const auto& part : parts) {
     switch (part.kind) {
       case Part::kLine:
-        out.pen(0, part.width, part.color), out.line(part.figures[0]), out.release(noPen);
+        out.pen(0, part.width, part.color);
+        out.line(part.figures[0]);
+        out.release(noPen);
         break;
       case Part::kArea:
         if (std::exchange(nonZero, part.nonZero) != part.nonZero) out.fillRule(part.nonZero ? 2 : 1);
-        out.brush(part.color), out.area(part.figures), out.release(5);
+        out.brush(part.color);
+        out.area(part.figures);
+        out.release(5);
         break;
       case Part::kText:
-        out.font(part.lettering, part.text), out.text(part.figures[0][0], part.text), out.release(13);
+        out.font(part.lettering, part.text);
+        out.text(part.figures[0][0], part.text);
+        out.release(13);
         break;
       case Part::kImage:
         writeImage(out, part);

@@ -138,7 +138,9 @@ std::shared_ptr<const PageFile> openPages(const char* reader, const OdString& pa
     const int end = request->read(told);
     if (end == kDone) {
       auto file = std::make_shared<PageFile>();
-      file->reader_ = reader, file->path_ = fullPath(path), file->password_ = utf8(tried);
+      file->reader_ = reader;
+      file->path_ = fullPath(path);
+      file->password_ = utf8(tried);
       std::istringstream lines(told);
       for (std::string word, name; lines >> word;) {
         UnderlayItem page;
@@ -153,7 +155,8 @@ std::shared_ptr<const PageFile> openPages(const char* reader, const OdString& pa
         }
       }
       if (file->pages_.empty()) return nullptr;  // damaged file
-      known->file = file, known->password = tried;
+      known->file = file;
+      known->password = tried;
       return file;
     }
     if (end != kNeedsPassword && !isEscTyped()) known->unreadableIn = searchRound();

@@ -38,10 +38,12 @@ struct PdfWriter::Deflater {
   ~Deflater() { deflateEnd(&stream); }
   Deflater(const Deflater&) = delete;
   void add(std::string_view text, int flush = Z_NO_FLUSH) {
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(text.data())), stream.avail_in = uInt(text.size());
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(text.data()));
+    stream.avail_in = uInt(text.size());
     char out[1 << 16];
     do {
-      stream.next_out = reinterpret_cast<Bytef*>(out), stream.avail_out = sizeof out;
+      stream.next_out = reinterpret_cast<Bytef*>(out);
+      stream.avail_out = sizeof out;
       deflate(&stream, flush);
       bytes.append(out, sizeof out - stream.avail_out);
     } while (stream.avail_out == 0);
@@ -110,7 +112,10 @@ void PdfWriter::endPage() {
   pages_.back().contents = addPacked("", packed_->bytes);
 }
 
-void PdfWriter::nextPage(double width, double height) { endPage(), beginPage(width, height); }
+void PdfWriter::nextPage(double width, double height) {
+  endPage();
+  beginPage(width, height);
+}
 
 int PdfWriter::addObject(std::string_view text) {
   offsets_.push_back(file_.size());
@@ -165,16 +170,27 @@ void PdfWriter::setColor(uint32_t argb, bool isFill) {
 
 void PdfWriter::path(Canvas::Loops loops) {
   for (const OdGePoint2dArray& loop : loops) {
-    for (size_t i = 0; i < loop.size(); ++i) number(loop[i].x), number(loop[i].y), content_ += i ? "l " : "m ";
+    for (size_t i = 0; i < loop.size(); ++i) {
+      number(loop[i].x);
+      number(loop[i].y);
+      content_ += i ? "l " : "m ";
+    }
     if (!loop.empty()) put("h ");
   }
 }
 
 void PdfWriter::line(std::span<const Canvas::Line> pieces, double width, uint32_t argb) {
   setColor(argb, false);
-  if (std::exchange(states_.back().width, width) != width) number(width), content_ += "w ";
+  if (std::exchange(states_.back().width, width) != width) {
+    number(width);
+    content_ += "w ";
+  }
   for (const Canvas::Line& points : pieces) {
-    for (size_t i = 0; i < points.size(); ++i) number(points[i].x), number(points[i].y), content_ += i ? "l " : "m ";
+    for (size_t i = 0; i < points.size(); ++i) {
+      number(points[i].x);
+      number(points[i].y);
+      content_ += i ? "l " : "m ";
+    }
     if (points.size() == 1) content_ += "h ";  // a dot
   }
   put("S\n");
@@ -191,7 +207,13 @@ void PdfWriter::pushClip(Canvas::Loops loops, bool inverted) {
   states_.push_back(State(states_.back()));
   path(loops);
   constexpr double far = 1e5;
-  if (inverted) number(-far), number(-far), number(2 * far), number(2 * far), content_ += "re ";
+  if (inverted) {
+    number(-far);
+    number(-far);
+    number(2 * far);
+    number(2 * far);
+    content_ += "re ";
+  }
   if (!inverted && loops.empty()) content_ += "0 0 0 0 re ";  // clips everything
   put("W* n\n");
 }
@@ -238,7 +260,8 @@ int PdfWriter::imageObject(const std::shared_ptr<const Pixels>& picture, bool is
                             file->bytes.size(), " >>\nstream\n", file->bytes, "\nendstream"));
   }
   std::string colors, alphas;
-  colors.reserve(picture->argb.size() * 3), alphas.reserve(picture->argb.size());
+  colors.reserve(picture->argb.size() * 3);
+  alphas.reserve(picture->argb.size());
   bool isOpaque = true;
   for (uint32_t argb : picture->argb) {
     const uint32_t alpha = argb >> 24;
@@ -296,7 +319,8 @@ void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
       const auto [at, isNew] = used->letters.try_emplace(index);
       if (isNew && FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP) == 0)
         at->second = {letter.code, face->glyph->metrics.horiAdvance * 1000.0 / face->units_per_EM};
-      name = hexadecimal(nameOf(face, index)), width = at->second.width;
+      name = hexadecimal(nameOf(face, index));
+      width = at->second.width;
     } else {
       const long thousandths = std::lround(std::clamp(letter.width, 0.0, 10.0) * 1000);
       const unsigned index = unseen_.try_emplace({letter.code, thousandths}, unsigned(unseen_.size())).first->second;
@@ -304,7 +328,8 @@ void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
         part = index / lettersInPart;
         content_ += joined(std::exchange(isOpen, false) ? "] TJ /u" : "/u", part, " 1 Tf ");
       }
-      name = hexadecimal(index % lettersInPart).substr(2), width = double(thousandths);
+      name = hexadecimal(index % lettersInPart).substr(2);
+      width = double(thousandths);
     }
     // Most letters start where the previous one ends, or at least on the same line.
     const OdGeVector2d gap = letter.at - reached;
@@ -313,8 +338,12 @@ void PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
     const bool goesOn = isOpen && std::abs(beside) < 1e-3 && std::abs(along) < 30;
     if (!goesOn) {
       if (isOpen) content_ += "] TJ ";
-      for (double value : {right.x, right.y, up.x, up.y}) append(content_, value * unitsInPoint), content_ += ' ';
-      number(letter.at.x), number(letter.at.y);
+      for (double value : {right.x, right.y, up.x, up.y}) {
+        append(content_, value * unitsInPoint);
+        content_ += ' ';
+      }
+      number(letter.at.x);
+      number(letter.at.y);
       content_ += "Tm [";
       reached = letter.at;
     } else if (const long steps = std::lround(along * 1000); steps) {
@@ -344,11 +373,15 @@ static std::string partOf(FT_Face face, const std::vector<unsigned>& letters, bo
     if (part) {
       hb_blob_t* outlines = hb_face_reference_table(part, HB_TAG('C', 'F', 'F', ' '));
       isTrueType = hb_blob_get_length(outlines) == 0;
-      if (isTrueType) hb_blob_destroy(outlines), outlines = hb_face_reference_blob(part);
+      if (isTrueType) {
+        hb_blob_destroy(outlines);
+        outlines = hb_face_reference_blob(part);
+      }
       unsigned length = 0;
       const char* data = hb_blob_get_data(outlines, &length);
       bytes.assign(data, length);
-      hb_blob_destroy(outlines), hb_face_destroy(part);
+      hb_blob_destroy(outlines);
+      hb_face_destroy(part);
     }
   }
   hb_face_destroy(whole);
@@ -431,7 +464,8 @@ std::string PdfWriter::unseenFonts() {
     for (size_t i = 0; i < count; ++i) {
       const auto& [code, width] = letters[begin + i];
       looks += joined("/g", i, " ", addStream("", joined(width, " 0 d0")), " 0 R ");
-      widths += joined(width, " "), order += joined("/g", i, " ");
+      widths += joined(width, " ");
+      order += joined("/g", i, " ");
       codes.emplace_back(hexadecimal(unsigned(i)).substr(2), code);
     }
     const int meanings = addMeanings(codes, "<00> <FF>");
@@ -447,7 +481,10 @@ std::string PdfWriter::unseenFonts() {
 bool PdfWriter::finish() {
   endPage();
   std::string fonts = unseenFonts(), alphas, kids, names;
-  for (const auto& [_, font] : fonts_) addFont(font), fonts += joined("/f", font.number, " ", offsets_.size(), " 0 R ");
+  for (const auto& [_, font] : fonts_) {
+    addFont(font);
+    fonts += joined("/f", font.number, " ", offsets_.size(), " 0 R ");
+  }
   for (int alpha = 0; alpha < 256; ++alpha)
     if (usesAlpha_[alpha]) alphas += joined("/a", alpha, " << /CA ", alpha / 255.0, " /ca ", alpha / 255.0, " >> ");
   const int resources = addObject(joined("<< /Font << ", fonts, ">> /ExtGState << ", alphas, ">> /Shading << ",

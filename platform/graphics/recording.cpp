@@ -24,7 +24,8 @@ class Recording::Recorder final : public OdGiBaseVectorizer {
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
     Part& part = add();
     part.area.loops.assign(loops.begin(), loops.end());
-    part.area.isNonZero = fill.isNonZero, part.area.inBackgroundColor = fill.inBackgroundColor;
+    part.area.isNonZero = fill.isNonZero;
+    part.area.inBackgroundColor = fill.inBackgroundColor;
     if (fill.gradient) part.area.gradient = *fill.gradient;
   }
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
@@ -40,8 +41,10 @@ class Recording::Recorder final : public OdGiBaseVectorizer {
     const Look how = look();
     Part& part = parts_.emplace_back();
     part.traits = traits();
-    part.traits.setTrueColor(how.color), part.traits.setLineWeight(how.lineWeight);
-    part.traits.setLineType(how.lineType), part.traits.setThickness(0);
+    part.traits.setTrueColor(how.color);
+    part.traits.setLineWeight(how.lineWeight);
+    part.traits.setLineType(how.lineType);
+    part.traits.setThickness(0);
     part.traits.setTransparency(OdCmTransparency(uint32_t(OdCmTransparency::kByAlpha) << 24 | how.alpha));
     return part;
   }

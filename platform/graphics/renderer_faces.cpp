@@ -31,7 +31,10 @@ Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
 static double gleamOf(double between, double shine) {
   constexpr double least = 0.1;
   static double known = 0, dark = 0;  // cached: below `dark` there is no highlight
-  if (shine != known) known = shine, dark = std::pow(least, shine / 30);
+  if (shine != known) {
+    known = shine;
+    dark = std::pow(least, shine / 30);
+  }
   return between <= dark ? 0 : (std::pow(between, 30 / shine) - least) * 0.8;
 }
 
@@ -39,7 +42,8 @@ static double gleamOf(double between, double shine) {
 void Renderer::checkLightingInterrupt() {
   lampsSeen_ = 0;
   if (!isCancelledByUser()) return;
-  unlitIn = searchRound(), lights = nullptr;
+  unlitIn = searchRound();
+  lights = nullptr;
   kvutPrintf(Text{0, L"\nCancelled. Lighting is off until the next REGEN."});
 }
 
@@ -231,7 +235,8 @@ bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const 
   const DepthCanvas::Backs backs = hiddenBacks();
   if (!paint.isLit) {
     const auto plain = [&](size_t) { return DepthCanvas::Shades{paint.argb, paint.argb, paint.argb}; };
-    return depths->triangles(places_, faces, isOpaque, std::cref(plain), backs), true;
+    depths->triangles(places_, faces, isOpaque, std::cref(plain), backs);
+    return true;
   }
   // Under non-uniform scaling the cached normals are wrong.
   const OdGeMatrix3d& toWorld = getModelToWorldTransform();
@@ -258,7 +263,8 @@ bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const 
     if (colors[0] == colors[1] && colors[0] == colors[2]) colors.fill(lit(paint, middle, flat));
     return colors;
   };
-  return depths->triangles(places_, faces, isOpaque, std::cref(shades), backs), true;
+  depths->triangles(places_, faces, isOpaque, std::cref(shades), backs);
+  return true;
 }
 
 // Fast path for unlit faces. Returns false if some have holes or aren't completely in view.
@@ -358,7 +364,8 @@ void Renderer::drawCached(const ShellCache& faces) {
 }
 
 void Renderer::placeFaces(Points vertices) {
-  place(vertices, places_), areWhole_ = isBetweenDepths(region_, vertices);
+  place(vertices, places_);
+  areWhole_ = isBetweenDepths(region_, vertices);
   constexpr double far = 1e7, deep = 1e10;  // pixels
   isFarOff_ = std::ranges::any_of(
       places_, [](const OdGePoint3d& p) { return !(std::abs(p.x) + std::abs(p.y) < far && std::abs(p.z) < deep); });
@@ -380,13 +387,17 @@ void Renderer::fillFaces(Points vertices, std::span<const int> faces, const OdGi
   Normals normals;
   const auto draw = [&] {
     if (!loops.empty()) drawFace(loops, paint, normals);
-    loops.clear(), normals.clear();
+    loops.clear();
+    normals.clear();
   };
   size_t face = 0;
   for (size_t at = 0; at < faces.size() && !isDrawn; ++face) {
     const int count = faces[at++];
     if (count > 0) draw();  // a negative count is a hole in the preceding face
-    if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face], paint = paintOf(how, false);
+    if (faceData && face < faceData->colors.size()) {
+      how.color = faceData->colors[face];
+      paint = paintOf(how, false);
+    }
     OdGePoint3dArray& loop = loops.emplace_back();
     for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
       if (faces[at] < 0 || faces[at] >= int(vertices.size())) continue;

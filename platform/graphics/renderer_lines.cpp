@@ -22,7 +22,8 @@ static bool clipToCanvas(OdGePoint2d& a, OdGePoint2d& b, double width, double he
     return false;
   }
   OdGePoint2d start = a;
-  a = start + d * from, b = start + d * to;
+  a = start + d * from;
+  b = start + d * to;
   return true;
 }
 
@@ -216,7 +217,10 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
                         const LinePattern::Dash& symbol) {
   OdGePoint3d origin = at + along * (symbol.offset.x * scale) + up * (symbol.offset.y * scale);
   OdGeVector3d x = along, y = up, normal = along.crossProduct(up);
-  if (symbol.isUpright) x = normal.perpVector(), y = normal.crossProduct(x);
+  if (symbol.isUpright) {
+    x = normal.perpVector();
+    y = normal.crossProduct(x);
+  }
   OdGeVector3d turned = x * std::cos(symbol.rotation) + y * std::sin(symbol.rotation);
   OdGeMatrix3d placed = OdGeMatrix3d::coordSystem(origin, turned, normal.crossProduct(turned), normal);
   std::vector<OdGePoint2dArray> strokes, outlines;
@@ -231,7 +235,8 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
     OdGiTextStyle style = symbol.style;
     if (style.textSize <= 0) style.textSize = 1;
     TextShape shape = shapeText(style, symbol.text);
-    strokes = std::move(shape.strokes), outlines = std::move(shape.outlines);
+    strokes = std::move(shape.strokes);
+    outlines = std::move(shape.outlines);
     if (symbol.isReadable && isUpsideDown(turned, normal)) {
       middle = shape.box.minPoint + (shape.box.maxPoint - shape.box.minPoint) / 2;
     }
@@ -308,7 +313,8 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
     double at = from;
     for (size_t i = 0; i + 1 < piece.size(); ++i) {
       double next = at + piece[i].distanceTo(piece[i + 1]);
-      widths.push_back(widthAt(at)), widths.push_back(widthAt(next));
+      widths.push_back(widthAt(at));
+      widths.push_back(widthAt(next));
       at = next;
     }
     if (piece.size() > 1) drawWideLine(piece, widths, normal);

@@ -39,14 +39,20 @@ class ByteReader {
   explicit ByteReader(std::string_view bytes, size_t at = 0) : bytes_(bytes), at_(at) {}
   bool has(size_t count) const { return at_ <= bytes_.size() && bytes_.size() - at_ >= count; }
   uint32_t number(int size) {
-    if (!has(size)) return at_ = bytes_.size() + 1, 0;
+    if (!has(size)) {
+      at_ = bytes_.size() + 1;
+      return 0;
+    }
     uint32_t value = 0;
     for (int i = 0; i < size; ++i) value |= uint32_t(uint8_t(bytes_[at_ + i])) << (8 * i);
     at_ += size;
     return value;
   }
   std::string_view take(size_t count) {
-    if (!has(count)) return at_ = bytes_.size() + 1, std::string_view();
+    if (!has(count)) {
+      at_ = bytes_.size() + 1;
+      return std::string_view();
+    }
     at_ += count;
     return bytes_.substr(at_ - count, count);
   }
@@ -66,11 +72,15 @@ ShapeSource sourceOf(std::string_view record) {
 
 // Format: first, last, count; {number, length} of each shape; then the shapes.
 bool readShapes(ByteReader in, ShapeFile& file) {
-  in.number(2), in.number(2);
+  in.number(2);
+  in.number(2);
   uint32_t count = in.number(2);
   if (!in.has(count * 4)) return false;
   std::vector<std::pair<int, uint32_t>> index(count);
-  for (auto& [number, length] : index) number = int(in.number(2)), length = in.number(2);
+  for (auto& [number, length] : index) {
+    number = int(in.number(2));
+    length = in.number(2);
+  }
   for (auto [number, length] : index) {
     std::string_view record = in.take(length);
     if (in.failed()) break;
@@ -123,7 +133,9 @@ bool readSource(std::string_view text, ShapeFile& file) {
       check(int(movements.size()) == length && movements.ends_with('\0'), heading);
     }
     if (number >= 0) file.add(number, {name, file.bytes.emplace_back(std::move(movements))});
-    number = -1, name = {}, movements.clear();
+    number = -1;
+    name = {};
+    movements.clear();
   };
   auto value = [&](std::string_view word) {
     bool minus = word.starts_with('-');
@@ -209,7 +221,10 @@ class Pen {
           if (!skip && stack_.size() < 64) stack_.push_back(position_);
           break;
         case 6:
-          if (!skip && !stack_.empty()) jump(stack_.back()), stack_.pop_back();
+          if (!skip && !stack_.empty()) {
+            jump(stack_.back());
+            stack_.pop_back();
+          }
           break;
         case 7:
           subshape(next, skip, depth);
@@ -267,9 +282,12 @@ class Pen {
     double width = 0, height = 0;
     if (file_.kind == kUnicodeFont) number = number * 256 + next();
     if (file_.kind == kBigFont && number == 0) {  // big fonts can scale a subshape into a box
-      number = next(), number = number * 256 + next();
-      corner.x = int8_t(next()), corner.y = int8_t(next());
-      width = next(), height = next();
+      number = next();
+      number = number * 256 + next();
+      corner.x = int8_t(next());
+      corner.y = int8_t(next());
+      width = next();
+      height = next();
     }
     auto shape = file_.shapes.find(number);
     if (skip || shape == file_.shapes.end()) return;
@@ -280,12 +298,22 @@ class Pen {
       if (auto own = file_.shapes.find(0); own != file_.shapes.end() && !own->second.movements.empty()) {
         above = uint8_t(own->second.movements[0]);
       }
-      if (penIsDown_) penUp(), penIsDown_ = true;
+      if (penIsDown_) {
+        penUp();
+        penIsDown_ = true;
+      }
       position_ += corner * scale_;
-      if (above > 0) scale_ *= height / above, stretch_ = width / std::max(height, 1.0);
+      if (above > 0) {
+        scale_ *= height / above;
+        stretch_ = width / std::max(height, 1.0);
+      }
     }
     run(shape->second.movements, depth + 1);
-    if (width > 0) jump(start), scale_ = scale, stretch_ = 1;
+    if (width > 0) {
+      jump(start);
+      scale_ = scale;
+      stretch_ = 1;
+    }
   }
 
   void penDown() { penIsDown_ = true; }
@@ -297,12 +325,14 @@ class Pen {
   void jump(OdGePoint2d to) {
     bool down = penIsDown_;
     penUp();
-    position_ = to, penIsDown_ = down;
+    position_ = to;
+    penIsDown_ = down;
   }
   void moveTo(OdGePoint2d to) {
     if (penIsDown_) {
       if (current_.empty()) current_.push_back(position_);
-      current_.push_back(to), --steps_;
+      current_.push_back(to);
+      --steps_;
     }
     position_ = to;
   }
@@ -371,8 +401,13 @@ class ShapeFont final : public OdShxFont {
     if (own == file_.shapes.end()) return;  // a file with symbols only
     const std::string_view values = own->second.movements;
     auto value = [&](size_t i) { return i < values.size() ? uint8_t(values[i]) : 0; };
-    above_ = value(0), below_ = value(1), vertical_ = (value(2) & 2) != 0;
-    if (file_.kind == kBigFont && values.size() > 4) above_ = value(0), below_ = 0;
+    above_ = value(0);
+    below_ = value(1);
+    vertical_ = (value(2) & 2) != 0;
+    if (file_.kind == kBigFont && values.size() > 4) {
+      above_ = value(0);
+      below_ = 0;
+    }
   }
 
   ~ShapeFont() override { all().erase(this); }
@@ -445,7 +480,10 @@ class ShapeFont final : public OdShxFont {
     int taken = 0;
     for (const ShapeFont* font : all()) taken += font->stepsKept_;
     if (taken > most)
-      for (const ShapeFont* font : all()) font->glyphs_.clear(), font->stepsKept_ = 0;
+      for (const ShapeFont* font : all()) {
+        font->glyphs_.clear();
+        font->stepsKept_ = 0;
+      }
   }
 
   const Glyph* drawn(int number, bool vertical, double scale) const {
@@ -453,18 +491,25 @@ class ShapeFont final : public OdShxFont {
     if (const auto known = glyphs_.find(key); known != glyphs_.end()) return &known->second;
     const auto source = file_.shapes.find(number);
     if (source == file_.shapes.end()) return nullptr;
-    if (stepsLeft_ <= 0) return reportIncomplete(), nullptr;  // the built-in font is used instead
+    if (stepsLeft_ <= 0) {  // the built-in font is used instead
+      reportIncomplete();
+      return nullptr;
+    }
     makeRoom();
     constexpr int most = 1 << 14;  // steps per letter
     Pen pen(file_, vertical, most);
     pen.run(source->second.movements);
     const int steps = most - pen.stepsLeft();
-    stepsLeft_ -= steps, stepsKept_ += steps;
+    stepsLeft_ -= steps;
+    stepsKept_ += steps;
     Glyph glyph;
     glyph.advance = pen.position().asVector() * scale;
     glyph.strokes = pen.lines();
     for (auto& stroke : glyph.strokes) {
-      for (OdGePoint2d& p : stroke) p = {p.x * scale, p.y * scale}, glyph.box.addPoint(p);
+      for (OdGePoint2d& p : stroke) {
+        p = {p.x * scale, p.y * scale};
+        glyph.box.addPoint(p);
+      }
     }
     return &glyphs_.emplace(key, std::move(glyph)).first->second;
   }
@@ -492,7 +537,11 @@ std::shared_ptr<const OdShxFont> readShapeFile(std::string data) {
   } else if (title.find("unifont") != title.npos) {
     file.kind = kUnicodeFont;
     ok = readUnicodeFont(ByteReader(bytes, start + 1), file, 4);
-    if (!ok) file.shapes.clear(), file.order.clear(), ok = readUnicodeFont(ByteReader(bytes, start + 1), file, 2);
+    if (!ok) {
+      file.shapes.clear();
+      file.order.clear();
+      ok = readUnicodeFont(ByteReader(bytes, start + 1), file, 2);
+    }
   } else if (title.find("shapes") != title.npos) {
     ok = readShapes(ByteReader(bytes, start + 1), file);
   } else if (start == bytes.npos && bytes.find('*') != bytes.npos) {

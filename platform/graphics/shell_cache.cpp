@@ -132,8 +132,10 @@ const OdGeVector3d& ShellCache::normalAt(size_t place) const {
         const OdGeVector3d normal = corners.at(facet, corner);
         int& known = last[corner];
         const OdGeVector3d* const old = known < 0 ? nullptr : &normals_[size_t(known)];
-        if (!old || old->x != normal.x || old->y != normal.y || old->z != normal.z)
-          known = int(normals_.size()), normals_.push_back(normal);
+        if (!old || old->x != normal.x || old->y != normal.y || old->z != normal.z) {
+          known = int(normals_.size());
+          normals_.push_back(normal);
+        }
         normalOf_[at] = known;
       }
     }
@@ -144,7 +146,8 @@ const OdGeVector3d& ShellCache::normalAt(size_t place) const {
 
 const std::vector<ShellCache::Edge>& ShellCache::edges(double cosine) const {
   if (cosine == cosine_) return edges_;
-  cosine_ = cosine, edges_.clear();
+  cosine_ = cosine;
+  edges_.clear();
   std::vector<uint8_t> visible = visible_ ? *visible_ : std::vector<uint8_t>();
   if (cosine <= 1) hideSmoothEdges(points, faces, cosine, visible);
   std::set<Edge> known;

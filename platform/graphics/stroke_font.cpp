@@ -371,11 +371,13 @@ Glyph borrowed(char32_t letter) {
     shift = {gap - ink.minPoint.x * scale, 0};
   }
   glyph.advance = {width, 0};
-  glyph.lent.em = scale, glyph.lent.shift = shift;
+  glyph.lent.em = scale;
+  glyph.lent.shift = shift;
   for (auto& contour : glyph.contours) {
     for (OdGePoint2d& p : contour) p = OdGePoint2d(p.x * scale, p.y * scale) + shift;
   }
-  glyph.box.addPoint({margin, 0}), glyph.box.addPoint({width - margin, 1});
+  glyph.box.addPoint({margin, 0});
+  glyph.box.addPoint({width - margin, 1});
   return glyph;
 }
 
@@ -434,7 +436,10 @@ class StrokeFont final : public OdFont {
     Glyph glyph;
     glyph.advance = whole.advance * part;
     for (OdGePoint2dArray stroke : whole.strokes) {
-      for (OdGePoint2d& p : stroke) p = {p.x * part, p.y * part + rise}, glyph.box.addPoint(p);
+      for (OdGePoint2d& p : stroke) {
+        p = {p.x * part, p.y * part + rise};
+        glyph.box.addPoint(p);
+      }
       glyph.strokes.push_back(std::move(stroke));
     }
     return glyph;

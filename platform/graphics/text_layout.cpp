@@ -88,7 +88,10 @@ class Reader {
   void drop(size_t count) { pieces_.erase(pieces_.begin(), pieces_.begin() + ptrdiff_t(count)); }
   void readAll() { readTo(size_); }
   void readTo(size_t place) {  // position in the contents
-    while (start() < place) readOn(), pieces_.clear();
+    while (start() < place) {
+      readOn();
+      pieces_.clear();
+    }
   }
 
   // The format codes in force at the end, for a text that continues this one: first those outside of groups, then those
@@ -105,14 +108,23 @@ class Reader {
  private:
   size_t start() const { return size_ - rest_.size(); }
   void readOn() {
-    if (rest_.empty()) return endWord(), void(isAtEnd_ = true);
+    if (rest_.empty()) {
+      endWord();
+      return void(isAtEnd_ = true);
+    }
     start_ = start();
     wchar_t c = take();
     if (c == '{') {
-      endWord(), outer_.push_back(format()), codes_.push_back({});
+      endWord();
+      outer_.push_back(format());
+      codes_.push_back({});
     } else if (c == '}') {
       endWord();
-      if (!outer_.empty()) now_ = *(last_ = outer_.back()), outer_.pop_back(), codes_.pop_back();
+      if (!outer_.empty()) {
+        now_ = *(last_ = outer_.back());
+        outer_.pop_back();
+        codes_.pop_back();
+      }
     } else if (c == '\n') {
       lineEnd();
     } else if (c == '\r') {
@@ -167,7 +179,8 @@ class Reader {
     const double width = shape.end.x - shape.end.y;  // one of them is 0: vertical text runs downwards
     Piece& piece =
         pieces_.emplace_back(kind, 0, text, std::wstring_view(), format(), width, kind == Kind::blank, start_);
-    piece.room = shape.room(), piece.runsDown = shape.end.y != 0;
+    piece.room = shape.room();
+    piece.runsDown = shape.end.y != 0;
     return piece;
   }
   const std::shared_ptr<const Format>& format() {
@@ -194,7 +207,11 @@ class Reader {
       codes.erase(height);
     edited_->push_back({OdString(whole_.substr(begin, size_ - rest_.size() - begin)), c, std::move(codes)});
   }
-  void lineEnd() { endWord(), note('\n'), add(Kind::lineEnd); }
+  void lineEnd() {
+    endWord();
+    note('\n');
+    add(Kind::lineEnd);
+  }
   void letter(wchar_t c) {
     note(c);
     if (c == ' ') {
@@ -361,7 +378,8 @@ class Reader {
           break;
         case 'q':
           changed->alignment = alignment(*at);
-          changed->isSpread = *at == 'd', changed->isJustified = *at == 'j' || *at == 'd';
+          changed->isSpread = *at == 'd';
+          changed->isJustified = *at == 'j' || *at == 'd';
           if (*at) ++at;
           break;
         case 't': {
@@ -395,7 +413,10 @@ class Reader {
       }
     }
     if (parts[0].empty() || parts[0].size() > longestFontName) return false;
-    if (!isFace || equalNoCase(parts[0].right(4), L".shx")) return now_.style.setFileName(parts[0]), true;
+    if (!isFace || equalNoCase(parts[0].right(4), L".shx")) {
+      now_.style.setFileName(parts[0]);
+      return true;
+    }
     bool bold = false, italic = false;
     int charset = 0, pitch = 0;
     for (size_t i = 1; i < parts.size(); ++i) {
@@ -415,7 +436,8 @@ class Reader {
           break;
       }
     }
-    return now_.style.setFont(parts[0], bold, italic, charset, pitch), true;
+    now_.style.setFont(parts[0], bold, italic, charset, pitch);
+    return true;
   }
 
   void stack() {
@@ -431,7 +453,8 @@ class Reader {
         text_ += take();
         note(text_.back());
       } else if (!separator && (c == '/' || c == '#' || c == '^')) {
-        separator = c, middle = text_.size() - pieceStart_;
+        separator = c;
+        middle = text_.size() - pieceStart_;
         note(c);
       } else {
         text_ += c;
@@ -452,11 +475,13 @@ class Reader {
     const bool isBelowUnsigned = separator == '^' && below.starts_with(L"  ");
     Piece& piece = add(Kind::stack, withoutBlanksAround(above));
     piece.begin = begin;
-    piece.below = withoutBlanksAround(below), piece.separator = separator;
+    piece.below = withoutBlanksAround(below);
+    piece.separator = separator;
     double lower = measureText(now_.style, piece.below).end.x, size = now_.style.textSize;
     if (alignsPoints) {
       const double further = widthToPoint(piece.text) - widthToPoint(piece.below);
-      piece.indent = std::max(-further, 0.0), piece.belowIndent = std::max(further, 0.0);
+      piece.indent = std::max(-further, 0.0);
+      piece.belowIndent = std::max(further, 0.0);
     } else {
       if (isAboveUnsigned) piece.indent = signWidth(piece.below);
       if (isBelowUnsigned) piece.belowIndent = signWidth(piece.text);
@@ -512,9 +537,11 @@ class Composer {
       const size_t end = lineEnd();
       const bool isParagraphEnd = !pieces_.has(end) || pieces_[end].kind == Kind::lineEnd;
       place(end, isParagraphEnd);
-      pieces_.drop(end), isParagraphStart_ = isParagraphEnd;
+      pieces_.drop(end);
+      isParagraphStart_ = isParagraphEnd;
       if (!isParagraphEnd || !pieces_.has(0)) continue;
-      beginsColumn_ = pieces_[0].separator == 'N', isBelowLine_ = pieces_[0].separator == 'X';
+      beginsColumn_ = pieces_[0].separator == 'N';
+      isBelowLine_ = pieces_[0].separator == 'X';
       pieces_.drop(1);
       if (!pieces_.has(0)) place(0, true);  // an empty last line
     }
@@ -538,7 +565,8 @@ class Composer {
     // A format before the first letter applies to the whole paragraph.
     paragraph_ = pieces_.has(0) && pieces_[0].format->paragraph ? *pieces_[0].format->paragraph : Paragraph();
     const double unit = format_.style.textSize;
-    left_ = (paragraph_.left + (isParagraphStart_ ? paragraph_.first : 0)) * unit, right_ = paragraph_.right * unit;
+    left_ = (paragraph_.left + (isParagraphStart_ ? paragraph_.first : 0)) * unit;
+    right_ = paragraph_.right * unit;
     if (format_.width > 0 && left_ + right_ >= format_.width) left_ = right_ = 0;
   }
 
@@ -595,7 +623,8 @@ class Composer {
     for (size_t i = 0; i < end; ++i) {
       if (pieces_[i].kind != Kind::stack) continue;
       auto [low, high] = stackReach(pieces_[i], height);
-      above = std::max(above, high - height), below = std::max(below, -low);
+      above = std::max(above, high - height);
+      below = std::max(below, -low);
     }
     double distance = (format_.isSpacingExact ? format_.style.textSize : height) * lineDistance * format_.spacingFactor;
     if (lines_.empty()) {
@@ -641,8 +670,10 @@ class Composer {
       } else if (last && sameFormat(*last, format)) {
         TextLayout::Run& run = out_.runs.back();
         const OdGeVector2d behind = piece.runsDown ? OdGeVector2d(0, -run.width) : OdGeVector2d(run.width, 0);
-        run.room.addPoint(piece.room.minPoint + behind), run.room.addPoint(piece.room.maxPoint + behind);
-        run.text += piece.text, run.width += piece.width;
+        run.room.addPoint(piece.room.minPoint + behind);
+        run.room.addPoint(piece.room.maxPoint + behind);
+        run.text += piece.text;
+        run.width += piece.width;
       } else {
         out_.runs.push_back({OdString(piece.text),
                              styleOf(piece),
@@ -653,10 +684,14 @@ class Composer {
         last = &format;
       }
       line.width += piece.width;
-      if (piece.kind == Kind::blank && widerBlank > 0) line.width += widerBlank, last = nullptr;
+      if (piece.kind == Kind::blank && widerBlank > 0) {
+        line.width += widerBlank;
+        last = nullptr;
+      }
     }
     if (out_.runs.size() > line.firstRun) {
-      out_.runs.back().endsLine = true, out_.runs.back().endsParagraph = isParagraphEnd;
+      out_.runs.back().endsLine = true;
+      out_.runs.back().endsParagraph = isParagraphEnd;
     } else {  // an empty line still takes up space
       out_.runs.push_back({{}, style_, {}, {0, baseline_}, 0, {}, true, true});
     }
@@ -671,7 +706,8 @@ class Composer {
     int blanks = 0;
     for (size_t i = 0; i < end; ++i) {
       if (pieces_[i].kind == Kind::tab) return 0;
-      width += pieces_[i].width, blanks += pieces_[i].kind == Kind::blank;
+      width += pieces_[i].width;
+      blanks += pieces_[i].kind == Kind::blank;
     }
     return blanks ? std::max(format_.width - right_ - width, 0.0) / blanks : 0;
   }
@@ -698,7 +734,8 @@ class Composer {
       lowerX = x + upper + size * 0.4;
       out_.bars.push_back({{x + upper - size * 0.1, low}, {lowerX + size * 0.1, high + size}, piece.format->color});
     } else if (piece.separator == '/') {
-      upperX += (piece.width - upper) / 2, lowerX += (piece.width - lower) / 2;
+      upperX += (piece.width - upper) / 2;
+      lowerX += (piece.width - lower) / 2;
       double middle = (low + size + high) / 2;
       const double gap = std::min(size * 0.1, piece.width / 8);  // to the adjacent letters
       out_.bars.push_back({{x + gap, middle}, {x + piece.width - gap, middle}, piece.format->color});
@@ -713,7 +750,10 @@ class Composer {
     size_t runsEnd = line + 1 < lines_.size() ? lines_[line + 1].firstRun : out_.runs.size();
     size_t barsEnd = line + 1 < lines_.size() ? lines_[line + 1].firstBar : out_.bars.size();
     for (size_t run = lines_[line].firstRun; run < runsEnd; ++run) out_.runs[run].position += by;
-    for (size_t b = lines_[line].firstBar; b < barsEnd; ++b) out_.bars[b].from += by, out_.bars[b].to += by;
+    for (size_t b = lines_[line].firstBar; b < barsEnd; ++b) {
+      out_.bars[b].from += by;
+      out_.bars[b].to += by;
+    }
     if (line < out_.lines.size()) out_.lines[line].start += by;
     size_t piecesEnd = line + 1 < lines_.size() ? lines_[line + 1].firstPiece : out_.pieces.size();
     for (size_t piece = lines_[line].firstPiece; piece < piecesEnd; ++piece) out_.pieces[piece].position += by;
@@ -750,8 +790,11 @@ class Composer {
       const size_t index = size_t(column);
       const double limit = index < columns.heights.size() ? columns.heights[index] : columns.height;
       const bool isFull = limit > 0 && top - lines_[i].bottom > limit * (1 + 1e-9) && lines_[i].top < top;
-      if ((isFull || lines_[i].beginsColumn) && (columns.count == 0 || column + 1 < columns.count))
-        ++column, top = lines_[i].top, out_.columnBegins.push_back(lines_[i].begin);
+      if ((isFull || lines_[i].beginsColumn) && (columns.count == 0 || column + 1 < columns.count)) {
+        ++column;
+        top = lines_[i].top;
+        out_.columnBegins.push_back(lines_[i].begin);
+      }
       height = std::max(height, top - lines_[i].bottom);
       shift(i, {column * step - edge, -top});
     }
@@ -760,12 +803,14 @@ class Composer {
       for (TextLayout::Run& run : out_.runs) run.position.x = reversedPlace(run.position.x, step, count);
       for (TextLayout::Bar& bar : out_.bars) {
         const double by = reversedPlace(bar.from.x, step, count) - bar.from.x;
-        bar.from.x += by, bar.to.x += by;
+        bar.from.x += by;
+        bar.to.x += by;
       }
       for (TextLayout::Line& line : out_.lines) line.start.x = reversedPlace(line.start.x, step, count);
       for (TextLayout::Piece& piece : out_.pieces) piece.position.x = reversedPlace(piece.position.x, step, count);
     }
-    out_.width = count * step - columns.gutter, out_.height = height;
+    out_.width = count * step - columns.gutter;
+    out_.height = height;
   }
   static double reversedPlace(double x, double step, int count) {
     const double column = std::clamp(std::floor(x / step + 1e-9), 0.0, count - 1.0);
@@ -804,7 +849,10 @@ OdString plainText(std::wstring_view contents, bool separatesStacks) {
     const Piece& piece = pieces[0];
     if (piece.kind == Kind::stack && separatesStacks && !text.empty() && text.back() != L' ') text += L' ';
     text += piece.kind == Kind::lineEnd ? L"\r\n" : piece.kind == Kind::tab ? L"\t" : piece.text;
-    if (piece.kind == Kind::stack) text += separatesStacks ? L'/' : piece.separator, text += piece.below;
+    if (piece.kind == Kind::stack) {
+      text += separatesStacks ? L'/' : piece.separator;
+      text += piece.below;
+    }
   }
   return text;
 }
@@ -836,7 +884,8 @@ std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents,
     const std::vector<OdString> format = reader.formatAtEnd();
     parts.push_back(before + OdString(contents.substr(from, to - from)) +
                     OdString(i < begins.size() ? format.size() - 1 : 0, L'}'));
-    from = to, before.clear();
+    from = to;
+    before.clear();
     for (const OdString& group : format) before += group;
   }
   return parts;

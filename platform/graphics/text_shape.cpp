@@ -82,11 +82,15 @@ Glyph onItsSide(const Glyph& upright, const OdGePoint2d& middle, bool clockwise)
   glyph.advance = upright.advance;
   const auto turn = [&](const std::vector<OdGePoint2dArray>& lines, std::vector<OdGePoint2dArray>& to) {
     for (OdGePoint2dArray line : lines) {
-      for (OdGePoint2d& p : line) p = middle + (p - middle).perpVector() * (clockwise ? -1 : 1), glyph.box.addPoint(p);
+      for (OdGePoint2d& p : line) {
+        p = middle + (p - middle).perpVector() * (clockwise ? -1 : 1);
+        glyph.box.addPoint(p);
+      }
       to.push_back(std::move(line));
     }
   };
-  turn(upright.strokes, glyph.strokes), turn(upright.contours, glyph.contours);
+  turn(upright.strokes, glyph.strokes);
+  turn(upright.contours, glyph.contours);
   return glyph;
 }
 
@@ -117,7 +121,8 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
       OdGePoint2d here = place({0, rule.height}, {});
       if (letter.*rule.on == rule.from.has_value()) continue;
       if (rule.from) {
-        out.box.addPoint(*rule.from), out.box.addPoint(here);
+        out.box.addPoint(*rule.from);
+        out.box.addPoint(here);
         if (withLines) out.strokes.push_back({*rule.from, here});
         rule.from.reset();
       } else {
@@ -144,26 +149,42 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
                          : font                     ? font->glyph(code, vertical)
                          : isInStrokes && !vertical ? builtIn.glyph(code)
                                                     : nullptr;
-    if (!glyph && bigFont) glyph = bigFont->glyph(code, vertical), from = &bigFont;
+    if (!glyph && bigFont) {
+      glyph = bigFont->glyph(code, vertical);
+      from = &bigFont;
+    }
     // In the fallback font's own proportions.
-    if (!glyph && isTrueType) glyph = OdFontTable::fallbackGlyph(code, lender), from = &lender;
+    if (!glyph && isTrueType) {
+      glyph = OdFontTable::fallbackGlyph(code, lender);
+      from = &lender;
+    }
     // Not a single letter of the font.
     if (letter.joined) from = nullptr;
     bool writesDown = vertical && glyph;
-    if (!glyph) glyph = builtIn.glyph(code), from = nullptr;
+    if (!glyph) {
+      glyph = builtIn.glyph(code);
+      from = nullptr;
+    }
     // Fonts with "@" are for text that is rotated to run downwards: their CJK letters stay upright.
     if (vertical && turnsWithText(code)) {
       const OdGePoint2d middle = writesDown ? OdGePoint2d(0, -0.5) : OdGePoint2d(glyph->advance.x / 2, 0.5);
-      turned = onItsSide(*glyph, middle, true), glyph = &turned, from = nullptr;
+      turned = onItsSide(*glyph, middle, true);
+      glyph = &turned;
+      from = nullptr;
     } else if (liesOnSide && isWideLetter(code) && !turnsWithText(code)) {
       const double width = glyph->advance.x;
-      turned = onItsSide(*glyph, {width / 2, width * 0.38}, false), glyph = &turned, from = nullptr;
+      turned = onItsSide(*glyph, {width / 2, width * 0.38}, false);
+      glyph = &turned;
+      from = nullptr;
     }
     if (!vertical) drawRules(letter);
     // In vertical text, letters of horizontal fonts are centred below each other.
     OdGeVector2d shift = letter.joined ? letter.joined->shift : OdGeVector2d();
     OdGeVector2d advance = letter.joined ? letter.joined->advance : glyph->advance;
-    if (vertical && !writesDown) shift = {-glyph->advance.x / 2, -1}, advance = {0, -1.5};
+    if (vertical && !writesDown) {
+      shift = {-glyph->advance.x / 2, -1};
+      advance = {0, -1.5};
+    }
     if (glyph->box.isValid()) {
       OdGePoint2d low = glyph->box.minPoint, high = glyph->box.maxPoint;
       for (OdGePoint2d corner : {low, high, OdGePoint2d(low.x, high.y), OdGePoint2d(high.x, low.y)}) {
@@ -188,7 +209,8 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
       for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
         for (const OdGePoint2dArray& line : *lines) {
           OdGePoint2dArray& placed = to->emplace_back();
-          placed.reserve(line.size()), points += line.size();
+          placed.reserve(line.size());
+          points += line.size();
           for (OdGePoint2d p : line) placed.push_back(place(p, shift));
           if (to == &out.outlines && !hasLetter) out.unwritten.push_back(placed);
         }
@@ -237,7 +259,9 @@ TextShape shapeText(const OdGiTextStyle& style, std::wstring_view text, bool raw
 }
 OdGeExtents2d TextShape::room() const {
   OdGeExtents2d room = box;
-  return room.addPoint({}), room.addPoint(end), room;
+  room.addPoint({});
+  room.addPoint(end);
+  return room;
 }
 TextShape measureText(const OdGiTextStyle& style, std::wstring_view text, bool raw) {
   return shape(style, text, raw, false);

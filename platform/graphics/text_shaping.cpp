@@ -51,7 +51,10 @@ std::vector<ShapedGlyph> shapeLetters(const OdFont& font, std::u32string_view te
     const std::u32string_view run = text.substr(begin, count);
     const bool isJoined = drawers[first] && (isFromRight || needsShaping(run));
     const auto glyphs = isJoined ? joinedGlyphs(*drawers[first], run, isFromRight) : std::vector<ShapedGlyph>();
-    for (ShapedGlyph glyph : glyphs) glyph.letter += begin, joined.push_back(std::move(glyph));
+    for (ShapedGlyph glyph : glyphs) {
+      glyph.letter += begin;
+      joined.push_back(std::move(glyph));
+    }
     for (size_t i = at; i < end && glyphs.empty(); ++i) joined.push_back({size_t(order[i])});
     at = end;
   }

@@ -46,7 +46,8 @@ const Face* usualFace(const OdString& file) {
   thread_local OdString last;
   thread_local const Face* found = nullptr;
   if (last == file) return found;
-  last = file, found = nullptr;
+  last = file;
+  found = nullptr;
   const OdString name = withoutExtension(fileName(uprightFont(file)));
   for (const Face& face : usualFaces)
     if (equalNoCase(face.file, name)) found = &face;

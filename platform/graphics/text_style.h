@@ -25,9 +25,16 @@ class OdGiTextStyle {
   bool isUnderlined = false, isOverlined = false, isStrikethrough = false;
   bool operator==(const OdGiTextStyle&) const = default;
 
-  void setFileName(const OdString& name) { fileName = name, typeface.clear(); }
+  void setFileName(const OdString& name) {
+    fileName = name;
+    typeface.clear();
+  }
   void setFont(const OdString& face, bool isBold, bool isItalic, int set = 0, int pitch = 0) {
-    typeface = face, bold = isBold, italic = isItalic, charset = set, pitchAndFamily = pitch;
+    typeface = face;
+    bold = isBold;
+    italic = isItalic;
+    charset = set;
+    pitchAndFamily = pitch;
   }
   bool loadStyleRec(OdDbDatabase* database = nullptr) const;  // false if the font is missing
   std::shared_ptr<const OdFont> getFont() const;              // null if missing; the built-in font is then used

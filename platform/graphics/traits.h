@@ -24,7 +24,10 @@ class OdGiDrawableTraits {
   void setLineWeight(OdDb::LineWeight weight) { lineWeight_ = weight; }
   int plotStyleNameType() const { return plotStyleNameType_; }
   OdDbObjectId plotStyleNameId() const { return plotStyleName_; }
-  void setPlotStyleName(int type, OdDbObjectId id = {}) { plotStyleNameType_ = type, plotStyleName_ = id; }
+  void setPlotStyleName(int type, OdDbObjectId id = {}) {
+    plotStyleNameType_ = type;
+    plotStyleName_ = id;
+  }
   OdDbObjectId material() const { return material_; }
   void setMaterial(OdDbObjectId id) { material_ = id; }
   double thickness() const { return thickness_; }  // along the normal passed to the primitive

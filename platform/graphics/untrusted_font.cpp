@@ -15,7 +15,10 @@ std::string bytesOf(const Glyph& glyph) {
   add(bytes, glyph.advance.x);
   for (const OdGePoint2dArray& contour : glyph.contours) {
     add(bytes, double(contour.size()));
-    for (OdGePoint2d p : contour) add(bytes, p.x), add(bytes, p.y);
+    for (OdGePoint2d p : contour) {
+      add(bytes, p.x);
+      add(bytes, p.y);
+    }
   }
   return bytes;
 }
@@ -34,7 +37,8 @@ class ReplyReader {
   std::string_view part() {
     const size_t size = whole(rest_.size());
     const std::string_view part = rest_.substr(0, size);
-    return rest_.remove_prefix(part.size()), part;
+    rest_.remove_prefix(part.size());
+    return part;
   }
 
  private:
@@ -49,7 +53,8 @@ Glyph glyphFrom(std::string_view bytes) {
     OdGePoint2dArray& contour = glyph.contours.emplace_back();
     for (size_t left = told.whole(bytes.size() / sizeof(OdGePoint2d)); left > 0; --left) {
       const double x = told.number();
-      contour.push_back({x, told.number()}), glyph.box.addPoint(contour.back());
+      contour.push_back({x, told.number()});
+      glyph.box.addPoint(contour.back());
     }
   }
   return glyph;
@@ -59,7 +64,10 @@ class UntrustedFont final : public OutlineFont {
  public:
   explicit UntrustedFont(const OdString& path) : path_(path) {}
 
-  bool open() const { return descent(), descent_ || isEscTyped(); }
+  bool open() const {
+    descent();
+    return descent_ || isEscTyped();
+  }
   double descent() const override {
     std::string answer;
     if (!descent_ && ask({"descent"}, answer)) descent_ = ReplyReader(answer).number();
@@ -87,7 +95,9 @@ class UntrustedFont final : public OutlineFont {
     std::vector<ShapedGlyph>& joined = joined_[text];
     for (ReplyReader told(answer); !told.isAtEnd();) {
       ShapedGlyph& one = joined.emplace_back(ShapedGlyph{told.whole(letters.size() - 1)});
-      one.shift.x = told.number(), one.shift.y = told.number(), one.advance.x = told.number();
+      one.shift.x = told.number();
+      one.shift.y = told.number();
+      one.advance.x = told.number();
       const std::string bytes(told.part());
       const auto [at, isNew] = looks_.try_emplace(bytes);
       if (isNew) at->second = glyphFrom(bytes);
@@ -104,10 +114,14 @@ class UntrustedFont final : public OutlineFont {
     words.insert(words.begin(), "font");
     if (failedIn_ != searchRound() && !isEscTyped()) {
       const int end = HelperRequest("picturereader", std::move(words), nativePath(path_), longest).read(answer);
-      if (end == kDone && answer.size() <= room) return room -= answer.size(), true;
+      if (end == kDone && answer.size() <= room) {
+        room -= answer.size();
+        return true;
+      }
       failedIn_ = searchRound();
     }
-    return noteMissingFile(path_), false;
+    noteMissingFile(path_);
+    return false;
   }
 
   const OdString path_;
@@ -128,7 +142,10 @@ std::shared_ptr<const OdFont> readUntrustedFont(const OdString& path) {
 std::string replyToFontRequest(const OdFont& font, const std::vector<std::string>& words) {
   std::string told;
   const std::string& what = words.at(1);
-  if (what == "descent") return add(told, font.descent()), told;
+  if (what == "descent") {
+    add(told, font.descent());
+    return told;
+  }
   if (what == "letter") {
     const Glyph* const glyph = font.glyph(char32_t(std::stoul(words.at(2))));
     return glyph ? bytesOf(*glyph) : told;
@@ -137,7 +154,8 @@ std::string replyToFontRequest(const OdFont& font, const std::vector<std::string
   for (const ShapedGlyph& one : joinedGlyphs(font, std::u32string(text.begin(), text.end()), what == "from right")) {
     for (double value : {double(one.letter), one.shift.x, one.shift.y, one.advance.x}) add(told, value);
     const std::string glyph = bytesOf(*one.glyph);
-    add(told, double(glyph.size())), told += glyph;
+    add(told, double(glyph.size()));
+    told += glyph;
   }
   return told;
 }

@@ -69,13 +69,17 @@ void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
   }
   if (traits_.isVisible() && !layer->isFrozen) {
     isHidden_ = layer->isOff;
-    path_.push_back(drawable), spaces_.push_back(transforms_.size() - 1);
+    path_.push_back(drawable);
+    spaces_.push_back(transforms_.size() - 1);
     std::unique_ptr<OdRxObject> made;
     const OdGiDrawable* shown = context_->shown(drawable, made);
     if (shown && !shown->worldDraw(this)) shown->viewportDraw(this);
-    path_.pop_back(), spaces_.pop_back();
+    path_.pop_back();
+    spaces_.pop_back();
   }
-  traits_ = outerTraits, isHidden_ = wasHidden, around_ = outerSurrounding;
+  traits_ = outerTraits;
+  isHidden_ = wasHidden;
+  around_ = outerSurrounding;
   if (path_.empty() && !regenAbort()) nested_ = 0;  // otherwise drawing resumes with the same drawable later
 }
 
@@ -93,7 +97,8 @@ std::span<const OdGePoint3d> OdGiBaseVectorizer::toWorld(Points points) {
 
 void OdGiBaseVectorizer::pushModelTransform(const OdGeMatrix3d& toParent) {
   transforms_.push_back(transforms_.back() * toParent);
-  isIdentity_ = false, ++nested_;
+  isIdentity_ = false;
+  ++nested_;
 }
 void OdGiBaseVectorizer::popModelTransform() {
   if (transforms_.size() > 1) transforms_.pop_back();
@@ -315,7 +320,9 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
         thickLine(points, &shape.normal, Corners::kSharp, corners);
       }
     }
-    points.clear(), halfWidths.clear(), corners.clear();
+    points.clear();
+    halfWidths.clear();
+    corners.clear();
   };
   auto add = [&](OdGePoint2d p) { points.push_back(plane * OdGePoint3d(p, shape.elevation)); };
   for (int i = std::max(fromSegment, 0); i < end; ++i) {
@@ -329,12 +336,18 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
       const OdGeVector2d way = OdGeVector2d(chord).rotateBy(end * 2 * std::atan(from.bulge));
       return isStraight(from.bulge) ? OdGeVector3d() : plane * OdGeVector3d(way.x, way.y, 0);
     };
-    if (points.empty()) add(from.point), ends.start = wayAt(-1);
+    if (points.empty()) {
+      add(from.point);
+      ends.start = wayAt(-1);
+    }
     ends.end = wayAt(1);
     double length = chord.length(), half = from.startWidth / 2, grows = (from.endWidth - from.startWidth) / 2;
     int steps = 1, last = 0;
     const auto endChord = [&](int step) {
-      if (isWide) halfWidths.push_back(half + grows * last / steps), halfWidths.push_back(half + grows * step / steps);
+      if (isWide) {
+        halfWidths.push_back(half + grows * last / steps);
+        halfWidths.push_back(half + grows * step / steps);
+      }
       last = step;
     };
     if (!isStraight(from.bulge) && length > 0) {
@@ -357,10 +370,14 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
           const OdGePoint3d middle = toWorld(plane * OdGePoint3d(at(s - 1 + stretch / 2.0), shape.elevation));
           isSeen = region()->magnification(middle, reach * greatestScale(transforms_.back())) > 0;
         }
-        if (isSeen || s % stretch == 0) add(at(s)), endChord(s);
+        if (isSeen || s % stretch == 0) {
+          add(at(s));
+          endChord(s);
+        }
       }
     }
-    add(to.point), endChord(steps);
+    add(to.point);
+    endChord(steps);
     if (traits_.thickness() != 0) corners.push_back(points.size() - 1);
     if (!inPieces) continue;
     traits_.setSelectionMarker(i + 1);
@@ -451,7 +468,8 @@ void OdGiBaseVectorizer::facesOut(Points vertices, std::span<const int> faces, c
     }
     at += count;
   }
-  traits_.setSelectionMarker(marker), traits_.setTrueColor(color);
+  traits_.setSelectionMarker(marker);
+  traits_.setTrueColor(color);
 }
 
 void OdGiBaseVectorizer::shell(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
@@ -535,7 +553,9 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
 void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
                               double height, double width, double oblique, std::wstring_view text) {
   OdGiTextStyle style;
-  style.textSize = height, style.xScale = width, style.obliquingAngle = oblique;
+  style.textSize = height;
+  style.xScale = width;
+  style.obliquingAngle = oblique;
   OdGiBaseVectorizer::text(position, normal, direction, text, false, style);
 }
 

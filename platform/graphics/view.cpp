@@ -16,7 +16,8 @@ OdGePoint3d Perspective::inverse(const OdGePoint3d& seen) const {
 
 void OdGsView::setView(const OdGePoint3d& position, const OdGePoint3d& target, const OdGeVector3d& up,
                        double fieldWidth, double fieldHeight, bool perspective) {
-  position_ = position, target_ = target;
+  position_ = position;
+  target_ = target;
   if ((position_ - target_).isZeroLength()) position_ = target_ + OdGeVector3d::kZAxis;
   OdGeVector3d towards = (position_ - target_).normal();
   up_ = up - towards * up.dotProduct(towards);
@@ -24,14 +25,16 @@ void OdGsView::setView(const OdGePoint3d& position, const OdGePoint3d& target, c
   up_.normalize();
   fieldWidth_ = fieldWidth > 0 ? fieldWidth : 1;
   fieldHeight_ = fieldHeight > 0 ? fieldHeight : fieldWidth_ * height_ / width_;
-  perspective_ = perspective, eye_ = {};
+  perspective_ = perspective;
+  eye_ = {};
 }
 
 void OdGsView::lookFrom(const OdGePoint3d& eye) {
   const OdGePoint3d seen = viewingMatrix() * eye;
   if (seen.z <= 0) return;
   position_ = target_ + (position_ - target_).normal() * seen.z;
-  eye_ = {seen.x, seen.y}, perspective_ = true;
+  eye_ = {seen.x, seen.y};
+  perspective_ = true;
 }
 
 Perspective OdGsView::perspective() const {
@@ -44,7 +47,10 @@ void OdGsView::setMode(RenderMode mode) {
   faces.emplace();
   faces->hasEdges = mode == kHiddenLine || mode >= kFlatShadedWithWireframe;
   faces->isSmooth = mode == kGouraudShaded || mode == kGouraudShadedWithWireframe;
-  if (mode == kHiddenLine) faces->lighting = FaceStyle::kPlain, faces->colors = FaceStyle::kBackground;
+  if (mode == kHiddenLine) {
+    faces->lighting = FaceStyle::kPlain;
+    faces->colors = FaceStyle::kBackground;
+  }
 }
 
 void OdGsView::setView(const OdGePoint3d& target, const OdGeVector3d& direction, double twist, OdGePoint2d center,
@@ -55,7 +61,10 @@ void OdGsView::setView(const OdGePoint3d& target, const OdGeVector3d& direction,
   setView(middle + axes.column(2) * distance, middle, axes.column(1), height * width_ / height_, height, perspective_);
 }
 
-void OdGsView::setSize(int width, int height) { width_ = std::max(width, 1), height_ = std::max(height, 1); }
+void OdGsView::setSize(int width, int height) {
+  width_ = std::max(width, 1);
+  height_ = std::max(height, 1);
+}
 
 double OdGsView::pixelSize() const { return std::max(fieldWidth_ / width_, fieldHeight_ / height_); }
 
@@ -68,12 +77,17 @@ void OdGsView::zoomExtents(const OdGePoint3d& min, const OdGePoint3d& max, doubl
   double scale = std::max(width / width_, height / height_);
   if (!(scale > 0)) scale = 1.0 / width_;
   OdGeVector3d back = position_ - target_;
-  target_ = center, position_ = center + back;
-  fieldWidth_ = scale * width_, fieldHeight_ = scale * height_;
+  target_ = center;
+  position_ = center + back;
+  fieldWidth_ = scale * width_;
+  fieldHeight_ = scale * height_;
 }
 
 void OdGsView::zoom(double factor) {
-  if (factor > 0) fieldWidth_ /= factor, fieldHeight_ /= factor;
+  if (factor > 0) {
+    fieldWidth_ /= factor;
+    fieldHeight_ /= factor;
+  }
 }
 
 void OdGsView::zoomWindow(OdGePoint2d corner, OdGePoint2d other) {
@@ -88,7 +102,8 @@ void OdGsView::zoomWindow(OdGePoint2d corner, OdGePoint2d other) {
 void OdGsView::dolly(const OdGeVector3d& eyeVector) {
   OdGeVector3d towards = (position_ - target_).normal(), right = up_.crossProduct(towards);
   OdGeVector3d move = right * eyeVector.x + up_ * eyeVector.y + towards * eyeVector.z;
-  position_ += move, target_ += move;
+  position_ += move;
+  target_ += move;
 }
 
 void OdGsView::roll(double angle) { up_.rotateBy(angle, (target_ - position_).normal()); }
@@ -97,7 +112,8 @@ void OdGsView::orbit(double xAngle, double yAngle) {
   OdGeVector3d back = position_ - target_, right = up_.crossProduct(back).normal();
   back.rotateBy(-yAngle, up_);
   right.rotateBy(-yAngle, up_);
-  back.rotateBy(xAngle, right), up_.rotateBy(xAngle, right);
+  back.rotateBy(xAngle, right);
+  up_.rotateBy(xAngle, right);
   position_ = target_ + back;
 }
 
@@ -275,7 +291,9 @@ OdGePoint3dArray ViewPrism::pieceInSight(std::span<const OdGePoint3d> outline) c
         },
         points);
   };
-  keep(&OdGePoint3d::x, perspective.eye.x, low.x, -1), keep(&OdGePoint3d::x, perspective.eye.x, high.x, 1);
-  keep(&OdGePoint3d::y, perspective.eye.y, low.y, -1), keep(&OdGePoint3d::y, perspective.eye.y, high.y, 1);
+  keep(&OdGePoint3d::x, perspective.eye.x, low.x, -1);
+  keep(&OdGePoint3d::x, perspective.eye.x, high.x, 1);
+  keep(&OdGePoint3d::y, perspective.eye.y, low.y, -1);
+  keep(&OdGePoint3d::y, perspective.eye.y, high.y, 1);
   return points;
 }

@@ -81,8 +81,10 @@ ReadPicture readPicture(const OdString& path) {
   if (availableMemory() < atOnce * memoryToRead(mostPixels)) {
     alone.lock();
     int width, height;
-    if (readImageInfo(path, width, height, info) && availableMemory() < memoryToRead(double(width) * height))
-      return noteWithoutMemory(path), ReadPicture();
+    if (readImageInfo(path, width, height, info) && availableMemory() < memoryToRead(double(width) * height)) {
+      noteWithoutMemory(path);
+      return ReadPicture();
+    }
   }
   Pixels pixels;
   if (!loadImage(path, pixels, info)) return {};
@@ -105,7 +107,10 @@ void loadMoreInBackground() {
   waiting().remove_if([](const auto& one) { return !one->isStarted() && one.use_count() == 1; });
   auto begun = std::ranges::count_if(waiting(), [](const auto& one) { return one->isStarted() && !one->isDone(); });
   for (const auto& one : waiting())
-    if (begun < atOnce && !one->isStarted()) one->begin(), ++begun;
+    if (begun < atOnce && !one->isStarted()) {
+      one->begin();
+      ++begun;
+    }
 }
 
 std::shared_ptr<LoadingPicture> loadInBackground(const OdString& path) {

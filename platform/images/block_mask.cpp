@@ -27,7 +27,9 @@ std::vector<OdGePoint3dArray> (*loopsAround)(OdDbObjectId reference) = nullptr;
 
 void CKvBlockBreakReactorData::setData(OdDbObjectId reference, const OdDbObjectIdArray& wipeouts, bool followsOutline) {
   assertWriteEnabled();
-  reference_ = reference, wipeouts_ = wipeouts, followsOutline_ = followsOutline;
+  reference_ = reference;
+  wipeouts_ = wipeouts;
+  followsOutline_ = followsOutline;
 }
 
 void CKvBlockBreakReactorData::modified(const OdDbObject* notifier) {
@@ -135,8 +137,10 @@ void CKvBlockBreakReactorData::detach() {
 
 template <class Self, class Row>
 void CKvBlockBreakReactorData::storedValues(Self& s, const Row& row) {
-  row(331, s.reference_, always), row(291, s.followsOutline_);
-  row.derived(91, s.wipeouts_.length()), row(332, s.wipeouts_, always);
+  row(331, s.reference_, always);
+  row(291, s.followsOutline_);
+  row.derived(91, s.wipeouts_.length());
+  row(332, s.wipeouts_, always);
 }
 STORED_BY_ROWS(CKvBlockBreakReactorData, OdDbObject, L"CKVBLOCKBREAKDATA")
 

@@ -86,9 +86,8 @@ void PageCache::ask(const WantedPage& wanted, OdDbObjectId asks) {
     coming_.remove_if([](const Coming& one) { return !one.drawn && one.askedBy.empty(); });
   }
   // A request whose rendering hasn't started gets the new size.
-  auto same = std::ranges::find_if(coming_, [&](const Coming& one) {
-    return one.drawn ? one.wanted == wanted : isSamePage(one.wanted, wanted);
-  });
+  auto same = std::ranges::find_if(
+      coming_, [&](const Coming& one) { return one.drawn ? one.wanted == wanted : isSamePage(one.wanted, wanted); });
   if (same == coming_.end()) same = coming_.emplace(coming_.begin());
   same->wanted = wanted;
   same->askedBy.insert(asks);
@@ -146,7 +145,10 @@ OdDbObjectIdArray takeObjectsWithNewPages() {
     const auto underlay = open<OdDbUnderlayReference>(id);
     OdGeExtents3d box;
     // Others request their page again.
-    if (underlay && underlay->getGeomExtents(box) == eOk) forgetBox(id), arrived.append(id);
+    if (underlay && underlay->getGeomExtents(box) == eOk) {
+      forgetBox(id);
+      arrived.append(id);
+    }
   }
   return arrived;
 }

@@ -68,9 +68,14 @@ std::shared_ptr<const Pixels> ColoredPicture::of(const std::shared_ptr<const Pix
                                                  const PictureColors& colors) {
   if (!picture) return nullptr;
   if (picture_.lock() != picture || colors_ != colors) {
-    picture_ = picture, colors_ = colors, changed_ = nullptr;
+    picture_ = picture;
+    colors_ = colors;
+    changed_ = nullptr;
     changed_ = shared(picture, colors);
-    if (!changed_) return picture_.reset(), nullptr;
+    if (!changed_) {
+      picture_.reset();
+      return nullptr;
+    }
     if (changed_ == picture) changed_ = nullptr;
   }
   return changed_ ? changed_ : picture;

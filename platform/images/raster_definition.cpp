@@ -44,7 +44,10 @@ OdString OdDbRasterImageDef::foundFile() const {
 OdResult OdDbRasterImageDef::setSourceFileName(const OdString& path) {
   assertWriteEnabled();
   sourceName_ = path;
-  if (setActiveFileName(path)) activeName_ = path, forgetPixels();
+  if (setActiveFileName(path)) {
+    activeName_ = path;
+    forgetPixels();
+  }
   return eOk;
 }
 
@@ -83,7 +86,8 @@ std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
 }
 
 void OdDbRasterImageDef::take(const ReadPicture& picture) const {
-  pixels_ = picture.pixels, isBitonal_ = picture.isBitonal;
+  pixels_ = picture.pixels;
+  isBitonal_ = picture.isBitonal;
   if (!pixels_ || size_ == OdGePoint2d(pixels_->width, pixels_->height)) return;
   const OdString found = foundFile();
   int width, height;
@@ -93,19 +97,30 @@ void OdDbRasterImageDef::take(const ReadPicture& picture) const {
 
 ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {
   const bool isComing = coming_ && !coming_->isDone();
-  if (!isComing && opened_.isReplaced()) triedIn_ = 0, coming_ = nullptr;
+  if (!isComing && opened_.isReplaced()) {
+    triedIn_ = 0;
+    coming_ = nullptr;
+  }
   const bool isKnown = triedIn_ && (pixels_ || triedIn_ == searchRound());
   if (!loaded_ || isKnown || !areBackgroundPagesOn()) return {pixels()};
   if (!coming_) {
-    if (openFile().empty()) return triedIn_ = searchRound(), ShownPage();
+    if (openFile().empty()) {
+      triedIn_ = searchRound();
+      return ShownPage();
+    }
     coming_ = loadInBackground(opened_.path);
   }
-  if (!coming_->isDone()) return coming_->askedBy.insert(asks), ShownPage{pixels_, true};
+  if (!coming_->isDone()) {
+    coming_->askedBy.insert(asks);
+    return ShownPage{pixels_, true};
+  }
   return {pixels()};
 }
 
 void OdDbRasterImageDef::forgetPixels() const {
-  pixels_ = nullptr, coming_ = nullptr, triedIn_ = 0;
+  pixels_ = nullptr;
+  coming_ = nullptr;
+  triedIn_ = 0;
   forgetReducedPictures();
 }
 
@@ -122,7 +137,8 @@ void OdDbRasterImageDef::subErase(bool erasing) {
 OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
   if (modifyDatabase && !loaded_) assertWriteEnabled();
   const bool wasLoaded = std::exchange(loaded_, true);
-  triedIn_ = 0, coming_ = nullptr;
+  triedIn_ = 0;
+  coming_ = nullptr;
   reloadPicture(foundFile());
   const bool comesLater = modifyDatabase && screen();  // until then the window shows the previous picture, or the frame
   if (comesLater ? fileInfo().depth > 0 : pixels() != nullptr) return eOk;
@@ -139,7 +155,10 @@ void OdDbRasterImageDef::unload(bool modifyDatabase) {
 ImageInfo OdDbRasterImageDef::fileInfo() const {
   int width, height;
   ImageInfo info;
-  if (!readImageInfo(foundFile(), width, height, info)) info = {}, info.depth = 0;
+  if (!readImageInfo(foundFile(), width, height, info)) {
+    info = {};
+    info.depth = 0;
+  }
   return info;
 }
 
@@ -149,7 +168,10 @@ void OdDbRasterImageDef::storedValues(Self& s, const Row& row) {
   row.derived(90, 0);
   row(1, s, &Definition::sourceName_,
       [](Definition& s, const OdString& path) { s.sourceName_ = s.activeName_ = path; });
-  row(10, s.size_), row(11, s.pixelSize_), row(280, s.loaded_), row(281, s.units_, between(kNone, kInch));
+  row(10, s.size_);
+  row(11, s.pixelSize_);
+  row(280, s.loaded_);
+  row(281, s.units_, between(kNone, kInch));
 }
 STORED_BY_ROWS(OdDbRasterImageDef, OdDbObject, L"AcDbRasterImageDef")
 
@@ -157,7 +179,8 @@ STORED_BY_ROWS(OdDbRasterImageDef, OdDbObject, L"AcDbRasterImageDef")
 
 template <class Self, class Row>
 void OdDbRasterImageDefReactor::storedValues(Self& s, const Row& row) {
-  row.derived(90, 2), row(330, s.image_, always);
+  row.derived(90, 2);
+  row(330, s.image_, always);
 }
 STORED_BY_ROWS(OdDbRasterImageDefReactor, OdDbObject, L"AcDbRasterImageDefReactor")
 
@@ -195,8 +218,13 @@ void OdDbRasterVariables::storedValues(Self& s, const Row& row) {
   row.derived(90, 0);
   row(
       70, s, &OdDbRasterVariables::imageFrame,
-      [](OdDbRasterVariables& s, int frame) { s.frame_ = frame, s.isFrameNew_ = true; }, between(0, 2));
-  row(71, s.quality_, between(0, 1)), row(72, s.units_);
+      [](OdDbRasterVariables& s, int frame) {
+        s.frame_ = frame;
+        s.isFrameNew_ = true;
+      },
+      between(0, 2));
+  row(71, s.quality_, between(0, 1));
+  row(72, s.units_);
 }
 STORED_BY_ROWS(OdDbRasterVariables, OdDbObject, L"AcDbRasterVariables")
 

@@ -45,7 +45,9 @@ OdResult OdDbRasterImage::setImageDefId(OdDbObjectId id) {
 OdResult OdDbRasterImage::setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v) {
   if (facing(u, v).isZeroLength()) return eInvalidInput;
   assertWriteEnabled();
-  origin_ = origin, u_ = u, v_ = v;
+  origin_ = origin;
+  u_ = u;
+  v_ = v;
   return eOk;
 }
 
@@ -87,7 +89,8 @@ OdResult OdDbRasterImage::setClipBoundary(ClipBoundaryType type, const OdGePoint
   const bool isClosed = points.length() > 3 && points.first().isEqualTo(points.last());
   if (type == kRect ? points.length() != 2 : type != kPoly || !isClosed) return eInvalidInput;
   assertWriteEnabled();
-  clipType_ = type, clip_ = points;
+  clipType_ = type;
+  clip_ = points;
   return eOk;
 }
 
@@ -251,15 +254,23 @@ struct FromPixelCenter : Unconverted {  // in files the centre of the first pixe
 template <class Self, class Row>
 void OdDbRasterImage::storedValues(Self& s, OdGePoint2dArray& clip, std::optional<bool>& isClipping, const Row& row) {
   using Image = OdDbRasterImage;
-  row.derived(90, 0), row(10, s.origin_);
+  row.derived(90, 0);
+  row(10, s.origin_);
   row(
       11, s, [](const Image& s) { return s.u_ / s.size_.x; }, [](Image& s, const OdGeVector3d& u) { s.u_ = u; });
   row(
       12, s, [](const Image& s) { return s.v_ / s.size_.y; }, [](Image& s, const OdGeVector3d& v) { s.v_ = v; });
-  row(13, s.size_), row(340, s.definition_, always), row(70, s.options_), row(280, isClipping);
-  row(281, s.brightness_, between(0, 100)), row(282, s.contrast_, between(0, 100)), row(283, s.fade_, between(0, 100));
-  row(360, s.reactor_, always), row(71, s.clipType_, between(kRect, kPoly));
-  row.derived(91, clip.length()), row(14, clip, FromPixelCenter());
+  row(13, s.size_);
+  row(340, s.definition_, always);
+  row(70, s.options_);
+  row(280, isClipping);
+  row(281, s.brightness_, between(0, 100));
+  row(282, s.contrast_, between(0, 100));
+  row(283, s.fade_, between(0, 100));
+  row(360, s.reactor_, always);
+  row(71, s.clipType_, between(kRect, kPoly));
+  row.derived(91, clip.length());
+  row(14, clip, FromPixelCenter());
   row(290, s.inverted_, unless(false));
 }
 
@@ -282,9 +293,13 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
   if (isA() == OdDbWipeout::desc()) definition_ = {};
   options_ &= 15;
   if (!(size_.x > 0) || !(size_.y > 0)) return eInvalidInput;
-  u_ *= size_.x, v_ *= size_.y;
+  u_ *= size_.x;
+  v_ *= size_.y;
   if (facing(u_, v_).isZeroLength()) return eInvalidInput;
-  if (clipType_ == kRect ? clip_.length() != 2 : clip_.length() < 3) clip_.clear(), clipType_ = kRect;
+  if (clipType_ == kRect ? clip_.length() != 2 : clip_.length() < 3) {
+    clip_.clear();
+    clipType_ = kRect;
+  }
   if (clipType_ == kPoly && !clip_.first().isEqualTo(clip_.last())) clip_.append(OdGePoint2d(clip_.first()));
   // For images without a clip boundary the flag has no meaning.
   if (isClipping && (*isClipping || !isWholeImage())) options_ = *isClipping ? options_ | kClip : options_ & ~kClip;

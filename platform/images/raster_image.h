@@ -20,7 +20,11 @@ class OdDbRasterImage : public OdDbImage {
 
   // Lower left corner, and vectors along the whole width and height.
   OdResult setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v);
-  void getOrientation(OdGePoint3d& origin, OdGeVector3d& u, OdGeVector3d& v) const { origin = origin_, u = u_, v = v_; }
+  void getOrientation(OdGePoint3d& origin, OdGeVector3d& u, OdGeVector3d& v) const {
+    origin = origin_;
+    u = u_;
+    v = v_;
+  }
   OdGeVector3d normal() const override;
   OdGePoint2d imageSize() const { return size_; }  // in pixels
   // Pixel coordinates start at the upper left corner, y downwards.

@@ -28,7 +28,8 @@ OdResult OdDbUnderlayDefinition::setSourceFileName(const OdString& path) {
 OdResult OdDbUnderlayDefinition::setActiveFileName(const OdString& path) {
   assertWriteEnabled();
   activeName_ = path;
-  file_ = nullptr, triedIn_ = 0;
+  file_ = nullptr;
+  triedIn_ = 0;
   return eOk;
 }
 
@@ -58,7 +59,8 @@ OdResult OdDbUnderlayDefinition::load(const OdString& password) {
 
 void OdDbUnderlayDefinition::unload() {
   if (loaded_) change(loaded_, false);
-  file_ = nullptr, triedIn_ = 0;
+  file_ = nullptr;
+  triedIn_ = 0;
 }
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString& path, const OdString& password) const {
@@ -67,7 +69,10 @@ std::shared_ptr<const PageFile> OdDbUnderlayDefinition::openFile(const OdString&
 }
 
 void OdDbUnderlayDefinition::followFile() const {
-  if (opened_.isReplaced()) file_ = nullptr, triedIn_ = 0;
+  if (opened_.isReplaced()) {
+    file_ = nullptr;
+    triedIn_ = 0;
+  }
 }
 
 static constexpr int notAgain = -1;  // the file exists, but is damaged or has an unknown password

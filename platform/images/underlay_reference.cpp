@@ -204,7 +204,8 @@ void takeSize(WantedPage& wanted, const UnderlayItem& item, double pixels) {
   const auto side = [&](double length) {
     return std::max(1, int(std::lround(pixels * length / std::max(size.x, size.y))));
   };
-  wanted.width = side(size.x), wanted.height = side(size.y);
+  wanted.width = side(size.x);
+  wanted.height = side(size.y);
 }
 
 // For plotting: the visible part of the page, which is rendered as one image. nullopt if nothing is visible.
@@ -218,8 +219,10 @@ std::optional<UnderlayItem> partInSight(OdGiWorldDraw& draw, const UnderlayItem&
   for (const OdGePoint3d& point : region.pieceInSight(corners)) box.addPoint((toWorld.inverse() * point).convert2d());
   const OdGeVector2d size = item.most - item.least, part = box.maxPoint - box.minPoint;
   if (!box.isValid() || !(part.x > 0) || !(part.y > 0)) return {};
-  look.columns = size.x / part.x, look.column = (box.minPoint.x - item.least.x) / part.x;
-  look.rows = size.y / part.y, look.row = (item.most.y - box.maxPoint.y) / part.y;
+  look.columns = size.x / part.x;
+  look.column = (box.minPoint.x - item.least.x) / part.x;
+  look.rows = size.y / part.y;
+  look.row = (item.most.y - box.maxPoint.y) / part.y;
   return UnderlayItem{item.name, box.minPoint, box.maxPoint, item.units};
 }
 
@@ -230,7 +233,8 @@ std::shared_ptr<const Pixels> printedPage(WantedPage wanted, const UnderlayItem&
   const OdGeVector2d size = item.most - item.least;
   const double longer = std::max(size.x, size.y), shorter = std::max(std::min(size.x, size.y), longer / 100);
   const double pixels = std::clamp(seen, coarsest, std::sqrt(mostPixels * longer / shorter));
-  wanted.look.thinnestLine = 1, wanted.look.isPrinted = true;  // printers draw no line thinner than a dot
+  wanted.look.thinnestLine = 1;
+  wanted.look.isPrinted = true;  // printers draw no line thinner than a dot
   for (double tried : {pixels, usual}) {
     takeSize(wanted, item, std::min(tried, pixels));
     const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
@@ -262,7 +266,8 @@ class PageOnScreen {
       return parts;
     };
     if (!draw_.region()) pixels = std::min(pixels, finestWhole);
-    look.columns = partsOf(size.x), look.rows = partsOf(size.y);
+    look.columns = partsOf(size.x);
+    look.rows = partsOf(size.y);
     takeSize(wanted_, item_, pixels);
     if (look.isPart()) {
       wanted_.width = wanted_.width / look.columns + look.overlap();
@@ -302,19 +307,25 @@ class PageOnScreen {
     if (region_.pieceInSight(corners).size() < 3) return note(PageState::kComes);  // not visible
     if (block.columns > 1 || block.rows > 1) {
       Block one = block, other = block;
-      if (block.columns > block.rows)
-        one.columns = other.columns = block.columns / 2, other.column += one.columns;
-      else
-        one.rows = other.rows = block.rows / 2, other.row += one.rows;
-      return showParts(one), showParts(other);
+      if (block.columns > block.rows) {
+        one.columns = other.columns = block.columns / 2;
+        other.column += one.columns;
+      } else {
+        one.rows = other.rows = block.rows / 2;
+        other.row += one.rows;
+      }
+      showParts(one);
+      return showParts(other);
     }
     WantedPage wanted = wanted_;
-    wanted.look.column = block.column, wanted.look.row = block.row;
+    wanted.look.column = block.column;
+    wanted.look.row = block.row;
     const ShownPage page = pageToShow(wanted, id_);
     if (page.picture || !page.isComing) return showPicture(page, wanted.look);
     // Until the part is ready, show the same part of the low-resolution page.
     if (!whole_) {
-      wanted.look.columns = wanted.look.rows = 1, wanted.look.column = wanted.look.row = 0;
+      wanted.look.columns = wanted.look.rows = 1;
+      wanted.look.column = wanted.look.row = 0;
       takeSize(wanted, item_, finestWhole);
       whole_ = pageToShow(wanted, id_);
     }
@@ -353,7 +364,8 @@ PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
   const OdGiContext* const context = draw.context();
   const bool isPlotted = context && context->isPlotted;
   WantedPage wanted;
-  wanted.file = definition->file(), wanted.page = definition->page();
+  wanted.file = definition->file();
+  wanted.page = definition->page();
   for (const OdUnderlayLayer& layer : layers()) wanted.layersOn.push_back(layer.isOn);
   wanted.look.isForDark = context && context->isOnDark && isAdjustedToBackground();
   wanted.colors = {50, contrast_ / 2, fade_, true, isMonochrome()};
@@ -465,10 +477,16 @@ void OdDbUnderlayReference::describe(Facts& facts) const {
 
 template <class Self, class Row>
 void OdDbUnderlayReference::storedValues(Self& s, const Row& row) {
-  row(340, s.definition_, always), row(10, s.position_);
-  row(41, s.scale_.sx), row(42, s.scale_.sy), row(43, s.scale_.sz), row(50, s.rotation_, angle);
+  row(340, s.definition_, always);
+  row(10, s.position_);
+  row(41, s.scale_.sx);
+  row(42, s.scale_.sy);
+  row(43, s.scale_.sz);
+  row(50, s.rotation_, angle);
   row(210, s.normal_, readBy(unitNormal));
-  row(280, s.flags_), row(281, s.contrast_, between(0, 100)), row(282, s.fade_, between(0, 100));
+  row(280, s.flags_);
+  row(281, s.contrast_, between(0, 100));
+  row(282, s.fade_, between(0, 100));
   row(11, s.clip_);
 }
 

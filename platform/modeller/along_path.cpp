@@ -42,14 +42,16 @@ void ProfileFrame::goOnTo(const gp_Pnt& next, const gp_Vec& nextAlong) {
     on.SetTranslation(at, next);
     way = on * turn * way;
   }
-  at = next, along = nextAlong;
+  at = next;
+  along = nextAlong;
 }
 
 PathEdge::PathEdge(const TopoDS_Edge& edge) : source(edge) {
   curve = BRep_Tool::Curve(edge, from, until);
   if (edge.Orientation() != TopAbs_REVERSED) return;
   std::swap(from, until);
-  from = curve->ReversedParameter(from), until = curve->ReversedParameter(until);
+  from = curve->ReversedParameter(from);
+  until = curve->ReversedParameter(until);
   curve = curve->Reversed();
 }
 
@@ -154,7 +156,9 @@ Balls findNearSelfContacts(const TopoDS_Wire& path, const TopoDS_Wire& outline) 
       const gp_Pnt next = all[i].curve->Value(std::lerp(all[i].from, all[i].until, double(k) / count));
       const double length = last.Distance(next);
       pieces.push_back({last, next, gone + length / 2});
-      gone += length, longest = std::max(longest, length), last = next;
+      gone += length;
+      longest = std::max(longest, length);
+      last = next;
     }
   }
   const bool isRing = BRep_Tool::IsClosed(path);
@@ -173,7 +177,10 @@ Balls findNearSelfContacts(const TopoDS_Wire& path, const TopoDS_Wire& outline) 
       if (between < apart || (isRing && gone - between < apart)) continue;
       if (one.from.SquareDistance(other.from) > (near + longest) * (near + longest) || isEnd(other)) continue;
       gp_Pnt here = one.from, there;
-      for (int step = 0; step < 20; ++step) there = other.nearestTo(here), here = one.nearestTo(there);
+      for (int step = 0; step < 20; ++step) {
+        there = other.nearestTo(here);
+        here = one.nearestTo(there);
+      }
       const double distance = here.Distance(there);
       if (distance < 2 * reach) places.emplace_back(distance, gp_Pnt((here.XYZ() + there.XYZ()) / 2));
     }

@@ -123,7 +123,11 @@ class ChildProcessPool {
     if (pipe2(ends, O_CLOEXEC) != 0) return fail("-no pipe");
     const bool isNested = isChildProcess();
     const pid_t child = fork();
-    if (child < 0) return close(ends[0]), close(ends[1]), fail("-no process");
+    if (child < 0) {
+      close(ends[0]);
+      close(ends[1]);
+      return fail("-no process");
+    }
     if (child == 0) {
       if (isNested) prctl(PR_SET_PDEATHSIG, SIGKILL);  // children end together with their parent
       const unsigned patience = unsigned(mostWaits * seconds_) + 5;
@@ -194,7 +198,8 @@ class ChildProcessPool {
       if (written.size() - at - sizeof size < size) break;
       answers_[helper->next++] = written.substr(at + sizeof size, size);
       at += sizeof size + size;
-      helper->since = Clock::now(), helper->usedBefore = secondsUsedBy(helper->process);
+      helper->since = Clock::now();
+      helper->usedBefore = secondsUsedBy(helper->process);
     }
     written.erase(0, at);
     if (helper->next == helper->end) end(helper);

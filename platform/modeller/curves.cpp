@@ -43,13 +43,15 @@ static Handle(Geom_BSplineCurve) splineOf(const OdGeNurbsData& data) {
   TColStd_Array1OfReal values(1, int(knots.size()));
   TColStd_Array1OfInteger times(1, int(knots.size()));
   for (size_t i = 0; i < knots.size(); ++i) {
-    values(int(i) + 1) = knots[i].first, times(int(i) + 1) = std::min(knots[i].second, data.degree + 1);
+    values(int(i) + 1) = knots[i].first;
+    times(int(i) + 1) = std::min(knots[i].second, data.degree + 1);
   }
   const int count = data.points.length();
   TColgp_Array1OfPnt points(1, count);
   TColStd_Array1OfReal weights(1, count);
   for (int i = 0; i < count; ++i) {
-    points(i + 1) = kernelPoint(data.points[i]), weights(i + 1) = data.isRational() ? data.weights[i] : 1;
+    points(i + 1) = kernelPoint(data.points[i]);
+    weights(i + 1) = data.isRational() ? data.weights[i] : 1;
   }
   return new Geom_BSplineCurve(points, weights, values, times, data.degree);
 }
@@ -162,7 +164,8 @@ const BodyParts& partsOf(const ModelBody& body) {
   TopExp::MapShapes(body.shape, TopAbs_VERTEX, vertices);
   TopExp::MapShapesAndUniqueAncestors(body.shape, TopAbs_EDGE, TopAbs_FACE, edges);
   std::vector<int> placeOfEdge(size_t(edges.Extent()) + 1, -1);
-  body.edges.clear(), body.faces.clear();
+  body.edges.clear();
+  body.faces.clear();
   for (int i = 1; i <= edges.Extent(); ++i) {
     const TopoDS_Edge edge = TopoDS::Edge(edges.FindKey(i).Oriented(TopAbs_FORWARD));
     if (BRep_Tool::Degenerated(edge)) continue;
@@ -180,7 +183,8 @@ const BodyParts& partsOf(const ModelBody& body) {
           BRep_Tool::HasContinuity(edge, one, other) && BRep_Tool::Continuity(edge, one, other) != GeomAbs_C0;
     }
     placeOfEdge[size_t(i)] = int(parts->edges.size());
-    parts->edges.push_back(std::move(part)), body.edges.push_back(edge);
+    parts->edges.push_back(std::move(part));
+    body.edges.push_back(edge);
   }
   for (int i = 1; i <= faces.Extent(); ++i) {
     const TopoDS_Face face = TopoDS::Face(faces(i));
@@ -202,7 +206,8 @@ const BodyParts& partsOf(const ModelBody& body) {
         std::reverse(loop.begin(), loop.end());
       part.loops.insert(wire.IsSame(outer) ? part.loops.begin() : part.loops.end(), std::move(loop));
     }
-    parts->faces.push_back(std::move(part)), body.faces.push_back(face);
+    parts->faces.push_back(std::move(part));
+    body.faces.push_back(face);
   }
   for (int i = 1; i <= vertices.Extent(); ++i)
     parts->vertices.push_back(pointOf(BRep_Tool::Pnt(TopoDS::Vertex(vertices(i)))));

@@ -54,10 +54,13 @@ double windingAlong(const TopoDS_Edge& either, const FacesOfEdges& neighbours) {
       if (heading.SquareMagnitude() == 0) return 0;
       heading.Normalize();
       gp_Vec before = outAt(at - step), after = outAt(at + step);
-      before -= heading * before.Dot(heading), after -= heading * after.Dot(heading);
+      before -= heading * before.Dot(heading);
+      after -= heading * after.Dot(heading);
       const double turn = std::atan2(heading.Dot(before.Crossed(after)), before.Dot(after)) / (2 * step);
       if (turn * sense < 0) least = 0;
-      sense = turn, least = std::min(least, std::abs(turn)), fastest = std::max(fastest, std::abs(turn));
+      sense = turn;
+      least = std::min(least, std::abs(turn));
+      fastest = std::max(fastest, std::abs(turn));
     }
     if (least * (until - from) > OdaPI / 18) most = std::max(most, fastest);
   }
@@ -75,7 +78,8 @@ class DividedFace {
     for (int i = 1; i <= mesh->NbNodes(); ++i) places_.push_back({mesh->Node(i).Transformed(place)});
     for (int i = 1; !isFlat_ && i <= mesh->NbNodes(); ++i) {
       const gp_Pnt2d at = places_[size_t(i) - 1].at = mesh->UVNode(i);
-      range_.Add(at), nodes_.push_back(surface_.Value(at.X(), at.Y()).XYZ());
+      range_.Add(at);
+      nodes_.push_back(surface_.Value(at.X(), at.Y()).XYZ());
     }
   }
 
@@ -127,7 +131,10 @@ class DividedFace {
     const auto add = [&](int corner) {
       known.resize(places_.size(), -1);
       int& place = known[size_t(corner)];
-      if (place < 0) place = int(to.points.size()), to.points.append(pointOf(places_[size_t(corner)].point));
+      if (place < 0) {
+        place = int(to.points.size());
+        to.points.append(pointOf(places_[size_t(corner)].point));
+      }
       return place;
     };
     if (isTurned)
@@ -201,7 +208,8 @@ class DividedFace {
     if (!isFlat_) middle.at = curves_[size_t(curve)].onSurface->Value(at);
     const int place = int(places_.size());
     places_.push_back(middle);
-    sides_[keyOf(a, b)] = {true, place}, isWound_ = true;
+    sides_[keyOf(a, b)] = {true, place};
+    isWound_ = true;
     addBound(a, place, {curve, a, from, at}, winding);
     addBound(place, b, {curve, place, at, until}, winding);
   }
@@ -237,7 +245,8 @@ class DividedFace {
         const double near = 1e-9 * (high[across] - low[across]);
         for (int end : {0, 1}) {
           if (std::abs(at[across] - (end ? high : low)[across]) > near) continue;
-          sides[along][end][at[along]] = corner, isOnSide = true;
+          sides[along][end][at[along]] = corner;
+          isOnSide = true;
         }
       }
       if (!isOnSide) return {};
@@ -330,7 +339,8 @@ class DividedFace {
       for (size_t i = 1; i < fuller.size(); ++i)
         middle.push_back(add((fuller[i - 1].first + fuller[i].first) / 2, between));
       addTriangle(before.front().second, after.front().second, middle.front().second);
-      join(before, middle), join(middle, after);
+      join(before, middle);
+      join(middle, after);
       addTriangle(before.back().second, middle.back().second, after.back().second);
       before = after;
     }
@@ -446,7 +456,8 @@ bool isAngular(const TopoDS_Face& face) {
 }
 
 void takeAll(const Poly_Triangulation& mesh, const TopLoc_Location& place, bool isTurned, BodyTriangles& to) {
-  to.points.reserve(size_t(mesh.NbNodes())), to.faces.reserve(4 * size_t(mesh.NbTriangles()));
+  to.points.reserve(size_t(mesh.NbNodes()));
+  to.faces.reserve(4 * size_t(mesh.NbTriangles()));
   for (int i = 1; i <= mesh.NbNodes(); ++i) to.points.append(pointOf(mesh.Node(i).Transformed(place)));
   for (int i = 1; i <= mesh.NbTriangles(); ++i) {
     int a, b, c;

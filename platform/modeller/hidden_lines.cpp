@@ -97,7 +97,9 @@ std::vector<BodiesInView> inEachOthersWay(const std::vector<BodyShape>& bodies, 
   for (size_t i = 0; i < bodies.size(); ++i) {
     BodiesInView& group = groups[leaderOf(i)];
     places[i] = int(group.bodies.size());
-    group.bodies.push_back(bodies[i]), group.places.push_back(i), group.overlapping.emplace_back();
+    group.bodies.push_back(bodies[i]);
+    group.places.push_back(i);
+    group.overlapping.emplace_back();
   }
   for (const auto& [a, b] : overlaps) {
     BodiesInView& group = groups[leaderOf(a)];
@@ -198,7 +200,10 @@ std::vector<double> bendsOf(const Adaptor3d_Surface& surface, double first, doub
   std::vector<double> bends;
   const int count = int(turned.back() / most);
   for (int i = 0, bend = 1; bend <= count; ++i)
-    if (turned[size_t(i)] >= turned.back() * bend / (count + 1)) bends.push_back(at(i)), ++bend;
+    if (turned[size_t(i)] >= turned.back() * bend / (count + 1)) {
+      bends.push_back(at(i));
+      ++bend;
+    }
   return bends;
 }
 
@@ -307,10 +312,12 @@ void straightenStrayOutlines(HLRTopoBRep_OutLiner& outlines, const HLRAlgo_Proje
       for (int i = 1; i < steps && !isStray; ++i) isStray = room.IsOut(curve.Value(first + (last - first) * i / steps));
       if (!isStray) continue;
       TColgp_Array1OfPnt ends(1, 2);
-      ends(1) = curve.Value(first), ends(2) = curve.Value(last);
+      ends(1) = curve.Value(first);
+      ends(2) = curve.Value(last);
       if (ends(1).Distance(ends(2)) > 1e-5 * size) {
         TColStd_Array1OfReal knots(1, 2);
-        knots(1) = first, knots(2) = last;
+        knots(1) = first;
+        knots(2) = last;
         TColStd_Array1OfInteger times(1, 2);
         times.Init(2);
         BRep_Builder().UpdateEdge(edge, new Geom_BSplineCurve(ends, knots, times, 1), BRep_Tool::Tolerance(edge));

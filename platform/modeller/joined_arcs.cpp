@@ -142,7 +142,8 @@ void joinLines(std::vector<ProjectedEdge>& edges) {
       const auto [from, to] = std::ranges::minmax({whole.from, whole.to, other.from, other.to}, {},
                                                   [&](const OdGePoint3d& p) { return p.asVector().dotProduct(along); });
       const bool isTurned = (whole.to - whole.from).dotProduct(along) < 0;
-      whole.from = isTurned ? to : from, whole.to = isTurned ? from : to;
+      whole.from = isTurned ? to : from;
+      whole.to = isTurned ? from : to;
       leader[std::max(a, b)] = std::min(a, b);
     }
   }

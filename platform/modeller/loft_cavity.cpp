@@ -34,7 +34,11 @@ class Side {
     size_t found = 0;
     for (const TopoDS_Shape& edge : edges) {
       const auto [axis, isHigh] = borderAt(edge);
-      if (isOneOf(edge, ends)) along_ = axis, isAlongTurned_ = isHigh, ++found;
+      if (isOneOf(edge, ends)) {
+        along_ = axis;
+        isAlongTurned_ = isHigh;
+        ++found;
+      }
     }
     if (found != 1 || edges.size() != 4) throw Standard_Failure("no side of a loft");
     for (const TopoDS_Shape& edge : edges) {
@@ -127,7 +131,8 @@ Corner meet(const Side& one, const Side& other, double along, const Condition& c
     math_Matrix sums = slopes.Transposed() * slopes;
     math_Vector goal(1, 4), way(1, 4);
     for (int i = 1; i <= 4; ++i) {
-      sums(i, i) += 1e-9, goal(i) = 0;
+      sums(i, i) += 1e-9;
+      goal(i) = 0;
       for (int k = 1; k <= 4; ++k) goal(i) -= slopes(k, i) * now[size_t(k) - 1];
     }
     const math_Gauss solution(sums);

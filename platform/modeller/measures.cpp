@@ -27,7 +27,10 @@ template <class Add>
 void overSpan(double from, double until, Add add) {
   struct Rule {
     math_Vector points{1, order}, weights{1, order};
-    Rule() { math::GaussPoints(order, points), math::GaussWeights(order, weights); }
+    Rule() {
+      math::GaussPoints(order, points);
+      math::GaussWeights(order, weights);
+    }
   };
   static const Rule rule;
   const double middle = (from + until) / 2, half = (until - from) / 2;
@@ -46,8 +49,10 @@ class FaceSums {
       : face_(TopoDS::Face(face.Oriented(TopAbs_FORWARD))), origin_(origin), surface_(face_, false) {
     BRepTools::UVBounds(face_, low_[0], high_[0], low_[1], high_[1]);
     TColStd_Array1OfReal u(1, surface_.NbUIntervals(GeomAbs_CN) + 1), v(1, surface_.NbVIntervals(GeomAbs_CN) + 1);
-    surface_.UIntervals(u, GeomAbs_CN), surface_.VIntervals(v, GeomAbs_CN);
-    knots_[0] = within(u, 0), knots_[1] = within(v, 1);
+    surface_.UIntervals(u, GeomAbs_CN);
+    surface_.VIntervals(v, GeomAbs_CN);
+    knots_[0] = within(u, 0);
+    knots_[1] = within(v, 1);
   }
 
   Sums sums() const {
@@ -157,7 +162,9 @@ class FaceSums {
 
 struct KnownProperties : GProp_GProps {
   KnownProperties(const gp_XYZ& centroid, double mass, const gp_Mat& matrix) {
-    loc = centroid, dim = mass, inertia = matrix;
+    loc = centroid;
+    dim = mass;
+    inertia = matrix;
   }
 };
 
@@ -198,7 +205,8 @@ void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Od
         const double height = heightOf(point, way);
         if (height <= tops[size_t(way)].height) continue;
         if (!isInside && outline.Perform(gp_Pnt2d(u, v)) == TopAbs_OUT) break;
-        isInside = true, tops[size_t(way)] = {height, u, v, point};
+        isInside = true;
+        tops[size_t(way)] = {height, u, v, point};
       }
     }
   }
@@ -295,7 +303,8 @@ BodyMeasures measuresOf(const TopoDS_Shape& shape) {
   double squares[3], products[3];  // relative to the centroid
   for (int i = 0; i < 3; ++i) {
     const double a = local.Coord(i + 1), b = local.Coord((i + 1) % 3 + 1);
-    squares[i] = all[size_t(4 + i)] - volume * a * a, products[i] = all[size_t(7 + i)] - volume * a * b;
+    squares[i] = all[size_t(4 + i)] - volume * a * a;
+    products[i] = all[size_t(7 + i)] - volume * a * b;
   }
   gp_Mat matrix;
   for (int i = 0; i < 3; ++i) {

@@ -27,12 +27,15 @@ class Side {
     const BRepAdaptor_Curve curve(edge);
     const bool isBack = edge.Orientation() == TopAbs_REVERSED;
     const double first = curve.FirstParameter(), last = curve.LastParameter();
-    from = curve.Value(isBack ? last : first), until = curve.Value(isBack ? first : last);
+    from = curve.Value(isBack ? last : first);
+    until = curve.Value(isBack ? first : last);
     length = last - first;
     if (curve.GetType() == GeomAbs_Circle) {
       const gp_Circ circle = curve.Circle();
       isLeft_ = (circle.Axis().Direction().Dot(up) > 0) != isBack;
-      center_ = circle.Location(), radius = circle.Radius(), length *= radius;
+      center_ = circle.Location();
+      radius = circle.Radius();
+      length *= radius;
     }
   }
   gp_Vec leftAt(const gp_Pnt& p, const gp_Vec& way) const {
@@ -176,7 +179,8 @@ Pipe mitredPipe(const TopoDS_Wire& outline, const TopoDS_Wire& path) {
     for (size_t k = 0; k < lefts.size(); ++k) {
       const double begin = side.along(side.from, first.places[k]), end = side.along(side.until, last.places[k]);
       if (side.length + end <= begin) throw Standard_Failure("a side is too short");
-      before = std::max(before, -begin), after = std::max(after, end);
+      before = std::max(before, -begin);
+      after = std::max(after, end);
       reach = std::max({reach, begin, -end});
     }
     if (!first.isSmooth) before += width / 10;
@@ -200,7 +204,8 @@ Pipe mitredPipe(const TopoDS_Wire& outline, const TopoDS_Wire& path) {
       const TopoDS_Shape wall = BRepPrimAPI_MakePrism(edge, gp_Vec(up) * (most.Z() - least.Z() + 2 * above)).Shape();
       beyond.Append(onAlong(side, wall, way)->Shape());
     };
-    cutAt(first, -reach), cutAt(last, reach);
+    cutAt(first, -reach);
+    cutAt(last, reach);
     if (beyond.IsEmpty()) {
       skin.insert(skin.end(), faces.begin(), faces.end());
     } else {

@@ -46,7 +46,8 @@ class Places {
     gp_Vec along;
     curve.D1((curve.FirstParameter() + curve.LastParameter()) / 2, spot.point, along);
     if (along.Magnitude() < 1e-12) return false;
-    return spot.direction = gp_Dir(along), true;
+    spot.direction = gp_Dir(along);
+    return true;
   }
   bool liesOn(const Spot& spot, const TopoDS_Face& face) {
     if (!isNear(spot, face) || !context_->IsValidPointForFace(spot.point, face, closeBy)) return false;
@@ -131,7 +132,8 @@ std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartAp
                                    std::span<const PartAppearance> edges) {
   auto made = std::make_shared<ModelBody>(body.shape);
   made->parts = std::make_unique<BodyParts>(partsOf(body));
-  made->faces = body.faces, made->edges = body.edges;
+  made->faces = body.faces;
+  made->edges = body.edges;
   for (size_t i = 0; i < made->faces.size() && i < faces.size(); ++i) made->parts->faces[i].look = faces[i];
   for (size_t i = 0; i < made->edges.size() && i < edges.size(); ++i) made->parts->edges[i].look = edges[i];
   return made;
@@ -189,7 +191,8 @@ TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoD
     TopoDS_Vertex numbers;
     build.MakeVertex(numbers,
                      {double(look.color.color()), double(look.material >> 32), double(uint32_t(look.material))}, 1e-7);
-    build.Add(all, part), build.Add(all, numbers);
+    build.Add(all, part);
+    build.Add(all, numbers);
   }
   return all;
 }
@@ -212,7 +215,8 @@ BodyShape unpacked(const TopoDS_Shape& packed) {
     const gp_Pnt numbers = BRep_Tool::Pnt(TopoDS::Vertex(next.Value()));
     const PartAppearance look{OdCmEntityColor(uint32_t(numbers.X())),
                               uint64_t(numbers.Y()) << 32 | uint64_t(numbers.Z())};
-    put(body->faces, faces, look), put(body->edges, edges, look);
+    put(body->faces, faces, look);
+    put(body->edges, edges, look);
     at = next;
   }
   return painted(*body, faces, edges);
@@ -259,7 +263,8 @@ std::string exactForm(const TopoDS_Shape& packed) {
   uint32_t bits = 0;
   int count = 0;
   for (const char byte : bytes) {
-    bits = bits << 8 | uint8_t(byte), count += 8;
+    bits = bits << 8 | uint8_t(byte);
+    count += 8;
     for (; count >= 6; count -= 6) letters += char('0' + (bits >> (count - 6) & 63));
   }
   return letters;
@@ -284,7 +289,8 @@ TopoDS_Shape fromExactForm(std::string_view letters) {
   uint32_t bits = 0;
   int count = 0;
   for (const char letter : letters) {
-    bits = bits << 6 | ((letter - '0') & 63), count += 6;
+    bits = bits << 6 | ((letter - '0') & 63);
+    count += 6;
     if (count >= 8) bytes += char(bits >> (count -= 8));
   }
   uint32_t head[2] = {};

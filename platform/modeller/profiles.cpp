@@ -132,7 +132,8 @@ std::vector<BodyCurve> withoutJoints(std::span<const BodyCurve> path) {
       for (size_t end = until; end < joints.size(); ++end) {  // an arc may contain joints
         const BodyCurve simple = asLineOrArc(*spline->trimmed(joints[from], joints[end]));
         if (!simple) break;
-        piece = simple, until = end;
+        piece = simple;
+        until = end;
       }
       all.push_back(piece);
     }
@@ -332,7 +333,8 @@ TopoDS_Shape leaningAroundCorners(const TopoDS_Wire& wire, const OdGeVector3d& b
     const auto& [start, startTip] = beside.corners[i];
     const auto& [end, endTip] = beside.corners[(i + 1) % beside.corners.size()];
     meet(start, startTip.Transformed(rise), BRep_Tool::Pnt(TopExp::FirstVertex(above, true)));
-    top.push_back(above), faces.push_back(BRepFill::Face(edge.Current(), above));
+    top.push_back(above);
+    faces.push_back(BRepFill::Face(edge.Current(), above));
     meet(end, BRep_Tool::Pnt(TopExp::LastVertex(above, true)), endTip.Transformed(rise));
   }
   for (const TopoDS_Wire& outline : {wire, chained(top)})
@@ -383,7 +385,8 @@ Pipe taperedSweep(const TopoDS_Wire& profile, const TopoDS_Wire& along, double d
   for (const TopoDS_Shape& one : pieces(along, TopAbs_EDGE)) {
     GProp_GProps length;
     BRepGProp::LinearProperties(one, length);
-    edges.push_back({TopoDS::Edge(one), length.Mass()}), whole += length.Mass();
+    edges.push_back({TopoDS::Edge(one), length.Mass()});
+    whole += length.Mass();
   }
   if (edges.size() > 1) throw Standard_Failure("no taper along a path of several pieces");
   const BodyCurve first = curveOf(edges.at(0).first);

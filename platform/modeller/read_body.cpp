@@ -204,7 +204,8 @@ class Reader {
       words.link();
       while (version_ >= 700 && words.at < words.record->size() && (*words.record)[words.at][0] != '$') ++words.at;
       next = words.link();
-      words.link(), words.link();
+      words.link();
+      words.link();
       if (type == "color-adesk-attrib") {
         look.color = OdCmEntityColor::fromIndex(std::clamp(words.whole(), 0, 257));
       } else if (type == "truecolor-adesk-attrib") {
@@ -245,7 +246,10 @@ class Reader {
       Words words{&recordAt(first)};
       words.link();
       while (version_ >= 700 && words.at < words.record->size() && (*words.record)[words.at][0] != '$') ++words.at;
-      words.link(), words.link(), words.link(), words.next();
+      words.link();
+      words.link();
+      words.link();
+      words.next();
       std::string letters;
       for (int parts = words.count(); parts > 0; --parts) letters += words.next();
       const TopoDS_Shape exact = fromExactForm(letters);
@@ -330,7 +334,8 @@ class Reader {
         words.link();  // subshell; newer versions have none
         chain(words.link(), "face", [&](Words words) {
           const TopoDS_Face face = this->face(words, isClosed);
-          build_.Add(shell, face), addLook(*words.record, face);
+          build_.Add(shell, face);
+          addLook(*words.record, face);
         });
         shell.Closed(isClosed);
         build_.Add(isClosed ? static_cast<TopoDS_Shape&>(solid) : all, shell);
@@ -414,7 +419,8 @@ class Reader {
       double low[2], high[2];
       hole.Get(low[0], low[1], high[0], high[1]);
       taken.push_back({low[direction], high[direction]});
-      ends.push_back(within(low[direction])), ends.push_back(within(high[direction]));
+      ends.push_back(within(low[direction]));
+      ends.push_back(within(high[direction]));
     }
     std::ranges::sort(ends);
     ends.push_back(ends[0] + turn);
@@ -425,7 +431,9 @@ class Reader {
       const auto crossed = std::ranges::count_if(
           taken, [&](const auto& hole) { return within(middle - hole.first) < hole.second - hole.first; });
       if (width < narrow || crossed > fewest || (crossed == fewest && width <= widest)) continue;
-      best = middle, widest = width, fewest = crossed;
+      best = middle;
+      widest = width;
+      fewest = crossed;
     }
     return best;
   }
@@ -494,7 +502,8 @@ class Reader {
       TopoDS_Edge edge;
       build_.MakeEdge(edge, curve, closeBy);
       build_.UpdateEdge(edge, new Geom2d_Line(ahead, along), new Geom2d_Line(back, along), face, closeBy);
-      build_.Add(edge, corner.Oriented(TopAbs_FORWARD)), build_.Add(edge, corner.Oriented(TopAbs_REVERSED));
+      build_.Add(edge, corner.Oriented(TopAbs_FORWARD));
+      build_.Add(edge, corner.Oriented(TopAbs_REVERSED));
       build_.Range(edge, from, from + turn);
       return edge;
     };
@@ -565,7 +574,8 @@ class Reader {
     TopoDS_Edge edge;
     build_.MakeEdge(edge);
     build_.UpdateEdge(edge, new Geom2d_Line(gp_Pnt2d(0, v), gp_Dir2d(1, 0)), face, closeBy);
-    build_.Add(edge, tip.Oriented(TopAbs_FORWARD)), build_.Add(edge, tip.Oriented(TopAbs_REVERSED));
+    build_.Add(edge, tip.Oriented(TopAbs_FORWARD));
+    build_.Add(edge, tip.Oriented(TopAbs_REVERSED));
     build_.Range(edge, 0, 2 * M_PI);
     build_.Degenerated(edge, true);
     TopoDS_Wire wire;
@@ -577,7 +587,8 @@ class Reader {
 
   TopoDS_Face face(Words words, bool& isClosed) {
     const int loop = words.link();
-    words.link(), words.link();  // shell, subshell
+    words.link();
+    words.link();  // shell, subshell
     Words geometry = begin(words.link(), "-surface");
     const bool isReversed = words.reversed();
     if (const std::string& sides = words.next(); sides == "double" || sides == "1") isClosed = false;
@@ -596,10 +607,12 @@ class Reader {
       for (int next = first; next >= 0 && seen.insert(next).second;) {
         Words coedge = begin(next, "coedge");
         next = coedge.link();
-        coedge.link(), coedge.link();
+        coedge.link();
+        coedge.link();
         const TopoDS_Edge edge = this->edge(coedge.link());
         if (edge.IsNull()) continue;  // a single point, for example the apex of a cone
-        build_.Add(wire, coedge.reversed() ? edge.Reversed() : TopoDS_Shape(edge)), ++edges;
+        build_.Add(wire, coedge.reversed() ? edge.Reversed() : TopoDS_Shape(edge));
+        ++edges;
       }
       wire.Closed(true);
       if (edges) wires.push_back(wire);
@@ -657,7 +670,8 @@ class Reader {
     if (until <= from + 1e-9) until += curve->IsPeriodic() ? curve->Period() : curve->LastParameter() - until;
     TopoDS_Edge edge;
     build_.MakeEdge(edge, curve, closeBy);
-    build_.Add(edge, start.Oriented(TopAbs_FORWARD)), build_.Add(edge, end.Oriented(TopAbs_REVERSED));
+    build_.Add(edge, start.Oriented(TopAbs_FORWARD));
+    build_.Add(edge, end.Oriented(TopAbs_REVERSED));
     build_.Range(edge, from, until);
     if (isReversed) edge.Reverse();
     addLook(*words.record, edge);
@@ -688,7 +702,10 @@ class Reader {
     form.expect(3 * size_t(poles));
     TColgp_Array1OfPnt points(1, poles);
     TColStd_Array1OfReal weights(1, poles);
-    for (int i = 1; i <= poles; ++i) points(i) = form.triple(), weights(i) = isRational ? form.number() : 1;
+    for (int i = 1; i <= poles; ++i) {
+      points(i) = form.triple();
+      weights(i) = isRational ? form.number() : 1;
+    }
     Handle(Geom_BSplineCurve) curve = new Geom_BSplineCurve(points, weights, knots, times, degree);
     if (isReversed) curve->Reverse();
     return curve;
@@ -762,7 +779,8 @@ class Reader {
     TColStd_Array2OfReal weights(1, u.poles, 1, v.poles);
     for (int j = 1; j <= v.poles; ++j) {
       for (int i = 1; i <= u.poles; ++i) {
-        points(i, j) = form.triple(), weights(i, j) = isRational ? form.number() : 1;
+        points(i, j) = form.triple();
+        weights(i, j) = isRational ? form.number() : 1;
       }
     }
     Handle(Geom_BSplineSurface) surface =

@@ -214,7 +214,8 @@ bool liesAcross(const gp_Pln& plane, const TopoDS_Shape& body) {
   bool isBefore = false, isBehind = false;
   const auto look = [&](const gp_Pnt& point) {
     const double height = gp_Vec(plane.Location(), point).Dot(normal);
-    isBefore |= height > near, isBehind |= height < -near;
+    isBefore |= height > near;
+    isBehind |= height < -near;
     return isBefore && isBehind;
   };
   for (const TopoDS_Shape& one : pieces(body, TopAbs_EDGE)) {
@@ -252,8 +253,10 @@ double widestCorner(const TopoDS_Shape& body) {
 double gapIn(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources) {
   Bnd_Box box;
   double known = 0;
-  for (const TopoDS_Shape& source : sources)
-    BRepBndLib::Add(source, box, false), known = std::max(known, widestCorner(source));
+  for (const TopoDS_Shape& source : sources) {
+    BRepBndLib::Add(source, box, false);
+    known = std::max(known, widestCorner(source));
+  }
   return (widestCorner(made) - 2 * known) / std::sqrt(box.SquareExtent());
 }
 
@@ -295,14 +298,22 @@ double verifyByTestLines(Operation& operation, const TopoDS_Shape& shape, const 
   for (const TopoDS_Shape& tool : tools) {
     if (isSplitter) break;
     const double volume = volumeOf(tool);
-    others += volume, largest = std::max(largest, volume), error += errorOf(tool, volume);
+    others += volume;
+    largest = std::max(largest, volume);
+    error += errorOf(tool, volume);
   }
   constexpr bool isUnion = std::is_same_v<Operation, BRepAlgoAPI_Fuse>,
                  isCommon = std::is_same_v<Operation, BRepAlgoAPI_Common>;
   double least = 0, most = first, apart = first;
-  if (isUnion) least = largest, most = apart = first + others;
+  if (isUnion) {
+    least = largest;
+    most = apart = first + others;
+  }
   if (std::is_same_v<Operation, BRepAlgoAPI_Cut>) least = first - others;
-  if (isCommon) most = std::min(first, others), apart = 0;
+  if (isCommon) {
+    most = std::min(first, others);
+    apart = 0;
+  }
   if (isSplitter) least = first;
   const double slack = 1e-6 * (first + others) + 10 * error;
   const auto isWrong = [&](double volume) { return volume < least - slack || volume > most + slack; };
@@ -340,7 +351,10 @@ TopoDS_Shape builtAt(const gp_Trsf& place, double spin, const TopoDS_Shape& shap
     if (spin != 0) moved.back() = withMovedSeams(moved.back(), spin * double(moved.size()));
   };
   move(shape);
-  for (const TopoDS_Shape& tool : tools) move(tool), movedTools.Append(moved.back());
+  for (const TopoDS_Shape& tool : tools) {
+    move(tool);
+    movedTools.Append(moved.back());
+  }
   alignAxes(moved);
   const TopoDS_Shape made = runBoolean(operation, moved[0], movedTools);
   doubts = verifyByTestLines(operation, moved[0], movedTools);
@@ -368,7 +382,10 @@ TopoDS_Shape runBoolean(const TopoDS_Shape& shape, const TopTools_ListOfShape& t
       double doubts = 1;
       const TopoDS_Shape made = builtAt<Operation>(place, spin, shape, tools, doubts);
       if (doubts == 0) return made;
-      if (doubts < fewest) best = made, fewest = doubts;
+      if (doubts < fewest) {
+        best = made;
+        fewest = doubts;
+      }
     } catch (const Standard_Failure&) {  // it may work from another position
     }
     if (turn != 0 && fewest == unsure) break;  // another position gave the same result
@@ -391,7 +408,8 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
   // Edges are collinear if their ends are within this tolerance. Their directions are less exact far from the origin.
   if (!box.IsVoid()) {
     const double slack = pointToleranceAt(pointOf(box.CornerMax()));
-    all.SetLinearTolerance(slack), all.SetAngularTolerance(slack / std::sqrt(box.SquareExtent()));
+    all.SetLinearTolerance(slack);
+    all.SetAngularTolerance(slack / std::sqrt(box.SquareExtent()));
   }
   const BodyShape known = withInheritedAppearance(std::make_shared<ModelBody>(shape), sources);
   if (hasAppearance(*known)) {
@@ -404,7 +422,10 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
   }
   TopoDS_Shape made;
   try {
-    const auto build = [&] { return all.Build(), all.Shape(); };
+    const auto build = [&] {
+      all.Build();
+      return all.Shape();
+    };
     constexpr double patience = 5;  // seconds
     made = canGoRoundForever(shape) ? runInChildProcess(patience, build) : build();
   } catch (const Standard_Failure&) {
@@ -506,7 +527,10 @@ TopoDS_Shape withoutPoints(const TopoDS_Shape& sewed) {
   for (const TopoDS_Shape& face : pieces(sewed, TopAbs_FACE)) {
     if (planeOf(face).IsNull()) continue;
     for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE))
-      if (BRep_Tool::Degenerated(TopoDS::Edge(edge))) change.Remove(edge), isChanged = true;
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge))) {
+        change.Remove(edge);
+        isChanged = true;
+      }
   }
   return isChanged ? change.Apply(sewed) : sewed;
 }
@@ -531,12 +555,14 @@ std::vector<TopoDS_Shape> solidsOf(const std::vector<TopoDS_Shape>& shells) {
       if (!other.places) other.places = std::make_shared<BRepClass3d_SolidClassifier>(other.solid);
       BRepClass3d_SolidClassifier& place = *other.places;
       return std::ranges::all_of(corners, [&](const TopoDS_Shape& corner) {
-        return place.Perform(BRep_Tool::Pnt(TopoDS::Vertex(corner)), 1e-7), place.State() == TopAbs_IN;
+        place.Perform(BRep_Tool::Pnt(TopoDS::Vertex(corner)), 1e-7);
+        return place.State() == TopAbs_IN;
       });
     };
-    if (const auto around = std::ranges::find_if(all, isWithin); around != all.end())
-      BRep_Builder().Add(around->solid, TopoDS_Iterator(skin.solid).Value().Reversed()), around->places = nullptr;
-    else
+    if (const auto around = std::ranges::find_if(all, isWithin); around != all.end()) {
+      BRep_Builder().Add(around->solid, TopoDS_Iterator(skin.solid).Value().Reversed());
+      around->places = nullptr;
+    } else
       all.push_back(skin);
   }
   std::vector<TopoDS_Shape> solids;
@@ -556,7 +582,8 @@ TopoDS_Shape sewn(const std::vector<TopoDS_Shape>& faces, bool solidWhenClosed, 
     const auto closed =
         std::ranges::stable_partition(all, [](const auto& shell) { return !BRep_Tool::IsClosed(shell); });
     const std::vector<TopoDS_Shape> solids = solidsOf({closed.begin(), closed.end()});
-    all.erase(closed.begin(), all.end()), all.insert(all.end(), solids.begin(), solids.end());
+    all.erase(closed.begin(), all.end());
+    all.insert(all.end(), solids.begin(), solids.end());
   }
   for (const TopoDS_Shape& face : pieces(made, TopAbs_FACE, TopAbs_SHELL)) all.push_back(face);
   if (all.empty()) throw Standard_Failure("no faces");

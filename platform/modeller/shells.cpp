@@ -70,7 +70,8 @@ std::vector<SkinPoint> pointsOn(const TopoDS_Shape& shape, int steps) {
       SkinPoint point;
       surface.Normal(at.X(), at.Y(), point.at, point.out);
       if (point.out.Magnitude() < 1e-12) continue;
-      point.out.Normalize(), all.push_back(point);
+      point.out.Normalize();
+      all.push_back(point);
     }
   }
   return all;
@@ -104,7 +105,8 @@ Foot footOf(const BRepExtrema_DistShapeShape& way, const TopoDS_Face& face) {
   Foot foot{way.Value(), way.PointOnShape2(1), way.SupportOnShape2(1), {}};
   double u = 0, v = 0;
   if (foot.support.ShapeType() == TopAbs_FACE) {
-    way.ParOnFaceS2(1, u, v), foot.place.SetCoord(u, v);
+    way.ParOnFaceS2(1, u, v);
+    foot.place.SetCoord(u, v);
   } else if (foot.support.ShapeType() == TopAbs_VERTEX) {
     foot.place = BRep_Tool::Parameters(TopoDS::Vertex(foot.support), face);
   } else {
@@ -189,8 +191,10 @@ class Inside {
       solids_.push_back(std::make_unique<BRepClass3d_SolidClassifier>(solid));
   }
   bool holds(const gp_Pnt& point) const {
-    return std::ranges::any_of(
-        solids_, [&](const auto& solid) { return solid->Perform(point, 1e-7), solid->State() == TopAbs_IN; });
+    return std::ranges::any_of(solids_, [&](const auto& solid) {
+      solid->Perform(point, 1e-7);
+      return solid->State() == TopAbs_IN;
+    });
   }
 
  private:
@@ -229,7 +233,8 @@ class WallSpace {
           double least = 1e300, most = -1e300;
           for (const SkinPoint& point : pointsOn(face, 4)) {
             const double height = heightOver(other, point.at);
-            least = std::min(least, height), most = std::max(most, height);
+            least = std::min(least, height);
+            most = std::max(most, height);
           }
           if (least <= 0 && most >= 0) continue;
           part.ends.emplace_back(other, least > 0 ? 1 : -1);
@@ -313,7 +318,10 @@ class WallSpace {
 
   bool holds(const gp_Pnt& point, double thickness) const {
     const TopoDS_Shape there = BRepBuilderAPI_MakeVertex(point).Shape();
-    const auto isNear = [&](Bnd_Box box, double distance) { return box.Enlarge(distance), !box.IsOut(point); };
+    const auto isNear = [&](Bnd_Box box, double distance) {
+      box.Enlarge(distance);
+      return !box.IsOut(point);
+    };
     const auto isCutOff = [&](const std::vector<End>& ends) {
       return std::ranges::any_of(ends, [&](const End& end) { return heightOver(end.first, point) * end.second < 0; });
     };
@@ -466,7 +474,8 @@ TopoDS_Shape offsetSurface(const TopoDS_Shape& face, double offset, double reach
     gp_Ax3 frame = cone->Position();
     frame.Translate(gp_Vec(frame.Direction()) * way);
     surface = new Geom_ConicalSurface(frame, cone->SemiAngle(), cone->RefRadius() + way * slope);
-    v1 = 0, v2 = up;
+    v1 = 0;
+    v2 = up;
     if (v2 < v1) std::swap(v1, v2);
   }
   BRepOffset_Status status = BRepOffset_Good;
@@ -477,7 +486,8 @@ TopoDS_Shape offsetSurface(const TopoDS_Shape& face, double offset, double reach
     return extended(BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face(), reach);
   double low, high;  // other surfaces can only be extended along straight lines
   moved->Bounds(u1, u2, low, high);
-  v1 = Precision::IsInfinite(low) ? v1 - reach : low, v2 = Precision::IsInfinite(high) ? v2 + reach : high;
+  v1 = Precision::IsInfinite(low) ? v1 - reach : low;
+  v2 = Precision::IsInfinite(high) ? v2 + reach : high;
   return BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face();
 }
 
@@ -541,7 +551,8 @@ TopoDS_Shape withThinWalls(const TopoDS_Shape& made, const TopoDS_Shape& body,
   double most = 0;
   for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
     GProp_GProps area, outline;
-    BRepGProp::SurfaceProperties(face, area), BRepGProp::LinearProperties(face, outline);
+    BRepGProp::SurfaceProperties(face, area);
+    BRepGProp::LinearProperties(face, outline);
     most += outline.Mass() * thickness * thickness;
     if (!isOneOf(face, openFaces)) most += area.Mass() * std::abs(thickness);
   }
@@ -683,7 +694,8 @@ TopoDS_Shape wallsOfLoft(const TopoDS_Shape& body, const std::vector<TopoDS_Shap
     for (const TopoDS_Shape& outline : pieces(around, TopAbs_WIRE)) builder.Add(rim, outline);
     for (const TopoDS_Shape& outline : pieces(hole, TopAbs_WIRE)) builder.Add(rim, outline.Reversed());
     builder.Add(skin, rim);
-    ends.push_back(around), ends.push_back(hole);
+    ends.push_back(around);
+    ends.push_back(hole);
   }
   if (openFaces.empty()) {
     builder.MakeShell(hollow);
@@ -696,8 +708,12 @@ TopoDS_Shape wallsOfLoft(const TopoDS_Shape& body, const std::vector<TopoDS_Shap
     if (!isOneOf(face, ends)) builder.Add(hollow, face.Reversed());
   TopoDS_Solid made;
   builder.MakeSolid(made);
-  skin.Closed(true), builder.Add(made, skin);
-  if (openFaces.empty()) hollow.Closed(true), builder.Add(made, hollow);
+  skin.Closed(true);
+  builder.Add(made, skin);
+  if (openFaces.empty()) {
+    hollow.Closed(true);
+    builder.Add(made, hollow);
+  }
   return made;
 }
 

@@ -36,10 +36,13 @@ std::vector<Side> sidesOf(const TopoDS_Wire& wire, const TopoDS_Face& face) {
     side.curve.D1(side.curve.FirstParameter(), side.start, side.startWay);
     side.curve.D1(side.curve.LastParameter(), side.end, side.endWay);
     if (edge.Current().Orientation() == TopAbs_REVERSED) {
-      std::swap(side.start, side.end), std::swap(side.startWay, side.endWay);
-      side.startWay.Reverse(), side.endWay.Reverse();
+      std::swap(side.start, side.end);
+      std::swap(side.startWay, side.endWay);
+      side.startWay.Reverse();
+      side.endWay.Reverse();
     }
-    side.startWay.Normalize(), side.endWay.Normalize();
+    side.startWay.Normalize();
+    side.endWay.Normalize();
     all.push_back(side);
   }
   return all;

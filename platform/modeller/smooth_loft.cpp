@@ -83,23 +83,29 @@ Handle(Geom_BSplineSurface) surfaceThrough(const Rows& rows, const std::vector<d
   TColStd_Array1OfReal knots(1, count), flat(1, count + 6), parameters(1, count + 2);
   TColStd_Array1OfInteger times(1, count), orders(1, count + 2);
   TColgp_Array2OfPnt poles(1, across, 1, count + 2);
-  times.Init(1), times(1) = times(count) = 4;
+  times.Init(1);
+  times(1) = times(count) = 4;
   for (int i = 1; i <= count; ++i) knots(i) = at[size_t(i) - 1];
   for (int i = 1; i <= count + 6; ++i) flat(i) = knots(std::clamp(i - 3, 1, count));
   // The second value and the last but one are the second derivatives at the ends.
   for (int i = 1; i <= count + 2; ++i) parameters(i) = knots(std::clamp(i - 1, 1, count));
-  orders.Init(0), orders(2) = orders(count + 1) = 2;
+  orders.Init(0);
+  orders(2) = orders(count + 1) = 2;
   for (int i = 1; i <= across; ++i) {
     TColgp_Array1OfPnt values(1, count + 2);
     const auto point = [&](int row) { return rows.poles[size_t(row)][size_t(i) - 1]; };
-    values(1) = point(0), values(count + 2) = point(count - 1);
+    values(1) = point(0);
+    values(count + 2) = point(count - 1);
     for (int k = 1; k < count - 1; ++k) values(k + 2) = point(k);
     const auto bend = [&](int end, int step) {
       const auto row = [&](int k) { return size_t(end + k * step); };
       return bendAt({at[row(0)], at[row(1)], at[row(2)], at[row(3)]},
                     {point(end), point(end + step), point(end + 2 * step), point(end + 3 * step)});
     };
-    if (hasBentEnds) values(2) = bend(0, 1), values(count + 1) = bend(count - 1, -1);
+    if (hasBentEnds) {
+      values(2) = bend(0, 1);
+      values(count + 1) = bend(count - 1, -1);
+    }
     int problem = 0;
     BSplCLib::Interpolate(3, flat, parameters, orders, values, problem);
     if (problem) throw Standard_Failure("no spline");

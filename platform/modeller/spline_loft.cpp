@@ -43,7 +43,8 @@ Handle(Geom_BSplineCurve) ringThrough(const Row& points, const std::vector<doubl
   poles(1) = poles(2 * last) = points[0];
   for (int i = 1; i <= last; ++i) {
     const size_t here = size_t(i - 1) % count, before = (here + count - 1) % count;
-    knots(i) = at[size_t(i - 1)], times(i) = i == 1 || i == last ? 4 : 2;
+    knots(i) = at[size_t(i - 1)];
+    times(i) = i == 1 || i == last ? 4 : 2;
     if (i > 1) poles(2 * i - 1) = points[here].Translated(along[here] * (-step(before) / 3));
     if (i < last) poles(2 * i) = points[here].Translated(along[here] * (step(here) / 3));
   }
@@ -152,7 +153,8 @@ void reverse(Outline& outline) {
 void beginLater(Outline& outline) {  // moves the start by one edge, or by one point if there is only one edge
   if (outline.size() > 1) return void(std::ranges::rotate(outline, outline.begin() + 1));
   Edge& edge = outline[0];
-  edge.erase(edge.begin()), edge.push_back(edge.front());
+  edge.erase(edge.begin());
+  edge.push_back(edge.front());
 }
 
 // Gives a closed outline the start and direction that match the previous outline, seen along the line between both.
@@ -161,7 +163,10 @@ void follow(const Outline& before, Outline& outline) {
   const gp_Vec way = to - from;
   gp_Vec was = normalOf(before), is = normalOf(outline);
   if (was.Magnitude() < 1e-12 || is.Magnitude() < 1e-12) return;
-  if (was.Dot(way) * is.Dot(way) < 0) reverse(outline), is.Reverse();
+  if (was.Dot(way) * is.Dot(way) < 0) {
+    reverse(outline);
+    is.Reverse();
+  }
   gp_Trsf turn;
   turn.SetRotation(gp_Quaternion(was, is));
   const auto distance = [&] {
@@ -179,7 +184,10 @@ void follow(const Outline& before, Outline& outline) {
   const size_t tries = outline.size() > 1 ? outline.size() : outline[0].size() - 1;
   for (size_t i = 1; i < tries; ++i) {
     beginLater(outline);
-    if (const double now = distance(); now < least * (1 - 1e-9)) least = now, best = outline;
+    if (const double now = distance(); now < least * (1 - 1e-9)) {
+      least = now;
+      best = outline;
+    }
   }
   outline = best;
 }
@@ -262,7 +270,10 @@ std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, c
     at.push_back(at.back() + std::max(sum / count, 1e-9));
   }
   std::vector<std::vector<gp_Vec>> starts, ends;
-  if (!isRound) starts = leaving(all.front(), *first, isClosed), ends = leaving(all.back(), *last, isClosed);
+  if (!isRound) {
+    starts = leaving(all.front(), *first, isClosed);
+    ends = leaving(all.back(), *last, isClosed);
+  }
   std::vector<Handle(Geom_BSplineSurface)> surfaces;
   std::vector<TopoDS_Shape> faces;
   for (size_t k = 0; k < strips; ++k) {
@@ -299,6 +310,9 @@ std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, c
       }
     }
   }
-  if (isSolid) faces.push_back(cap(surfaces, false)), faces.push_back(cap(surfaces, true));
+  if (isSolid) {
+    faces.push_back(cap(surfaces, false));
+    faces.push_back(cap(surfaces, true));
+  }
   return faces;
 }

@@ -174,18 +174,24 @@ void meshed(const ModelBody& body, double deviation) {
   const double size = sizeOf(body);
   deviation = std::max(stepped(deviation > 0 ? deviation : size * usual), size * finest);
   if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // the existing ones are fine enough
-  body.facetDeviation = deviation, body.triangles.clear(), body.isolineCount = -1, body.lines.clear();
+  body.facetDeviation = deviation;
+  body.triangles.clear();
+  body.isolineCount = -1;
+  body.lines.clear();
   if (BRep_Tool::MaxTolerance(body.shape, TopAbs_EDGE) > size) return;  // invalid: its edges are far from its faces
   try {
     removeLonePoints(body.shape);
     IMeshTools_Parameters wanted;
-    wanted.Deflection = deviation, wanted.Angle = 0.35, wanted.ControlSurfaceDeflection = false;
+    wanted.Deflection = deviation;
+    wanted.Angle = 0.35;
+    wanted.ControlSurfaceDeflection = false;
     wanted.MinSize = deviation / 100;  // otherwise the ends of thin pipes get only two points
     const Handle(BRepMesh_Context) ways = new BRepMesh_Context();
     ways->SetFaceDiscret(new BRepMesh_FaceDiscret(new MeshingWays()));
     ways->SetPreProcessor(new DividedSeams());
     BRepMesh_IncrementalMesh mesher;
-    mesher.SetShape(body.shape), mesher.ChangeParameters() = wanted;
+    mesher.SetShape(body.shape);
+    mesher.ChangeParameters() = wanted;
     mesher.Perform(ways);
     for (const TopoDS_Shape& one : pieces(body.shape, TopAbs_FACE)) {
       const TopoDS_Face& face = TopoDS::Face(one);
@@ -264,7 +270,8 @@ void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lin
           const double da = (axis ? a.Y() : a.X()) - at, db = (axis ? b.Y() : b.X()) - at;
           if (da * db > 0 || da == db) continue;
           const double v = (axis ? a.X() : a.Y()) + ((axis ? b.X() : b.Y()) - (axis ? a.X() : a.Y())) * da / (da - db);
-          from = std::min(from, v), until = std::max(until, v);
+          from = std::min(from, v);
+          until = std::max(until, v);
         }
         if (until > from) spans.push_back({from, until});
       }

@@ -20,7 +20,8 @@ namespace {
 std::array<std::vector<double>, 2> knotsOf(const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face);
   TColStd_Array1OfReal u(1, surface.NbUIntervals(GeomAbs_CN) + 1), v(1, surface.NbVIntervals(GeomAbs_CN) + 1);
-  surface.UIntervals(u, GeomAbs_CN), surface.VIntervals(v, GeomAbs_CN);
+  surface.UIntervals(u, GeomAbs_CN);
+  surface.VIntervals(v, GeomAbs_CN);
   return {std::vector(u.begin(), u.end()), std::vector(v.begin(), v.end())};
 }
 
@@ -64,7 +65,9 @@ class Skin {
     for (size_t i = 0; i < all->size(); ++i) {
       const auto& [at, way] = (*all)[i];
       if (way == IntCurveSurface_Tangent || (i && at - (*all)[i - 1].first < near)) return false;
-      depth += way == IntCurveSurface_In ? 1 : -1, least = std::min(least, depth), most = std::max(most, depth);
+      depth += way == IntCurveSurface_In ? 1 : -1;
+      least = std::min(least, depth);
+      most = std::max(most, depth);
     }
     return depth == 0 && (least < 0 || most > 1);
   }
@@ -98,7 +101,8 @@ class Skin {
         surface.D1(at.X(), at.Y(), point, u, v);
         const gp_Vec out = u.Crossed(v);
         const bool isClear = out.Magnitude() > 1e-9 * u.Magnitude() * v.Magnitude();
-        all.push_back(isClear ? gp_Ax2(point, out, u) : gp_Ax2(point, gp::DZ())), ++found;
+        all.push_back(isClear ? gp_Ax2(point, out, u) : gp_Ax2(point, gp::DZ()));
+        ++found;
       }
     }
     return all;
@@ -135,8 +139,10 @@ class Skin {
           parts_.push_back({TopoDS::Face(piece.Oriented(face.Orientation())), whole});
         }
     }
-    for (size_t i = first; i < parts_.size(); ++i)
-      BRepBndLib::Add(parts_[i].face, parts_[i].box, false), box_.Add(parts_[i].box);
+    for (size_t i = first; i < parts_.size(); ++i) {
+      BRepBndLib::Add(parts_[i].face, parts_[i].box, false);
+      box_.Add(parts_[i].box);
+    }
   }
 
   // Intersections of the line with all faces, sorted. Nothing if the line runs along a face.
@@ -181,9 +187,11 @@ bool isFolded(const TopoDS_Face& face, int lines) {
       const gp_XY middle = (from + until) / 2;
       const gp_Vec between = outOf(middle);
       if (here.Dot(between) < 0) {
-        until = middle, there = between;
+        until = middle;
+        there = between;
       } else {
-        from = middle, here = between;
+        from = middle;
+        here = between;
       }
     }
     return here.Dot(there) < -0.9 * here.Magnitude() * there.Magnitude() && onFace.Perform(gp_Pnt2d(from)) == TopAbs_IN;
@@ -204,7 +212,8 @@ bool isFolded(const TopoDS_Face& face, int lines) {
       const gp_XY at = i % 2 ? gp_XY(beside, along) : gp_XY(along, beside);
       const gp_Vec out = outOf(at);
       if (last.Dot(out) < 0 && turns(before, at, last, out)) return true;
-      before = at, last = out;
+      before = at;
+      last = out;
     }
   }
   return false;
@@ -287,7 +296,8 @@ double verifyByTestLines(const TopoDS_Shape& made, const std::vector<TopoDS_Shap
             line.Location().Translated(gp_Vec(line.Direction()) * ((marks[i].first + marks[i + 1].first) / 2));
         for (size_t k = 0; k < skins.size(); ++k) inside[k] = skins[k].holds(middle);
         if (!isRight()) return 1;
-        inside = told, isDoubted = true;
+        inside = told;
+        isDoubted = true;
       }
       unclear += isDoubted;
     }

@@ -158,7 +158,8 @@ class Writer {
   static bool isPolygon(const TopoDS_Shape& one) {
     const TopoDS_Face face = TopoDS::Face(one);
     TopTools_IndexedMapOfShape edges, corners;
-    TopExp::MapShapes(face, TopAbs_EDGE, edges), TopExp::MapShapes(face, TopAbs_VERTEX, corners);
+    TopExp::MapShapes(face, TopAbs_EDGE, edges);
+    TopExp::MapShapes(face, TopAbs_VERTEX, corners);
     return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane && edges.Extent() == corners.Extent() &&
            std::all_of(edges.cbegin(), edges.cend(), [](const TopoDS_Shape& one) {
              const TopoDS_Edge edge = TopoDS::Edge(one);
@@ -175,7 +176,10 @@ class Writer {
       const std::string form = exactForm(packed(shape, looks));
       constexpr size_t most = 240;  // maximum length of a text
       out.whole(int((form.size() + most - 1) / most));
-      for (size_t at = 0; at < form.size(); at += most) out.text(form.substr(at, most)), out.endLine();
+      for (size_t at = 0; at < form.size(); at += most) {
+        out.text(form.substr(at, most));
+        out.endLine();
+      }
     });
     records_[size_t(record)].items.push_back(number(sumOfOthers_));
     records_[size_t(record)].isAttribute = true;
@@ -244,7 +248,8 @@ class Writer {
           return TopExp::FirstVertex(edge, true).IsSame(end);
         });
         if (next == left.end()) throw Standard_Failure("open loop");
-        ring.push_back(*next), left.erase(next);
+        ring.push_back(*next);
+        left.erase(next);
       }
       const int loop = add("loop"), count = int(ring.size()), first = loop + 1;
       for (int i = 0; i < count; ++i) add("coedge");
@@ -304,7 +309,8 @@ class Writer {
   }
 
   static void addKnot(Items& items, double value, int times, bool isEnd) {
-    items.push_back(number(value)), items.push_back(whole(times - isEnd));
+    items.push_back(number(value));
+    items.push_back(whole(times - isEnd));
   }
   static void addPole(Items& items, const gp_XYZ& pole, bool isRational, double weight) {
     for (int axis = 1; axis <= 3; ++axis) items.push_back(number(pole.Coord(axis)));
@@ -340,11 +346,15 @@ class Writer {
     for (int i = 1; i <= s->NbKnots(); ++i) addKnot(items, s->Knot(i), s->Multiplicity(i), i == 1 || i == s->NbKnots());
     items.push_back(endLine);
     for (int i = 1; i <= s->NbPoles(); ++i) addPole(items, s->Pole(i).XYZ(), isRational, s->Weight(i));
-    items.push_back(number(0)), items.push_back(endLine);
+    items.push_back(number(0));
+    items.push_back(endLine);
     for (const char* missing : {"null_surface", "null_surface", "nullbs", "nullbs"}) {
-      items.push_back(word(missing)), items.push_back(endLine);
+      items.push_back(word(missing));
+      items.push_back(endLine);
     }
-    items.push_back(unbounded(2)), items.push_back(endForm), items.push_back(unbounded(2));
+    items.push_back(unbounded(2));
+    items.push_back(endForm);
+    items.push_back(unbounded(2));
     return add("intcurve-curve", std::move(items));
   }
 
@@ -383,9 +393,13 @@ class Writer {
     gp_XYZ base = center;
     if (auto s = Handle(Geom_CylindricalSurface)::DownCast(surface)) radius = s->Radius();
     if (auto s = Handle(Geom_ConicalSurface)::DownCast(surface)) {
-      angle = s->SemiAngle(), radius = s->RefRadius();
+      angle = s->SemiAngle();
+      radius = s->RefRadius();
       // The reference circle must not be the apex.
-      if (radius < 1e-3) base += axis * (1 / std::tan(angle)), radius += 1;
+      if (radius < 1e-3) {
+        base += axis * (1 / std::tan(angle));
+        radius += 1;
+      }
     }
     return add("cone-surface",
                {place(base), direction(axis), direction(x * radius), number(1), unbounded(2), number(std::sin(angle)),
@@ -439,7 +453,9 @@ class Writer {
     if (isRational) items.push_back(choice("both", 0));
     for (const char* end : {"open", "open", "none", "none"}) items.push_back(choice(end, 0));
     const int u = s->NbUKnots(), v = s->NbVKnots();
-    items.push_back(whole(u)), items.push_back(whole(v)), items.push_back(endLine);
+    items.push_back(whole(u));
+    items.push_back(whole(v));
+    items.push_back(endLine);
     for (int i = 1; i <= u; ++i) addKnot(items, s->UKnot(i), s->UMultiplicity(i), i == 1 || i == u);
     items.push_back(endLine);
     for (int i = 1; i <= v; ++i) addKnot(items, s->VKnot(i), s->VMultiplicity(i), i == 1 || i == v);
@@ -447,10 +463,15 @@ class Writer {
     for (int j = 1; j <= s->NbVPoles(); ++j) {
       for (int i = 1; i <= s->NbUPoles(); ++i) addPole(items, s->Pole(i, j).XYZ(), isRational, s->Weight(i, j));
     }
-    items.push_back(number(0)), items.push_back(endLine);
+    items.push_back(number(0));
+    items.push_back(endLine);
     for (int list = 0; list < 6; ++list) items.push_back(whole(0));
-    for (int end : {1, 0, 1, 0}) items.push_back(flag("F", true)), items.push_back(number(end));
-    items.push_back(endForm), items.push_back(unbounded(4));
+    for (int end : {1, 0, 1, 0}) {
+      items.push_back(flag("F", true));
+      items.push_back(number(end));
+    }
+    items.push_back(endForm);
+    items.push_back(unbounded(4));
     return add("spline-surface", std::move(items));
   }
 

@@ -225,7 +225,8 @@ OdResult setExtraValue(OdDbDimension& dimension, const wchar_t* application, int
   kvdbRegApp(application);
   data = {{1001, application}};
   data.insert(data.end(), before.begin(), before.end());
-  data.push_back({1070, variable}), data.push_back(value);
+  data.push_back({1070, variable});
+  data.push_back(value);
   return dimension.setXData(data);
 }
 constexpr wchar_t alignmentData[] = L"ACAD_DSTYLE_DIMTALN", jogData[] = L"ACAD_DSTYLE_DIMJAG";

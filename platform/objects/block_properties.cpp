@@ -84,13 +84,16 @@ OdResult setPolar(OdDbAssocArrayPolarParameters& array, const OdString& changed,
   if (changed == L"AngleBetweenItems") {
     const double fill = value * std::max(array.itemCount() - 1, 1);
     if (value <= 0 || fill > turn - same) return eOutOfRange;  // otherwise items would overlap
-    array.setAngleBetweenItems(value), array.setFillAngle(fill);
+    array.setAngleBetweenItems(value);
+    array.setFillAngle(fill);
   } else if (changed == L"FillAngle") {
     if (value < 0) array.setDirection(OdDbAssocArrayPolarParameters::kClockwise);
     const double rest = std::fmod(std::abs(value), turn), fill = rest < same ? turn : rest;
-    array.setFillAngle(fill), array.setAngleBetweenItems(between(fill, array.itemCount()));
+    array.setFillAngle(fill);
+    array.setAngleBetweenItems(between(fill, array.itemCount()));
   } else if (changed == L"ItemCount") {
-    array.setItemCount(int(value)), array.setAngleBetweenItems(between(array.fillAngle(), int(value)));
+    array.setItemCount(int(value));
+    array.setAngleBetweenItems(between(array.fillAngle(), int(value)));
   } else {
     array.setValueParam(changed, value);
   }
@@ -296,7 +299,8 @@ Row<Raster> imageSize(const wchar_t* name, OdGeVector3d Frame::*side) {
         Frame frame(image);
         const double factor = length / (frame.*side).length();  // scales both sides to keep the proportions
         if (!(factor > 0)) return eOutOfRange;
-        frame.u = frame.u * factor, frame.v = frame.v * factor;
+        frame.u = frame.u * factor;
+        frame.v = frame.v * factor;
         return frame.applyTo(image);
       });
 }
@@ -321,7 +325,8 @@ const Rows<Raster> image{
           Frame frame(i);
           const double turn = angle - kvdbWcs2Ucs(frame.u).convert2d().angle();
           const OdGeVector3d axis = frame.u.crossProduct(frame.v);
-          frame.u = frame.u.rotateBy(turn, axis), frame.v = frame.v.rotateBy(turn, axis);
+          frame.u = frame.u.rotateBy(turn, axis);
+          frame.v = frame.v.rotateBy(turn, axis);
           return frame.applyTo(i);
         }),
     imageSize(L"ImageWidth", &Frame::u),

@@ -205,7 +205,8 @@ const Rows<OdDbPolyline> polyline{{L"Thickness", &OdDbPolyline::thickness, &OdDb
                                    [](const OdDbPolyline& p, int i) {
                                      OdGePoint3d point;
                                      double start = 0, end = 0;
-                                     p.getPointAt(i, point), p.getWidthsAt(i, start, end);
+                                     p.getPointAt(i, point);
+                                     p.getWidthsAt(i, start, end);
                                      const OdGePoint3d ucs = kvdbWcs2Ucs(point);
                                      return std::vector<double>{ucs.x, ucs.y, start, end};
                                    },
@@ -263,7 +264,8 @@ const Rows<OdDb2dPolyline> polyline2d{
        const OdGePoint3d wanted = placeInPlane(numbers[0], numbers[1], p.vertexPosition(shown), p.normal());
        const auto stored = p.openVertex(shown.objectId(), OdDb::kForWrite);
        OdDb2dVertex& vertex = stored ? *stored : shown;
-       vertex.setStartWidth(numbers[2]), vertex.setEndWidth(numbers[3]);
+       vertex.setStartWidth(numbers[2]);
+       vertex.setEndWidth(numbers[3]);
        OdGePoint3d place = kvdbWcs2Ecs(wanted, p.normal());
        place.z = vertex.position().z;
        vertex.setPosition(place);
@@ -284,7 +286,8 @@ const Rows<OdDb2dPolyline> polyline2d{
        for (OdDb2dVertex* shown : p.vertices()) {
          const auto stored = p.openVertex(shown->objectId(), OdDb::kForWrite);
          OdDb2dVertex& vertex = stored ? *stored : *shown;
-         vertex.setStartWidth(*width), vertex.setEndWidth(*width);
+         vertex.setStartWidth(*width);
+         vertex.setEndWidth(*width);
        }
        p.setDefaultStartWidth(*width);
        return p.setDefaultEndWidth(*width);

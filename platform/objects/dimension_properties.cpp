@@ -113,7 +113,8 @@ Row<T> variable(Dim which, Which shown = isAny) {
           [which](T& object, const PropertyValue& value) {
             if (isArrowOfOneEnd(which) && !object.dimsah()) {  // separate arrowheads: keep that of the other end
               const DimensionValue both = object.value(Dim::DIMBLK);
-              object.setValue(Dim::DIMBLK1, both), object.setValue(Dim::DIMBLK2, both);
+              object.setValue(Dim::DIMBLK1, both);
+              object.setValue(Dim::DIMBLK2, both);
               object.setDimsah(true);
             }
             return write(object, object.database(), which, value);

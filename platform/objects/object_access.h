@@ -96,7 +96,8 @@ struct Row {
       if constexpr (std::is_same_v<std::invoke_result_t<Set, T&, const Value&>, OdResult>) {
         return std::invoke(set, changed, *wanted);
       } else {
-        return std::invoke(set, changed, *wanted), eOk;
+        std::invoke(set, changed, *wanted);
+        return eOk;
       }
     };
     if (editable) access.editable = [editable](const OdDbObject& o) { return editable(static_cast<const T&>(o)); };

@@ -162,7 +162,8 @@ void ObjectProperties::load() {
       throw std::logic_error("Nothing reads the property " + utf8(field[0] + L"::" + field[2]));
     auto property = std::make_unique<ObjectProperty>();
     property->id_ = int(std::wcstol(field[1].c_str(), nullptr, 10));
-    property->name_ = field[2], property->shown_ = translated(field[3]);
+    property->name_ = field[2];
+    property->shown_ = translated(field[3]);
     property->english_ = {english(field[3])};
     property->description_ = descriptionOf(field[3], rows.kindName);
     property->category_ = int(std::wcstol(field[4].c_str(), nullptr, 10));
@@ -272,7 +273,10 @@ bool ObjectProperty::getValue(const OdDbObject* object, PropertyValue& value) co
     const OdString held = number ? formatText(L"%d", *number) : std::get<OdString>(value);
     const auto at = std::find_if(choiceValues_.begin(), choiceValues_.end(),
                                  [&](const OdString& one) { return equalNoCase(one, held); });
-    if (at == choiceValues_.end()) return value = std::monostate(), true;
+    if (at == choiceValues_.end()) {
+      value = std::monostate();
+      return true;
+    }
     value = int(at - choiceValues_.begin());
   }
   return true;

@@ -66,8 +66,10 @@ void PropertyLine::add(IDynamicProperty& property, std::span<const PropertyLine>
   PropertyLine line = *this;
   line.property_ = &property;
   line.own = dynamic_cast<const ObjectProperty*>(&property);
-  line.name = property.GetDisplayName(), line.categoryName = property.GetCategoryName();
-  line.category = property.category(), line.weight = property.GetPropertyWeight();
+  line.name = property.GetDisplayName();
+  line.categoryName = property.GetCategoryName();
+  line.category = property.category();
+  line.weight = property.GetPropertyWeight();
   line.kind = property.kind();
   const auto isSame = [&](const PropertyLine& other) { return !other.isPart() && line.isNamedLike(other); };
   if (!line.own && std::ranges::any_of(others, isSame)) return;  // the object's own properties have priority
@@ -126,7 +128,8 @@ std::vector<PropertyLine> PropertyLine::ofDrawing() {
 IDynamicProperty* PropertyLine::asIn(const OdDbObject* object) const {
   if (!collected_) return property_;
   if (collected_->object != object->objectId()) {
-    collected_->object = object->objectId(), collected_->named.clear();
+    collected_->object = object->objectId();
+    collected_->named.clear();
     for (auto& property : collected_->source.collectProperties(object->objectId()))
       collected_->named[property->GetDisplayName()].push_back(std::move(property));
   }
@@ -138,7 +141,10 @@ IDynamicProperty* PropertyLine::asIn(const OdDbObject* object) const {
 bool PropertyLine::read(const OdDbObject* object, PropertyValue& value) const {
   if (own && own->kind() == PropertyKind::kVertices) {
     if (vertex_ >= own->vertexCount(*object)) return false;
-    if (!isPart()) return value = vertex_ + 1, true;
+    if (!isPart()) {
+      value = vertex_ + 1;
+      return true;
+    }
     const std::vector<double> numbers = own->vertexAt(*object, vertex_);
     return element < int(numbers.size()) && (value = numbers[size_t(element)], true);
   }

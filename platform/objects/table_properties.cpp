@@ -91,7 +91,8 @@ Row<T> textHeight() {
           intoCells<double>([](T& table, int row, int column, double height) {
             if (!table.isFormatEditable(row, column)) return eNotApplicable;
             CellFormat format;
-            format.own = CellFormat::kTextHeight, format.textHeight = height / upward(table);
+            format.own = CellFormat::kTextHeight;
+            format.textHeight = height / upward(table);
             return table.setFormat(row, column, format);
           })};
 }
@@ -208,7 +209,8 @@ const Rows<T> table{
      ofCells([](const T& t, int row, int column) { return nameOfObject(t.format(row, column).textStyle); }),
      intoCells<OdString>([](T& t, int row, int column, const OdString& name) {
        CellFormat format;
-       format.own = CellFormat::kTextStyle, format.textStyle = named(t, NameOf::kTextStyle, name);
+       format.own = CellFormat::kTextStyle;
+       format.textStyle = named(t, NameOf::kTextStyle, name);
        if (!format.textStyle) return eKeyNotFound;
        return t.isFormatEditable(row, column) ? t.setFormat(row, column, format) : eNotApplicable;
      })},

@@ -100,7 +100,10 @@ OdResult setJustification(OdDbText& text, int choice) {
   if (text.isDefaultAlignment()) return text.setPosition(position);
   text.adjustAlignment();
   const OdGePoint3d anchor = position + (position - text.position());
-  if (hasTwoEnds) text.setHorizontalMode(OdDbText::HorizontalMode(choice)), text.setPosition(position);
+  if (hasTwoEnds) {
+    text.setHorizontalMode(OdDbText::HorizontalMode(choice));
+    text.setPosition(position);
+  }
   return text.setAlignmentPoint(anchor);
 }
 

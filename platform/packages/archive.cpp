@@ -50,7 +50,9 @@ bool Archive::failed(std::wstring_view why) {
 
 bool Archive::open(std::wstring_view path, const OdString& password) {
   if (archive_) ZIP(zip_discard)(archive_);
-  archive_ = nullptr, names_.clear(), places_.clear();
+  archive_ = nullptr;
+  names_.clear();
+  places_.clear();
   if (!fileExists(path)) return failed(reason(ZIP_ER_NOENT));
   int code = 0;
   archive_ = ZIP(zip_open)(nativePath(path).c_str(), ZIP_RDONLY, &code);
@@ -59,7 +61,8 @@ bool Archive::open(std::wstring_view path, const OdString& password) {
   for (zip_int64_t i = 0; i < ZIP(zip_get_num_entries)(archive_, 0); ++i) {
     const char* name = ZIP(zip_get_name)(archive_, zip_uint64_t(i), ZIP_FL_ENC_GUESS);
     if (!name || !*name || std::string_view(name).ends_with('/')) continue;
-    names_.push_back(fromUtf8(name)), places_.emplace(names_.back(), uint64_t(i));
+    names_.push_back(fromUtf8(name));
+    places_.emplace(names_.back(), uint64_t(i));
   }
   return true;
 }
@@ -104,7 +107,8 @@ static zip_int64_t output(void* to, void* data, zip_uint64_t size, zip_source_cm
     case ZIP_SOURCE_SUPPORTS:
       return ZIP_SOURCE_SUPPORTS_WRITABLE;
     case ZIP_SOURCE_STAT:
-      return ZIP(zip_stat_init)(static_cast<zip_stat_t*>(data)), zip_int64_t(sizeof(zip_stat_t));
+      ZIP(zip_stat_init)(static_cast<zip_stat_t*>(data));
+      return zip_int64_t(sizeof(zip_stat_t));
     case ZIP_SOURCE_WRITE:
       for (size_t done = 0; done < size;) {
         const ssize_t count = ::write(file, static_cast<const char*>(data) + done, size - done);
@@ -119,7 +123,8 @@ static zip_int64_t output(void* to, void* data, zip_uint64_t size, zip_source_cm
     case ZIP_SOURCE_TELL_WRITE:
       return lseek(file, 0, SEEK_CUR);
     case ZIP_SOURCE_ERROR:
-      static_cast<int*>(data)[0] = ZIP_ER_WRITE, static_cast<int*>(data)[1] = errno;
+      static_cast<int*>(data)[0] = ZIP_ER_WRITE;
+      static_cast<int*>(data)[1] = errno;
       return 2 * sizeof(int);
     default:
       return 0;
@@ -135,14 +140,18 @@ ArchiveWriter::ArchiveWriter(std::wstring_view path, const OdString& password)
 
 bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
   zip* const archive = draft_->archive;
-  if (!source) return error_ = fromUtf8(ZIP(zip_strerror)(archive)), false;
+  if (!source) {
+    error_ = fromUtf8(ZIP(zip_strerror)(archive));
+    return false;
+  }
   OdString inside(name);
   inside.replace(L"\\", L"/");
   const zip_int64_t place =
       isNameInside(inside) ? ZIP(zip_file_add)(archive, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
   if (place < 0) {
     ZIP(zip_source_free)(source);
-    return error_ = OdString(Text{0, L"Invalid file name in the archive: "}) + inside, false;
+    error_ = OdString(Text{0, L"Invalid file name in the archive: "}) + inside;
+    return false;
   }
   // Unpacked files are writable, even if the original is read-only.
   ZIP(zip_file_set_external_attributes)(archive, zip_uint64_t(place), 0, ZIP_OPSYS_UNIX, 0100644U << 16);
@@ -150,7 +159,8 @@ bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
   if (password_.empty() ||
       ZIP(zip_file_set_encryption)(archive, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0)
     return true;
-  return error_ = fromUtf8(ZIP(zip_strerror)(archive)), false;
+  error_ = fromUtf8(ZIP(zip_strerror)(archive));
+  return false;
 }
 
 bool ArchiveWriter::add(std::wstring_view name, std::string bytes) {
@@ -159,7 +169,10 @@ bool ArchiveWriter::add(std::wstring_view name, std::string bytes) {
 }
 
 bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
-  if (!fileExists(path)) return error_ = formatText(Text{0, L"Cannot find file \"%s\"."}, path), false;
+  if (!fileExists(path)) {
+    error_ = formatText(Text{0, L"Cannot find file \"%s\"."}, path);
+    return false;
+  }
   return put(name, ZIP(zip_source_file)(draft_->archive, nativePath(path).c_str(), 0, -1));
 }
 

@@ -35,21 +35,27 @@ bool CommaText::read(std::wstring_view path) {
   std::string bytes;
   if (!readFile(path, bytes)) return false;
   OdString text;
-  encoding_ = decodeText(bytes, text), isPlain_ = encoding_ == TextEncoding::kUtf8 && isPlain(text);
+  encoding_ = decodeText(bytes, text);
+  isPlain_ = encoding_ == TextEncoding::kUtf8 && isPlain(text);
   ends_ = lineEndsOf(bytes);
   std::ranges::replace(text, L'\r', L'\n');
   tellsSeparator = equalNoCase(text.left(4), L"sep=") && text.find(L'\n') == 5;
   separator = tellsSeparator ? text[4] : separatorOf(text);
   take(text);
-  return asRead_ = rows, true;
+  asRead_ = rows;
+  return true;
 }
 
 void CommaText::take(const OdString& text) {
-  rows.clear(), forms_.clear();
+  rows.clear();
+  forms_.clear();
   bool quoted = false, atStart = true;  // atStart: at the start of a line
   for (size_t i = 0; i < text.size(); ++i) {
     const wchar_t c = text[i];
-    if (std::exchange(atStart, false)) rows.emplace_back(1), forms_.emplace_back(1);
+    if (std::exchange(atStart, false)) {
+      rows.emplace_back(1);
+      forms_.emplace_back(1);
+    }
     OdString &value = rows.back().back(), &form = forms_.back().back();
     const bool isWithin = quoted || (c != separator && c != L'\n');
     if (isWithin) form += c;
@@ -57,7 +63,8 @@ void CommaText::take(const OdString& text) {
       if (c != L'"') {
         value += c;
       } else if (i + 1 < text.size() && text[i + 1] == L'"') {
-        value += text[++i], form += c;
+        value += text[++i];
+        form += c;
       } else {
         quoted = false;
       }
@@ -65,7 +72,8 @@ void CommaText::take(const OdString& text) {
     } else if (c == L'"' && value.empty() && text.find(c, i + 1) != text.npos) {
       quoted = true;
     } else if (c == separator) {
-      rows.back().emplace_back(), forms_.back().emplace_back();
+      rows.back().emplace_back();
+      forms_.back().emplace_back();
     } else if (c == L'\n') {
       atStart = true;
     } else {
@@ -146,7 +154,10 @@ bool CommaText::write(std::wstring_view path) const {
     }
     text += L"\n";
   }
-  if (!survivesEncoding(text, encoding_)) return errno = EILSEQ, false;
+  if (!survivesEncoding(text, encoding_)) {
+    errno = EILSEQ;
+    return false;
+  }
   // Add a BOM once there is non-ASCII text, as in new files; spreadsheet programs rely on it.
   return writeTextFile(path, text, isPlain_ && !isPlain(text) ? TextEncoding::kUtf8Marked : encoding_, ends_);
 }

@@ -125,11 +125,19 @@ class Formula {
       rest_.remove_prefix(end + 2);
     }
     std::string_view first = word();
-    if (!rest_.empty() && rest_[0] == '!' && sheet.empty()) sheet = first, rest_.remove_prefix(1), first = word();
+    if (!rest_.empty() && rest_[0] == '!' && sheet.empty()) {
+      sheet = first;
+      rest_.remove_prefix(1);
+      first = word();
+    }
     std::string text(first);
-    if (!rest_.empty() && rest_[0] == ':') rest_.remove_prefix(1), text += ":" + std::string(word());
+    if (!rest_.empty() && rest_[0] == ':') {
+      rest_.remove_prefix(1);
+      text += ":" + std::string(word());
+    }
     if (areaFromText(fromUtf8(text), area) && (rest_.empty() || rest_[0] != '(')) return true;
-    rest_ = before, sheet = {};
+    rest_ = before;
+    sheet = {};
     return false;
   }
 

@@ -55,11 +55,13 @@ Section parse(std::wstring_view format) {
       i = end + 1;
     } else if (startsWith(rest, L"General")) {
       add(Token::kGeneral, {});
-      section.hasNumber = true, i += 7;
+      section.hasNumber = true;
+      i += 7;
     } else if (startsWith(rest, L"AM/PM") || startsWith(rest, L"A/P")) {
       const size_t length = startsWith(rest, L"AM/PM") ? 5 : 3;
       add(Token::kDate, OdString(rest.substr(0, length)).upper());
-      section.isDate = true, i += length;
+      section.isDate = true;
+      i += length;
     } else if (startsWith(rest, L"E+") || startsWith(rest, L"E-")) {
       add(Token::kExponent, OdString(rest.substr(0, 2)));
       i += 2;
@@ -67,10 +69,12 @@ Section parse(std::wstring_view format) {
       size_t end = i;
       while (end < format.size() && foldCase(format[end]) == foldCase(c)) ++end;
       add(Token::kDate, OdString(format.substr(i, end - i)).lower());
-      section.isDate = true, i = end;
+      section.isDate = true;
+      i = end;
     } else {
       if (c == L'0' || c == L'#' || c == L'?') {
-        add(Token::kDigit, OdString(1, c)), section.hasNumber = true;
+        add(Token::kDigit, OdString(1, c));
+        section.hasNumber = true;
       } else if (c == L'.') {
         add(Token::kPoint, L".");
       } else if (c == L',') {
@@ -130,9 +134,17 @@ Calendar calendarOf(double days, bool from1904, int secondDigits) {
   int64_t day = int64_t(whole) + (ticks >= unit);
   const double seconds = (ticks >= unit ? 0 : ticks) / std::pow(10, secondDigits);
   Calendar c{};
-  c.hour = int(seconds / 3600), c.minute = int(seconds / 60) % 60, c.second = seconds - 3600 * c.hour - 60 * c.minute;
+  c.hour = int(seconds / 3600);
+  c.minute = int(seconds / 60) % 60;
+  c.second = seconds - 3600 * c.hour - 60 * c.minute;
   // 29 February 1900, which spreadsheet programs count but never existed.
-  if (!from1904 && day == 60) return c.year = 1900, c.month = 2, c.day = 29, c.weekday = 3, c;
+  if (!from1904 && day == 60) {
+    c.year = 1900;
+    c.month = 2;
+    c.day = 29;
+    c.weekday = 3;
+    return c;
+  }
   if (from1904) day += 1462;
   c.weekday = int((day + 6) % 7);
   if (!from1904 && day < 60) ++day;
@@ -222,7 +234,8 @@ OdString intoPlaces(OdString digits, const std::vector<Token>& tokens, size_t fr
   if (digits == L"0") digits.clear();
   const auto put = [&](wchar_t c) {
     if (grouped && written && written % 3 == 0) out.insert(0, 1, L',');
-    out.insert(0, 1, c), ++written;
+    out.insert(0, 1, c);
+    ++written;
   };
   for (size_t i = to; i-- > from;) {
     const Token& token = tokens[i];
@@ -231,7 +244,8 @@ OdString intoPlaces(OdString digits, const std::vector<Token>& tokens, size_t fr
       continue;
     }
     if (!digits.empty()) {
-      put(digits.back()), digits.pop_back();
+      put(digits.back());
+      digits.pop_back();
     } else if (token.text == L"0") {
       put(L'0');
     } else if (token.text == L"?") {
@@ -262,10 +276,14 @@ OdString fraction(double value, const Section& section, size_t slash) {
   for (int under = fixed ? fixed : 1; under <= most; ++under) {
     const int over = int(std::round(part * under));
     if (fixed || std::abs(part - double(over) / under) < std::abs(part - double(top) / best) - 1e-12) {
-      best = under, top = over;
+      best = under;
+      top = over;
     }
   }
-  if (hasWhole && top == best) ++whole, top = 0;
+  if (hasWhole && top == best) {
+    ++whole;
+    top = 0;
+  }
   if (hasWhole && top == 0) return formatText(L"%.0f", whole);
   const OdString text = formatText(L"%d/%d", top, best);
   return whole != 0 ? formatText(L"%.0f %s", whole, text) : text;
@@ -285,7 +303,10 @@ OdString numbered(double value, const Section& section) {
     if (tokens[i].kind == Token::kFraction) return fraction(value, section, i);
     if (tokens[i].kind == Token::kPoint && point == tokens.size()) point = i;
     if (tokens[i].kind == Token::kExponent && exponent == tokens.size()) exponent = i;
-    if (tokens[i].kind == Token::kDigit && exponent == tokens.size()) last = i, decimals += point < i;
+    if (tokens[i].kind == Token::kDigit && exponent == tokens.size()) {
+      last = i;
+      decimals += point < i;
+    }
     percents += tokens[i].kind == Token::kPercent;
   }
   // A comma between digits groups them; each comma after the last digit divides by a thousand.
@@ -368,7 +389,8 @@ OdString shownNumber(double value, std::wstring_view format, bool from1904) {
       ++chosen;
     }
   } else if (value < 0 && numeric > 1) {
-    chosen = 1, signShown = false;  // sections for negative numbers contain their own sign
+    chosen = 1;
+    signShown = false;  // sections for negative numbers contain their own sign
   } else if (value == 0 && numeric > 2) {
     chosen = 2;
   }

@@ -140,7 +140,10 @@ class TextReader {
  public:
   explicit TextReader(std::vector<std::string_view> pieces) : pieces_(std::move(pieces)) {}
   bool atEnd() {
-    while (piece_ < pieces_.size() && at_ >= pieces_[piece_].size()) ++piece_, at_ = 0;
+    while (piece_ < pieces_.size() && at_ >= pieces_[piece_].size()) {
+      ++piece_;
+      at_ = 0;
+    }
     return piece_ >= pieces_.size();
   }
   uint32_t number(int size) {
@@ -159,11 +162,13 @@ class TextReader {
       if (atEnd()) break;
       if (i && piece_ != before) marks = number(1);
       const uint32_t unit = number(marks & kWide ? 2 : 1);
-      units += char(unit), units += char(unit >> 8);
+      units += char(unit);
+      units += char(unit >> 8);
     }
     for (uint64_t rest = 4 * uint64_t(runs) + more; rest && !atEnd();) {
       const uint64_t step = std::min<uint64_t>(rest, pieces_[piece_].size() - at_);
-      at_ += size_t(step), rest -= step;
+      at_ += size_t(step);
+      rest -= step;
     }
     return fromUtf16(units);
   }
@@ -272,7 +277,8 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   size_t at = 0;
   Record record;
   if (!takeRecord(stream_, at, record) || record.type != kBegin || record.at(0) != version) {
-    return error = Text{0, L"Workbooks in formats older than 1997 are not supported."}, false;
+    error = Text{0, L"Workbooks in formats older than 1997 are not supported."};
+    return false;
   }
   XmlElement properties{L"workbookPr"};
   std::string sheets, relations, texts;
@@ -286,13 +292,19 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   size_t left = stream_.size();  // limit for all sheets together, as no record belongs to two sheets
   while (takeRecord(stream_, at, record) && record.type != kEnd) {
     readLooks(record);
-    if (record.type == kFilePass) return error = Text{0, L"The workbook is password-protected."}, false;
+    if (record.type == kFilePass) {
+      error = Text{0, L"The workbook is password-protected."};
+      return false;
+    }
     if (record.type == kDateMode && record.at(0)) properties.set(L"date1904", L"1");
     if (record.type == kSheet && record.at<uint8_t>(5) == 0) {
       const size_t begin = record.at<uint32_t>(0);
       size_t end = begin;
       const std::string contents = takeSheet(end);
-      if (end - begin > left) return error = Text{0, L"The workbook is damaged."}, false;
+      if (end - begin > left) {
+        error = Text{0, L"The workbook is damaged."};
+        return false;
+      }
       left -= end - begin;
       const OdString id = formatText(L"sheet%d", ++count);
       XmlElement sheet{L"sheet"};
@@ -339,7 +351,8 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
       pattern.set(L"patternType", L"solid");
       setColor(pattern.add(L"fgColor"), one.at(18) & 0x7F);
     }
-    looks += text(look), fills += text(fill);
+    looks += text(look);
+    fills += text(fill);
   }
   parts["xl/workbook.xml"] = text({L"workbook"}, text(properties) + text({L"sheets"}, sheets));
   parts["xl/_rels/workbook.xml.rels"] = text({L"Relationships"}, relations);
@@ -365,8 +378,10 @@ std::string OldWorkbook::takeSheet(size_t& at) {
     return line.set(L"r", formatText(L"%d", row + 1));
   };
   const auto cellAt = [&](int row, int column, int look) -> XmlElement& {
-    rowAt(row), finishLast();
-    placeOfLast = {row, column}, awaitsText = false;
+    rowAt(row);
+    finishLast();
+    placeOfLast = {row, column};
+    awaitsText = false;
     last = XmlElement{L"c"};
     last.set(L"r", formatText(L"%s%d", columnName(column + 1), row + 1));
     return last.set(L"s", formatText(L"%d", look));
@@ -496,7 +511,10 @@ bool isCompoundFile(std::wstring_view path) {
 
 bool readOldWorkbook(std::wstring_view path, std::map<std::string, std::string>& parts, OdString& error) {
   std::string bytes;
-  if (!readFile(path, bytes)) return error = Text{0, L"The file cannot be read."}, false;
+  if (!readFile(path, bytes)) {
+    error = Text{0, L"The file cannot be read."};
+    return false;
+  }
   const CompoundFile file(bytes);
   if (const auto stream = file.stream(L"Workbook")) return OldWorkbook(*stream).read(parts, error);
   error = file.stream(L"EncryptedPackage") ? Text{0, L"The workbook is password-protected."}

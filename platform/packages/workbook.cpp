@@ -79,7 +79,10 @@ OdString fromCell(const char* stored) {
 
 std::string forCell(OdString text) {
   for (size_t at = 0; (at = text.find(L"_x", at)) != text.npos; ++at)
-    if (signAt(std::wstring_view(text).substr(at)) >= 0) text.insert(at, L"_x005F"), at += 6;
+    if (signAt(std::wstring_view(text).substr(at)) >= 0) {
+      text.insert(at, L"_x005F");
+      at += 6;
+    }
   return utf8(text);
 }
 
@@ -142,7 +145,8 @@ std::string movedFormula(std::string_view formula, int rows, int columns) {
   for (size_t i = 0; i < formula.size();) {
     if (formula[i] == '"' || formula[i] == '\'') {
       const size_t end = std::min(formula.find(formula[i], i + 1), formula.size() - 1);
-      out += formula.substr(i, end + 1 - i), i = end + 1;
+      out += formula.substr(i, end + 1 - i);
+      i = end + 1;
       continue;
     }
     size_t at = i;
@@ -226,7 +230,8 @@ static bool takeCell(std::wstring_view& text, int& row, int& column) {
 bool areaFromText(std::wstring_view text, CellArea& area) {
   CellArea found;
   if (!takeCell(text, found.top, found.left)) return false;
-  found.bottom = found.top, found.right = found.left;
+  found.bottom = found.top;
+  found.right = found.left;
   if (!text.empty()) {
     if (text[0] != L':') return false;
     text.remove_prefix(1);
@@ -269,7 +274,10 @@ struct Workbook::Styles {
         theme.push_back(uint32_t(std::strtoul(rgb, nullptr, 16)));
       }
       // The indices of the first four colours are swapped in pairs.
-      if (theme.size() >= 4) std::swap(theme[0], theme[1]), std::swap(theme[2], theme[3]);
+      if (theme.size() >= 4) {
+        std::swap(theme[0], theme[1]);
+        std::swap(theme[2], theme[3]);
+      }
     }
     const auto colorOf = [&](xml_node color, uint32_t usual) {
       uint32_t rgb = swapped(usual);
@@ -289,7 +297,8 @@ struct Workbook::Styles {
       CellLook look;
       if (font.child("name")) look.font = fromUtf8(font.child("name").attribute("val").value());
       look.size = font.child("sz").attribute("val").as_double(11);
-      look.bold = isOn(font.child("b")), look.italic = isOn(font.child("i")),
+      look.bold = isOn(font.child("b"));
+      look.italic = isOn(font.child("i"));
       look.struckOut = isOn(font.child("strike"));
       look.underlined = font.child("u") && std::string_view(font.child("u").attribute("val").value()) != "none";
       look.fontColor = colorOf(font.child("color"), 0);
@@ -369,7 +378,10 @@ struct Sheet::Parts {
 
   // Merged areas don't overlap. Sheets are read row by row, so the areas of the last row are cached.
   CellArea mergedArea(int row, int column) const {
-    if (row < row_) next_ = 0, inRow_.clear();
+    if (row < row_) {
+      next_ = 0;
+      inRow_.clear();
+    }
     for (row_ = row; next_ < merged.size() && merged[next_].top <= row; ++next_)
       if (merged[next_].bottom >= row) inRow_[merged[next_].left] = merged[next_];
     for (auto at = inRow_.upper_bound(column); at != inRow_.begin();) {
@@ -465,7 +477,9 @@ struct Sheet::Parts {
         continue;
       }
       other.text() = movedFormula(formula.text().get(), place.first - row, place.second - column).c_str();
-      other.remove_attribute("t"), other.remove_attribute("si"), other.remove_attribute("ref");
+      other.remove_attribute("t");
+      other.remove_attribute("si");
+      other.remove_attribute("ref");
     }
   }
 
@@ -547,7 +561,10 @@ static bool numberShownAs(const OdString& text, const OdString& format, bool fro
   if (readNumber(digits, value)) {
     if (text.find(L'(') != text.npos) value = -value;
     if (fits(value) || fits(value / 100)) return true;
-    if (text.ends_with(L"%") && shownNumber(1, format, from1904).ends_with(L"%")) return number = value / 100, true;
+    if (text.ends_with(L"%") && shownNumber(1, format, from1904).ends_with(L"%")) {
+      number = value / 100;
+      return true;
+    }
   }
   std::vector<int> parts;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -607,7 +624,9 @@ void Sheet::setPlainText(int row, int column, const OdString& typed) {
   xml_node cell = parts_->need(row, column, parts_->style(row, column));
   parts_->handFormulaOn(row, column, cell);
   cell.remove_children();
-  cell.remove_attribute("t"), cell.remove_attribute("cm"), cell.remove_attribute("vm");
+  cell.remove_attribute("t");
+  cell.remove_attribute("cm");
+  cell.remove_attribute("vm");
   if (!text.empty()) {
     cell.append_attribute("t") = "inlineStr";
     xml_node content = cell.append_child("is").append_child("t");
@@ -740,14 +759,18 @@ class Workbook::Results {
       };
       const auto value = ++depth_ > deepest ? std::nullopt : computeFormula(sheet.parts_->formulaOf(row, column), ask);
       --depth_;
-      if (!value) return isStale_ = true, std::nullopt;
+      if (!value) {
+        isStale_ = true;
+        return std::nullopt;
+      }
       inWork_.erase(cell.internal_object());
       if (!stays) {
         cell.remove_attribute("t");
         xml_node result = cell.child("v");
         if (!result) result = cell.append_child("v");
         result.text() = utf8(formatText(L"%.15g", *value)).c_str();
-        sheet.parts_->changed.emplace(row, column), isStale_ = true;
+        sheet.parts_->changed.emplace(row, column);
+        isStale_ = true;
       }
     }
     if (inWork_.contains(cell.internal_object())) return std::nullopt;
@@ -788,7 +811,8 @@ static std::vector<CellArea> headingsOfTables(const std::map<std::string, std::s
 }
 
 bool Workbook::load() {
-  sheets_.clear(), sharedTexts_.clear();
+  sheets_.clear();
+  sharedTexts_.clear();
   styles_ = std::make_unique<Styles>();
   pugi::xml_document book, relations;
   if (!parse(book, files_["xl/workbook.xml"]) || !parse(relations, files_["xl/_rels/workbook.xml.rels"])) return false;
@@ -876,7 +900,10 @@ bool Workbook::save(std::wstring_view path) {
     for (const char* before : {"definedNames", "externalReferences", "functionGroups", "sheets"}) {
       if (!computing && root.child(before)) computing = root.insert_child_after("calcPr", root.child(before));
     }
-    if (hasNewResults) computing.remove_attribute("fullCalcOnLoad"), computing.append_attribute("fullCalcOnLoad") = "1";
+    if (hasNewResults) {
+      computing.remove_attribute("fullCalcOnLoad");
+      computing.append_attribute("fullCalcOnLoad") = "1";
+    }
     files_["xl/workbook.xml"] = written(book);
     if (files_.erase("xl/calcChain.xml") && parse(types, files_["[Content_Types].xml"]) &&
         parse(relations, files_["xl/_rels/workbook.xml.rels"])) {

@@ -18,7 +18,10 @@ OdString XmlElement::get(std::wstring_view attribute, std::wstring_view fallback
 
 XmlElement& XmlElement::set(const OdString& attribute, const OdString& value) {
   for (auto& [name, held] : attributes)
-    if (name == attribute) return held = value, *this;
+    if (name == attribute) {
+      held = value;
+      return *this;
+    }
   attributes.emplace_back(attribute, value);
   return *this;
 }
@@ -63,13 +66,15 @@ size_t marksIn(std::string_view text) {
     if (!within) {
       const char next = text[i + 1];
       if (c != '<') continue;
-      count += next != '/', within = next == '!' || next == '?' ? 0 : c;  // comments aren't stored
+      count += next != '/';
+      within = next == '!' || next == '?' ? 0 : c;  // comments aren't stored
     } else if (within != '<') {
       if (c == within) within = '<';
     } else if (c == '>') {
       within = 0;
     } else if (c == '"' || c == '\'') {
-      ++count, within = c;
+      ++count;
+      within = c;
     }
   }
   return count;

@@ -103,7 +103,8 @@ static Box boxOf(PopplerPage* page, const PopplerRectangle& area, const Picture&
     const double place = (at / all - from) * (pixels - part.overlap());
     return int(std::lround(std::clamp(place, 0.0, double(pixels))));
   };
-  width /= part.columns, height /= part.rows;
+  width /= part.columns;
+  height /= part.rows;
   return {pixel(std::min(area.x1, area.x2), width, part.column, picture.columns),
           pixel(std::min(area.y1, area.y2), height, part.row, picture.rows),
           pixel(std::max(area.x1, area.x2), width, part.column, picture.columns),
@@ -176,8 +177,10 @@ static ReaderEnd draw(PopplerDocument* document, const std::vector<PopplerLayer*
     if (draw(page, picture, part, std::atof(words[4].c_str()))) result = kDone;
     if (result == kDone && words[5] == "1") {
       std::vector<Box> except;
-      if (const std::string shown = words[0] + ' ' + layersOn; last.photographsOf != shown)
-        last.photographs = photographs(page), last.photographsOf = shown;
+      if (const std::string shown = words[0] + ' ' + layersOn; last.photographsOf != shown) {
+        last.photographs = photographs(page);
+        last.photographsOf = shown;
+      }
       for (const PopplerRectangle& area : last.photographs) except.push_back(boxOf(page, area, picture, part));
       lighten(picture, except);
     }

@@ -11,7 +11,8 @@ static int bigNumber(std::string_view file, size_t at) {
 bool isLargePng(std::string_view file, int& width, int& height) {
   constexpr size_t header = 29, interlacing = 28;
   if (!file.starts_with("\x89PNG") || file.size() < header || file[interlacing]) return false;
-  width = bigNumber(file, 16), height = bigNumber(file, 20);
+  width = bigNumber(file, 16);
+  height = bigNumber(file, 20);
   return width > 0 && height > 0 && double(width) * height > mostPixels;
 }
 

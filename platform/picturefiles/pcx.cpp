@@ -34,8 +34,12 @@ class Runs {
   explicit Runs(std::string_view packed) : packed_(packed) {}
   uint8_t next() {
     if (!left_) {
-      left_ = 1, value_ = take();
-      if (value_ >= 0xC0) left_ = value_ & 0x3F, value_ = take();
+      left_ = 1;
+      value_ = take();
+      if (value_ >= 0xC0) {
+        left_ = value_ & 0x3F;
+        value_ = take();
+      }
       if (!left_) return next();
     }
     --left_;
@@ -67,9 +71,12 @@ bool isPcx(std::string_view file) {
 bool readPcx(std::string_view file, int& width, int& height, ImageInfo& info, Pixels* pixels) {
   Header header;
   if (!readHeader(file, header)) return false;
-  width = header.width, height = header.height;
-  info.format = L"pcx", info.depth = header.bits * header.planes;
-  info.xResolution = header.xResolution, info.yResolution = header.yResolution;
+  width = header.width;
+  height = header.height;
+  info.format = L"pcx";
+  info.depth = header.bits * header.planes;
+  info.xResolution = header.xResolution;
+  info.yResolution = header.yResolution;
   if (!pixels) return true;
 
   const std::string_view palette = paletteOf(file, header);

@@ -19,7 +19,10 @@ struct Bytes {
     const bool isInPart = at + count > file.size() && at >= partAt;
     const std::string_view bytes = isInPart ? part : file;
     if (isInPart) at -= partAt;
-    if (at + count > bytes.size()) return hasMissed = true, 0;
+    if (at + count > bytes.size()) {
+      hasMissed = true;
+      return 0;
+    }
     uint32_t value = 0;
     for (size_t i = 0; i < count; ++i) {
       value = value << 8 | uint8_t(bytes[isBigEndian ? at + i : at + count - 1 - i]);
@@ -39,7 +42,8 @@ bool ofPng(const Bytes& bytes, double& x, double& y) {
     const std::string_view type = bytes.file.substr(at + 4, 4);
     if (type == "IDAT") return false;
     if (type != "pHYs") continue;
-    x = fromMetre(bytes.number(at + 8, 4)), y = fromMetre(bytes.number(at + 12, 4));
+    x = fromMetre(bytes.number(at + 8, 4));
+    y = fromMetre(bytes.number(at + 12, 4));
     return bytes.number(at + 16, 1) == 1;
   }
   return false;
@@ -47,11 +51,13 @@ bool ofPng(const Bytes& bytes, double& x, double& y) {
 
 bool ofJpeg(const Bytes& bytes, double& x, double& y) {
   constexpr size_t size = 18;  // minimum size of the JFIF segment; other metadata may precede it
-  for (size_t at = 2; at + size <= bytes.file.size() && bytes.number(at, 1) == 0xFF; at += 2 + bytes.number(at + 2, 2)) {
+  for (size_t at = 2; at + size <= bytes.file.size() && bytes.number(at, 1) == 0xFF;
+       at += 2 + bytes.number(at + 2, 2)) {
     if (bytes.file.substr(at + 4, 5) != std::string_view("JFIF\0", 5)) continue;
     const uint32_t unit = bytes.number(at + 11, 1);  // 0: no unit, 1: inch, 2: centimetre
     const double factor = unit == 2 ? 2.54 : 1;
-    x = bytes.number(at + 12, 2) * factor, y = bytes.number(at + 14, 2) * factor;
+    x = bytes.number(at + 12, 2) * factor;
+    y = bytes.number(at + 14, 2) * factor;
     return unit == 1 || unit == 2;
   }
   return false;
@@ -88,14 +94,18 @@ bool ofTiff(const Bytes& bytes, double& x, double& y) {
     if (tag == kYResolution) y = ratio(isLarge ? value : bytes.number(value, 4));
     if (tag == kResolutionUnit) unit = bytes.number(value, 2);
   });
-  if (unit == 3) x *= 2.54, y *= 2.54;
+  if (unit == 3) {
+    x *= 2.54;
+    y *= 2.54;
+  }
   return unit == 2 || unit == 3;
 }
 
 bool ofBmp(const Bytes& bytes, double& x, double& y) {
   constexpr uint32_t oldHeader = 12;
   if (bytes.number(14, 4) <= oldHeader) return false;
-  x = fromMetre(bytes.number(38, 4)), y = fromMetre(bytes.number(42, 4));
+  x = fromMetre(bytes.number(38, 4));
+  y = fromMetre(bytes.number(42, 4));
   return true;
 }
 
@@ -110,7 +120,8 @@ bool readResolution(std::string_view file, double& x, double& y) {
                         : file.starts_with("BM")       ? ofBmp({file, false}, across, up)
                                                        : false;
   if (!isStated || !(across > 0) || !(up > 0)) return false;
-  x = across, y = up;
+  x = across;
+  y = up;
   return true;
 }
 
@@ -147,6 +158,8 @@ bool readTiffInfo(const PictureFile& from, std::string_view beginning, int& widt
   if (ofTiff(bytes, found.xResolution, found.yResolution) && bytes.hasMissed) return false;
   constexpr uint32_t most = INT_MAX;
   if (bytes.hasMissed || !across || !up || across > most || up > most) return false;
-  width = int(across), height = int(up), info = found;
+  width = int(across);
+  height = int(up);
+  info = found;
   return true;
 }

@@ -138,7 +138,8 @@ static OdResult addLayout(OdDbDatabase& drawing, const OdString& name, OdDbObjec
   layout->setBlockTableRecordId(block->objectId());
   block->setLayoutId(layout->objectId());
   changeLayoutUnit(*layout, drawing.measurement() ? OdDb::kUnitsMillimeters : OdDb::kUnitsInches);
-  layoutId = layout->objectId(), blockId = block->objectId();
+  layoutId = layout->objectId();
+  blockId = block->objectId();
   return eOk;
 }
 

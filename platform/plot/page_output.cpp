@@ -62,7 +62,8 @@ struct Page {
 // Layouts are always seen from above.
 static ViewValues currentLook(const OdDbLayout& layout) {
   ViewValues view;
-  view.center = {}, view.height = view.width = 1;
+  view.center = {};
+  view.height = view.width = 1;
   if (!layout.modelType()) return view;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { view = viewport.view(); });
   view.width = view.height * currentAspect();
@@ -126,7 +127,8 @@ static Page pageWithPaper(const OdDbLayout& layout, ViewValues& view) {
   double& unit = page.unitsInMillimetre;
   const LayoutArea area = printableAreaOf(layout);
   const OdGeVector2d room(area.width / unit, area.height / unit);
-  page.margin = margin, page.room = room;
+  page.margin = margin;
+  page.room = room;
   const OdGeExtents2d part = plottedPart(layout, view);
   const OdGeVector2d size = part.isValid() ? part.maxPoint - part.minPoint : OdGeVector2d();
   if (!(size.x > 0 || size.y > 0)) {
@@ -223,7 +225,8 @@ static OdString nameOfPaper(double width, double height) {
   for (const PaperSize& paper : plotSettingsValidator()->papers()) {
     if (!isSame(paper.width, width) || !isSame(paper.height, height)) continue;
     OdString name = paper.localName.left(int(paper.localName.find(L' ')));
-    name.replace(L"ISO_", L""), name.replace(L"_", L" ");
+    name.replace(L"ISO_", L"");
+    name.replace(L"_", L" ");
     return name;
   }
   return formatText(L"%.0f x %.0f mm", width, height);
@@ -281,10 +284,17 @@ static PlotPens pensOf(const OdDbLayout& layout) {
 class ViewOnPage {
  public:
   explicit ViewOnPage(OdDbObjectId viewport) : viewport_(viewport) {
-    change([this](OdDbViewport& maximized) { shown_ = maximized.view(), maximized.minimize(); });
+    change([this](OdDbViewport& maximized) {
+      shown_ = maximized.view();
+      maximized.minimize();
+    });
   }
   ~ViewOnPage() {
-    if (shown_) change([this](OdDbViewport& viewport) { viewport.maximize(), viewport.setView(*shown_); });
+    if (shown_)
+      change([this](OdDbViewport& viewport) {
+        viewport.maximize();
+        viewport.setView(*shown_);
+      });
   }
 
  private:
@@ -349,8 +359,10 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   double left = -border, right = width + border, top = -border, bottom = height + border;
   if (page.part.isValid()) {
     const OdGePoint2d from = onPage(page.part.minPoint), to = onPage(page.part.maxPoint);
-    left = std::max(left, from.x - border), right = std::min(right, to.x + border);
-    top = std::max(top, to.y - border), bottom = std::min(bottom, from.y + border);
+    left = std::max(left, from.x - border);
+    right = std::min(right, to.x + border);
+    top = std::max(top, to.y - border);
+    bottom = std::min(bottom, from.y + border);
     const OdGePoint2dArray frame{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
     canvas->pushClip({&frame, 1});
   }
@@ -384,13 +396,18 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
       updateFieldsOfLayout(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
     }
     addPage(canvas, path, layout);
-    if (isEscTyped()) return errno = ECANCELED, false;
+    if (isEscTyped()) {
+      errno = ECANCELED;
+      return false;
+    }
   }
   printMissingParts(path);
   OdDbDatabaseSummaryInfo about;
   oddbGetSummaryInfo(curDatabase(), about);
-  canvas->setDocumentProperty("Title", about.title), canvas->setDocumentProperty("Subject", about.subject);
-  canvas->setDocumentProperty("Author", about.author), canvas->setDocumentProperty("Keywords", about.keywords);
+  canvas->setDocumentProperty("Title", about.title);
+  canvas->setDocumentProperty("Subject", about.subject);
+  canvas->setDocumentProperty("Author", about.author);
+  canvas->setDocumentProperty("Keywords", about.keywords);
   return canvas->finish();
 }
 

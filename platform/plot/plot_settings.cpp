@@ -73,7 +73,9 @@ OdResult PlotSettingsValidator::setMedia(OdDbPlotSettings& settings, const OdStr
     if (!equalNoCase(paper.canonicalName, name)) continue;
     auto changed = settings.settings();
     changed.media = paper.canonicalName;
-    changed.paperWidth = paper.width, changed.paperHeight = paper.height, changed.paperUnits = paper.units;
+    changed.paperWidth = paper.width;
+    changed.paperHeight = paper.height;
+    changed.paperUnits = paper.units;
     changed.marginLeft = changed.marginBottom = changed.marginRight = changed.marginTop = margin;
     // Moves the origin to the corner of the paper, as on layouts without margins; otherwise the margins would shift the
     // plot.

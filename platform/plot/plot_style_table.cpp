@@ -54,7 +54,8 @@ void forEachLine(std::string_view text, const std::function<void(const Line&)>& 
     while (!words.empty() && (words.back() == '\r' || words.back() == '\0')) words.remove_suffix(1);
     const size_t equals = words.find('=');
     if (equals != words.npos) {
-      line.key = words.substr(0, equals), line.value = words.substr(equals + 1);
+      line.key = words.substr(0, equals);
+      line.value = words.substr(equals + 1);
       use(line);
     } else if (words == "}" && !line.groups.empty()) {
       line.groups.pop_back();
@@ -78,7 +79,10 @@ std::vector<PlotStyle> stylesIn(std::string_view text) {
     if (line.groups.size() == 1 && line.groups[0] == "custom_lineweight_table")
       lineweights[int(number(line.key))] = number(line.value);
     if (line.groups.size() != 2 || line.groups[0] != "plot_style") return;
-    if (styles.empty() || line.groups[1].data() != current.data()) styles.emplace_back(), widths.push_back(0);
+    if (styles.empty() || line.groups[1].data() != current.data()) {
+      styles.emplace_back();
+      widths.push_back(0);
+    }
     current = line.groups[1];
     PlotStyle& style = styles.back();
     enum { kGray = 2, kLinetypeOfObject = 31 };

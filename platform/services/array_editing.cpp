@@ -130,7 +130,10 @@ class Services final : KvApDocManagerReactor {
   void documentCreated(KvApDocument* document) override {
     OdDbDatabase& drawing = *document->database();
     if (!stateOf(drawing)) return;
-    if (const auto edited = editedIn(drawing)) endPlaceholder(*edited), kvutPrintf(itemStaysBeside);
+    if (const auto edited = editedIn(drawing)) {
+      endPlaceholder(*edited);
+      kvutPrintf(itemStaysBeside);
+    }
     forget(drawing);
   }
   void documentToBeDestroyed(KvApDocument* document) override { services_.erase(document); }
@@ -147,7 +150,8 @@ bool CLmArrayEditing::isEditing() const { return editedIn(database_).has_value()
 OdResult CLmArrayEditing::beginEditing(const OdDbObjectIdArray& path) {
   if (isEditing() || path.length() != 2) return eInvalidInput;
   Edited edited;
-  edited.item = path[0], edited.array = path[1];
+  edited.item = path[0];
+  edited.array = path[1];
   const auto item = open<OdDbBlockReference>(path[0]);
   const auto array = open<OdDbBlockReference>(path[1]);
   if (!item || !array) return eNullObjectId;

@@ -25,7 +25,10 @@ class CLmArrayEditing {
   int arrayType() const { return arrayType_; }
 
   // The object selected while no command runs, if it is only one, and the number of its changes since.
-  void selectArray(OdDbObjectId id) { selected_ = id, changes_ = 0; }
+  void selectArray(OdDbObjectId id) {
+    selected_ = id;
+    changes_ = 0;
+  }
   void arrayChanged() { ++changes_; }
   OdDbObjectId selectedArray() const { return selected_; }
   int changes() const { return changes_; }

@@ -33,7 +33,8 @@ static bool mayRun(const OdString& file, const OdString& line) {
   if (KvUiMessageBox(nullptr, formatText(question, displayedPath(file), line).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                      {L"Run", L"Don't run"}) != IDYES)
     return false;
-  return agreed.setText(line, line), true;
+  agreed.setText(line, line);
+  return true;
 }
 
 // Parses "LS, ls -l, 0, *Folder: ,": an alias that runs a program of the operating system. The prompt asks for its
@@ -70,7 +71,8 @@ static void addProgram(const OdString& file, const OdString& line, std::vector<O
 
 // Lines that begin with a semicolon are comments. Lines that end with a comma define programs of the operating system.
 void loadCommandAliases() {
-  odedRegCmds()->removeGroup(programGroup), odedRegCmds()->setAliases({});
+  odedRegCmds()->removeGroup(programGroup);
+  odedRegCmds()->setAliases({});
   std::map<OdString, OdString, LessNoCase> aliases;
   std::vector<OdString> leftOut;
   OdString text;

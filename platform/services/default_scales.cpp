@@ -83,14 +83,19 @@ void changeLayoutUnit(OdDbLayout& layout, OdDb::UnitsValue unit) {
   layout.setSettings(settings);
   if (layout.modelType()) return;
   auto space = layout.space();
-  for (OdGePoint2d* limit : {&space.limitsMin, &space.limitsMax}) limit->x *= size, limit->y *= size;
+  for (OdGePoint2d* limit : {&space.limitsMin, &space.limitsMax}) {
+    limit->x *= size;
+    limit->y *= size;
+  }
   layout.setSpace(space);
   if (layout.getBlockTableRecordId() == layout.database()->getPaperSpaceId()) layout.saveToHeader();
   for (OdDbObjectId id : layout.getViewportArray()) {
     const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     viewport->transformBy(OdGeMatrix3d::scaling(size));
     auto view = viewport->view();
-    view.height *= size, view.center.x *= size, view.center.y *= size;
+    view.height *= size;
+    view.center.x *= size;
+    view.center.y *= size;
     viewport->setView(view);
   }
 }
@@ -133,7 +138,8 @@ static bool isPaperUntouched(const OdDbDatabase& drawing) {
         OdDbMLeaderStyle::desc(), OdDbTableStyle::desc(), OdDbPlotSettings::desc(), OdDbViewport::desc()})
     if (!std::ranges::is_permutation(objectsOfClass(drawing, type), objectsOfClass(fresh, type), isSame)) return false;
   OdDbDimStyleTableRecord atWork, usual;
-  drawing.getDimstyleData(atWork), fresh.getDimstyleData(usual);
+  drawing.getDimstyleData(atWork);
+  fresh.getDimstyleData(usual);
   return isSameByItself(atWork, usual) && drawing.textsize() == fresh.textsize() &&
          drawing.ltscale() == fresh.ltscale();
 }

@@ -111,7 +111,10 @@ OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::ve
 
 static bool lineweightFromText(const OdString& text, PropertyValue& value) {
   for (int weight : {-3, -2, -1}) {
-    if (equalNoCase(text, lineWeightLabel(weight))) return value = weight, true;
+    if (equalNoCase(text, lineWeightLabel(weight))) {
+      value = weight;
+      return true;
+    }
   }
   wchar_t* end = nullptr;
   const double number = std::wcstod(text.c_str(), &end);
@@ -121,7 +124,10 @@ static bool lineweightFromText(const OdString& text, PropertyValue& value) {
   if (!unit.empty() && !equalNoCase(unit, L"mm") && unit != L"\"") return false;
   const double hundredths = whole ? number : number * (unit == L"\"" ? 2540 : 100);
   for (int weight : OdDb::lineWeights) {
-    if (std::abs(weight - hundredths) < 0.5) return value = weight, true;
+    if (std::abs(weight - hundredths) < 0.5) {
+      value = weight;
+      return true;
+    }
   }
   return (number == -1 || number == -2 || number == -3) && whole && (value = int(number), true);
 }
@@ -141,7 +147,10 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
       return lineweightFromText(text, value);
     case PropertyKind::kArrowhead:
       for (int i = 0; i < 20; ++i) {
-        if (equalNoCase(text, arrowheadNames[i])) return value = i, true;
+        if (equalNoCase(text, arrowheadNames[i])) {
+          value = i;
+          return true;
+        }
       }
       [[fallthrough]];
     case PropertyKind::kWhole:
@@ -153,7 +162,10 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
     case PropertyKind::kColor: {
       OdCmColor color;
       for (const OdString& name : names) {
-        if (equalNoCase(text, name)) return value = name, true;
+        if (equalNoCase(text, name)) {
+          value = name;
+          return true;
+        }
       }
       return colorFromText(text, true, color) && (value = color, true);
     }
@@ -172,7 +184,8 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
       if ((isDirection ? kvdbAngToF : kvdbRawAngToF)(text, -1, angle) != RTNORM) return false;
       const bool isFullTurn = isDirection && kvdbAngToF2(2, text, -1, turns) == RTNORM && std::abs(turns) > 1e-8 &&
                               std::fmod(turns, Oda2PI) == 0;
-      return value = isFullTurn ? Oda2PI : angle, true;
+      value = isFullTurn ? Oda2PI : angle;
+      return true;
     }
     case PropertyKind::kPoint:
     case PropertyKind::kVector: {

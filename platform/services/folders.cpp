@@ -174,7 +174,8 @@ HostStatus kvedGetEnv(std::wstring_view name, OdString& value) {
   const ProfileKey general = currentProfile() / L"General";
   const OdString found = general.hasValue(name) ? general.text(name) : builtInSetting(name);
   if (found.empty() && !general.hasValue(name)) return RTERROR;
-  return value = found, RTNORM;
+  value = found;
+  return RTNORM;
 }
 
 void kvedSetEnv(std::wstring_view name, std::wstring_view value) {

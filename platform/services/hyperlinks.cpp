@@ -112,7 +112,8 @@ std::optional<HyperlinkData> hyperlinkOf(OdDbObjectId id) {
 bool editHyperlinkInteractive(OdString& text, OdString& address, CWnd* parent) {
   HyperlinkDialog dialog({text, {}, address}, !address.empty(), parent);
   if (dialog.DoModal() != IDOK) return false;
-  text = dialog.link.text, address = dialog.link.address;
+  text = dialog.link.text;
+  address = dialog.link.address;
   return true;
 }
 

@@ -40,8 +40,10 @@ static std::set<OdString> missingPictures(const OdDbDatabase& drawing) {
   for (const wchar_t* key : {L"ACAD_IMAGE_DICT", pdfDefinitionsKey, dwfDefinitionsKey, dgnDefinitionsKey}) {
     const auto definitions = open<OdDbDictionary>(named->getAt(key));
     if (!definitions) continue;
-    for (const auto& [_, id] : definitions->entries())
-      note(open<OdDbRasterImageDef>(id)), note(open<OdDbUnderlayDefinition>(id));
+    for (const auto& [_, id] : definitions->entries()) {
+      note(open<OdDbRasterImageDef>(id));
+      note(open<OdDbUnderlayDefinition>(id));
+    }
   }
   return missing;
 }

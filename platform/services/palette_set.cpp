@@ -102,7 +102,9 @@ CKvRxPaletteSetManager* CKvRxPaletteSetManager::instancePtr() { return manager; 
 CKvRxPaletteSet* CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxPaletteSet> palette, int id, const OdString& name,
                                                 Text title) {
   CKvRxPaletteSet* added = palette.get();
-  added->name_ = name, added->title_ = title, added->id_ = id;
+  added->name_ = name;
+  added->title_ = title;
+  added->id_ = id;
   palettes_.push_back(added);
   all_.push_back(std::move(palette));
   return added;

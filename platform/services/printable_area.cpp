@@ -8,7 +8,10 @@ LayoutArea printableAreaOf(const OdDbLayout& layout) {
   const OdDbPlotSettings::Settings& s = layout.settings();
   double width = s.paperWidth - s.marginLeft - s.marginRight, height = s.paperHeight - s.marginBottom - s.marginTop;
   double originX = s.origin.x, originY = s.origin.y;
-  if (s.rotation % 2) std::swap(width, height), std::swap(originX, originY);
+  if (s.rotation % 2) {
+    std::swap(width, height);
+    std::swap(originX, originY);
+  }
   const double unit = layout.unitsPerMillimetre();
   const OdGePoint2d image = s.imageOrigin;
   return {width * unit,

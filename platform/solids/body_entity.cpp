@@ -62,7 +62,10 @@ static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
   }
   unread.erase(first, last);
   std::vector<std::string_view> stored;
-  for (const auto& file : files) file->isRead = true, stored.push_back(file->text);
+  for (const auto& file : files) {
+    file->isRead = true;
+    stored.push_back(file->text);
+  }
   try {
     std::vector<BodyShape> bodies = modeller().readEach(stored, readBodyRecords);
     for (size_t i = 0; i < files.size(); ++i) files[i]->shape = withMaterials(bodies[i], files[i]->materials);
@@ -292,7 +295,8 @@ OdResult BodyEntity::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) cons
     if (!face.isPlanar || !face.plane.isCoplanarTo(parts.faces[0].plane)) return eNotPlanar;
   }
   if (parts.faces.empty()) return eNotPlanar;
-  plane = parts.faces[0].plane, planarity = OdDb::kPlanar;
+  plane = parts.faces[0].plane;
+  planarity = OdDb::kPlanar;
   return eOk;
 }
 
@@ -342,7 +346,8 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const Body
   for (const BodyTriangles& part : !seen.empty() ? seen
                                    : isPicture   ? drawnTriangles(body, deviation)
                                                  : modeller().triangles(body, deviation)) {
-    traits = whole, takeLook(traits, parts.faces[face].look);
+    traits = whole;
+    takeLook(traits, parts.faces[face].look);
     traits.setSelectionMarker(markerOf(parts.edges.size() + face++));
     if (isPicture) {
       display.drawCached(*part.kept);
@@ -363,7 +368,8 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
   if (display && !display->showsEdges()) return;
   const OdGiSubEntityTraits whole = traits;
   const auto wear = [&](const PartAppearance& look, size_t part) {
-    traits = whole, takeLook(traits, look);
+    traits = whole;
+    takeLook(traits, look);
     traits.setSelectionMarker(markerOf(part));
   };
   const bool hasIsolines = !display || display->showsIsolines();
@@ -390,7 +396,8 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
   size_t face = 0;
   if (display) display->drawsIsolines(true);
   for (const auto& lines : modeller().isolines(body, isolines)) {  // selecting an isoline selects its face
-    wear(parts.faces[face].look, edgeCount + face), ++face;
+    wear(parts.faces[face].look, edgeCount + face);
+    ++face;
     for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
   if (display) display->drawsIsolines(false);
@@ -424,8 +431,10 @@ std::string BodyEntity::stored(bool binary) const {
 static OdResult writeMeasures(OdDbDxfFiler& filer, const BodyShape& body) {
   const BodyParts& parts = modeller().parts(body);
   const BodyMeasures measures = modeller().measure(body);
-  filer.wrInt32(90, int32_t(parts.faces.size())), filer.wrInt32(90, int32_t(parts.edges.size()));
-  filer.wrDouble(40, measures.volume), filer.wrDouble(40, measures.area);
+  filer.wrInt32(90, int32_t(parts.faces.size()));
+  filer.wrInt32(90, int32_t(parts.edges.size()));
+  filer.wrDouble(40, measures.volume);
+  filer.wrDouble(40, measures.area);
   filer.wrPoint3d(10, measures.centroid);
   return eOk;
 }

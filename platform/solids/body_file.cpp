@@ -45,7 +45,9 @@ double strayOf(const std::vector<BodyTriangles>& triangles, const OdGePoint3d& o
     for (size_t i = 0; i < face.faces.size(); i += 4) {
       const auto corner = [&](size_t k) { return face.points[size_t(face.faces[i + k])] - origin; };
       const OdGeVector3d a = corner(1), side = (corner(2) - a).crossProduct(corner(3) - a);
-      held += a.dotProduct(side) / 6, area += side.length(), sides += side;
+      held += a.dotProduct(side) / 6;
+      area += side.length();
+      sides += side;
     }
   }
   return sides.length() > 0.01 * area ? 1 : std::abs(held / volume - 1);
@@ -64,7 +66,10 @@ std::pair<std::vector<BodyTriangles>, bool> trianglesFor(const BodyShape& body) 
   for (const double part : {1000.0, 8000.0}) {
     if (least <= allowed) break;
     const std::vector<BodyTriangles>& finer = modeller().triangles(body, size / part);
-    if (const double stray = strayOf(finer, box.minPoint, volume); stray < least) least = stray, best = finer;
+    if (const double stray = strayOf(finer, box.minPoint, volume); stray < least) {
+      least = stray;
+      best = finer;
+    }
   }
   return {best, least <= allowed};
 }
@@ -128,7 +133,8 @@ bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntit
   const auto add = [&](const OdGePoint3d& exactA, const OdGePoint3d& exactB, const OdGePoint3d& exactC) {
     const OdGePoint3d a = rounded(exactA), b = rounded(exactB), c = rounded(exactC);
     const OdGeVector3d exactSide = (exactB - exactA).crossProduct(exactC - exactA), side = (b - a).crossProduct(c - a);
-    covered += exactSide.length(), strayed += (side - exactSide).length();
+    covered += exactSide.length();
+    strayed += (side - exactSide).length();
     // Degenerate after rounding, for example at the poles of a sphere.
     if (isOne(a, b) || isOne(b, c) || isOne(c, a)) return;
     const OdGeVector3d normal = exactSide.normal();

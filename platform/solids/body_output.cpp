@@ -43,10 +43,18 @@ BodyOutput::BodyOutput(bool binary) : binary_(binary) {
   out_ = binaryHeads[0];
   const int32_t head[] = {21800, 0, 2, 12};  // version, unused, number of top-level records, unused
   out_.append(reinterpret_cast<const char*>(head), sizeof head);
-  text(product), text("ACIS 218.00 NT"), text(day);
-  number(1), number(smallestLength), number(smallestAngle);
+  text(product);
+  text("ACIS 218.00 NT");
+  text(day);
+  number(1);
+  number(smallestLength);
+  number(smallestAngle);
   // The first record repeats the version.
-  shortText(kName, "asmheader"), raw(kReference, int32_t(-1)), whole(-1), text("208.0.4.7009"), end();
+  shortText(kName, "asmheader");
+  raw(kReference, int32_t(-1));
+  whole(-1);
+  text("208.0.4.7009");
+  end();
 }
 
 void BodyOutput::shortText(char mark, std::string_view text) {
@@ -57,12 +65,15 @@ void BodyOutput::shortText(char mark, std::string_view text) {
 
 void BodyOutput::begin(const char* type, int attribute) {
   word(type);
-  reference(attribute), whole(-1), reference(-1);
+  reference(attribute);
+  whole(-1);
+  reference(-1);
 }
 
 void BodyOutput::beginAttribute(const char* type) {
   word(type);
-  reference(-1), whole(-1);
+  reference(-1);
+  whole(-1);
 }
 
 void BodyOutput::end() { binary_ ? void(out_ += kRecordEnd) : void(out_ += "#\n"); }
@@ -79,7 +90,11 @@ void BodyOutput::useCount() {
 }
 
 void BodyOutput::triple(const OdGeVector3d& value, char mark) {
-  if (!binary_) return number(value.x), number(value.y), number(value.z);
+  if (!binary_) {
+    number(value.x);
+    number(value.y);
+    return number(value.z);
+  }
   const double axes[] = {value.x, value.y, value.z};
   out_ += mark;
   out_.append(reinterpret_cast<const char*>(axes), sizeof axes);
@@ -239,11 +254,15 @@ static bool readTextBody(std::string_view text, int& version, std::vector<std::v
       size_t length = 0;
       std::from_chars(word.data() + 1, word.data() + word.size(), length);
       if (length > text.size() - std::min(end + 1, text.size())) return false;
-      at = std::min(end + 1, text.size()), word = text.substr(at, length), at += length;
+      at = std::min(end + 1, text.size());
+      word = text.substr(at, length);
+      at += length;
       words.emplace_back(word);
     } else if (word == "#") {
       if (words.empty()) return false;
-      records.push_back(std::move(words)), words.clear(), isNumbered = false;
+      records.push_back(std::move(words));
+      words.clear();
+      isNumbered = false;
     } else if (words.empty() && !isNumbered && word.size() > 1 && word[0] == '-' && isdigit(uint8_t(word[1]))) {
       isNumbered = true;
       if (records.empty()) std::from_chars(word.data() + 1, word.data() + word.size(), first);

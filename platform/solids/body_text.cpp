@@ -22,21 +22,29 @@ class BodyWriter {
     // Records refer to each other by number, so compute the numbers of later records first.
     int next = surface + 1;
     std::vector<int> starts;  // by loop: number of its record; then 5 for each edge: coedge, edge, curve, vertex, point
-    for (const auto& loop : loops) starts.push_back(next), next += 1 + 5 * int(loop.size());
+    for (const auto& loop : loops) {
+      starts.push_back(next);
+      next += 1 + 5 * int(loop.size());
+    }
 
     record("body", {lump, -1, -1});
     record("lump", {-1, shell, body});
     record("shell", {-1, -1, face, -1, lump});
     out_.begin("face");
     references({-1, starts.front(), shell, -1, surface});
-    out_.flag("forward"), out_.flag("double", true), out_.flag("out");
+    out_.flag("forward");
+    out_.flag("double", true);
+    out_.flag("out");
     out_.end();
     OdGePoint3d origin;
     OdGeVector3d u, v;
     plane.get(origin, u, v);
     out_.begin("plane-surface");
-    out_.place(origin), out_.direction(plane.normal()), out_.direction(u);
-    out_.flag("forward_v"), out_.unbounded(4);
+    out_.place(origin);
+    out_.direction(plane.normal());
+    out_.direction(u);
+    out_.flag("forward_v");
+    out_.unbounded(4);
     out_.end();
     for (size_t i = 0; i < loops.size(); ++i) {
       const int self = starts[i], count = int(loops[i].size());
@@ -47,17 +55,26 @@ class BodyWriter {
         const OdGeCurve3d& shape = *loops[i][k];
         out_.begin("coedge");
         references({first(k + 1), first(k - 1), -1, edge});
-        out_.flag("forward"), out_.reference(self), out_.useCount(), out_.reference(-1);
+        out_.flag("forward");
+        out_.reference(self);
+        out_.useCount();
+        out_.reference(-1);
         out_.end();
         out_.begin("edge");
-        out_.reference(vertex), out_.number(startParam(shape));
-        out_.reference(first(k + 1) + 3), out_.number(endParam(shape));
-        out_.reference(coedge), out_.reference(curve);
-        out_.flag("forward"), out_.text("unknown");
+        out_.reference(vertex);
+        out_.number(startParam(shape));
+        out_.reference(first(k + 1) + 3);
+        out_.number(endParam(shape));
+        out_.reference(coedge);
+        out_.reference(curve);
+        out_.flag("forward");
+        out_.text("unknown");
         out_.end();
         writeCurve(shape);
         out_.begin("vertex");
-        out_.reference(edge), out_.useCount(), out_.reference(point);
+        out_.reference(edge);
+        out_.useCount();
+        out_.reference(point);
         out_.end();
         out_.begin("point");
         out_.place(shape.evalPoint(shape.getInterval().lowerBound()));
@@ -88,7 +105,8 @@ class BodyWriter {
   void writeCurve(const OdGeCurve3d& curve) {
     if (curve.type() == OdGeType::lineSeg) {
       out_.begin("straight-curve");
-      out_.place(curve.evalPoint(0)), out_.direction(curve.firstDeriv(0).normal());
+      out_.place(curve.evalPoint(0));
+      out_.direction(curve.firstDeriv(0).normal());
     } else if (curve.type() == OdGeType::circArc) {
       const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
       writeEllipse(arc.center(), arc.normal(), arc.refVec() * arc.radius(), 1);
@@ -105,7 +123,10 @@ class BodyWriter {
 
   void writeEllipse(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& major, double ratio) {
     out_.begin("ellipse-curve");
-    out_.place(center), out_.direction(normal), out_.direction(major), out_.number(ratio);
+    out_.place(center);
+    out_.direction(normal);
+    out_.direction(major);
+    out_.number(ratio);
   }
 
   // The format can't store knots outside the curve's range, which closed curves may have.
@@ -118,21 +139,33 @@ class BodyWriter {
     out_.begin("intcurve-curve");
     out_.flag("forward");
     out_.beginForm();
-    out_.word("exactcur"), out_.choice("full", 0), out_.word(spline.isRational() ? "nurbs" : "nubs");
-    out_.whole(spline.degree()), out_.choice("open", 0), out_.whole(knots.length()), out_.endLine();
+    out_.word("exactcur");
+    out_.choice("full", 0);
+    out_.word(spline.isRational() ? "nurbs" : "nubs");
+    out_.whole(spline.degree());
+    out_.choice("open", 0);
+    out_.whole(knots.length());
+    out_.endLine();
     for (int i = 0; i < knots.length(); ++i) {
       const bool isEnd = i == 0 || i + 1 == knots.length();
-      out_.number(knots[i]), out_.whole(isEnd ? spline.degree() : spline.knots().multiplicityAt(knots[i]));
+      out_.number(knots[i]);
+      out_.whole(isEnd ? spline.degree() : spline.knots().multiplicityAt(knots[i]));
     }
     out_.endLine();
     for (int i = 0; i < spline.numControlPoints(); ++i) {
       const OdGePoint3d& point = spline.controlPoints()[i];
-      out_.number(point.x), out_.number(point.y), out_.number(point.z);
+      out_.number(point.x);
+      out_.number(point.y);
+      out_.number(point.z);
       if (spline.isRational()) out_.number(spline.weights()[i]);
       out_.endLine();
     }
-    out_.number(0), out_.endLine();
-    for (const char* missing : {"null_surface", "null_surface", "nullbs", "nullbs"}) out_.word(missing), out_.endLine();
+    out_.number(0);
+    out_.endLine();
+    for (const char* missing : {"null_surface", "null_surface", "nullbs", "nullbs"}) {
+      out_.word(missing);
+      out_.endLine();
+    }
     out_.unbounded(2);
     out_.endForm();
   }

@@ -62,7 +62,10 @@ std::vector<int> originalMarkers(const BodyShape& piece, const BodyShape& whole)
       if (!isWithin(middle, reach[k])) continue;
       forEachTriangle(old[k], [&](const Triangle& one) {
         const double distance = distanceFrom(one, middle);
-        if (distance < nearest && one.normal.angleTo(largest.normal) < 0.3) nearest = distance, faces[i] = int(k);
+        if (distance < nearest && one.normal.angleTo(largest.normal) < 0.3) {
+          nearest = distance;
+          faces[i] = int(k);
+        }
       });
     }
   }

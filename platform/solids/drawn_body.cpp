@@ -14,7 +14,8 @@ class LineTaker final : public OdGiBaseVectorizer {
  public:
   LineTaker(const OdGsView& view, double deviation) : OdGiBaseVectorizer(view) { setDeviation(deviation); }
   void take(const OdGeCurve3d& curve, int part, std::vector<BodyLines::Line>& to) {
-    part_ = part, to_ = &to;
+    part_ = part;
+    to_ = &to;
     drawEdge(curve, this);
   }
 
@@ -35,7 +36,8 @@ std::shared_ptr<const BodyLines> linesOf(const BodyShape& body, double deviation
   const OdGsView view;
   LineTaker taker(view, deviation);
   auto lines = std::make_shared<BodyLines>();
-  lines->deviation = deviation, lines->isolineCount = isolineCount;
+  lines->deviation = deviation;
+  lines->isolineCount = isolineCount;
   int part = 0;
   for (const BodyParts::Edge& edge : modeller().parts(body).edges) taker.take(*edge.curve, part++, lines->edges);
   part = 0;

@@ -73,7 +73,10 @@ OdResult FacetedEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
-bool FacetedEntity::subWorldDraw(OdGiWorldDraw* draw) const { return drawFacets(draw, facets()), true; }
+bool FacetedEntity::subWorldDraw(OdGiWorldDraw* draw) const {
+  drawFacets(draw, facets());
+  return true;
+}
 
 bool FacetedEntity::areSame(const OdGePoint3dArray& some, const OdGePoint3dArray& others) {
   return std::ranges::equal(

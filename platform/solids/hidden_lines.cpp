@@ -126,7 +126,8 @@ std::vector<Boxed> boxed(std::span<const std::unique_ptr<OdDbEntity>> curves, do
     Boxed one{castTo<OdDbCurve>(entity.get()), {}};
     if (!one.curve || one.curve->getGeomExtents(one.box) != eOk) continue;
     const OdGeVector3d by(leeway, leeway, leeway);
-    one.box.minPoint -= by, one.box.maxPoint += by;
+    one.box.minPoint -= by;
+    one.box.maxPoint += by;
     all.push_back(one);
   }
   return all;
@@ -185,7 +186,8 @@ void addUncovered(std::unique_ptr<OdDbEntity> entity, const std::vector<const Od
   OdDbCurveArray pieces;
   if (curve->getSplitCurves(cuts, pieces) != eOk) return left.append(std::move(entity));
   for (auto& piece : pieces) {
-    piece->getStartParam(from), piece->getEndParam(to);
+    piece->getStartParam(from);
+    piece->getEndParam(to);
     if (!isCovered(*piece, from, to)) left.append(std::move(piece));
   }
 }

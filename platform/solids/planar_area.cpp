@@ -49,7 +49,10 @@ std::optional<PlanarArea> combined(std::vector<PlanarArea> areas, AreaOperation 
   builder.setSlack(slack);
   std::vector<size_t> owners;  // by loop: index of its area
   for (size_t i = 0; i < areas.size(); ++i)
-    for (PlanarArea::Loop& loop : areas[i].loops) builder.addLoop(std::move(loop)), owners.push_back(i);
+    for (PlanarArea::Loop& loop : areas[i].loops) {
+      builder.addLoop(std::move(loop));
+      owners.push_back(i);
+    }
   if (!builder.evaluateHatch()) return std::nullopt;
 
   std::vector<bool> covers(areas.size());
@@ -107,7 +110,8 @@ static AreaMoments momentsOf(const PlanarArea::Loop& loop, OdGePoint2d from) {
   sum.xx += to.x * (2 * sum.x + to.x * sum.area);
   sum.yy += to.y * (2 * sum.y + to.y * sum.area);
   sum.xy += to.x * sum.y + to.y * sum.x + to.x * to.y * sum.area;
-  sum.x += to.x * sum.area, sum.y += to.y * sum.area;
+  sum.x += to.x * sum.area;
+  sum.y += to.y * sum.area;
   return sum;
 }
 
@@ -115,8 +119,12 @@ AreaMoments momentsOf(const PlanarArea& area, OdGePoint2d from) {
   AreaMoments sum;
   for (const auto& loop : area.loops) {
     const AreaMoments one = momentsOf(loop, from);
-    sum.area += one.area, sum.x += one.x, sum.y += one.y;
-    sum.xx += one.xx, sum.yy += one.yy, sum.xy += one.xy;
+    sum.area += one.area;
+    sum.x += one.x;
+    sum.y += one.y;
+    sum.xx += one.xx;
+    sum.yy += one.yy;
+    sum.xy += one.xy;
   }
   return sum;
 }

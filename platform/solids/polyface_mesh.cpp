@@ -51,7 +51,8 @@ FacetList OdDbPolyFaceMesh::facetsOf(const OdArray<OdDbFaceRecord*>& faces) cons
     for (int i = 0; i < 4; ++i) {
       const int vertex = std::abs(face->getVertexAt(i));
       if (vertex == 0 || vertex > int(list.points.size())) continue;
-      corners.push_back(vertex - 1), visible.push_back(face->isEdgeVisibleAt(i));
+      corners.push_back(vertex - 1);
+      visible.push_back(face->isEdgeVisibleAt(i));
     }
     if (corners.size() < 2) continue;
     list.faces.push_back(int(corners.size()));

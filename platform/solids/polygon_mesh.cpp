@@ -83,7 +83,8 @@ OdResult OdDbPolygonMesh::convertToPolyMeshType(OdDb::PolyMeshType type) {
   parts_.change([&](OdDbEntity& part) {
     static_cast<OdDbPolygonMeshVertex&>(part).setVertexType(fits ? OdDb::k3dControlVertex : OdDb::k3dSimpleVertex);
   });
-  fittedSize_[0] = int(grid.size()), fittedSize_[1] = fits ? int(grid.front().size()) : 0;
+  fittedSize_[0] = int(grid.size());
+  fittedSize_[1] = fits ? int(grid.front().size()) : 0;
   for (const OdGePoint3dArray& row : grid) {
     for (const OdGePoint3d& point : row) {
       auto vertex = std::make_unique<OdDbPolygonMeshVertex>(point);
@@ -134,9 +135,11 @@ OdResult OdDbPolygonMesh::dxfOutFields(OdDbDxfFiler& filer) const {
   const bool fitted = type_ != OdDb::kSimpleMesh;
   filer.wrInt16(
       70, int16_t(kIsMesh | (closed_[0] ? kMClosed : 0) | (closed_[1] ? kNClosed : 0) | (fitted ? kSmoothed : 0)));
-  filer.wrInt16(71, int16_t(size_[0])), filer.wrInt16(72, int16_t(size_[1]));
+  filer.wrInt16(71, int16_t(size_[0]));
+  filer.wrInt16(72, int16_t(size_[1]));
   if (fitted) {
-    filer.wrInt16(73, int16_t(fittedSize_[0])), filer.wrInt16(74, int16_t(fittedSize_[1]));
+    filer.wrInt16(73, int16_t(fittedSize_[0]));
+    filer.wrInt16(74, int16_t(fittedSize_[1]));
     filer.wrInt16(75, int16_t(type_));
   }
   for (const OdDbPolygonMeshVertex* vertex : vertices()) filer.wrPart(*vertex);
@@ -168,7 +171,8 @@ OdResult OdDbPolygonMesh::dxfInFields(OdDbDxfFiler& filer) {
         break;
     }
   }
-  closed_[0] = flags & kMClosed, closed_[1] = flags & kNClosed;
+  closed_[0] = flags & kMClosed;
+  closed_[1] = flags & kNClosed;
   type_ = !(flags & kSmoothed) ? OdDb::kSimpleMesh
           : type == 5          ? OdDb::kQuadSurfaceMesh
           : type == 8          ? OdDb::kBezierSurfaceMesh

@@ -337,12 +337,14 @@ OdResult OdDbRegion::getAreaProp(const OdGePoint3d& origin, const OdGeVector3d& 
   getPerimeter(properties.perimeter);
   properties.area = size;
   properties.centroid = c;
-  properties.moments[0] = about[0] + size * c.y * c.y, properties.moments[1] = about[1] + size * c.x * c.x;
+  properties.moments[0] = about[0] + size * c.y * c.y;
+  properties.moments[1] = about[1] + size * c.x * c.x;
   properties.product = product + size * c.x * c.y;
   for (int i : {0, 1}) properties.radii[i] = std::sqrt(properties.moments[i] / size);
 
   const double mean = (about[0] + about[1]) / 2, half = (about[0] - about[1]) / 2, radius = std::hypot(half, product);
-  properties.principalMoments[0] = mean - radius, properties.principalMoments[1] = mean + radius;
+  properties.principalMoments[0] = mean - radius;
+  properties.principalMoments[1] = mean + radius;
   // The moment about an axis at this angle, mean + half · cos 2a − product · sin 2a, has its minimum here:
   const double angle = radius > 1e-10 * mean ? std::atan2(product, -half) / 2 : 0;
   properties.principalAxes[0] = {std::cos(angle), std::sin(angle)};
@@ -352,7 +354,8 @@ OdResult OdDbRegion::getAreaProp(const OdGePoint3d& origin, const OdGeVector3d& 
   for (const auto& loop : area.loops) {
     for (const auto& edge : loop) box.addExt(edge->orthoBoundBlock());
   }
-  properties.extentsLow = box.minPoint, properties.extentsHigh = box.maxPoint;
+  properties.extentsLow = box.minPoint;
+  properties.extentsHigh = box.maxPoint;
   return eOk;
 }
 
@@ -381,7 +384,8 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
     }
     constexpr AreaOperation operations[] = {AreaOperation::unite, AreaOperation::intersect, AreaOperation::subtract};
     std::vector<PlanarArea> both;
-    both.push_back(areaOf(loops_, plane_)), both.push_back(std::move(second));
+    both.push_back(areaOf(loops_, plane_));
+    both.push_back(std::move(second));
     const auto made = combined(std::move(both), operations[operation], pointToleranceAt(plane_.pointOnPlane()));
     if (!made) return eInvalidInput;
     setLoops(plane_, loopsOf(*made, plane_));
@@ -614,6 +618,7 @@ OdResult OdDbRegion::dxfInFields(OdDbDxfFiler& filer) {
   setLoops(plane, std::move(loops));
   if (body->find("material") == body->npos) file_ = body;  // materials are handles, which differ between drawings
   const auto first = filer.rdOnce(GroupHash(filer.itemsSince(begin)), std::make_shared<const OdDbRegion>(*this));
-  loops_ = first->loops_, file_ = first->file_;
+  loops_ = first->loops_;
+  file_ = first->file_;
   return eOk;
 }

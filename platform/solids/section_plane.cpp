@@ -126,12 +126,13 @@ OdResult OdDbSection::setName(const OdString& name) {
   const auto manager = database() ? getSectionManager(*database(), OdDb::kForRead) : Opened<OdDbSectionManager>();
   const OdDbObjectId holder = manager ? manager->find(name) : OdDbObjectId();
   if (holder && holder != objectId()) return eDuplicateKey;
-  return change(name_, name), eOk;
+  return change(name_, name);
 }
 
 OdResult OdDbSection::setState(int state) {
   if (state != kPlane && state != kBoundary && state != kVolume) return eInvalidInput;
-  return reshape(state_, state), eOk;
+  reshape(state_, state);
+  return eOk;
 }
 
 OdGePoint3d OdDbSection::getVertex(int index) const {
@@ -176,7 +177,8 @@ OdResult OdDbSection::createJog(const OdGePoint3d& onLine) {
     if (onLine == from || onLine == to || !OdGeLineSeg3d(from, to).isOn(onLine, toleranceAt(onLine))) continue;
     OdGeVector3d step = vertical_.crossProduct(to - from).normalize() * (from.distanceTo(to) / 10);
     OdGePoint3dArray points(vertices_.begin(), vertices_.begin() + long(i) + 1);
-    points.push_back(onLine), points.push_back(onLine + step);
+    points.push_back(onLine);
+    points.push_back(onLine + step);
     for (size_t k = i + 1; k < vertices_.size(); ++k) points.push_back(vertices_[k] + step);
     return setLine(points);
   }
@@ -185,12 +187,14 @@ OdResult OdDbSection::createJog(const OdGePoint3d& onLine) {
 
 OdResult OdDbSection::setHeight(int which, double height) {
   if (!std::isfinite(height)) return eInvalidInput;
-  return reshape(which == kHeightAboveSectionLine ? above_ : below_, height), eOk;
+  reshape(which == kHeightAboveSectionLine ? above_ : below_, height);
+  return eOk;
 }
 
 OdResult OdDbSection::setVerticalDirection(const OdGeVector3d& direction) {
   if (direction.isZeroLength()) return eInvalidInput;
-  return reshape(vertical_, direction.normal()), eOk;
+  reshape(vertical_, direction.normal());
+  return eOk;
 }
 
 OdGeVector3d OdDbSection::viewingDirection() const {
@@ -202,12 +206,14 @@ OdGeVector3d OdDbSection::viewingDirection() const {
 OdResult OdDbSection::setViewingDirection(const OdGeVector3d& direction) {
   if (viewingDirection().dotProduct(direction) >= 0) return eOk;
   OdGePoint3dArray points = vertices_, back = back_;
-  std::ranges::reverse(points), std::ranges::reverse(back);
-  reshape(vertices_, points), change(back_, back);
+  std::ranges::reverse(points);
+  std::ranges::reverse(back);
+  reshape(vertices_, points);
+  change(back_, back);
   return eOk;
 }
 
-OdResult OdDbSection::enableLiveSection(bool on) { return change(isLive_, on), eOk; }
+OdResult OdDbSection::enableLiveSection(bool on) { return change(isLive_, on); }
 
 // ---- Cutting ----
 
@@ -236,16 +242,23 @@ BodyShape OdDbSection::tool(const OdGeExtents3d& reach) const {
   OdGeExtents3d all = reach;
   all.transformBy(toCut());
   OdGePoint3dArray line;
-  for (const OdGePoint3d& point : vertices_) line.push_back(toCut() * point), all.addPoint(line.back());
+  for (const OdGePoint3d& point : vertices_) {
+    line.push_back(toCut() * point);
+    all.addPoint(line.back());
+  }
   const double far = all.minPoint.distanceTo(all.maxPoint) + 1;
   double low = all.minPoint.z - 1, high = all.maxPoint.z + 1;
-  if (state_ == kVolume) low = -below_, high = above_;
+  if (state_ == kVolume) {
+    low = -below_;
+    high = above_;
+  }
   if (!(high > low)) return nullptr;
   if (state_ == kPlane) {  // everything in front of the line, which is extended beyond its ends
     line.front() -= (line[1] - line[0]).normal() * far;
     line.back() += (line[line.size() - 1] - line[line.size() - 2]).normal() * far;
     const double before = all.minPoint.y - far;
-    line.push_back({line.back().x, before, 0}), line.push_back({line.front().x, before, 0});
+    line.push_back({line.back().x, before, 0});
+    line.push_back({line.front().x, before, 0});
   } else {
     OdGePoint3dArray back = backLine();
     std::ranges::reverse(back);
@@ -321,7 +334,8 @@ static void addAll(OdDbEntityArray made, const Settings::Look& look, OdDbEntityA
 static std::unique_ptr<OdDbHatch> patternOver(const OdDbRegion& area, const Settings::Look& look) {
   auto hatch = hatchOver(area, area.normal());
   if (!hatch) return nullptr;
-  hatch->setPatternAngle(look.hatchAngle), hatch->setPatternScale(look.hatchScale);
+  hatch->setPatternAngle(look.hatchAngle);
+  hatch->setPatternScale(look.hatchScale);
   if (look.patternType == OdDbHatch::kUserDefined) hatch->setPatternSpace(look.hatchSpacing);
   hatch->setPattern(OdDbHatch::PatternType(look.patternType), look.patternName);
   hatch->evaluateHatch();
@@ -375,7 +389,8 @@ void OdDbSection::addCutPieces(const Cut& cut, const OdDbSectionSettings& settin
 
 static bool liesOn(const OdDbCurve& curve, const OdDbCurve& other) {
   double from = 0, to = 0;
-  curve.getStartParam(from), curve.getEndParam(to);
+  curve.getStartParam(from);
+  curve.getEndParam(to);
   for (double at : {from, (from + to) / 2, to}) {
     OdGePoint3d point, nearest;
     if (curve.getPointAtParam(at, point) != eOk || other.getClosestPointTo(point, nearest) != eOk ||
@@ -397,7 +412,10 @@ void OdDbSection::addFlatPieces(const std::vector<Cut>& cuts, const OdDbSectionS
     std::vector<BodyShape> bodies;
     std::vector<size_t> owners;
     for (size_t i = 0; i < cuts.size(); ++i)
-      if (cuts[i].*part) bodies.push_back(cuts[i].*part), owners.push_back(i);
+      if (cuts[i].*part) {
+        bodies.push_back(cuts[i].*part);
+        owners.push_back(i);
+      }
     std::vector<Lines> all(cuts.size());
     for (const ProjectedEdge& edge :
          modeller().project(bodies, towardViewer, vertical_, {.withHidden = withHidden, .oneByOne = true})) {
@@ -440,7 +458,10 @@ std::vector<OdDbSection::Pieces> OdDbSection::generateSectionGeometry(const OdDb
     addCutPieces(cuts[i], *settings, pieces[i]);
   }
   const int type = settings->currentSectionType();
-  if (type == Settings::k2dSection) return addFlatPieces(cuts, *settings, pieces), std::move(pieces);
+  if (type == Settings::k2dSection) {
+    addFlatPieces(cuts, *settings, pieces);
+    return std::move(pieces);
+  }
 
   const auto bodyOf = [&](const BodyShape& shape) {
     OdDbEntityArray made;
@@ -490,7 +511,12 @@ bool OdDbSection::drawCut(OdGiWorldDraw* draw, const OdDbEntity& entity, const s
     if (section == live.end()) continue;
     const OdGeMatrix3d within = drawn->placeWithin(i);
     Cut& next = section->second->cutAt(last ? within * place.inverse() : within, left);
-    if (next.away) last = section->second.get(), cut = &next, place = within, left = next.kept;
+    if (next.away) {
+      last = section->second.get();
+      cut = &next;
+      place = within;
+      left = next.kept;
+    }
   }
   if (last) last->drawCut(draw, *cut, place, body(), drawPart);
   return last;
@@ -555,7 +581,8 @@ bool OdDbSection::subWorldDraw(OdGiWorldDraw* draw) const {
   if (state_ != kPlane) {
     OdGePoint3dArray behind = backLine();
     std::ranges::reverse(behind);
-    behind.insert(behind.begin(), vertices_.back()), behind.push_back(vertices_.front());
+    behind.insert(behind.begin(), vertices_.back());
+    behind.push_back(vertices_.front());
     geometry.polyline(behind);
   }
   const OdGeVector3d up = vertical_ * above_, down = vertical_ * -below_;
@@ -572,7 +599,8 @@ bool OdDbSection::subWorldDraw(OdGiWorldDraw* draw) const {
   const OdGePoint3d tip = middle + sight * (size * 2);
   const OdGePoint3d shaft[] = {middle, tip},
                     head[] = {tip - sight * size - along * (size / 2), tip, tip - sight * size + along * (size / 2)};
-  geometry.polyline(shaft), geometry.polyline(head);
+  geometry.polyline(shaft);
+  geometry.polyline(head);
   return true;
 }
 
@@ -630,7 +658,8 @@ OdResult OdDbSection::subTransformBy(const OdGeMatrix3d& matrix) {
   for (OdGePoint3dArray* line : {&vertices_, &back_})
     for (OdGePoint3d& point : *line) point = matrix * point;
   vertical_ = up.normal();
-  above_ *= up.length(), below_ *= up.length();
+  above_ *= up.length();
+  below_ *= up.length();
   cuts_.clear();
   return setViewingDirection(sight);
 }
@@ -643,13 +672,19 @@ void OdDbSection::describe(Facts& facts) const {
 
 template <class Self, class Row>
 void OdDbSection::storedValues(Self& s, const Row& row) {
-  row(90, s, &OdDbSection::state, &OdDbSection::setState), row.bits(91, {&s.isLive_}), row(1, s.name_);
+  row(90, s, &OdDbSection::state, &OdDbSection::setState);
+  row.bits(91, {&s.isLive_});
+  row(1, s.name_);
   row(10, s, &OdDbSection::verticalDirection, &OdDbSection::setVerticalDirection);
-  row(40, s.above_), row(41, s.below_);
+  row(40, s.above_);
+  row(41, s.below_);
   row(70, s.indicatorTransparency_, between(0, 100));
-  row(63, s.indicatorColor_), row.alsoRead(62, s.indicatorColor_);
-  row.derived(92, int(s.vertices_.size())), row(11, s.vertices_);
-  row.derived(93, int(s.back_.size())), row(12, s.back_);
+  row(63, s.indicatorColor_);
+  row.alsoRead(62, s.indicatorColor_);
+  row.derived(92, int(s.vertices_.size()));
+  row(11, s.vertices_);
+  row.derived(93, int(s.back_.size()));
+  row(12, s.back_);
   row(360, s.settings_, always);
 }
 
@@ -664,7 +699,9 @@ OdResult OdDbSection::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbSection")) return eBadDxfSequence;
   assertWriteEnabled();
-  vertices_.clear(), back_.clear(), cuts_.clear();
+  vertices_.clear();
+  back_.clear();
+  cuts_.clear();
   while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;
 }

@@ -134,7 +134,10 @@ OdResult OdDb3dSolid::setXData(const OdResBufList& data) {
   OdResBufList others = data;
   const OdResBufList own = takeApplication(others, historyData);
   const int64_t marks = own.size() > 1 ? own[1].integer() : 0;
-  if (!own.empty()) recordHistory_ = marks & 1, showHistory_ = marks & 2;
+  if (!own.empty()) {
+    recordHistory_ = marks & 1;
+    showHistory_ = marks & 2;
+  }
   return BodyEntity::setXData(others);
 }
 

@@ -10,7 +10,11 @@ class OdDb3dSolid : public BodyEntity {
 
   // Whether to record and show how the solid was made. Only stored for other programs; no history is recorded.
   bool recordHistory() const { return recordHistory_; }
-  OdResult setRecordHistory(bool on) { return assertWriteEnabled(), recordHistory_ = on, eOk; }
+  OdResult setRecordHistory(bool on) {
+    assertWriteEnabled();
+    recordHistory_ = on;
+    return eOk;
+  }
   bool showHistory() const { return showHistory_; }
 
   // These functions replace the body by a primitive. Position and parameters: modeller.h.

@@ -87,8 +87,10 @@ FacetList smoothed(const FacetList& from) {
     to.points.append(point);
     for (size_t i = 0; i < corners.size(); ++i) {
       EdgePoints& edge = edges[edgeOf(corners[i], corners[(i + 1) % corners.size()])];
-      edge.sum += point.asVector(), ++edge.faces;
-      around[size_t(corners[i])].faces += point.asVector(), ++around[size_t(corners[i])].faceCount;
+      edge.sum += point.asVector();
+      ++edge.faces;
+      around[size_t(corners[i])].faces += point.asVector();
+      ++around[size_t(corners[i])].faceCount;
     }
   });
   for (auto& [ends, edge] : edges) {
@@ -98,8 +100,12 @@ FacetList smoothed(const FacetList& from) {
     to.points.append((isInner ? (ofEnds + edge.sum) / 4 : ofEnds / 2).asPoint());
     for (int end : {ends.first, ends.second}) {
       Around& at = around[size_t(end)];
-      at.edges += ofEnds / 2, ++at.edgeCount;
-      if (!isInner) at.border += ofEnds / 2, ++at.borderCount;
+      at.edges += ofEnds / 2;
+      ++at.edgeCount;
+      if (!isInner) {
+        at.border += ofEnds / 2;
+        ++at.borderCount;
+      }
     }
   }
   for (size_t i = 0; i < around.size(); ++i) {
@@ -145,14 +151,17 @@ OdResult OdDbSubDMesh::setSubDMesh(const OdGePoint3dArray& vertices, const OdArr
   }
   if (faces.isEmpty() || level < 0) return eInvalidInput;
   assertWriteEnabled();
-  vertices_ = vertices, faces_ = faces, level_ = level;
-  edges_.clear(), creases_.clear();
+  vertices_ = vertices;
+  faces_ = faces;
+  level_ = level;
+  edges_.clear();
+  creases_.clear();
   return eOk;
 }
 
 OdResult OdDbSubDMesh::setSubDLevel(int level) {
   if (level < 0 || level > 255) return eInvalidInput;
-  return change(level_, level), eOk;
+  return change(level_, level);
 }
 
 // Connects consecutive rings by faces. A ring with a single point closes the mesh.
@@ -230,7 +239,9 @@ OdResult OdDbSubDMesh::setPyramid(double radius, double height, int perSide, int
 OdResult OdDbSubDMesh::setWedge(double x, double y, double z, int xDivisions, int yDivisions, int zDivisions,
                                 int slopeDivisions, int baseDivisions, int level) {
   if (std::min({xDivisions, yDivisions, zDivisions, slopeDivisions, baseDivisions}) < 1) return eInvalidInput;
-  x = std::abs(x) / 2, y = std::abs(y) / 2, z = std::abs(z) / 2;
+  x = std::abs(x) / 2;
+  y = std::abs(y) / 2;
+  z = std::abs(z) / 2;
   // Concentric triangles on both sides of the wedge; the rings lead from one side to the other.
   const OdGePoint3d corners[] = {{-x, 0, -z}, {-x, 0, z}, {x, 0, -z}}, center(-x / 3, 0, -z / 3);
   const int divisions[] = {zDivisions, slopeDivisions, xDivisions};
@@ -316,7 +327,9 @@ OdResult OdDbSubDMesh::setBox(double x, double y, double z, int xDivisions, int 
         for (int j = 0; j < divisions[v]; ++j) {
           const auto corner = [&](int du, int dv) {
             std::array<int, 3> place{};
-            place[axis] = far ? divisions[axis] : 0, place[u] = i + du, place[v] = j + dv;
+            place[axis] = far ? divisions[axis] : 0;
+            place[u] = i + du;
+            place[v] = j + dv;
             return at(place);
           };
           faces.append(4);
@@ -398,12 +411,19 @@ BodyShape OdDbSubDMesh::toBody(bool isSmooth) const {
   bool hasFourCorners = true;
   FacetList list = facets(0);
   const auto look = [&] {
-    count = 0, hasFourCorners = true;
-    forEachFace(list.faces, [&](std::span<const int> corners) { ++count, hasFourCorners &= corners.size() == 4; });
+    count = 0;
+    hasFourCorners = true;
+    forEachFace(list.faces, [&](std::span<const int> corners) {
+      ++count;
+      hasFourCorners &= corners.size() == 4;
+    });
   };
   look();
   const int steps = hasFourCorners ? 3 : 2;
-  if (!hasFourCorners) list = smoothed(list), look();
+  if (!hasFourCorners) {
+    list = smoothed(list);
+    look();
+  }
   if (isSmooth && level_ > 0 && count <= mostFaces) {
     for (int i = 0; i < steps; ++i) list = smoothed(list);
     std::vector<OdGePoint3dArray> nets;
@@ -415,13 +435,18 @@ BodyShape OdDbSubDMesh::toBody(bool isSmooth) const {
   std::vector<int> faces;
   forEachTriangle([&](const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
     const int first = points.length();
-    points.append(a), points.append(b), points.append(c);
+    points.append(a);
+    points.append(b);
+    points.append(c);
     faces.insert(faces.end(), {3, first, first + 1, first + 2});
   });
   return modeller().fromFacets(points, faces, true);
 }
 
-OdResult OdDbSubDMesh::isWatertight(bool& closed) const { return closed = isClosed(facets()), eOk; }
+OdResult OdDbSubDMesh::isWatertight(bool& closed) const {
+  closed = isClosed(facets());
+  return eOk;
+}
 
 OdResult OdDbSubDMesh::computeVolume(double& volume) const {
   const FacetList list = facets();
@@ -525,9 +550,11 @@ OdResult OdDbSubDMesh::dxfInFields(OdDbDxfFiler& filer) {
         break;
       case 90:
         if (facesLeft > 0) {
-          faces.append(filer.rdInt32()), --facesLeft;
+          faces.append(filer.rdInt32());
+          --facesLeft;
         } else if (edgesLeft > 0) {
-          edges.push_back(filer.rdInt32()), --edgesLeft;
+          edges.push_back(filer.rdInt32());
+          --edgesLeft;
         }
         break;
       case 140:
@@ -536,6 +563,7 @@ OdResult OdDbSubDMesh::dxfInFields(OdDbDxfFiler& filer) {
     }
   }
   if (OdResult result = setSubDMesh(vertices, faces, level)) return result;
-  edges_ = std::move(edges), creases_ = std::move(creases);
+  edges_ = std::move(edges);
+  creases_ = std::move(creases);
   return eOk;
 }

@@ -41,7 +41,8 @@ static std::optional<SurfaceConstruction> madeElsewhere(const OdDbSurface& surfa
   const std::vector<OdGePoint3d> points = pointsOn(surface.shape());
   SurfaceConstruction making;
   making.kind = isRevolved ? SurfaceConstruction::kRevolved : SurfaceConstruction::kExtruded;
-  making.along = value(isRevolved ? 11 : 10).point().asVector(), making.angle = value(isRevolved ? 40 : 42).real();
+  making.along = value(isRevolved ? 11 : 10).point().asVector();
+  making.angle = value(isRevolved ? 40 : 42).real();
   if (making.along.isZeroLength() || points.empty()) return std::nullopt;
   const OdGeVector3d axis = making.along.normal();
   if (!isRevolved) {  // the lowest point is on the profile
@@ -66,7 +67,10 @@ static std::optional<SurfaceConstruction> madeElsewhere(const OdDbSurface& surfa
       const double turn = start.angleTo(there, making.angle < 0 ? -axis : axis);
       farthest = std::max(farthest, turn > Oda2PI - 1e-6 ? 0 : turn);
     }
-    if (farthest < least - 1e-6) least = farthest, making.start = start;
+    if (farthest < least - 1e-6) {
+      least = farthest;
+      making.start = start;
+    }
   }
   return making.start.isZeroLength() ? std::nullopt : std::optional(making);
 }
@@ -74,7 +78,10 @@ static std::optional<SurfaceConstruction> madeElsewhere(const OdDbSurface& surfa
 static std::optional<SurfaceConstruction> read(const OdDbBody& surface, double& size) {
   const OdResBufList data = surface.xData(application);
   const auto* foreign = castTo<OdDbSurface>(&surface);
-  if (data.empty() && foreign && surface.shape()) return size = sizeOf(surface), madeElsewhere(*foreign);
+  if (data.empty() && foreign && surface.shape()) {
+    size = sizeOf(surface);
+    return madeElsewhere(*foreign);
+  }
   if (data.size() != 7 || !surface.shape()) return std::nullopt;
   size = data[6].real();
   return SurfaceConstruction{data[1].integer() ? SurfaceConstruction::kRevolved : SurfaceConstruction::kExtruded,
@@ -99,7 +106,8 @@ void transformConstruction(OdDbBody& surface, const OdGeMatrix3d& matrix) {
   if (!making) return;
   making->base.transformBy(matrix);
   const bool isMirrored = matrix.det() < 0;
-  making->along.transformBy(matrix), making->start.transformBy(matrix);
+  making->along.transformBy(matrix);
+  making->start.transformBy(matrix);
   if (isMirrored && making->kind == SurfaceConstruction::kRevolved) making->along = -making->along;
   kvdbRegApp(application);
   surface.setXData(dataOf(*making, size * std::cbrt(std::abs(matrix.det()))));

@@ -18,7 +18,8 @@ void reportUnreadableObjects(const OdDbDatabase& drawing) {
   const auto hasShape = [](const OdDbEntity& entity) {
     return dynamic_cast<const BodyEntity&>(entity).shape() != nullptr;
   };
-  look(OdDb3dSolid::desc(), hasShape), look(OdDbBody::desc(), hasShape);
+  look(OdDb3dSolid::desc(), hasShape);
+  look(OdDbBody::desc(), hasShape);
   look(OdDbProxyEntity::desc(), [](const OdDbEntity& entity) {
     OdGeExtents3d extents;
     return OdDbProxyEntity::cast(&entity)->ownBlock() || entity.getGeomExtents(extents) == eOk;

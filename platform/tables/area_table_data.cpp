@@ -47,7 +47,10 @@ static OdDbObjectId textAround(OdDbObjectId id) {
 void CKvAreaTableReactorData::followUp() {
   OdDbObjectIdArray texts;
   for (OdDbObjectId id : texts_) addOnce(texts, textAround(id));
-  if (texts != texts_) assertWriteEnabled(), texts_ = texts;
+  if (texts != texts_) {
+    assertWriteEnabled();
+    texts_ = texts;
+  }
   for (OdDbObjectId id : texts_) {
     if (const auto text = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) {
       setTextField(*text, textField(*text));

@@ -158,8 +158,12 @@ CellFormat CellFormat::read(const OdResBufList& groups, size_t& at) {
       continue;
     }
     if (group.type == 309) {
-      if (group.text() == L"TABLEFORMAT_END") return ++at, format;
-      part = kCell, drawn = nullptr;
+      if (group.text() == L"TABLEFORMAT_END") {
+        ++at;
+        return format;
+      }
+      part = kCell;
+      drawn = nullptr;
       continue;
     }
     if (part == kCell) {

@@ -81,7 +81,10 @@ bool readDate(const OdString& text, Moment& moment) {
   for (int form = yearFirst ? 1 : 2; form <= (yearFirst ? 1 : 3); ++form) {
     const auto [year, month, day] = orders[form - 1];
     if (!isDay(year, month, day)) continue;
-    moment.form = form, moment.year = year, moment.month = month, moment.day = day;
+    moment.form = form;
+    moment.year = year;
+    moment.month = month;
+    moment.day = day;
     return true;
   }
   return false;
@@ -97,7 +100,9 @@ bool readTime(const OdString& text, Moment& moment) {
   if (isHalf && (n[0] < 1 || n[0] > 12)) return false;
   if (isHalf) n[0] = n[0] % 12 + (isMorning ? 0 : 12);
   moment.form = n.size() == 2 ? 4 : 5;
-  moment.hour = n[0], moment.minute = n[1], moment.second = n.size() == 3 ? n[2] : 0;
+  moment.hour = n[0];
+  moment.minute = n[1];
+  moment.second = n.size() == 3 ? n[2] : 0;
   return true;
 }
 
@@ -111,7 +116,9 @@ bool readMoment(const OdString& typed, Moment& moment) {
     Moment time;
     if (!readTime(text.substr(blank), time) || !readDate(text.substr(0, blank), moment)) continue;
     moment.form += time.form == 4 ? 5 : 8;
-    moment.hour = time.hour, moment.minute = time.minute, moment.second = time.second;
+    moment.hour = time.hour;
+    moment.minute = time.minute;
+    moment.second = time.second;
     return true;
   }
   return false;
@@ -236,7 +243,10 @@ static OdString withPlainUnits(OdString text) {  // Replaces the unit symbols th
 bool parseQuantityText(const OdString& typed, AmountText& amount) {
   const OdString text = withoutThousands(withPlainUnits(trimmed(typed)));
   if (text.empty() || parseCurrencyText(text, amount)) return !text.empty();
-  if (distanceFromText(text, amount.value)) return amount.symbol.clear(), true;
+  if (distanceFromText(text, amount.value)) {
+    amount.symbol.clear();
+    return true;
+  }
   const size_t unit = firstLetter(text);
   const OdString number = trimmed(text.substr(0, unit));
   // Not a list number as in "1. floor".
@@ -320,7 +330,9 @@ bool textToTimeStamp(const OdString& text, OdDbDate& date) {
   if (!m.hasDate()) {
     SYSTEMTIME today;
     OdDbDate::now().getTime(today);
-    m.year = today.wYear, m.month = today.wMonth, m.day = today.wDay;
+    m.year = today.wYear;
+    m.month = today.wMonth;
+    m.day = today.wDay;
   }
   date = calendarDate(m.year, m.month, m.day, m.hour, m.minute, m.second);
   return true;

@@ -40,8 +40,13 @@ OdResult OdDbDataLink::setSourceFileName(const OdString& path) {
 
 template <class Self, class Row>
 void OdDbDataLink::storedValues(Self& s, int (&time)[7], const Row& row) {
-  row(1, s.adapter_), row(300, s.description_), row(301, s.tip_), row(302, s.connection_);
-  row(90, s.option_), row(91, s.updateOption_), row.derived(92, 1);
+  row(1, s.adapter_);
+  row(300, s.description_);
+  row(301, s.tip_);
+  row(302, s.connection_);
+  row(90, s.option_);
+  row(91, s.updateOption_);
+  row.derived(92, 1);
   for (int i = 0; i < 7; ++i) row(170 + i, time[i]);
 }
 

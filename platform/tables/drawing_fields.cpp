@@ -64,21 +64,40 @@ OdValue filledIn(const OdString& text) { return OdValue(text.empty() ? OdString(
 
 bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbLayout* sheet, OdValue& value) {
   for (const LayoutField& field : layoutFields)
-    if (sheet && equalNoCase(name, field.name)) return value = OdValue(field.text(*sheet)), true;
-  if (equalNoCase(name, L"Date") || equalNoCase(name, L"PlotDate")) return value = OdValue(OdDbDate::now()), true;
-  if (equalNoCase(name, L"CreateDate")) return value = OdValue(drawing.tdcreate()), true;
-  if (equalNoCase(name, L"SaveDate")) return value = OdValue(drawing.tdupdate()), true;
+    if (sheet && equalNoCase(name, field.name)) {
+      value = OdValue(field.text(*sheet));
+      return true;
+    }
+  if (equalNoCase(name, L"Date") || equalNoCase(name, L"PlotDate")) {
+    value = OdValue(OdDbDate::now());
+    return true;
+  }
+  if (equalNoCase(name, L"CreateDate")) {
+    value = OdValue(drawing.tdcreate());
+    return true;
+  }
+  if (equalNoCase(name, L"SaveDate")) {
+    value = OdValue(drawing.tdupdate());
+    return true;
+  }
   if (equalNoCase(name, L"Filesize")) {
     FileStatus file;
     const bool isSaved = !drawing.getFilename().empty() && fileStatus(drawing.getFilename(), file);
-    return value = isSaved ? OdValue(int64_t(file.size)) : filledIn({}), true;
+    value = isSaved ? OdValue(int64_t(file.size)) : filledIn({});
+    return true;
   }
   OdDbDatabaseSummaryInfo info;
   oddbGetSummaryInfo(&drawing, info);
   for (const SummaryField& field : summaryFields)
-    if (equalNoCase(name, field.name)) return value = filledIn(info.*field.text), true;
+    if (equalNoCase(name, field.name)) {
+      value = filledIn(info.*field.text);
+      return true;
+    }
   if (!equalNoCase(name.left(int(std::size(ownProperty)) - 1), ownProperty)) return false;
   for (const auto& [own, text] : info.custom)
-    if (equalNoCase(name.mid(int(std::size(ownProperty)) - 1), own)) return value = filledIn(text), true;
+    if (equalNoCase(name.mid(int(std::size(ownProperty)) - 1), own)) {
+      value = filledIn(text);
+      return true;
+    }
   return false;
 }

@@ -67,7 +67,8 @@ static FieldText storedField(OdDbObjectId id, std::set<OdDbObjectId>& known, int
     std::vector<bool> isThere(parts.size());
     return changeMarks(field.code, partMark, [&](uint64_t i, const OdString& mark) {
       if (i >= parts.size() || isThere[i]) return mark;
-      return isThere[i] = true, std::move(parts[i]);
+      isThere[i] = true;
+      return std::move(parts[i]);
     });
   };
   const OdString shown = withParts(texts);
@@ -115,7 +116,8 @@ double shownChecksum(OdDbObjectId id) {
 
 static std::unique_ptr<OdDbProxyObject> fieldObject() {
   auto object = std::make_unique<OdDbProxyObject>();
-  object->proxyContent().dxfName = L"FIELD", object->proxyContent().className = L"AcDbField";
+  object->proxyContent().dxfName = L"FIELD";
+  object->proxyContent().className = L"AcDbField";
   object->proxyContent().application = L"ObjectDBX Classes";
   return object;
 }

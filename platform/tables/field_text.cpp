@@ -55,8 +55,12 @@ class Expression {
     // Evaluates again with all dates one day later: the result is a date only if it moves by one day as well. So date
     // plus days is a date, and the difference between two dates is a number.
     constexpr double accuracy = 1e-6;
-    at_ = 0, shift_ = 1;
-    if (std::abs(sum() - result - shift_) < accuracy) value = OdValue(OdDbDate{result}), value.setFormat(dateFormat_);
+    at_ = 0;
+    shift_ = 1;
+    if (std::abs(sum() - result - shift_) < accuracy) {
+      value = OdValue(OdDbDate{result});
+      value.setFormat(dateFormat_);
+    }
     return true;
   }
 
@@ -199,7 +203,8 @@ class Expression {
       const size_t start = at_;
       int lastRow = 0, lastColumn = 0;
       if (readCellAddress(word(), row, column)) {
-        lastRow = row, lastColumn = column;
+        lastRow = row;
+        lastColumn = column;
         if (take(L':') && !readCellAddress(word(), lastRow, lastColumn))
           return fail(Text{0, L"The range is incomplete."});
         if (row > lastRow) std::swap(row, lastRow);
@@ -241,7 +246,8 @@ class Expression {
     int64_t count = 0;
     OdString unit{}, otherUnit{};
     void add(const Amount& amount) {
-      total += amount.number, ++count;
+      total += amount.number;
+      ++count;
       if (unit.empty()) unit = amount.unit;
       if (!amount.unit.empty() && amount.unit != unit) otherUnit = amount.unit;
     }
@@ -255,23 +261,36 @@ class Expression {
       fail(Text{0, L"Cell %s%d does not contain a number."}, columnLetters(column), row + 1);
     if (cell->kind < CellAmount::kNumber) return false;
     amount = {cell->number, cell->unit, cell->isSure};
-    if (takesShown_) amount.number *= cell->factor, amount.unit += cell->shownUnit;
+    if (takesShown_) {
+      amount.number *= cell->factor;
+      amount.unit += cell->shownUnit;
+    }
     if (cell->kind != CellAmount::kDate) return true;
     if (!hasDates_) dateFormat_ = cell->format;
-    hasDates_ = true, amount.number += shift_;
+    hasDates_ = true;
+    amount.number += shift_;
     return true;
   }
 
   // Null if the cell can't be read.
   const CellAmount* read(OdDbObjectId table, int row, int column) {
     FieldBudget::take(1);
-    if (FieldBudget::isSpent()) return fail(tooMuch), nullptr;
-    if (!cells_) return fail(Text{0, L"There are no cells to refer to."}), nullptr;
+    if (FieldBudget::isSpent()) {
+      fail(tooMuch);
+      return nullptr;
+    }
+    if (!cells_) {
+      fail(Text{0, L"There are no cells to refer to."});
+      return nullptr;
+    }
     const std::tuple place(table, row, column);
     if (const auto known = cells_->amounts.find(place); known != cells_->amounts.end()) return &known->second;
     OdValue value;
     OdString problem;
-    if (!cells_->cell(table, row, column, value, problem)) return fail(L"%s", problem), nullptr;
+    if (!cells_->cell(table, row, column, value, problem)) {
+      fail(L"%s", problem);
+      return nullptr;
+    }
     return &(cells_->amounts[place] = amountOf(value));
   }
 
@@ -281,13 +300,16 @@ class Expression {
       const ValueFormat shown(value.getFormat());
       cell.kind = value.dataType() == OdValue::kDate ? CellAmount::kDate : CellAmount::kNumber;
       cell.number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
-      cell.factor = shown.factor, cell.shownUnit = OdString(shown.prefix + shown.suffix).trim();
+      cell.factor = shown.factor;
+      cell.shownUnit = OdString(shown.prefix + shown.suffix).trim();
       cell.format = value.getFormat();
       return cell;
     }
     const OdString words = value.dataType() == OdValue::kString ? value.text() : OdString();
     if (AmountText text; parseQuantityText(words, text)) {
-      cell.kind = CellAmount::kNumber, cell.number = text.value, cell.unit = text.symbol;
+      cell.kind = CellAmount::kNumber;
+      cell.number = text.value;
+      cell.unit = text.symbol;
       cell.isSure = text.symbol.empty() || isUnitText(text.symbol);
     } else if (isForeignAmountText(words)) {
       cell.kind = CellAmount::kUnclear;
@@ -325,7 +347,8 @@ OdString nameOfDrawing(const OdString& format) {
   const size_t mark = format.find(L"%fn");
   const int parts = mark == format.npos ? 0 : int(std::wcstol(format.c_str() + mark + 3, nullptr, 10));
   OdString folder, name;
-  lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
+  lmutads::getVar(L"DWGPREFIX", folder);
+  lmutads::getVar(L"DWGNAME", name);
   if (!parts) return name;
   return OdString((parts & 1 ? folder : OdString()) + (parts & 2 ? withoutExtension(name) : OdString()) +
                   (parts & 4 ? fileExtension(name) : OdString()));
@@ -364,7 +387,8 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     return true;
   };
   const auto isUnknown = [&] {
-    part.problem = formatText(Text{0, L"Unknown field \"%s\"."}, code), part.isKnown = false;
+    part.problem = formatText(Text{0, L"Unknown field \"%s\"."}, code);
+    part.isKnown = false;
     return OdValue(OdString(unknownField));
   };
   if (isCalled(L"\\AcDiesel")) {
@@ -390,7 +414,8 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     if (index >= field.objects.size() || !field.objects[index] || field.objects[index].isErased()) {
       part.problem = Text{0, L"The field refers to an object that does not exist."};
     } else if (!fieldProperty || !fieldProperty(field.objects[index], name, value)) {
-      part.problem = formatText(Text{0, L"The object has no property \"%s\"."}, name), part.isKnown = false;
+      part.problem = formatText(Text{0, L"The object has no property \"%s\"."}, name);
+      part.isKnown = false;
     }
     if (!part.problem.empty()) return OdValue(OdString(unknownField));
   } else {
@@ -436,16 +461,21 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
   OdString around;
   const auto takeWords = [&](size_t end) {
     const OdString words(field.code.substr(at, end - at));
-    result.text += words, around += words;
+    result.text += words;
+    around += words;
     if (!words.empty()) result.parts.push_back({{}, words});
   };
   for (const auto& [start, end] : fieldsIn(field.code)) {
-    takeWords(start), at = end;
+    takeWords(start);
+    at = end;
     FieldPart part{field.code.substr(start, end - start), {}};
     const OdString inner(part.code.substr(2, part.code.size() - 4));
     if (!FieldBudget::isSpent()) part.value = evaluateCode(inner, field, cells, database, block, part, letters);
     const bool isLeftOut = FieldBudget::isSpent();
-    if (isLeftOut) part.value = OdValue(OdString(unknownField)), part.problem = tooMuch;
+    if (isLeftOut) {
+      part.value = OdValue(OdString(unknownField));
+      part.problem = tooMuch;
+    }
     part.isKnown &= hasItsObjects(inner, field.objects);
     part.text = part.value.format();
     if (part.text.size() > letters) {  // results may contain each other and grow exponentially
@@ -461,8 +491,14 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
         const auto following = std::ranges::lower_bound(same->second, next);
         shown = following == same->second.end() ? same->second.front() : *following;
       }
-      result.stays = true, result.isSure &= shown != nullptr;
-      if (shown) part.text = shown->text, part.value = shown->value, part.stored = shown->stored, next = shown + 1;
+      result.stays = true;
+      result.isSure &= shown != nullptr;
+      if (shown) {
+        part.text = shown->text;
+        part.value = shown->value;
+        part.stored = shown->stored;
+        next = shown + 1;
+      }
       if (part.text != unknownField) part.problem.clear();
     }
     letters -= std::min(letters, part.text.size());
@@ -506,7 +542,10 @@ void FieldText::takeResultsFrom(const FieldText& before) {
   std::set<std::wstring_view> codes;
   for (const auto& [start, end] : fieldsIn(code)) codes.insert(std::wstring_view(code).substr(start, end - start));
   for (const FieldPart& part : before.last)
-    if (codes.contains(part.code)) last.push_back(part), moments = before.moments;
+    if (codes.contains(part.code)) {
+      last.push_back(part);
+      moments = before.moments;
+    }
 }
 
 // ---- Moved cells ----
@@ -527,7 +566,10 @@ class MovedFormula {
         takeWord();
       } else {
         if (text_[at_] == L'(') ++depth_;
-        if (text_[at_] == L')' && --depth_ == outside_) inside_ = {}, outside_ = -1;
+        if (text_[at_] == L')' && --depth_ == outside_) {
+          inside_ = {};
+          outside_ = -1;
+        }
         result_ += text_[at_++];
       }
     }
@@ -555,11 +597,15 @@ class MovedFormula {
     const std::wstring_view word = wordAt(at_);
     const size_t start = at_;
     at_ += word.size();
-    if (isOfNamed && equalNoCase(word, L"Evaluate")) inside_ = named_, outside_ = depth_;
+    if (isOfNamed && equalNoCase(word, L"Evaluate")) {
+      inside_ = named_;
+      outside_ = depth_;
+    }
     int row, column, lastRow, lastColumn;
     const bool isAddress = readCellAddress(word, row, column) && (at_ >= text_.size() || text_[at_] != L'(');
     if (!isAddress || (isOfNamed ? named_ : inside_) != table_) return void(result_ += word);
-    lastRow = row, lastColumn = column;
+    lastRow = row;
+    lastColumn = column;
     const bool isRange =
         at_ < text_.size() && text_[at_] == L':' && readCellAddress(wordAt(at_ + 1), lastRow, lastColumn);
     if (isRange) at_ += 1 + wordAt(at_ + 1).size();
@@ -617,6 +663,7 @@ bool readCellAddress(std::wstring_view text, int& row, int& column) {
   for (; at < text.size() && text[at] >= L'0' && text[at] <= L'9' && digits < most; ++at)
     digits = digits * 10 + text[at] - L'0';
   if (at < text.size() || !firstDigit || at == firstDigit || !letters || !digits) return false;
-  row = int(digits) - 1, column = int(letters) - 1;
+  row = int(digits) - 1;
+  column = int(letters) - 1;
   return true;
 }

@@ -33,17 +33,23 @@ FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawin
     if (!place) return false;
     // If the user types 1200 over a field that shows 1 and the text "000" after it, they mean this number: the field is
     // removed.
-    if (place->isTyped || restOfNumber(before, shownFrom, shownTo) != restOfNumber(now, place->begin, place->end))
-      return codes.clear(), result.clear(), true;
+    if (place->isTyped || restOfNumber(before, shownFrom, shownTo) != restOfNumber(now, place->begin, place->end)) {
+      codes.clear();
+      result.clear();
+      return true;
+    }
     const OdString part(now.substr(place->begin, place->end - place->begin));
     if (part != before.substr(shownFrom, shownTo - shownFrom) && !equalNoCase(part, result)) return false;
     changed.code += now.substr(copied, place->begin - copied) + codes;
     copied = place->end;
-    return codes.clear(), result.clear(), true;
+    codes.clear();
+    result.clear();
+    return true;
   };
   for (const FieldPart& part : evaluateField(field, nullptr, drawing).parts) {
     if (!part.code.empty()) {
-      codes += part.code, result += part.text;
+      codes += part.code;
+      result += part.text;
       continue;
     }
     const size_t at = before.find(part.text, shownFrom);
@@ -59,7 +65,8 @@ FieldText visibleField(const FieldText& field, const OdDbDatabase* drawing) {
   FieldText visible = field;
   visible.moments = kOnDemand;  // keeps the last results
   const FieldResult shown = evaluateField(visible, nullptr, drawing);
-  visible.code.clear(), visible.moments = field.moments;
+  visible.code.clear();
+  visible.moments = field.moments;
   for (const FieldPart& part : shown.parts) {
     const bool isSeen = part.text.find_first_not_of(blanks) != part.text.npos;
     visible.code += isSeen && !part.code.empty() ? part.code : part.text;

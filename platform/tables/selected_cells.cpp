@@ -5,7 +5,10 @@
 static auto& selectedTable = *new LastingId;  // never freed, since drawings may outlive static objects
 static CellRange selectedRange;
 
-void selectCells(OdDbObjectId table, const CellRange& range) { selectedTable.set(table), selectedRange = range; }
+void selectCells(OdDbObjectId table, const CellRange& range) {
+  selectedTable.set(table);
+  selectedRange = range;
+}
 OdDbObjectId tableOfSelectedCells() { return selectedTable.get(); }
 
 CellRange selectedCellsOf(const OdDbTable& table) {

@@ -49,8 +49,12 @@ OdResult OdDbTable::setGrid(std::vector<double> heights, std::vector<double> wid
   if (blockTableRecord()) return eNotApplicable;
   if (heights.empty() || widths.empty()) return eInvalidInput;
   assertWriteEnabled();
-  heights_ = std::move(heights), widths_ = std::move(widths), rowEnds_.clear(), growths_.clear();
-  rowStyles_.assign(heights_.size(), {}), columnStyles_.assign(widths_.size(), {});
+  heights_ = std::move(heights);
+  widths_ = std::move(widths);
+  rowEnds_.clear();
+  growths_.clear();
+  rowStyles_.assign(heights_.size(), {});
+  columnStyles_.assign(widths_.size(), {});
   cells_.assign(heights_.size() * widths_.size(), {});
   links_.clear();
   return eOk;
@@ -62,7 +66,8 @@ double OdDbTable::height() const { return std::accumulate(heights_.begin(), heig
 OdResult OdDbTable::setRowHeight(int row, double height) {
   if (row < 0 || row >= numRows() || !(height > 0)) return eInvalidInput;
   assertWriteEnabled();
-  heights_[size_t(row)] = height, rowEnds_.clear();
+  heights_[size_t(row)] = height;
+  rowEnds_.clear();
   if (size_t(row) < growths_.size()) growths_[size_t(row)] = {};
   changed(false);
   return eOk;
@@ -119,7 +124,8 @@ void OdDbTable::merge(const std::vector<CellRange>& areas) {
   for (const CellRange& area : areas) {
     for (int row = area.top; row <= area.bottom; ++row) {
       for (int column = area.left; column <= area.right; ++column) {
-        cell(row, column).up = row - area.top, cell(row, column).left = column - area.left;
+        cell(row, column).up = row - area.top;
+        cell(row, column).left = column - area.left;
       }
     }
     cell(area.top, area.left).rows = area.bottom - area.top + 1;
@@ -164,7 +170,10 @@ void OdDbTable::keepRowStyles() {
 // Adjusts links and formulas, also those of other tables, so that they refer to the same cells as before.
 void OdDbTable::moveReferences(bool isRows, int at, int count) {
   const auto move = [&](int& first, int& last) {
-    if (count > 0) return makeRoom(first, last, at, count), true;
+    if (count > 0) {
+      makeRoom(first, last, at, count);
+      return true;
+    }
     return takeOut(first, last, at, -count);
   };
   std::erase_if(links_, [&](Link& link) {
@@ -202,11 +211,13 @@ void OdDbTable::moveInFormulas(OdDbObjectId table, const FieldText::Mover& move)
 // A new cell with the same look, but without the lock and text format that a data link has set.
 OdDbTable::Cell OdDbTable::emptyLike(int row, int column) const {
   Cell added = cell(row, column);
-  added.contents.clear(), added.needs = -1;
+  added.contents.clear();
+  added.needs = -1;
   added.state &= ~kContentLocked;
   if (added.own && isLinked(row, column)) {
     CellFormat own = *added.own;
-    own.own &= ~CellFormat::kDataType, own.dataType = OdValue::kGeneral;
+    own.own &= ~CellFormat::kDataType;
+    own.dataType = OdValue::kGeneral;
     added.own = std::make_shared<const CellFormat>(own);
   }
   return added;
@@ -245,7 +256,10 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
 // Moves formulas that refer to a merged cell to the cell that now holds its content.
 static void leadTo(OdDbTable& table, int row, int column, int toRow, int toColumn) {
   table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
-    if (!isRange && top == row && left == column) top = bottom = toRow, left = right = toColumn;
+    if (!isRange && top == row && left == column) {
+      top = bottom = toRow;
+      left = right = toColumn;
+    }
     return true;
   });
 }
@@ -259,7 +273,10 @@ OdResult OdDbTable::insertColumns(int at, int count, int like) {
     const bool isWholeRow = area.left == 0 && area.right == numColumns() - 1 &&
                             (at || !isLinked(area.top, 0));  // unless a column is added in front of a linked range
     makeRoom(area.left, area.right, at, count);
-    if (isWholeRow) area.left = 0, area.right = numColumns() - 1 + count;
+    if (isWholeRow) {
+      area.left = 0;
+      area.right = numColumns() - 1 + count;
+    }
   }
   std::vector<Cell> cells;
   for (int row = 0; row < numRows(); ++row) {
@@ -401,7 +418,8 @@ std::vector<std::vector<OdString>> OdDbTable::shownTexts() const {
           shown->explodeFragments([&](const OdDbMTextFragment& fragment) {
             if (isNewLine) text += L'\n';
             isNewLine = fragment.endsParagraph;
-            return text += fragment.text, true;
+            text += fragment.text;
+            return true;
           });
         }
         ++k;
@@ -494,7 +512,10 @@ OdResult OdDbTable::setCellStyle(int row, int column, const OdString& name) {
   if (style == name) return eOk;
   assertWriteEnabled();
   style = name;
-  if (has(row, column)) return cellChanged(row, column), eOk;
+  if (has(row, column)) {
+    cellChanged(row, column);
+    return eOk;
+  }
   const int last =
       row < 0 ? numRows() - 1 : row;  // for a single row only its own cells: styles of large tables are set row by row
   for (int r = std::max(row, 0); r <= last; ++r) {
@@ -545,7 +566,9 @@ OdResult OdDbTable::setDataFormat(int row, int column, OdValue::DataType type, O
                                   const OdString& format) {
   CellFormat own;
   own.own = CellFormat::kDataType | CellFormat::kFormat;
-  own.dataType = type, own.unitType = unit, own.format = format;
+  own.dataType = type;
+  own.unitType = unit;
+  own.format = format;
   if (OdResult result = setFormat(row, column, own)) return result;
   std::vector<TableContent> all = contents(row, column);
   for (TableContent& content : all) {
@@ -737,7 +760,8 @@ static void formatNumbers(FieldResult& result, const CellFormat& look) {
 }
 
 static OdValue withoutFormat(OdValue value) {
-  value.setFormat({}), value.setUnitType(OdValue::kUnitless);
+  value.setFormat({});
+  value.setUnitType(OdValue::kUnitless);
   return value;
 }
 
@@ -794,7 +818,9 @@ class OdDbTable::Formulas final : public FieldCells {
       if (!isChanged) table_.assertWriteEnabled();
       isChanged = true;
       TableContent& now = table_.cell(row, column).contents[k];
-      now.value = result.value, now.shown = result.text, now.problem = result.problem;
+      now.value = result.value;
+      now.shown = result.text;
+      now.problem = result.problem;
       if (result.parts.size() == 1) result.parts.front().text = result.text;
       std::erase_if(result.parts, [](const FieldPart& part) { return !part.stays; });
       now.field.last = std::move(result.parts);
@@ -819,7 +845,10 @@ class OdDbTable::Formulas final : public FieldCells {
   bool cell(OdDbObjectId id, int row, int column, OdValue& value, OdString& problem) override {
     const bool isOwn = !id || id == table_.objectId();
     Opened<OdDbTable> other;
-    if (!isOwn && !(other = open<OdDbTable>(id))) return problem = Text{0, L"The other table cannot be read."}, false;
+    if (!isOwn && !(other = open<OdDbTable>(id))) {
+      problem = Text{0, L"The other table cannot be read."};
+      return false;
+    }
     const OdDbTable& table = isOwn ? table_ : *other;
     if (!table.has(row, column)) {
       problem = formatText(Text{0, L"The table has no cell %s%d."}, columnLetters(column), row + 1);
@@ -832,7 +861,10 @@ class OdDbTable::Formulas final : public FieldCells {
         return false;
       }
       constexpr int deepest = 800;
-      if (depth_ > deepest) return problem = Text{0, L"Too many formulas depend on each other."}, false;
+      if (depth_ > deepest) {
+        problem = Text{0, L"Too many formulas depend on each other."};
+        return false;
+      }
       ++depth_;
       isChanged_ |= evaluate(row, column);
       --depth_;
@@ -867,7 +899,10 @@ class OdDbTable::Formulas final : public FieldCells {
 void OdDbTable::evaluateFields() { Formulas(*this).evaluateAll(); }
 void OdDbTable::updateFields(FieldMoment moment, OdDbObjectId sheet) {
   Formulas(*this, sheet, moment).evaluateAll();
-  if (isStale_) update(sheet), listenToFields();
+  if (isStale_) {
+    update(sheet);
+    listenToFields();
+  }
 }
 
 FieldResult OdDbTable::evaluate(int row, int column, const FieldText& field) {
@@ -933,7 +968,8 @@ bool OdDbTable::takeInScale() {
         content.scale *= factor;
         if (content.own) {
           auto format = std::make_shared<CellFormat>(*content.own);
-          format->textHeight *= factor, format->blockScale *= factor;
+          format->textHeight *= factor;
+          format->blockScale *= factor;
           content.own = std::move(format);
         }
         if (content.type != TableContent::kValue) continue;
@@ -961,10 +997,17 @@ void OdDbTable::update(OdDbObjectId sheet) {
   const double factor = scaleFactors().sx;
   std::vector<Growth> growths = growths_;
   if (database() && takeInScale()) {
-    for (Growth& growth : growths) growth.from *= factor, growth.to *= factor;
+    for (Growth& growth : growths) {
+      growth.from *= factor;
+      growth.to *= factor;
+    }
     growths_ = std::move(growths);
-    breaks_.height *= factor, breaks_.spacing *= factor;
-    for (TableBreaks::Piece& piece : breaks_.own) piece.place *= factor, piece.height *= factor;
+    breaks_.height *= factor;
+    breaks_.spacing *= factor;
+    for (TableBreaks::Piece& piece : breaks_.own) {
+      piece.place *= factor;
+      piece.height *= factor;
+    }
     dropOtherForms();
   }
   Formulas(*this, sheet).evaluateAll();
@@ -1008,7 +1051,10 @@ OdResult OdDbTable::setXData(const OdResBufList& data) {
 void OdDbTable::subClose() {
   OdDbBlockReference::subClose();
   if (!database()) return;
-  if (isStale_) update(), listenToFields();
+  if (isStale_) {
+    update();
+    listenToFields();
+  }
   if (!xData(growthData).empty()) registerApplication(database(), growthData);
 }
 

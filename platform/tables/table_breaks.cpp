@@ -35,12 +35,15 @@ TableBreaks TableBreaks::fromGroups(const OdResBufList& groups, size_t first) {
     return group ? std::clamp(group->real(), 0.0, 1e100) : 0.0;
   };
   const int64_t flags = whole(), direction = whole();
-  breaks.isOn = flags & kOn, breaks.repeatsTopLabels = flags & kTopLabels;
+  breaks.isOn = flags & kOn;
+  breaks.repeatsTopLabels = flags & kTopLabels;
   breaks.repeatsBottomLabels = flags & kBottomLabels;
-  breaks.hasOwnPlaces = flags & kOwnPlaces, breaks.hasOwnHeights = flags & kOwnHeights;
+  breaks.hasOwnPlaces = flags & kOwnPlaces;
+  breaks.hasOwnHeights = flags & kOwnHeights;
   if (direction == kDown || direction == kLeft) breaks.direction = int(direction);
   breaks.spacing = real();
-  whole(), whole();
+  whole();
+  whole();
   for (int64_t count = whole(); count > 0; --count) {
     const OdResBuf* place = next(10);
     if (!place) break;
@@ -79,7 +82,10 @@ std::vector<OdDbTable::Piece> OdDbTable::pieces() const {
   const int end = numRows() - (breaks_.repeatsBottomLabels ? bottom : 0);
   std::vector<Piece> pieces;
   double height = 0;
-  const auto add = [&](int row) { pieces.back().rows.push_back(row), height += rowHeight(row); };
+  const auto add = [&](int row) {
+    pieces.back().rows.push_back(row);
+    height += rowHeight(row);
+  };
   OdGeVector3d place;
   for (int row = 0; row < end;) {
     pieces.push_back({{}, place});

@@ -40,7 +40,10 @@ OdValue storedValue(const TableContent& content) {
 }
 
 // Other programs may have changed a text without updating the stored version before line breaks.
-OdString withoutBreaks(OdString text) { return text.replace(L"\\P", L""), text; }
+OdString withoutBreaks(OdString text) {
+  text.replace(L"\\P", L"");
+  return text;
+}
 
 }  // namespace
 
@@ -131,7 +134,10 @@ void OdDbTable::writeGridCell(OdDbDxfFiler& filer, int row, int column, const wc
 OdResBufList OdDbTable::ownGridGroups(int row, int column, const CellFormat& ofRow, int& bits) const {
   OdResBufList values, weights, visible;
   const auto say = [&](bool isOwn, int bit, int group, const OdResBuf::Value& value) {
-    if (isOwn) bits |= bit, values.emplace_back(group, value);
+    if (isOwn) {
+      bits |= bit;
+      values.emplace_back(group, value);
+    }
   };
   const CellFormat look = format(row, column, 0);
   say(look.alignment != ofRow.alignment, 1, 170, int64_t(look.alignment));
@@ -140,15 +146,27 @@ OdResBufList OdDbTable::ownGridGroups(int row, int column, const CellFormat& ofR
     bits |= 4;
     addColor(values, 63, look.background);
   }
-  if (look.color != ofRow.color) bits |= 8, addColor(values, 64, look.color);
+  if (look.color != ofRow.color) {
+    bits |= 8;
+    addColor(values, 64, look.color);
+  }
   say(look.textStyle != ofRow.textStyle, 0x10, 7, nameOfObject(look.textStyle));
   say(look.textHeight != ofRow.textHeight, 0x20, 140, look.textHeight);
   int bit = 0x40;
   for (const auto& [edge, colorGroup, weightGroup, visibleGroup] : gridEdges) {
     const GridLine line = gridLine(row, column, edge), &usually = ofRow.line(edge);
-    if (line.color != usually.color) bits |= bit, addColor(values, colorGroup, line.color);
-    if (line.lineWeight != usually.lineWeight) bits |= bit << 4, weights.emplace_back(weightGroup, line.lineWeight);
-    if (line.isVisible != usually.isVisible) bits |= bit << 8, visible.emplace_back(visibleGroup, line.isVisible);
+    if (line.color != usually.color) {
+      bits |= bit;
+      addColor(values, colorGroup, line.color);
+    }
+    if (line.lineWeight != usually.lineWeight) {
+      bits |= bit << 4;
+      weights.emplace_back(weightGroup, line.lineWeight);
+    }
+    if (line.isVisible != usually.isVisible) {
+      bits |= bit << 8;
+      visible.emplace_back(visibleGroup, line.isVisible);
+    }
     bit <<= 1;
   }
   values.insert(values.end(), weights.begin(), weights.end());
@@ -188,8 +206,14 @@ bool OdDbTable::needsContents() const {
 OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbBlockReference::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbTable")) return eBadDxfSequence;
-  style_ = {}, ownFlow_.reset(), breaks_ = {};
-  heights_.clear(), widths_.clear(), links_.clear(), rowEnds_.clear(), growths_.clear();
+  style_ = {};
+  ownFlow_.reset();
+  breaks_ = {};
+  heights_.clear();
+  widths_.clear();
+  links_.clear();
+  rowEnds_.clear();
+  growths_.clear();
   OdResBufList head;
   std::vector<OdResBufList> all;
   while (int group = filer.nextItem()) {
@@ -234,7 +258,8 @@ void OdDbTable::readGrid(const OdResBufList& head, const std::vector<OdResBufLis
   // A damaged file may have fewer cells than rows and columns.
   heights_.resize(std::min(heights_.size(), (all.size() + widths_.size() - 1) / widths_.size()));
   if (heights_.empty()) heights_.push_back(1);
-  rowStyles_.assign(heights_.size(), {}), columnStyles_.assign(widths_.size(), {});
+  rowStyles_.assign(heights_.size(), {});
+  columnStyles_.assign(widths_.size(), {});
   cells_.assign(heights_.size() * widths_.size(), {});
 
   // Overrides of the table for all its title, header and data cells, in the order of the bits of group 93.
@@ -293,7 +318,8 @@ void OdDbTable::readGrid(const OdResBufList& head, const std::vector<OdResBufLis
                      : rowStyles_[size_t(row)].empty() && row < 2         ? row
                                                                           : 2;
     cells_[i] = readGridCell(all[i], ofKind[kind], rows, columns);
-    rows = std::clamp(rows, 1, numRows() - row), columns = std::clamp(columns, 1, numColumns() - column);
+    rows = std::clamp(rows, 1, numRows() - row);
+    columns = std::clamp(columns, 1, numColumns() - column);
     const CellRange range{row, column, row + rows - 1, column + columns - 1};
     const bool isFree =
         std::none_of(merged.begin(), merged.end(), [&](const CellRange& other) { return other.meets(range); });
@@ -303,7 +329,10 @@ void OdDbTable::readGrid(const OdResBufList& head, const std::vector<OdResBufLis
 }
 
 void OdDbTable::takeGridValue(const OdResBuf& group, CellFormat& own) {
-  const auto take = [&](int bit, auto& field, auto value) { own.own |= bit, field = value; };
+  const auto take = [&](int bit, auto& field, auto value) {
+    own.own |= bit;
+    field = value;
+  };
   if (group.type == 170) take(CellFormat::kAlignment, own.alignment, int(std::clamp<int64_t>(group.integer(), 1, 9)));
   if (group.type == 283 && !group.integer())
     take(CellFormat::kBackground, own.background, OdCmColor(OdCmEntityColor::fromIndex(kNoFill)));
@@ -314,8 +343,14 @@ void OdDbTable::takeGridValue(const OdResBuf& group, CellFormat& own) {
   for (const auto& [edge, color, weight, visible] : gridEdges) {
     GridLine& line = own.line(edge);
     if (readColor(group, color, line.color)) line.own |= GridLine::kColor;
-    if (group.type == weight) line.own |= GridLine::kWeight, line.lineWeight = int(group.integer());
-    if (group.type == visible) line.own |= GridLine::kVisibility, line.isVisible = group.integer() != 0;
+    if (group.type == weight) {
+      line.own |= GridLine::kWeight;
+      line.lineWeight = int(group.integer());
+    }
+    if (group.type == visible) {
+      line.own |= GridLine::kVisibility;
+      line.isVisible = group.integer() != 0;
+    }
   }
 }
 
@@ -383,10 +418,16 @@ OdDbTable::Cell OdDbTable::readGridCell(const OdResBufList& groups, const CellFo
     content.value = {};
     if (content.block) one.contents.push_back(std::move(content));
   } else {
-    if (turn != 0) own.own |= CellFormat::kRotation, own.rotation = turn;
+    if (turn != 0) {
+      own.own |= CellFormat::kRotation;
+      own.rotation = turn;
+    }
     if (!content.value.isValid()) content.value = OdValue(text);
     // `block` temporarily holds the id of the field until that is read as well.
-    if (field) content.type = TableContent::kField, content.block = field;
+    if (field) {
+      content.type = TableContent::kField;
+      content.block = field;
+    }
     const bool isText = content.value.dataType() == OdValue::kString;
     content.shown = isText || shown.empty() ? content.value.format() : shown;
     if (!content.value.isEmpty() || field) one.contents.push_back(std::move(content));
@@ -541,7 +582,9 @@ void OdDbTable::ContentsWriter::addContent(const TableContent& content) {
   add({{170, int(isBlock || content.own)}});
   if (isBlock) {
     CellFormat own;
-    own.fitsBlock = content.fitsCell, own.rotation = content.rotation, own.blockScale = content.scale;
+    own.fitsBlock = content.fitsCell;
+    own.rotation = content.rotation;
+    own.blockScale = content.scale;
     own.writeContent(groups_, CellFormat::kRotation | CellFormat::kBlockScale | CellFormat::kFitsBlock);
   } else if (content.own) {
     content.own->writeContent(groups_, content.own->own);
@@ -650,7 +693,8 @@ void OdDbTable::ContentsReader::readPart(const OdString& mark) {
     readFormat();
   } else if (mark == L"TABLECOLUMN_BEGIN") {
     const Size column = readSize(L"TABLECOLUMN");
-    widths_.push_back(column.size), columnStyles_.push_back(column.style);
+    widths_.push_back(column.size);
+    columnStyles_.push_back(column.style);
   } else if (mark == L"LINKEDTABLEDATACELL_BEGIN") {
     beginCell();
   } else if (mark == L"DATAMAP_BEGIN") {
@@ -674,7 +718,10 @@ void OdDbTable::ContentsReader::readFormat() {
   if (kind == kCell && format.saysAnything()) now_.cell.own = std::make_shared<const CellFormat>(format);
   if (kind == kRow) ofRow_ = format;
   if (kind == kColumn) ofColumns_.push_back(format);
-  if (kind == kTable) ofTable_ = format, isLast_ = true;
+  if (kind == kTable) {
+    ofTable_ = format;
+    isLast_ = true;
+  }
 }
 
 void OdDbTable::ContentsReader::beginCell() {
@@ -714,7 +761,9 @@ void OdDbTable::ContentsReader::readContentFormat() {
   CellFormat own;
   eachOf(L"CONTENTFORMAT", [&](const OdResBuf& item) { own.readContent(item); });
   if (content.type == TableContent::kBlock) {
-    content.fitsCell = own.fitsBlock, content.rotation = own.rotation, content.scale = own.blockScale;
+    content.fitsCell = own.fitsBlock;
+    content.rotation = own.rotation;
+    content.scale = own.blockScale;
   } else if (own.own &= CellFormat::kOfText) {
     content.own = std::make_shared<const CellFormat>(own);
   }
@@ -732,11 +781,17 @@ void OdDbTable::ContentsReader::endCell() {
                          : contents.size();
     if (k >= contents.size()) continue;
     if (isWhole && withoutBreaks(value.text()) == withoutBreaks(contents[k].shown)) contents[k].whole = value.text();
-    if (isField) contents[k].type = TableContent::kField, contents[k].field.code = value.text();
+    if (isField) {
+      contents[k].type = TableContent::kField;
+      contents[k].field.code = value.text();
+    }
     if (isMoments) contents[k].field.moments = int(value.integer());
     auto& last = contents[k].field.last;
     if (isCode) last.push_back({value.text(), {}});
-    if (isLast && !last.empty()) last.back().text = value.text(), last.back().value = value;
+    if (isLast && !last.empty()) {
+      last.back().text = value.text();
+      last.back().value = value;
+    }
     if (isObject) contents[k].field.objects.push_back(value.id());
   }
   const int row = int(heights_.size()), column = int(rowCells_.size());
@@ -753,7 +808,8 @@ void OdDbTable::ContentsReader::endCell() {
 // Formats of the table, the column and the row become overrides of the cell.
 void OdDbTable::ContentsReader::endRow() {
   const Size row = readSize(L"TABLEROW");
-  heights_.push_back(row.size), rowStyles_.push_back(row.style);
+  heights_.push_back(row.size);
+  rowStyles_.push_back(row.style);
   fits_ = rowCells_.size() == widths_.size();
   for (size_t i = 0; i < rowCells_.size(); ++i) {
     CellFormat own = ofTable_;
@@ -763,7 +819,8 @@ void OdDbTable::ContentsReader::endRow() {
     if (own.saysAnything()) rowCells_[i].own = std::make_shared<const CellFormat>(own);
     cells_.push_back(std::move(rowCells_[i]));
   }
-  rowCells_.clear(), ofRow_ = {};
+  rowCells_.clear();
+  ofRow_ = {};
 }
 
 void OdDbTable::ContentsReader::readOther(const OdResBuf& group) {
@@ -811,9 +868,13 @@ OdString OdDbTable::ContentsReader::styleOf(int64_t id) const {
 
 void OdDbTable::ContentsReader::take() {
   if (groups_.back().type == 340 && !table_.style_) table_.style_ = idOf(groups_.back());
-  table_.heights_ = std::move(heights_), table_.widths_ = std::move(widths_), table_.rowEnds_.clear();
-  table_.rowStyles_ = std::move(rowStyles_), table_.columnStyles_ = std::move(columnStyles_);
-  table_.cells_ = std::move(cells_), table_.links_.clear();
+  table_.heights_ = std::move(heights_);
+  table_.widths_ = std::move(widths_);
+  table_.rowEnds_.clear();
+  table_.rowStyles_ = std::move(rowStyles_);
+  table_.columnStyles_ = std::move(columnStyles_);
+  table_.cells_ = std::move(cells_);
+  table_.links_.clear();
   const auto isThere = [this](const CellRange& range) {
     return range.isGiven() && table_.has(range.bottom, range.right);
   };
@@ -874,8 +935,10 @@ void OdDbTable::readCompatibilityData(std::unordered_set<const void*>& taken) {
           if (mine[k].type == TableContent::kField && theirs[k].field.isEmpty()) theirs[k] = mine[k];
         }
       }
-      cells_ = std::move(other.cells_), links_ = std::move(other.links_);
-      rowStyles_ = std::move(other.rowStyles_), columnStyles_ = std::move(other.columnStyles_);
+      cells_ = std::move(other.cells_);
+      links_ = std::move(other.links_);
+      rowStyles_ = std::move(other.rowStyles_);
+      columnStyles_ = std::move(other.columnStyles_);
     }
   }
   for (Cell& one : cells_) {

@@ -64,7 +64,8 @@ bool looksSame(const OdDbEntity& a, const OdDbEntity& b) {
     bool isSame = true;
     for (int i = 0; i < 4; ++i) {
       OdGePoint3d p, q;
-      fill->getPointAt(i, p), static_cast<const OdDbSolid&>(b).getPointAt(i, q);
+      fill->getPointAt(i, p);
+      static_cast<const OdDbSolid&>(b).getPointAt(i, q);
       isSame &= p.isEqualTo(q);
     }
     return isSame;
@@ -116,7 +117,8 @@ bool OdDbTable::cellIn(const OdGePoint3d& point, int& row, int& column) const {
         flowsUp() ? local.y : -local.y);
     if (r < 0 || c < 0) continue;
     const CellRange range = mergedRange(piece.rows[size_t(r)], c);
-    row = range.top, column = range.left;
+    row = range.top;
+    column = range.left;
     return true;
   }
   return false;
@@ -145,7 +147,12 @@ bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, const OdGeVector3
     int r, c;
     if (id.objectClass() != OdDbTable::desc()) continue;
     const auto each = open<OdDbTable>(id);
-    if (isVisible(*each) && each->cellAt(point, sight, r, c)) table = id, row = r, column = c, isFound = true;
+    if (isVisible(*each) && each->cellAt(point, sight, r, c)) {
+      table = id;
+      row = r;
+      column = c;
+      isFound = true;
+    }
   }
   return isFound;
 }
@@ -248,7 +255,10 @@ std::vector<OdDbTable::Placed> OdDbTable::place(int row, int column) const {
                   down / (look.layout == CellFormat::kStacked ? double(all.size()) : 1), drawing, blockTableRecord());
     } else if (!all[k].shown.empty()) {
       auto text = cellText(row, column, int(k));
-      if (all.size() > 1) text->setAttachment(OdDbMText::kTopLeft), text->setLocation({});
+      if (all.size() > 1) {
+        text->setAttachment(OdDbMText::kTopLeft);
+        text->setLocation({});
+      }
       one.entity = std::move(text);
     }
     OdGeExtents3d size;
@@ -258,7 +268,8 @@ std::vector<OdDbTable::Placed> OdDbTable::place(int row, int column) const {
       return placed;
     }
     if (one.entity->getGeomExtents(size)) continue;
-    one.width = size.maxPoint.x - size.minPoint.x, one.height = size.maxPoint.y - size.minPoint.y;
+    one.width = size.maxPoint.x - size.minPoint.x;
+    one.height = size.maxPoint.y - size.minPoint.y;
     one.corner = {size.minPoint.x, size.maxPoint.y, 0};
     placed.push_back(std::move(one));
   }
@@ -335,7 +346,10 @@ void OdDbTable::generateLayout() {
       if (one.needs < 0) one.needs = neededHeight(row, column);
       double missing = one.needs;
       for (int i = 0; i < one.rows; ++i) missing -= rowHeight(row + i);
-      if (missing > tiny) heights_[size_t(row + one.rows - 1)] += missing, rowEnds_.clear();
+      if (missing > tiny) {
+        heights_[size_t(row + one.rows - 1)] += missing;
+        rowEnds_.clear();
+      }
     }
   }
   for (size_t row = 0; row < heights_.size(); ++row)
@@ -374,7 +388,8 @@ void OdDbTable::addLines(Entities& entities, const Piece& piece) const {
       const std::optional<GridLine> next = i < count ? at(i) : std::nullopt;
       if (i && next == now) continue;
       if (now) draw(start, i, *now);
-      now = next, start = i;
+      now = next;
+      start = i;
     }
   };
   for (int i = 0; i <= count; ++i) {

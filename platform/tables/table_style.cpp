@@ -94,7 +94,8 @@ OdResult OdDbTableStyle::setCellStyle(TableCellStyle style) {
   style.format.own = 0;  // it is complete, so nothing is inherited
   for (GridLine& line : style.format.lines) line.own = 0;
   if (const TableCellStyle* present = cellStyle(style.name)) {
-    style.name = present->name, style.id = present->id;
+    style.name = present->name;
+    style.id = present->id;
     const_cast<TableCellStyle&>(*present) = std::move(style);
     return eOk;
   }
@@ -215,7 +216,10 @@ OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
   bool isFilled = true;
   while (int group = filer.nextItem()) {
     if (group == 7) {
-      if (++at < 3) styles_[size_t(at)].format.textStyle = filer.rdName(NameOf::kTextStyle), isFilled = true;
+      if (++at < 3) {
+        styles_[size_t(at)].format.textStyle = filer.rdName(NameOf::kTextStyle);
+        isFilled = true;
+      }
       continue;
     }
     if (at < 0) {

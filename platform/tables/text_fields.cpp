@@ -43,12 +43,14 @@ static void setContents(OdDbEntity& text, const OdString& contents) {
   } else if (auto* attribute = castTo<OdDbAttribute>(&text); attribute && attribute->isMTextAttribute()) {
     auto lines = attribute->getMTextAttribute();
     lines->setContents(contents);
-    attribute->setMTextAttribute(std::move(lines)), attribute->updateMTextAttribute();
+    attribute->setMTextAttribute(std::move(lines));
+    attribute->updateMTextAttribute();
   } else if (auto* definition = castTo<OdDbAttributeDefinition>(&text);
              definition && definition->isMTextAttributeDefinition()) {
     auto lines = definition->getMTextAttributeDefinition();
     lines->setContents(contents);
-    definition->setMTextAttributeDefinition(std::move(lines)), definition->updateMTextAttributeDefinition();
+    definition->setMTextAttributeDefinition(std::move(lines));
+    definition->updateMTextAttributeDefinition();
   } else if (auto* line = castTo<OdDbText>(&text)) {
     line->setTextString(contents);
   }
@@ -88,7 +90,10 @@ static void setResult(OdDbEntity& text, const FieldText& field, const FieldResul
 }
 
 void setTextField(OdDbEntity& text, const FieldText& field) {
-  if (field.isEmpty()) return text.removeField(textKey), void();
+  if (field.isEmpty()) {
+    text.removeField(textKey);
+    return void();
+  }
   setResult(text, field, evaluateField(field, nullptr, text.database(), placeOf(text, {})));
 }
 

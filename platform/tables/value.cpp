@@ -20,7 +20,8 @@ std::vector<uint8_t> bytesOf(OdDbDate date) {
   date.getTime(t);
   std::vector<uint8_t> bytes;
   for (int part : {t.wYear, t.wMonth, t.wDayOfWeek, t.wDay, t.wHour, t.wMinute, t.wSecond, t.wMilliseconds}) {
-    bytes.push_back(uint8_t(part)), bytes.push_back(uint8_t(part >> 8));
+    bytes.push_back(uint8_t(part));
+    bytes.push_back(uint8_t(part >> 8));
   }
   return bytes;
 }
@@ -51,7 +52,10 @@ OdString inLetterCase(int letterCase, const OdString& text) {
   for (const VisibleLetter& letter : visibleLetters(text)) {
     const OdString as(1, letter.letter);
     const OdString changed = letterCase == kSmall ? as.lower() : letterCase == kCapitals || isFirst ? as.upper() : as;
-    if (changed != as) out += text.substr(copied, letter.begin - copied) + changed, copied = letter.end;
+    if (changed != as) {
+      out += text.substr(copied, letter.begin - copied) + changed;
+      copied = letter.end;
+    }
     isFirst = letterCase == kEachWord && std::iswspace(wint_t(letter.letter));
   }
   return out + text.substr(copied);

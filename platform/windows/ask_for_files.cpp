@@ -37,7 +37,8 @@ bool askToRead(const std::vector<NamedFile>& wanted) {
   if (!isPersonAsked()) {
     constexpr Text refused{
         0, L"Not read because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
-    return reportFailure(OdString(refused) + listOf(files)), false;
+    reportFailure(OdString(refused) + listOf(files));
+    return false;
   }
   std::vector<NamedFile> all = wanted;
   if (workingDatabase()) std::ranges::copy(textFilesNamedIn(*workingDatabase()), std::back_inserter(all));
@@ -59,7 +60,8 @@ bool askToWrite(const std::vector<NamedFile>& wanted) {
   if (!isPersonAsked()) {
     constexpr Text refused{
         0, L"Not written because they are outside the folder of the drawing (use --project FOLDER to allow it):"};
-    return reportFailure(OdString(refused) + listOf(files)), false;
+    reportFailure(OdString(refused) + listOf(files));
+    return false;
   }
   constexpr Text question{0, L"Write these files outside the folder of the drawing?\n"};
   if (!isAgreed(question, files, {L"Write", L"Don't write"})) return false;

@@ -164,8 +164,10 @@ BOOL QuestionBox::PreTranslateMessage(MSG* m) {
   CWnd* const last = GetDlgItem((buttons_.empty() ? choices_ : buttons_).back().id);
   const bool isAtLast = focus == last->window();  // don't wrap around to the first answer
   if (isOfLines || (isAtLast && isOnward) ||
-      (focus == window() && (key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN))))
-    return GotoDlgCtrl(last), TRUE;
+      (focus == window() && (key == VK_TAB || (key >= VK_LEFT && key <= VK_DOWN)))) {
+    GotoDlgCtrl(last);
+    return TRUE;
+  }
   return CKvUiDialog::PreTranslateMessage(m);
 }
 
@@ -204,7 +206,10 @@ void CKvSelectMessageboxDlg::checked(bool) {
 
 CKvUiTaskDialog::CKvUiTaskDialog(std::wstring_view title, std::wstring_view instruction, std::wstring_view content,
                                  int buttons) {
-  title_ = title, instruction_ = instruction, explanation_ = content, width_ = 380;
+  title_ = title;
+  instruction_ = instruction;
+  explanation_ = content;
+  width_ = 380;
   const std::pair<int, Choice> all[] = {{kYesButton, {IDYES, L"&Yes", {}}},
                                         {kNoButton, {IDNO, L"&No", {}}},
                                         {kOkButton, {IDOK, L"OK", {}}},

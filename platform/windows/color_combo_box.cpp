@@ -42,10 +42,16 @@ OdString colorInWords(const OdCmColor& color) {
 }
 
 bool colorFromLabel(std::wstring_view label, OdCmColor& color) {
-  if (equalNoCase(label, L"None")) return color = OdCmEntityColor::fromIndex(257), true;
+  if (equalNoCase(label, L"None")) {
+    color = OdCmEntityColor::fromIndex(257);
+    return true;
+  }
   for (int index : {1, 2, 3, 4, 5, 6, 7, 257}) {
     const OdCmColor named = OdCmEntityColor::fromIndex(index);
-    if (equalNoCase(label, colorLabel(named))) return color = named, true;
+    if (equalNoCase(label, colorLabel(named))) {
+      color = named;
+      return true;
+    }
   }
   const OdString word = translatedCaption(L"Color") + L" ";
   return colorFromText(label.starts_with(word) ? label.substr(word.size()) : label, true, color);
@@ -55,7 +61,10 @@ bool colorFromAnswer(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& c
   const OdString text = OdString(typed).trim();
   for (int index = 1; index <= 7; ++index) {
     const OdCmColor named = OdCmEntityColor::fromIndex(index);
-    if (equalNoCase(text, colorLabel(named))) return color = named, true;
+    if (equalNoCase(text, colorLabel(named))) {
+      color = named;
+      return true;
+    }
   }
   return colorFromText(text, byLayerAndBlock, color);
 }
@@ -76,7 +85,10 @@ LRESULT NumberedColors::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
     return CKvUiMRUComboBox::WindowProc(message, wParam, lParam);
   constexpr DWORD pause = 1000;
   const DWORD now = GetTickCount();
-  if (now - std::exchange(lastDigit_, now) > pause) number_ = 0, isPassing_ = false;
+  if (now - std::exchange(lastDigit_, now) > pause) {
+    number_ = 0;
+    isPassing_ = false;
+  }
   const int digit = int(wParam - L'0'), longer = number_ * 10 + digit;
   number_ = longer <= 255 ? longer : digit;
   if (!number_) return 0;

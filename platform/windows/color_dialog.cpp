@@ -28,7 +28,11 @@ class ColorGrid final : public CWnd {
       r.DeflateRect(1, 1);
       paintColorSwatch(dc, r, OdCmEntityColor::fromIndex(i));
       r.InflateRect(1, 1);
-      if (i == chosen) dc.FrameRect(r, CBrush{0}), r.DeflateRect(1, 1), dc.FrameRect(r, CBrush{0xFFFFFF});
+      if (i == chosen) {
+        dc.FrameRect(r, CBrush{0});
+        r.DeflateRect(1, 1);
+        dc.FrameRect(r, CBrush{0xFFFFFF});
+      }
     }
   }
   void OnLButtonDown(UINT, CPoint p) override {
@@ -56,7 +60,8 @@ class ColorDialog final : public CDialog {
 
   ColorDialog(const OdCmColor& color, bool byLayerAndBlock, const OdCmColor& layer)
       : CDialog(70002, GetActiveWindow()), color(color), byLayerAndBlock(byLayerAndBlock) {
-    swatch_.now = swatch_.before = color, swatch_.layer = layer;
+    swatch_.now = swatch_.before = color;
+    swatch_.layer = layer;
     on(EN_CHANGE, kText, &ColorDialog::show);
     grid_.choose = [this](int number) {
       SetDlgItemText(kText, std::to_wstring(number));

@@ -266,7 +266,10 @@ void CWnd::RedrawWindow() const {
   UpdateWindow();
 }
 void CWnd::SetRedraw(bool on) const {
-  if (Window* w = window()) w->redraws = on, w->invalidate();
+  if (Window* w = window()) {
+    w->redraws = on;
+    w->invalidate();
+  }
 }
 Pixels* CWnd::pixels() const { return window() ? &window()->surface() : nullptr; }
 
@@ -330,72 +333,101 @@ LRESULT CWnd::dispatch(UINT message, WPARAM w, LPARAM l) {
     case WM_CREATE:
       return OnCreate();
     case WM_DESTROY:
-      return OnDestroy(), 0;
+      OnDestroy();
+      return 0;
     case WM_NCDESTROY:
       Default();
       Detach();
       PostNcDestroy();  // may delete this object
       return 0;
     case WM_CLOSE:
-      return OnClose(), 0;
+      OnClose();
+      return 0;
     case WM_SHOWWINDOW:
-      return OnShowWindow(BOOL(w)), 0;
+      OnShowWindow(BOOL(w));
+      return 0;
     case WM_ENABLE:
-      return OnEnable(BOOL(w)), 0;
+      OnEnable(BOOL(w));
+      return 0;
     case WM_ACTIVATE:
-      return OnActivate(BOOL(w)), 0;
+      OnActivate(BOOL(w));
+      return 0;
     case WM_SIZE:
-      return OnSize(UINT(w), LOWORD(uintptr_t(l)), HIWORD(uintptr_t(l))), 0;
+      OnSize(UINT(w), LOWORD(uintptr_t(l)), HIWORD(uintptr_t(l)));
+      return 0;
     case WM_MOVE:
-      return OnMove(pointFrom(l).x, pointFrom(l).y), 0;
+      OnMove(pointFrom(l).x, pointFrom(l).y);
+      return 0;
     case WM_GETMINMAXINFO:
-      return OnGetMinMaxInfo(in<MINMAXINFO>(l)), 0;
+      OnGetMinMaxInfo(in<MINMAXINFO>(l));
+      return 0;
     case WM_PAINT:
-      return OnPaint(), 0;
+      OnPaint();
+      return 0;
     case WM_ERASEBKGND:
       return OnEraseBkgnd(*reinterpret_cast<CDC*>(w));
     case WM_TIMER:
-      return OnTimer(w), 0;
+      OnTimer(w);
+      return 0;
     case WM_HOTKEY:
-      return OnHotKey(int(w)), 0;
+      OnHotKey(int(w));
+      return 0;
     case WM_SETFOCUS:
-      return OnSetFocus(FromHandle(reinterpret_cast<HWND>(w))), 0;
+      OnSetFocus(FromHandle(reinterpret_cast<HWND>(w)));
+      return 0;
     case WM_KILLFOCUS:
-      return OnKillFocus(FromHandle(reinterpret_cast<HWND>(w))), 0;
+      OnKillFocus(FromHandle(reinterpret_cast<HWND>(w)));
+      return 0;
     case WM_KEYDOWN:
-      return OnKeyDown(int(w)), 0;
+      OnKeyDown(int(w));
+      return 0;
     case WM_KEYUP:
-      return OnKeyUp(int(w)), 0;
+      OnKeyUp(int(w));
+      return 0;
     case WM_CHAR:
-      return OnChar(wchar_t(w)), 0;
+      OnChar(wchar_t(w));
+      return 0;
     case WM_MOUSEMOVE:
-      return OnMouseMove(UINT(w), pointFrom(l)), 0;
+      OnMouseMove(UINT(w), pointFrom(l));
+      return 0;
     case WM_LBUTTONDOWN:
-      return OnLButtonDown(UINT(w), pointFrom(l)), 0;
+      OnLButtonDown(UINT(w), pointFrom(l));
+      return 0;
     case WM_LBUTTONUP:
-      return OnLButtonUp(UINT(w), pointFrom(l)), 0;
+      OnLButtonUp(UINT(w), pointFrom(l));
+      return 0;
     case WM_LBUTTONDBLCLK:
-      return OnLButtonDblClk(UINT(w), pointFrom(l)), 0;
+      OnLButtonDblClk(UINT(w), pointFrom(l));
+      return 0;
     case WM_RBUTTONDOWN:
-      return OnRButtonDown(UINT(w), pointFrom(l)), 0;
+      OnRButtonDown(UINT(w), pointFrom(l));
+      return 0;
     case WM_RBUTTONUP:
-      return OnRButtonUp(UINT(w), pointFrom(l)), 0;
+      OnRButtonUp(UINT(w), pointFrom(l));
+      return 0;
     case WM_MOUSEWHEEL:
       return OnMouseWheel(short(HIWORD(w)), pointFrom(l));
     case WM_MOUSEHOVER:
-      return OnMouseHover(pointFrom(l)), 0;
+      OnMouseHover(pointFrom(l));
+      return 0;
     case WM_MOUSELEAVE:
-      return OnMouseLeave(), 0;
+      OnMouseLeave();
+      return 0;
     case WM_CAPTURECHANGED:
-      return OnCaptureChanged(FromHandle(handleOf(l))), 0;
+      OnCaptureChanged(FromHandle(handleOf(l)));
+      return 0;
     case WM_CONTEXTMENU:
-      return OnContextMenu(FromHandle(reinterpret_cast<HWND>(w)), pointFrom(l)), 0;
+      OnContextMenu(FromHandle(reinterpret_cast<HWND>(w)), pointFrom(l));
+      return 0;
     case WM_DROPFILES:
-      return OnDropFiles(in<DroppedFiles>(l)), 0;
+      OnDropFiles(in<DroppedFiles>(l));
+      return 0;
     case WM_HSCROLL:
-      return OnHScroll(LOWORD(w), HIWORD(w), FromHandle(handleOf(l))), 0;
+      OnHScroll(LOWORD(w), HIWORD(w), FromHandle(handleOf(l)));
+      return 0;
     case WM_VSCROLL:
-      return OnVScroll(LOWORD(w), HIWORD(w), FromHandle(handleOf(l))), 0;
+      OnVScroll(LOWORD(w), HIWORD(w), FromHandle(handleOf(l)));
+      return 0;
     case WM_HELP:
       return OnHelpInfo();
     default:
@@ -442,15 +474,20 @@ BOOL CWnd::OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* re
     case WM_NOTIFY:
       return callHandler(kReflected, {in<Notification>(lParam).code, GetDlgCtrlID(), &in<Notification>(lParam)});
     case WM_DRAWITEM:
-      return DrawItem(in<DRAWITEMSTRUCT>(lParam)), *result = TRUE;
+      DrawItem(in<DRAWITEMSTRUCT>(lParam));
+      return *result = TRUE;
     case WM_MEASUREITEM:
-      return MeasureItem(in<MEASUREITEMSTRUCT>(lParam)), *result = TRUE;
+      MeasureItem(in<MEASUREITEMSTRUCT>(lParam));
+      return *result = TRUE;
     case WM_COMPAREITEM:
-      return *result = CompareItem(in<COMPAREITEMSTRUCT>(lParam)), TRUE;
+      *result = CompareItem(in<COMPAREITEMSTRUCT>(lParam));
+      return TRUE;
     case WM_DELETEITEM:
-      return DeleteItem(in<DELETEITEMSTRUCT>(lParam)), TRUE;
+      DeleteItem(in<DELETEITEMSTRUCT>(lParam));
+      return TRUE;
     case WM_VKEYTOITEM:
-      return *result = VKeyToItem(LOWORD(uintptr_t(lParam)), short(HIWORD(uintptr_t(lParam)))), TRUE;
+      *result = VKeyToItem(LOWORD(uintptr_t(lParam)), short(HIWORD(uintptr_t(lParam))));
+      return TRUE;
     case WM_CTLCOLOREDIT:
     case WM_CTLCOLORLISTBOX:
     case WM_CTLCOLORBTN:

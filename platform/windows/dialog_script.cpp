@@ -108,7 +108,8 @@ bool continueScript(HWND handle) {
   if (steps != scriptState().steps.end() && !steps->second.empty()) {
     const auto step = std::move(steps->second.front());
     steps->second.pop_front();
-    return report(attempt(step)), true;
+    report(attempt(step));
+    return true;
   }
   auto* dialog = dynamic_cast<CDialog*>(top->object);
   if (dialog && dialog->isBusy()) return false;
@@ -118,7 +119,8 @@ bool continueScript(HWND handle) {
     case ScriptLine::kNothingYet:
       return false;
     case ScriptLine::kLine:
-      return report(actOnWindow(handle, line)), true;
+      report(actOnWindow(handle, line));
+      return true;
     case ScriptLine::kEnd:
       break;
   }

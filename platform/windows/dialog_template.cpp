@@ -96,13 +96,22 @@ class Words {
  public:
   explicit Words(std::wstring_view line) : rest_(line) {}
 
-  bool atEnd() { return skip(), rest_.empty(); }
-  bool take(wchar_t c) { return skip(), !rest_.empty() && rest_[0] == c && (rest_.remove_prefix(1), true); }
+  bool atEnd() {
+    skip();
+    return rest_.empty();
+  }
+  bool take(wchar_t c) {
+    skip();
+    return !rest_.empty() && rest_[0] == c && (rest_.remove_prefix(1), true);
+  }
   bool isNumber() {
     skip();
     return !rest_.empty() && (std::iswdigit(wint_t(rest_[0])) || (rest_[0] == L'-' && rest_.size() > 1));
   }
-  bool isText() { return skip(), !rest_.empty() && rest_[0] == L'"'; }
+  bool isText() {
+    skip();
+    return !rest_.empty() && rest_[0] == L'"';
+  }
 
   OdString word() {
     skip();
@@ -123,9 +132,10 @@ class Words {
     OdString out;
     size_t i = 1;
     for (; i < rest_.size() && rest_[i] != L'"'; ++i) {
-      if (rest_[i] == L'\\' && i + 1 < rest_.size())
-        ++i, out += rest_[i] == L'n' ? L'\n' : rest_[i];
-      else
+      if (rest_[i] == L'\\' && i + 1 < rest_.size()) {
+        ++i;
+        out += rest_[i] == L'n' ? L'\n' : rest_[i];
+      } else
         out += rest_[i];
     }
     if (i >= rest_.size()) throw Fault{L"a quotation mark is not closed"};
@@ -165,7 +175,8 @@ TemplateItem readControl(Words& words) {
     } else if (word == L"height") {
       item.height = words.number();
     } else if (word == L"lines") {
-      item.lines = words.number(), multiline = kind == L"edit";
+      item.lines = words.number();
+      multiline = kind == L"edit";
     } else if (word == L"fill") {
       item.fill = true;
     } else if (word == L"heading" && kind == L"text") {
@@ -285,7 +296,8 @@ DialogTemplate read(const Source& source) {
     for (size_t i = 0; i < source.text.size();) {
       const size_t end = std::min(source.text.find('\n', i), source.text.size());
       const OdString line = fromUtf8(std::string_view(source.text).substr(i, end - i));
-      i = end + 1, ++number;
+      i = end + 1;
+      ++number;
       const size_t indent = line.find_first_not_of(L" \t\r");
       if (indent == line.npos || line[indent] == L';') continue;
       if (number == source.line) {
@@ -322,9 +334,12 @@ struct Templates {
     for (size_t i = 0; i < text.size();) {
       const size_t end = std::min(text.find('\n', i), text.size());
       const std::string_view content = text.substr(i, end - i);
-      i = end + 1, ++line;
+      i = end + 1;
+      ++line;
       if (content.starts_with("file ")) {
-        file = fromUtf8(content.substr(5)), line = 0, source = nullptr;
+        file = fromUtf8(content.substr(5));
+        line = 0;
+        source = nullptr;
         continue;
       }
       if (content.starts_with("dialog ")) {

@@ -14,7 +14,10 @@ class EditWindow : public Window {
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;
-  void setFont(const CFont& next) override { Window::setFont(next), linesWidth_ = -1; }
+  void setFont(const CFont& next) override {
+    Window::setFont(next);
+    linesWidth_ = -1;
+  }
   void setText(std::wstring_view text) override;  // notifies the parent, as typing does
   void setTextSilently(std::wstring_view text);
   OdString state() const override;

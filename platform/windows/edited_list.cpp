@@ -44,7 +44,10 @@ void EditedList::SetColumnTip(int column, std::wstring_view tip) const {
 
 void EditedList::MarkColumn(int column) {
   clicked_ = column;
-  if (auto* list = Window::of<ListViewWindow>(m_hWnd)) list->markedColumn = column, list->invalidate();
+  if (auto* list = Window::of<ListViewWindow>(m_hWnd)) {
+    list->markedColumn = column;
+    list->invalidate();
+  }
 }
 
 // Editor kinds --------------------------------------------------------------------------------------------------------
@@ -151,7 +154,8 @@ void EditedList::chooseName(int row, int column, const std::vector<OdString>& na
 void EditedList::showNames(int row, int column, const OdString& text) {
   names_->SetWindowText(text);
   names_->ShowWindow(SW_SHOW);
-  namedRow_ = row, namedColumn_ = column;
+  namedRow_ = row;
+  namedColumn_ = column;
   names_->edit().SetFocus();
   names_->SetEditSel(0, -1);
 }
@@ -248,7 +252,8 @@ static int compareValues(const OdString& a, const OdString& b) {
     wchar_t *endA, *endB;
     const double x = std::wcstod(a.c_str() + first, &endA), y = std::wcstod(b.c_str() + second, &endB);
     if (x != y) return (x < y) != (isBelowZero && !i) ? -1 : 1;
-    i = size_t(endA - a.c_str()), j = size_t(endB - b.c_str());
+    i = size_t(endA - a.c_str());
+    j = size_t(endB - b.c_str());
   }
 }
 
@@ -261,7 +266,8 @@ static int compareNames(const OdString& a, const OdString& b) {
 void EditedList::SortByColumn(int column, bool ascending) {
   if (column < 0 || column >= GetColumnCount()) return;
   if (!leaveCell()) return;
-  sorted_ = column, ascending_ = ascending;
+  sorted_ = column;
+  ascending_ = ascending;
   std::vector<OdString> texts;
   for (int row = 0; row < GetItemCount(); ++row) texts.push_back(SortedText(row, column));
   SortItemsByRow([&](int a, int b) {

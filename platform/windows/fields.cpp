@@ -90,7 +90,10 @@ FieldRule<double> CPwUiDialog::turn() {
 }
 
 FieldRule<OdString> CPwUiDialog::text(int most) {
-  const auto read = [](const OdString& typed, OdString& value) { return value = typed, true; };
+  const auto read = [](const OdString& typed, OdString& value) {
+    value = typed;
+    return true;
+  };
   return FieldRule<OdString>{read, [](const OdString& value) { return value; }}.where(
       [=](const OdString& value) { return value.getLength() <= most; });
 }

@@ -144,7 +144,8 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   files.InsertColumn(kSizeColumn, translatedCaption(L"Size"), 80, LVCFMT_RIGHT);
   const int kept = screen() ? int(keptOrder().integer(L"Sorted", 1)) : 1,
             order = newestFirst_ ? -kTimeColumn - 1 : kept;
-  sortedBy_ = std::clamp(std::abs(order) - 1, int(kNameColumn), int(kSizeColumn)), descends_ = order < 0;
+  sortedBy_ = std::clamp(std::abs(order) - 1, int(kNameColumn), int(kSizeColumn));
+  descends_ = order < 0;
   CComboBox& types = item<CComboBox>(kType);
   for (const CNavFilter& filter : filters) types.AddString(nameOf(filter) + L" (" + filter.patterns + L")");
   filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
@@ -277,7 +278,8 @@ static int compareFileNames(std::wstring_view a, std::wstring_view b) {
     }
     if (x.size() != y.size()) return x.size() < y.size() ? -1 : 1;
     if (const int order = x.compare(y)) return order;
-    i = afterX, j = afterY;
+    i = afterX;
+    j = afterY;
   }
   if (i < a.size() || j < b.size()) return i < a.size() ? 1 : -1;
   return compareNoCase(a, b);  // equal but for leading zeros
@@ -313,7 +315,10 @@ bool CKvUiNavDialog::takeTypedFolder() {
   const OdString typed = GetDlgItemText(kLookIn).trim();
   if (!field.HasFocus() || typed == displayedPath(folder_)) return false;
   const OdString folder = absolutePath(joinPath(folder_, typed));
-  if (!typed.empty() && !isOutOfReach(folder) && folderExists(folder)) return showFolder(folder), true;
+  if (!typed.empty() && !isOutOfReach(folder) && folderExists(folder)) {
+    showFolder(folder);
+    return true;
+  }
   KvUiMessageBox(GetWindowText().c_str(), formatText(Text{8800012, L"Cannot find folder \"%s\"."}, typed).c_str(),
                  MB_ICONEXCLAMATION);
   SetDlgItemText(kLookIn, displayedPath(folder_));
@@ -403,7 +408,10 @@ void CKvUiNavDialog::OnOK() {
     return;
   }
   chosen_ = paths;
-  if (OnFileNameOK()) return chosen_.clear(), GotoDlgCtrl(GetDlgItem(kName));  // let the user choose another file
+  if (OnFileNameOK()) {  // let the user choose another file
+    chosen_.clear();
+    return GotoDlgCtrl(GetDlgItem(kName));
+  }
   const OdString folder = folderOnly_ ? paths[0] : folderOf(paths[0]);
   SetDialogData(L"Folder", folder);
   rememberFolder(folder);

@@ -25,7 +25,9 @@ void CPwUiEdit::Convert() const {
 void CPwUiBitmapButton::AutoLoad() const { SetBitmap(buttonPicture(GetWindowText())); }
 
 void CKvInforCtrl::SetTexts(std::wstring_view heading, std::wstring_view title, std::wstring_view text) {
-  heading_ = heading, title_ = title, text_ = text;
+  heading_ = heading;
+  title_ = title;
+  text_ = text;
   SetWindowText(text);  // for scripts
   Invalidate();
 }

@@ -45,7 +45,10 @@ void CPwUiBaseDialog::showAgain() {
   takeTypedKeys();
   if (frameWasDisabled_ && !modalWindows().empty()) mainFrame()->EnableWindow(false);
   for (HWND handle : std::exchange(hidden_, {}))
-    if (Window* w = Window::of(handle)) w->show(true), activate(w);
+    if (Window* w = Window::of(handle)) {
+      w->show(true);
+      activate(w);
+    }
   Window* focus = Window::of(focus_);
   if (!focus && activeWindow()) focus = nextTabStop(activeWindow(), nullptr, 1);
   if (focus && focus->isShown()) setFocus(focus);
@@ -73,7 +76,10 @@ void CPwUiBaseDialog::CancelEditorCommand() {
       return dialog && dialog->cancelled_ && !dialog->hasEnded() ? dialog : nullptr;
     };
     if (open()) ::SendMessage(self, WM_COMMAND, IDCANCEL);
-    if (auto* dialog = open()) dialog->cancelled_ = false, dialog->showAgain();  // the dialog refused to close
+    if (auto* dialog = open()) {  // the dialog refused to close
+      dialog->cancelled_ = false;
+      dialog->showAgain();
+    }
   });
 }
 
@@ -188,13 +194,19 @@ void CPwUiDialog::OnGetMinMaxInfo(MINMAXINFO& limits) {
 }
 
 BOOL CPwUiDialog::OnInitDialog() {
-  if (!std::exchange(begun_, true)) restoreFields(), OnInitDialogBegin();  // OnInitDialog may run twice
+  if (!std::exchange(begun_, true)) {  // OnInitDialog may run twice
+    restoreFields();
+    OnInitDialogBegin();
+  }
   UpdateData(false);
   return TRUE;
 }
 
 void CPwUiDialog::laidOut(bool isNewWindow) {
-  if (isNewWindow) anchors_.clear(), begun_ = widthLocked_ = heightLocked_ = false;
+  if (isNewWindow) {
+    anchors_.clear();
+    begun_ = widthLocked_ = heightLocked_ = false;
+  }
   base_ = GetClientRect().Size();
   for (auto& anchor : anchors_) anchor.second.given = {};
   keepLocked();

@@ -59,8 +59,14 @@ class CPwUiDialog : public CPwUiBaseDialog {
   void GetColumnSizes(const CListCtrl& list) const;
   void SaveColumnSizes(const CListCtrl& list) const;
 
-  void LockDialogHeight() { heightLocked_ = true, keepLocked(); }
-  void LockDialogWidth() { widthLocked_ = true, keepLocked(); }
+  void LockDialogHeight() {
+    heightLocked_ = true;
+    keepLocked();
+  }
+  void LockDialogWidth() {
+    widthLocked_ = true;
+    keepLocked();
+  }
 
   // Anchors: how much a control moves or grows when the dialog is resized, in percent of the change. Several calls for
   // the same control add up; missing controls are ignored.

@@ -15,7 +15,11 @@ static void cut(const HBITMAP& picture, CSize size, std::vector<HBITMAP>& out) {
 
 int CImageList::Add(const HBITMAP& picture) {
   const int first = GetImageCount();
-  if (!picture) return pictures_.push_back(nullptr), selected_.push_back(nullptr), first;  // keep the index occupied
+  if (!picture) {  // keep the index occupied
+    pictures_.push_back(nullptr);
+    selected_.push_back(nullptr);
+    return first;
+  }
   cut(picture, size_, pictures_);
   cut(pictureOnSelection(picture), size_, selected_);
   return first;

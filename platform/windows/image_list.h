@@ -12,7 +12,10 @@ class CImageList {
   CSize GetSize() const { return size_; }
   HBITMAP GetImage(int index) const;  // null if out of range
   void Draw(CDC& dc, int index, CPoint at, bool onSelection = false) const;
-  void RemoveAll() { pictures_.clear(), selected_.clear(); }
+  void RemoveAll() {
+    pictures_.clear();
+    selected_.clear();
+  }
 
  private:
   CSize size_{16, 16};

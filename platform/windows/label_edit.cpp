@@ -10,7 +10,10 @@ class LabelWindow final : public EditWindow {
   LabelEdit* owner = nullptr;
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_GETDLGCODE) return w == VK_RETURN || w == VK_ESCAPE;
-    if (message == WM_KEYDOWN && (w == VK_RETURN || w == VK_ESCAPE)) return owner->endByKey(w == VK_RETURN), 0;
+    if (message == WM_KEYDOWN && (w == VK_RETURN || w == VK_ESCAPE)) {
+      owner->endByKey(w == VK_RETURN);
+      return 0;
+    }
     const LRESULT answer = EditWindow::respond(message, w, l);
     if (message == WM_KILLFOCUS && !isDestroyed()) owner->finish(true);
     return answer;

@@ -58,8 +58,10 @@ OdString CListCtrl::GetColumnText(int column) const {
   return v ? v->columns[size_t(column)].heading : OdString();
 }
 void CListCtrl::SetColumnText(int column, std::wstring_view heading) const {
-  if (ListViewWindow* v = viewColumn(m_hWnd, column))
-    v->columns[size_t(column)].heading = heading, v->header->invalidate();
+  if (ListViewWindow* v = viewColumn(m_hWnd, column)) {
+    v->columns[size_t(column)].heading = heading;
+    v->header->invalidate();
+  }
 }
 int CListCtrl::GetColumnWidth(int column) const {
   ListViewWindow* v = viewColumn(m_hWnd, column);
@@ -104,7 +106,8 @@ void CListCtrl::DeleteAllItems() const {
   ListViewWindow* v = view(m_hWnd);
   if (!v) return;
   v->textsOf = {};
-  v->top = top, v->isRefilled_ = true;
+  v->top = top;
+  v->isRefilled_ = true;
 }
 void showRows(const CListCtrl& list, int count, std::function<std::vector<OdString>(int row)> textsOf) {
   list.DeleteAllItems();
@@ -230,12 +233,21 @@ CEdit* CListCtrl::GetEditControl() const {
   return v && v->label.isEditing() ? &of<CEdit>(v->label.window()) : nullptr;
 }
 void CListCtrl::SetExtendedStyle(DWORD style) const {
-  if (ListViewWindow* v = view(m_hWnd)) v->extended = style, v->invalidate();
+  if (ListViewWindow* v = view(m_hWnd)) {
+    v->extended = style;
+    v->invalidate();
+  }
 }
 DWORD CListCtrl::GetExtendedStyle() const { return view(m_hWnd) ? view(m_hWnd)->extended : 0; }
 void CListCtrl::SetImageList(const CImageList& images) const {
-  if (ListViewWindow* v = view(m_hWnd)) v->images = images, v->invalidate();
+  if (ListViewWindow* v = view(m_hWnd)) {
+    v->images = images;
+    v->invalidate();
+  }
 }
 void CListCtrl::SetRowHeight(int height) const {
-  if (ListViewWindow* v = view(m_hWnd)) v->height = height, v->invalidate();
+  if (ListViewWindow* v = view(m_hWnd)) {
+    v->height = height;
+    v->invalidate();
+  }
 }

@@ -24,7 +24,8 @@ class HeaderWindow final : public Window {
  private:
   LRESULT sendNotification(int code, int column) {
     Notification n;
-    n.code = code, n.item = column;
+    n.code = code;
+    n.item = column;
     return notify(n);
   }
   CRect headingAt(int column) const;
@@ -89,7 +90,10 @@ class ListViewWindow final : public Window {
 
   int sendNotification(int code, int row, int column = 0, CPoint at = {}) {
     Notification n;
-    n.code = code, n.item = row, n.subItem = column, n.point = at;
+    n.code = code;
+    n.item = row;
+    n.subItem = column;
+    n.point = at;
     if (has(row)) n.data = rows[size_t(row)].data;
     return int(notify(n));
   }
@@ -99,7 +103,11 @@ class ListViewWindow final : public Window {
     const UINT next = (r.state & ~mask) | (state & mask);
     if (next == r.state) return;
     Notification n;
-    n.code = LVN_ITEMCHANGED, n.item = row, n.oldState = r.state, n.newState = next, n.data = r.data;
+    n.code = LVN_ITEMCHANGED;
+    n.item = row;
+    n.oldState = r.state;
+    n.newState = next;
+    n.data = r.data;
     r.state = next;
     invalidate();
     notify(n);
@@ -111,8 +119,11 @@ class ListViewWindow final : public Window {
     r.check = on;
     invalidate();
     Notification n;
-    n.code = LVN_ITEMCHANGED, n.item = row, n.data = r.data;
-    n.oldState = on ? unchecked : checked, n.newState = on ? checked : unchecked;
+    n.code = LVN_ITEMCHANGED;
+    n.item = row;
+    n.data = r.data;
+    n.oldState = on ? unchecked : checked;
+    n.newState = on ? checked : unchecked;
     notify(n);
   }
 

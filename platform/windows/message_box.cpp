@@ -38,7 +38,8 @@ class MessageBox final : public QuestionBox {
     if (QuestionBox::PreTranslateMessage(message)) return TRUE;
     const int id = message->wParam == 'Y' ? IDYES : message->wParam == 'N' ? IDNO : 0;
     if (message->message != WM_SYSKEYDOWN || !id || !window()->find(id)) return FALSE;
-    return EndDialog(id), TRUE;
+    EndDialog(id);
+    return TRUE;
   }
 
   // Escape closes a plain message, and answers a question so that nothing is done.

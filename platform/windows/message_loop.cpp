@@ -21,9 +21,13 @@
 std::function<void(const OdString& reason)> onHandlerException;
 
 bool runSafely(const std::function<void()>& work) {
-  if (!onHandlerException) return work(), true;
+  if (!onHandlerException) {
+    work();
+    return true;
+  }
   try {
-    return work(), true;
+    work();
+    return true;
   } catch (...) {
     onHandlerException(reasonOfFailure());
   }
@@ -142,7 +146,8 @@ void toCaptor(MSG& m) {
   const Window *captor = captureWindow(), *under = Window::of(m.hwnd);
   if (!captor || captor == under) return;
   const CPoint at = pointFrom(m.lParam) + (under ? under->screenOrigin() : CPoint()) - captor->screenOrigin();
-  m.hwnd = captor->handle, m.lParam = MAKELPARAM(at.x, at.y);
+  m.hwnd = captor->handle;
+  m.lParam = MAKELPARAM(at.x, at.y);
 }
 
 void followLetters() {
@@ -194,7 +199,9 @@ void deliver(MSG m) {
   SendMessage(m.hwnd, m.message, m.wParam, m.lParam);
   if (c) {
     MSG typed = m;
-    typed.message = m.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR, typed.wParam = WPARAM(c), typed.lParam = 0;
+    typed.message = m.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
+    typed.wParam = WPARAM(c);
+    typed.lParam = 0;
     loop().queue.push_front({typed});
   }
 }
@@ -222,7 +229,10 @@ bool fireTimer() {
     timer.due = GetTickCount() + DWORD(timer.period);
     const Timer fired = timer;  // copy: the handler may remove the timer
     MSG m;
-    m.hwnd = fired.window, m.message = WM_TIMER, m.wParam = fired.id, m.time = GetTickCount();
+    m.hwnd = fired.window;
+    m.message = WM_TIMER;
+    m.wParam = fired.id;
+    m.time = GetTickCount();
     route(m);
     return true;
   }
@@ -348,7 +358,11 @@ int kvedRemoveOnIdleWinMsg(IdleFunction f) { return remove(loop().idle, f); }
 
 static MSG messageTo(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
   MSG m;
-  m.hwnd = window, m.message = message, m.wParam = wParam, m.lParam = lParam, m.time = GetTickCount();
+  m.hwnd = window;
+  m.message = message;
+  m.wParam = wParam;
+  m.lParam = lParam;
+  m.time = GetTickCount();
   if (isMouse(m)) {
     Window* w = Window::of(window);
     loop().mouse = pointFrom(lParam) + (w ? w->screenOrigin() : CPoint());

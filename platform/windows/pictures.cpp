@@ -225,8 +225,14 @@ HICON systemIcon(SystemIcon icon, int size) {
     cairo_arc(cr, 8, 8, 7, 0, 2 * M_PI);
     cairo_fill(cr);
     color(cr, 0xFFFFFF);
-    if (icon == kStopIcon) return line(cr, 1.5, {{5.5, 5.5}, {10.5, 10.5}}), line(cr, 1.5, {{5.5, 10.5}, {10.5, 5.5}});
-    if (icon == kInformationIcon) return line(cr, 1.6, {{8, 7.5}, {8, 11.5}}), line(cr, 1.8, {{8, 4.6}, {8, 4.6}});
+    if (icon == kStopIcon) {
+      line(cr, 1.5, {{5.5, 5.5}, {10.5, 10.5}});
+      return line(cr, 1.5, {{5.5, 10.5}, {10.5, 5.5}});
+    }
+    if (icon == kInformationIcon) {
+      line(cr, 1.6, {{8, 7.5}, {8, 11.5}});
+      return line(cr, 1.8, {{8, 4.6}, {8, 4.6}});
+    }
     cairo_set_line_width(cr, 1.5);
     cairo_arc(cr, 8, 6.2, 2, M_PI, M_PI * 2.4);
     cairo_line_to(cr, 8, 9.6);

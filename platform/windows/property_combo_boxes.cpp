@@ -213,19 +213,23 @@ void CKvUiArrowHeadComboBox::DrawItemImage(CDC& dc, const CRect& r, LPARAM cargo
   dc.Polyline({{x + 4, y}, {r.right, y}});  // dimension line
   switch (cargo) {
     case 0:
-      dc.SelectObject(filled), triangle(3);
+      dc.SelectObject(filled);
+      triangle(3);
       break;
     case 1:
       triangle(3);
       break;
     case 2:
-      triangle(3), dc.Polyline({{x, y}, {back, y}});
+      triangle(3);
+      dc.Polyline({{x, y}, {back, y}});
       break;
     case 3:
-      dc.SelectObject(filled), ring(4);
+      dc.SelectObject(filled);
+      ring(4);
       break;
     case 4:
-      dc.SelectObject(thick), dc.Polyline({{x, y + 4}, {x + 8, y - 4}});
+      dc.SelectObject(thick);
+      dc.Polyline({{x, y + 4}, {x + 8, y - 4}});
       break;
     case 5:
       dc.Polyline({{x, y + 4}, {x + 8, y - 4}});
@@ -237,7 +241,8 @@ void CKvUiArrowHeadComboBox::DrawItemImage(CDC& dc, const CRect& r, LPARAM cargo
       ring(3);
       break;
     case 8:
-      ring(4), ring(2);
+      ring(4);
+      ring(2);
       break;
     case 9:
       dc.Polyline({{x + 5, y - 5}, {x, y}, {x + 5, y + 5}});
@@ -246,7 +251,8 @@ void CKvUiArrowHeadComboBox::DrawItemImage(CDC& dc, const CRect& r, LPARAM cargo
       dc.Polyline({{back, y - 2}, {x, y}, {back, y + 2}});
       break;
     case 11:
-      dc.SelectObject(filled), ring(2);
+      dc.SelectObject(filled);
+      ring(2);
       break;
     case 12:
       ring(4);
@@ -258,13 +264,15 @@ void CKvUiArrowHeadComboBox::DrawItemImage(CDC& dc, const CRect& r, LPARAM cargo
       dc.Rectangle({x, y - 4, x + 9, y + 5});
       break;
     case 15:
-      dc.SelectObject(filled), dc.Rectangle({x, y - 4, x + 9, y + 5});
+      dc.SelectObject(filled);
+      dc.Rectangle({x, y - 4, x + 9, y + 5});
       break;
     case 16:
       dc.Polygon({{x, y - 5}, {x + 9, y}, {x, y + 5}});
       break;
     case 17:
-      dc.SelectObject(filled), dc.Polygon({{x, y - 5}, {x + 9, y}, {x, y + 5}});
+      dc.SelectObject(filled);
+      dc.Polygon({{x, y - 5}, {x + 9, y}, {x, y + 5}});
       break;
     case 18:
       dc.Polyline({{x, y + 5}, {x + 3, y + 4}, {x + 5, y - 4}, {x + 8, y - 5}});

@@ -98,7 +98,8 @@ bool kvedLinetypeDialog(OdDbObjectId current, bool byLayerAndBlock, OdString& na
   if (!chooseLinetype || !chooseLinetype(current, byLayerAndBlock)) return false;
   const auto record = open<OdDbLinetypeTableRecord>(current);
   if (!record) return false;
-  name = record->getName(), chosen = current;
+  name = record->getName();
+  chosen = current;
   return true;
 }
 

@@ -70,7 +70,10 @@ BOOL CPropertySheet::OnInitDialog() {
   SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT);
   show(0, 1);
   if (!isAlone_) return FALSE;
-  for (int before = -1; before != shown_ && GetDlgItem(kNext)->IsWindowEnabled();) before = shown_, turn(1);
+  for (int before = -1; before != shown_ && GetDlgItem(kNext)->IsWindowEnabled();) {
+    before = shown_;
+    turn(1);
+  }
   EndDialog(IDCANCEL);
   if (GetDlgItem(kFinish)->IsWindowEnabled()) finish();
   return FALSE;

@@ -64,12 +64,18 @@ void CSplitterWnd::placeRows() {
   const CRect all = GetClientRect();
   int left = all.Height() + gap, sharing = 0;
   for (const Row& row : rows_)
-    if (row.shown) left -= row.height + gap, sharing += !row.height;
+    if (row.shown) {
+      left -= row.height + gap;
+      sharing += !row.height;
+    }
   int y = 0;
   for (const Row& row : rows_) {
     if (!row.shown) continue;
     const int height = row.height ? row.height : std::max(left / sharing, 0);
-    if (!row.height) left -= height, --sharing;
+    if (!row.height) {
+      left -= height;
+      --sharing;
+    }
     row.pane->MoveWindow({0, y, all.Width(), y + height});
     y += height + gap;
   }

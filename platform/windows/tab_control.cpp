@@ -107,7 +107,8 @@ class TabWindow final : public Window {
 
   void turnTo(int page) {
     Notification n;
-    n.code = TCN_SELCHANGING, n.item = page;
+    n.code = TCN_SELCHANGING;
+    n.item = page;
     if (notify(n) || SendMessage(handle, CTabCtrl::kPageLeaving)) return;
     current = page;
     reveal(page);
@@ -128,21 +129,35 @@ class TabWindow final : public Window {
 
   void sendNotification(int code, int page, CPoint at) {
     Notification n;
-    n.code = code, n.item = page, n.point = at;
+    n.code = code;
+    n.item = page;
+    n.point = at;
     notify(n);
   }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_SIZE) reveal(current);
-    if (message == WM_MOUSEWHEEL && !listButton().IsRectEmpty()) return scroll(short(HIWORD(w)) > 0 ? -1 : 1), 0;
-    if (message == WM_LBUTTONDOWN && listButton().PtInRect(pointFrom(l))) return offerAll(), 0;
+    if (message == WM_MOUSEWHEEL && !listButton().IsRectEmpty()) {
+      scroll(short(HIWORD(w)) > 0 ? -1 : 1);
+      return 0;
+    }
+    if (message == WM_LBUTTONDOWN && listButton().PtInRect(pointFrom(l))) {
+      offerAll();
+      return 0;
+    }
     const int code = message == WM_RBUTTONUP ? NM_RCLICK : message == WM_LBUTTONDBLCLK ? NM_DBLCLK : 0;
     if (message == WM_LBUTTONDOWN || code) {
       const CPoint p = pointFrom(l);
       for (int i = 0; i < itemCount(); ++i)
-        if (tabRect(i).PtInRect(p)) return code ? sendNotification(code, i, p) : choose(i), 0;
+        if (tabRect(i).PtInRect(p)) {
+          code ? sendNotification(code, i, p) : choose(i);
+          return 0;
+        }
     }
-    if (message == WM_KEYDOWN && (w == VK_LEFT || w == VK_RIGHT)) return choose(current + (w == VK_LEFT ? -1 : 1)), 0;
+    if (message == WM_KEYDOWN && (w == VK_LEFT || w == VK_RIGHT)) {
+      choose(current + (w == VK_LEFT ? -1 : 1));
+      return 0;
+    }
     if (message == WM_SETFOCUS || message == WM_KILLFOCUS) invalidate();
     return Window::respond(message, w, l);
   }
@@ -222,7 +237,10 @@ int CTabCtrl::SetCurSel(int index) const {
 OdString CTabCtrl::GetItemText(int index) const { return tabs(m_hWnd) ? tabs(m_hWnd)->itemText(index) : OdString(); }
 void CTabCtrl::SetItemText(int index, std::wstring_view text) const {
   TabWindow* t = tabs(m_hWnd);
-  if (t && index >= 0 && index < t->itemCount()) t->pages[size_t(index)].caption = text, t->invalidate();
+  if (t && index >= 0 && index < t->itemCount()) {
+    t->pages[size_t(index)].caption = text;
+    t->invalidate();
+  }
 }
 LPARAM CTabCtrl::GetItemData(int index) const {
   TabWindow* t = tabs(m_hWnd);

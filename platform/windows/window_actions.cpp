@@ -28,7 +28,10 @@ class Line {
   bool isQuoted() const { return !rest_.empty() && rest_[0] == L'"'; }
   OdString word() {
     size_t end = rest_.find_first_of(L" \t"), from = 0;
-    if (isQuoted()) from = 1, end = rest_.find(L'"', 1);
+    if (isQuoted()) {
+      from = 1;
+      end = rest_.find(L'"', 1);
+    }
     const OdString out = rest_.substr(from, end == rest_.npos ? end : end - from);
     rest_ = end == rest_.npos ? OdString() : OdString(rest_.substr(end + from)).trimLeft();
     return out;
@@ -174,7 +177,10 @@ int findItem(const Window& w, Line& line, const Window* box = nullptr) {
   };
   if (line.isNumber()) {
     const OdString whole = Line(line).all();
-    if (const int item = whole.find(L' ') == whole.npos ? -1 : entryCalled(whole); item >= 0) return line.all(), item;
+    if (const int item = whole.find(L' ') == whole.npos ? -1 : entryCalled(whole); item >= 0) {
+      line.all();
+      return item;
+    }
     const int item = line.number(-1), last = w.itemCount() - 1;
     if (item >= 0 && item <= last) return item;
     throw ActionError{last < 0 ? called(box ? *box : w) + OdString(Text{0, L" has no entries."})
@@ -431,7 +437,10 @@ std::vector<int> takeModifiers(OdString& combination) {
 
 // Holds the keys until the action has been processed completely or has opened another window.
 void hold(Window* top, const std::vector<int>& keys) {
-  for (int key : keys) setKeyState(key, true), heldKeys.push_back(key);
+  for (int key : keys) {
+    setKeyState(key, true);
+    heldKeys.push_back(key);
+  }
   scheduleStep(top, releaseKeys);
 }
 

@@ -7,7 +7,10 @@
 namespace {
 
 struct CKvTextStyle final : CLmTextStyle {
-  bool runTextStyleDialog() override { return runCommandObject("CKvDDStyleCmdDlg"), true; }
+  bool runTextStyleDialog() override {
+    runCommandObject("CKvDDStyleCmdDlg");
+    return true;
+  }
 };
 
 struct CKvEditInteractive final : CLmEditInteractive {

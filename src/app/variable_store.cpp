@@ -35,8 +35,11 @@ KvGlobalVarManager::Result KvGlobalVarManager::unregisterVar(const OdString& nam
   if (getMode(name) == kNotRegistered) return kUnknownName;
   sessionValues_.erase(name);
   sessionObjects_.erase(name);
-  for (auto& [document, kept] : documents_)
-    kept.values.erase(name), kept.idArrays.erase(name), kept.objects.erase(name);
+  for (auto& [document, kept] : documents_) {
+    kept.values.erase(name);
+    kept.idArrays.erase(name);
+    kept.objects.erase(name);
+  }
   registrations_.erase(name);
   return kOk;
 }

@@ -53,7 +53,10 @@ class CKv3DArrayCmd final : public RxCommand {
 
 int CKv3DArrayCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // not available to LISP and other programs
-  if (!lmutads::isModelSpace()) return kvedRefuse(notOnPaper), RTNORM;
+  if (!lmutads::isModelSpace()) {
+    kvedRefuse(notOnPaper);
+    return RTNORM;
+  }
   if (const HostStatus status = selectObjects(); status != RTNORM) return status;
   const Highlighted highlighted(objects_);
   OdString type;
@@ -91,7 +94,10 @@ HostStatus CKv3DArrayCmd::askRectangular() {
   const int64_t most = mostArrayObjects();
   if (most <= 0) return RTERROR;
   const double total = double(objects_.length()) * counts_[0] * counts_[1] * counts_[2];
-  if (total > double(most)) return kvedRefuse(tooMany, int64_t(total) - 1, most), RTCAN;
+  if (total > double(most)) {
+    kvedRefuse(tooMany, int64_t(total) - 1, most);
+    return RTCAN;
+  }
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   for (int i = 0; i < 3; ++i) {
     if (counts_[i] == 1) continue;

@@ -195,7 +195,8 @@ HostStatus promptPathTangentDirection(ArrayRun& run, OdDbObjectId id, PathArrayD
   HostStatus status = kvedGetPoint(nullptr, askTangentStart, start);
   if (status == RTKWORD) {
     alignPathSourceToTangent(run, id);
-    data.orientation = kNormalToPath, data.tangentOrientationAngle = 0;
+    data.orientation = kNormalToPath;
+    data.tangentOrientationAngle = 0;
     applyPathArrayData(id, data);
     status = RTNORM;
   } else if (status == RTNORM) {

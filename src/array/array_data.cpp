@@ -31,8 +31,10 @@ const Parameters* read(const Opened<Body>& body, ArrayData& data) {
   const auto* array = body ? body->parametersAs<Parameters>() : nullptr;
   if (!array) return nullptr;
   const Units units(*body);
-  data.rowCount = array->rowCount(), data.rowSpacing = array->rowSpacing() * units.row;
-  data.levelCount = array->levelCount(), data.levelSpacing = array->levelSpacing() * units.level;
+  data.rowCount = array->rowCount();
+  data.rowSpacing = array->rowSpacing() * units.row;
+  data.levelCount = array->levelCount();
+  data.levelSpacing = array->levelSpacing() * units.level;
   data.rowElevation = array->rowElevation() * units.level;
   data.itemCount = array->itemsPerRow();
   data.sourceBasePoint = body->getSourceBasePoint();
@@ -45,8 +47,10 @@ Parameters* change(const Opened<Body>& body) {
 }
 
 void setRowsLevels(Common& array, const ArrayData& data, const Units& units) {
-  array.setRowCount(data.rowCount), array.setRowSpacing(data.rowSpacing / units.row);
-  array.setLevelCount(data.levelCount), array.setLevelSpacing(data.levelSpacing / units.level);
+  array.setRowCount(data.rowCount);
+  array.setRowSpacing(data.rowSpacing / units.row);
+  array.setLevelCount(data.levelCount);
+  array.setLevelSpacing(data.levelSpacing / units.level);
   array.setRowElevation(data.rowElevation / units.level);
 }
 
@@ -108,14 +112,17 @@ namespace {
 
 void set(Rectangular& array, const RectArrayData& data, const Units& units) {
   setRowsLevels(array, data, units);
-  array.setColumnCount(data.itemCount), array.setColumnSpacing(data.itemSpacing / units.item);
+  array.setColumnCount(data.itemCount);
+  array.setColumnSpacing(data.itemSpacing / units.item);
 }
 
 void set(Polar& array, const PolarArrayData& data, const Units& units) {
   setRowsLevels(array, data, units);
-  array.setItemCount(data.itemCount), array.setAngleBetweenItems(data.itemSpacing / degree);
+  array.setItemCount(data.itemCount);
+  array.setAngleBetweenItems(data.itemSpacing / degree);
   array.setFillAngle(data.fillAngle / degree);
-  array.setRotateItems(data.rotateItems), array.setDirection(data.direction);
+  array.setRotateItems(data.rotateItems);
+  array.setDirection(data.direction);
 }
 
 void set(Path& array, PathArrayData& data, const Units& units) {
@@ -123,7 +130,8 @@ void set(Path& array, PathArrayData& data, const Units& units) {
   const double length = usableLength(array, data.method), spacing = std::abs(data.itemSpacing) / units.item;
   const int open = path.isClosed() ? 0 : 1;
   setRowsLevels(array, data, units);
-  array.setAlignItems(data.alignItems), array.setMethod(data.method);
+  array.setAlignItems(data.alignItems);
+  array.setMethod(data.method);
   if (data.method == Path::kDivide) {
     array.setItemSpacing(length / (data.itemCount > 1 ? data.itemCount - open : 1));
   } else {
@@ -132,7 +140,8 @@ void set(Path& array, PathArrayData& data, const Units& units) {
     if (count == 0) data.itemCount = 1;
     array.setItemSpacing(spacing > 1e-10 ? spacing : path.length());
   }
-  array.setItemCount(data.itemCount), array.setFillPath(data.fillPath);
+  array.setItemCount(data.itemCount);
+  array.setFillPath(data.fillPath);
   array.setValueParam(L"MaintainZ", data.maintainZ);
   array.setValueParam(L"Orientation", data.orientation);
   array.setValueParam(L"TangentOrientationAngle", data.tangentOrientationAngle);
@@ -175,13 +184,16 @@ HostStatus applyArrayRowsLevels(OdDbObjectId id, const ArrayData& data, int& kin
   if (!body) return RTERROR;
   const Units units(*body);
   if (auto* rectangular = change<Rectangular>(body)) {
-    rectangular->setColumnCount(data.itemCount), rectangular->setColumnSpacing(data.itemSpacing / units.item);
+    rectangular->setColumnCount(data.itemCount);
+    rectangular->setColumnSpacing(data.itemSpacing / units.item);
     kind = kRectangularArray;
   } else if (auto* path = change<Path>(body)) {
-    path->setItemCount(data.itemCount), path->setItemSpacing(std::abs(data.itemSpacing) / units.item);
+    path->setItemCount(data.itemCount);
+    path->setItemSpacing(std::abs(data.itemSpacing) / units.item);
     kind = kPathArray;
   } else if (auto* polar = change<Polar>(body)) {
-    polar->setItemCount(data.itemCount), polar->setAngleBetweenItems(data.itemSpacing / degree);
+    polar->setItemCount(data.itemCount);
+    polar->setAngleBetweenItems(data.itemSpacing / degree);
     kind = kPolarArray;
   }
   setRowsLevels(static_cast<Common&>(body->changeParameters()), data, units);
@@ -194,7 +206,8 @@ HostStatus applyArrayBasePoint(OdDbObjectId id, const OdGePoint3d& point) {
 }
 
 HostStatus getPathUsableLength(OdDbObjectId id, double& length, bool& closed) {
-  length = 0, closed = false;
+  length = 0;
+  closed = false;
   const auto body = open<Body>(id);
   const auto* path = body ? body->parametersAs<Path>() : nullptr;
   if (!path) return RTERROR;

@@ -36,7 +36,8 @@ struct ItemPoints {
 
   explicit ItemPoints(const Body& body) {
     const auto& array = static_cast<const OdDbAssocArrayCommonParameters&>(body.parameters());
-    perRow = array.itemsPerRow(), rows = array.rowCount();
+    perRow = array.itemsPerRow();
+    rows = array.rowCount();
     const auto reference = open<OdDbBlockReference>(body.arrayId());
     if (!reference) return;
     const OdGeMatrix3d toWorld = reference->blockTransform();
@@ -189,11 +190,14 @@ void withGripAt(const Body& body, const ArrayGrip& grip, const OdGePoint3d& poin
   const ItemPoints items(body);
   const OdDbObjectId id = body.objectId();
   if (RectArrayData data; readRectArrayData(id, data) == RTNORM) {
-    changeColumns(items, grip.role, point, data), use(data);
+    changeColumns(items, grip.role, point, data);
+    use(data);
   } else if (PolarArrayData around; readPolarArrayData(id, around) == RTNORM) {
-    changeAngle(body, items, grip.role, point, around), use(around);
+    changeAngle(body, items, grip.role, point, around);
+    use(around);
   } else if (PathArrayData along; readPathArrayData(id, along) == RTNORM) {
-    changeAlongPath(body, items, grip.role, point, along), use(along);
+    changeAlongPath(body, items, grip.role, point, along);
+    use(along);
   }
 }
 
@@ -238,7 +242,10 @@ class GripJig final : public KvEdJig {
         items_.back()->setBlockTransform(toWorld * place.move);
       }
     };
-    if (grip_.role == ArrayGrip::kMove) return show(body->parameters(), to_ - grip_.point), true;
+    if (grip_.role == ArrayGrip::kMove) {
+      show(body->parameters(), to_ - grip_.point);
+      return true;
+    }
     withGripAt(*body, grip_, to_, [&](auto& data) {
       constexpr int mostShown = 5000;
       const double count = double(data.rowCount) * data.itemCount * data.levelCount;

@@ -59,7 +59,8 @@ HostStatus CKvArrayEditCmd::selectArrayToEdit() {
       const auto entity = open<OdDbEntity>(id);
       const OdDbObjectId body = entity ? Body::getControllingActionBody(entity.get()) : OdDbObjectId();
       if (open<Body>(body)) {
-        array_ = id, body_ = body;
+        array_ = id;
+        body_ = body;
       } else {
         ++others;
       }
@@ -76,9 +77,16 @@ HostStatus CKvArrayEditCmd::selectArrayToEdit() {
 }
 
 ArrayData& CKvArrayEditCmd::readData() {
-  if (type_ == kPathArray) return readPathArrayData(body_, path_), path_;
-  if (type_ == kPolarArray) return readPolarArrayData(body_, polar_), polar_;
-  return readRectArrayData(body_, rectangular_), rectangular_;
+  if (type_ == kPathArray) {
+    readPathArrayData(body_, path_);
+    return path_;
+  }
+  if (type_ == kPolarArray) {
+    readPolarArrayData(body_, polar_);
+    return polar_;
+  }
+  readRectArrayData(body_, rectangular_);
+  return rectangular_;
 }
 
 HostStatus CKvArrayEditCmd::changeBasePoint(const OdGePoint3d& present) {
@@ -114,10 +122,16 @@ bool CKvArrayEditCmd::runOption(const OdString& word, ArrayData& data) {
     if (CLmArrayEditing* editing = is(L"caNcel") ? CLmArrayEditing::current(true) : nullptr) editing->setMode(true);
     return false;
   }
-  if (is(L"Source")) return enterArraySourceEditing(body_, type_), false;
+  if (is(L"Source")) {
+    enterArraySourceEditing(body_, type_);
+    return false;
+  }
   if (is(L"REPlace")) return replaceArrayItems(array_, body_) == RTNORM;
   if (is(L"Base")) return changeBasePoint(data.sourceBasePoint) == RTNORM;
-  if (is(L"RESet")) return resetItems(), true;
+  if (is(L"RESet")) {
+    resetItems();
+    return true;
+  }
 
   HostStatus status = RTNORM;
   if (is(L"COLumns") && !isPath && !isPolar) status = promptArrayAxis(run_, body_, data, kColumns);

@@ -10,13 +10,34 @@
 #include "entities/xline.h"
 
 static bool basePointInWorld(const OdDbEntity& entity, OdGePoint3d& point) {
-  if (auto* arc = castTo<OdDbArc>(&entity)) return point = arc->center(), true;
-  if (auto* circle = castTo<OdDbCircle>(&entity)) return point = circle->center(), true;
-  if (auto* ellipse = castTo<OdDbEllipse>(&entity)) return point = ellipse->center(), true;
-  if (auto* xline = castTo<OdDbXline>(&entity)) return point = xline->basePoint(), true;
-  if (auto* reference = castTo<OdDbBlockReference>(&entity)) return point = reference->position(), true;
-  if (auto* text = castTo<OdDbText>(&entity)) return point = text->position(), true;
-  if (auto* mtext = castTo<OdDbMText>(&entity)) return point = mtext->location(), true;
+  if (auto* arc = castTo<OdDbArc>(&entity)) {
+    point = arc->center();
+    return true;
+  }
+  if (auto* circle = castTo<OdDbCircle>(&entity)) {
+    point = circle->center();
+    return true;
+  }
+  if (auto* ellipse = castTo<OdDbEllipse>(&entity)) {
+    point = ellipse->center();
+    return true;
+  }
+  if (auto* xline = castTo<OdDbXline>(&entity)) {
+    point = xline->basePoint();
+    return true;
+  }
+  if (auto* reference = castTo<OdDbBlockReference>(&entity)) {
+    point = reference->position();
+    return true;
+  }
+  if (auto* text = castTo<OdDbText>(&entity)) {
+    point = text->position();
+    return true;
+  }
+  if (auto* mtext = castTo<OdDbMText>(&entity)) {
+    point = mtext->location();
+    return true;
+  }
   if (auto* curve = castTo<OdDbCurve>(&entity); curve && curve->getStartPoint(point) == eOk) return true;
   OdGePoint3dArray grips;
   if (entity.getGripPoints(grips) != eOk || grips.isEmpty()) return false;

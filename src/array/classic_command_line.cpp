@@ -130,7 +130,10 @@ HostStatus ArrayDialogue::askCounts() {
     if (status == RTNONE) *count = 1;
     if (status != RTNORM && status != RTNONE) return status;
   }
-  if (rectangular_.rows == 1 && rectangular_.columns == 1) return printfTerminalLsp(nothingToDo), RTCAN;
+  if (rectangular_.rows == 1 && rectangular_.columns == 1) {
+    printfTerminalLsp(nothingToDo);
+    return RTCAN;
+  }
   const int64_t limit = mostArrayObjects();
   if (limit <= 0) return RTERROR;
   const int64_t total = int64_t(objects_.length()) * rectangular_.rows * rectangular_.columns;
@@ -157,7 +160,8 @@ HostStatus ArrayDialogue::askSpacing() {
       kvedInitGet(kNoEnter | kAnyText);
       if (HostStatus answer = getCornerByJig(first, askOppositeCorner, second); answer != RTNORM) return answer;
       const OdGeVector3d cell = second - first;
-      rectangular_.rowSpacing = cell.y, rectangular_.columnSpacing = cell.x;
+      rectangular_.rowSpacing = cell.y;
+      rectangular_.columnSpacing = cell.x;
       return RTNORM;
     }
     if (status != KvEdJig::kOther) printfTerminalLsp(numberOrCornersNeeded);
@@ -247,7 +251,10 @@ HostStatus ArrayDialogue::askAngles() {
     if (status == RTNORM && between == 0) kvedRefuse(positiveNeeded);
   }
   const double whole = std::abs(fill);
-  if (between > whole || (between > 180 && between != fill)) return kvedRefuse(nothingToDo), RTCAN;
+  if (between > whole || (between > 180 && between != fill)) {
+    kvedRefuse(nothingToDo);
+    return RTCAN;
+  }
   polar_.itemCount = itemsWithin(whole, between);
   polar_.itemAngle = std::copysign(between, fill);
   return RTNORM;
@@ -257,7 +264,10 @@ HostStatus ArrayDialogue::askFillForItems() {
   double fill = 0;
   if (HostStatus status = askFillAngle(fill); status != RTNORM) return status;
   if (std::abs(fill) > 360 + 1e-9) fill = std::fmod(fill, 360);
-  if (polar_.itemCount == 1) return kvedRefuse(nothingToDo), RTCAN;
+  if (polar_.itemCount == 1) {
+    kvedRefuse(nothingToDo);
+    return RTCAN;
+  }
   if (std::abs(fill) < 1e-8) return askAngleFromCenter(polar_.itemAngle);
   const bool fullTurn = std::abs(std::abs(fill) - 360) < 1e-5;
   polar_.itemAngle = fill / (fullTurn ? polar_.itemCount : polar_.itemCount - 1);

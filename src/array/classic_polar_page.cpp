@@ -86,7 +86,10 @@ CArrayToricDlg::CArrayToricDlg() : ArrayPage(368) {
   on(BN_CLICKED, kPickBasePoint, &CArrayToricDlg::pickBasePoint);
   on(BN_CLICKED, kUseObjectBasePoint, &CArrayToricDlg::useObjectBasePointClicked);
   on(BN_CLICKED, kMore, &CArrayToricDlg::moreClicked);
-  on(BN_CLICKED, kRotateItems, [this] { takeField(kRotateItems), updatePreview(); });
+  on(BN_CLICKED, kRotateItems, [this] {
+    takeField(kRotateItems);
+    updatePreview();
+  });
   on(CBN_SELCHANGE, kMethod, &CArrayToricDlg::methodChosen);
 }
 
@@ -175,7 +178,8 @@ bool CArrayToricDlg::validateBeforeClick() {
 
 void CArrayToricDlg::showBasePoint(const OdGePoint3d& point) {
   basePoint = point;
-  showField(kBaseX), showField(kBaseY);
+  showField(kBaseX);
+  showField(kBaseY);
 }
 
 void CArrayToricDlg::useObjectBasePointClicked() {
@@ -186,7 +190,8 @@ void CArrayToricDlg::useObjectBasePointClicked() {
 
 void CArrayToricDlg::pickCentre() {
   if (pick([] { return kvedGetPoint(nullptr, askCentre, arrayCentre); }) != RTNORM) return;
-  showField(kCentreX), showField(kCentreY);
+  showField(kCentreX);
+  showField(kCentreY);
   updatePreview();
 }
 

@@ -84,7 +84,8 @@ void CArrayRectDlg::pickBothOffsets() {
     return status == RTNORM ? getBoxCorner(first, askOtherCorner, second) : status;
   });
   if (picked != RTNORM) return;
-  array_.rowSpacing = second.y - first.y, array_.columnSpacing = second.x - first.x;
+  array_.rowSpacing = second.y - first.y;
+  array_.columnSpacing = second.x - first.x;
   show({kRowOffset, kColumnOffset});
 }
 

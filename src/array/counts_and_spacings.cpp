@@ -41,7 +41,10 @@ HostStatus promptUnitCell(OdDbObjectId body, RectArrayData& data) {
     OdString text;
     double size = 0;
     kvedGetInput(text);
-    if (kvdbDisToF(text, kCurrentUnit, size) != RTNORM || !(size > 1e-10)) return kvedRefuse(valueNeeded), RTKWORD;
+    if (kvdbDisToF(text, kCurrentUnit, size) != RTNORM || !(size > 1e-10)) {
+      kvedRefuse(valueNeeded);
+      return RTKWORD;
+    }
     data.itemSpacing = data.rowSpacing = size;
   } else {
     return status;
@@ -103,7 +106,10 @@ HostStatus promptCount(const ArrayRun& run, const OdString& question, OnEnter on
       return HostStatus(status);
     }
     if (status != RTNORM) return HostStatus(status);
-    if (isAllowed(answer)) return count = answer, RTNORM;
+    if (isAllowed(answer)) {
+      count = answer;
+      return RTNORM;
+    }
   }
 }
 

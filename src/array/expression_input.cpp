@@ -33,7 +33,10 @@ int askExpression(const OdString& prompt, OdString& result) {
     const HostStatus status = kvedGetString(true, prompt, expression);
     if (status != RTNORM) return status;
     if (expression.empty() || expression[0] == L'\n') return RTNONE;
-    if (calculator->evaluateToText(expression.upper(), result)) return result = calculator->resultText(), RTNORM;
+    if (calculator->evaluateToText(expression.upper(), result)) {
+      result = calculator->resultText();
+      return RTNORM;
+    }
     kvutPrintf(L"\n%s", calculator->faultPlace());
     kvedRefuse(notDefined);
   }
@@ -55,7 +58,10 @@ int promptIntegerExpression(const ArrayRun& run, int& value) {
     if (status == RTNONE && run.arrayType == kRectangularArray) return RTNORM;
     if (status != RTNORM) return status;
     int64_t count = 0;
-    if (parseIntegerText(result, count) && count >= 1 && count <= 32767) return value = int(count), RTNORM;
+    if (parseIntegerText(result, count) && count >= 1 && count <= 32767) {
+      value = int(count);
+      return RTNORM;
+    }
     kvedRefuse(integerNeeded);
   }
 }
@@ -73,7 +79,8 @@ int promptDistanceExpression(double& value, bool positiveOnly, bool nonZero) {
     } else if (nonZero && distance == 0) {
       kvedRefuse(nonZeroNeeded);
     } else {
-      return value = distance, RTNORM;
+      value = distance;
+      return RTNORM;
     }
   }
 }
@@ -90,7 +97,8 @@ int promptAngleExpression(double& radians, bool positiveOnly) {
       kvedRefuse(positiveNeeded);
     } else {
       if (degrees < 0 || degrees > 360) degrees -= 360 * std::floor(degrees / 360);
-      return radians = degrees * OdaPI / 180, RTNORM;
+      radians = degrees * OdaPI / 180;
+      return RTNORM;
     }
   }
 }

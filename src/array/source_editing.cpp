@@ -83,10 +83,16 @@ void closeArraySourceEditing(bool withDialog) {
 }
 
 class CKvArrayCloseCmd final : public RxCommand {
-  int execute() override { return closeArraySourceEditing(true), 1; }
+  int execute() override {
+    closeArraySourceEditing(true);
+    return 1;
+  }
 };
 class CKvSubArrayCloseCmd final : public RxCommand {
-  int execute() override { return closeArraySourceEditing(false), 1; }
+  int execute() override {
+    closeArraySourceEditing(false);
+    return 1;
+  }
 };
 REGISTER_COMMAND(CKvArrayCloseCmd);
 REGISTER_COMMAND(CKvSubArrayCloseCmd);
@@ -100,7 +106,10 @@ class CKvArrayObjSet final : public CKvRxObjectSet {
   void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override {
     selectionDirty_ |= object->objectId() == watched_;
   }
-  void documentActivated(KvApDocument*) override { watched_ = {}, selectionDirty_ = true; }
+  void documentActivated(KvApDocument*) override {
+    watched_ = {};
+    selectionDirty_ = true;
+  }
   void processPendingUpdates() override;
 
   bool selectionDirty_ = false, arrayChanged_ = false;

@@ -26,8 +26,10 @@ void useStyle(OdDbAttributeDefinition& definition, const OdString& name) {
   const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
   if (!style) return;
   definition.setTextStyle(style->objectId());
-  definition.setOblique(style->obliquingAngle()), definition.setWidthFactor(style->xScale());
-  definition.mirrorInX(style->flagBits() & 2), definition.mirrorInY(style->flagBits() & 4);
+  definition.setOblique(style->obliquingAngle());
+  definition.setWidthFactor(style->xScale());
+  definition.mirrorInX(style->flagBits() & 2);
+  definition.mirrorInY(style->flagBits() & 4);
 }
 
 void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
@@ -36,7 +38,10 @@ void moveTo(OdDbAttributeDefinition& definition, const OdGePoint3d& point) {
   } else {
     definition.setAlignmentPoint(point);
   }
-  if (auto lines = linesOf(definition)) lines->setLocation(point), setLines(definition, std::move(lines));
+  if (auto lines = linesOf(definition)) {
+    lines->setLocation(point);
+    setLines(definition, std::move(lines));
+  }
 }
 
 bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
@@ -47,14 +52,21 @@ bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
   definition.setHeight(height);
   if (hangs.needsTwoPoints()) return askBaseline(definition, hangs.horizontal) == RTNORM;
   definition.setRotation(textRotationInUcs(dialog.rotation));
-  definition.setHorizontalMode(hangs.horizontal), definition.setVerticalMode(hangs.vertical);
+  definition.setHorizontalMode(hangs.horizontal);
+  definition.setVerticalMode(hangs.vertical);
   if (auto lines = linesOf(definition)) {
-    lines->setNormal(definition.normal()), lines->setRotation(definition.rotation());
-    lines->setTextHeight(height), lines->setTextStyle(definition.textStyle());
-    lines->setWidth(dialog.width), lines->setAttachment(hangs.attachment);
+    lines->setNormal(definition.normal());
+    lines->setRotation(definition.rotation());
+    lines->setTextHeight(height);
+    lines->setTextStyle(definition.textStyle());
+    lines->setWidth(dialog.width);
+    lines->setAttachment(hangs.attachment);
     setLines(definition, std::move(lines));
   }
-  if (!dialog.placeOnScreen) return moveTo(definition, kvdbUcs2Wcs(dialog.point)), true;
+  if (!dialog.placeOnScreen) {
+    moveTo(definition, kvdbUcs2Wcs(dialog.point));
+    return true;
+  }
   FollowingDrag drag(definition, [&](const OdGePoint3d& point) { moveTo(definition, point); });
   drag.setDispPrompt(askStart);
   drag.setUserInputControls(KvEdJig::kAccept3dPoints | KvEdJig::kAcceptEnter);
@@ -66,7 +78,10 @@ bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
 }
 
 int CKvAttdefCmd::execute() {
-  if (!isDialogWanted()) return runCommandObject("CKvSubAttdefCmd"), RTNORM;
+  if (!isDialogWanted()) {
+    runCommandObject("CKvSubAttdefCmd");
+    return RTNORM;
+  }
 
   const OdDbObjectId previous = findLastAttributeDefinition();
   CKvAttdefDlg dialog(!previous.isNull());
@@ -74,7 +89,8 @@ int CKvAttdefCmd::execute() {
   auto definition = std::make_unique<OdDbAttributeDefinition>();
   definition->setDatabaseDefaults();
   definition->setNormal(ucsNormalVector());
-  definition->setTag(dialog.tag.upper()), definition->setPrompt(dialog.prompt);
+  definition->setTag(dialog.tag.upper());
+  definition->setPrompt(dialog.prompt);
   applyModes(*definition, dialog.modes);
   setContents(*definition, dialog.value);
   if (dialog.placeBelowPrevious) {

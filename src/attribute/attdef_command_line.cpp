@@ -197,7 +197,9 @@ bool CKvSubAttdefCmd::askTexts() {
   const bool isConstant = modes_ & kConstant;
   if (!isConstant && kvedGetDrawingText(askPrompt, prompt) == RTCAN) return false;
   if (kvedGetDrawingText(isConstant ? askValue : askDefault, value) == RTCAN) return false;
-  made_->setTag(tag.upper()), made_->setPrompt(asTyped(prompt)), made_->setTextString(asTyped(value));
+  made_->setTag(tag.upper());
+  made_->setPrompt(asTyped(prompt));
+  made_->setTextString(asTyped(value));
   return true;
 }
 
@@ -207,8 +209,10 @@ void CKvSubAttdefCmd::useStyle(OdDbObjectId id) {
   const auto style = open<OdDbTextStyleTableRecord>(id);
   if (!style) return;
   made_->setTextStyle(id);
-  made_->setOblique(style->obliquingAngle()), made_->setWidthFactor(style->xScale());
-  made_->mirrorInX(style->flagBits() & 2), made_->mirrorInY(style->flagBits() & 4);
+  made_->setOblique(style->obliquingAngle());
+  made_->setWidthFactor(style->xScale());
+  made_->mirrorInX(style->flagBits() & 2);
+  made_->mirrorInY(style->flagBits() & 4);
   styleIsAnnotative_ = isAnnotativeStyle(*style);
   isVertical_ = style->isVertical();
   styleHeight_ = style->textSize();
@@ -263,7 +267,11 @@ HostStatus CKvSubAttdefCmd::askStartPoint() {
     }
     if (status == RTNONE) {
       const auto previous = open<OdDbAttributeDefinition>(findLastAttributeDefinition());
-      if (previous) return placeBelow(*made_, *previous), height_ *= previous->height() / drawnHeight(), RTNORM;
+      if (previous) {
+        placeBelow(*made_, *previous);
+        height_ *= previous->height() / drawnHeight();
+        return RTNORM;
+      }
       printfTerminalLsp(needsPoint);
       continue;
     }
@@ -294,12 +302,14 @@ HostStatus CKvSubAttdefCmd::askJustified(int option) {
     if (askBaseline(*made_, row.horizontal) == RTCAN) return RTCAN;
     const OdGePoint3d first = kvdbWcs2Ucs(made_->position());
     if (row.horizontal == OdDbText::kFit && askTextHeight(first) == RTCAN) return RTCAN;
-    return made_->setHeight(height_), RTNORM;
+    made_->setHeight(height_);
+    return RTNORM;
   }
   UcsPoint point;
   kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, row.ask, point) != RTNORM) return RTCAN;
-  made_->setHorizontalMode(row.horizontal), made_->setVerticalMode(row.vertical);
+  made_->setHorizontalMode(row.horizontal);
+  made_->setVerticalMode(row.vertical);
   made_->setAlignmentPoint(kvdbUcs2Wcs(point));
   return askHeightAndRotation(point);
 }
@@ -346,7 +356,8 @@ bool CKvSubAttdefCmd::askLines(OdDbMText& lines) {
 
 HostStatus CKvSubAttdefCmd::askFrame() {
   auto lines = made_->getMTextAttributeDefinition();
-  lines->setNormal(ucsNormalVector()), lines->setTextStyle(made_->textStyle());
+  lines->setNormal(ucsNormalVector());
+  lines->setTextStyle(made_->textStyle());
   lines->setAttachment(OdDbMText::kTopLeft);
   OdGePoint3d first;
   if (!askLines(*lines)) return RTCAN;
@@ -360,7 +371,8 @@ HostStatus CKvSubAttdefCmd::askFrame() {
     frame.show(*lines, lines->rotation() - textRotationInUcs(0));
     frame.dragTo(first);
     FollowingDrag drag(frame, [&](const OdGePoint3d& corner) { frame.dragTo(kvdbWcs2Ucs(corner)); });
-    drag.setDispPrompt(askOtherCorner), drag.setKeywordList(frameOptions);
+    drag.setDispPrompt(askOtherCorner);
+    drag.setKeywordList(frameOptions);
     const int status = drag.drag();
     if (status == KvEdJig::kCancel) return RTCAN;
     if (status == KvEdJig::kNormal) {
@@ -376,10 +388,12 @@ HostStatus CKvSubAttdefCmd::askFrame() {
       return RTCAN;
     }
   }
-  lines->setWidth(width), lines->setLocation(kvdbUcs2Wcs(frame.anchor()));
+  lines->setWidth(width);
+  lines->setLocation(kvdbUcs2Wcs(frame.anchor()));
   const OdGePoint3d location = lines->location();
   const double rotation = lines->rotation();
-  made_->setHeight(drawnHeight()), made_->setRotation(rotation);
+  made_->setHeight(drawnHeight());
+  made_->setRotation(rotation);
   made_->setPosition(location);
   setLines(*made_, std::move(lines));
   return RTNORM;

@@ -134,10 +134,15 @@ BOOL CKvAttdefDlg::PreTranslateMessage(MSG* message) {
   } picked[] = {{L'E', kHeight, kPickHeight}, {L'R', kRotation, kPickRotation}, {L'W', kWidth, kPickWidth}};
   const bool isAlt = message->message == WM_SYSKEYDOWN;
   for (const auto& [letter, edit, button] : picked) {
-    if (isAlt && message->wParam == letter && GetDlgItem(edit)->HasFocus())
-      return GotoDlgCtrl(GetDlgItem(button)), TRUE;
+    if (isAlt && message->wParam == letter && GetDlgItem(edit)->HasFocus()) {
+      GotoDlgCtrl(GetDlgItem(button));
+      return TRUE;
+    }
   }
-  if (isAlt && message->wParam == L'L' && hasSeveralLines()) return editValue(), TRUE;
+  if (isAlt && message->wParam == L'L' && hasSeveralLines()) {
+    editValue();
+    return TRUE;
+  }
   return CKvUiDialog::PreTranslateMessage(message);
 }
 
@@ -158,7 +163,10 @@ void CKvAttdefDlg::styleChosen() {
   const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(styleName));
   if (!style) return;
   CheckDlgButton(kAnnotativeBox, isAnnotativeStyle(*style));
-  if (style->textSize() > 0) height = style->textSize(), showField(kHeight);
+  if (style->textSize() > 0) {
+    height = style->textSize();
+    showField(kHeight);
+  }
   enableControls();
 }
 
@@ -199,9 +207,11 @@ void CKvAttdefDlg::editValue() {
   // Show the text as it will look in the drawing.
   OdDbMText lines;
   lines.setDatabaseDefaults(curDatabase());
-  lines.setNormal(ucsNormalVector()), lines.setDirection(ucsXDir().rotateBy(rotation, ucsNormalVector()));
+  lines.setNormal(ucsNormalVector());
+  lines.setDirection(ucsXDir().rotateBy(rotation, ucsNormalVector()));
   if (const OdDbObjectId style = findTextStyleId(styleName)) lines.setTextStyle(style);
-  lines.setTextHeight(height), lines.setWidth(width);
+  lines.setTextHeight(height);
+  lines.setWidth(width);
   lines.setAttachment(chosenJustification(item<CComboBox>(kJustification)).attachment);
   if (!IsDlgButtonChecked(kOnScreen) && takeField(kX) && takeField(kY) && takeField(kZ))
     lines.setLocation(kvdbUcs2Wcs(point));

@@ -57,14 +57,20 @@ int CKvDDAtteCmd::execute() {
   const OdArray<OdDbAttribute*> attributes = open<OdDbBlockReference>(id)->attributes();
   const auto locked = std::ranges::count_if(
       attributes, [](const OdDbAttribute* attribute) { return lmutads::isObjLocked(attribute->objectId()); });
-  if (locked == attributes.length()) return KvUiMessageBox(nullptr, allLocked, MB_ICONSTOP), RTNORM;
+  if (locked == attributes.length()) {
+    KvUiMessageBox(nullptr, allLocked, MB_ICONSTOP);
+    return RTNORM;
+  }
   if (locked) KvUiMessageBox(nullptr, someLocked, MB_ICONQUESTION);
   CKvAtteditDlg(id).DoModal();
   return RTNORM;
 }
 
 int CKvAtteditCmd::execute() {
-  if (!isDialogWanted()) return runCommandObject("CKvSubAtteditCmd"), RTNORM;
+  if (!isDialogWanted()) {
+    runCommandObject("CKvSubAtteditCmd");
+    return RTNORM;
+  }
   return CKvDDAtteCmd::execute();
 }
 

@@ -71,7 +71,8 @@ BOOL CKvAttextDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   int form = 1;
   OdString output;
-  GetDialogData(L"ExtractFileType", form), GetDialogData(L"ExtractFilePath", output);
+  GetDialogData(L"ExtractFileType", form);
+  GetDialogData(L"ExtractFilePath", output);
   CheckDlgButton(form == 3 ? kExchange : form == 2 ? kSpaceDelimited : kCommaDelimited, 1);
   SetDlgItemText(kTemplate, displayedPath(LastExtractTemplate::get()));
   if (output.empty()) output = usualExtractFile(this->form());
@@ -116,7 +117,10 @@ bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {
     return refuseField(kTemplate, noTemplate);
   }
   fields = parseExtractTemplate(path);
-  if (validateExtractTemplate(fields, message)) return LastExtractTemplate::set(path), true;
+  if (validateExtractTemplate(fields, message)) {
+    LastExtractTemplate::set(path);
+    return true;
+  }
   KvUiMessageBox(nullptr, message.c_str());
   GotoDlgCtrl(GetDlgItem(kTemplate));
   return false;
@@ -151,7 +155,8 @@ void CKvAttextDlg::OnOK() {
     KvUiMessageBox(nullptr, writingFailed(path).c_str());
     return GotoDlgCtrl(GetDlgItem(kOutput));
   }
-  SetDialogData(L"ExtractFileType", int(form())), SetDialogData(L"ExtractFilePath", path);
+  SetDialogData(L"ExtractFileType", int(form()));
+  SetDialogData(L"ExtractFilePath", path);
   CKvUiDialog::OnOK();
 }
 
@@ -161,7 +166,10 @@ void CKvAttextDlg::OnCancel() {
 }
 
 int CKvAttextCmd::execute() {
-  if (!isDialogWanted()) return runCommandObject("CKvSubAttextCmd"), RTNORM;
+  if (!isDialogWanted()) {
+    runCommandObject("CKvSubAttextCmd");
+    return RTNORM;
+  }
   CKvAttextDlg().DoModal();
   return RTNORM;
 }

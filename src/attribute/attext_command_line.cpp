@@ -45,7 +45,8 @@ bool askTemplateFile(OdString& path) {
   for (bool withDialog = usesDialogs();;) {
     if (withDialog) {
       if (!chooseFile(chooseTemplate, last, L"txt", 0, path)) return false;
-      return LastExtractTemplate::set(path), true;
+      LastExtractTemplate::set(path);
+      return true;
     }
     OdString typed;
     if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, displayedPath(last)),
@@ -65,7 +66,10 @@ bool askTemplateFile(OdString& path) {
       continue;
     }
     if (!equalNoCase(fileExtension(typed), L".txt")) typed += L".txt";
-    if (kvedFindFile(typed, path) == RTNORM) return LastExtractTemplate::set(path), true;
+    if (kvedFindFile(typed, path) == RTNORM) {
+      LastExtractTemplate::set(path);
+      return true;
+    }
     printfTerminalLsp(notFound, fileName(typed));
   }
 }
@@ -102,7 +106,10 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
   if (form != ExtractForm::kExchange) {
     if (!askTemplateFile(templateFile)) return RTCAN;
     fields = parseExtractTemplate(templateFile);
-    if (!validateExtractTemplate(fields, message)) return kvedRefuse(L"\n%s", message), RTERROR;
+    if (!validateExtractTemplate(fields, message)) {
+      kvedRefuse(L"\n%s", message);
+      return RTERROR;
+    }
   }
   if (!askOutputFile(form, templateFile, path)) return RTCAN;
   OdDbObjectIdArray references = selected ? *selected : allBlockReferences();

@@ -79,7 +79,10 @@ class CKvAttincDlg final : public CKvUiDialog {
 
 int CKvAttincCmd::execute() {
   const OdDbObjectIdArray blocks = collectAttributedBlocks();
-  if (blocks.isEmpty()) return kvedPrompt(noBlocks), RTNORM;
+  if (blocks.isEmpty()) {
+    kvedPrompt(noBlocks);
+    return RTNORM;
+  }
   return CKvAttincDlg(blocks).DoModal() == IDOK ? RTNORM : RTCAN;
 }
 
@@ -107,7 +110,8 @@ BOOL CKvAttincDlg::OnInitDialog() {
   list_.AddColumn(tagHeading, 106);
   list_.AddColumn(valueHeading, 120);
   list_.AddColumn(numberedHeading, 104, EditedList::switched(yes, no, [](LPARAM, const OdString&) { return true; }));
-  addChoices(item<CComboBox>(kMode), modes), addChoices(item<CComboBox>(kOrder), orders);
+  addChoices(item<CComboBox>(kMode), modes);
+  addChoices(item<CComboBox>(kOrder), orders);
   for (int id : {kChosenReferences, kOneAfterAnother}) CheckDlgButton(id, 1);
   const CComboBox& names = item<CComboBox>(kBlocks);
   for (OdDbObjectId id : blocks_) {
@@ -134,7 +138,8 @@ void CKvAttincDlg::showBlock() {
 
 void CKvAttincDlg::addAttribute(const OdString& tag, const OdString& value) {
   const int row = list_.InsertItem(list_.GetItemCount(), tag);
-  list_.SetItemText(row, 1, value), list_.SetItemText(row, 2, no);
+  list_.SetItemText(row, 1, value);
+  list_.SetItemText(row, 2, no);
 }
 
 void CKvAttincDlg::tickOnlyOne() {
@@ -158,7 +163,8 @@ void CKvAttincDlg::pickSample() {
     }
   });
   if (status != RTNORM) return;
-  sample_ = picked, block_ = block;
+  sample_ = picked;
+  block_ = block;
   const CComboBox& names = item<CComboBox>(kBlocks);
   names.SetCurSel(names.FindStringExact(-1, open<OdDbBlockTableRecord>(block)->getName()));
   list_.DeleteAllItems();
@@ -173,7 +179,9 @@ void CKvAttincDlg::enableControls() const {
   EnableItems({kOrder, kReverse, kAddToEach}, !automatic);
   if (!automatic) return;
   item<CComboBox>(kOrder).SetCurSel(int(ReferenceOrder::kDrawn));
-  CheckDlgButton(kOneAfterAnother, 1), CheckDlgButton(kAddToEach, 0), CheckDlgButton(kReverse, 0);
+  CheckDlgButton(kOneAfterAnother, 1);
+  CheckDlgButton(kAddToEach, 0);
+  CheckDlgButton(kReverse, 0);
 }
 
 // ---- References
@@ -212,7 +220,8 @@ bool CKvAttincDlg::references(OdDbObjectIdArray& ids) {
     return false;
   }
   if (ids.isEmpty() || open<OdDbBlockReference>(ids.first())->attributes().isEmpty()) {
-    return kvedRefuse(hasNoAttributes), false;
+    kvedRefuse(hasNoAttributes);
+    return false;
   }
   return !hasLockedAttribute(ids.first()) || (kvutPrintf(isLocked), false);
 }

@@ -10,9 +10,11 @@ std::unique_ptr<OdDbMText> linesOf(const OdDbText& text) {
 
 void setLines(OdDbText& text, std::unique_ptr<OdDbMText> lines) {
   if (auto* attribute = castTo<OdDbAttribute>(&text)) {
-    attribute->setMTextAttribute(std::move(lines)), attribute->updateMTextAttribute();
+    attribute->setMTextAttribute(std::move(lines));
+    attribute->updateMTextAttribute();
   } else if (auto* definition = castTo<OdDbAttributeDefinition>(&text)) {
-    definition->setMTextAttributeDefinition(std::move(lines)), definition->updateMTextAttributeDefinition();
+    definition->setMTextAttributeDefinition(std::move(lines));
+    definition->updateMTextAttributeDefinition();
   }
 }
 
@@ -33,7 +35,8 @@ void setContents(OdDbText& text, const OdString& contents) {
 
 OdString inOneLine(const OdDbMText& lines) {
   OdString text = lines.text();
-  text.replace(L"\r", L""), text.replace(L"\n", L" ");
+  text.replace(L"\r", L"");
+  text.replace(L"\n", L" ");
   return text;
 }
 

@@ -35,7 +35,10 @@ HostStatus pickAttributedReference(const OdDbObjectIdArray& blocks, OdDbObjectId
   const PreferredObjects references(OdDbBlockReference::desc());
   const auto isOne = [&](OdDbObjectId picked) {
     const auto reference = open<OdDbBlockReference>(picked);
-    if (!reference || reference->isA() != OdDbBlockReference::desc()) return kvedRefuse(isNoBlock), false;
+    if (!reference || reference->isA() != OdDbBlockReference::desc()) {
+      kvedRefuse(isNoBlock);
+      return false;
+    }
     block = insertedBlock(*reference);
     return blocks.contains(block) || (kvedRefuse(hasNoAttributes), false);
   };

@@ -41,14 +41,20 @@ class CKvAttsyncCmd final : public RxCommand {
 int CKvAttsyncCmd::execute() {
   blocks_ = collectOrdinaryBlockNames();
   std::erase_if(blocks_, [](const OdString& name) { return !isAttributedBlock(findBlockRecordId(name)); });
-  if (blocks_.isEmpty()) return kvutPrintf(nothingToSync), RTNORM;
+  if (blocks_.isEmpty()) {
+    kvutPrintf(nothingToSync);
+    return RTNORM;
+  }
   for (;;) {
     OdString word;
     kvedInitGet(0, options);
     const HostStatus status = kvedGetKword(askOption, word);
     if (status != RTNORM && status != RTNONE) return status;
     const int option = status == RTNONE ? kSelect : chosenKeyword(options);
-    if (option == kSelect) return syncSelected(), RTNORM;
+    if (option == kSelect) {
+      syncSelected();
+      return RTNORM;
+    }
     if (option == kList) listBlocks();
     if (option == kName && syncByName() != RTNONE) return RTNORM;
   }

@@ -118,7 +118,8 @@ CKvBattmanCmd_MainDlg::CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks) : CKvUiDi
   on(BN_CLICKED, kApply, &CKvBattmanCmd_MainDlg::apply);
   on(BN_CLICKED, kSettings, [this] {
     if (!editManagerSettings(this, settings_)) return;
-    SetDialogData(L"Columns", settings_.columns), SetDialogData(L"ShowDups", settings_.marksDuplicates);
+    SetDialogData(L"Columns", settings_.columns);
+    SetDialogData(L"ShowDups", settings_.marksDuplicates);
     SetDialogData(L"EditRefs", settings_.changesReferences);
     fillList(row());
   });
@@ -131,7 +132,8 @@ static ProfileKey columnWidths() { return currentProfile() / L"Dialogs\\KvBattma
 
 BOOL CKvBattmanCmd_MainDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  GetDialogData(L"Columns", settings_.columns), GetDialogData(L"ShowDups", settings_.marksDuplicates);
+  GetDialogData(L"Columns", settings_.columns);
+  GetDialogData(L"ShowDups", settings_.marksDuplicates);
   GetDialogData(L"EditRefs", settings_.changesReferences);
   const CComboBox& names = item<CComboBox>(kBlocks);
   for (OdDbObjectId id : blocks_) names.AddString(open<OdDbBlockTableRecord>(id)->getName());

@@ -118,7 +118,9 @@ void CKvBattmanCmd_EditAtt_AttDlg::allShown() {
   EnableItems({kSeveralLines}, !hadLines_);
   ShowItems({kEditLines}, severalLines);
   item<CEdit>(kDefault).SetReadOnly(severalLines);
-  item<CEdit>(kTag).LimitText(256), item<CEdit>(kPrompt).LimitText(256), item<CEdit>(kDefault).LimitText(255);
+  item<CEdit>(kTag).LimitText(256);
+  item<CEdit>(kPrompt).LimitText(256);
+  item<CEdit>(kDefault).LimitText(255);
 }
 
 void CKvBattmanCmd_EditAtt_AttDlg::editLines() {

@@ -51,7 +51,10 @@ REGISTER_COMMAND(CKvEatteditCmd);
 // Service for other modules. The caller has the reference open.
 bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
   if (!reference) return false;
-  if (!showsAttributes(*reference)) return kvedRefuse(hasNoAttributes), false;
+  if (!showsAttributes(*reference)) {
+    kvedRefuse(hasNoAttributes);
+    return false;
+  }
   runEattedit(reference->objectId());
   return true;
 }

@@ -164,8 +164,9 @@ bool EditedReference::hasAnnotativeBlock() const {
 
 BOOL CKvEAttributeDlg::OnInitDialog() {
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  list().InsertColumn(0, tagColumn, 100), list().InsertColumn(1, promptColumn, 130),
-      list().InsertColumn(2, valueColumn, 150);
+  list().InsertColumn(0, tagColumn, 100);
+  list().InsertColumn(1, promptColumn, 130);
+  list().InsertColumn(2, valueColumn, 150);
   GetColumnSizes(list());
   LivePage::OnInitDialog();
   fill();
@@ -257,15 +258,20 @@ void CKvEAttributeDlg::editLines() {
 // Enter moves to the next attribute, and from the last one to OK. Alt+V opens the multiline editor.
 BOOL CKvEAttributeDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_SYSKEYDOWN && message->wParam == L'V' && hasSeveralLines()) {
-    return editLines(), TRUE;
+    editLines();
+    return TRUE;
   }
   const bool goesOn = isEnter(*message) && GetKeyState(VK_CONTROL) >= 0;
   if (!goesOn || !(GetDlgItem(kValue)->HasFocus() || GetDlgItem(kList)->HasFocus())) {
     return LivePage::PreTranslateMessage(message);
   }
-  if (reference_.current + 1 == int(reference_.rows.size())) return lastEntered(), TRUE;
+  if (reference_.current + 1 == int(reference_.rows.size())) {
+    lastEntered();
+    return TRUE;
+  }
   selectRow(reference_.current + 1);
-  return begin(), TRUE;
+  begin();
+  return TRUE;
 }
 
 // ---- The dialog ----
@@ -323,7 +329,8 @@ void CKvEatteditDlg::selectBlock() {
   if (status == RTNORM) reference_.load(reference, attribute);
   showAttribute();
   values_.fill();
-  text_.OnTabActivation(true), properties_.OnTabActivation(true);
+  text_.OnTabActivation(true);
+  properties_.OnTabActivation(true);
   if (status == RTNORM && values_.IsWindowVisible()) values_.begin();
 }
 

@@ -74,7 +74,8 @@ static Opened<OdDbAttribute> applyTo(const MatchingAttribute& match, const OdDbA
 
 void EditedDefinitions::load(OdDbObjectId block) {
   block_ = block;
-  rows.clear(), removed_.clear();
+  rows.clear();
+  removed_.clear();
   for (OdDbObjectId id : definitionsIn(block)) {
     const auto definition = open<OdDbAttributeDefinition>(id);
     const auto isSame = [&](const EditedDefinition& row) {
@@ -127,7 +128,10 @@ static void write(OdDbAttributeDefinition& definition, const EditedDefinition& r
   const bool hasOtherText = contentsOf(definition) != contentsOf(*row.definition);
   definition.copyFrom(row.definition.get());
   definition.transformBy(transform);
-  if (hasOtherText) setTextField(definition, row.field), takeTypedField(definition);
+  if (hasOtherText) {
+    setTextField(definition, row.field);
+    takeTypedField(definition);
+  }
   query<OdDbAnnotativeObjectPE>(&definition)->setAnnotative(&definition, row.isAnnotative);
 }
 

@@ -40,7 +40,10 @@ static bool isDigits(std::wstring_view text) { return text.find_first_not_of(L"0
 // "015000", or "015" with the decimals in the next word.
 static void readWidths(ExtractField& field, const OdString& digits, const OdString& next) {
   OdString width = digits.left(3), decimals = digits.mid(3, 3);
-  if (digits.empty()) width = next.left(3), decimals = next.mid(3, 3);
+  if (digits.empty()) {
+    width = next.left(3);
+    decimals = next.mid(3, 3);
+  }
   if (decimals.empty() && !digits.empty()) decimals = next.left(3);
   field.isValid = isDigits(width) && !decimals.empty() && isDigits(decimals.left(1));
   if (!field.isValid) return;
@@ -108,7 +111,10 @@ static bool isUsable(const ExtractField& field) {
 }
 
 bool validateExtractTemplate(const ExtractTemplate& fields, OdString& message) {
-  if (fields.isEmpty()) return message = noFields, false;
+  if (fields.isEmpty()) {
+    message = noFields;
+    return false;
+  }
   const auto wrong = std::ranges::find_if_not(fields, isUsable);
   if (wrong != fields.end()) message = formatText(badField, wrong->line.upper());
   return wrong == fields.end();
@@ -159,7 +165,10 @@ RecordWriter::RecordWriter(const ExtractTemplate& fields, bool commaDelimited) :
     if (equalNoCase(field.name, L"C:QUOTE")) quote_ = field.control;
     if (equalNoCase(field.name, L"C:DELIM")) delimiter_ = field.control;
   }
-  if (!commaDelimited) quote_.clear(), delimiter_.clear();
+  if (!commaDelimited) {
+    quote_.clear();
+    delimiter_.clear();
+  }
 }
 
 void RecordWriter::add(const ExtractField& field, OdString value, bool isQuoted) {
@@ -186,11 +195,18 @@ void RecordWriter::addNumber(const ExtractField& field, double value) {
 }
 
 bool RecordWriter::addValue(const ExtractField& field, const OdString& value) {
-  if (!field.isNumber) return add(field, value, true), true;
+  if (!field.isNumber) {
+    add(field, value, true);
+    return true;
+  }
   double number = 0;
-  if (kvdbDisToF(value, kDecimal, number) != RTNORM) return badNumberIn_ = field.name, false;
+  if (kvdbDisToF(value, kDecimal, number) != RTNORM) {
+    badNumberIn_ = field.name;
+    return false;
+  }
   overflows_ |= value.getLength() > field.width;
-  return addNumber(field, number), true;
+  addNumber(field, number);
+  return true;
 }
 
 // False: no attribute has that tag. Constant attributes are only in the block.
@@ -230,7 +246,9 @@ OdDbObjectId RecordWriter::firstReferenceTo(OdDbObjectId block) {
 }
 
 OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoint3d& at, int level) {
-  line_.clear(), badNumberIn_.clear(), overflows_ = false;
+  line_.clear();
+  badNumberIn_.clear();
+  overflows_ = false;
   const OdGeVector3d normal = reference.normal();
   const auto outer = open<OdDbBlockReference>(firstReferenceTo(reference.ownerId()));
   const OdDbBlockReference& turned = outer ? *outer : reference;
@@ -286,7 +304,8 @@ void RecordWriter::write(const OdDbBlockReference& reference, int level, const O
                             array ? i / columns * array->rowSpacing() : 0, 0);
     const OdString line = record(reference, reference.position() + turn * step + offset, level);
     if (line.empty()) continue;
-    text += line + L"\n", wanted_.addElapsed();
+    text += line + L"\n";
+    wanted_.addElapsed();
   }
   for (OdDbObjectId id : block->newIterator()) {
     if (const auto inner = open<OdDbBlockReference>(id))
@@ -308,13 +327,15 @@ class DxxOutput final : public OdDbDxfFiler {
     object.dxfOutFields(*this);
     inText_ = inEmbedded_ = false;
     wrResBufs(object.xData());
-    ++objects, wanted_.addElapsed();
+    ++objects;
+    wanted_.addElapsed();
   }
   // Drawings don't store SEQEND objects, so they get unused handles.
   void sequenceEnd(const OdDbBlockReference& reference) {
     group(0, L"SEQEND");
     group(5, OdDbHandle(uint64_t(reference.database()->handseed()) + uint64_t(sequences_++)).ascii());
-    group(100, L"AcDbEntity"), group(8, reference.layer());
+    group(100, L"AcDbEntity");
+    group(8, reference.layer());
     group(100, L"AcDbSequenceEnd");
     ++objects;
   }
@@ -341,7 +362,9 @@ class DxxOutput final : public OdDbDxfFiler {
   void writeDouble(int code, double value) override { put(code, formatText(L"%f", value)); }
   void writeAngle(int code, double radians) override { writeDouble(code, radians * 180 / OdaPI); }
   void writePoint3d(int code, const OdGePoint3d& value) override {
-    writeDouble(code, value.x), writeDouble(code + 10, value.y), writeDouble(code + 20, value.z);
+    writeDouble(code, value.x);
+    writeDouble(code + 10, value.y);
+    writeDouble(code + 20, value.z);
   }
 
   bool inText_ = false, inEmbedded_ = false, hasAttributes_ = false;
@@ -386,7 +409,10 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
     if (layer == ExtractedLayer::kOfOutermost) writer.outerLayer = reference->layer();
     writer.write(*reference, 1, {});
   }
-  if (isEscTyped()) return errno = ECANCELED, false;
+  if (isEscTyped()) {
+    errno = ECANCELED;
+    return false;
+  }
   if (!writeTextFile(path, writer.text)) return false;
   kvutPrintf(recordCount, writer.records);
   return true;
@@ -397,7 +423,10 @@ bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& pa
   for (OdDbObjectId id : references) {
     if (const auto reference = open<OdDbBlockReference>(id)) writeObjects(*reference, out);
   }
-  if (isEscTyped()) return errno = ECANCELED, false;
+  if (isEscTyped()) {
+    errno = ECANCELED;
+    return false;
+  }
   out.group(0, L"EOF");
   if (!writeTextFile(path, out.text)) return false;
   kvutPrintf(objectCount, out.objects);

@@ -30,7 +30,8 @@ const JustificationName& justificationAt(int index) { return names[index]; }
 // Start point of a right-aligned text that ends at `end`.
 static OdGePoint3d startWhenRight(const OdDbText& text, const OdGePoint3d& end) {
   OdDbText moved(text);
-  moved.setHorizontalMode(OdDbText::kRight), moved.setVerticalMode(OdDbText::kBaseline);
+  moved.setHorizontalMode(OdDbText::kRight);
+  moved.setVerticalMode(OdDbText::kBaseline);
   moved.setAlignmentPoint(end);
   return moved.position();
 }
@@ -44,7 +45,8 @@ void setJustification(OdDbText& text, const JustificationName& justification) {
   const OdGePoint3d start = text.position(),
                     held = text.isDefaultAlignment() || hasTwoPoints ? start : text.alignmentPoint();
   const OdGePoint3d end = hasTwoPoints ? text.alignmentPoint() : start + (start - startWhenRight(text, start));
-  text.setHorizontalMode(justification.horizontal), text.setVerticalMode(justification.vertical);
+  text.setHorizontalMode(justification.horizontal);
+  text.setVerticalMode(justification.vertical);
   if (justification.needsTwoPoints()) {  // keeps the baseline
     text.setPosition(start);
     text.setAlignmentPoint(end);

@@ -16,8 +16,10 @@ void CKvSubattdefCmdMtextFrameEntity::show(const OdDbMText& text, double rotatio
 void CKvSubattdefCmdMtextFrameEntity::dragTo(const OdGePoint3d& corner) {
   const double x = (corner - first_).dotProduct(right_), y = (corner - first_).dotProduct(up_);
   topLeft_ = first_ + right_ * std::min(x, 0.0) + up_ * std::max(y, 0.0);
-  width_ = std::abs(x), height_ = std::abs(y);
-  sample_.setWidth(width_), sample_.setLocation(kvdbUcs2Wcs(anchor()));
+  width_ = std::abs(x);
+  height_ = std::abs(y);
+  sample_.setWidth(width_);
+  sample_.setLocation(kvdbUcs2Wcs(anchor()));
 }
 
 OdGePoint3d CKvSubattdefCmdMtextFrameEntity::anchor() const {

@@ -59,9 +59,12 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
   definition.setTextStyle(previous.textStyle());
   definition.setNormal(previous.normal());
   definition.setThickness(previous.thickness());
-  definition.setHeight(previous.height()), definition.setRotation(previous.rotation());
-  definition.setOblique(previous.oblique()), definition.setWidthFactor(previous.widthFactor());
-  definition.mirrorInX(previous.isMirroredInX()), definition.mirrorInY(previous.isMirroredInY());
+  definition.setHeight(previous.height());
+  definition.setRotation(previous.rotation());
+  definition.setOblique(previous.oblique());
+  definition.setWidthFactor(previous.widthFactor());
+  definition.mirrorInX(previous.isMirroredInX());
+  definition.mirrorInY(previous.isMirroredInY());
   const bool isFitted = previous.horizontalMode() == OdDbText::kAligned || previous.horizontalMode() == OdDbText::kFit;
   auto lines = linesOf(definition);
   const auto above = linesOf(previous);
@@ -76,8 +79,10 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
     const int column = previous.horizontalMode() == OdDbText::kMiddle ? 1 : definition.horizontalMode();
     lines->setAttachment(OdDbMText::AttachmentPoint(int(shareAbove(definition) * 2) * 3 + column + 1));
     if (above) lines->setWidth(above->width());
-    lines->setTextHeight(previous.height()), lines->setTextStyle(previous.textStyle());
-    lines->setRotation(previous.rotation()), lines->setNormal(previous.normal());
+    lines->setTextHeight(previous.height());
+    lines->setTextStyle(previous.textStyle());
+    lines->setRotation(previous.rotation());
+    lines->setNormal(previous.normal());
   }
   // Distance from the last line above to the first line below.
   const double height = previous.height(), distance = 1.64 * height;
@@ -90,7 +95,10 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
   const OdGePoint3d place = previous.isDefaultAlignment() ? previous.position() : previous.alignmentPoint();
   definition.setPosition(previous.position() + down);
   if (!definition.isDefaultAlignment()) definition.setAlignmentPoint(place + down);
-  if (lines) lines->setLocation(place + down), setLines(definition, std::move(lines));
+  if (lines) {
+    lines->setLocation(place + down);
+    setLines(definition, std::move(lines));
+  }
 }
 
 OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> made, bool annotative) {
@@ -113,7 +121,9 @@ HostStatus askBaseline(OdDbText& text, OdDbText::HorizontalMode mode) {
   kvedInitGet(kNoEnter);
   if (askPoint(askFirstEnd, first) != RTNORM) return RTCAN;
   if (askOtherPoint(first, askSecondEnd, noLength, second) != RTNORM) return RTCAN;
-  text.setHorizontalMode(mode), text.setVerticalMode(OdDbText::kBaseline);
-  text.setPosition(first), text.setAlignmentPoint(second);
+  text.setHorizontalMode(mode);
+  text.setVerticalMode(OdDbText::kBaseline);
+  text.setPosition(first);
+  text.setAlignmentPoint(second);
   return RTNORM;
 }

@@ -63,7 +63,10 @@ OdString numberAfter(const OdString& number, int step) {
   OdString sum = whole.substr(zeros);
   int carry = step;
   for (size_t i = sum.size(); carry > 0; carry /= 10) {
-    if (i == 0) sum.insert(sum.begin(), L'0'), i = 1;
+    if (i == 0) {
+      sum.insert(sum.begin(), L'0');
+      i = 1;
+    }
     carry += sum[--i] - L'0';
     sum[i] = wchar_t(L'0' + carry % 10);
   }
@@ -85,7 +88,10 @@ OdString nextValue(const OdString& value, const AttincSettings& settings) {
   if (settings.mode == Numbered::kLast) {
     size_t last = value.size();
     while (last > 0 && !isLetter(value[last - 1]) && !isDigit(value[last - 1])) --last;
-    if (last > 0 && isLetter(value[last - 1])) return next[last - 1] = letterAfter(next[last - 1], settings.step), next;
+    if (last > 0 && isLetter(value[last - 1])) {
+      next[last - 1] = letterAfter(next[last - 1], settings.step);
+      return next;
+    }
     if (numbers.size() > 1) numbers.erase(numbers.begin(), numbers.end() - 1);
   }
   if (settings.mode == Numbered::kFirst && numbers.size() > 1) numbers.resize(1);
@@ -188,7 +194,8 @@ class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseR
   }
   void goodbye(const OdDbDatabase* drawing) override {
     drawings_.erase(const_cast<OdDbDatabase*>(drawing));
-    added_.clear(), erased_.clear();
+    added_.clear();
+    erased_.clear();
   }
 
   void commandOver(const OdString& name) {

@@ -75,7 +75,8 @@ static bool sortAlongCurve(OdDbObjectIdArray& ids) {
   const bool isClear = places.size() == size_t(ids.length());
   sortBy(ids, [&](OdDbObjectId id) { return isClear ? along[id] : away[id]; });
   OdGePoint3d start, end;
-  curve->getStartPoint(start), curve->getEndPoint(end);
+  curve->getStartPoint(start);
+  curve->getEndPoint(end);
   picked = kvdbUcs2Wcs(picked);
   if (picked.distanceTo(end) <= picked.distanceTo(start)) std::ranges::reverse(ids);
   return true;
@@ -84,13 +85,16 @@ static bool sortAlongCurve(OdDbObjectIdArray& ids) {
 bool putInOrder(OdDbObjectIdArray& ids, ReferenceOrder order) {
   switch (order) {
     case ReferenceOrder::kDrawn:
-      return lmutads::sortAarryByDrawOrder(ids), true;
+      lmutads::sortAarryByDrawOrder(ids);
+      return true;
     case ReferenceOrder::kSelected:
       return true;
     case ReferenceOrder::kLeftToRight:
-      return sortAcrossView(ids, true), true;
+      sortAcrossView(ids, true);
+      return true;
     case ReferenceOrder::kTopToBottom:
-      return sortAcrossView(ids, false), true;
+      sortAcrossView(ids, false);
+      return true;
     case ReferenceOrder::kAlongCurve:
       return ids.length() < 2 || sortAlongCurve(ids);
   }

@@ -48,7 +48,8 @@ OdDbObjectId takeDefinition(OdDbObjectIdArray& definitions, const OdString& tag)
   });
   if (found == definitions.end()) return {};
   const OdDbObjectId definition = *found;
-  return definitions.erase(found), definition;
+  definitions.erase(found);
+  return definition;
 }
 
 bool hasAttributeDefinition(OdDbObjectId block) { return !attributeDefinitions(block).isEmpty(); }
@@ -150,7 +151,8 @@ static OdString questionFor(const OdString& prompt, const OdString& value, bool 
   OdDbMText shown;
   shown.setContents(value);
   OdString lines = shown.text();
-  lines.replace(L"\r", L""), lines.replace(L"\n", L"\n    ");
+  lines.replace(L"\r", L"");
+  lines.replace(L"\n", L"\n    ");
   kvedPromptF(severalLinesDefault, prompt, lines);
   return formatText(acceptDefault, prompt);
 }

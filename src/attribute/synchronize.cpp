@@ -21,13 +21,21 @@ static void keepLook(OdDbMText& lines, const OdDbMText& before) {
   bool autoHeight = false;
   OdCmColor color;
   double scale = 0;
-  before.getColumnType(columns), before.getColumnAutoHeight(autoHeight);
-  before.getBackgroundFillColor(color), before.getBackgroundScaleFactor(scale);
-  lines.setColumns(before.columns()), lines.setColumnType(columns), lines.setColumnAutoHeight(autoHeight);
-  lines.setHeight(before.height()), lines.setFlowDirection(before.flowDirection());
-  lines.setLineSpacingStyle(before.lineSpacingStyle()), lines.setLineSpacingFactor(before.lineSpacingFactor());
-  lines.setBackgroundFill(before.backgroundFillOn()), lines.setUseBackgroundColor(before.useBackgroundColorOn());
-  lines.setBackgroundFillColor(color), lines.setBackgroundScaleFactor(scale);
+  before.getColumnType(columns);
+  before.getColumnAutoHeight(autoHeight);
+  before.getBackgroundFillColor(color);
+  before.getBackgroundScaleFactor(scale);
+  lines.setColumns(before.columns());
+  lines.setColumnType(columns);
+  lines.setColumnAutoHeight(autoHeight);
+  lines.setHeight(before.height());
+  lines.setFlowDirection(before.flowDirection());
+  lines.setLineSpacingStyle(before.lineSpacingStyle());
+  lines.setLineSpacingFactor(before.lineSpacingFactor());
+  lines.setBackgroundFill(before.backgroundFillOn());
+  lines.setUseBackgroundColor(before.useBackgroundColorOn());
+  lines.setBackgroundFillColor(color);
+  lines.setBackgroundScaleFactor(scale);
 }
 
 void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,

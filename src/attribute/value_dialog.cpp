@@ -46,7 +46,8 @@ void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
 
 void CKvAtteditDlg::loadDefinitions(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  isNew_ = true, blockName_ = block->getName();
+  isNew_ = true;
+  blockName_ = block->getName();
   for (OdDbObjectId entity : block->newIterator()) {
     const auto definition = open<OdDbAttributeDefinition>(entity);
     if (!definition || definition->isConstant() || definition->isInvisible()) continue;
@@ -158,7 +159,10 @@ void CKvAtteditDlg::editLines(int button) {
 BOOL CKvAtteditDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {
     for (int row = 0; row < rowCount; ++row) {
-      if (GetDlgItem(edits[row])->HasFocus()) return goOn(row), TRUE;
+      if (GetDlgItem(edits[row])->HasFocus()) {
+        goOn(row);
+        return TRUE;
+      }
     }
   }
   return CKvUiDialog::PreTranslateMessage(message);
@@ -181,7 +185,8 @@ void CKvAtteditDlg::OnOK() {
                                          : Opened<OdDbAttribute>();
     if (!attribute) continue;
     setContents(*attribute, value.lines ? value.lines->contents() : value.text);
-    setTextField(*attribute, value.field), takeTypedField(*attribute);
+    setTextField(*attribute, value.field);
+    takeTypedField(*attribute);
   }
   CKvUiDialog::OnOK();
 }

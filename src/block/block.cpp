@@ -45,7 +45,8 @@ bool askTheRest(KvUiBlockCmdDialog& dialog) {
   RxSelectSet selection = RxSelectSet::editable();
   selection.setSubentity(false);
   if (selection.userSelect() != kSelected) return false;
-  dialog.objectIds = selection.asIdArray(), dialog.keepsContents = false;
+  dialog.objectIds = selection.asIdArray();
+  dialog.keepsContents = false;
   return true;
 }
 
@@ -103,7 +104,10 @@ ExplodedContents copiesOf(const OdDbObjectIdArray& sources, OdDbObjectId block) 
 }
 
 int BlockCmdWithDlg::execute() {
-  if (!isDialogWanted()) return runCommandObject("BlockCmd"), RTNORM;
+  if (!isDialogWanted()) {
+    runCommandObject("BlockCmd");
+    return RTNORM;
+  }
 
   KvUiBlockCmdDialog dialog(selectedObjects());
   if (dialog.DoModal() != IDOK || !askTheRest(dialog)) return RTCAN;

@@ -71,7 +71,10 @@ bool BlockCmd::askBlockName() {
 }
 
 bool BlockCmd::mayUseName() {
-  if (isExternalReferenceBlockName(name_)) return kvedRefuse(isReference, name_), false;
+  if (isExternalReferenceBlockName(name_)) {
+    kvedRefuse(isReference, name_);
+    return false;
+  }
   redefines_ = isBlockDefined(name_);
   if (!redefines_ || shortVariable(L"EXPERT") >= 2) return true;
   kvedPromptF(alreadyExists, name_);

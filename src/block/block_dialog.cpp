@@ -206,7 +206,8 @@ void KvUiBlockCmdDialog::nameChosen() {
   const OdDbObjectId block =
       names.GetCurSel() < 0 ? OdDbObjectId() : findBlockRecordId(names.GetLBText(names.GetCurSel()));
   if (block) {
-    objectIds = {block}, keepsContents = true;
+    objectIds = {block};
+    keepsContents = true;
     takeProperties(block);
     changed_ = false;
   } else if (std::exchange(keepsContents, false)) {
@@ -263,7 +264,8 @@ void KvUiBlockCmdDialog::selectObjects() {
   selection.setSubentity(false);
   pick([&] { return selection.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   objectIds = selection.asIdArray();
-  keepsContents = false, changed_ = true;
+  keepsContents = false;
+  changed_ = true;
   showObjects();
   goOn();
 }
@@ -278,7 +280,8 @@ void KvUiBlockCmdDialog::quickSelect() {
   if (dialog.appends() && !keepsContents) chosen.add(SelectionSet(objectIds));
   objectIds = chosen.ids();
   removeLockedLayerObjects(objectIds);
-  keepsContents = false, changed_ = true;
+  keepsContents = false;
+  changed_ = true;
   showObjects();
   goOn();
 }
@@ -296,11 +299,14 @@ bool KvUiBlockCmdDialog::checkName() {
       break;
     case BlockNameFault::kEmpty:
       SetDlgItemText(kName, {});
-      return tell({lengthTitle, nameIsEmpty}), false;
+      tell({lengthTitle, nameIsEmpty});
+      return false;
     case BlockNameFault::kTooLong:
-      return tell({lengthTitle, nameIsLong}), false;
+      tell({lengthTitle, nameIsLong});
+      return false;
     case BlockNameFault::kInvalidCharacters:
-      return tell({charactersTitle, badCharacters, {badCharactersAre, L"    \\ < > / ? \" : ; * | , = `"}}), false;
+      tell({charactersTitle, badCharacters, {badCharactersAre, L"    \\ < > / ? \" : ; * | , = `"}});
+      return false;
   }
   if (!isExternalReferenceBlockName(blockName)) return true;
   tell({referenceTitle, isReference, {}, okText});
@@ -310,8 +316,14 @@ bool KvUiBlockCmdDialog::checkName() {
 // An empty block needs the user's confirmation.
 bool KvUiBlockCmdDialog::checkObjects() {
   if (!objectIds.isEmpty() || objectsOnScreen) return true;
-  if (tell({noObjectsTitle, noObjects, {}, goOnText, selectText})) return selectObjects(), false;
-  if (const OdDbObjectId block = findBlockRecordId(blockName)) objectIds = {block}, keepsContents = true;
+  if (tell({noObjectsTitle, noObjects, {}, goOnText, selectText})) {
+    selectObjects();
+    return false;
+  }
+  if (const OdDbObjectId block = findBlockRecordId(blockName)) {
+    objectIds = {block};
+    keepsContents = true;
+  }
   return true;
 }
 
@@ -353,5 +365,6 @@ void KvUiBlockCmdDialog::OnOK() {
   const bool uniform = IsDlgButtonChecked(kUniform), turns = IsDlgButtonChecked(kOrientation);
   CKvUiCmdDialog::OnOK();
   // Also if the dialog disabled these options for annotative blocks.
-  scalesUniformly = uniform, matchesOrientation = turns;
+  scalesUniformly = uniform;
+  matchesOrientation = turns;
 }

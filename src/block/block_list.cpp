@@ -44,6 +44,7 @@ void listBlocks(const OdString& pattern) {
   }
   kvutPrintf(definedBlocks);
   for (const auto& [name, line] : lines) kvutPrintf(L"%s", line);
-  kvutPrintf(L"\n"), kvutPrintf(countHeader);
+  kvutPrintf(L"\n");
+  kvutPrintf(countHeader);
   kvutPrintf(L"\n%-13d%-10d%-13d%d", users, references, dependent, unnamed);
 }

@@ -73,7 +73,8 @@ OdString BlockSourceDialog::askBlockName(const OdString& wrong) const {
 
 void BlockSourceDialog::browse() {
   CKvUiCmdNavDialog dialog({drawingFiles()}, this);
-  dialog.SetDialogName(selectFileDialog), dialog.SetDialogCaption(selectFile);
+  dialog.SetDialogName(selectFileDialog);
+  dialog.SetDialogCaption(selectFile);
   if (dialog.DoModal() != IDOK || !dialog.GetCount()) return;
   file_ = dialog.GetData(0);
   browsedFolder_ = folderOf(file_);
@@ -86,7 +87,8 @@ void BlockSourceDialog::browse() {
 
 static bool tell(const OdString& title, const OdString& heading, const OdString& body = {},
                  const OdString& button = closeText) {
-  return showNotice({title, heading, body, button}), false;
+  showNotice({title, heading, body, button});
+  return false;
 }
 
 // Also searches the folder of the last chosen file. Empty if there is none.
@@ -131,13 +133,15 @@ bool BlockSourceDialog::takeSource() {
 
 BlockSourceDialog::Redefinition BlockSourceDialog::askRedefine() {
   CKvSelectMessageboxDlg question(this);
-  question.SetTitleText(redefineTitle), question.SetIconResId(1);
+  question.SetTitleText(redefineTitle);
+  question.SetIconResId(1);
   question.SetWarnningText(formatText(isDefined, blockName_));
   question.SetWarnningDescription(
       formatText(referenceCount, blockName_, countBlockReferences(findBlockRecordId(blockName_))));
   question.AddSelectedItem(redefineText, allChange);
   question.AddSelectedItem(formatText(keepText, blockName_));
-  question.SetWindowWidth(500), question.SetCancelButtonText({});
+  question.SetWindowWidth(500);
+  question.SetCancelButtonText({});
   if (question.DoModal() != IDOK) return kGiveUp;
   return question.SelectResult() == 1 ? kKeep : kRedefine;
 }

@@ -141,7 +141,9 @@ void CKvBlockbreakDlg::insertBlocks() {
       if (status != RTNORM) break;
       CKvInsertBlockRefJig insertion;
       insertion.suppressUnitsMessage();
-      insertion.setInsertionPoint(point), insertion.setScale(scale_), insertion.setRotation(0);
+      insertion.setInsertionPoint(point);
+      insertion.setScale(scale_);
+      insertion.setRotation(0);
       if (insertion.dragInsert(block) == RTNORM && insertion.insertedId()) finish(insertion.insertedId(), rotation_);
     }
     return RTNORM;

@@ -44,7 +44,10 @@ static class Connection final : KvApDocManagerReactor {
     loopsAround = [](OdDbObjectId id) { return pointsOf(outlineOf(id)); };
     kvDocManagerPtr()->addReactor(this);
   }
-  ~Connection() override { kvDocManagerPtr()->removeReactor(this), loopsAround = nullptr; }
+  ~Connection() override {
+    kvDocManagerPtr()->removeReactor(this);
+    loopsAround = nullptr;
+  }
 
  private:
   void documentCreated(KvApDocument* document) override {
@@ -103,9 +106,11 @@ static bool cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
     const OdGeDoubleArray crossings = sortedParams(*curve, points);
     if (crossings.isEmpty()) return false;
     double first = 0, last = 0;
-    curve->getStartParam(first), curve->getEndParam(last);
+    curve->getStartParam(first);
+    curve->getEndParam(last);
     OdGeDoubleArray bounds{first}, within;
-    bounds.append(crossings), bounds.append(last);
+    bounds.append(crossings);
+    bounds.append(last);
     const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane.normal());
     for (int i = 1; i < bounds.length(); ++i) {
       const double middle = (bounds[i - 1] + bounds[i]) / 2;
@@ -115,7 +120,8 @@ static bool cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
     }
     if (within.isEmpty() || !choosePieces(*curve, crossings, within, 1e-9, record)) return false;
   }
-  return applyTrim(record), true;
+  applyTrim(record);
+  return true;
 }
 
 // For symbols without a closed outline, such as an open contact: cuts out the part between the outermost points where
@@ -141,7 +147,8 @@ static bool cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const
     const OdGeDoubleArray ends{met.first(), met.last()}, middle{(met.first() + met.last()) / 2};
     if (!choosePieces(*curve, ends, middle, 1e-9, record)) return false;
   }
-  return applyTrim(record), true;
+  applyTrim(record);
+  return true;
 }
 
 void breakBlockReference(OdDbObjectId id, BreakMode mode) {

@@ -53,12 +53,16 @@ HostStatus askDxfOptions(WblockSaveOptions& options) {
     if (status == RTCAN) return RTCAN;
     if (status == RTNONE) return RTNORM;
     const int option = status == RTKWORD ? chosenKeyword(precisionOptions) : 0;
-    if (option == kBinary) return options.precision = -1, RTNORM;
+    if (option == kBinary) {
+      options.precision = -1;
+      return RTNORM;
+    }
     if (option == kPreview) {
       if (askYesNo(askPreview, true, options.thumbnail) == RTCAN) return RTCAN;
     } else if (status == RTNORM && decimals >= 0 && decimals <= 16) {
       if (decimals < 16) kvutPrintf(isImprecise);
-      return options.precision = decimals, RTNORM;
+      options.precision = decimals;
+      return RTNORM;
     } else {
       kvedRefuse(badPrecision);
     }

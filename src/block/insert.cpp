@@ -24,7 +24,10 @@ HostStatus runInsertDialog(const OdString& block = {}, const OdString& file = {}
 int CKvDDInsertCmd::execute() { return runInsertDialog(); }
 
 int CKvInsertCmd::execute() {
-  if (!isDialogWanted()) return runCommandObject("CKvSubInsertCmd"), RTNORM;
+  if (!isDialogWanted()) {
+    runCommandObject("CKvSubInsertCmd");
+    return RTNORM;
+  }
   return runInsertDialog();
 }
 

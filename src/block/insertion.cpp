@@ -118,7 +118,8 @@ OdDbObjectId insertBlockInPlace(OdDbObjectId block, const OdGePoint3d& ucsPoint)
 // ---- Placing
 
 HostStatus CKvInsertBlockRefJig::dragInsert(OdDbObjectId block, bool explode, bool uniform) {
-  explode_ = explode, uniform_ = uniform || explode;
+  explode_ = explode;
+  uniform_ = uniform || explode;
   prepare(block);
   if (explode) {
     const HostStatus status = askForParts();
@@ -174,7 +175,9 @@ void CKvInsertBlockRefJig::placeAttributes() {
 
 int CKvInsertBlockRefJig::drag(Stage stage, const OdString& prompt, const OdString& keywords, int controls) {
   stage_ = stage;
-  setDispPrompt(L"%s", prompt), setKeywordList(keywords), setUserInputControls(controls);
+  setDispPrompt(L"%s", prompt);
+  setKeywordList(keywords);
+  setUserInputControls(controls);
   return KvEdJig::drag();
 }
 
@@ -225,7 +228,8 @@ HostStatus CKvInsertBlockRefJig::askInsertionPoint() {
     if (status == kNormal) {  // discard preview values
       if (!scaleFixed_) scale_ = scale;
       if (!rotationFixed_) rotation_ = rotation;
-      return place(), RTNORM;
+      place();
+      return RTNORM;
     }
     if (status == kCancel) return RTCAN;
     const int* order = uniform_ ? optionsOfUniform : questions().order.data();
@@ -306,13 +310,17 @@ HostStatus CKvInsertBlockRefJig::askFreeScale() {
     const int status = drag(kScale, prompt, options, controls);
     if (status == kCancel) return RTCAN;
     if (status == kCorner) {
-      prompt = questions().corner, options = {};
+      prompt = questions().corner;
+      options = {};
     } else if (status == kThreeScales) {
-      prompt = questions().xOfThree, options = cornerOption, allAxes = true;
+      prompt = questions().xOfThree;
+      options = cornerOption;
+      allAxes = true;
     } else if (acceptXScale(status, allAxes, isCorner)) {
       break;
     } else if (options.empty()) {
-      prompt = allAxes ? questions().xOfThree : questions().x, options = allAxes ? cornerOption : scaleOptions;
+      prompt = allAxes ? questions().xOfThree : questions().x;
+      options = allAxes ? cornerOption : scaleOptions;
     }
   }
   place();
@@ -322,17 +330,23 @@ HostStatus CKvInsertBlockRefJig::askFreeScale() {
 
 // Accepts a typed number, or the corner of a box whose sides are the scale factors. Enter means 1.
 bool CKvInsertBlockRefJig::acceptXScale(int status, bool allAxes, bool& isCorner) {
-  if (status == kNull) return scale_ = {}, true;
+  if (status == kNull) {
+    scale_ = {};
+    return true;
+  }
   OdString typed;
   acquireStringByJig(typed);
   if (double value = 0; !typed.empty() && kvdbDisToF(typed, -1, value) == RTNORM) {
-    if (std::abs(value) <= leastScale)
-      return printfTerminalLsp(value == 0 ? questions().isZero : questions().isTooSmall), false;
+    if (std::abs(value) <= leastScale) {
+      printfTerminalLsp(value == 0 ? questions().isZero : questions().isTooSmall);
+      return false;
+    }
     scale_ = {value, value, zScale(value)};
     return true;
   }
   if (status == kOther || !takeCorner(typed)) {
-    return printfTerminalLsp(allAxes ? questions().needsXOrCorner : questions().needsXOrOption), false;
+    printfTerminalLsp(allAxes ? questions().needsXOrCorner : questions().needsXOrOption);
+    return false;
   }
   isCorner = std::min(std::abs(scale_.sx), std::abs(scale_.sy)) >= leastScale;
   if (!isCorner) printfTerminalLsp(questions().isZero);
@@ -345,7 +359,11 @@ HostStatus CKvInsertBlockRefJig::askYScale() {
     kvedInitGet(kNoZero);
     const HostStatus status = kvedGetReal(questions().y, value);
     if (status != RTNORM) return status;
-    if (std::abs(value) >= leastScale) return scale_.sy = value, place(), RTNORM;
+    if (std::abs(value) >= leastScale) {
+      scale_.sy = value;
+      place();
+      return RTNORM;
+    }
     kvutPrintf(questions().isTooSmall);
   }
 }
@@ -427,7 +445,10 @@ HostStatus CKvInsertBlockRefJig::enterAttributes() {
   const bool inDialog = asksInDialog_ || nothingWasAsked || shortVariable(L"ATTDIA") == 1;
   if (inDialog) attEditInvoke(inserted_);
   const auto reference = open<OdDbBlockReference>(inserted_, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (inDialog) return reference ? placeValues(*reference) : void(), RTNORM;
+  if (inDialog) {
+    reference ? placeValues(*reference) : void();
+    return RTNORM;
+  }
   if (askAttributeValues(*reference)) return RTNORM;
   reference->erase();
   inserted_ = {};

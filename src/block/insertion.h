@@ -49,9 +49,18 @@ class CKvInsertBlockRefJig : public KvEdJig {
 
   // Fixed values aren't asked for. The point is in world coordinates; the scale is applied in addition to the unit
   // conversion; the angle is relative to the UCS.
-  void setInsertionPoint(const OdGePoint3d& point, bool isFixed = true) { point_ = point, pointFixed_ = isFixed; }
-  void setScale(const OdGeScale3d& scale, bool isFixed = true) { scale_ = scale, scaleFixed_ = isFixed; }
-  void setRotation(double angle, bool isFixed = true) { rotation_ = angle, rotationFixed_ = isFixed; }
+  void setInsertionPoint(const OdGePoint3d& point, bool isFixed = true) {
+    point_ = point;
+    pointFixed_ = isFixed;
+  }
+  void setScale(const OdGeScale3d& scale, bool isFixed = true) {
+    scale_ = scale;
+    scaleFixed_ = isFixed;
+  }
+  void setRotation(double angle, bool isFixed = true) {
+    rotation_ = angle;
+    rotationFixed_ = isFixed;
+  }
   void suppressUnitsMessage() { printsUnits_ = false; }
   void askValuesInDialog() { asksInDialog_ = true; }  // for attribute values
 
@@ -75,7 +84,10 @@ class CKvInsertBlockRefJig : public KvEdJig {
   enum Stage { kPoint, kScale, kZScale, kRotation };
 
   int sampler() override;
-  bool update() override { return place(), true; }
+  bool update() override {
+    place();
+    return true;
+  }
   OdDbEntity* entity() const override { return reference_.get(); }
   int drag(Stage stage, const OdString& prompt, const OdString& keywords, int controls);
 

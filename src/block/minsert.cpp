@@ -67,8 +67,10 @@ bool CKvMInsertBlockRefJig::beforeAppend() {
     return true;
   }
   auto& array = static_cast<OdDbMInsertBlock&>(*reference_);
-  array.setNumRows(rows_), array.setNumColumns(columns_);
-  array.setRowSpacing(rowSpacing_), array.setColumnSpacing(columnSpacing_);
+  array.setNumRows(rows_);
+  array.setNumColumns(columns_);
+  array.setRowSpacing(rowSpacing_);
+  array.setColumnSpacing(columnSpacing_);
   return true;
 }
 
@@ -110,7 +112,8 @@ bool CKvMInsertBlockRefJig::askSpacing() {
         continue;
       }
       const OdGeVector3d cell = second - first;
-      rowSpacing_ = cell.y, columnSpacing_ = cell.x;
+      rowSpacing_ = cell.y;
+      columnSpacing_ = cell.x;
       return true;
     }
     printfTerminalLsp(badSpacing);

@@ -39,9 +39,15 @@ CString arrowDisplayName(const CString& blockName) {
 bool arrowFromText(CString text, CString& name) {
   if (text.size() > 1 && text.front() == L'"' && text.back() == L'"') text = text.substr(1, text.size() - 2);
   for (int i = 0; i < 20; ++i) {
-    if (equalNoCase(text, arrowheadNames[i]) || isArrow(text, i)) return name = i ? arrowheadBlocks[i] : L".", true;
+    if (equalNoCase(text, arrowheadNames[i]) || isArrow(text, i)) {
+      name = i ? arrowheadBlocks[i] : L".";
+      return true;
+    }
   }
-  if (isFilledArrow(text)) return name = L".", true;
+  if (isFilledArrow(text)) {
+    name = L".";
+    return true;
+  }
   name = nameOfObject(ordinaryBlock(*curDatabase(), text));
   return !name.empty();
 }
@@ -56,7 +62,8 @@ static OdDbObjectIdArray standardBlocks() {
   const auto add = [&](const wchar_t* name) {
     if (const OdDbObjectId id = findBlockRecordId(name)) ids.append(id);
   };
-  std::ranges::for_each(arrowheadBlocks, add), std::ranges::for_each(predefBlocks, add);
+  std::ranges::for_each(arrowheadBlocks, add);
+  std::ranges::for_each(predefBlocks, add);
   return ids;
 }
 

@@ -47,7 +47,10 @@ HostStatus convertToBlock(const CKvWblockDialog& dialog) {
 }
 
 int CKvWBlockCmd::execute() {
-  if (!isDialogWanted()) return runCommandObject("CKvSubWblockCmd"), RTNORM;
+  if (!isDialogWanted()) {
+    runCommandObject("CKvSubWblockCmd");
+    return RTNORM;
+  }
 
   CKvWblockDialog dialog(selectedObjects());
   if (dialog.DoModal() != IDOK) return RTNORM;

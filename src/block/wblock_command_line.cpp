@@ -53,7 +53,10 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
       continue;
     }
     const FileNameCheck check = lmutads::KvEdCheckFileName(typed, path_, message, {L".dwg", L".dxf"}, L".dwg");
-    if (check == FileNameCheck::kRefused) return kvedRefuse(L"%s", message), RTREJ;
+    if (check == FileNameCheck::kRefused) {
+      kvedRefuse(L"%s", message);
+      return RTREJ;
+    }
     usesDialog = check == FileNameCheck::kAskWithDialog;
     if (usesDialog) break;
     options_.version = OdDb::k2010;
@@ -67,7 +70,8 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
 HostStatus CKvSubWblockCmd::chooseOutputFile() {
   CKvUiNavDialog dialog;
   fillDwgSaveFormatFilters(dialog.filters);
-  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
   dialog.SetDialogCaption(createFile);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
   path_ = dialog.GetData(0);

@@ -75,7 +75,8 @@ ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"F
 constexpr int mostFiles = 10;
 
 bool tell(const OdString& title, const OdString& heading, const OdString& body = {}) {
-  return showNotice({title, heading, body, closeText}), false;
+  showNotice({title, heading, body, closeText});
+  return false;
 }
 
 }  // namespace
@@ -89,7 +90,10 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   field({kRetainObjects, kConvertObjects, kDeleteObjects}, objectsAction,
         ProfileValue{dialogSettings() / settingsKey, L"ObjectsAction", kRetain});
   field(kUnits, insertUnits);
-  on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) { enableControls(), showUnit(); });
+  on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) {
+    enableControls();
+    showUnit();
+  });
   on(CBN_SELCHANGE, kBlocks, &CKvWblockDialog::blockChosen);
   on(BN_CLICKED, kPick, &CKvWblockDialog::pickBasePoint);
   on(BN_CLICKED, kSelect, &CKvWblockDialog::selectObjects);
@@ -201,9 +205,11 @@ void CKvWblockDialog::browse() {
   CKvUiNavDialog dialog;
   fillDwgSaveFormatFilters(dialog.filters);
   const OdString now = GetDlgItemText(kFile);
-  dialog.SetCreatingFile(true), dialog.SetDialogCaption(createFile);
+  dialog.SetCreatingFile(true);
+  dialog.SetDialogCaption(createFile);
   dialog.SetForceFilterIndex(std::max(chosenFormat().get(), 0));
-  dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
+  dialog.SetInitialFileName(::fileName(now));
+  dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   SetDlgItemText(kFile, displayedPath(dialog.GetData(0)));
   GotoDlgCtrl(GetDlgItem(IDOK));  // so that Enter continues and doesn't open the file dialog again
@@ -246,7 +252,10 @@ void CKvWblockDialog::OnOK() {
   if (!checkFile()) return GotoDlgCtrl(GetDlgItem(kFile));
   const CComboBox& files = item<CComboBox>(kFile);
   const OdString typed = files.GetWindowText();
-  if (files.FindStringExact(-1, typed) < 0) files.InsertString(0, typed), files.SetWindowText(typed);
+  if (files.FindStringExact(-1, typed) < 0) {
+    files.InsertString(0, typed);
+    files.SetWindowText(typed);
+  }
   SaveControlStatus();
   (dialogKey()).setText(L"LastFile", fileName);
   CKvUiCmdDialog::OnOK();

@@ -47,7 +47,10 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
 static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
   const ModelScaleGuard scale(*curDatabase());
   auto made = curDatabase()->wblock(what...);
-  if (!made) return kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."}), nullptr;
+  if (!made) {
+    kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."});
+    return nullptr;
+  }
   bindOrphanedSymbols(*made);
   return made;
 }
@@ -57,7 +60,10 @@ std::unique_ptr<OdDbDatabase> wholeDrawing() { return copied(); }
 std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return nullptr;
-  if (block->isFromExternalReference()) return kvedRefuse(isReference), nullptr;
+  if (block->isFromExternalReference()) {
+    kvedRefuse(isReference);
+    return nullptr;
+  }
   return copied(id);
 }
 

@@ -142,7 +142,8 @@ void CKvBoundaryDlg::reportReason(HatchPick reason) const {
 
 void CKvBoundaryDlg::selectSet() {
   RxSelectSet selection;
-  selection.setRejectNonCurrentSpace(true), selection.setRejectPaperSpaceViewport(true);
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
   const HostStatus picked = pick([&] {
     const SelectResult result = selection.userSelect(selectObjects);
     return result == kSelected ? RTNORM : result == kSelectCancelled ? RTCAN : RTNONE;

@@ -161,10 +161,22 @@ HostStatus CKvSubBoundaryCmd::askRayCasting() {
     if (status != RTNORM) return status;
     const OdString typed = answer.upper();
     const auto begins = [&](std::wstring_view word) { return word.starts_with(typed); };
-    if (typed.empty() || typed == L"+X") return castAlong(0), RTNORM;
-    if (typed == L"-X") return castAlong(OdaPI), RTNORM;
-    if (typed == L"+Y") return castAlong(OdaPI2), RTNORM;
-    if (typed == L"-Y") return castAlong(3 * OdaPI2), RTNORM;
+    if (typed.empty() || typed == L"+X") {
+      castAlong(0);
+      return RTNORM;
+    }
+    if (typed == L"-X") {
+      castAlong(OdaPI);
+      return RTNORM;
+    }
+    if (typed == L"+Y") {
+      castAlong(OdaPI2);
+      return RTNORM;
+    }
+    if (typed == L"-Y") {
+      castAlong(3 * OdaPI2);
+      return RTNORM;
+    }
     if (begins(L"NEAREST") || begins(L"_NEAREST")) return RTNORM;
     if (begins(L"ANGLE") || begins(L"_ANGLE")) {
       double angle = 0;

@@ -194,7 +194,8 @@ std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeV
     if (!allLoops && loop.level != 1) continue;
     auto entity = makeBoundaryEntity(loop.edges, asPolylines, normal, elevation);
     BoundaryEntity& made = boundaries.emplace_back();
-    made.entity = std::move(entity), made.level = loop.level;
+    made.entity = std::move(entity);
+    made.level = loop.level;
     for (OdDbObjectId id : loop.tags) {
       if (!made.sources.contains(id)) made.sources.append(id);
     }
@@ -211,7 +212,8 @@ std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeV
     outerBoxes.visit(boxAround(shape.extents()), [&](int i) { isHeld = isHeld || outer[size_t(i)].contains(shape); });
     if (isHeld) continue;
     BoundaryEntity& made = boundaries.emplace_back();
-    made.entity = makeBoundaryEntity(box, asPolylines, normal, elevation), made.sources = {text->id};
+    made.entity = makeBoundaryEntity(box, asPolylines, normal, elevation);
+    made.sources = {text->id};
   }
   return boundaries;
 }

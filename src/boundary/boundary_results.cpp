@@ -49,8 +49,10 @@ void showBoundaryError(HatchPick reason) {
     case HatchPick::kOutside: {
       CKvMessageDlg message;
       message.setTitle(invalidBoundary);
-      message.addParagraph(noneDetermined), message.addParagraph(whatHelps);
-      message.setShowOkButton(false), message.setCancelCaption(closeCaption);
+      message.addParagraph(noneDetermined);
+      message.addParagraph(whatHelps);
+      message.setShowOkButton(false);
+      message.setCancelCaption(closeCaption);
       message.DoModal();
       return;
     }

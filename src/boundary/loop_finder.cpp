@@ -64,7 +64,8 @@ bool isLevel(const OdGeVector3d& normal, const OdGeCurve3d& curve, double slope 
   double height = 0, size = 0;
   for (const OdGePoint3d& p : points) {
     const OdGeVector3d offset = p - points.first();
-    height = std::max(height, std::abs(offset.dotProduct(normal))), size = std::max(size, offset.length());
+    height = std::max(height, std::abs(offset.dotProduct(normal)));
+    size = std::max(size, offset.length());
   }
   return height <= slope * size;
 }
@@ -104,7 +105,8 @@ CKvBoundLoopBuilder::~CKvBoundLoopBuilder() = default;
 void CKvBoundLoopBuilder::prepare(const OdGeVector3d& normal) {
   createHatchBuilder();
   setPlaneNormal(normal);
-  edgeCount_ = 0, isWhole_ = true;
+  edgeCount_ = 0;
+  isWhole_ = true;
 }
 void CKvBoundLoopBuilder::createHatchBuilder() { setHatchBuilder(realVariable(L"HPGAPTOL"), 1 / pixelsPerUnit()); }
 void CKvBoundLoopBuilder::setHatchBuilder(double gapTolerance, double pixelSize) {
@@ -191,7 +193,10 @@ void CKvBoundLoopBuilder::addContents(const OdDbBlockReference& reference, OdDbO
   const LayerVisibility seen(reference);
   const OdGeMatrix3d inWorld = transform ? *transform * reference.blockTransform() : reference.blockTransform();
   ViewPrism window;
-  if (window_) window = *window_, window.toView = window.toView * inWorld;
+  if (window_) {
+    window = *window_;
+    window.toView = window.toView * inWorld;
+  }
   const auto add = [&](const OdDbEntity& entity) {
     if (isFull() || !walk.goesOn() || entity.visibility() != OdDb::kVisible || castTo<OdDbAttributeDefinition>(&entity))
       return;
@@ -315,7 +320,8 @@ std::unique_ptr<HatchLoopInfo> recordOf(OdGeHatchLoop loop) {
   for (OdDbObjectId tag : loop.tags) {
     if (!info->boundaryIds.contains(tag)) info->boundaryIds.append(tag);
   }
-  info->isClosed = loop.closed, info->widestGap = loop.widestGap;
+  info->isClosed = loop.closed;
+  info->widestGap = loop.widestGap;
   return info;
 }
 

@@ -109,7 +109,8 @@ OdDbObjectIdArray boundariesToKeep(const HatchLoopInfo& loop, const OdDbHatch& h
 
 // Expects consecutive curves.
 static bool verticesOf(const Curves& curves, OdGePoint2dArray& vertices, OdGeDoubleArray& bulges) {
-  vertices.clear(), bulges.clear();
+  vertices.clear();
+  bulges.clear();
   if (curves.isEmpty()) return false;
   if (curves.length() == 1 && curves[0]->type() == OdGeType::circArc && curves[0]->isClosed()) {
     const auto& circle = static_cast<const OdGeCircArc2d&>(*curves[0]);
@@ -121,20 +122,23 @@ static bool verticesOf(const Curves& curves, OdGePoint2dArray& vertices, OdGeDou
   for (const auto& curve : curves) {
     const bool arc = curve->type() == OdGeType::circArc;
     if ((!arc && curve->type() != OdGeType::lineSeg) || (arc && curve->isClosed())) {
-      vertices.clear(), bulges.clear();
+      vertices.clear();
+      bulges.clear();
       return false;
     }
     vertices.append(startOf(*curve));
     bulges.append(arc ? static_cast<const OdGeCircArc2d&>(*curve).bulge() : 0);
     curved |= arc;
   }
-  vertices.append(endOf(*curves.last())), bulges.append(0);
+  vertices.append(endOf(*curves.last()));
+  bulges.append(0);
   if (!curved) bulges.clear();
   return true;
 }
 bool curvesToPolyline(const Curves& curves, OdGePoint2dArray& vertices, OdGeDoubleArray& bulges) {
   if (curves.length() != 1 || curves[0]->isClosed()) return verticesOf(curves, vertices, bulges);
-  vertices.clear(), bulges.clear();
+  vertices.clear();
+  bulges.clear();
   return false;
 }
 
@@ -216,7 +220,8 @@ std::unique_ptr<OdDbPolyline> buildPolylineFromCurves2d(const Curves& curves, co
   if (closed) vertices.pop_back();
   auto polyline = std::make_unique<OdDbPolyline>(vertices.length());
   polyline->setDatabaseDefaults();
-  polyline->setNormal(normal), polyline->setElevation(elevation);
+  polyline->setNormal(normal);
+  polyline->setElevation(elevation);
   for (int i = 0; i < vertices.length(); ++i) {
     polyline->addVertexAt(i, vertices[i], bulges.isEmpty() ? 0 : bulges[i]);
   }

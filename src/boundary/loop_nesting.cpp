@@ -45,7 +45,9 @@ HatchLoopInfo* HatchLoopSorter::as(int type, int i) const {
 }
 
 bool HatchLoopSorter::sort(InterruptPoll* poll) {
-  outer_.clear(), islands_.clear(), deeper_.clear();
+  outer_.clear();
+  islands_.clear();
+  deeper_.clear();
   const bool sorted = OdGeBooleanHatch::sortLoops(shapes_, outer_, islands_, deeper_, poll);
   // A text that crosses the edge of a loop also counts as its island.
   std::vector<EdgeTree::Entry> outer;
@@ -58,7 +60,10 @@ bool HatchLoopSorter::sort(InterruptPoll* poll) {
     outerBoxes.visit(boxAround(shapes_[text].extents()), [&](int i) {
       isHeld |= i != text && outer_.contains(i) && isWithin(shapes_[text].extents(), shapes_[i].extents());
     });
-    if (isHeld) outer_.erase(text), islands_.insert(text);
+    if (isHeld) {
+      outer_.erase(text);
+      islands_.insert(text);
+    }
   }
   groups_.assign(outer_.begin(), outer_.end());
   std::vector<EdgeTree::Entry> members;

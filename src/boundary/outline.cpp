@@ -146,8 +146,14 @@ int CKvOutlineCmd::execute() {
   if (groups_.size() > 1) {
     bool yes = false;
     const HostStatus status = lmutads::kvedGetYesOrNoString(askPlanes, yes);
-    if (status != RTNORM && status != RTNONE) return kvedRefuse(L"\n" + OdString(noBoundary)), status;
-    if (!yes) return kvutPrintf(nothingDone), RTNORM;
+    if (status != RTNORM && status != RTNONE) {
+      kvedRefuse(L"\n" + OdString(noBoundary));
+      return status;
+    }
+    if (!yes) {
+      kvutPrintf(nothingDone);
+      return RTNORM;
+    }
   }
   if (groups_.empty()) kvedRefuse(L"\n" + OdString(noBoundary));
   const int planes = int(groups_.size());

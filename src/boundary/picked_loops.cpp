@@ -23,7 +23,9 @@ CKvHatchLoopBuilder::~CKvHatchLoopBuilder() { clear(); }
 
 void CKvHatchLoopBuilder::clear() {
   reset();
-  added_.clear(), removed_.clear(), mark_ = 0;
+  added_.clear();
+  removed_.clear();
+  mark_ = 0;
   for (const DrawnBoundary& drawn : drawn_) {
     if (!keepsDrawn_) eraseObjectIds({drawn.id});
   }
@@ -32,7 +34,8 @@ void CKvHatchLoopBuilder::clear() {
   for (const auto& loop : loops_) eraseObjectIds(loop->displayIds);
   loops_.clear();
   needsEvaluation_ = true;
-  appendEntityFn = convertPolylineType, hatchFn = nullptr;
+  appendEntityFn = convertPolylineType;
+  hatchFn = nullptr;
 }
 
 // ---- Steps ----
@@ -201,12 +204,15 @@ static void asFound(HatchLoopInfo& loop) {
     const auto& other = static_cast<const OdGeCircArc2d&>(*edges.edges[1]);
     if (half.center() == other.center()) {  // both halves of a circle
       OdGeCurve2dPtr circle = std::make_unique<OdGeCircArc2d>(half.center(), half.radius());
-      edges.edges.clear(), edges.edges.append(std::move(circle));
+      edges.edges.clear();
+      edges.edges.append(std::move(circle));
     }
   }
   edges.tags.resize(edges.edges.size());
   edges.putInOrder(1e-6);
-  loop.curves = std::move(edges.edges), loop.vertices.clear(), loop.bulges.clear();
+  loop.curves = std::move(edges.edges);
+  loop.vertices.clear();
+  loop.bulges.clear();
   edgeTypesOfCurves(loop.curves, loop.edgeTypes);
   loop.loopType &= ~OdDbHatch::kPolyline;
 }

@@ -67,7 +67,10 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   // Which loops to use: the outline with its islands, or only the nearest one, in any direction or along a ray.
   void setLoopChoiceByType() { choice_ = LoopChoice::kByType; }
   void setLoopChoiceNearestEdge() { choice_ = LoopChoice::kNearestEdge; }
-  void setLoopChoiceAlongRay(double angle) { choice_ = LoopChoice::kAlongRay, rayAngle_ = angle; }
+  void setLoopChoiceAlongRay(double angle) {
+    choice_ = LoopChoice::kAlongRay;
+    rayAngle_ = angle;
+  }
   void setBoundarySet(const OdDbObjectIdArray& ids);  // if empty, uses all visible objects
   // Restarts with these objects; ignores the temporary ones that show loops. False if the user cancelled.
   bool addBoundaryObjects(const OdDbObjectIdArray& ids, const OdGeVector3d& normal);
@@ -162,7 +165,10 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   // Lets the user cancel a search with Esc. Shows a message if it takes longer than a second.
   class SearchInterrupt final : public OdGeHatchInterrupt {
    public:
-    void begin() { since_ = std::chrono::steady_clock::now(), hasShownMessage_ = false; }
+    void begin() {
+      since_ = std::chrono::steady_clock::now();
+      hasShownMessage_ = false;
+    }
 
    private:
     bool isInterrupted(int index) override;

@@ -99,7 +99,8 @@ void removeRepeatedVertices(OdDbObjectId id) {
   for (int i = polyline ? polyline->numVerts() - 1 : 0; i > 0; --i) {
     OdGePoint2d point, before;
     double bulge = 0;
-    polyline->getPointAt(i, point), polyline->getPointAt(i - 1, before);
+    polyline->getPointAt(i, point);
+    polyline->getPointAt(i - 1, before);
     if (!isSamePlace(point, before)) continue;
     polyline->getBulgeAt(i, bulge);
     polyline->removeVertexAt(i);
@@ -193,7 +194,10 @@ void RegionCmd::createRegions() {
 int RegionCmd::execute() {
   SelectionSet selection;
   const HostStatus status = kvedSSGet(L":C:L:R:P", selection);
-  if (selection.isEmpty()) return kvutPrintf(nothingFound), status;
+  if (selection.isEmpty()) {
+    kvutPrintf(nothingFound);
+    return status;
+  }
   int refused = 0;
   for (OdDbObjectId id : selection.ids()) {
     if (!isUsable(id)) {

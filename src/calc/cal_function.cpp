@@ -41,7 +41,10 @@ HostStatus lispCal(const OdResBufList& arguments) {
   CalContext* calculator = getCurrentCalContext();
   if (expression.empty() || !calculator) return RTNORM;
   OdResBuf value;
-  if (calculator->evaluate(expression, value)) return returnValue(value), RTNORM;
+  if (calculator->evaluate(expression, value)) {
+    returnValue(value);
+    return RTNORM;
+  }
   kvedPrompt(calculator->errorText());
   if (const OdString place = calculator->faultPlace(); !place.empty()) kvutPrintf(L"\n%s", place);
   return RTNORM;

@@ -26,7 +26,10 @@ CalContext::~CalContext() { current = nullptr; }
 
 bool CalContext::evaluate(const OdString& expression, OdResBuf& result) {
   fault_ = CalError::nowhere;
-  if (busy_) return error_ = alreadyRunning, false;
+  if (busy_) {
+    error_ = alreadyRunning;
+    return false;
+  }
   error_.clear();
   expression_ = expression;
   unit_ = kDecimal;

@@ -225,7 +225,8 @@ Element reduce(Elements elements, size_t end) {
     const wchar_t kind = element.kind;
     if (kind == L'(' || kind == L'[') {
       Level inner;
-      inner.bracket = kind, inner.at = element.at;
+      inner.bracket = kind;
+      inner.at = element.at;
       if (kind == L'(' && !level.rest.empty() && level.rest.back().kind == kFunction) {
         inner.function = level.rest.back().function;
         inner.at = level.rest.back().at;
@@ -292,7 +293,10 @@ void joinUnits(std::vector<Token>& tokens) {
   int depth = 0;
   for (size_t i = 0; i < tokens.size(); ++i) {
     const OdString& text = tokens[i].text;
-    if (text == L"CVUNIT") isInside = true, depth = 0;
+    if (text == L"CVUNIT") {
+      isInside = true;
+      depth = 0;
+    }
     if (text == L"(") ++depth;
     if (text == L")" && --depth == 0) isInside = false;
     if (!isInside || depth != 1 || text != L"," || i + 3 >= tokens.size() || tokens[i + 2].text != L"^") continue;

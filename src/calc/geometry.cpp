@@ -89,7 +89,11 @@ const CalFunction distance{L"DIST", [](const CalValues& given) {
                            }};
 
 const CalFunction projections[] = {
-    {L"XYOF", [](const CalValues& given) { return calRequireOne(given, 2, L"XYof"), calPoint(flat(point(given, 0))); }},
+    {L"XYOF",
+     [](const CalValues& given) {
+       calRequireOne(given, 2, L"XYof");
+       return calPoint(flat(point(given, 0)));
+     }},
     {L"XZOF",
      [](const CalValues& given) {
        calRequireOne(given, 2, L"XZof");
@@ -115,9 +119,21 @@ const CalFunction projections[] = {
        calRequireOne(given, 2, L"Zof");
        return calPoint(OdGePoint3d(0, 0, point(given, 0).z));
      }},
-    {L"RXOF", [](const CalValues& given) { return calRequireOne(given, 2, L"rXof"), calReal(point(given, 0).x); }},
-    {L"RYOF", [](const CalValues& given) { return calRequireOne(given, 2, L"rYof"), calReal(point(given, 0).y); }},
-    {L"RZOF", [](const CalValues& given) { return calRequireOne(given, 2, L"rZof"), calReal(point(given, 0).z); }},
+    {L"RXOF",
+     [](const CalValues& given) {
+       calRequireOne(given, 2, L"rXof");
+       return calReal(point(given, 0).x);
+     }},
+    {L"RYOF",
+     [](const CalValues& given) {
+       calRequireOne(given, 2, L"rYof");
+       return calReal(point(given, 0).y);
+     }},
+    {L"RZOF",
+     [](const CalValues& given) {
+       calRequireOne(given, 2, L"rZof");
+       return calReal(point(given, 0).z);
+     }},
 };
 
 const CalFunction lineMeetsPlane{

@@ -124,15 +124,20 @@ double pickRadius() {
   pickGeometry(askForRadius, [&](const lmutads::PickedGeometry& picked) {
     const auto* arc = castTo<OdDbArc>(picked.entity.get());
     const auto* circle = castTo<OdDbCircle>(picked.entity.get());
-    if (!arc && !circle) return refuseForRadius(picked.path.last()), false;
+    if (!arc && !circle) {
+      refuseForRadius(picked.path.last());
+      return false;
+    }
     radius = (arc ? arc->radius() : circle->radius()) * picked.viewportFactor;
     return true;
   });
   return radius;
 }
 
-const CalFunction radius{L"RAD",
-                         [](const CalValues& given) { return requireNothing(given, L"RAD"), calReal(pickRadius()); }};
+const CalFunction radius{L"RAD", [](const CalValues& given) {
+                           requireNothing(given, L"RAD");
+                           return calReal(pickRadius());
+                         }};
 
 OdGeVector3d pickNormal() {
   beginPick();

@@ -102,7 +102,8 @@ void FieldDialog::parseField() {
   if (kind == kVariable && equalNoCase(rest, L"DWGNAME")) kind = kFile;
   item<CComboBox>(kKind).SetCurSel(kind);
   kindChosen();
-  SetDlgItemText(kName, rest), SetDlgItemText(kFormat, format);
+  SetDlgItemText(kName, rest);
+  SetDlgItemText(kFormat, format);
   if (kind != kObject) return;
   if (!field_.objects.empty()) object_ = field_.objects[0];
   showProperties(rest.mid(int(rest.rfind(L'.')) + 1));
@@ -121,7 +122,10 @@ void FieldDialog::kindChosen() {
     for (const wchar_t* each : numberFormats) formats.AddString(each);
   }
   if (now == kObject && shortVariable(L"INSUNITS"))
-    for (const int unit : units) formats.AddString(shortUnitName(unit) + L"²"), formats.AddString(shortUnitName(unit));
+    for (const int unit : units) {
+      formats.AddString(shortUnitName(unit) + L"²");
+      formats.AddString(shortUnitName(unit));
+    }
   formats.SetWindowText(now == kDate ? dateFormats[0] : L"");
   showValue();
 }

@@ -38,7 +38,8 @@ void CKvAttributeEdit::setText(const OdString& text, const FieldText& field) {
       state.text += part.text;
     }
   }
-  undo_.clear(), run_ = kNone;
+  undo_.clear();
+  run_ = kNone;
   show(state, 0);
 }
 
@@ -59,7 +60,8 @@ FieldText CKvAttributeEdit::fieldText() const {
 }
 
 void CKvAttributeEdit::show(const State& state, int caret) {
-  shown_ = state.text, pieces_ = state.pieces;
+  shown_ = state.text;
+  pieces_ = state.pieces;
   ScopedValue showing(isShowing_, true);
   SetWindowText(shown_);
   showing.end();
@@ -111,7 +113,8 @@ void CKvAttributeEdit::textChanged() {
     if (start == end && start > piece.start && start < piece.end()) {
       start = end = piece.end();
     } else if (start < end && isWithin) {
-      start = piece.start, end = piece.end();
+      start = piece.start;
+      end = piece.end();
     } else if (start > piece.start && start < piece.end()) {
       start = piece.start;
     } else if (end > piece.start && end < piece.end()) {
@@ -134,7 +137,8 @@ void CKvAttributeEdit::replace(int start, int end, const OdString& text, const F
     next.pieces.insert(at, {start, text.getLength(), field});
   }
   if (next.text == GetWindowText()) {
-    shown_ = next.text, pieces_ = next.pieces;
+    shown_ = next.text;
+    pieces_ = next.pieces;
   } else {
     show(next, start + text.getLength());
   }
@@ -182,7 +186,10 @@ void CKvAttributeEdit::insertField() {
   if (!askField(GetParent(), field)) return;
   remember(kNone);
   for (const Piece& piece : pieces_) {
-    if (from > piece.start && from < piece.end()) from = piece.end(), to = std::max(to, from);
+    if (from > piece.start && from < piece.end()) {
+      from = piece.end();
+      to = std::max(to, from);
+    }
   }
   replace(from, to, shownBy(field), field);
   notifyDialog();
@@ -229,14 +236,20 @@ void CKvAttributeEdit::OnRButtonUp(UINT, CPoint at) {
   GetSel(from, to);
   enum { kUndo = 1, kCopy, kCut, kDelete, kPaste, kEdit, kUpdate, kConvert, kInsert, kSelectAll };
   CMenu menu;
-  menu.AppendMenu(kUndo, undoText), menu.EnableMenuItem(kUndo, !undo_.empty());
+  menu.AppendMenu(kUndo, undoText);
+  menu.EnableMenuItem(kUndo, !undo_.empty());
   menu.AppendSeparator();
-  menu.AppendMenu(kCopy, copyText), menu.AppendMenu(kCut, cutText), menu.AppendMenu(kDelete, deleteText);
+  menu.AppendMenu(kCopy, copyText);
+  menu.AppendMenu(kCut, cutText);
+  menu.AppendMenu(kDelete, deleteText);
   for (int command : {kCopy, kCut, kDelete}) menu.EnableMenuItem(command, from != to);
-  menu.AppendMenu(kPaste, pasteText), menu.EnableMenuItem(kPaste, !clipboardText().empty());
+  menu.AppendMenu(kPaste, pasteText);
+  menu.EnableMenuItem(kPaste, !clipboardText().empty());
   menu.AppendSeparator();
   if (fieldAtSelection()) {
-    menu.AppendMenu(kEdit, editText), menu.AppendMenu(kUpdate, updateText), menu.AppendMenu(kConvert, convertText);
+    menu.AppendMenu(kEdit, editText);
+    menu.AppendMenu(kUpdate, updateText);
+    menu.AppendMenu(kConvert, convertText);
   } else {
     menu.AppendMenu(kInsert, insertText);
   }

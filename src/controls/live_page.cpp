@@ -35,7 +35,8 @@ bool LivePage::Numbers::read(const OdString& text, double& value) const {
     constexpr size_t longest = 9;
     if (digits.empty() || digits.size() > longest || digits.find_first_not_of(L"0123456789") != digits.npos)
       return false;
-    return value = std::stoi(digits), contains(value);
+    value = std::stoi(digits);
+    return contains(value);
   }
   const HostStatus status = kind == kAngle       ? kvdbRawAngToF(text, kCurrentUnit, value)
                             : kind == kDirection ? kvdbAngToF(text, kCurrentUnit, value)
@@ -73,7 +74,10 @@ void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bo
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
     const bool isEmpty = GetDlgItemText(id).trim().empty();  // keep the previous value
     if (isWrong() && !isEmpty) {
-      if (staysIn(id)) showError(id), GotoDlgCtrl(GetDlgItem(id));
+      if (staysIn(id)) {
+        showError(id);
+        GotoDlgCtrl(GetDlgItem(id));
+      }
       return;
     }
     ScopedValue showing(isShowing_, true);
@@ -214,7 +218,10 @@ BOOL LivePage::PreTranslateMessage(MSG* message) {
   if (row == rows_.end() || focus->GetParent() != this ||
       (!row->isWrong() && (key == VK_ESCAPE || !row->isNumber || !focus->SendMessage(EM_GETMODIFY))))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
-  if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
+  if (key == VK_RETURN && row->isWrong()) {
+    goToWrongEdit();
+    return TRUE;
+  }
   // Typing "25x" has already applied 25, so restore the old value.
   if (row->isWrong()) SetDlgItemText(row->id, OdString(accepted_[row->id]));
   ScopedValue showing(isShowing_, true);

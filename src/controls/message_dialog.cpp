@@ -9,7 +9,8 @@ constexpr Text okText{25450, L"OK"}, cancelText{25451, L"Cancel"};
 }
 
 CKvMessageDlg::CKvMessageDlg(CWnd* parent) : QuestionBox(parent), okCaption_(okText), cancelCaption_(cancelText) {
-  icon_ = kWarningIcon, checkId_ = 177;
+  icon_ = kWarningIcon;
+  checkId_ = 177;
 }
 
 int CKvMessageDlg::DoModal() {

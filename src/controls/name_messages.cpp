@@ -36,5 +36,6 @@ int showEmptyNameMessage(const CString& title) {
 
 bool checkNameCharacters(const OdString& name, const OdString& title) {
   if (!name.empty() && !hasBadLetters(name)) return true;
-  return showNotice({title, badCharacters, theseAre, closeIt}), false;
+  showNotice({title, badCharacters, theseAre, closeIt});
+  return false;
 }

@@ -22,7 +22,10 @@ constexpr Text menuNew{26381, L"&New"}, menuRename{26382, L"&Rename"}, menuModif
 
 // Checks the name of a new preset; shows a message if it is invalid or taken.
 bool isNameFree(const PresetActions& store, const OdString& name) {
-  const auto refuse = [](const OdString& why) { return KvUiMessageBox(nullptr, why.c_str()), false; };
+  const auto refuse = [](const OdString& why) {
+    KvUiMessageBox(nullptr, why.c_str());
+    return false;
+  };
   if (name.empty()) return refuse(nameIsEmpty);
   if (hasBadLetters(name)) return refuse(formatText(badName, name));
   for (const OdString& other : store.names())
@@ -57,7 +60,8 @@ class NewSetupDialog final : public CKvUiDialog {
   void OnOK() override {
     const OdString typed = GetDlgItemText(store_.ids.newName).trim();
     if (!isNameFree(store_, typed)) return;
-    name = typed, base = item<CComboBox>(store_.ids.newBase).GetWindowText();
+    name = typed;
+    base = item<CComboBox>(store_.ids.newBase).GetWindowText();
     CKvUiDialog::OnOK();
   }
   const PresetActions& store_;
@@ -99,7 +103,8 @@ class SetupManagerDialog final : public CKvUiDialog {
 }  // namespace
 
 void SetupListBox::show(const PresetActions& store, const OdString& current, std::function<void()> selected) {
-  store_ = &store, selected_ = std::move(selected);
+  store_ = &store;
+  selected_ = std::move(selected);
   fill(current);
 }
 
@@ -121,7 +126,8 @@ void SetupListBox::rename() {
   const OdString old = current();
   if (old.empty() || isStandardSetup(old)) return;
   CRect place = GetItemRect(GetCurSel());
-  place.top -= 2, place.bottom += 2;
+  place.top -= 2;
+  place.bottom += 2;
   newName_.begin(window(), place, old, [this, old](const wchar_t* typed) {
     const OdString name = OdString(typed ? typed : old).trim();
     if (name == old || !isNameFree(*store_, name)) return;
@@ -146,9 +152,18 @@ void SetupListBox::remove() {
 
 BOOL SetupListBox::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN && !newName_.isEditing();
-  if (isKey && message->wParam == VK_F2) return rename(), TRUE;
-  if (isKey && message->wParam == VK_DELETE) return remove(), TRUE;
-  if (message->message == WM_RBUTTONUP) return openMenu(message->pt), TRUE;
+  if (isKey && message->wParam == VK_F2) {
+    rename();
+    return TRUE;
+  }
+  if (isKey && message->wParam == VK_DELETE) {
+    remove();
+    return TRUE;
+  }
+  if (message->message == WM_RBUTTONUP) {
+    openMenu(message->pt);
+    return TRUE;
+  }
   return CListBox::PreTranslateMessage(message);
 }
 
@@ -160,11 +175,16 @@ OdString SetupListBox::GetToolTip(CPoint point) const {
 void SetupListBox::openMenu(CPoint onScreen) {
   CPoint inside = onScreen;
   ScreenToClient(inside);
-  if (const int row = ItemFromPoint(inside); row >= 0) SetCurSel(row), selected_();
+  if (const int row = ItemFromPoint(inside); row >= 0) {
+    SetCurSel(row);
+    selected_();
+  }
   enum { kNew = 32868, kRename, kModify, kDelete };
   CMenu menu;
-  menu.AppendMenu(kNew, menuNew), menu.AppendMenu(kRename, menuRename);
-  menu.AppendMenu(kModify, menuModify), menu.AppendMenu(kDelete, menuDelete);
+  menu.AppendMenu(kNew, menuNew);
+  menu.AppendMenu(kRename, menuRename);
+  menu.AppendMenu(kModify, menuModify);
+  menu.AppendMenu(kDelete, menuDelete);
   for (int command : {int(kRename), int(kDelete)}) menu.EnableMenuItem(command, !isStandardSetup(current()));
   switch (menu.TrackPopupMenu(onScreen, nullptr)) {
     case kNew:

@@ -39,7 +39,8 @@ PresetActions presetActions(const PresetActions::Controls& ids, const PresetStor
               [=, &setups](const OdString& name, const OdString& newName) {
                 Setup setup = kept(name);
                 setup.name = newName;
-                setups.remove(name), setups.write(setup);
+                setups.remove(name);
+                setups.write(setup);
               },
           .remove = [&setups](const OdString& name) { setups.remove(name); },
           .modify = [=](CWnd* parent, const OdString& name) { return change(parent, kept(name)); },

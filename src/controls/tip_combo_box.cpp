@@ -58,7 +58,8 @@ class CLMTipComboBox::Field final : public CEdit {
  private:
   void OnMouseMove(UINT keys, CPoint point) override {
     CEdit::OnMouseMove(keys, point);
-    TrackMouse(true), TrackMouse(false);
+    TrackMouse(true);
+    TrackMouse(false);
   }
   void OnMouseHover(CPoint point) override {
     if (const CString text = GetToolTip(point); !text.empty())
@@ -122,7 +123,8 @@ OdString CLMTipComboBox::GetToolTip(CPoint) const {
 }
 
 void CLMTipComboBox::OnMouseMove(UINT keys, CPoint point) {
-  TrackMouse(true), TrackMouse(false);
+  TrackMouse(true);
+  TrackMouse(false);
   CComboBox::OnMouseMove(keys, point);
 }
 

@@ -135,7 +135,10 @@ bool CKvUiDimCoefdblEdit::showValue(double value) {
 bool CKvUiDimCoefdblEdit::commitText() {
   if (!isModified()) return true;
   if (double value; parseValue(value)) {
-    if (isLeavingFor(IDOK)) showValue(value), store(value);
+    if (isLeavingFor(IDOK)) {
+      showValue(value);
+      store(value);
+    }
     SetModify(false);
     return true;
   }
@@ -202,7 +205,10 @@ void CKvUiIntegerEdit::setValue(int value) {
 
 bool CKvUiIntegerEdit::commitText() {
   if (!GetModify()) return true;
-  if (int value; parseIntText(value)) return setValue(value), true;
+  if (int value; parseIntText(value)) {
+    setValue(value);
+    return true;
+  }
   return GetWindowText().empty() || !isGoingElsewhere();
 }
 

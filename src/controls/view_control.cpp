@@ -32,7 +32,8 @@ void ViewControl::add(std::unique_ptr<OdDbEntity> entity) {
 }
 
 void ViewControl::clear() {
-  entities_.clear(), block_ = {};
+  entities_.clear();
+  block_ = {};
   Invalidate();
 }
 
@@ -110,7 +111,8 @@ LRESULT ViewControl::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 
 void ViewControl::startDrag(int kind, CPoint at) {
   if (!(navigation & kind) || isEmpty()) return;
-  dragging_ = kind, last_ = at;
+  dragging_ = kind;
+  last_ = at;
   SetFocus();
   SetCapture();
 }

@@ -94,9 +94,10 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
   const auto [first, last] = files.equal_range(file.key);
-  for (auto place = first; isSaved && place != last; ++place)
-    readFileStatus(*place->second),
-        place->second->version = versionName(isDxf ? int(version) : versionOfDwg(file.path));
+  for (auto place = first; isSaved && place != last; ++place) {
+    readFileStatus(*place->second);
+    place->second->version = versionName(isDxf ? int(version) : versionOfDwg(file.path));
+  }
   if (const OdString simpler = isSaved && isDxf ? simplerInLine(drawing, version) : OdString(); !simpler.empty())
     result.simpler.emplace_back(&file, simpler);
   end(isSaved ? converted : saveError, isSaved ? nullptr : &result.notSaved);
@@ -108,7 +109,8 @@ OdString conversionReportName() { return OdString(reportName) + L".txt"; }
 
 PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, ConversionResult& result) {
   const ConversionSetup& setup = given.setup;
-  result.output = given.output, result.isRenamed = given.isRenamed;
+  result.output = given.output;
+  result.isRenamed = given.isRenamed;
   const PackageFiles::ByPath files = given.files.byPath();
   result.isReplaced = setup.type >= ConversionSetup::kSelfExtracting && pathExists(given.output);
   for (const auto& [path, file] : files) readFileStatus(*file);
@@ -184,13 +186,17 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
   if (faults) fault(errorHeading, true);
   const auto list = [&](const std::vector<const PackageFile*>& listed, const Text& head, const Text& why) {
     if (listed.empty()) return;
-    fault(head, true), fault(why);
+    fault(head, true);
+    fault(why);
     for (const PackageFile* file : listed) fault(formatText(L"%s\n\r", displayedPath(file->path)));
   };
   list(result.readOnly, readOnlyHeading, readOnlyText);
   list(result.notSaved, notSavedHeading, notSavedText);
   list(result.missing, missingHeading, missingText);
-  if (!result.lossy.empty()) fault(lossyHeading, true), fault(lossyText);
+  if (!result.lossy.empty()) {
+    fault(lossyHeading, true);
+    fault(lossyText);
+  }
   for (const auto& [file, loss] : result.lossy) fault(formatText(L"%s: %s\n\r", displayedPath(file->path), loss));
   if (!result.converted) return lines;
   if (!result.simpler.empty()) heading(simplerHeading);
@@ -216,7 +222,10 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
     }
   }
   if (present) heading(notes);
-  if (present & PackageFile::kReference) heading(referenceHeading), plain(referenceNote);
+  if (present & PackageFile::kReference) {
+    heading(referenceHeading);
+    plain(referenceNote);
+  }
   addNotes(lines, present & ~PackageFile::kReference);
   return lines;
 }

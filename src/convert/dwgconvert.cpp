@@ -103,9 +103,18 @@ BOOL CKvDwgConvertDlg::OnInitDialog() {
 
 bool CKvDwgConvertDlg::add(const OdString& path, Problems& problems) {
   if (fileExtension(path).size() < 2) return false;
-  if (files_.find(path)) return problems.listed.push_back(path), false;
-  if (!fileExists(path)) return files_.missing.insert(path), false;
-  if (!files_.add(path)) return problems.unreadable.push_back(path), false;
+  if (files_.find(path)) {
+    problems.listed.push_back(path);
+    return false;
+  }
+  if (!fileExists(path)) {
+    files_.missing.insert(path);
+    return false;
+  }
+  if (!files_.add(path)) {
+    problems.unreadable.push_back(path);
+    return false;
+  }
   return true;
 }
 
@@ -141,7 +150,8 @@ bool CKvDwgConvertDlg::mayLeaveList() {
 bool CKvDwgConvertDlg::saveList() {
   CKvUiNavDialog dialog(CNavFilterArray{{L"BCL", L"*.bcl"}}, this);
   dialog.SetDialogCaption(saveTitle);
-  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
   dialog.SetInitialFileName(listFile_.empty() ? OdString(usualList) : listFile_);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
   OdString path = dialog.GetData(0);
@@ -154,7 +164,8 @@ bool CKvDwgConvertDlg::saveList() {
     KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
-  listFile_ = path, isChanged_ = false;
+  listFile_ = path;
+  isChanged_ = false;
   return true;
 }
 
@@ -171,7 +182,10 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   }
   listFile_ = dialog.GetData(0);
   if (bytes.starts_with("\xEF\xBB\xBF")) bytes.erase(0, 3);
-  if (replaces) files_.roots.clear(), report_.clear();
+  if (replaces) {
+    files_.roots.clear();
+    report_.clear();
+  }
   Problems problems;
   std::ranges::replace(bytes, '\t', '\n');
   for (size_t at = 0; at < bytes.size();) {
@@ -201,7 +215,8 @@ void CKvDwgConvertDlg::OnOK() {
     // A package of several drawings isn't named after one of them.
     const OdString base = joinPath(kvutGetUserDocumentDir(), conversionReportName());
     if (!choosePackagePath(package, base, path, {.countsOn = true})) return;
-    request.output = path.path, request.isRenamed = path.isRenamed;
+    request.output = path.path;
+    request.isRenamed = path.isRenamed;
     if (setup_.asksPassword && !askPackagePassword(this, isProgram, request.password)) return;
   }
   ConversionResult result;

@@ -56,9 +56,13 @@ std::vector<ConversionSetup> usualSetups() {
   std::vector<ConversionSetup> setups;
   for (const Usual& one : usual) {
     ConversionSetup& setup = setups.emplace_back();
-    setup.name = one.name, setup.description = one.description;
-    setup.type = one.type, setup.format = int(setups.size()) - 1, setup.makesBackup = one.makesBackup;
-    setup.folder = desktopFolder(), setup.rootFolder = kvutGetUserDocumentDir();
+    setup.name = one.name;
+    setup.description = one.description;
+    setup.type = one.type;
+    setup.format = int(setups.size()) - 1;
+    setup.makesBackup = one.makesBackup;
+    setup.folder = desktopFolder();
+    setup.rootFolder = kvutGetUserDocumentDir();
     // Needs a folder of its own, since drawings in the documents folder would otherwise overwrite themselves.
     if (one.type == ConversionSetup::kFolder) setup.folder = joinPath(setup.rootFolder, L"Converted");
   }

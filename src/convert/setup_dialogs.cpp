@@ -67,7 +67,8 @@ bool editConversionSetup(CWnd* parent, ConversionSetup& setup) {
   ConversionSetup edited = setup;
   if (CKvDwgConvertSettingModifyDlg(parent, edited).DoModal() != IDOK) return false;
   if (edited.type == ConversionSetup::kInPlace) edited.folder = kvutGetUserDocumentDir();
-  return setup = edited, true;
+  setup = edited;
+  return true;
 }
 
 }  // namespace

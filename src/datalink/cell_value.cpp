@@ -57,7 +57,8 @@ OdString withSymbol(OdString format, const AmountText& amount) {
   const size_t start = format.find(L"%ps["), end = format.find(L']', start);
   const OdString own = formatText(amount.symbolFollows ? L"%%ps[,%s]" : L"%%ps[%s,]", amount.symbol);
   if (start == format.npos || end == format.npos) return format + own;
-  return format.replace(start, end + 1 - start, own), format;
+  format.replace(start, end + 1 - start, own);
+  return format;
 }
 
 // Trailing zeros of prices are kept: 2 for 12.50, 0 for 12.5 and for other texts.
@@ -76,7 +77,9 @@ OdString formatFor(const OdString& text, const CellFormat& look) {
   const bool isOpen = look.format.empty() || format.zeros & noZerosBehind;
   if (!decimals || !isOpen || look.dataType != OdValue::kDouble || look.unitType != OdValue::kUnitless)
     return look.format;
-  format.linearUnits = 2, format.precision = decimals, format.zeros &= ~noZerosBehind;
+  format.linearUnits = 2;
+  format.precision = decimals;
+  format.zeros &= ~noZerosBehind;
   return format.format();
 }
 
@@ -95,7 +98,8 @@ OdString formatOf(NumberKind kind) {
 
 OdString shown(const Typed& typed) {
   OdValue value = typed.value;
-  value.setUnitType(typed.unit), value.setFormat(typed.format);
+  value.setUnitType(typed.unit);
+  value.setFormat(typed.format);
   return value.format();
 }
 
@@ -138,8 +142,10 @@ Typed typedValue(const OdString& text) {
   if (isRealNumberText(text, kind)) {
     const bool isDecimal = kind == NumberKind::kDecimal;
     Typed typed{OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind), !isDecimal};
-    if (const int decimals = decimalsToKeep(text))
-      typed.format = formatText(L"%%lu2%%pr%d", decimals), typed.leavesCellOpen = true;
+    if (const int decimals = decimalsToKeep(text)) {
+      typed.format = formatText(L"%%lu2%%pr%d", decimals);
+      typed.leavesCellOpen = true;
+    }
     const bool isWhole = isDecimal ? textToReal(shown(typed)) == textToReal(text) : showsAsTyped(typed, text);
     return isWhole ? typed : Typed{OdValue(text)};
   }

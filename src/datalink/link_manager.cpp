@@ -100,10 +100,16 @@ CKvTableDataLinkManagerDlg::CKvTableDataLinkManagerDlg(std::vector<DataLinkRecor
   on(TVN_ENDLABELEDIT, kTree, &CKvTableDataLinkManagerDlg::rename);
   on(TVN_KEYDOWN, kTree, [this](Notification& key) {
     if (key.key == VK_DELETE) remove();
-    if (key.key == VK_SPACE && isOnCreateItem()) key.result = TRUE, create();
+    if (key.key == VK_SPACE && isOnCreateItem()) {
+      key.result = TRUE;
+      create();
+    }
   });
   on(NM_CLICK, kTree, [this](Notification& click) {  // mouse only: selecting the entry with keys doesn't create a link
-    if (click.treeItem && click.treeItem == createItem_) click.result = TRUE, create();
+    if (click.treeItem && click.treeItem == createItem_) {
+      click.result = TRUE;
+      create();
+    }
   });
   on(NM_RCLICK, kTree, &CKvTableDataLinkManagerDlg::openMenu);
   on(NM_DBLCLK, kTree, &CKvTableDataLinkManagerDlg::doubleClicked);
@@ -200,12 +206,17 @@ void CKvTableDataLinkManagerDlg::showDetails() {
   const bool isFound = fileExists(path);
   OdString cells = record->linkType == DataLinkRecord::kEntireSheet ? formatText(entireSheet, record->sheetName)
                                                                     : formatText(rangeOf, record->rangeText);
-  if (!isFound)
-    cells = record->connectionString(), cells.replace(record->sourcePath, displayedSavedPath(record->sourcePath));
+  if (!isFound) {
+    cells = record->connectionString();
+    cells.replace(record->sourcePath, displayedSavedPath(record->sourcePath));
+  }
   const std::pair<int, OdString> lines[] = {
       {kName, record->name}, {kFile, isFound ? displayedPath(path) : OdString()}, {kCells, cells}};
   for (const auto& [line, text] : lines) {
-    if (GetDlgItemText(line) != text) SetDlgItemText(line, text), GetDlgItem(line)->SetTip(text);
+    if (GetDlgItemText(line) != text) {
+      SetDlgItemText(line, text);
+      GetDlgItem(line)->SetTip(text);
+    }
   }
 }
 
@@ -255,8 +266,10 @@ void CKvTableDataLinkManagerDlg::openMenu(Notification& click) {
   if (under == createItem_ || !tree().GetParentItem(under)) {
     menu.AppendMenu(kMenuCreate, menuCreate);
   } else {
-    menu.AppendMenu(kMenuEdit, menuEdit), menu.AppendMenu(kMenuRename, menuRename);
-    menu.AppendMenu(kMenuOpen, menuOpen), menu.AppendSeparator();
+    menu.AppendMenu(kMenuEdit, menuEdit);
+    menu.AppendMenu(kMenuRename, menuRename);
+    menu.AppendMenu(kMenuOpen, menuOpen);
+    menu.AppendSeparator();
     menu.AppendMenu(kMenuDelete, menuDelete);
   }
   CPoint at = click.point;
@@ -278,7 +291,10 @@ void CKvTableDataLinkManagerDlg::rename(Notification& edit) {
   if (!checkNameCharacters(name, badCharacters) || isOther) {
     if (isOther) sayTaken(name, this);
     CEdit* const box = tree().EditLabel(edit.treeItem);  // edit again until the name is valid
-    if (box) box->SetWindowText(name), box->SetSel(0, -1);
+    if (box) {
+      box->SetWindowText(name);
+      box->SetSel(0, -1);
+    }
     return;
   }
   record->name = current_ = name;

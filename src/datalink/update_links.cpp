@@ -58,7 +58,10 @@ void DataLinkUpdate::updateExtractions() {
     const OdDbObjectId link = std::get<1>(range);
     const auto [done, isNew] = links.emplace(link, false);
     if (isNew) done->second = extractAgain(link);
-    if (done->second) updated_.insert(range), open<OdDbDataLink>(link, OdDb::kForWrite)->setUpdated(OdDbDate::now());
+    if (done->second) {
+      updated_.insert(range);
+      open<OdDbDataLink>(link, OdDb::kForWrite)->setUpdated(OdDbDate::now());
+    }
   }
 }
 

@@ -106,7 +106,10 @@ CKvTableDataLinkNewDlg::CKvTableDataLinkNewDlg(const OdString& name, std::vector
   on(EN_CHANGE, kRangeText,
      [this] { EnableItems({kPreviewRange}, !GetDlgItemText(kRangeText).empty() && !hasExample()); });
   on(BN_CLICKED, kPreviewRange, [this] {
-    if (validateRange(true)) CheckDlgButton(kPreviewOn, 1), refreshPreview();
+    if (validateRange(true)) {
+      CheckDlgButton(kPreviewOn, 1);
+      refreshPreview();
+    }
   });
   on(BN_CLICKED, kPreviewOn, [this] {
     SetDialogData(L"Preview", IsDlgButtonChecked(kPreviewOn));
@@ -171,14 +174,18 @@ void CKvTableDataLinkNewDlg::showFile() {
   const OdString& path = record_.sourcePath;
   const bool missing = !path.empty() && !fileExists(path);
   FoldItems(std::array{int(kWarning)}, !missing);
-  if (path.empty()) return files.SetCurSel(files.GetCount() - 1), void();
+  if (path.empty()) {
+    files.SetCurSel(files.GetCount() - 1);
+    return void();
+  }
   int at = files.FindStringExact(-1, displayedPath(path));
   if (at < 0) at = files.InsertString(files.GetCount() - 1, displayedPath(path));
   files.SetCurSel(at);
   if (!missing) return;
   const OdString told = isMissing;  // what is wrong, and what to do
   const int end = std::max(told.indexOf(L"\n"), 0);
-  SetDlgItemText(kWarning, told.left(end)), SetDlgItemText(kFileLabel, told.mid(end).trim());
+  SetDlgItemText(kWarning, told.left(end));
+  SetDlgItemText(kFileLabel, told.mid(end).trim());
 }
 
 void CKvTableDataLinkNewDlg::showDetails() {
@@ -214,7 +221,10 @@ bool CKvTableDataLinkNewDlg::loadSpreadsheetFile(const OdString& path) {
 bool CKvTableDataLinkNewDlg::browseForFile() {
   const OdString path = browseSpreadsheetFile();
   if (path.empty()) return false;
-  if (!loadSpreadsheetFile(path)) return showBadFile(), false;
+  if (!loadSpreadsheetFile(path)) {
+    showBadFile();
+    return false;
+  }
   if (record_.pathType == DataLinkRecord::kRelativePath) checkRelativePath(path);
   return true;
 }

@@ -109,14 +109,24 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   if (!sheet || sheet->isProtected()) return false;
   const CellArea area = linkedArea(record, *sheet);
   const bool isAsRead = checksumOf(*sheet, area) == table.linkChecksum(range.top, range.left);
-  if (range.bottom - range.top + 1 != area.rows() || range.right - range.left + 1 != area.columns())
-    return kvedRefuse(isAsRead ? otherSize : hasChanged, displayedPath(file)), false;
+  if (range.bottom - range.top + 1 != area.rows() || range.right - range.left + 1 != area.columns()) {
+    kvedRefuse(isAsRead ? otherSize : hasChanged, displayedPath(file));
+    return false;
+  }
   if (!writeCells(table, range, *sheet, area)) return true;
-  if (!isAsRead) return kvedRefuse(hasChanged, displayedPath(file)), false;
-  if (const OdString sign = lockFileOfOtherProgram(file); !sign.empty())
-    return kvedRefuse(openThere, displayedPath(file), displayedPath(sign)), false;
+  if (!isAsRead) {
+    kvedRefuse(hasChanged, displayedPath(file));
+    return false;
+  }
+  if (const OdString sign = lockFileOfOtherProgram(file); !sign.empty()) {
+    kvedRefuse(openThere, displayedPath(file), displayedPath(sign));
+    return false;
+  }
   if (!askToWrite({{pathOfDrawing(*curDatabase()), file}})) return false;
-  if (!book.save(file)) return kvedRefuse(L"\n%s", writingFailed(file)), false;
+  if (!book.save(file)) {
+    kvedRefuse(L"\n%s", writingFailed(file));
+    return false;
+  }
   table.setDataLink(range, record.objectId, checksumOf(*sheet, area));
   return true;
 }

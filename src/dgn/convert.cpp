@@ -256,7 +256,10 @@ size_t Converter::convertSpline(size_t at, OdDbObjectId block) {
       break;
     }
   }
-  if ((flags & (weighted | closed)) || poles.size() < order) return ++leftOut.elements, at;
+  if ((flags & (weighted | closed)) || poles.size() < order) {
+    ++leftOut.elements;
+    return at;
+  }
   const size_t count = poles.size() - order;
   inner.resize(std::min(inner.size(), count));  // ignore extra values
   const bool isGood = inner.size() == count && std::ranges::is_sorted(inner) &&
@@ -379,7 +382,10 @@ std::unique_ptr<OdDbEntity> Converter::ellipseOf(const DgnElement& element) cons
     start = double(file_.longAt(element, 36)) / 360000 * degree;
     sweep = double(stored & 0x7FFFFFFF) / 360000 * degree * (stored >> 31 ? -1 : 1);
     if (sweep == 0) sweep = Oda2PI;
-    if (sweep < 0) start += sweep, sweep = -sweep;
+    if (sweep < 0) {
+      start += sweep;
+      sweep = -sweep;
+    }
   }
   const bool isWhole = sweep >= Oda2PI - 1e-9;
   if (std::abs(major - minor) < 1e-9 * major) {
@@ -390,7 +396,9 @@ std::unique_ptr<OdDbEntity> Converter::ellipseOf(const DgnElement& element) cons
   OdGeVector3d axis = x * major;
   double ratio = minor / major;
   if (ratio > 1) {  // the major axis must be the longer one
-    axis = (turning * OdGeVector3d::kYAxis) * minor, ratio = 1 / ratio, start -= OdaPI / 2;
+    axis = (turning * OdGeVector3d::kYAxis) * minor;
+    ratio = 1 / ratio;
+    start -= OdaPI / 2;
   }
   auto ellipse = std::make_unique<OdDbEllipse>();
   ellipse->setParametric(middle, normal, axis, ratio, isWhole ? 0 : start, isWhole ? Oda2PI : start + sweep);
@@ -449,7 +457,10 @@ OdDbObjectId Converter::linetypeOf(int style) {
   const std::vector<double>& dashes = stylePatterns[style & 7];
   linetype->setNumDashes(int(dashes.size()));
   double total = 0;
-  for (size_t i = 0; i < dashes.size(); ++i) linetype->setDashLengthAt(int(i), dashes[i]), total += std::abs(dashes[i]);
+  for (size_t i = 0; i < dashes.size(); ++i) {
+    linetype->setDashLengthAt(int(i), dashes[i]);
+    total += std::abs(dashes[i]);
+  }
   linetype->setPatternLength(total);
   const auto stored = linetypes->add(std::move(linetype));
   return stored ? stored->objectId() : linetypes->getAt(L"Continuous");

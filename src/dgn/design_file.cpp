@@ -104,15 +104,19 @@ DesignFile::Result DesignFile::readBytes(std::string bytes) {
       break;
     }
     DgnElement element;
-    element.start = at, element.size = 4 + 2 * size_t(wordOf(bytes_, at + 2));
+    element.start = at;
+    element.size = 4 + 2 * size_t(wordOf(bytes_, at + 2));
     if (at + 4 > bytes_.size() || at + element.size > bytes_.size()) break;
     at += element.size;
     const uint8_t first = byteAt(element, 0), second = byteAt(element, 1);
-    element.level = first & 63, element.isPart = first & 128;
+    element.level = first & 63;
+    element.isPart = first & 128;
     element.type = second & 127;
     if (second & 128) continue;  // deleted
     const int style = byteAt(element, 34);
-    element.lineStyle = style & 7, element.weight = style >> 3, element.color = byteAt(element, 35);
+    element.lineStyle = style & 7;
+    element.weight = style >> 3;
+    element.color = byteAt(element, 35);
     if (element.type == DgnElement::kDesignSettings && !std::exchange(hasSettings, true)) readSettings(element);
     if (element.type == DgnElement::kSettings && element.level == 1) {
       colors.resize(256);
@@ -128,7 +132,8 @@ DesignFile::Result DesignFile::readBytes(std::string bytes) {
 void DesignFile::readSettings(const DgnElement& element) {
   unitsPerSub = std::max(1.0, double(longAt(element, 1112)));
   subsPerMaster = std::max(1.0, double(longAt(element, 1116)));
-  masterUnit = textAt(element, 1120, 2).trim(), subUnit = textAt(element, 1122, 2).trim();
+  masterUnit = textAt(element, 1120, 2).trim();
+  subUnit = textAt(element, 1122, 2).trim();
   is3d = byteAt(element, 1214) & 64;
   origin = {doubleAt(element, 1240), doubleAt(element, 1248), is3d ? doubleAt(element, 1256) : 0};
 }
@@ -143,7 +148,8 @@ bool DgnFileInfo::read(const OdString& file) {
     if (element.type == DgnElement::kDesignSettings || element.type == DgnElement::kSettings || element.type == 8 ||
         element.type == 10)
       continue;
-    usedLevels.insert(element.level), usedStyles.insert(element.lineStyle);
+    usedLevels.insert(element.level);
+    usedStyles.insert(element.lineStyle);
   }
   for (int level : usedLevels) levels.push_back(dgnLevelName(level));
   for (int style : usedStyles) lineStyles.push_back(formatText(L"%d", style));

@@ -41,10 +41,12 @@ static void clipLike(const OdDbUnderlayReference& underlay, OdDbBlockReference& 
     outline = {one, {other.x, one.y}, other, {one.x, other.y}};
   }
   OdDbSpatialFilter::Definition clip;
-  clip.normal = underlay.normal(), clip.origin = underlay.position();
+  clip.normal = underlay.normal();
+  clip.origin = underlay.position();
   const OdGeMatrix3d toWorld =
       OdGeMatrix3d::translation(clip.origin.asVector()) * OdGeMatrix3d::planeToWorld(clip.normal);
-  clip.worldToClip = toWorld.inverse(), clip.worldToBlock = reference.blockTransform().inverse();
+  clip.worldToClip = toWorld.inverse();
+  clip.worldToBlock = reference.blockTransform().inverse();
   for (const OdGePoint2d& corner : outline)
     clip.points.append((clip.worldToClip * underlay.transform() * OdGePoint3d(corner)).convert2d());
   auto filter = std::make_unique<OdDbSpatialFilter>();
@@ -110,8 +112,10 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
       const auto underlay = open<OdDbUnderlayReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer);
       auto reference = std::make_unique<OdDbBlockReference>(underlay->position(), block);
       reference->setPropertiesFrom(underlay.get());
-      reference->setNormal(underlay->normal()), reference->setPosition(underlay->position());
-      reference->setRotation(underlay->rotation()), reference->setScaleFactors(underlay->scaleFactors());
+      reference->setNormal(underlay->normal());
+      reference->setPosition(underlay->position());
+      reference->setRotation(underlay->rotation());
+      reference->setScaleFactors(underlay->scaleFactors());
       underlay->handOverTo(std::move(reference), false);
       clipLike(*underlay, *open<OdDbBlockReference>(entity, OdDb::kForWrite, kOpenOnLockedLayer));
     }

@@ -58,13 +58,16 @@ BOOL CDgnImportDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetDlgItemText(kPath, GetDlgItemText(kPath) + displayedPath(request_.fileInfo.path));
   const CListCtrl& list = item<CListCtrl>(kMapping);
-  list.InsertColumn(0, L"DGN", 170), list.InsertColumn(1, L"DWG", 170);
+  list.InsertColumn(0, L"DGN", 170);
+  list.InsertColumn(1, L"DWG", 170);
   for (int i = 0; i < 4; ++i) item<CTabCtrl>(kTabs).InsertItem(i, tabs[i]);
   for (const Text& entry : overwriting) item<CComboBox>(kOverwrite).AddString(entry);
 
   int type = 0, references = 2, units = 0, explode = 0, setup = 0;
-  GetDialogData(L"DgnImportType", type), GetDialogData(L"DgnImportXrefMode", references);
-  GetDialogData(L"DgnImportUnits", units), GetDialogData(L"DgnImportExplodeText", explode);
+  GetDialogData(L"DgnImportType", type);
+  GetDialogData(L"DgnImportXrefMode", references);
+  GetDialogData(L"DgnImportUnits", units);
+  GetDialogData(L"DgnImportExplodeText", explode);
   GetDialogData(L"DgnImportDlgSelectListItem", setup);
   CheckDlgButton(kMerge, type == 1 || type == 2);
   CheckDlgButton(type == 1 ? kMergeBound : kMergeInserted, true);
@@ -153,7 +156,8 @@ void CDgnImportDlg::editSetups() {
   const MappingSetup* setup = selectedSetup();
   const OdString before = setup ? setup->name : OdString();
   CDGNMappingDlg dialog(this);
-  dialog.selectedName = before, dialog.mayExport = false;
+  dialog.selectedName = before;
+  dialog.mayExport = false;
   dialog.DoModal();
   setups_.load();
   fillSetups(setups_.find(dialog.selectedName) ? dialog.selectedName : before);
@@ -170,11 +174,13 @@ void CDgnImportDlg::OnOK() {
                                                                          : 2)
                           : IsDlgButtonChecked(kIgnore)  ? 0
                                                          : 4;
-  options.masterUnits = IsDlgButtonChecked(kMaster), options.explodeTextNodes = IsDlgButtonChecked(kExplode);
+  options.masterUnits = IsDlgButtonChecked(kMaster);
+  options.explodeTextNodes = IsDlgButtonChecked(kExplode);
   if (const MappingSetup* setup = selectedSetup()) options.mappingSetupName = setup->name;
   const CListBox& models = item<CListBox>(kModels);
   if (models.GetCurSel() >= 0) options.modelName = models.GetText(models.GetCurSel());
-  SetDialogData(L"DgnImportType", options.importType), SetDialogData(L"DgnImportXrefMode", options.referenceMode);
+  SetDialogData(L"DgnImportType", options.importType);
+  SetDialogData(L"DgnImportXrefMode", options.referenceMode);
   SetDialogData(L"DgnImportUnits", options.masterUnits ? 0 : 1);
   SetDialogData(L"DgnImportExplodeText", options.explodeTextNodes);
   SetDialogData(L"DgnImportDlgSelectListItem", item<CListBox>(kSetups).GetCurSel());

@@ -33,7 +33,9 @@ OdString setupsFile() {
 
 MappingSetup standardSetup() {
   MappingSetup setup;
-  setup.name = standardName, setup.description = standardDescription, setup.isBuiltIn = true;
+  setup.name = standardName;
+  setup.description = standardDescription;
+  setup.isBuiltIn = true;
   for (int i = 0; i < 32; ++i)
     setup.add(MappingSetup::kLineweights, {formatText(L"%d", i), formatText(L"%d", standardWeights[i])});
   setup.add(MappingSetup::kLineweights, {L"ByCell", L"ByBlock"});
@@ -49,7 +51,8 @@ bool isPlainNumber(const OdString& text, int most) {
 MappingSetup readSetup(const IniFile& file, const OdString& section) {
   MappingSetup setup;
   setup.isImport = file.integer(section, L"IsImport") != 0;
-  setup.name = file.text(section, L"Name"), setup.description = file.text(section, L"Description");
+  setup.name = file.text(section, L"Name");
+  setup.description = file.text(section, L"Description");
   if (const OdString& quoted = setup.description;
       quoted.size() > 1 && quoted.front() == L'\'' && quoted.back() == L'\'')
     setup.description = quoted.substr(1, quoted.size() - 2);
@@ -107,7 +110,8 @@ void MappingSetup::setImport(bool import) {
 // ---- MappingSetups ----
 
 void MappingSetups::load() {
-  setups.clear(), sections_.clear();
+  setups.clear();
+  sections_.clear();
   const IniFile file(setupsFile());
   for (int i = 1;; ++i) {
     const OdString section = formatText(L"MappingSetup%d", i);

@@ -86,8 +86,10 @@ CDGNMappingDlg::CDGNMappingDlg(CWnd* parent) : CKvUiDialog(485, parent) {
   on(LVN_KEYDOWN, kSetups, deleteKeyPresses(*this, kDelete));
   on(NM_RCLICK, kSetups, [this](Notification& click) {
     CMenu menu;
-    menu.AppendMenu(kNew, L"&New..."), menu.AppendMenu(kRename, L"&Rename");
-    menu.AppendMenu(kModify, L"&Modify..."), menu.AppendMenu(kDelete, L"&Delete");
+    menu.AppendMenu(kNew, L"&New...");
+    menu.AppendMenu(kRename, L"&Rename");
+    menu.AppendMenu(kModify, L"&Modify...");
+    menu.AppendMenu(kDelete, L"&Delete");
     for (int command : {int(kRename), int(kModify), int(kDelete)}) menu.EnableMenuItem(command, click.item > 0);
     CPoint at = click.point;
     item<CListCtrl>(kSetups).ClientToScreen(at);
@@ -103,7 +105,8 @@ BOOL CDGNMappingDlg::OnInitDialog() {
   GetDialogData(L"DgnMappingSetupsDlgListItemWidth0", widths[0]);
   GetDialogData(L"DgnMappingSetupsDlgListItemWidth1", widths[1]);
   GetDialogData(L"DgnMappingSetupsDlgSelectListItem", chosen);
-  list.InsertColumn(0, nameHeading, widths[0]), list.InsertColumn(1, typeHeading, widths[1]);
+  list.InsertColumn(0, nameHeading, widths[0]);
+  list.InsertColumn(1, typeHeading, widths[1]);
   setups_.load();
   const std::vector<OdString> names = setups_.names(false);
   fill(!selectedName.empty() ? selectedName : names[size_t(chosen) < names.size() ? size_t(chosen) : 0]);
@@ -213,7 +216,8 @@ BOOL CCreateDGNMappingDlg::OnInitDialog() {
   base_ = bases_.GetWindowText();
   SetDlgItemText(kNewName, suggestion());
   CheckDlgButton(lastType.get() ? kIsImport : kIsExport, true);
-  EnableItems({kIsImport}, mayImport_), EnableItems({kIsExport}, mayExport_);
+  EnableItems({kIsImport}, mayImport_);
+  EnableItems({kIsExport}, mayExport_);
   SetDlgItemText(kUserLabel, formatText(currentUser, userName()));
   return TRUE;
 }
@@ -357,7 +361,8 @@ void CDGNMapSettingDlg::addColumns(int page) {
   const auto ask = [](OdString& text) {
     OdCmColor color = mappedColor(text).value_or(OdCmColor());
     if (!chooseColor(color, true, {})) return false;
-    return text = color.colorNameForDisplay(), true;
+    text = color.colorNameForDisplay();
+    return true;
   };
   const wchar_t *source = setup.isImport ? L"DGN" : L"DWG", *target = setup.isImport ? L"DWG" : L"DGN";
   if (page != kColorPage)
@@ -510,7 +515,9 @@ void CDGNMapSettingDlg::openMenu(Notification& click) {
   markColumn(click.point.x >= lists_[page].GetColumnWidth(0));
   CMenu menu;
   if (page == kColorPage) menu.AppendMenu(kAddColor, L"&Add Color...");
-  menu.AppendMenu(kCopy, L"&Copy"), menu.AppendMenu(kPaste, L"&Paste"), menu.AppendMenu(kRemove, L"&Delete");
+  menu.AppendMenu(kCopy, L"&Copy");
+  menu.AppendMenu(kPaste, L"&Paste");
+  menu.AppendMenu(kRemove, L"&Delete");
   menu.EnableMenuItem(kPaste, clipboardHasText() && click.item >= 0 && (column_ || page == kColorPage));
   menu.EnableMenuItem(kRemove, page != kWeightPage && click.item >= 0);
   menu.EnableMenuItem(kCopy, click.item >= 0);
@@ -557,7 +564,8 @@ bool CDGNMapSettingDlg::addDgnColor(const OdString& text) {
   if (!setup.add(MappingSetup::kColors, {dgn, textOfMappedColor(color, setup.isImport)}))
     return refuse(setup.isImport ? dgnTaken : dwgTaken,
                   formatText(colorTaken, setup.isImport ? dgn : color.colorNameForDisplay()));
-  return fill(kColorPage), true;
+  fill(kColorPage);
+  return true;
 }
 
 // The Delete key in the right column removes the mapping of weights and colours.
@@ -581,7 +589,8 @@ void CDGNMapSettingDlg::removeRows() {
   CKvMessageDlg question(this);
   question.setTitle(removeTitle);
   question.addParagraph(askRemove);
-  question.setOkCaption(L"Delete"), question.setCancelCaption(L"Keep");
+  question.setOkCaption(L"Delete");
+  question.setCancelCaption(L"Keep");
   if (question.DoModal() != IDOK) return;
   for (int row : rows) setup.tables[kinds[page]].erase(keyAt(page, lists_[page].GetItemData(row)));
   fill(page);
@@ -634,7 +643,8 @@ void CDGNMapSettingDlg::addNames(const std::vector<OdString>& linetypes, const s
     setup.add(MappingSetup::kLinetypes, setup.isImport ? MappingSetup::Entry{dgn, defaultLinetypeForLineStyle(name)}
                                                        : MappingSetup::Entry{{}, name});
   }
-  fill(kLayerPage), fill(kLinetypePage);
+  fill(kLayerPage);
+  fill(kLinetypePage);
 }
 
 void CDGNMapSettingDlg::addFromDrawing() {

@@ -115,7 +115,8 @@ bool findDimAssocPointRef(OdDbObjectId id, const OdGePoint3d& point, DimAssocPoi
   const Ref *reference = association->pointRef(std::max(record.index, 0)), *crossed = association->pointRef(2);
   if (!reference || (isCrossing && !crossed)) return false;
   record.osnapType = isCrossing ? Ref::kApint : reference->osnapType();
-  record.path = reference->getIdPath(), record.xrefHandles = reference->xrefHandles();
+  record.path = reference->getIdPath();
+  record.xrefHandles = reference->xrefHandles();
   record.otherPath = isCrossing ? crossed->getIdPath() : reference->getIntIdPath();
   record.otherXrefHandles = isCrossing ? crossed->xrefHandles() : reference->xrefIntHandles();
   record.nearPointParam = reference->nearPointParam();

@@ -75,7 +75,8 @@ void CKvDimangularCmd::measure(const OdGePoint3d& vertex, const OdGePoint3d& fir
   dimension->setXLine1Point(first);
   dimension->setXLine2Point(second);
   dimension_ = std::move(dimension);
-  vertex_ = vertex, start_ = second;
+  vertex_ = vertex;
+  start_ = second;
 }
 
 HostStatus CKvDimangularCmd::selectMeasured() {
@@ -84,7 +85,8 @@ HostStatus CKvDimangularCmd::selectMeasured() {
       selectObject, {OdDbLine::desc(), OdDbArc::desc(), OdDbCircle::desc()}, cannotBeMeasured, {}, true, picked);
   if (status != RTNORM) return status;
   if (const auto* line = castTo<OdDbLine>(picked.entity.get())) {
-    refer(picked, line->startPoint(), Ref::kEnd, 2), refer(picked, line->endPoint(), Ref::kEnd, 3);
+    refer(picked, line->startPoint(), Ref::kEnd, 2);
+    refer(picked, line->endPoint(), Ref::kEnd, 3);
     return selectSecondLine(*line);
   }
   if (const auto* circle = castTo<OdDbCircle>(picked.entity.get())) return measureCircle(*circle, picked);
@@ -92,7 +94,9 @@ HostStatus CKvDimangularCmd::selectMeasured() {
   OdGePoint3d first, second;
   if (!arc || arc->getStartPoint(first) || arc->getEndPoint(second)) return RTERROR;
   measure(arc->center(), first, second);
-  refer(picked, first, Ref::kEnd, 0), refer(picked, second, Ref::kEnd, 1), refer(picked, vertex_, Ref::kCen, 2);
+  refer(picked, first, Ref::kEnd, 0);
+  refer(picked, second, Ref::kEnd, 1);
+  refer(picked, vertex_, Ref::kCen, 2);
   return RTNORM;
 }
 
@@ -105,7 +109,9 @@ HostStatus CKvDimangularCmd::measureCircle(const OdDbCircle& circle, const lmuta
   if (getDimPoint(&center, askSecond, answer) != RTNORM) return RTCAN;
   circle.getClosestPointTo(answer, directionToViewer(answer), second);
   measure(center, first, second);
-  refer(picked, first, Ref::kNear, 0), refer(picked, second, Ref::kNear, 1), refer(picked, center, Ref::kCen, 2);
+  refer(picked, first, Ref::kNear, 0);
+  refer(picked, second, Ref::kNear, 1);
+  refer(picked, center, Ref::kCen, 2);
   return RTNORM;
 }
 
@@ -113,7 +119,8 @@ HostStatus CKvDimangularCmd::selectSecondLine(const OdDbLine& first) {
   lmutads::PickedGeometry picked;
   if (lmutads::kvSelSubPathEntity(selectSecond, {OdDbLine::desc()}, notLine, {}, true, picked) != RTNORM) return RTCAN;
   const auto* second = castTo<OdDbLine>(picked.entity.get());
-  refer(picked, second->startPoint(), Ref::kEnd, 0), refer(picked, second->endPoint(), Ref::kEnd, 1);
+  refer(picked, second->startPoint(), Ref::kEnd, 0);
+  refer(picked, second->endPoint(), Ref::kEnd, 1);
   const OdGePlane plane(kvdbUcs2Wcs(OdGePoint3d()), ucsNormalVector());
   const auto flat = [&](const OdDbLine& line) {
     return plane.closestPointTo(line.endPoint()) - plane.closestPointTo(line.startPoint());
@@ -126,8 +133,10 @@ HostStatus CKvDimangularCmd::selectSecondLine(const OdDbLine& first) {
     return RTCAN;
   }
   auto dimension = newDimension<OdDb2LineAngularDimension>();
-  dimension->setXLine1Start(second->startPoint()), dimension->setXLine1End(second->endPoint());
-  dimension->setXLine2Start(first.startPoint()), dimension->setXLine2End(first.endPoint());
+  dimension->setXLine1Start(second->startPoint());
+  dimension->setXLine1End(second->endPoint());
+  dimension->setXLine2Start(first.startPoint());
+  dimension->setXLine2End(first.endPoint());
   kvdbInters(plane.closestPointTo(first.startPoint()), plane.closestPointTo(first.endPoint()),
              plane.closestPointTo(second->startPoint()), plane.closestPointTo(second->endPoint()), false, vertex_);
   dimension_ = std::move(dimension);

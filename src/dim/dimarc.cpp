@@ -37,7 +37,8 @@ class CKvDimarcCmd final : public CKvDimRxCommand {
 // Leaders are only offered for arcs of more than 90 degrees.
 bool isLong(const OdDbArc& arc, const OdDbArcDimension& dimension) {
   double first = 0, second = 0;
-  arc.getParamAtPoint(dimension.xLine1Point(), first), arc.getParamAtPoint(dimension.xLine2Point(), second);
+  arc.getParamAtPoint(dimension.xLine1Point(), first);
+  arc.getParamAtPoint(dimension.xLine2Point(), second);
   return std::abs(second - first) > OdaPI2 + 1e-9;
 }
 
@@ -64,7 +65,8 @@ HostStatus CKvDimarcCmd::promptPartial(const OdDbArc& arc, OdDbArcDimension& dim
   }
   // Measure the part between the points, not the rest of the circle.
   if (params[0] > params[1]) std::swap(ends[0], ends[1]);
-  dimension.setXLine1Point(ends[0]), dimension.setXLine2Point(ends[1]);
+  dimension.setXLine1Point(ends[0]);
+  dimension.setXLine2Point(ends[1]);
   dimension.setIsPartial(true);
   return RTNORM;
 }
@@ -75,11 +77,13 @@ int CKvDimarcCmd::execute() {
   if (status != RTNORM) return status;
   const auto& arc = *castTo<OdDbArc>(picked.entity.get());
   OdGePoint3d start, end;
-  arc.getStartPoint(start), arc.getEndPoint(end);
+  arc.getStartPoint(start);
+  arc.getEndPoint(end);
   const ViewportFactor factor = viewportFactorOf(picked);
   auto dimension = newDimension<OdDbArcDimension>(factor);
   dimension->setCenterPoint(arc.center());
-  dimension->setXLine1Point(start), dimension->setXLine2Point(end);
+  dimension->setXLine1Point(start);
+  dimension->setXLine2Point(end);
   dimension->setRunsClockwise(arc.normal().dotProduct(dimension->normal()) < 0);
   DimAssocPointRefs references;
   const auto refer = [&](Ref::OsnapType type) {

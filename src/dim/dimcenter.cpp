@@ -57,7 +57,8 @@ int CKvDimcenterCmd::execute() {
   const OdGeVector3d axes[] = {ucsXDir(), ucsYDir()};
   for (const OdGeVector3d& axis : axes) {
     if (size > 0 || mark >= radius / 2) break;  // no room for centre lines
-    draw(axis, 2 * mark, mark + radius), draw(axis, -2 * mark, -mark - radius);
+    draw(axis, 2 * mark, mark + radius);
+    draw(axis, -2 * mark, -mark - radius);
   }
   for (const OdGeVector3d& axis : axes) draw(axis, -mark, mark);
   return RTNORM;

@@ -97,7 +97,10 @@ HostStatus DimensionChain::selectBase() {
     const bool isKnown =
         dynamic_cast<const LinearDimension*>(dimension.get()) || castTo<OdDbOrdinateDimension>(dimension.get()) ||
         castTo<OdDb2LineAngularDimension>(dimension.get()) || castTo<OdDb3PointAngularDimension>(dimension.get());
-    if (!isKnown) return kvutPrintf(texts.cannotContinue), false;
+    if (!isKnown) {
+      kvutPrintf(texts.cannotContinue);
+      return false;
+    }
     return isUcsNormal(dimension->normal()) || (kvutPrintf(texts.notInUcs), false);
   };
   OdDbObjectId id;
@@ -119,11 +122,14 @@ bool DimensionChain::startFrom(OdDbObjectId id, const OdGePoint3d* pick) {
   OdGePoint3d &first = link.origins[0], &second = link.origins[1];
   if (const auto* lines = castTo<OdDb2LineAngularDimension>(base.get())) {
     const AngleSides sides = sidesOf(*lines);
-    first = sides.ends[0], second = sides.ends[1];
+    first = sides.ends[0];
+    second = sides.ends[1];
   } else if (const auto* angle = dynamic_cast<const ThreePointDimension*>(base.get())) {
-    first = angle->xLine1Point(), second = angle->xLine2Point();
+    first = angle->xLine1Point();
+    second = angle->xLine2Point();
   } else if (const auto* linear = dynamic_cast<const LinearDimension*>(base.get())) {
-    first = linear->xLine1Point(), second = linear->xLine2Point();
+    first = linear->xLine1Point();
+    second = linear->xLine2Point();
     if (!isBaseline_) std::swap(first, second);
   } else if (!castTo<OdDbOrdinateDimension>(base.get())) {
     return false;
@@ -223,7 +229,8 @@ DimensionChain::Next DimensionChain::nextAngular(const AngularDimension& last) {
     const OdGeVector3d from = origin - vertex, to = cursor - vertex;
     if (from.isZeroLength() || to.isZeroLength()) return;
     const double sweep = from.angleTo(to, normal), turn = sweep > OdaPI + 1e-10 ? sweep - Oda2PI : sweep;
-    shown.setXLine1Point(origin), shown.setXLine2Point(cursor);
+    shown.setXLine1Point(origin);
+    shown.setXLine2Point(cursor);
     shown.setArcPoint(vertex + (from.normal() * radius).rotateBy(turn / 3, normal));
     shown.recomputeDimBlock(true);
   };
@@ -253,7 +260,8 @@ bool DimensionChain::post(Next& next) {
     inherit(linear->xLine1Point(), 0);
     link.origins[0] = isBaseline_ ? linear->xLine1Point() : linear->xLine2Point();
   } else if (const auto* angle = castTo<OdDb3PointAngularDimension>(&dimension)) {
-    inherit(angle->xLine1Point(), 0), inherit(angle->centerPoint(), 2);
+    inherit(angle->xLine1Point(), 0);
+    inherit(angle->centerPoint(), 2);
     link.origins[0] = isBaseline_ ? angle->xLine1Point() : angle->xLine2Point();
     link.origins[1] = isBaseline_ ? angle->xLine2Point() : angle->xLine1Point();
   }

@@ -21,7 +21,10 @@ int KvDimdisassociate::execute() {
   if (selection.impliedSelect(filter) != kSelected) {
     const SelectResult answer = selection.userSelect(filter);
     if (answer == kSelectCancelled) return RTCAN;
-    if (answer != kSelected) return kvedPromptF(howMany, 0), RTERROR;
+    if (answer != kSelected) {
+      kvedPromptF(howMany, 0);
+      return RTERROR;
+    }
   }
   int count = 0;
   for (OdDbObjectId id : selection.ids()) {

@@ -31,7 +31,7 @@ class CKvCommonDimJig final : public KvEdJig {
  public:
   // Adjusts the dimension to the cursor position in world coordinates.
   using Follow = std::function<void(const OdGePoint3d&)>;
-  using SetUp = std::function<void()>;                     // applies the style again after a variable has changed
+  using SetUp = std::function<void()>;  // applies the style again after a variable has changed
   CKvCommonDimJig(OdDbDimension& dimension, Follow follow, SetUp setUp = {})
       : dimension_(dimension), follow_(std::move(follow)), setUp_(std::move(setUp)) {}
 
@@ -47,7 +47,10 @@ class CKvCommonDimJig final : public KvEdJig {
 
  private:
   int sampler() override { return base_ ? acquirePoint(point_, *base_) : acquirePoint(point_); }
-  bool update() override { return follow_(point_), true; }
+  bool update() override {
+    follow_(point_);
+    return true;
+  }
   OdDbEntity* entity() const override;
 
   OdDbDimension& dimension_;

@@ -31,10 +31,14 @@ bool arrowTips(const OdDbDimension& dimension, OdGePoint3d (&tips)[2]) {
   OdGePoint3d vertex, ends[2];
   if (const auto* lines = castTo<OdDb2LineAngularDimension>(angular)) {
     const AngleSides sides = sidesOf(*lines);
-    vertex = sides.vertex, ends[0] = sides.ends[0], ends[1] = sides.ends[1];
+    vertex = sides.vertex;
+    ends[0] = sides.ends[0];
+    ends[1] = sides.ends[1];
   } else {
     const auto& angle = dynamic_cast<const ThreePointDimension&>(*angular);
-    vertex = angle.centerPoint(), ends[0] = angle.xLine1Point(), ends[1] = angle.xLine2Point();
+    vertex = angle.centerPoint();
+    ends[0] = angle.xLine1Point();
+    ends[1] = angle.xLine2Point();
   }
   const double radius = angular->arcPoint().distanceTo(vertex);
   for (int i : {0, 1}) tips[i] = vertex + (ends[i] - vertex).normal() * radius;

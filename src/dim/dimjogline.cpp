@@ -47,7 +47,10 @@ HostStatus CKvDimJogLineCmd::selectLinear() {
   const PreferredObjects dimensions(OdDbDimension::desc());
   const auto accepts = [&](OdDbObjectId id) {
     const auto dimension = openLinear(id);
-    if (!dimension || lmutads::isObjLocked(id)) return kvedRefuse(notLinear), false;
+    if (!dimension || lmutads::isObjLocked(id)) {
+      kvedRefuse(notLinear);
+      return false;
+    }
     return !removes_ || dynamic_cast<const LinearDimension&>(*dimension).jogSymbolOn() || (kvedRefuse(hasNoJog), false);
   };
   for (;;) {

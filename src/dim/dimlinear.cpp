@@ -31,7 +31,8 @@ class CKvDimLinearJig {
   void turnTo(double angle) {
     turn_ = angle;
     const OdGeVector3d up = ucsNormalVector();
-    axes_[0] = ucsXDir().rotateBy(angle, up), axes_[1] = ucsYDir().rotateBy(angle, up);
+    axes_[0] = ucsXDir().rotateBy(angle, up);
+    axes_[1] = ucsYDir().rotateBy(angle, up);
     isFixed_ = false;
     measureAlong(0);
     if (isCircle()) return;
@@ -40,7 +41,10 @@ class CKvDimLinearJig {
       if (!isFixed_ && isSamePlace(origins_.second, origins_.second - across)) fix(i);
     }
   }
-  void fix(int axis) { measureAlong(axis), isFixed_ = true; }
+  void fix(int axis) {
+    measureAlong(axis);
+    isFixed_ = true;
+  }
 
   void follow(const OdGePoint3d& cursor) {
     if (!isFixed_) {
@@ -60,7 +64,10 @@ class CKvDimLinearJig {
   Side sideOf(const OdGePoint3d& cursor, int axis) const {
     const auto at = [&](const OdGePoint3d& point) { return (point - cursor).dotProduct(axes_[axis]); };
     double low = at(origins_.first), high = at(origins_.second);
-    if (isCircle()) low = at(origins_.center) - origins_.radius, high = at(origins_.center) + origins_.radius;
+    if (isCircle()) {
+      low = at(origins_.center) - origins_.radius;
+      high = at(origins_.center) + origins_.radius;
+    }
     if (low > high) std::swap(low, high);
     const double slack = pointToleranceAt(cursor);
     return low >= -slack ? Side::kBefore : high <= slack ? Side::kBehind : Side::kWithin;
@@ -132,7 +139,8 @@ int CKvDimlinearCmd::execute() {
     if (const HostStatus status = promptDimText(*dimension); status != RTNORM) return status;
   }
   if (origins.radius > 0) {
-    origins.first = dimension->xLine1Point(), origins.second = dimension->xLine2Point();
+    origins.first = dimension->xLine1Point();
+    origins.second = dimension->xLine2Point();
     origins.referToDiameter();
   }
   postNewDimension(std::move(dimension), origins.references, !isDimMode());

@@ -53,8 +53,14 @@ int CKvDimOrdinateCmd::execute() {
   for (int answer = -2; answer != KvEdJig::kNormal;) {
     answer = drag.ask(askLeader, options, kFirstTextOption);
     if (answer == KvEdJig::kCancel || answer == KvEdJig::kNull) return RTCAN;
-    if (answer == kXDatum) dimension->useXAxis(), isAxisFixed = true;
-    if (answer == kYDatum) dimension->useYAxis(), isAxisFixed = true;
+    if (answer == kXDatum) {
+      dimension->useXAxis();
+      isAxisFixed = true;
+    }
+    if (answer == kYDatum) {
+      dimension->useYAxis();
+      isAxisFixed = true;
+    }
   }
   if (asksText() && !drag.hasOwnText()) {
     if (const HostStatus status = promptDimText(*dimension); status != RTNORM) return status;

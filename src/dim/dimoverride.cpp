@@ -79,7 +79,8 @@ void CKvDimOverRideCmd::collect() {
     const std::wstring_view name = variable->name;
     const int number = int(value.integer());
     if (name == L"DIMFIT") {
-      set(Dim::DIMATFIT, std::min(number, 3)), set(Dim::DIMTMOVE, std::max(number - 3, 0));
+      set(Dim::DIMATFIT, std::min(number, 3));
+      set(Dim::DIMTMOVE, std::max(number - 3, 0));
       continue;
     }
     if (name == L"DIMUNIT") {  // 6 and 7: fractions without a bar, 8: format of the desktop

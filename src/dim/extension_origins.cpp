@@ -43,7 +43,8 @@ HostStatus selectMeasured(ExtensionOrigins& origins) {
   origins.factor = viewportFactorOf(origins.picked);
   lmutads::setVar(L"LASTPOINT", origins.picked.point);
   if (const auto* circle = castTo<OdDbCircle>(&object)) {
-    origins.center = circle->center(), origins.radius = circle->radius();
+    origins.center = circle->center();
+    origins.radius = circle->radius();
     origins.first = origins.center + ucsXDir() * origins.radius;
     origins.second = origins.center - ucsXDir() * origins.radius;
     origins.referToDiameter();
@@ -63,7 +64,8 @@ HostStatus askWhileTouching(ExtensionOrigins& origins, const DeferredSnap& touch
   if (KvSpecialLineJig::canTouch(touched)) {
     KvSpecialLineJig jig(askSecond, origins.first, touched);
     if (jig.run() != KvEdJig::kNormal) return RTCAN;
-    origins.first = jig.startPoint(), origins.second = jig.endPoint();
+    origins.first = jig.startPoint();
+    origins.second = jig.endPoint();
     return RTNORM;
   }
   const HostStatus status = getDimPoint(&origins.first, askSecond, origins.second);
@@ -88,8 +90,10 @@ void measureOneObject(DimAssocPointRefs& references) {
   for (size_t i : {0, 1}) {
     const bool isStart = references[i].osnapType == Ref::kStart;
     DimAssocPointRef otherEnd = references[i], &other = references[1 - i];
-    otherEnd.osnapType = isStart ? Ref::kEnd : Ref::kStart, otherEnd.nearPointParam = isStart;
-    otherEnd.point = other.point, otherEnd.index = other.index;
+    otherEnd.osnapType = isStart ? Ref::kEnd : Ref::kStart;
+    otherEnd.nearPointParam = isStart;
+    otherEnd.point = other.point;
+    otherEnd.index = other.index;
     Ref::Place place;
     if (!pointRefOf(otherEnd).find(other.point, place) || !isSamePlace(place.point, other.point)) continue;
     other = otherEnd;

@@ -40,7 +40,8 @@ void DimInspectData::readFromDimension() {
     if (!dimension || !dimension->inspection()) continue;
     const int frame = dimension->inspectionFrame();
     shape = frame & 15;
-    hasLabel = frame & OdDbDimension::kLabelShown, hasRate = frame & OdDbDimension::kRateShown;
+    hasLabel = frame & OdDbDimension::kLabelShown;
+    hasRate = frame & OdDbDimension::kRateShown;
     if (hasLabel) label = dimension->inspectionLabel();
     if (hasRate) rate = dimension->inspectionRate();
     return;

@@ -62,13 +62,15 @@ void CKvDiminspectDlg::recall() {
   int number = 0;
   data_.hasLabel = GetDialogData(L"LabelCheck", number) && number == 1;
   data_.hasRate = !GetDialogData(L"RateCheck", number) || number == 1;
-  GetDialogData(L"LabelField", data_.label), GetDialogData(L"RateField", data_.rate);
+  GetDialogData(L"LabelField", data_.label);
+  GetDialogData(L"RateField", data_.rate);
   const auto at = GetDialogData(L"Shape", number) ? std::ranges::find(keptShapes, number) : std::begin(keptShapes);
   shape_ = at == std::end(keptShapes) ? 0 : int(at - keptShapes);
 }
 
 void CKvDiminspectDlg::keep() const {
-  SetDialogData(L"LabelCheck", data_.hasLabel), SetDialogData(L"RateCheck", data_.hasRate);
+  SetDialogData(L"LabelCheck", data_.hasLabel);
+  SetDialogData(L"RateCheck", data_.hasRate);
   if (data_.hasLabel) SetDialogData(L"LabelField", data_.label);
   if (data_.hasRate) SetDialogData(L"RateField", data_.rate);
   SetDialogData(L"Shape", keptShapes[shape_]);
@@ -115,7 +117,8 @@ BOOL CKvDiminspectDlg::PreTranslateMessage(MSG* message) {
     return CKvUiDialog::PreTranslateMessage(message);
   }
   item<CButton>(kRemove).SetCheck(!removes());
-  return enableAll(), TRUE;
+  enableAll();
+  return TRUE;
 }
 
 void CKvDiminspectDlg::enableAll() {
@@ -134,7 +137,8 @@ void CKvDiminspectDlg::OnOK() {
     CKvMessageDlg question(this);
     question.setTitle(noneTitle);
     question.addParagraph(noneSelected);
-    question.setOkCaption(yes), question.setCancelCaption(no);
+    question.setOkCaption(yes);
+    question.setCancelCaption(no);
     return question.DoModal() == IDOK ? select() : OnCancel();
   }
   removes() ? void(data_.removeInspection()) : data_.applyInspection();

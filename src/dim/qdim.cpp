@@ -179,7 +179,8 @@ class QDimDrag final : public KvEdJig {
       const auto foot = [&](OdGePoint2d p) {
         return row.isVertical ? OdGePoint2d(place.x, p.y) : OdGePoint2d(p.x, place.y);
       };
-      line(first->flat, foot(first->flat)), line(second->flat, foot(second->flat));
+      line(first->flat, foot(first->flat));
+      line(second->flat, foot(second->flat));
       line(foot(first->flat), foot(second->flat));
     }
     shown_.fillFromEntities(std::move(lines));
@@ -298,7 +299,10 @@ DimAssocPointRefs referencesOf(const QDimPoint& first, const QDimPoint& second) 
       chosen[0].index = 1;
     }
   }
-  if (chosen.length() == 2) chosen[0].index = 0, chosen[1].index = 1;
+  if (chosen.length() == 2) {
+    chosen[0].index = 0;
+    chosen[1].index = 1;
+  }
   return chosen;
 }
 
@@ -356,20 +360,28 @@ void CKvQDimCmd::placeRound(const OdGePoint3d& cursor) const {
     };
     if (mode_ == kRadius) {
       auto dimension = newDimension<OdDbRadialDimension>();
-      dimension->setCenter(arc.center), dimension->setChordPoint(chord);
+      dimension->setCenter(arc.center);
+      dimension->setChordPoint(chord);
       post(std::move(dimension));
     } else {
       auto dimension = newDimension<OdDbDiametricDimension>();
-      dimension->setChordPoint(chord), dimension->setFarChordPoint(arc.center - (chord - arc.center));
+      dimension->setChordPoint(chord);
+      dimension->setFarChordPoint(arc.center - (chord - arc.center));
       post(std::move(dimension));
     }
   }
 }
 
 bool CKvQDimCmd::place(const OdGePoint3d& cursor) const {
-  if (mode_ >= kRadius) return placeRound(cursor), true;
+  if (mode_ >= kRadius) {
+    placeRound(cursor);
+    return true;
+  }
   const Row row = layOut(points_, mode_, kvdbWcs2Ucs(cursor).convert2d(), lastDatum.get().convert2d());
-  if (row.items.empty()) return kvedRefuse(noRowThere), false;
+  if (row.items.empty()) {
+    kvedRefuse(noRowThere);
+    return false;
+  }
   const OdDbObjectIdArray made = mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
   if (!points_.replaced.isEmpty()) inheritGroups(points_.replaced, made);
   for (OdDbObjectId id : points_.replaced) {

@@ -58,12 +58,16 @@ bool QDimPoints::remove(const OdGePoint3d& point) {
 void QDimPoints::offerArc(const OdDbEntity& entity, const lmutads::PickedGeometry& object) {
   QDimArc found;
   if (const auto* circle = castTo<OdDbCircle>(&entity)) {
-    found.center = circle->center(), found.radius = circle->radius(), found.isCircle = true;
+    found.center = circle->center();
+    found.radius = circle->radius();
+    found.isCircle = true;
     found.end = Oda2PI;
   } else if (const auto* arc = castTo<OdDbArc>(&entity)) {
     arc->getPointAtDist(lengthOf(*arc) / 2, found.middle);
-    found.center = arc->center(), found.radius = arc->radius();
-    found.start = arc->startAngle(), found.end = arc->endAngle();
+    found.center = arc->center();
+    found.radius = arc->radius();
+    found.start = arc->startAngle();
+    found.end = arc->endAngle();
   } else {
     return;
   }
@@ -92,7 +96,8 @@ bool QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeomet
     OdGePoint3d start, end;
     if (!curve || curve->getStartPoint(start) || curve->getEndPoint(end) || isSamePlace(start, end)) continue;
     object.marker = int64_t(i) + 1;
-    offer(start, object, Ref::kEnd), offer(end, object, Ref::kEnd);
+    offer(start, object, Ref::kEnd);
+    offer(end, object, Ref::kEnd);
     if (i == 0 || !isOtherHalf(*segments[0], *segments[i])) offerArc(*segments[i], object);
   }
   return true;
@@ -104,9 +109,12 @@ bool QDimPoints::collect(const SelectionSet& selection) {
     if (work.isCancelled()) return false;
     auto entity = open<OdDbEntity>(id);
     lmutads::PickedGeometry object;
-    object.id = id, object.path = {id}, object.marker = 0;
+    object.id = id;
+    object.path = {id};
+    object.marker = 0;
     if (const auto* line = castTo<OdDbLine>(entity.get())) {
-      offer(line->startPoint(), object, Ref::kEnd), offer(line->endPoint(), object, Ref::kEnd);
+      offer(line->startPoint(), object, Ref::kEnd);
+      offer(line->endPoint(), object, Ref::kEnd);
     } else if (castTo<OdDbArc>(entity.get()) || castTo<OdDbCircle>(entity.get())) {
       offerArc(*entity, object);
       offer(arcs.back().center, object, Ref::kCen);
@@ -117,12 +125,14 @@ bool QDimPoints::collect(const SelectionSet& selection) {
       offer(point->position(), object, Ref::kNode);
     } else if (const auto* linear = dynamic_cast<const LinearDimension*>(entity.get())) {
       if (!castTo<OdDbRotatedDimension>(linear)) continue;
-      offer(linear->xLine1Point()), offer(linear->xLine2Point());
+      offer(linear->xLine1Point());
+      offer(linear->xLine2Point());
       replaced.append(id);
     } else if (const auto* ordinate = castTo<OdDbOrdinateDimension>(entity.get())) {
       if (selection.length() == 1) continue;  // a single ordinate has nothing to be measured against
       offer(ordinate->definingPoint());
-      replaced.append(id), hasOrdinates = true;
+      replaced.append(id);
+      hasOrdinates = true;
     }
   }
   return true;

@@ -183,7 +183,10 @@ int CKvAiDimStyleCmd::execute() {
     if (dialog.DoModal() != IDOK) return RTCAN;
     name = dialog.chosen;
   } else {
-    if (option > int(names.size())) return kvedRefuse(noSuchStyle, int(names.size())), RTCAN;
+    if (option > int(names.size())) {
+      kvedRefuse(noSuchStyle, int(names.size()));
+      return RTCAN;
+    }
     name = names[size_t(option - 1)];
   }
   SelectionSet selection;

@@ -178,10 +178,14 @@ HostStatus DimVarPrompts::askIntValue(const DimVarRecord& variable, OdResBuf& va
     if (status != RTNORM) return status;
     if (variable.kind == V::kLineweight) {
       const bool exists = (number < 0 && number >= -3) || std::ranges::count(OdDb::lineWeights, number);
-      if (exists) return value = {RTSHORT, number}, RTNORM;
+      if (exists) {
+        value = {RTSHORT, number};
+        return RTNORM;
+      }
       printfTerminalLsp(needsLineweight);
     } else if (number >= limits.lowest && number <= limits.highest) {
-      return value = {RTSHORT, number}, RTNORM;
+      value = {RTSHORT, number};
+      return RTNORM;
     } else if (limits.lowest < 0) {
       printfTerminalLsp(needsAngleDecimals);
     } else {
@@ -206,7 +210,8 @@ HostStatus DimVarPrompts::askRealValue(const DimVarRecord& variable, OdResBuf& v
     } else if (number == 0 && !mayBeZero) {
       printfTerminalLsp(isFactor ? needsFactorAboveZero : mayBeNegative ? needsNonzero : needsAboveZero);
     } else {
-      return value = {RTREAL, number}, RTNORM;
+      value = {RTREAL, number};
+      return RTNORM;
     }
   }
 }
@@ -230,7 +235,10 @@ HostStatus DimVarPrompts::askSeparatorValue(OdResBuf& value) {
     OdString text;
     const HostStatus status = kvedGetString(false, L"\n" + questionWith(now), text);
     if (status != RTNORM || text.empty()) return status;
-    if (text.size() == 1) return value = {RTSHORT, int(text[0])}, RTNORM;
+    if (text.size() == 1) {
+      value = {RTSHORT, int(text[0])};
+      return RTNORM;
+    }
     printfTerminalLsp(needsOneCharacter);
   }
 }
@@ -243,7 +251,8 @@ HostStatus DimVarPrompts::askTextStyleValue(OdResBuf& value) {
     if (status != RTNORM || name.empty()) return status;
     const OdDbDatabase* database = curDatabase();
     if (database && database->getSymbolTable(database->getTextStyleTableId())->has(name)) {
-      return value = {RTSTR, name}, RTNORM;
+      value = {RTSTR, name};
+      return RTNORM;
     }
     printfTerminalLsp(noStyle);
   }
@@ -257,7 +266,10 @@ HostStatus DimVarPrompts::askArrowBlockValue(OdResBuf& value) {
     const HostStatus status = kvedGetString(true, question(usual), text);
     text.trim();
     if (status != RTNORM || text.empty()) return status;
-    if (arrowFromText(text, name)) return value = {RTSTR, name}, RTNORM;
+    if (arrowFromText(text, name)) {
+      value = {RTSTR, name};
+      return RTNORM;
+    }
     refuseBlock(text, noBlock);
   }
 }

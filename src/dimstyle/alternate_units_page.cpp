@@ -48,8 +48,10 @@ CKvDimaltDlg::CKvDimaltDlg(EditedStyle& style) : StylePage(style) {
              1),
        whole(Dim::DIMALTU));
   list(kPrecision, [this] { return precisions(linearUnit(values().dimaltu())); },
-       {whole(Dim::DIMALTD).get,
-        [this](int places) { style_.values.setDimaltd(places), style_.values.setDimalttd(places); }});
+       {whole(Dim::DIMALTD).get, [this](int places) {
+          style_.values.setDimaltd(places);
+          style_.values.setDimalttd(places);
+        }});
   number(kMultiplier, kMultiplierSpin, {kFactor, 0}, real(Dim::DIMALTF));
   number(kRound, kRoundSpin, {kDistance, 0}, real(Dim::DIMALTRND));
   affixes(Dim::DIMAPOST, L"[]", kPrefix, kSuffix);

@@ -99,7 +99,10 @@ void CKvDimarrowsDlg::enableControls() {
 void CKvDimarrowsDlg::setArrows(OdDbObjectId first, OdDbObjectId second) const {
   OdDbDimStyleTableRecord& style = style_.values;
   const bool isSame = first == second;
-  if (style.dimtsz() > 0) style.setDimasz(style.dimtsz()), style.setDimtsz(0);
+  if (style.dimtsz() > 0) {
+    style.setDimasz(style.dimtsz());
+    style.setDimtsz(0);
+  }
   style.setValue(Dim::DIMBLK, isSame ? first : OdDbObjectId());
   style.setValue(Dim::DIMBLK1, isSame ? OdDbObjectId() : first);
   style.setValue(Dim::DIMBLK2, isSame ? OdDbObjectId() : second);
@@ -107,7 +110,8 @@ void CKvDimarrowsDlg::setArrows(OdDbObjectId first, OdDbObjectId second) const {
 }
 
 void CKvDimarrowsDlg::markCenters(int kind, double size) {
-  markKind_ = kind, markSize_ = size;
+  markKind_ = kind;
+  markSize_ = size;
   style_.values.setDimcen(kind == kNone ? 0 : kind == kMarks ? size : -size);
 }
 

@@ -49,14 +49,17 @@ BOOL CKvCompareDimstyleDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   item<CComboBox>(kSecond).AddString(noStyle);
   for (const ListedStyle& style : styles_) {
-    item<CComboBox>(kFirst).AddString(labelOf(style)), item<CComboBox>(kSecond).AddString(labelOf(style));
+    item<CComboBox>(kFirst).AddString(labelOf(style));
+    item<CComboBox>(kSecond).AddString(labelOf(style));
   }
   const auto current = std::ranges::find(styles_, curDatabase()->dimstyle(), &ListedStyle::id);
   item<CComboBox>(kFirst).SetCurSel(int(std::ranges::find(styles_, first_) - styles_.begin()));
   item<CComboBox>(kSecond).SetCurSel(current == styles_.end() ? 0 : int(current - styles_.begin()) + 1);
   const auto& table = item<CListCtrl>(kTable);
-  table.InsertColumn(0, description), table.InsertColumn(1, variable), table.InsertColumn(2, {}),
-      table.InsertColumn(3, {});
+  table.InsertColumn(0, description);
+  table.InsertColumn(1, variable);
+  table.InsertColumn(2, {});
+  table.InsertColumn(3, {});
   compare();
   return TRUE;
 }
@@ -70,7 +73,8 @@ void CKvCompareDimstyleDlg::compare() {
 
   const auto& table = item<CListCtrl>(kTable);
   columns_ = isPair ? 4 : 3;
-  table.SetColumnText(2, labelOf(one)), table.SetColumnText(3, isPair ? labelOf(other) : OdString());
+  table.SetColumnText(2, labelOf(one));
+  table.SetColumnText(3, isPair ? labelOf(other) : OdString());
   table.DeleteAllItems();
   if (!isPair) table.InsertItem(0, {});  // empty first row
   for (const DimVarRow& row : rows) {

@@ -54,7 +54,8 @@ CKvDimadjustDlg::CKvDimadjustDlg(EditedStyle& style)
         {[this] { return int(hasOwnScale_); }, [this](int own) { setScale(own != 0, scale_ > 0 ? scale_ : 1); }});
   number(kScale, kScaleSpin, {kFactor, 0},
          {real(Dim::DIMSCALE).get, [this](double scale) { setScale(hasOwnScale_, scale); }});
-  check(kByHand, flag(Dim::DIMUPT)), check(kLineInside, flag(Dim::DIMTOFL));
+  check(kByHand, flag(Dim::DIMUPT));
+  check(kLineInside, flag(Dim::DIMTOFL));
 
   unused({DimStyleUse::kRadius, DimStyleUse::kDiameter}, {kTextStays});
   unused({DimStyleUse::kOrdinate, DimStyleUse::kLeader},
@@ -70,7 +71,8 @@ void CKvDimadjustDlg::setFit(int button) const {
 }
 
 void CKvDimadjustDlg::setScale(bool isOwn, double scale) {
-  hasOwnScale_ = isOwn, scale_ = scale;
+  hasOwnScale_ = isOwn;
+  scale_ = scale;
   style_.values.setDimscale(isOwn ? scale : 0);
 }
 

@@ -45,11 +45,14 @@ CKvDimlinesDLg::CKvDimlinesDLg(EditedStyle& style) : StylePage(style) {
   lineweight(kWeight, whole(Dim::DIMLWD));
   number(kBeyondTicks, kBeyondTicksSpin, length, real(Dim::DIMDLE));
   number(kSpacing, kSpacingSpin, length, real(Dim::DIMDLI));
-  check(kNoLine1, flag(Dim::DIMSD1)), check(kNoLine2, flag(Dim::DIMSD2));
+  check(kNoLine1, flag(Dim::DIMSD1));
+  check(kNoLine2, flag(Dim::DIMSD2));
   color(kExtensionColor, colorOf(Dim::DIMCLRE));
-  linetype(kExtensionLinetype1, idOf(Dim::DIMLTEX1)), linetype(kExtensionLinetype2, idOf(Dim::DIMLTEX2));
+  linetype(kExtensionLinetype1, idOf(Dim::DIMLTEX1));
+  linetype(kExtensionLinetype2, idOf(Dim::DIMLTEX2));
   lineweight(kExtensionWeight, whole(Dim::DIMLWE));
-  check(kNoExtension1, extensionHidden(Dim::DIMSE1)), check(kNoExtension2, extensionHidden(Dim::DIMSE2));
+  check(kNoExtension1, extensionHidden(Dim::DIMSE1));
+  check(kNoExtension2, extensionHidden(Dim::DIMSE2));
   number(kBeyondLine, kBeyondLineSpin, length, real(Dim::DIMEXE));
   number(kOffset, kOffsetSpin, length, real(Dim::DIMEXO));
   check(kIsFixed, flag(Dim::DIMFXLON));
@@ -70,7 +73,10 @@ CKvDimlinesDLg::CKvDimlinesDLg(EditedStyle& style) : StylePage(style) {
 LivePage::Access<bool> CKvDimlinesDLg::extensionHidden(Dim which) {
   const auto write = [this, which](bool hidden) {
     flag(which).set(hidden);
-    if (use_ == DimStyleUse::kOrdinate) flag(Dim::DIMSE1).set(hidden), flag(Dim::DIMSE2).set(hidden);
+    if (use_ == DimStyleUse::kOrdinate) {
+      flag(Dim::DIMSE1).set(hidden);
+      flag(Dim::DIMSE2).set(hidden);
+    }
   };
   return {flag(which).get, write};
 }

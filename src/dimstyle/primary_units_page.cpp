@@ -48,8 +48,8 @@ CKvDimunitsDlg::CKvDimunitsDlg(EditedStyle& style) : StylePage(style) {
   list(kUnit, named({scientific, decimal, engineering, architectural, fractional, desktop}, 1), whole(Dim::DIMLUNIT));
   // Also sets the precision of tolerances, which can then be changed on their page.
   list(kPrecision, [this] { return precisions(values().dimlunit()); }, {whole(Dim::DIMDEC).get, [this](int places) {
-                                                                          style_.values.setDimdec(places),
-                                                                              style_.values.setDimtdec(places);
+                                                                          style_.values.setDimdec(places);
+                                                                          style_.values.setDimtdec(places);
                                                                         }});
   list(kFraction, named({level, slanted, inLine}), whole(Dim::DIMFRAC));
   list(
@@ -74,7 +74,8 @@ CKvDimunitsDlg::CKvDimunitsDlg(EditedStyle& style) : StylePage(style) {
   list(kAngleUnit, named({degrees, minutes, grads, radians}), whole(Dim::DIMAUNIT));
   list(kAnglePrecision, [this] { return angularPrecisions(values().dimaunit()); },
        {[this] { return values().dimadec() < 0 ? values().dimdec() : values().dimadec(); }, whole(Dim::DIMADEC).set});
-  angleZeros(kAngleLeading, 1), angleZeros(kAngleTrailing, 2);
+  angleZeros(kAngleLeading, 1);
+  angleZeros(kAngleTrailing, 2);
 
   unused({DimStyleUse::kAngular}, {kUnit, kPrecision, kFraction, kLayoutOnly, kRound, kRoundSpin, kLengthFactor,
                                    kLengthFactorSpin, kSubUnits, kSubUnitsSpin, kSubUnitsSuffix, kPrefix, kSuffix});

@@ -68,22 +68,30 @@ double Sample::scale() const {
 void Sample::drawPart() {
   for (size_t i = 1; i < std::size(corners); ++i) {
     auto& line = add<OdDbLine>();
-    line.setStartPoint(corners[i - 1]), line.setEndPoint(corners[i]);
+    line.setStartPoint(corners[i - 1]);
+    line.setEndPoint(corners[i]);
   }
   auto& hole = add<OdDbCircle>();
-  hole.setCenter(center), hole.setRadius(radius);
+  hole.setCenter(center);
+  hole.setRadius(radius);
   auto& round = add<OdDbArc>();
-  round.setCenter(center), round.setRadius(center.y);
-  round.setStartAngle(OdaPI), round.setEndAngle(1.5 * OdaPI);
+  round.setCenter(center);
+  round.setRadius(center.y);
+  round.setStartAngle(OdaPI);
+  round.setEndAngle(1.5 * OdaPI);
   for (const auto& entity : entities_) entity->setColorIndex(partColor);
 }
 
 void Sample::drawLinear() {
   auto& top = addDimension<OdDbRotatedDimension>(DimStyleUse::kLinear);
-  top.setXLine1Point(corners[1]), top.setXLine2Point(corners[2]), top.setDimLinePoint({1.40685, 2.5064, 0});
+  top.setXLine1Point(corners[1]);
+  top.setXLine2Point(corners[2]);
+  top.setDimLinePoint({1.40685, 2.5064, 0});
   const auto addAligned = [this](const OdGePoint3d& from, const OdGePoint3d& to, const OdGePoint3d& line) {
     auto& dimension = addDimension<OdDbAlignedDimension>(DimStyleUse::kLinear);
-    dimension.setXLine1Point(from), dimension.setXLine2Point(to), dimension.setDimLinePoint(line);
+    dimension.setXLine1Point(from);
+    dimension.setXLine2Point(to);
+    dimension.setDimLinePoint(line);
   };
   addAligned(corners[0], corners[1], {-0.38159, 0.8045, 0});
   addAligned(corners[5], corners[4], {3.86612, 0.2591, 0});
@@ -91,8 +99,10 @@ void Sample::drawLinear() {
 
 void Sample::drawAngular() {
   auto& angle = addDimension<OdDb2LineAngularDimension>(DimStyleUse::kAngular);
-  angle.setXLine1Start(corners[6]), angle.setXLine1End(corners[5]);
-  angle.setXLine2Start(corners[5]), angle.setXLine2End(corners[4]);
+  angle.setXLine1Start(corners[6]);
+  angle.setXLine1End(corners[5]);
+  angle.setXLine2Start(corners[5]);
+  angle.setXLine2End(corners[4]);
   angle.setArcPoint({2.4466, 0.81444, 0});
 }
 
@@ -100,10 +110,12 @@ void Sample::drawRound() {
   if (dimStyleUse(style_.name) == DimStyleUse::kDiameter) {
     auto& diameter = addDimension<OdDbDiametricDimension>(DimStyleUse::kDiameter);
     const OdGeVector3d half{0.36771, 0.34554, 0};
-    diameter.setChordPoint(center + half), diameter.setFarChordPoint(center - half);
+    diameter.setChordPoint(center + half);
+    diameter.setFarChordPoint(center - half);
   } else {
     auto& round = addDimension<OdDbRadialDimension>(DimStyleUse::kRadius);
-    round.setCenter(center), round.setChordPoint({0.6266, 0.2356, 0});
+    round.setCenter(center);
+    round.setChordPoint({0.6266, 0.2356, 0});
   }
 }
 

@@ -137,7 +137,8 @@ BOOL CKvDimstyleMainDlg::OnInitDialog() {
   CImageList icons(16, 16);
   icons.Add(LoadPicture(annotativeMark));
   tree().SetImageList(icons);
-  item<CComboBox>(kFilter).AddString(allStyles), item<CComboBox>(kFilter).AddString(stylesInUse);
+  item<CComboBox>(kFilter).AddString(allStyles);
+  item<CComboBox>(kFilter).AddString(stylesInUse);
   item<CComboBox>(kFilter).SetCurSel(0);
   int showsReferences = 0;
   GetDialogData(L"ShowXref", showsReferences);
@@ -243,7 +244,8 @@ void CKvDimstyleMainDlg::setCurrent() {
 bool CKvDimstyleMainDlg::makeCurrent(OdDbObjectId id) {
   if (!currentDimOverrides().empty()) {
     CKvMessageDlg question(this);
-    question.addParagraph(dropsOverrides), question.addParagraph(howToSave);
+    question.addParagraph(dropsOverrides);
+    question.addParagraph(howToSave);
     if (question.DoModal() != IDOK) return false;
   }
   makeDimStyleCurrent(id);
@@ -325,14 +327,17 @@ void CKvDimstyleMainDlg::remove() {
   CKvMessageDlg question(this);
   if (!style->isOverride() && isInUse(*style)) {
     question.setTitle(cantDeleteTitle);
-    question.addParagraph(formatText(cantDelete, labelOf(*style))), question.addParagraph(isUsed);
-    question.setShowOkButton(false), question.setCancelCaption(close);
+    question.addParagraph(formatText(cantDelete, labelOf(*style)));
+    question.addParagraph(isUsed);
+    question.setShowOkButton(false);
+    question.setCancelCaption(close);
     question.DoModal();
     return;
   }
   question.setTitle(deleteTitle);
   question.addParagraph(formatText(askDelete, labelOf(*style)));
-  question.setOkCaption(L"Delete"), question.setCancelCaption(L"Keep");
+  question.setOkCaption(L"Delete");
+  question.setCancelCaption(L"Keep");
   if (question.DoModal() != IDOK) return;
   const ListedStyle next = besideSelected();
   if (style->isOverride()) {
@@ -362,7 +367,10 @@ void CKvDimstyleMainDlg::rename(Notification& edit) {
   if (const wchar_t* fault = renameTo(*style, name)) {
     SetDlgItemText(kDescription, fault);
     CEdit* const field = tree().EditLabel(edit.treeItem);  // keeps editing until the name is valid
-    if (field) field->SetWindowText(name), isNameRefused_ = true;
+    if (field) {
+      field->SetWindowText(name);
+      isNameRefused_ = true;
+    }
   }
 }
 
@@ -409,7 +417,10 @@ void CKvDimstyleMainDlg::openMenu(Notification& click) {
 
 struct CKvDimstyleCmd final : RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandObject("CKvSubDimstyleCmd"), RTNORM;
+    if (!isDialogWanted()) {
+      runCommandObject("CKvSubDimstyleCmd");
+      return RTNORM;
+    }
     const UnusedBlockCleanup blocks;
     return CKvDimstyleMainDlg().DoModal() == IDOK ? RTNORM : RTCAN;
   }

@@ -34,8 +34,9 @@ int StylePage::linearUnit(int alternateUnit) {
 std::vector<LivePage::Entry> StylePage::angularPrecisions(int unit) {
   std::vector<Entry> entries;
   constexpr int minutes = 1;
-  constexpr const wchar_t* withMinutes[] = {L"0d",         L"0d00'",        L"0d00'",        L"0d00'00\"",     L"0d00'00\"",
-                                            L"0d00'00.0\"", L"0d00'00.00\"", L"0d00'00.000\"", L"0d00'00.0000\""};
+  constexpr const wchar_t* withMinutes[] = {L"0d",           L"0d00'",         L"0d00'",
+                                            L"0d00'00\"",    L"0d00'00\"",     L"0d00'00.0\"",
+                                            L"0d00'00.00\"", L"0d00'00.000\"", L"0d00'00.0000\""};
   for (int places = 0; places <= 8; ++places) {
     entries.push_back({unit == minutes ? OdString(withMinutes[places]) : angleText(0, {unit, places}), places});
   }
@@ -63,7 +64,8 @@ void StylePage::affixes(Dim which, const OdString& mark, int prefixEdit, int suf
     }
     const int at = parts.after.indexOf(mark);
     if (at < 0) return parts;
-    parts.before = parts.after.left(at), parts.after = parts.after.mid(at + mark.getLength());
+    parts.before = parts.after.left(at);
+    parts.after = parts.after.mid(at + mark.getLength());
     return parts;
   };
   const auto write = [=](const Parts& p) {
@@ -95,7 +97,8 @@ void StylePage::zeros(Dim which, const ZeroBoxes& boxes) {
     check(box, {[=] { return (variable.get() & flag) != 0; },
                 [=](bool on) { variable.set(on ? variable.get() | flag : variable.get() & ~flag); }});
   };
-  flagBox(boxes.leading, kLeading), flagBox(boxes.trailing, kTrailing);
+  flagBox(boxes.leading, kLeading);
+  flagBox(boxes.trailing, kTrailing);
   // The lowest two bits: 0 suppresses zero feet and inches, 1 neither, 2 zero inches, 3 zero feet.
   const auto hidesFeet = [=] { return (variable.get() & 3) == 0 || (variable.get() & 3) == 3; };
   const auto hidesInches = [=] { return (variable.get() & 3) == 0 || (variable.get() & 3) == 2; };

@@ -40,7 +40,8 @@ class CKvDimTFillClrCombox final : public CKvUiTrueColorComboBox {
  private:
   void OnAddItems() override {
     CKvUiTrueColorComboBox::OnAddItems();
-    InsertItemInList(0, noFill, kFirst + Fill::kNone), InsertItemInList(1, backgroundFill, kFirst + Fill::kBackground);
+    InsertItemInList(0, noFill, kFirst + Fill::kNone);
+    InsertItemInList(1, backgroundFill, kFirst + Fill::kBackground);
   }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
     if (cargo < kFirst) CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
@@ -146,12 +147,18 @@ int CKvDimtextDlg::alignment() const {
   const bool inside = values().dimtih(), out = values().dimtoh();
   return out ? inside ? 0 : 2 : inside ? -1 : 1;
 }
-void CKvDimtextDlg::align(int how) const { style_.values.setDimtih(how == 0), style_.values.setDimtoh(how != 1); }
+void CKvDimtextDlg::align(int how) const {
+  style_.values.setDimtih(how == 0);
+  style_.values.setDimtoh(how != 1);
+}
 
 // Frames can't be combined with tolerances.
 void CKvDimtextDlg::frame(bool on) const {
   const double gap = std::abs(values().dimgap());
-  if (on) style_.values.setDimtol(false), style_.values.setDimlim(false);
+  if (on) {
+    style_.values.setDimtol(false);
+    style_.values.setDimlim(false);
+  }
   style_.values.setDimgap(on ? -gap : gap);
 }
 

@@ -3,7 +3,8 @@
 #include "editor/coordinates.h"
 
 HostStatus CKvGetCornerJig::getCorner(const OdGePoint3d& firstCorner, const OdString& prompt, OdDbMText* text) {
-  firstCorner_ = corner_ = firstCorner, text_ = text;
+  firstCorner_ = corner_ = firstCorner;
+  text_ = text;
   preview_ = std::make_unique<OdDbPolyline>(4);
   preview_->setNormal(ucsNormalVector());
   const OdGePoint3d start = kvdbUcs2Ecs(firstCorner, preview_->normal());
@@ -41,7 +42,8 @@ bool CKvGetCornerJig::update() {
 OdDbEntity* CKvGetCornerJig::entity() const {
   if (!text_ || !preview_) return preview_.get();
   OdDbEntityArray both;
-  both.append(cloneOf(*preview_)), both.append(cloneOf(*text_));
+  both.append(cloneOf(*preview_));
+  both.append(cloneOf(*text_));
   withText_.fillFromEntities(std::move(both));
   return &withText_;
 }

@@ -40,11 +40,13 @@ static HostStatus atVertex(const CKvCustomPLine& holder, int fromEnd, Edit edit)
 
 HostStatus CKvCustomPLine::appendVertex(OdGePoint2d point) {
   const HostStatus status = atVertex(*this, 0, [&](OdDbPolyline& p, int i) { return p.addVertexAt(i, point); });
-  return followVertices(), status;
+  followVertices();
+  return status;
 }
 HostStatus CKvCustomPLine::removeLastVertex() {
   const HostStatus status = atVertex(*this, 1, [](OdDbPolyline& p, int i) { return p.removeVertexAt(i); });
-  return followVertices(), status;
+  followVertices();
+  return status;
 }
 HostStatus CKvCustomPLine::firstPoint(OdGePoint3d& point) const {
   return atVertex(*this, 1, [&](OdDbPolyline& p, int) { return p.getPointAt(0, point); });

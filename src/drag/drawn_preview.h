@@ -10,7 +10,10 @@ class DrawnPreview final : public OdDbEntity {
   explicit DrawnPreview(std::function<void(OdGiGeometry& geometry)> draw) : draw_(std::move(draw)) {}
 
  private:
-  bool subWorldDraw(OdGiWorldDraw* draw) const override { return draw_(draw->geometry()), true; }
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    draw_(draw->geometry());
+    return true;
+  }
 
   const std::function<void(OdGiGeometry&)> draw_;
 };

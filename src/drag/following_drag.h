@@ -16,12 +16,18 @@ class FollowingDrag final : public KvEdJig {
   // `shown` is owned by the caller. `follow` adapts it to the cursor position (WCS).
   FollowingDrag(OdDbEntity& shown, std::function<void(const OdGePoint3d&)> follow)
       : shown_(shown), follow_(std::move(follow)) {}
-  int from(const OdGePoint3d& base) { return base_ = base, drag(); }  // WCS; with a rubber band from the base
-  const OdGePoint3d& point() const { return point_; }                 // WCS
+  int from(const OdGePoint3d& base) {  // WCS; with a rubber band from the base
+    base_ = base;
+    return drag();
+  }
+  const OdGePoint3d& point() const { return point_; }  // WCS
 
  private:
   int sampler() override { return base_ ? acquirePoint(point_, *base_) : acquirePoint(point_); }
-  bool update() override { return follow_(point_), true; }
+  bool update() override {
+    follow_(point_);
+    return true;
+  }
   OdDbEntity* entity() const override { return &shown_; }
 
   OdDbEntity& shown_;

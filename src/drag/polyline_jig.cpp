@@ -139,7 +139,10 @@ bool CKvEdPLineJig::update() {
 
 HostStatus CKvEdPLineJig::onLineKeyword(int keyword) {
   enum { kArcWord = 1, kCloseWord = 2, kLengthWord = 4, kUndoWord = 6 };
-  if (keyword == kArcWord) state_ = kArcMode, updateArc();
+  if (keyword == kArcWord) {
+    state_ = kArcMode;
+    updateArc();
+  }
   if (keyword == kCloseWord) return closePolyline(true);
   if (keyword == kUndoWord) undoVertex();
   if (keyword != kLengthWord) return RTNONE;

@@ -60,7 +60,10 @@ class CKvEdPLineJig : public CKvCommonJig {
   virtual void prepareArcStep();
   // Adds the preview as a new segment; its end becomes the new vertex.
   HostStatus fixSegment(bool isArc, const OdGeVector3d& direction);
-  void setArcOption(ArcOption option, int step = 0) { arcOption_ = option, step_ = step; }
+  void setArcOption(ArcOption option, int step = 0) {
+    arcOption_ = option;
+    step_ = step;
+  }
 
   int vertexCount() const { return int(styles_.size()); }
   // Projects the point along the normal to the plane of the polyline.

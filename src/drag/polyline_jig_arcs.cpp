@@ -136,7 +136,10 @@ HostStatus CKvEdPLineJig::onArcKeyword(int keyword) {
       return RTNONE;
     case kRadiusWord:
       status = askRadius();
-      if (status == RTNORM) setArcOption(kRadiusArc), updateArc();
+      if (status == RTNORM) {
+        setArcOption(kRadiusArc);
+        updateArc();
+      }
       return status;
     case kSecondWord:
       status = askFlatPoint(askSecond, basePoint_);

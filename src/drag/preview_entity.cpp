@@ -43,7 +43,10 @@ void PakEntity::prepareDragClones() {
 }
 
 void PakEntity::clear() {
-  sources_.clear(), originals_.clear(), images_.clear(), placings_.clear();
+  sources_.clear();
+  originals_.clear();
+  images_.clear();
+  placings_.clear();
   accumulated_ = {};
   showsHidden_ = false;
   contentChanges();
@@ -58,7 +61,8 @@ static void transform(std::unique_ptr<OdDbEntity>& image, const OdGeMatrix3d& ma
 
 // Always starts from the original object, so that rounding errors don't accumulate.
 const OdDbEntity* PakEntity::image(size_t i) const {
-  images_.resize(count()), placings_.resize(count());
+  images_.resize(count());
+  placings_.resize(count());
   std::unique_ptr<OdDbEntity>& image = images_[i];
   if (std::exchange(placings_[i], placing_) == placing_) return image.get();
   const auto source = sources_.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(sources_[i]);

@@ -33,7 +33,8 @@ int SizeDrag::ask(Asked asked, const OdString& prompt, const OdGePoint3d& base, 
                        (followsOrtho ? kFollowOrtho : 0));
   const int status = drag();
   if (status != kNull) return status;
-  size_ = offered, how_ = kOffered;
+  size_ = offered;
+  how_ = kOffered;
   return kNormal;
 }
 

@@ -57,14 +57,18 @@ int _3DPolyCmd::execute() {
     } else if (status == RTKWORD) {
       OdString option;
       kvedGetInput(option);
-      if (!equalNoCase(option, L"Undo")) return finish(true), RTNORM;
+      if (!equalNoCase(option, L"Undo")) {
+        finish(true);
+        return RTNORM;
+      }
       undo();
     } else if (status == RTNONE && points_.isEmpty()) {
       kvedRefuse(invalidPoint);
       kvedTerminalLsp();
     } else {
       if (status == RTCAN && points_.size() == 1) edit()->erase();
-      return finish(false), RTNORM;
+      finish(false);
+      return RTNORM;
     }
   }
 }

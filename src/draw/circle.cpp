@@ -223,7 +223,10 @@ bool take(const DeferredSnap& snap, const OdGePoint3d& point, CirclePick& pick) 
   pick.point = point.convert2d();
   if (snap.snap == Snap::kNone || !snap.entity) return true;
   const auto curve = flatCurveOf(*snap.entity);
-  if (!curve) return kvedPrompt(notInPlane), false;
+  if (!curve) {
+    kvedPrompt(notInPlane);
+    return false;
+  }
   pick.curve = *curve;
   pick.how = snap.snap == Snap::kTangent ? CirclePick::kTangent : CirclePick::kPerpendicular;
   return true;

@@ -55,12 +55,16 @@ bool solve(Condition (&rows)[3], double (&start)[4], double (&way)[4]) {
     int row = i, column = 0;
     for (int r = i; r < 3; ++r) {
       for (int c = 0; c < 4; ++c) {
-        if (std::abs(rows[r].factor[c]) > std::abs(rows[row].factor[column])) row = r, column = c;
+        if (std::abs(rows[r].factor[c]) > std::abs(rows[row].factor[column])) {
+          row = r;
+          column = c;
+        }
       }
     }
     if (std::abs(rows[row].factor[column]) < 1e-11) return false;
     std::swap(rows[i], rows[row]);
-    pivots[i] = column, free -= column;
+    pivots[i] = column;
+    free -= column;
     const double pivot = rows[i].factor[column];
     for (double& f : rows[i].factor) f /= pivot;
     rows[i].value /= pivot;
@@ -72,8 +76,12 @@ bool solve(Condition (&rows)[3], double (&start)[4], double (&way)[4]) {
       rows[r].value -= times * rows[i].value;
     }
   }
-  start[free] = 0, way[free] = 1;
-  for (int i = 0; i < 3; ++i) start[pivots[i]] = rows[i].value, way[pivots[i]] = -rows[i].factor[free];
+  start[free] = 0;
+  way[free] = 1;
+  for (int i = 0; i < 3; ++i) {
+    start[pivots[i]] = rows[i].value;
+    way[pivots[i]] = -rows[i].factor[free];
+  }
   return true;
 }
 

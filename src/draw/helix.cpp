@@ -132,7 +132,8 @@ class CKvHelixCmd final : public RxCommand {
 };
 
 int CKvHelixCmd::execute() {
-  turns_ = lastTurns.get(), counterClockwise_ = lastTwist.get();
+  turns_ = lastTurns.get();
+  counterClockwise_ = lastTwist.get();
   kvutPrintf(summary, kvdbRToS(turns_, kDecimal), twistName(counterClockwise_));
   OdGePoint3d center;
   kvedInitGet(kNoEnter);
@@ -218,7 +219,10 @@ HostStatus CKvHelixCmd::askAxis(CKvHelixJig& jig) {
   const OdGeVector3d axis = jig.helix.axisVector();
   const OdGePoint3d start = jig.helix.startPoint();
   jig.keepStart();
-  const auto standUpright = [&] { jig.helix.setAxisVector(axis), jig.helix.setStartPoint(start); };
+  const auto standUpright = [&] {
+    jig.helix.setAxisVector(axis);
+    jig.helix.setStartPoint(start);
+  };
   for (;;) {
     const int status = jig.ask(CKvHelixJig::kAxis, askAxisEnd, {});
     if (status == KvEdJig::kNull) {
@@ -259,7 +263,8 @@ void CKvHelixCmd::askNumberOfTurns() {
   const HostStatus status = kvedGetReal(formatText(askTurns, kvdbRToS(turns, kDecimal)), turns);
   if (status != RTNORM && status != RTNONE) return;
   if (turns > mostTurns + 1e-14) return kvedRefuse(tooManyTurns);
-  turns_ = turns, turnsGiven_ = true;
+  turns_ = turns;
+  turnsGiven_ = true;
 }
 
 void CKvHelixCmd::askDistanceBetweenTurns() {
@@ -267,7 +272,8 @@ void CKvHelixCmd::askDistanceBetweenTurns() {
   const HostStatus status = kvedGetReal(formatText(askTurnHeight, text(height)), height);
   if (status != RTNORM && status != RTNONE) return;
   if (height < 0) return kvedRefuse(negativeTurnHeight);
-  turnHeight_ = height, turnHeightGiven_ = true;
+  turnHeight_ = height;
+  turnHeightGiven_ = true;
 }
 
 void CKvHelixCmd::askDirection() {

@@ -18,7 +18,8 @@ constexpr Text askAxis{28174, L"\nPick the symmetry axis: "}, notStraight{258531
 bool straightAt(const OdDbCurve& curve, const OdGePoint3d& point, const OdGeVector3d& sight, OdGePoint3d& start,
                 OdGePoint3d& end) {
   if (const auto* line = dynamic_cast<const OdDbLine*>(&curve)) {
-    start = line->startPoint(), end = line->endPoint();
+    start = line->startPoint();
+    end = line->endPoint();
     return true;
   }
   OdGePoint3d closest, middle;
@@ -43,7 +44,8 @@ class CKvPickMirrDrawAxis final : public RxCommand {
     };
     NestedPick picked;
     if (pickNested({askAxis, {}, {}, kNoEnter}, isStraight, picked) != Picked::kObject) return RTCAN;
-    start.transformBy(picked.toWorld), end.transformBy(picked.toWorld);
+    start.transformBy(picked.toWorld);
+    end.transformBy(picked.toWorld);
     const OdGeVector3d along = end - start, up = ucsNormalVector();
     setMirrorPlane({start, along.crossProduct(along.isParallelTo(up) ? ucsXDir() : up).normal()});
     return RTNORM;

@@ -78,7 +78,8 @@ HostStatus CKvPlinePlineJig::askStartPoint(OdGePoint3d& start) {
   OdGeVector3d vector;
   LastDrawn type;
   if (getLastEntityPoint(end, vector, type) != RTNORM) {
-    start = {}, direction_ = ucsXDir();
+    start = {};
+    direction_ = ucsXDir();
     return RTNORM;
   }
   start = kvdbWcs2Ucs(end);
@@ -206,7 +207,8 @@ HostStatus CKvPlinePlineJig::askWidths(const Text& askFirst, const Text& askSeco
   if (factor == 1) lmutads::setVar(L"PLINEWID", start);
   double end = start;
   if (HostStatus status = ask(askSecond, end); status != RTNORM) return status;
-  startWidth_ = start * factor, endWidth_ = end * factor;
+  startWidth_ = start * factor;
+  endWidth_ = end * factor;
   lmutads::setVar(L"PLINEWID", endWidth_);
   return RTNORM;
 }

@@ -152,7 +152,8 @@ class RotationJig final : public CKvRectang {
     if (int status = acquireAngle(fromBase, rectangle_.first)) return status;
     angle = angleFromXAxis(fromBase);
     const Rectangle turned(rectangle_.first, angle);
-    rectangle_.x = turned.x, rectangle_.y = turned.y;
+    rectangle_.x = turned.x;
+    rectangle_.y = turned.y;
     return kNormal;
   }
 };
@@ -173,7 +174,10 @@ class HeightJig final : public CKvRectang {
     const OdGePoint3d end = rectangle_.first + rectangle_.x * rectangle_.a;
     if (int status = acquireDistEx(height, end, point, picked)) return status;
     // A typed height applies to the side of the cursor.
-    if (picked) height = (point - end).dotProduct(rectangle_.y), isCursorBelow_ = height < -1e-9;
+    if (picked) {
+      height = (point - end).dotProduct(rectangle_.y);
+      isCursorBelow_ = height < -1e-9;
+    }
     rectangle_.b = !picked && isCursorBelow_ ? -height : height;
     return kNormal;
   }
@@ -379,7 +383,8 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
     kvedRefuse(distanceNeeded);
   }
   (byWidth ? now.length : now.breadth) = Rectangle::sideForArea(now.area, given, now);
-  rectangle.a = now.length, rectangle.b = now.breadth;
+  rectangle.a = now.length;
+  rectangle.b = now.breadth;
   return RTNORM;
 }
 

@@ -24,7 +24,10 @@ struct Rectangle {
 
   Rectangle() = default;
   Rectangle(const OdGePoint3d& first, double angle);
-  void reachTo(const OdGePoint3d& other) { a = (other - first).dotProduct(x), b = (other - first).dotProduct(y); }
+  void reachTo(const OdGePoint3d& other) {
+    a = (other - first).dotProduct(x);
+    b = (other - first).dotProduct(y);
+  }
   // The length of the other side for a given area, taking chamfers or fillets into account.
   static double sideForArea(double area, double side, const RectangleModes& modes);
   std::unique_ptr<OdDbPolyline> polyline(const RectangleModes& modes) const;

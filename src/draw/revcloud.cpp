@@ -92,7 +92,8 @@ void orient(OdDbPolyline& cloud) {
   OdGePoint2d first, a, b;
   cloud.getPointAt(0, first);
   for (int i = 2; i < cloud.numVerts(); ++i) {
-    cloud.getPointAt(i - 1, a), cloud.getPointAt(i, b);
+    cloud.getPointAt(i - 1, a);
+    cloud.getPointAt(i, b);
     area += (a - first).crossProduct(b - first);
   }
   const bool isInside = area < -pointToleranceAt(OdGePoint3d(first)) * lengthOf(cloud);
@@ -144,10 +145,14 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
   // Ends the drag by simulating a click: cursor movements alone don't end it.
   void endDrag() const {
     Answer click;
-    click.kind = Answer::kClick, click.point = kvdbWcs2Ucs(cursor_);
+    click.kind = Answer::kClick;
+    click.point = kvdbWcs2Ucs(cursor_);
     kvDocManagerPtr()->curDocument()->input().answerNext(click);
   }
-  bool update() override { return shape(true), true; }
+  bool update() override {
+    shape(true);
+    return true;
+  }
   OdDbEntity* entity() const override { return cloud_.get(); }
   void shape(bool withCursor) {
     while (cloud_->numVerts()) cloud_->removeVertexAt(cloud_->numVerts() - 1);
@@ -216,7 +221,8 @@ HostStatus CKvRevcloud_Cmd::askLengths() {
     } else if (value > 3 * least) {
       kvedRefuse(mostAboveThrice);
     } else {
-      settings_.least = least, settings_.most = value;
+      settings_.least = least;
+      settings_.most = value;
       settings_.keep();
       return RTNORM;
     }
@@ -255,7 +261,10 @@ HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool ask
     bool reverses = false;
     const HostStatus status = askYesNo(askReverse, false, reverses);
     auto made = open<OdDbPolyline>(id, OdDb::kForWrite);
-    if (status != RTNORM && !isUserLeaving()) return made->erase(), status;
+    if (status != RTNORM && !isUserLeaving()) {
+      made->erase();
+      return status;
+    }
     double first = 0;
     made->getBulgeAt(0, first);
     for (int i = 0; reverses && i < made->numVerts(); ++i) made->setBulgeAt(i, -first);
@@ -282,11 +291,18 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
     double length = 0;
     if (!curve || dynamic_cast<const UnboundedLine*>(curve.get()) ||
         lmutads::getCurveLength(curve.get(), length) != RTNORM) {
-      return kvedRefuse(wrongObject), false;
+      kvedRefuse(wrongObject);
+      return false;
     }
     const bool isClosed = curve->isClosed();
-    if (length < settings_.least * (isClosed ? 1.5 : 1)) return kvedRefuse(tooSmall), false;
-    if (length / settings_.least > mostArcs) return kvedRefuse(tooLarge), false;
+    if (length < settings_.least * (isClosed ? 1.5 : 1)) {
+      kvedRefuse(tooSmall);
+      return false;
+    }
+    if (length / settings_.least > mostArcs) {
+      kvedRefuse(tooLarge);
+      return false;
+    }
     OdGePlane plane;
     OdDb::Planarity planarity;
     const bool isFlat = curve->getPlane(plane, planarity) == eOk && planarity != OdDb::kNonPlanar;

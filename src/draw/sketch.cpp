@@ -91,9 +91,15 @@ class Strokes final : public OdGiDrawable {
   const OdGePoint3d& last() const { return points_.back().point; }
   void start(const OdGePoint3d& point) { add(point, true); }
   void goOn(const OdGePoint3d& point) { add(point, points_.empty()); }
-  void clear() { points_.clear(), keepAll(); }
+  void clear() {
+    points_.clear();
+    keepAll();
+  }
   // Shows a line from the last point to the cursor.
-  void leadTo(const OdGePoint3d& cursor) { cursor_ = cursor, show(); }
+  void leadTo(const OdGePoint3d& cursor) {
+    cursor_ = cursor;
+    show();
+  }
 
   // Previews erasing: hides everything after the point nearest to the cursor.
   void previewErase(const OdGePoint3d& cursor) {
@@ -107,8 +113,15 @@ class Strokes final : public OdGiDrawable {
     kept_ = std::max(1, int(param));
     show();
   }
-  void erase() { points_.resize(size_t(kept_)), keepAll(); }
-  void keepAll() { kept_ = int(points_.size()), cursor_.reset(), show(); }
+  void erase() {
+    points_.resize(size_t(kept_));
+    keepAll();
+  }
+  void keepAll() {
+    kept_ = int(points_.size());
+    cursor_.reset();
+    show();
+  }
 
   std::vector<OdGePoint3dArray> paths() const {
     std::vector<OdGePoint3dArray> paths;
@@ -258,7 +271,8 @@ void CKvSketchCmd::clicked() {
 
 void CKvSketchCmd::lowerPen() {
   strokes_.start(cursor_);
-  last_ = cursor_, mode_ = Mode::kPenDown;
+  last_ = cursor_;
+  mode_ = Mode::kPenDown;
   kvutPrintf(penDown);
 }
 
@@ -289,7 +303,10 @@ void CKvSketchCmd::leaveEraseOrConnect() {
 
 bool CKvSketchCmd::obey(Option option) {
   if (option == kNone) return true;
-  if (mode_ == Mode::kErasing || mode_ == Mode::kConnecting) return leaveEraseOrConnect(), true;
+  if (mode_ == Mode::kErasing || mode_ == Mode::kConnecting) {
+    leaveEraseOrConnect();
+    return true;
+  }
   const bool isDown = mode_ == Mode::kPenDown;
   switch (option) {
     case kPen:

@@ -81,7 +81,10 @@ class CSPlineCmdJig final : public KvEdJig {
       kvedEndOsnapEx();
       if (status != kNormal) return status;
       const auto along = snap.entity ? tangentAt(*snap.entity, end, point_) : point_ - end;
-      if (along) return way = along->normal(), kNormal;
+      if (along) {
+        way = along->normal();
+        return kNormal;
+      }
       kvedRefuse(noTangent);
     }
   }
@@ -112,7 +115,10 @@ class CSPlineCmdJig final : public KvEdJig {
     OdGeVector3d start, end;
     if (mode_ == kFitPoints && !(point_ == points.last())) through.append(point_);
     if (mode_ == kStartTangent) start = (points.first() - point_).normal();
-    if (mode_ == kEndTangent) start = startTangent, end = (point_ - points.last()).normal();
+    if (mode_ == kEndTangent) {
+      start = startTangent;
+      end = (point_ - points.last()).normal();
+    }
     if (mode_ == kClosedTangent) start = end = (points.first() - point_).normal();
     spline_.setFitData(through, 3, tolerance, start, end);
   }
@@ -235,7 +241,10 @@ void SPlineCmd::convertPolylines() {
     spline->setPropertiesFrom(entity.get());
     const OdDbObjectId made = appendEntityToCurrentSpace(std::move(spline));
     if (!made) return;
-    if (shortVariable(L"DELOBJ")) inheritGroups({entity->objectId()}, {made}), entity->erase();
+    if (shortVariable(L"DELOBJ")) {
+      inheritGroups({entity->objectId()}, {made});
+      entity->erase();
+    }
   }
   if (refused == 0) return;
   kvedRefuse(onlySplineFit);

@@ -148,13 +148,20 @@ bool KvSpecialLineJig::takeTypedLength() {
 }
 
 bool KvSpecialLineJig::touchSecond(const DeferredSnap& snap) {
-  if (!canTouch(snap)) return refuse(), false;
+  if (!canTouch(snap)) {
+    refuse();
+    return false;
+  }
   const TouchedCurve second(static_cast<const OdDbCurve&>(*snap.entity), snap.snap);
   const OdGePoint3d start = startPoint();
   if (first_.isRound() && second.isRound() && !first_.round().normal().isParallelTo(second.round().normal())) {
-    return kvedRefuse(tiltedCircles), false;
+    kvedRefuse(tiltedCircles);
+    return false;
   }
-  if (!first_.isRound() && !second.isRound()) return kvedRefuse(undefinedLine), false;
+  if (!first_.isRound() && !second.isRound()) {
+    kvedRefuse(undefinedLine);
+    return false;
+  }
 
   bool done = false;
   if (first_.isTangent() && second.isTangent()) {
@@ -202,7 +209,10 @@ bool KvSpecialLineJig::takeCommonTangent(const TouchedCurve& second) {
       const double angle = line.direction().angleTo(dragged);
       const bool closer = best && std::abs(angle - smallest) < 1e-6 &&
                           end_.distanceTo(line.endPoint()) < end_.distanceTo(best->endPoint());
-      if (!best || angle < smallest - 1e-6 || closer) best = line, smallest = angle;
+      if (!best || angle < smallest - 1e-6 || closer) {
+        best = line;
+        smallest = angle;
+      }
     }
   }
   return best && take(best->startPoint(), best->endPoint());

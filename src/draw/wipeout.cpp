@@ -103,17 +103,28 @@ int CKvWipeoutCmd::execute() {
     kvedInitGet(0, firstOptions);
     switch (askPoint(askFirst, first)) {
       case RTNORM:
-        return drawBoundary(first), RTNORM;
+        drawBoundary(first);
+        return RTNORM;
       case RTNONE:
-        return takeCurve(), RTNORM;
+        takeCurve();
+        return RTNORM;
       case RTCAN:
         return RTNORM;
       case RTKWORD: {
         enum { kFrames = 1, kCircle, kPolyline, kAccuracy };
         const int option = chosenKeyword(firstOptions);
-        if (option == kFrames) return switchFrames(), RTNORM;
-        if (option == kCircle) return drawCircle(), RTNORM;
-        if (option == kPolyline) return takeCurve(), RTNORM;
+        if (option == kFrames) {
+          switchFrames();
+          return RTNORM;
+        }
+        if (option == kCircle) {
+          drawCircle();
+          return RTNORM;
+        }
+        if (option == kPolyline) {
+          takeCurve();
+          return RTNORM;
+        }
         if (option == kAccuracy) askAccuracy();
         break;
       }
@@ -128,14 +139,16 @@ void CKvWipeoutCmd::drawBoundary(const OdGePoint3d& first) {
   const auto flat = [&](const OdGePoint3d& point) { return kvdbWcs2Ecs(point, normal).convert2d(); };
   for (;;) {
     OdDbPolyline shown;
-    shown.setNormal(normal), shown.setElevation(kvdbWcs2Ecs(first, normal).z);
+    shown.setNormal(normal);
+    shown.setElevation(kvdbWcs2Ecs(first, normal).z);
     for (const OdGePoint3d& point : points) shown.addVertexAt(shown.numVerts(), flat(point));
     shown.addVertexAt(shown.numVerts(), flat(points.last()));
     shown.setClosed(points.length() > 1);
     FollowingDrag drag(shown, [&](const OdGePoint3d& cursor) { shown.setPointAt(points.length(), flat(cursor)); });
     const int stage = std::min(points.length(), 3) - 1;
     drag.setUserInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter);
-    drag.setDispPrompt(askNext[stage]), drag.setKeywordList(nextOptions[stage]);
+    drag.setDispPrompt(askNext[stage]);
+    drag.setKeywordList(nextOptions[stage]);
     const int answer = drag.from(points.last());
     const int undo = stage;  // number of the Undo option, which exists from the second point on
     if (answer == KvEdJig::kCancel) return;
@@ -240,7 +253,10 @@ OdDbObjectId createWipeout(const OdGePoint3dArray& points, const OdDbEntity* sou
   OdDbObjectId id;
   auto wipeout = OdDbWipeout::append(id);
   if (!wipeout) return {};
-  if (source) wipeout->setLinetype(source->linetypeId()), wipeout->setColor(source->color());
+  if (source) {
+    wipeout->setLinetype(source->linetypeId());
+    wipeout->setColor(source->color());
+  }
   for (auto option : {OdDbRasterImage::kShow, OdDbRasterImage::kShowUnAligned, OdDbRasterImage::kClip}) {
     wipeout->setDisplayOpt(option, true);
   }

@@ -104,7 +104,10 @@ class FromPointJig final : public CKvXLineJig {
     OdGePoint3d through;
     const bool slides = touched_ || ellipse_;
     if (int status = slides ? acquirePoint(through) : acquirePoint(through, picked_)) return status;
-    if (slides && !slideTo(through)) return direction_ = {}, kNormal;
+    if (slides && !slideTo(through)) {
+      direction_ = {};
+      return kNormal;
+    }
     direction_ = (through - base_).normal();
     if (touched_ && !touched_->isRound() && !isValid()) {  // the cursor is on the object
       direction_ = touched_->direction().rotateBy(OdaPI2, ucsNormalVector());
@@ -179,7 +182,10 @@ std::unique_ptr<OdDbEntity> partNear(const OdDbEntity& whole, const OdGePoint3d&
     OdGePoint3d on;
     if (!curve || curve->getClosestPointTo(point, directionToViewer(point), on) != eOk) continue;
     const double distance = shownAt(on).distanceTo(shownAt(point));
-    if (!nearest || distance < least) least = distance, nearest = std::move(part);
+    if (!nearest || distance < least) {
+      least = distance;
+      nearest = std::move(part);
+    }
   }
   return nearest;
 }
@@ -195,7 +201,8 @@ HostStatus LinearObject::pick() {
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;
     if (!straight || lmutads::getCurvePoints(curve, point, end) != RTNORM || end == point) {
-      return kvedRefuse(L"%s\n", nothingUsable), false;
+      kvedRefuse(L"%s\n", nothingUsable);
+      return false;
     }
     direction = (end - point).normal();
     return true;

@@ -175,7 +175,10 @@ class CKvCdOrderDlg final : public CKvUiDialog {
   // Without draw order, objects can only be moved to the front.
   void methodChosen() {
     const bool byDrawOrder = IsDlgButtonChecked(kByDrawOrder);
-    if (!byDrawOrder) CheckDlgButton(kFront, 1), CheckDlgButton(kBack, 0);
+    if (!byDrawOrder) {
+      CheckDlgButton(kFront, 1);
+      CheckDlgButton(kBack, 0);
+    }
     EnableItems({kFront, kBack}, byDrawOrder);
   }
   void fill(int selected) {

@@ -67,7 +67,10 @@ class ValueDrag final : public CKvCommonJig {
 
  private:
   HostStatus run() override { return RTREJ; }
-  bool update() override { return follow_(), true; }
+  bool update() override {
+    follow_();
+    return true;
+  }
 
   std::unique_ptr<OdDbEntity> copy_;
   std::function<void()> follow_;
@@ -168,7 +171,10 @@ HostStatus changeStyle(OdDbText& text) {
       continue;
     }
     style = open<OdDbTextStyleTableRecord>(open<OdDbTextStyleTable>(curDatabase()->getTextStyleTableId())->getAt(name));
-    if (!style) return printfTerminalLsp(unknownStyle, name), RTERROR;
+    if (!style) {
+      printfTerminalLsp(unknownStyle, name);
+      return RTERROR;
+    }
     text.setTextStyle(style->objectId());
     text.setOblique(style->obliquingAngle());
     text.setWidthFactor(style->xScale());
@@ -203,7 +209,10 @@ HostStatus changeWords(OdDbText& text) {
   }
   if (askWords(false, askValue, askFirstValue, definition->textString(), words) == RTCAN) return RTCAN;
   const TypedText typing(text);
-  if (!words.isEmpty()) definition->setTextString(withoutGuard(words)), followSingleLine(*definition);
+  if (!words.isEmpty()) {
+    definition->setTextString(withoutGuard(words));
+    followSingleLine(*definition);
+  }
   return RTNORM;
 }
 

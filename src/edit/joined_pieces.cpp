@@ -61,7 +61,8 @@ class Joiner {
     std::vector<End> ends;
     double longest = 1;
     for (int i = 0; i < int(pieces_.size()); ++i) {
-      ends.push_back({i, true}), ends.push_back({i, false});
+      ends.push_back({i, true});
+      ends.push_back({i, false});
       lengths_.push_back(rules_.adds ? lengthOf(pieces_[size_t(i)].shape) : 0);
       longest = std::max(longest, lengths_.back());
     }

@@ -41,7 +41,8 @@ class WaysAlong {
   explicit WaysAlong(const OdGeNurbCurve3d& curve) : curve_(curve) {
     const OdGeKnotVector& knots = curve.knots();
     const OdGeInterval range = curve.getInterval();
-    params_ = {range.lowerBound()}, ways_ = {0};
+    params_ = {range.lowerBound()};
+    ways_ = {0};
     for (double knot : knots) {
       const double from = params_.back(), to = std::min(knot, range.upperBound());
       constexpr int parts = 8;
@@ -135,10 +136,17 @@ HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGe
   const Picked picked = pickObject({question.ask}, {}, id, &point);
   if (picked == Picked::kEnter) kvutPrintf(question.noAnswer);
   if (picked != Picked::kObject) return statusOf(picked);
-  if (lmutads::isObjLocked(id)) return printfTerminalLsp(question.onLockedLayer), RTERROR;
+  if (lmutads::isObjLocked(id)) {
+    printfTerminalLsp(question.onLockedLayer);
+    return RTERROR;
+  }
   if (refuseOutsideWorkset(id)) return RTERROR;
-  if (!hasLength(id)) return printfTerminalLsp(question.hasNoLength), RTERROR;
-  return point = kvdbUcs2Wcs(point), RTNORM;
+  if (!hasLength(id)) {
+    printfTerminalLsp(question.hasNoLength);
+    return RTERROR;
+  }
+  point = kvdbUcs2Wcs(point);
+  return RTNORM;
 }
 
 HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& aligned) {

@@ -157,7 +157,10 @@ HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
 bool tarnOffsetCmd::canOffset(OdDbObjectId id) const {
   if (!mayChange(id)) return false;
   auto curve = open<OdDbCurve>(id);
-  if (!curve) return kvedRefuse(cannotOffset), false;
+  if (!curve) {
+    kvedRefuse(cannotOffset);
+    return false;
+  }
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (curve->getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) {
@@ -185,7 +188,8 @@ tarnOffsetCmd::Outcome tarnOffsetCmd::offsetOnce(const OdDbCurve& curve) {
       isMultiple_ = true;
       return offsetMultiple(curve);
     case kUndo:
-      return undoBack(), kLeftAlone;
+      undoBack();
+      return kLeftAlone;
     case kBoth:
       return offsetBothSides(curve) ? kDone : kLeftAlone;
   }
@@ -248,12 +252,18 @@ static bool isOn(const OdDbCurve& curve, const OdGePoint3d& point) {
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
   const OdGePoint3d point = isThroughMode() ? picked : sidePoint(picked, isOn(curve, picked));
-  if (!findOffsetSide(curve, point, directionToViewer(point), side)) return kvedRefuse(cannotOffset), false;
+  if (!findOffsetSide(curve, point, directionToViewer(point), side)) {
+    kvedRefuse(cannotOffset);
+    return false;
+  }
   double distance = realVariable(L"OFFSETDIST");
   int& copies = side.isRight ? toRight_ : toLeft_;
   if (distance < 0) {
     distance = side.distance;
-    if (distance < OdGeContext::gTol.equalPoint()) return kvedRefuse(invalidThroughPoint), false;
+    if (distance < OdGeContext::gTol.equalPoint()) {
+      kvedRefuse(invalidThroughPoint);
+      return false;
+    }
   } else {
     distance *= ++copies;
   }

@@ -171,7 +171,10 @@ HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
     if (isPolyline(id)) add(id);
     if (canBecomePolyline(id)) (id.objectClass()->isDerivedFrom(OdDbSpline::desc()) ? splines : others).append(id);
   }
-  if (ids_.isEmpty() && others.isEmpty() && splines.isEmpty()) return kvedRefuse(nothingValid), RTREJ;
+  if (ids_.isEmpty() && others.isEmpty() && splines.isEmpty()) {
+    kvedRefuse(nothingValid);
+    return RTREJ;
+  }
   if ((!others.isEmpty() || !splines.isEmpty()) && askWhetherToConvert(askConvertSeveral, false)) {
     for (OdDbObjectId id : others) {
       if (convertToPolyline(id)) add(id);
@@ -196,11 +199,18 @@ HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
 HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
   ids_.clear();
   kinds_ = 0;
-  if (isPolyline(id)) return add(id), RTNORM;
-  if (id.objectClass()->isDerivedFrom(OdDbPolyFaceMesh::desc())) {
-    return kvedRefuse(cannotEdit, translatedCaption(kindNameOf(id.objectClass())).lower()), RTCAN;
+  if (isPolyline(id)) {
+    add(id);
+    return RTNORM;
   }
-  if (!canBecomePolyline(id)) return kvedRefuse(noPolyline), RTREJ;
+  if (id.objectClass()->isDerivedFrom(OdDbPolyFaceMesh::desc())) {
+    kvedRefuse(cannotEdit, translatedCaption(kindNameOf(id.objectClass())).lower());
+    return RTCAN;
+  }
+  if (!canBecomePolyline(id)) {
+    kvedRefuse(noPolyline);
+    return RTREJ;
+  }
   if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;
   if (!id.objectClass()->isDerivedFrom(OdDbSpline::desc())) {
     return convertToPolyline(id) ? (add(id), RTNORM) : RTREJ;
@@ -258,7 +268,10 @@ HostStatus CKvPeditCmd::run() {
     if (equalNoCase(option, L"X") || equalNoCase(option, L"EXit")) return RTNORM;
     if (equalNoCase(option, L"Undo")) {
       undoBack();
-      if (!earlierIds_.empty()) ids_ = earlierIds_.back(), earlierIds_.pop_back();
+      if (!earlierIds_.empty()) {
+        ids_ = earlierIds_.back();
+        earlierIds_.pop_back();
+      }
       continue;
     }
     undoMark();

@@ -43,7 +43,10 @@ struct GridWalk {
 
   int index() const { return row * columns + column; }
   bool isVisible(int i) const { return lmutads::isWCSPntInScreen(points[size_t(i)]); }
-  void goTo(int i) { row = i / columns, column = i % columns; }
+  void goTo(int i) {
+    row = i / columns;
+    column = i % columns;
+  }
   // Next and Previous move through the whole grid, the other directions within the row or column.
   void step(int direction) {
     const int to = direction == kNext || direction == kRight || direction == kUp ? 1 : -1;
@@ -89,7 +92,8 @@ HostStatus CKvPeditCmd::editMeshVertices() {
   GridWalk walk{};
   const auto read = [&] {
     auto mesh = ::open<OdDbPolygonMesh>(ids_[0]);
-    walk.rows = mesh->mSize(), walk.columns = mesh->nSize();
+    walk.rows = mesh->mSize();
+    walk.columns = mesh->nSize();
     walk.points.clear();
     mesh->getGripPoints(walk.points);
     return walk.points.length() == walk.rows * walk.columns;
@@ -101,7 +105,10 @@ HostStatus CKvPeditCmd::editMeshVertices() {
     break;
   }
   int direction = kNext;
-  const auto end = [](HostStatus status) { return kvedRedraw(1), status; };
+  const auto end = [](HostStatus status) {
+    kvedRedraw(1);
+    return status;
+  };
   for (;;) {
     const OdGePoint3d current = walk.points[size_t(walk.index())];
     kvedRedraw(1);

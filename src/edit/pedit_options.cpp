@@ -135,7 +135,10 @@ HostStatus CKvPeditCmd::askWidth() {
     if (!flat) continue;
     for (const OdDb2dVertex* each : flat->vertices()) {
       auto vertex = flat->openVertex(each->objectId(), OdDb::kForWrite);
-      if (vertex) vertex->setStartWidth(width), vertex->setEndWidth(width);
+      if (vertex) {
+        vertex->setStartWidth(width);
+        vertex->setEndWidth(width);
+      }
     }
   }
   return RTNORM;

@@ -66,7 +66,10 @@ class VertexWalk {
 bool VertexWalk::stepTo(bool forwards) {
   const OdGePoint3dArray points = verticesOf(id_);
   for (int i = index_ + (forwards ? 1 : -1); i >= 0 && i < points.length(); i += forwards ? 1 : -1) {
-    if (lmutads::isWCSPntInScreen(points[size_t(i)])) return index_ = i, true;
+    if (lmutads::isWCSPntInScreen(points[size_t(i)])) {
+      index_ = i;
+      return true;
+    }
   }
   return false;
 }
@@ -81,7 +84,10 @@ void VertexWalk::showMark() const {
 
 HostStatus VertexWalk::run() {
   index_ = -1;
-  if (!stepTo(true)) return kvedRefuse(noneVisible), RTNORM;
+  if (!stepTo(true)) {
+    kvedRefuse(noneVisible);
+    return RTNORM;
+  }
   for (;;) {
     if (index_ >= verticesOf(id_).length()) return RTERROR;  // a break has removed it
     showMark();
@@ -127,7 +133,8 @@ HostStatus VertexWalk::pickRange(int& first, int& last) {
     if (option == kNext || option == kPrevious) stepTo(forwards = option == kNext);
     if (option == kExit) return RTREJ;
     if (option != kGo) continue;
-    first = std::min(from, index_), last = std::max(from, index_);
+    first = std::min(from, index_);
+    last = std::max(from, index_);
     return RTNORM;
   }
 }
@@ -138,7 +145,10 @@ HostStatus VertexWalk::breakApart() {
   const int end = verticesOf(id_).length() - 1;
   const bool isClosed = open<OdDbCurve>(id_)->isClosed();
   const bool isWhole = first == 0 && last == end && !isClosed, isEnd = first == last && (first == 0 || first == end);
-  if (isWhole || isEnd || !breakBetween(id_, first, last)) return printfTerminalLsp(invalid), RTREJ;
+  if (isWhole || isEnd || !breakBetween(id_, first, last)) {
+    printfTerminalLsp(invalid);
+    return RTREJ;
+  }
   index_ = first ? first : 0;
   return RTNORM;
 }

@@ -206,7 +206,11 @@ bool breakBetween(OdDbObjectId id, int first, int last) {
         if (rest.empty()) return true;
         OdGiPolyline other = shape;
         other.vertices = rest;
-        if (fitted) return fitted->setFittedShape(other), second = std::move(fitted), true;
+        if (fitted) {
+          fitted->setFittedShape(other);
+          second = std::move(fitted);
+          return true;
+        }
         auto polyline = std::make_unique<OdDbPolyline>();
         polyline->setShape(other);
         const bool isOld = id.objectClass()->isDerivedFrom(OdDb2dPolyline::desc());
@@ -241,7 +245,8 @@ bool vertexWidths(OdDbObjectId id, int index, double& start, double& end) {
   if (auto* polyline = castTo<OdDbPolyline>(curve.get())) return polyline->getWidthsAt(index, start, end) == eOk;
   auto vertex = openOwnVertex(id, index, OdDb::kForRead);
   if (!vertex) return false;
-  start = vertex->startWidth(), end = vertex->endWidth();
+  start = vertex->startWidth();
+  end = vertex->endWidth();
   return true;
 }
 
@@ -266,7 +271,10 @@ bool setVertexWidths(OdDbObjectId id, int index, double start, double end) {
       return ways.back() > 0 ? start + (end - start) * ways[size_t(place)] / ways.back() : start;
     };
     auto vertex = polyline->openVertex(stretch[size_t(i)], OdDb::kForWrite);
-    if (vertex) vertex->setStartWidth(widthAt(i)), vertex->setEndWidth(widthAt(i + 1));
+    if (vertex) {
+      vertex->setStartWidth(widthAt(i));
+      vertex->setEndWidth(widthAt(i + 1));
+    }
   }
   return !stretch.isEmpty();
 }

@@ -24,7 +24,10 @@ HostStatus askNumber(const OdString& prompt, int& precision) {
     const HostStatus status =
         kvedGetInt(formatText(prompt.isEmpty() ? OdString(usualQuestion) : prompt, usual), precision);
     if (status == RTCAN) return RTCAN;
-    if (status == RTNONE) return precision = usual, RTNORM;
+    if (status == RTNONE) {
+      precision = usual;
+      return RTNORM;
+    }
     if (status == RTNORM && precision >= 0 && precision <= 99) return RTNORM;
     printfTerminalLsp(needPrecision);
   }

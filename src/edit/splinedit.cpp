@@ -61,7 +61,10 @@ HostStatus CKvSplineditCmd::selectSpline() {
 }
 
 bool CKvSplineditCmd::accept(OdDbObjectId id) {
-  const auto refuse = [](const Text& why) { return kvedRefuse(L"%s\n", OdString(why)), false; };
+  const auto refuse = [](const Text& why) {
+    kvedRefuse(L"%s\n", OdString(why));
+    return false;
+  };
   if (!mayChange(id)) return false;
   if (!lmutads::isObjInCurrentSpace(id)) return refuse(inOtherSpace);
   id_ = id;

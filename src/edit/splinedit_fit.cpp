@@ -148,7 +148,10 @@ HostStatus CKvSplineditCmd::deleteFitPoints() {
   for (;;) {
     const bool closed = read()->isClosed();
     const int count = read()->numFitPoints(), fewest = closed ? 3 : 2;
-    if (count <= fewest) return kvedRefuse(nothingToDelete), RTREJ;
+    if (count <= fewest) {
+      kvedRefuse(nothingToDelete);
+      return RTREJ;
+    }
     OdGePoint3d point;
     kvedInitGet(0);
     const HostStatus status = ::askPoint(askControlPoint, point);
@@ -202,7 +205,10 @@ HostStatus CKvSplineditCmd::dragTangent(bool atStart, bool closed, bool marks) {
   if (status == KvEdJig::kNull) return RTNORM;
   if (status < 0) return RTERROR;
   if (marks) undoMark();
-  if (status == KvEdJig::kNormal) return turn(*change(), drag.point()), RTNORM;
+  if (status == KvEdJig::kNormal) {
+    turn(*change(), drag.point());
+    return RTNORM;
+  }
   // Calculates the tangents automatically, for closed splines also at the seam.
   if (closed && change()->removeFitPointAt(shown->numFitPoints() - 1) != eOk) return RTERROR;
   change()->setFitTangents({}, {});

@@ -58,7 +58,10 @@ HostStatus CKvSplineditCmd::pickPoint(Points which, int& index) {
     const HostStatus status = ::askPoint(askControlPoint, point);
     if (status != RTNORM) return status;
     const int found = findPoint(which, point);
-    if (found >= 0) return index = found, RTNORM;
+    if (found >= 0) {
+      index = found;
+      return RTNORM;
+    }
     kvutPrintf(which == Points::kFit ? noFitPoint : noControlPoint);
   }
 }

@@ -132,7 +132,10 @@ int CKvXplodeCmd::execute() {
   const HostStatus status = kvedSSGet({}, set);
   if (status != RTNORM) return status;
   const OdDbObjectIdArray ids = withoutOthers(set.ids());
-  if (ids.isEmpty()) return noteRefusal(), RTNONE;
+  if (ids.isEmpty()) {
+    noteRefusal();
+    return RTNONE;
+  }
   bool oneByOne = ids.length() == 1;
   if (!oneByOne) {
     kvedInitGet(0, ways);

@@ -67,7 +67,10 @@ HostStatus importBodies(const OdString& file) {
 }
 
 HostStatus exportBodies(OdString file) {
-  if (lmutads::isRefEditting()) return kvedRefuse(notInReference, L"ACISOUT"), RTNORM;
+  if (lmutads::isRefEditting()) {
+    kvedRefuse(notInReference, L"ACISOUT");
+    return RTNORM;
+  }
   SelectionSet selected;
   if (const HostStatus status = kvedSSGet(L":C:P", selected); status != RTNORM) {
     if (status == RTERROR) kvedRefuse(nothingSelected);
@@ -84,7 +87,10 @@ HostStatus exportBodies(OdString file) {
     opened.push_back(std::move(entity));
   }
   const OdString hidden = OdString(hiddenLeftOut).trim() + L"\n";
-  if (bodies.empty()) return kvedRefuse(OdString(noBodies) + hidden), RTNORM;
+  if (bodies.empty()) {
+    kvedRefuse(OdString(noBodies) + hidden);
+    return RTNORM;
+  }
   const int others = selected.length() - int(bodies.size());
   if (others)
     kvutPrintf(L"\n" + OdString(passedOver) + hidden, others == 1 ? OdString(one) : formatText(L" %d ", others));

@@ -148,12 +148,16 @@ void DxbReader::readRecord(uint8_t code) {
     case kTrace:
     case kSolid: {
       const OdGePoint3d a = flat(), b = flat(), c = flat(), d = flat();
-      if (code == kTrace) last_ = c, lastLeft_ = d;
+      if (code == kTrace) {
+        last_ = c;
+        lastLeft_ = d;
+      }
       return corners(code == kTrace ? L"TRACE" : L"SOLID", {a, b, c, d});
     }
     case kTraceOn: {
       const OdGePoint3d a = last_, b = lastLeft_;
-      last_ = flat(), lastLeft_ = flat();
+      last_ = flat();
+      lastLeft_ = flat();
       return corners(L"TRACE", {a, b, last_, lastLeft_});
     }
     case kFace: {
@@ -185,7 +189,8 @@ void DxbReader::readRecord(uint8_t code) {
       bulge_ = wide(1.0 / 65536);
       return;
     case kWidth:
-      startWidth_ = size(), endWidth_ = size();
+      startWidth_ = size();
+      endWidth_ = size();
       if (count_ == 0) constantWidth_ = startWidth_;
       return;
     case kScale:

@@ -209,13 +209,20 @@ HostStatus CKvExportCmd::askFileName() {
   }
   if (name.trim().empty()) name = offered;
   if (name == L"~") return chooseFile();
-  if (equalNoCase(fileExtension(name), L".dgn")) return kvedRefuse(noDesignFiles), RTCAN;
+  if (equalNoCase(fileExtension(name), L".dgn")) {
+    kvedRefuse(noDesignFiles);
+    return RTCAN;
+  }
   form_ = formOf(fileExtension(name));
   // The user has typed only an extension, such as "stl".
   if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;
-  if (!form_) return kvedRefuse(isPublished(fileExtension(name)) ? notWritten : noForm), RTCAN;
+  if (!form_) {
+    kvedRefuse(isPublished(fileExtension(name)) ? notWritten : noForm);
+    return RTCAN;
+  }
   if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
-    return kvedRefuse(L"%s", message), RTERROR;
+    kvedRefuse(L"%s", message);
+    return RTERROR;
   }
   return askToReplace(path_) == RTNORM ? RTNORM : RTCAN;
 }

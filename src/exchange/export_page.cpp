@@ -56,10 +56,16 @@ int ExportPdfCmd::execute() {
 }
 
 class ExportDwfCmd final : public RxCommand {
-  int execute() override { return kvedRefuse(notWritten), RTERROR; }
+  int execute() override {
+    kvedRefuse(notWritten);
+    return RTERROR;
+  }
 };
 class ExportDwfxCmd final : public RxCommand {
-  int execute() override { return kvedRefuse(notWritten), RTERROR; }
+  int execute() override {
+    kvedRefuse(notWritten);
+    return RTERROR;
+  }
 };
 
 class CKvDWFFormatCmd final : public RxCommand {

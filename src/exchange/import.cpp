@@ -1,4 +1,5 @@
 // The commands IMPORT and WMFIN: import files in other formats.
+#include "dgn/import.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
@@ -7,7 +8,6 @@
 #include "core/profile.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "dgn/import.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -143,10 +143,16 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
       continue;
     }
     if (name == L"~") return chooseFile(file);
-    if (isPublished(name)) return kvedRefuse(notImported), RTERROR;
+    if (isPublished(name)) {
+      kvedRefuse(notImported);
+      return RTERROR;
+    }
     if (kvedFindFile(name, file) == RTNORM) return RTNORM;
     const OdString extension = fileExtension(name);
-    if (equalNoCase(extension, L".sat")) return kvedRefuse(L"%s%s", OdString(cantReadBodies), name), RTERROR;
+    if (equalNoCase(extension, L".sat")) {
+      kvedRefuse(L"%s%s", OdString(cantReadBodies), name);
+      return RTERROR;
+    }
     equalNoCase(extension, L".3ds") ? kvedRefuse(cantReadScene, name) : kvedRefuse(notFound);
     return RTERROR;
   }
@@ -156,7 +162,10 @@ int CKvImportCmd::execute() {
   OdString file;
   if (const HostStatus status = usesFileDialogs() ? chooseFile(file) : askFileName(file); status != RTNORM)
     return status;
-  if (isPublished(file)) return kvedRefuse(notImported), RTERROR;
+  if (isPublished(file)) {
+    kvedRefuse(notImported);
+    return RTERROR;
+  }
   const OdString ending = fileExtension(file), extension = ending.empty() || isMetafile(ending) ? L".wmf" : ending;
   const ImportForm* form =
       std::ranges::find_if(forms, [&](const ImportForm& one) { return equalNoCase(extension, one.extension); });

@@ -94,9 +94,13 @@ class CKV3dSinCmd final : public RxCommand {
 int CKV3dSinCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // not available without dialogs
   const OdDbDatabase* drawing = curDatabase();
-  if (lmutads::getCurrentSpaceId() != drawing->getModelSpaceId()) return kvedRefuse(onlyInModel), RTNORM;
+  if (lmutads::getCurrentSpaceId() != drawing->getModelSpaceId()) {
+    kvedRefuse(onlyInModel);
+    return RTNORM;
+  }
   if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer()); layer && layer->isLocked()) {
-    return kvedRefuse(layerIsLocked), RTNORM;
+    kvedRefuse(layerIsLocked);
+    return RTNORM;
   }
   const bool byDialog = shortVariable(L"FILEDIA") != 0;
   const OdString file = !presetFile.empty() ? presetFile : byDialog ? chooseFile() : askFileName();
@@ -108,7 +112,10 @@ int CKV3dSinCmd::execute() {
   folder_ = file.substr(0, file.size() - fileName(file).size());
   std::string bytes;
   auto scene = readFile(file, bytes) ? readScene3ds(bytes) : std::nullopt;
-  if (!scene) return kvedRefuse(cantOpen), RTERROR;
+  if (!scene) {
+    kvedRefuse(cantOpen);
+    return RTERROR;
+  }
   scene_ = std::move(*scene);
 
   if (const auto lights = open<OdDbLayerTableRecord>(layerNamed(L"ASHADE"), OdDb::kForWrite)) lights->setIsLocked(true);
@@ -116,11 +123,16 @@ int CKV3dSinCmd::execute() {
   OdArray<OdString> names;
   for (const Scene3ds::Object& object : scene_.objects) names.append(textOf(object.name));
   CKV3DSinFileInputDlg dialog(names, lastLayerChoice.get(), lastMaterialChoice.get());
-  if (dialog.DoModal() != IDOK) return kvutPrintf(cancelled), RTNORM;
+  if (dialog.DoModal() != IDOK) {
+    kvutPrintf(cancelled);
+    return RTNORM;
+  }
   const OdArray<OdString> selected = dialog.selectedNames();
   if (selected.isEmpty()) return RTNORM;
-  layers_ = dialog.layers(), materials_ = dialog.materials();
-  lastLayerChoice.set(dialog.layerChoice()), lastMaterialChoice.set(dialog.materialChoice());
+  layers_ = dialog.layers();
+  materials_ = dialog.materials();
+  lastLayerChoice.set(dialog.layerChoice());
+  lastMaterialChoice.set(dialog.materialChoice());
   importSelected(selected);
   if (scene_.isCutOff) warnTruncatedFile(file, selected.length());
   return RTNORM;
@@ -136,7 +148,10 @@ OdString CKV3dSinCmd::askFileName() {
     OdString name, path;
     kvedInitGet(0);
     const HostStatus status = kvedGetString(true, askFile, name);
-    if (status != RTNORM) return kvutPrintf(cancelled), OdString();
+    if (status != RTNORM) {
+      kvutPrintf(cancelled);
+      return OdString();
+    }
     if (name.trim().empty()) {
       kvedRefuse(emptyName);
       continue;
@@ -261,7 +276,8 @@ void CKV3dSinCmd::addFaces(const Scene3ds::Object& object, const std::vector<uin
       const int more = !numbers[face.a] + !numbers[face.b] + !numbers[face.c];
       if (points.length() + more > OdDbPolyFaceMesh::kMaxVertices) break;
       for (size_t vertex : {face.a, face.b, face.c}) number(vertex);
-      taken.push_back(&face), isTaken[faces[at]] = true;
+      taken.push_back(&face);
+      isTaken[faces[at]] = true;
     }
     mesh->appendVertices(points);
     for (const Scene3ds::Face* face : taken) {

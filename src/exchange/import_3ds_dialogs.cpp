@@ -56,7 +56,8 @@ BOOL CKV3DSinFileInputDlg::OnInitDialog() {
 
 void CKV3DSinFileInputDlg::fill() {
   const CListBox &available = item<CListBox>(kAvailable), &selected = item<CListBox>(kSelected);
-  available.ResetContent(), selected.ResetContent();
+  available.ResetContent();
+  selected.ResetContent();
   (headingIsSelected_ ? selected : available).AddString(globalSettings);
   for (const auto& [text, row] : rows_) (row.isSelected ? selected : available).AddString(text);
 }
@@ -64,7 +65,8 @@ void CKV3DSinFileInputDlg::fill() {
 void CKV3DSinFileInputDlg::listClicked(int id) {
   if (item<CListBox>(id).GetCurSel() < 0) return;
   const bool fromAvailable = id == kAvailable;
-  EnableItems({kAdd}, fromAvailable), EnableItems({kRemove}, !fromAvailable);
+  EnableItems({kAdd}, fromAvailable);
+  EnableItems({kRemove}, !fromAvailable);
   item<CListBox>(fromAvailable ? kSelected : kAvailable).SetSel(-1, false);
 }
 

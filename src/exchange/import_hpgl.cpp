@@ -74,7 +74,10 @@ int indexOf(COLORREF color) {
     const int distance = std::abs(other[0] - int(color & 255)) + std::abs(other[1] - int(color >> 8 & 255)) +
                          std::abs(other[2] - int(color >> 16 & 255));
     if (!distance) return i;
-    if (distance <= least) best = i, least = distance;
+    if (distance <= least) {
+      best = i;
+      least = distance;
+    }
   }
   return best;
 }
@@ -85,7 +88,10 @@ class CTARNHpgl2 final : public CTARNInputInterface {
 
   void setPen(const PlotPen& pen) override { pen_ = pen; }
   void addPolyline(const std::vector<OdGePoint2d>& points) override;
-  void beginPolygon() override { inPolygon_ = true, firstRing_ = rings_.size(); }
+  void beginPolygon() override {
+    inPolygon_ = true;
+    firstRing_ = rings_.size();
+  }
   void endPolygon() override { inPolygon_ = false; }
   void fillPolygon() override;
   OdDbEntityArray finish();  // returns all objects
@@ -126,7 +132,10 @@ void CTARNHpgl2::addPolyline(const std::vector<OdGePoint2d>& points, const PlotP
 
 void CTARNHpgl2::addPolyline(const std::vector<OdGePoint2d>& points) {
   if (points.size() < 2) return;
-  if (inPolygon_) return wanted_.addElapsed(), rings_.push_back({points, pen_});
+  if (inPolygon_) {
+    wanted_.addElapsed();
+    return rings_.push_back({points, pen_});
+  }
   if (points.size() > 2) return addPolyline(points, pen_, false);
   const OdGePoint2d start = points[0], end = points[1];
   add(std::make_unique<OdDbLine>(OdGePoint3d(start.x, start.y, 0), OdGePoint3d(end.x, end.y, 0)), pen_);
@@ -223,11 +232,17 @@ int CKvImporthpglCmd::execute() {
     kvutPrintf(
         Text{0, L"\nThe plot file has no fixed scale. Measure a known length and use SCALE to resize the block."});
   OdDbEntityArray made = drawing.finish();
-  if (made.isEmpty()) return kvedRefuse(nothingDrawn), RTNORM;
+  if (made.isEmpty()) {
+    kvedRefuse(nothingDrawn);
+    return RTNORM;
+  }
 
   const OdString name = blockNameOf(file);
   const OdDbObjectId block = createBlockFromEntities(name, std::move(made));
-  if (!block) return kvedRefuse(noBlock, name), RTERROR;
+  if (!block) {
+    kvedRefuse(noBlock, name);
+    return RTERROR;
+  }
   auto reference = std::make_unique<OdDbBlockReference>();
   setUpBlockReference(*reference, block, kvdbUcs2Wcs(point_));
   reference->setScaleFactors({scale_, scale_, 1});

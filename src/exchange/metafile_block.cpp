@@ -161,7 +161,8 @@ void MetafileConverter::take(const MetafileRecord& record) {
       goOn({place(record.point())});
       break;
     case EMR_MOVETOEX:
-      current_ = place(record.point()), hasMoved_ = true;
+      current_ = place(record.point());
+      hasMoved_ = true;
       break;
     case EMR_RECTANGLE: {
       const int left = record.number(8), top = record.number(12), right = record.number(16), bottom = record.number(20);
@@ -185,7 +186,8 @@ void MetafileConverter::take(const MetafileRecord& record) {
       isClockwise_ = record.number(8) == 2;
       break;
     case EMR_BEGINPATH:
-      path_.clear(), isInPath_ = hasMoved_ = true;
+      path_.clear();
+      isInPath_ = hasMoved_ = true;
       break;
     case EMR_CLOSEFIGURE:
       if (isInPath_ && !path_.empty() && !hasMoved_) {
@@ -203,7 +205,8 @@ void MetafileConverter::take(const MetafileRecord& record) {
       break;
     case EMR_SELECTCLIPPATH:
     case EMR_ABORTPATH:
-      path_.clear(), isInPath_ = false;
+      path_.clear();
+      isInPath_ = false;
       break;
     case EMR_SETWINDOWEXTEX: {
       OdGePoint2d screen(800, 600);
@@ -338,7 +341,10 @@ void MetafileConverter::drawPath(bool isFilledOnly) {
 
 // Areas without an outline are drawn in their fill colour.
 void MetafileConverter::add(Figure figure, bool isFilledOnly) {
-  if (isInPath_) return path_.push_back(std::move(figure)), void(hasMoved_ = true);
+  if (isInPath_) {
+    path_.push_back(std::move(figure));
+    return void(hasMoved_ = true);
+  }
   OdGePoint3dArray& points = figure.points;
   const auto isBackAtStart = [&] { return isSamePlace(points[points.size() - 1], points[0]); };
   while (figure.isClosed && points.size() > 2 && isBackAtStart()) points.pop_back();

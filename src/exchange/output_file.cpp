@@ -24,10 +24,12 @@ HostStatus fileFromDialog(const OdString& title, const CNavFilterArray& filters,
                           OdString& path, int& chosen) {
   CKvUiNavDialog dialog(filters);
   dialog.SetDialogCaption(title);
-  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
   dialog.SetInitialFileName(offered);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
-  path = dialog.GetData(0), chosen = dialog.GetFilterIndex();
+  path = dialog.GetData(0);
+  chosen = dialog.GetFilterIndex();
   return RTNORM;
 }
 
@@ -67,12 +69,17 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
 OdString folderOfDrawing() { return shortVariable(L"DWGTITLED") ? folderForNewFiles() : OdString(); }
 
 HostStatus reportSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
-  if (!written) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
+  if (!written) {
+    kvedRefuse(L"\n%s", writingFailed(path));
+    return RTERROR;
+  }
   kvutPrintf(Text{9300120, L"\nSaved as %s"}, displayedPath(path));
   if (seen.isEmpty()) return RTNORM;
   std::unordered_set<OdDbObjectId> missing(seen.begin(), seen.end());
-  visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()),
-        [&](OdDbObjectId id) { return missing.erase(id), true; });
+  visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()), [&](OdDbObjectId id) {
+    missing.erase(id);
+    return true;
+  });
   if (!missing.empty())
     kvutPrintf(Text{8800139, L"\nObjects outside the view, missing in the file: %d."}, int(missing.size()));
   return RTNORM;

@@ -108,7 +108,10 @@ Pixels renderScreen(const SelectionSet& objects) {
   OdArray<Opened<OdDbEntity>> opened;
   OdArray<const OdGiDrawable*> shown;
   for (OdDbObjectId id : inDrawOrder(objects.ids())) {
-    if (auto entity = open<OdDbEntity>(id)) shown.append(entity.get()), opened.push_back(std::move(entity));
+    if (auto entity = open<OdDbEntity>(id)) {
+      shown.append(entity.get());
+      opened.push_back(std::move(entity));
+    }
   }
   return drawPicture(view, shown, view.width(), view.height(), spaceOnScreen().options.background);
 }

@@ -34,6 +34,7 @@ BOOL CDlgPLTSetting::OnInitDialog() {
   color.AddString(L"BYLAYER", 256);
   color.AddString(L"BYBLOCK", 0);
   for (int i = 0; i < int(std::size(colors)); ++i) color.AddString(colors[i], i + 1);
-  weight.SetCurSel(0), color.SetCurSel(0);
+  weight.SetCurSel(0);
+  color.SetCurSel(0);
   return CKvUiDialog::OnInitDialog();
 }

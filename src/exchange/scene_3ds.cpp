@@ -38,7 +38,10 @@ class Bytes {
   template <class T>
   T take() {
     T value{};
-    if (left_.size() < sizeof value) return left_ = {}, value;
+    if (left_.size() < sizeof value) {
+      left_ = {};
+      return value;
+    }
     std::memcpy(&value, left_.data(), sizeof value);
     left_.remove_prefix(sizeof value);
     return value;
@@ -122,7 +125,8 @@ void SceneReader::readFaces(Scene3ds::Object& object, Bytes bytes) {
     if (!count) return;
     std::vector<uint16_t>& faces = scene_.faceGroups[object.name][material];
     for (size_t i = 0; i < count; ++i) faces.push_back(group.take<uint16_t>());
-    last = material, found = true;
+    last = material;
+    found = true;
   });
   if (found) scene_.lastMaterials.emplace(object.name, last);
 }

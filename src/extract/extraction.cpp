@@ -73,12 +73,21 @@ void Extraction::begin() {
   for (const ObjectTypeRecord& type : types) {
     chosen_[type.name] = {type.displayName, type.userSet ? std::optional(type.checked) : std::nullopt};
   }
-  types.clear(), typeNumbers_.clear();
+  types.clear();
+  typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
-  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear(), missingReferences.clear(),
-      countedOnce.clear();
+  drawings_.clear();
+  scans_.clear();
+  references_.clear();
+  unreadable.clear();
+  missingReferences.clear();
+  countedOnce.clear();
   damaged_.clear();
-  rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
+  rows.clear();
+  columns.clear();
+  texts.clear();
+  textNumbers_.clear();
+  readTypes_.clear();
   unitsDiffer = false;
 }
 
@@ -93,10 +102,13 @@ ObjectTypeRecord& Extraction::type(const OdString& name, bool isBlock) {
   const auto [at, isNew] = typeNumbers_.emplace(name, int(types.size()));
   if (isNew) {
     ObjectTypeRecord record;
-    record.name = name, record.isBlock = isBlock, record.displayName = record.shownName();
+    record.name = name;
+    record.isBlock = isBlock;
+    record.displayName = record.shownName();
     if (const auto before = chosen_.find(name); before != chosen_.end()) {
       record.displayName = before->second.displayName;
-      record.userSet = before->second.checked.has_value(), record.checked = before->second.checked.value_or(false);
+      record.userSet = before->second.checked.has_value();
+      record.checked = before->second.checked.value_or(false);
     }
     types.push_back(std::move(record));
   }
@@ -157,7 +169,8 @@ class Extraction::Scan {
     ObjectTypeRecord& type = record(name, !shown->isAnonymous(), *object);
     // Attributes remain when a block is redefined without their definitions.
     type.hasAttributes |= shown->hasAttributeDefinitions() || !reference->attributes().isEmpty();
-    type.isXref = isXref, type.isCounted = !isXref || settings_.referencesCount;
+    type.isXref = isXref;
+    type.isCounted = !isXref || settings_.referencesCount;
     if (castTo<OdDbMInsertBlock>(object.get())) {
       data_.countedOnce.insert(name);
       return void(record(kindNameOf(object->isA()), false, *object));
@@ -220,7 +233,8 @@ class Extraction::Scan {
     const auto [at, isFirst] = data_.references_.emplace(key, nullptr);
     if (isFirst) {
       auto scan = std::make_shared<Scan>(data_, settings_, absolutePath(file));
-      at->second = scan.get(), data_.scans_.push_back(scan);
+      at->second = scan.get();
+      data_.scans_.push_back(scan);
     }
     at->second->shownBy_.push_back({this, reference, open<OdDbBlockTableRecord>(reference)->getName().upper(), key});
     const auto drawing = isFirst ? std::make_unique<SourceDrawing>(file) : nullptr;
@@ -270,7 +284,8 @@ void Extraction::finish() {
     std::erase_if(type.occurrences, [](const auto& one) { return !one.times; });
     type.present = !type.occurrences.empty();
   }
-  scans_.clear(), references_.clear();
+  scans_.clear();
+  references_.clear();
   const std::vector<PropertyName> ofDrawings = drawingPropertyNames();
   for (ObjectTypeRecord& type : types) {
     std::ranges::sort(type.occurrences);
@@ -340,7 +355,9 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
   std::ranges::sort(checked, {}, [&](int i) { return types[size_t(i)].name; });
   const bool isKnown = checked == readTypes_ && !rows.empty() && std::ranges::includes(columns, wanted);
   if (isKnown) return true;
-  rows.clear(), hiddenLayers.clear(), columns = wanted;
+  rows.clear();
+  hiddenLayers.clear();
+  columns = wanted;
   readTypes_ = checked;
   for (int i : checked)
     for (const auto& found : types[size_t(i)].occurrences)

@@ -30,8 +30,10 @@ class CKvEattextCmdDefdatasrcPageAddnewfolder final : public CKvUiDialog {
  public:
   CKvEattextCmdDefdatasrcPageAddnewfolder(FolderOptions& options, CWnd* parent)
       : CKvUiDialog(693, parent), options_(options) {
-    field(kFollowsNew, options.followsNew), field(kSubfolders, options.withSubfolders);
-    field(kUsesWildcard, options.usesWildcard), field(kWildcard, options.wildcard);
+    field(kFollowsNew, options.followsNew);
+    field(kSubfolders, options.withSubfolders);
+    field(kUsesWildcard, options.usesWildcard);
+    field(kWildcard, options.wildcard);
     on(BN_CLICKED, kUsesWildcard, [this] { showState(); });
     on(BN_CLICKED, kBrowse, [this] { browse(); });
     on(BN_CLICKED, kOk, [this] { OnOK(); });
@@ -70,8 +72,11 @@ class CKvEattextCmdDefdatasrcPageAddnewfolder final : public CKvUiDialog {
 class CKvEattextCmdDefdatasrcPageSet final : public CKvUiDialog {
  public:
   CKvEattextCmdDefdatasrcPageSet(ExtractionSettings& settings, CWnd* parent) : CKvUiDialog(694, parent) {
-    field(400, settings.nested), field(506, settings.references), field(507, settings.referencesCount);
-    field(508, settings.modelSpaceOnly), field(509, settings.allSpaces);
+    field(400, settings.nested);
+    field(506, settings.references);
+    field(507, settings.referencesCount);
+    field(508, settings.modelSpaceOnly);
+    field(509, settings.allSpaces);
     on(BN_CLICKED, 503, [this] { OnOK(); });
     on(BN_CLICKED, 510, [this] { OnCancel(); });
   }

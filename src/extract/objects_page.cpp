@@ -31,7 +31,10 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   explicit CKvEattextCmdSelobjPage(EattextSheetData& data) : ExtractionPage(kObjectsPage, data) {
     on(BN_CLICKED, {kAll, kWithAttributes, kInUse, kBlocks, kNonBlocks}, [this] { fill(); });
     on(LVN_ITEMCHANGED, kTypes, [this] {
-      if (!isFilling_) takeChecks(), showPicture();
+      if (!isFilling_) {
+        takeChecks();
+        showPicture();
+      }
     });
     on(NM_RCLICK, kTypes, &CKvEattextCmdSelobjPage::openMenu);
     on(BN_CLICKED, {kMenuCheckAll, kMenuClearAll, kMenuInvert}, &CKvEattextCmdSelobjPage::checkAll);
@@ -49,13 +52,15 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     list_.AddColumn(object, 170);
     list_.AddColumn(displayName, 170, EditedList::typed([this](LPARAM row, const OdString& name) {
                       if (hasBadLetters(name)) {
-                        return KvUiMessageBox(badName, badCharacters), false;
+                        KvUiMessageBox(badName, badCharacters);
+                        return false;
                       }
                       typeOf(row).displayName = name;
                       return true;
                     }));
     list_.AddColumn(kind, 70);
-    CheckDlgButton(kAll, 1), CheckDlgButton(kInUse, 1);
+    CheckDlgButton(kAll, 1);
+    CheckDlgButton(kInUse, 1);
     CheckRadioButton(kBlocks, kNonBlocks, kBlocks);
     return result;
   }
@@ -95,7 +100,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
       for (ObjectTypeRecord& type : data_.extraction.types) {
         const bool isSeen = type.isBlock && !type.isXref && type.present && type.isCounted && isListed(type);
         if (isSeen) added.push_back(type.name);
-        type.userSet = true, type.checked = false;
+        type.userSet = true;
+        type.checked = false;
       }
     }
     bool holdsBlocks = false;
@@ -106,7 +112,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
         if (!isOf(line, type)) continue;
         if (type.isBlock) std::erase(added, type.name);
         type.displayName = line[3];
-        type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
+        type.userSet = !line[4].empty();
+        type.checked = line[4] == L"1";
       }
     }
     if (holdsBlocks) printNames(newBlocks, added);
@@ -140,7 +147,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     }
     list_.SortByColumn(0);
     filling.end();
-    showButtons(), showPicture();
+    showButtons();
+    showPicture();
   }
 
   void takeChecks() {
@@ -148,7 +156,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     for (int row = 0; row < list_.GetItemCount(); ++row) {
       ObjectTypeRecord& type = typeOf(list_.GetItemData(row));
       if (type.checked == list_.GetCheck(row)) continue;
-      type.checked = !type.checked, type.userSet = true;
+      type.checked = !type.checked;
+      type.userSet = true;
     }
     showButtons();
   }
@@ -170,8 +179,10 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   void openMenu(Notification& click) {
     if (click.item < 0) return;
     CMenu menu;
-    menu.AppendMenu(kMenuCheckAll, L"&Check all"), menu.AppendMenu(kMenuClearAll, L"&Uncheck all");
-    menu.AppendMenu(kMenuInvert, L"&Invert checks"), menu.AppendMenu(kMenuRename, L"Edit &display name");
+    menu.AppendMenu(kMenuCheckAll, L"&Check all");
+    menu.AppendMenu(kMenuClearAll, L"&Uncheck all");
+    menu.AppendMenu(kMenuInvert, L"&Invert checks");
+    menu.AppendMenu(kMenuRename, L"Edit &display name");
     CPoint at = click.point;
     list_.ClientToScreen(at);
     menu.TrackPopupMenu(at, this);

@@ -46,7 +46,8 @@ bool writeColumns(const OdString& path, const ExtractedGrid& grid) {
 bool writeValues(const OdString& path, const ExtractedGrid& grid) {
   const auto written = [](const OdString& value) {
     OdString text = value.empty() ? OdString(L" ") : exportedValue(value);
-    text.replace(L"\r\n", L"\n"), text.replace(L"\n", L"\r\n");
+    text.replace(L"\r\n", L"\n");
+    text.replace(L"\n", L"\r\n");
     return utf8(text) + ",";
   };
   std::vector<std::string> values;    // cache of quoted texts

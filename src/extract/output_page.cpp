@@ -77,7 +77,10 @@ class CKvEatTextSixPage final : public ExtractionPage {
 
   bool takePath() {
     OdString path = GetDlgItemText(kPath).trim();
-    const auto refuse = [&](const wchar_t* why) { return KvUiMessageBox(saveAs, why), false; };
+    const auto refuse = [&](const wchar_t* why) {
+      KvUiMessageBox(saveAs, why);
+      return false;
+    };
     if (fileName(path).empty()) return refuse(needsName);
     const OdString extension = fileExtension(path).lower();
     if (extension == L".mdb") return refuse(noDatabase);

@@ -171,7 +171,8 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
 
   void openMenu(const CWnd& over, CPoint at, int check, int clear, int invert, int rename) {
     CMenu menu;
-    menu.AppendMenu(check, L"&Check all"), menu.AppendMenu(clear, L"&Uncheck all");
+    menu.AppendMenu(check, L"&Check all");
+    menu.AppendMenu(clear, L"&Uncheck all");
     menu.AppendMenu(invert, L"&Invert checks");
     if (rename) menu.AppendMenu(rename, L"Edit &display name");
     over.ClientToScreen(at);

@@ -28,7 +28,10 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
  public:
   CKvEattextOptimizeDataSort(const std::vector<OdString>& columns, std::vector<SortCriterion>& criteria, CWnd* parent)
       : CPwUiDialog(715, parent), columns_(columns), criteria_(criteria) {
-    on(BN_CLICKED, kAdd, [this] { add({selectColumn, true}), select(selected()); });
+    on(BN_CLICKED, kAdd, [this] {
+      add({selectColumn, true});
+      select(selected());
+    });
     on(BN_CLICKED, kRemove, [this] { remove(); });
     on(BN_CLICKED, kUp, [this] { move(-1); });
     on(BN_CLICKED, kDown, [this] { move(1); });

@@ -88,7 +88,8 @@ CKvEattextOptimizeDataPage::CKvEattextOptimizeDataPage(EattextSheetData& data) :
   on(BN_CLICKED, {kCombine, kWithCount, kWithName}, [this] {
     columns_[countColumn].visible = IsDlgButtonChecked(kWithCount);
     columns_[nameColumn].visible = IsDlgButtonChecked(kWithName);
-    makeRows(), sort();
+    makeRows();
+    sort();
   });
   on(BN_CLICKED, kLink, [this] { linkExternalData(this); });
   on(BN_CLICKED, kSort, [this] {
@@ -149,7 +150,8 @@ ChoiceLines CKvEattextOptimizeDataPage::choices() const {
 
 void CKvEattextOptimizeDataPage::showChoices(const ChoiceLines& lines) {
   showControls(lines);
-  criteria_.clear(), formulas_.clear();
+  criteria_.clear();
+  formulas_.clear();
   hasFooter_ = false;
   for (const std::vector<OdString>& line : lines) {
     const bool isOn = line.back() == L"1";
@@ -203,7 +205,10 @@ void CKvEattextOptimizeDataPage::makeRows() {
     cells.erase(others.begin(), others.end());
     rows_.push_back({row.count, row.type, std::move(cells)});
     const auto [at, isNew] = known.insert(rows_.size() - 1);
-    if (!isNew) rows_.pop_back(), rows_[*at].count += row.count;
+    if (!isNew) {
+      rows_.pop_back();
+      rows_[*at].count += row.count;
+    }
   }
   std::ranges::reverse(rows_);
   for (Row& row : rows_) row.cells[countColumn].text = found.textNumber(formatText(L"%d", combines ? row.count : 1));
@@ -222,8 +227,10 @@ void CKvEattextOptimizeDataPage::makeRows() {
         const OdString text = other < column ? cell(row, other) : OdString();
         double number;
         isWhole &= numberFromCellText(text, number) || !isForeignAmountText(text);
-        if (AmountText price; parseCurrencyText(text, price))
-          isWhole &= currency.empty() || currency == price.symbol, currency = price.symbol;
+        if (AmountText price; parseCurrencyText(text, price)) {
+          isWhole &= currency.empty() || currency == price.symbol;
+          currency = price.symbol;
+        }
         return text;
       });
       if (!value) continue;
@@ -233,7 +240,10 @@ void CKvEattextOptimizeDataPage::makeRows() {
     if (isWhole) totals_.push_back({column, found.textNumber(distanceText(total, formulaNumbers))});
   }
   const bool isTooLong = !combines && all > mostRows;
-  if (isTooLong) KvUiMessageBox(nullptr, formatText(tooMany, all).c_str(), MB_ICONEXCLAMATION), rows_.clear();
+  if (isTooLong) {
+    KvUiMessageBox(nullptr, formatText(tooMany, all).c_str(), MB_ICONEXCLAMATION);
+    rows_.clear();
+  }
   mayGoOn_ = !isTooLong;
   if (combines) return;
   std::vector<Row> single;  // sorted, so that equal rows are adjacent
@@ -348,7 +358,8 @@ void CKvEattextOptimizeDataPage::openMenu(Notification& click) {
     if (!columns_[i].visible) show.AppendMenu(kMenuShow + hidden++, columns_[i].name);
   }
   menu.AppendSeparator();
-  menu.AppendMenu(kMenuCount, L"Show &count column"), menu.AppendMenu(kMenuName, L"Show &name column");
+  menu.AppendMenu(kMenuCount, L"Show &count column");
+  menu.AppendMenu(kMenuName, L"Show &name column");
   menu.CheckMenuItem(kMenuCount, columns_[countColumn].visible);
   menu.CheckMenuItem(kMenuName, columns_[nameColumn].visible);
   menu.AppendMenu(kMenuFormula, L"Insert &formula column...");
@@ -378,7 +389,8 @@ void CKvEattextOptimizeDataPage::menuChosen(int command) {
     if (const auto made = composeFormula(names, taken, this)) {
       formulas_.push_back(*made);
       columns_.push_back({made->name, true, made->formula});
-      makeRows(), sort();
+      makeRows();
+      sort();
       const auto& grid = item<CListCtrl>(kGrid);
       grid.GetHeaderCtrl().GetItemRect(grid.GetColumnCount() - 1);  // scrolls to the new column
     }

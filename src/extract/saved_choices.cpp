@@ -11,9 +11,11 @@ bool SavedChoices::read(const OdString& path) {
   OdString text;
   std::string bytes;
   if (!fileExists(path) || !readSupportBytes(path, bytes)) return false;
-  decodeText(bytes, text), file.take(text);
+  decodeText(bytes, text);
+  file.take(text);
   if (!file.rows.empty() && file.rows[0] != firstLine) return false;
-  pages.clear(), unseen.clear();
+  pages.clear();
+  unseen.clear();
   for (size_t i = 1; i < file.rows.size(); ++i) {
     const std::vector<OdString>& row = file.rows[i];
     const int page = int(std::wcstol(row[0].c_str(), nullptr, 10));

@@ -219,7 +219,10 @@ std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
 
 void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
   if (!chooseFolder(folderOptions_, this)) return;
-  if (instead) sourceFolders_.erase(instead), tree().DeleteItem(instead);
+  if (instead) {
+    sourceFolders_.erase(instead);
+    tree().DeleteItem(instead);
+  }
   const HTREEITEM folder = addFolderItem(folderOptions_);
   for (const OdString& file : folderOptions_.files()) addItem(file, folder, true);
   showButtons();
@@ -285,10 +288,12 @@ void CKvEattextCmdDefdatasrcPage::openMenu(Notification& click) {
   CMenu menu;
   if (parent == folders_) {
     menu.AppendMenu(kMenuEditFolder, L"&Edit folder options...");
-    menu.AppendMenu(kMenuCheckInside, L"&Check all"), menu.AppendMenu(kMenuClearInside, L"&Uncheck all");
+    menu.AppendMenu(kMenuCheckInside, L"&Check all");
+    menu.AppendMenu(kMenuClearInside, L"&Uncheck all");
     menu.AppendMenu(kMenuInvertInside, L"&Invert checks");
   } else if (parent != drawings_) {
-    menu.AppendMenu(kMenuCheckBeside, L"&Check all"), menu.AppendMenu(kMenuClearBeside, L"&Uncheck all");
+    menu.AppendMenu(kMenuCheckBeside, L"&Check all");
+    menu.AppendMenu(kMenuClearBeside, L"&Uncheck all");
     menu.AppendMenu(kMenuInvertBeside, L"&Invert checks");
   }
   if (parent == folders_ || parent == drawings_) menu.AppendMenu(kMenuRemove, L"&Remove");
@@ -385,7 +390,10 @@ int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
   if (!found.unreadable.empty()) {
     OdString names;
     for (const OdString& path : found.unreadable) names += displayedPath(path) + L"\n";
-    if (data_.isAlone) return kvedRefuse(listStays, names.trimRight()), -1;
+    if (data_.isAlone) {
+      kvedRefuse(listStays, names.trimRight());
+      return -1;
+    }
     KvUiMessageBox(nullptr, formatText(cantRead, names).c_str(), MB_ICONEXCLAMATION);
     if (found.unreadable.size() == files.size()) return -1;
   }

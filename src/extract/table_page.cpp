@@ -91,7 +91,8 @@ class CKvEatTextSevenPage final : public ExtractionPage {
   std::unique_ptr<OdDbTable> makeTable() const;
   int OnWizardNext() override {
     data_.titleIsNew = title() != keptTitle_;
-    return data_.outputTable = makeTable(), 0;
+    data_.outputTable = makeTable();
+    return 0;
   }
 
   ViewControl preview_;
@@ -198,8 +199,10 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   const RowStyles styles = rowStyles();
   const OdString& title = styles.rows[0];
   const int columns = int(grid[0].size());
-  if (int64_t(grid.size()) * columns > mostTableCells)
-    return kvedRefuse(tooManyCells, fileName(data_.dxeFilePath)), nullptr;
+  if (int64_t(grid.size()) * columns > mostTableCells) {
+    kvedRefuse(tooManyCells, fileName(data_.dxeFilePath));
+    return nullptr;
+  }
   constexpr double heightFactor = 1.4;
   constexpr size_t roomBesideText = 4;
 

@@ -184,9 +184,13 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
   if (!wouldReplace(data.dxeFilePath)) {
     const OdString missing = formatText(noFile, displayedSavedPath(storedPath(id)));
     OdResBuf file;
-    if (!isPersonAsked()) return kvedRefuse(L"\n%s", missing), false;  // in scripts
+    if (!isPersonAsked()) {  // in scripts
+      kvedRefuse(L"\n%s", missing);
+      return false;
+    }
     if (kvedGetFileD(missing, {}, L"dxe", 0, file) != RTNORM || !data.saved.read(file.text())) return false;
-    allow({pathOfDrawing(*curDatabase()), file.text()}), storePath(id, pathFrom(*curDatabase(), file.text()));
+    allow({pathOfDrawing(*curDatabase()), file.text()});
+    storePath(id, pathFrom(*curDatabase(), file.text()));
     return extractFor(id, parent, isAlone);
   }
   if (!askToRead({{pathOfDrawing(*curDatabase()), data.dxeFilePath}})) return false;

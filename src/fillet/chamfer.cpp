@@ -152,7 +152,10 @@ HostStatus CKvChamferCmd::askLengthAndAngle() {
 
 bool CKvChamferCmd::makeCorner(const CornerObject& first, const CornerObject& second, bool sharp,
                                const OdGeVector3d& normal, Corner& corner, OdString& why) const {
-  if (!first.leg.isStraight() || !second.leg.isStraight()) return why = needsLines, false;
+  if (!first.leg.isStraight() || !second.leg.isStraight()) {
+    why = needsLines;
+    return false;
+  }
   const auto meeting = sharpCorner(first.leg, second.leg, normal);
   if (!meeting) {
     const bool isSameLine = second.leg.carrier->isOn(first.leg.pick, toleranceAt(first.leg.pick));
@@ -168,7 +171,10 @@ bool CKvChamferCmd::makeCorner(const CornerObject& first, const CornerObject& se
     const double angle = realVariable(L"CHAMFERD"), opening = from.outwards.angleTo(to.outwards);
     const double left = OdaPI - angle - opening;
     distances[0] = realVariable(L"CHAMFERC");
-    if (distances[0] > 0 && (angle <= 0 || left <= 1e-9)) return why = invalidAngle, false;
+    if (distances[0] > 0 && (angle <= 0 || left <= 1e-9)) {
+      why = invalidAngle;
+      return false;
+    }
     distances[1] = distances[0] > 0 ? distances[0] * std::sin(angle) / std::sin(left) : 0;
   }
   from.at += from.outwards * distances[0];

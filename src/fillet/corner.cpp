@@ -109,7 +109,8 @@ std::vector<Touching> touchingFreeCurve(const OdGeCurve3d& free, const OdGeCurve
         const double slant = (touched - center).normal().dotProduct(other.firstDeriv(t).normal());
         if (std::abs(slant) < 1e-5) found.push_back({center, {free.evalPoint(low), touched}});
       }
-      from = to, before = behind;
+      from = to;
+      before = behind;
     }
   }
   return found;
@@ -206,7 +207,10 @@ bool planeOfCorner(const CornerLeg& first, const CornerLeg& second, const OdGeVe
       return std::abs((point - first.pick).dotProduct(up)) <= pointToleranceAt(point);
     });
   };
-  if (isLevel(first) && isLevel(second)) return normal = up, true;
+  if (isLevel(first) && isLevel(second)) {
+    normal = up;
+    return true;
+  }
   OdGePlane plane;
   if (first.isStraight() && second.isStraight()) {
     if (!planeOfLines(first, second, plane)) return false;
@@ -249,7 +253,10 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
     const double slack = pointToleranceAt(circle.center);
     const bool isNearer = way < shortest - slack, isAsNear = way <= shortest + slack;
-    if (isNearer || (isAsNear && endsDrawn(circle) > endsDrawn(*best))) shortest = way, best = &circle;
+    if (isNearer || (isAsNear && endsDrawn(circle) > endsDrawn(*best))) {
+      shortest = way;
+      best = &circle;
+    }
   }
   // A line picked far from the corner may have crossed the circle a second time, so that the pick is on the wrong side.
   // Lines that join smoothly have their corner at the joint.
@@ -266,8 +273,10 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     shortest = std::numeric_limits<double>::infinity();
     for (const Touching& circle : circles) {
       const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-      if (way < shortest && endsDrawn(circle) == 2 && leaves(circle, &CornerLeg::isPickedBeyond))
-        shortest = way, best = &circle;
+      if (way < shortest && endsDrawn(circle) == 2 && leaves(circle, &CornerLeg::isPickedBeyond)) {
+        shortest = way;
+        best = &circle;
+      }
     }
   }
   if (!best || runsOn(*best)) return {};  // a smooth joint has no corner

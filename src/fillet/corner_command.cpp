@@ -170,7 +170,10 @@ HostStatus CKvTrimAngleCmd::askCorner(bool repeating) {
 }
 
 HostStatus CKvTrimAngleCmd::commonOption(const OdString& keyword, bool repeating, bool& goesOn) {
-  if (equalNoCase(keyword, L"Polyline")) return goesOn = false, changePolyline();
+  if (equalNoCase(keyword, L"Polyline")) {
+    goesOn = false;
+    return changePolyline();
+  }
   if (equalNoCase(keyword, L"Undo")) {
     const bool isLast = undoMarkCount() == 1;
     undoBack();
@@ -223,7 +226,10 @@ HostStatus CKvTrimAngleCmd::askSecond(const CornerObject& first, const Selection
     if (status == RTCAN) return RTCAN;
     if (status != RTNORM) continue;
     const bool sharp = lmedIsPressShift();
-    if (picked.id == first.id && !first.isPolyline()) return kvedRefuse(say.itself), RTCAN;
+    if (picked.id == first.id && !first.isPolyline()) {
+      kvedRefuse(say.itself);
+      return RTCAN;
+    }
     auto entity = open<OdDbEntity>(picked.id);
     OdString why;
     if (!entity || !isSupported(*entity)) {
@@ -243,7 +249,10 @@ HostStatus CKvTrimAngleCmd::askSecond(const CornerObject& first, const Selection
 }
 
 HostStatus CKvTrimAngleCmd::join(const CornerObject& first, const CornerObject& second, bool sharp) {
-  const auto refuse = [](const OdString& why) { return kvedRefuse(L"%s", why), RTREJ; };
+  const auto refuse = [](const OdString& why) {
+    kvedRefuse(L"%s", why);
+    return RTREJ;
+  };
   const bool bothPolylines = first.isPolyline() && second.isPolyline();
   OdDbObjectId ids[] = {first.id, second.id};
   for (OdDbObjectId id : ids) {
@@ -306,32 +315,50 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
                                                    const CornerObject& second, bool sharp, bool inOrder, Corner& corner,
                                                    OdString& why) const {
   const Neighbours neighbours = neighboursOf(shape, first.segment, second.segment);
-  if (neighbours == Neighbours::kNone) return why = neighboursOnly, Made::kNo;
+  if (neighbours == Neighbours::kNone) {
+    why = neighboursOnly;
+    return Made::kNo;
+  }
   const bool isCorner = neighbours == Neighbours::kAdjacent;
-  if (isCorner && isSmooth(shape, first.segment, second.segment)) return why = texts().cannotBeJoined, Made::kNo;
+  if (isCorner && isSmooth(shape, first.segment, second.segment)) {
+    why = texts().cannotBeJoined;
+    return Made::kNo;
+  }
   OdGeVector3d normal = shape.normal;
   if (normal.dotProduct(ucsNormalVector()) < 0) normal = -normal;
   if (!makeCorner(first, second, sharp, normal, corner, why)) return Made::kTooShort;
   if (!sharp && !isTrimming()) return Made::kYes;
   for (const CornerObject* object : {&first, &second}) {  // an arc can't be extended to an existing corner
     const OdGePoint3d& end = corner.ends[object == &second].at;
-    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, toleranceAt(end)))
-      return why = texts().cannotBeJoined, Made::kTooShort;
+    if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, toleranceAt(end))) {
+      why = texts().cannotBeJoined;
+      return Made::kTooShort;
+    }
   }
   if (cutCorner(shape, first.segment, second.segment, corner, inOrder)) return Made::kYes;
-  return why = diverge, Made::kNo;
+  why = diverge;
+  return Made::kNo;
 }
 
 HostStatus CKvTrimAngleCmd::joinSegments(const CornerObject& first, const CornerObject& second, bool sharp) {
-  if (first.segment == second.segment) return kvedRefuse(texts().itself), RTREJ;
+  if (first.segment == second.segment) {
+    kvedRefuse(texts().itself);
+    return RTREJ;
+  }
   auto stored = open<OdDbCurve>(first.id, OdDb::kForWrite);
   auto* polyline = dynamic_cast<PlanarPolyline*>(stored.get());
   if (!polyline) return RTERROR;
-  if (isFitted(*polyline)) return kvedRefuse(texts().cannotBeJoined), RTREJ;
+  if (isFitted(*polyline)) {
+    kvedRefuse(texts().cannotBeJoined);
+    return RTREJ;
+  }
   OdGiPolyline shape = polyline->shape();
   Corner corner;
   OdString why;
-  if (cutSegments(shape, first, second, sharp, false, corner, why) != Made::kYes) return kvedRefuse(L"%s", why), RTREJ;
+  if (cutSegments(shape, first, second, sharp, false, corner, why) != Made::kYes) {
+    kvedRefuse(L"%s", why);
+    return RTREJ;
+  }
   undoMark();
   if (sharp || isTrimming()) return polyline->setShape(shape) == eOk ? RTNORM : RTERROR;
   stored.close();

@@ -65,7 +65,8 @@ void movePlane(OdGiPolyline& shape, const OdGiPolyline& target) {
 
 OdGePoint3d farEnd(const CornerLeg& leg, const Corner::End& end) {
   OdGePoint3d start, finish;
-  leg.part->hasStartPoint(start), leg.part->hasEndPoint(finish);
+  leg.part->hasStartPoint(start);
+  leg.part->hasEndPoint(finish);
   return leg.directionAt(end.at).dotProduct(end.outwards) > 0 ? finish : start;
 }
 

@@ -99,12 +99,21 @@ bool makeCap(const CornerObject& first, const CornerObject& second, const OdGeVe
              OdString& why) {
   OdGePoint3d start, end;
   const bool hasStart = first.leg.part->hasStartPoint(start), hasEnd = first.leg.part->hasEndPoint(end);
-  if (!hasStart && !hasEnd) return why = capNeedsEnd, false;
+  if (!hasStart && !hasEnd) {
+    why = capNeedsEnd;
+    return false;
+  }
   const bool atStart = hasStart && (!hasEnd || first.leg.pick.distanceTo(start) < first.leg.pick.distanceTo(end));
   const OdGePoint3d from = atStart ? start : end, to = second.leg.carrier->closestPointTo(from);
   const OdGeVector3d inwards = first.leg.directionAt(from) * (atStart ? 1 : -1);
-  if (isSamePlace(to, from)) return why = collinear, false;
-  if (!second.leg.reachesBeyond(to, inwards)) return why = invalidCap, false;
+  if (isSamePlace(to, from)) {
+    why = collinear;
+    return false;
+  }
+  if (!second.leg.reachesBeyond(to, inwards)) {
+    why = invalidCap;
+    return false;
+  }
   corner = {
       {{from, inwards}, {to, inwards}}, (to - from).crossProduct(normal).dotProduct(inwards) < 0 ? 1.0 : -1.0, normal};
   return true;
@@ -115,8 +124,14 @@ bool CKvFilletCmd::makeCorner(const CornerObject& first, const CornerObject& sec
   const bool areStraight = first.leg.isStraight() && second.leg.isStraight();
   if (areStraight &&
       first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick), directionTolerance)) {
-    if (first.isPolyline() && first.id == second.id) return why = diverge, false;
-    if (first.isPolyline() || second.isPolyline()) return why = cannotFillet, false;
+    if (first.isPolyline() && first.id == second.id) {
+      why = diverge;
+      return false;
+    }
+    if (first.isPolyline() || second.isPolyline()) {
+      why = cannotFillet;
+      return false;
+    }
     return makeCap(first, second, normal, corner, why);
   }
   const double radius = realVariable(L"FILLETRAD");
@@ -125,15 +140,25 @@ bool CKvFilletCmd::makeCorner(const CornerObject& first, const CornerObject& sec
   if ((sharp && haveEnds) || radius < 1e-10) {
     if (!sharp && !isTrimming()) return false;
     const auto meeting = sharpCorner(first.leg, second.leg, normal);
-    if (!meeting) return why = cannotFillet, false;
-    return corner = *meeting, true;
+    if (!meeting) {
+      why = cannotFillet;
+      return false;
+    }
+    corner = *meeting;
+    return true;
   }
   const auto arc = roundCorner(first.leg, second.leg, radius, normal);
-  if (!arc) return why = formatText(noSuchRadius, kvdbRToS(radius)), false;
+  if (!arc) {
+    why = formatText(noSuchRadius, kvdbRToS(radius));
+    return false;
+  }
   const auto touches = [&](const CornerLeg& leg, const Corner::End& end) {
     return (!isTrimming() && !leg.isRay()) || leg.reachesBeyond(end.at, end.outwards);
   };
-  if (!touches(first.leg, arc->ends[0]) || !touches(second.leg, arc->ends[1])) return why = radiusTooLarge, false;
+  if (!touches(first.leg, arc->ends[0]) || !touches(second.leg, arc->ends[1])) {
+    why = radiusTooLarge;
+    return false;
+  }
   corner = *arc;
   if (isInverted.get()) corner.bulge = -corner.bulge;
   return true;

@@ -76,9 +76,15 @@ class CKvFilletedgeCmd final : public RxCommand {
 
 void CKvFilletedgeCmd::take(const SelectedObject& picked) {
   const OdArray<OdDbFullSubentPath> found = partsUnder(picked, OdDb::kEdgeSubentType);
-  if (found.isEmpty()) return kvedRefuse(invalidEdge), void();
+  if (found.isEmpty()) {
+    kvedRefuse(invalidEdge);
+    return void();
+  }
   if (refuseLocked(picked.id)) return;
-  if (!solid_.isNull() && solid_ != picked.id) return kvedRefuse(severalBodies), void();
+  if (!solid_.isNull() && solid_ != picked.id) {
+    kvedRefuse(severalBodies);
+    return void();
+  }
   solid_ = picked.id;
   if (edges_.contains(found.first())) {
     if (!isChain_) kvedRefuse(chosenAlready);
@@ -104,12 +110,19 @@ int CKvFilletedgeCmd::execute() {
       else
         continue;
     }
-    if (status == RTCAN) return kvutPrintf(edgesChosen, edges_.length()), kvutPrintf(nothingToRound), RTCAN;
+    if (status == RTCAN) {
+      kvutPrintf(edgesChosen, edges_.length());
+      kvutPrintf(nothingToRound);
+      return RTCAN;
+    }
     if (status == RTNONE) break;
     if (status == RTNORM && !set.isEmpty()) take(set[0]);
   }
   kvutPrintf(edgesChosen, edges_.length());
-  if (edges_.isEmpty()) return kvutPrintf(nothingToRound), RTNORM;
+  if (edges_.isEmpty()) {
+    kvutPrintf(nothingToRound);
+    return RTNORM;
+  }
   const HighlightedParts highlighted(edges_);
   while (realVariable(L"FILLETRAD") < least) {  // no radius has been set yet
     const HostStatus status = askRadiusOfEdges();
@@ -126,7 +139,10 @@ int CKvFilletedgeCmd::execute() {
   const std::vector<double> radii(edges_.size(), realVariable(L"FILLETRAD"));
   auto solid = open<OdDb3dSolid>(solid_, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges_), radii) : nullptr;
-  if (!rounded) return kvedRefuse(cannotRound), RTERROR;
+  if (!rounded) {
+    kvedRefuse(cannotRound);
+    return RTERROR;
+  }
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
 

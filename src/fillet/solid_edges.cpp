@@ -46,7 +46,10 @@ HostStatus askSize(const Text& firstPrompt, const Text& prompt, const Text& tooS
         kvedGetDist(nullptr, isUsable ? formatText(prompt, kvdbRToS(size)) : OdString(firstPrompt), answer);
     if (status == RTCAN) return RTCAN;
     if (status == RTNONE && isUsable) return RTNORM;
-    if (status == RTNORM && answer > smallest) return size = answer, RTNORM;
+    if (status == RTNORM && answer > smallest) {
+      size = answer;
+      return RTNORM;
+    }
     kvutPrintf(tooSmall);
   }
 }
@@ -108,10 +111,16 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
     }
   }
   kvutPrintf(edgesChosen, edges.length());
-  if (status == RTCAN) return kvutPrintf(nothingToRound), RTCAN;
+  if (status == RTCAN) {
+    kvutPrintf(nothingToRound);
+    return RTCAN;
+  }
   auto solid = open<OdDb3dSolid>(first.id, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges), radii) : BodyShape();
-  if (!rounded) return kvedRefuse(cannotRound), RTERROR;
+  if (!rounded) {
+    kvedRefuse(cannotRound);
+    return RTERROR;
+  }
   command.undoMark();
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
@@ -120,7 +129,10 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
 
 HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);
-  if (edges.isEmpty()) return kvedRefuse(invalidEdge), RTREJ;
+  if (edges.isEmpty()) {
+    kvedRefuse(invalidEdge);
+    return RTREJ;
+  }
   const double radiusBefore = realVariable(L"FILLETRAD");
   const HostStatus status = roundEdges(command, first, edges);
   if (status != RTNORM) lmutads::setVar(L"FILLETRAD", radiusBefore);
@@ -163,7 +175,10 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
     SelectionSet set;
     OdString word;
     const HostStatus status = command.pick(takesLoop ? askCutLoop : askCutEdge, cuttingOptions, set, word);
-    if (status == RTCAN || (status == RTNONE && edges.empty())) return kvutPrintf(nothingToCut), status;
+    if (status == RTCAN || (status == RTNONE && edges.empty())) {
+      kvutPrintf(nothingToCut);
+      return status;
+    }
     if (status == RTNONE) break;
     if (status == RTKWORD) takesLoop = equalNoCase(word, L"Loop");
     if (status != RTNORM) continue;
@@ -184,7 +199,10 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const BodyShape cut =
       solid ? modeller().chamfer(solid->shape(), edges, base.subentId.index - 1, baseDistance, otherDistance)
             : BodyShape();
-  if (!cut) return kvedRefuse(chamferFailed), RTERROR;
+  if (!cut) {
+    kvedRefuse(chamferFailed);
+    return RTERROR;
+  }
   command.undoMark();
   if (solid->setShape(cut) != eOk) return RTERROR;
   lmutads::setVar(L"CHAMFERA", baseDistance);

@@ -79,8 +79,14 @@ int CKvSubGroupCmd::execute() {
   const HostStatus status = kvedGetKword(askOption, word);
   if (status != RTNORM && status != RTNONE) return RTNORM;
   const int option = status == RTNONE ? int(kCreate) : chosenKeyword(options);
-  if (option == kCreate) return create(), RTNORM;
-  if (option == kList) return listGroups(true), RTNORM;
+  if (option == kCreate) {
+    create();
+    return RTNORM;
+  }
+  if (option == kList) {
+    listGroups(true);
+    return RTNORM;
+  }
   if (chooseGroup(option == kRename ? askGroupToRename : askGroup) != RTNORM) return RTNORM;
   if (option == kOrder) order();
   if (option == kAdd || option == kRemove) changeMembers(option == kAdd);
@@ -111,7 +117,10 @@ HostStatus CKvSubGroupCmd::chooseGroup(const OdString& prompt) {
     if (HostStatus status = kvedGetString(false, prompt, name); status != RTNORM) return status;
     if (name.empty()) return RTCAN;
     const GroupInfo* group = findGroup(groupList, name);
-    if (group) return currentGroup = *group, RTNORM;
+    if (group) {
+      currentGroup = *group;
+      return RTNORM;
+    }
     if (name == L"?") {
       listGroups(true);
     } else if (!isValidGroupName(name)) {

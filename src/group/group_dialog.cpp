@@ -104,7 +104,10 @@ class CGroupDlg final : public CKvUiDialog {
 CGroupDlg::CGroupDlg() : CKvUiDialog(258) {
   on(LBN_SELCHANGE, kList, &CGroupDlg::rowChosen);
   const auto button = [this](int id, void (CGroupDlg::*action)()) {
-    on(BN_CLICKED, id, [this, action] { setStatus({}), (this->*action)(); });
+    on(BN_CLICKED, id, [this, action] {
+      setStatus({});
+      (this->*action)();
+    });
   };
   button(kFind, &CGroupDlg::findName);
   button(kHighlight, &CGroupDlg::highlightMembers);
@@ -114,8 +117,14 @@ CGroupDlg::CGroupDlg() : CKvUiDialog(258) {
   button(kDescribe, &CGroupDlg::describe);
   button(kExplode, &CGroupDlg::explode);
   button(kSelectable, &CGroupDlg::toggleSelectable);
-  on(BN_CLICKED, kAdd, [this] { setStatus({}), changeMembers(true); });
-  on(BN_CLICKED, kRemove, [this] { setStatus({}), changeMembers(false); });
+  on(BN_CLICKED, kAdd, [this] {
+    setStatus({});
+    changeMembers(true);
+  });
+  on(BN_CLICKED, kRemove, [this] {
+    setStatus({});
+    changeMembers(false);
+  });
   on(BN_CLICKED, kNewSelectable, [this] { setStatus({}); });
   on(BN_CLICKED, kNewUnnamed, [this] {
     setStatus({});
@@ -124,7 +133,8 @@ CGroupDlg::CGroupDlg() : CKvUiDialog(258) {
   on(BN_CLICKED, kShowUnnamed, [this] {
     fillGroupList();
     setStatus({});
-    SetDlgItemText(kName, L""), SetDlgItemText(kDescription, L"");
+    SetDlgItemText(kName, L"");
+    SetDlgItemText(kDescription, L"");
     EnableItems({kOrder}, false);
   });
 }
@@ -219,7 +229,10 @@ void CGroupDlg::focusName() {
 bool CGroupDlg::takeName(OdString& name) {
   name = GetDlgItemText(kName);
   const bool taken = std::ranges::any_of(groups_, [&](const Group& g) { return looksLike(g->name, name); });
-  if (!taken && isValidGroupName(name)) return name = name.upper(), true;
+  if (!taken && isValidGroupName(name)) {
+    name = name.upper();
+    return true;
+  }
   setStatus(taken ? duplicateName : invalidName);
   focusName();
   return false;
@@ -294,7 +307,8 @@ void CGroupDlg::makeGroup() {
     recordGroupOrder(group->name, group->memberIds);
     groups_.append(group);
     fillGroupList();
-    SetDlgItemText(kName, L""), SetDlgItemText(kDescription, L"");
+    SetDlgItemText(kName, L"");
+    SetDlgItemText(kDescription, L"");
     if (before) select(before);
   } else if (status == RTERROR) {
     setStatus(noObjects);
@@ -346,7 +360,8 @@ void CGroupDlg::rename() {
   if (!takeName(name) || !group) return;
   auto stored = open<OdDbGroup>(group->objectId, OdDb::kForWrite);
   if (!stored || stored->setName(name) != eOk) return;
-  group->name = name, group->anonymous = false;
+  group->name = name;
+  group->anonymous = false;
   updateRow();
 }
 
@@ -379,7 +394,8 @@ void CGroupDlg::explode() {
   std::erase(listed_, group);
   list_.DeleteString(list_.GetCurSel());  // deletes only one row, so that the list doesn't scroll
   noneChosen();
-  SetDlgItemText(kName, L""), SetDlgItemText(kDescription, L"");
+  SetDlgItemText(kName, L"");
+  SetDlgItemText(kDescription, L"");
   focusName();
 }
 

@@ -83,7 +83,8 @@ OdResult GroupInfo::transfer(int from, int to, int count) {
 
 HostStatus selectGroupMembers(OdDbObjectIdArray& members, OdDbObjectIdArray& added, OdDbObjectIdArray& removed,
                               bool adding) {
-  added.clear(), removed.clear();
+  added.clear();
+  removed.clear();
   if (!lmutads::isCalledLispOrArx()) kvutPrintf(adding ? selectToAdd : selectToRemove);
   SelectionPrompts prompts;
   prompts.start = SelectionSet(members);

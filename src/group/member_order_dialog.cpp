@@ -96,10 +96,19 @@ bool CGroupSortDlg::checkField(bool onlyFocused) {
   const int from = leadingNumber(GetDlgItemText(kFrom)), to = leadingNumber(GetDlgItemText(kTo));
   const int count = leadingNumber(GetDlgItemText(kCount));
   const auto asked = [&](int field) { return !onlyFocused || GetDlgItem(field)->HasFocus(); };
-  if (asked(kFrom) && (from < 0 || from >= members)) return refuse(cantTake, kFrom), false;
-  if (asked(kTo) && (to < 0 || to >= members)) return refuse(cantPlace, kTo), false;
+  if (asked(kFrom) && (from < 0 || from >= members)) {
+    refuse(cantTake, kFrom);
+    return false;
+  }
+  if (asked(kTo) && (to < 0 || to >= members)) {
+    refuse(cantPlace, kTo);
+    return false;
+  }
   const int most = onlyFocused ? members : members - std::max(from, to);
-  if (asked(kCount) && (count > most || (onlyFocused && count < 1))) return refuse(tooMany, kCount), false;
+  if (asked(kCount) && (count > most || (onlyFocused && count < 1))) {
+    refuse(tooMany, kCount);
+    return false;
+  }
   return true;
 }
 
@@ -147,8 +156,7 @@ BOOL CGroupSortDlg::PreTranslateMessage(MSG* message) {
       stepThrough();
     return TRUE;
   }
-  if (!isEnterOffButtons(*message) || !selected())
-    return CKvUiCmdDialog::PreTranslateMessage(message);
+  if (!isEnterOffButtons(*message) || !selected()) return CKvUiCmdDialog::PreTranslateMessage(message);
   if (checkField(true)) SetDlgItemText(kStatus, L"");
   return TRUE;
 }

@@ -58,7 +58,10 @@ bool CKvUngroupCmd::ungroup(const OdDbObjectIdArray& objects) {
     if (holdsOne) (group.selectable ? groups : loose).append(group.objectId);
   }
   if (groups.isEmpty()) groups = loose;
-  if (groups.isEmpty()) return kvedRefuse(noGroup), false;
+  if (groups.isEmpty()) {
+    kvedRefuse(noGroup);
+    return false;
+  }
   OdDbObjectId chosen;
   if (chooseAmongGroups(groups, chosen) == RTNORM) {
     explodeGroup(chosen);

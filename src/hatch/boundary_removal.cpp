@@ -30,9 +30,14 @@ HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder) {
     OdDbObjectId id;
     const Picked picked = pickObject({canUndo ? askRemovedOrUndo : askRemoved, {}, options}, isBoundary, id);
     if (picked == Picked::kObject) continue;
-    if (picked == Picked::kNothing) return builder.undoAllRemoves(), RTCAN;
-    if (picked == Picked::kEnter || chosenKeyword(options) == kAdd)
-      return builder.discardRemoveRecords(), statusOf(picked);
+    if (picked == Picked::kNothing) {
+      builder.undoAllRemoves();
+      return RTCAN;
+    }
+    if (picked == Picked::kEnter || chosenKeyword(options) == kAdd) {
+      builder.discardRemoveRecords();
+      return statusOf(picked);
+    }
     builder.undoLastRemove();
   }
 }

@@ -55,7 +55,8 @@ bool HatchMaker::edit(OdDbObjectId id) {
   hatch_ = open<OdDbHatch>(id, OdDb::kForWrite);
   if (!hatch_) return false;
   isEdited_ = wasEdited_ = true;
-  normal_ = hatch_->normal(), elevation_ = hatch_->elevation();
+  normal_ = hatch_->normal();
+  elevation_ = hatch_->elevation();
   hatch_->getAssocObjIds(oldBoundaries_);
   std::erase_if(oldBoundaries_, [](OdDbObjectId boundary) { return !open<OdDbEntity>(boundary); });
   if (!settings_.associative) hatch_->removeAssocObjIds();
@@ -156,7 +157,8 @@ bool HatchMaker::fill(const HatchLoopSorter::Loops& loops) {
 bool HatchMaker::startHatch() {
   auto made = std::make_unique<OdDbHatch>();
   made->setDatabaseDefaults();
-  made->setNormal(normal_), made->setElevation(elevation_);
+  made->setNormal(normal_);
+  made->setElevation(elevation_);
   made->setAssociative(associative_);
   if (settings_.transparency) made->setTransparency(*settings_.transparency);
   if (!settings_.layer.empty()) made->setLayer(settings_.layer);

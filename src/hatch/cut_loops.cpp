@@ -107,7 +107,10 @@ int pickNearestLoop(OdGePoint2d point, const OdArray<OdGeHatchLoop>& loops) {
     const bool isNearer = isNear(distance, best)
                               ? OdGeHatchBuilder::pointOnFace(point, loops[i].edges) == OdGeLocation::inside
                               : distance < best;
-    if (nearest < 0 || isNearer) nearest = i, best = distance;
+    if (nearest < 0 || isNearer) {
+      nearest = i;
+      best = distance;
+    }
   }
   return nearest;
 }
@@ -121,7 +124,8 @@ void takeOver(HatchLoopEntry& entry, OdGeHatchLoop& found) {
   HatchLoopInfo& loop = *entry.loop;
   loop.loopType = (loop.loopType | OdDbHatch::kDerived) & ~OdDbHatch::kNotClosed;
   loop.curves = std::move(found.edges);
-  loop.vertices.clear(), loop.bulges.clear();
+  loop.vertices.clear();
+  loop.bulges.clear();
   edgeTypesOfCurves(loop.curves, loop.edgeTypes);
   entry.addBoundaryIds(found.tags);
   entry.isSplit = true;
@@ -213,7 +217,8 @@ OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
           there.push_back(at->second);
         if (edgeOverlapsAny(*piece, there, true)) continue;
         known.emplace(place, piece.get());
-        pieces.edges.append(std::move(piece)), pieces.tags.append(loop.tags[i]);
+        pieces.edges.append(std::move(piece));
+        pieces.tags.append(loop.tags[i]);
       }
     }
   }
@@ -282,7 +287,10 @@ bool CKvHatchLoops::removeLoopsAtPoint(OdGePoint2d point) {
     double distance = 0;
     if (!entry.isUsable() || !entry.pointInLoop(point, &distance)) continue;
     around.push_back(&entry);
-    if (distance > best) farthest = &entry, best = distance;
+    if (distance > best) {
+      farthest = &entry;
+      best = distance;
+    }
   }
   if (around.size() == count) {
     for (HatchLoopEntry* entry : around) entry->isRemoved = entry != farthest;
@@ -316,7 +324,8 @@ bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, OdGePoint2d
                                     const OdDbObjectIdArray& cutters) {
   std::vector<OdGeBooleanLoop> before, islands;
   CKvBoundLoopBuilder cells(false, true), rest(false, false);
-  cells.prepare(normal_), rest.prepare(normal_);
+  cells.prepare(normal_);
+  rest.prepare(normal_);
   for (int i : members) {
     const HatchLoopInfo& loop = *entries_[i].loop;
     before.push_back(booleanLoopFromLoop(loop, normal_));

@@ -37,19 +37,33 @@ OdDbObjectId onlyHatch(const OdDbObjectIdArray& ids, bool allowGradient, const T
       others.append(id);
       continue;
     }
-    if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return reason = &notInWorkset, OdDbObjectId();
-    if (lmutads::isObjLocked(id)) return reason = &isLocked, OdDbObjectId();
-    if (!allowGradient && hatch->hatchObjectType() == OdDbHatch::kGradientObject) {
-      return reason = &isGradient, OdDbObjectId();
+    if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) {
+      reason = &notInWorkset;
+      return OdDbObjectId();
     }
-    if (castTo<OdDbMPolygon>(hatch.get())) return reason = &isPolygon, OdDbObjectId();
-    if (found) return reason = &wrongObjects, OdDbObjectId();
+    if (lmutads::isObjLocked(id)) {
+      reason = &isLocked;
+      return OdDbObjectId();
+    }
+    if (!allowGradient && hatch->hatchObjectType() == OdDbHatch::kGradientObject) {
+      reason = &isGradient;
+      return OdDbObjectId();
+    }
+    if (castTo<OdDbMPolygon>(hatch.get())) {
+      reason = &isPolygon;
+      return OdDbObjectId();
+    }
+    if (found) {
+      reason = &wrongObjects;
+      return OdDbObjectId();
+    }
     found = id;
     hatch->getAssocObjIds(boundaries);
   }
   const auto isForeign = [&](OdDbObjectId id) { return !boundaries.contains(id); };
   if (!found || std::none_of(others.begin(), others.end(), isForeign)) return found;
-  return reason = &wrongObjects, OdDbObjectId();
+  reason = &wrongObjects;
+  return OdDbObjectId();
 }
 
 void copyLook(const OdDbHatch& from, OdDbHatch& to) {

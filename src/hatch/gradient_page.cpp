@@ -73,7 +73,8 @@ BOOL CKvGradientDlg::PreTranslateMessage(MSG* message) {
 }
 
 void CKvGradientDlg::reload() {
-  colorCount_ = !gradient.isOneColor, isCentered_ = !gradient.isShifted;
+  colorCount_ = !gradient.isOneColor;
+  isCentered_ = !gradient.isShifted;
   if (!m_hWnd) return;
   item<CSliderCtrl>(kShade).SetPos(int(gradient.luminance * 2 * shades) - shades);
   UpdateData(false);
@@ -82,7 +83,8 @@ void CKvGradientDlg::reload() {
 
 bool CKvGradientDlg::take() {
   if (!UpdateData(true)) return false;
-  gradient.isOneColor = !colorCount_, gradient.isShifted = !isCentered_;
+  gradient.isOneColor = !colorCount_;
+  gradient.isShifted = !isCentered_;
   showGradient();
   return true;
 }
@@ -90,7 +92,8 @@ bool CKvGradientDlg::take() {
 void CKvGradientDlg::showGradient() {
   ShowItems({kShade, kDark, kLight}, gradient.isOneColor);
   ShowItems({kColor2, kChooseColor2}, !gradient.isOneColor);
-  color1_.showColor(gradient.color1), color2_.showColor(gradient.color2);
+  color1_.showColor(gradient.color1);
+  color2_.showColor(gradient.color2);
   GradientSettings sample = gradient;
   for (sample.name = 1; sample.name <= gradientCount; ++sample.name) {
     swatches_[sample.name - 1].showGradient(sample);

@@ -93,7 +93,8 @@ void GradientSettings::load() {
   luminance = realVariable(L"GFCLRLUM");
   angle = realVariable(L"GFANG");
   isShifted = shortVariable(L"GFSHIFT");
-  color1 = colorVariable(L"GFCLR1", color1), color2 = colorVariable(L"GFCLR2", color2);
+  color1 = colorVariable(L"GFCLR1", color1);
+  color2 = colorVariable(L"GFCLR2", color2);
 }
 
 void GradientSettings::store() const {
@@ -102,7 +103,8 @@ void GradientSettings::store() const {
   setIfChanged(L"GFCLRLUM", luminance);
   setIfChanged(L"GFANG", angle);
   setIfChanged(L"GFSHIFT", int(isShifted));
-  setColorVariable(L"GFCLR1", color1), setColorVariable(L"GFCLR2", color2);
+  setColorVariable(L"GFCLR1", color1);
+  setColorVariable(L"GFCLR2", color2);
 }
 
 void GradientSettings::fromHatch(const OdDbHatch& hatch) {

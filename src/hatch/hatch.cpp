@@ -19,15 +19,22 @@ class CKvBBHatchCmd final : public RxCommand {
 };
 
 class CKvGradientCmd final : public RxCommand {
-  int execute() override { return CKvHatchDlg({}, true).DoModal(), RTNORM; }
+  int execute() override {
+    CKvHatchDlg({}, true).DoModal();
+    return RTNORM;
+  }
 };
 
 class CKvHatchEditCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandObject("CKvSubHatchEditcmd"), RTNORM;
+    if (!isDialogWanted()) {
+      runCommandObject("CKvSubHatchEditcmd");
+      return RTNORM;
+    }
     OdDbObjectId id;
     if (selectHatchForEdit(id, true) != RTNORM) return RTCAN;
-    return CKvHatchDlg(id).DoModal(), RTNORM;
+    CKvHatchDlg(id).DoModal();
+    return RTNORM;
   }
 };
 

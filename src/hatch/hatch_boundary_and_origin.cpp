@@ -35,7 +35,10 @@ OdDbObjectIdArray selectHatches(const OdString& mode) {
   SelectionSet selection;
   const OdResBufList hatches{OdResBuf(RTDXF0, L"HATCH")};
   const bool isSelected = kvedSSGet(L"I", selection, hatches) == RTNORM && selection.length() == 1;
-  if (isSelected) return clearPickfirst(), selection.ids();
+  if (isSelected) {
+    clearPickfirst();
+    return selection.ids();
+  }
   pickSet({mode, {selectHatch, selectHatch, {}, {}, {}}, {}, hatches}, {}, selection);
   return selection.ids();
 }
@@ -61,7 +64,10 @@ class CKvHatchSetBoundarycmd final : public RxCommand {
 int CKvHatchSetBoundarycmd::execute() {
   const OdDbObjectIdArray hatches = selectHatches(L":S:$");
   if (hatches.length() != 1) return RTCAN;
-  if (lmutads::isObjLocked(hatches[0])) return kvedRefuse(isLocked), RTCAN;
+  if (lmutads::isObjLocked(hatches[0])) {
+    kvedRefuse(isLocked);
+    return RTCAN;
+  }
   SelectionSet selection;
   const HostStatus status = kvedSSGet(L":$", SelectionPrompts{selectBoundary, selectBoundary, {}, {}, {}}, selection,
                                       {OdResBuf(RTDXF0, L"CIRCLE,LWPOLYLINE")});
@@ -85,7 +91,8 @@ bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectId
   HatchLoopList loops;
   if (found.evaluateHatch() == RTNORM) found.getAllLoops(loops);
   if (loops.size() != 1 || !loops[0]->isClosed || isOnOneLine(loopEdgeCurves(*loops[0], hatch->normal()))) {
-    return kvedRefuse(cantHatch), false;
+    kvedRefuse(cantHatch);
+    return false;
   }
   const auto isInPlane = [&](OdDbObjectId object) {
     auto entity = open<OdDbEntity>(object);
@@ -94,8 +101,12 @@ bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectId
   const bool follows = hatch->associative() && std::all_of(objects.begin(), objects.end(), isInPlane);
   const bool followed = hatch->associative();
   removeAllHatchLoops(*hatch);
-  loops[0]->loopType = OdDbHatch::kExternal, loops[0]->boundaryIds.clear();
-  if (!appendLoopToHatch(*loops[0], *hatch)) return kvedRefuse(cantHatch), false;
+  loops[0]->loopType = OdDbHatch::kExternal;
+  loops[0]->boundaryIds.clear();
+  if (!appendLoopToHatch(*loops[0], *hatch)) {
+    kvedRefuse(cantHatch);
+    return false;
+  }
   hatch->setAssociative(follows);
   if (follows) hatch->setAssocObjIdsAt(0, objects);
   if (followed && !follows) kvutPrintf(isDisassociated);

@@ -270,7 +270,10 @@ HostStatus HatchRun::drawBoundaries() {
 }
 
 HostStatus HatchRun::removeBoundaries() {
-  if (!builder_.activeBoundaryCount()) return kvutPrintf(nothingToRemove), RTNONE;
+  if (!builder_.activeBoundaryCount()) {
+    kvutPrintf(nothingToRemove);
+    return RTNONE;
+  }
   return askRemovedBoundaries(builder_) == RTCAN ? RTCAN : RTNONE;
 }
 
@@ -341,7 +344,8 @@ HostStatus HatchRun::askBoundarySet() {
   const HostStatus status = kvedGetKword(askSet, word);
   if (status == RTCAN) return RTCAN;
   if (word != L"New") {
-    kvedPrompt(selectingVisible), kvedPrompt(analysing);
+    kvedPrompt(selectingVisible);
+    kvedPrompt(analysing);
     builder_.setUseBoundarySet(false);
     return RTNORM;
   }
@@ -435,7 +439,10 @@ class CKvBHatchCmd final : public RxCommand {
 };
 
 class CKvSubHatchCmd final : public RxCommand {
-  int execute() override { return HatchRun().run(), RTNORM; }
+  int execute() override {
+    HatchRun().run();
+    return RTNORM;
+  }
 };
 
 REGISTER_COMMAND(CKvBHatchCmd);

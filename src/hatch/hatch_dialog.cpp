@@ -189,16 +189,24 @@ BOOL CKvHatchDlg::OnInitDialog() {
   SetTarnTabPointer(&tab_);
   AddTab(0, OdString(patternTab), 713, patternPage_);
   AddTab(1, OdString(gradientTab), 714, gradientPage_);
-  patternPage_.reload(), gradientPage_.reload();
+  patternPage_.reload();
+  gradientPage_.reload();
   bool isGradient = startsWithGradient_;
   if (auto hatch = open<OdDbHatch>(edited_)) isGradient = hatch->hatchObjectType() == OdDbHatch::kGradientObject;
   SetActiveTab(isGradient);
-  if (!isNew()) SetWindowText(OdString(editTitle)), SetDlgItemText(kSeparate, separateHatches);
+  if (!isNew()) {
+    SetWindowText(OdString(editTitle));
+    SetDlgItemText(kSeparate, separateHatches);
+  }
   int shows = 1, picksObjects = 0, picksOrigin = 0;
-  GetDialogData(L"Expanded", shows), GetDialogData(L"PickMode", picksObjects);
+  GetDialogData(L"Expanded", shows);
+  GetDialogData(L"PickMode", picksObjects);
   GetDialogData(L"PickOrigin", picksOrigin);
   picksObjects_ = picksObjects;
-  if (isNew() && picksOrigin) patternPage_.isOriginSpecified = true, patternPage_.reload();
+  if (isNew() && picksOrigin) {
+    patternPage_.isOriginSpecified = true;
+    patternPage_.reload();
+  }
   GetDlgItem(kOptions)->SetTip(OdString(fewerOptions));
   if (!shows) toggleOptions();
   enableControls();
@@ -311,12 +319,18 @@ void CKvHatchDlg::loadHatch() {
   auto hatch = open<OdDbHatch>(edited_);
   if (!hatch) return;
   copyAppearanceOf(*hatch);
-  isAnnotative_ = ::isAnnotative(*hatch), isAssociative_ = hatch->associative();
-  isSeparate_ = false, retains_ = false, drawOrder_ = 0, gap_ = 0;
+  isAnnotative_ = ::isAnnotative(*hatch);
+  isAssociative_ = hatch->associative();
+  isSeparate_ = false;
+  retains_ = false;
+  drawOrder_ = 0;
+  gap_ = 0;
   style_ = hatch->hatchStyle();
-  layer_ = hatch->layer(), transparency_ = hatch->transparency();
+  layer_ = hatch->layer();
+  transparency_ = hatch->transparency();
   patternPage_.originPoint = hatch->originPoint();
-  patternPage_.isOriginSpecified = true, patternPage_.isOriginFromExtents = false;
+  patternPage_.isOriginSpecified = true;
+  patternPage_.isOriginFromExtents = false;
   OdDbObjectIdArray outlines;
   builder_.loadHatchLoops(*hatch, hatch->elevation(), outlines);
 }
@@ -328,14 +342,17 @@ void CKvHatchDlg::copyAppearanceOf(const OdDbHatch& hatch) {
   }
   HatchFill& fill = patternPage_.fill;
   patternPage_.isInPaperUnits = false;  // the scale of an existing hatch refers to the model
-  fill.name = hatch.patternName(), fill.type = hatch.patternType(),
+  fill.name = hatch.patternName();
+  fill.type = hatch.patternType();
   fill.angle = reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch));
   if (fill.type != OdDbHatch::kUserDefined) {
     if (!hatch.isSolidFill() && hatch.patternScale() > 0) fill.scale = hatch.patternScale() / modelPerPaper(hatch);
   } else {
-    fill.spacing = hatch.patternSpace() / modelPerPaper(hatch), fill.isDouble = hatch.patternDouble();
+    fill.spacing = hatch.patternSpace() / modelPerPaper(hatch);
+    fill.isDouble = hatch.patternDouble();
   }
-  patternPage_.color = hatch.color(), patternPage_.background = hatch.backgroundColor();
+  patternPage_.color = hatch.color();
+  patternPage_.background = hatch.backgroundColor();
   patternPage_.reload();
 }
 
@@ -412,7 +429,8 @@ bool CKvHatchDlg::takeAll() {
   const OdString percent = OdString(GetDlgItem(kPercent)->GetWindowText()).trim();
   if (kind == 3 && !percent.empty() && percent != formatText(L"%d", percent_)) {
     KvUiMessageBox(nullptr, badTransparency, MB_ICONSTOP);
-    return GotoDlgCtrl(GetDlgItem(kPercent)), false;
+    GotoDlgCtrl(GetDlgItem(kPercent));
+    return false;
   }
   static constexpr const wchar_t* kinds[] = {L".", L"ByLayer", L"ByBlock"};
   transparency_ = kind >= 0 && kind < 3 ? *transparencyFromText(kinds[kind]) : OdCmTransparency::fromPercent(percent_);
@@ -458,7 +476,8 @@ HostStatus CKvHatchDlg::askBoundaries(Way way) {
                               : way == Way::kObjects ? selectObjects(way)
                                                      : removeBoundaries(way);
     if (const auto chosen = std::exchange(chosen_, nullptr); chosen && status != RTCAN) {
-      way = now, chosen(way);
+      way = now;
+      chosen(way);
       if (wanted_) return RTNONE;
     } else if (status != RTNORM && status != RTKWORD) {
       while (status == RTCAN && builder_.undoableAddCount() > before) builder_.undoLastAdd();
@@ -521,9 +540,12 @@ void CKvHatchDlg::openMenu(CPoint onScreen, Way way) {
   if (removes) {
     menu.AppendMenu(kAddSome, addSome);
   } else {
-    menu.AppendMenu(kByPoints, byPoints), menu.CheckMenuItem(kByPoints, way == Way::kPoints);
-    menu.AppendMenu(kByObjects, byObjects), menu.CheckMenuItem(kByObjects, way == Way::kObjects);
-    menu.AppendMenu(kRemoveSome, removeSome), menu.EnableMenuItem(kRemoveSome, hasBoundary);
+    menu.AppendMenu(kByPoints, byPoints);
+    menu.CheckMenuItem(kByPoints, way == Way::kPoints);
+    menu.AppendMenu(kByObjects, byObjects);
+    menu.CheckMenuItem(kByObjects, way == Way::kObjects);
+    menu.AppendMenu(kRemoveSome, removeSome);
+    menu.EnableMenuItem(kRemoveSome, hasBoundary);
     menu.AppendSeparator();
   }
   const bool isFromExtents = patternPage_.isOriginSpecified && patternPage_.isOriginFromExtents;
@@ -625,7 +647,9 @@ HostStatus CKvHatchDlg::selectObjects(Way& way) {
   const TemporaryVariable groups(L"PICKSTYLE", 0);
   picksObjects_ = true;
   SelectionPrompts prompts;
-  prompts.add = askObjects, prompts.remove = askRemovedObjects, prompts.keywords = objectOptions;
+  prompts.add = askObjects;
+  prompts.remove = askRemovedObjects;
+  prompts.keywords = objectOptions;
   prompts.keyword = [&](const OdString& word) {
     way = word == L"picK" ? Way::kPoints : Way::kRemoval;
     SelectionReply reply;
@@ -667,7 +691,10 @@ void CKvHatchDlg::viewSelections() {
     for (OdDbObjectId id : record.selected) ids.append(id);
     for (const HatchLoopInfo* loop : record.loops) ids.append(loop->boundaryIds);
   }
-  if (auto hatch = open<OdDbHatch>(edited_)) hatch->getAssocObjIds(ids), ids.append(edited_);
+  if (auto hatch = open<OdDbHatch>(edited_)) {
+    hatch->getAssocObjIds(ids);
+    ids.append(edited_);
+  }
   if (!isNew()) {
     kvedSSSetFirst(SelectionSet(ids));
     return EndDialog(IDOK);
@@ -734,11 +761,15 @@ void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
   copyAppearanceOf(hatch);
   if (takesOrigin_) {
     patternPage_.originPoint = hatch.originPoint();
-    patternPage_.isOriginSpecified = true, patternPage_.isOriginFromExtents = false;
+    patternPage_.isOriginSpecified = true;
+    patternPage_.isOriginFromExtents = false;
     patternPage_.reload();
   }
-  isAnnotative_ = ::isAnnotative(hatch), isAssociative_ = hatch.associative();
-  style_ = hatch.hatchStyle(), layer_ = hatch.layer(), transparency_ = hatch.transparency();
+  isAnnotative_ = ::isAnnotative(hatch);
+  isAssociative_ = hatch.associative();
+  style_ = hatch.hatchStyle();
+  layer_ = hatch.layer();
+  transparency_ = hatch.transparency();
   UpdateData(false);
   showLists();
   SetActiveTab(isGradient);
@@ -748,7 +779,10 @@ void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
 
 bool CKvHatchDlg::fill(OdDbHatch& hatch) const {
   hatch.setHatchStyle(OdDbHatch::Style(style_));
-  if (hasGradient()) return gradientPage_.gradient.applyToHatch(hatch), true;
+  if (hasGradient()) {
+    gradientPage_.gradient.applyToHatch(hatch);
+    return true;
+  }
   // An edited hatch keeps its size when it becomes annotative or stops being so.
   const auto edited = open<OdDbHatch>(edited_);
   const double size = edited ? modelPerPaper(*edited) : isAnnotative_ ? modelPerPaper(*curDatabase()) : 1;
@@ -800,7 +834,8 @@ bool CKvHatchDlg::mayThawLayer() {
     message.addParagraph(layerIsFrozen);
     message.addParagraph(willBeThawed);
     message.setOkCaption(ok);
-    message.setShowCheckBox(true), message.setCheckBoxCaption(dontShowAgain);
+    message.setShowCheckBox(true);
+    message.setCheckBoxCaption(dontShowAgain);
     if (message.DoModal() != IDOK) return false;
     dialogSettings().setInteger(neverAsksToThaw, message.getCheckState());
   }
@@ -820,7 +855,8 @@ void CKvHatchDlg::OnOK() {
   }
   if (isNew()) storeVariables();
   if (!hasGradient()) patternPage_.keepPattern();
-  SetDialogData(L"PickMode", int(picksObjects_)), SetDialogData(L"Expanded", int(showsOptions_));
+  SetDialogData(L"PickMode", int(picksObjects_));
+  SetDialogData(L"Expanded", int(showsOptions_));
   if (isNew()) SetDialogData(L"PickOrigin", int(patternPage_.isOriginSpecified));
   CKvUiTabMainDialog::OnOK();
 }

@@ -43,7 +43,10 @@ class CHpPreviewJig final : public KvEdJig {
   }
   // Computed lazily: the preview isn't visible while the user types coordinates.
   OdDbEntity* entity() const override {
-    if (!shown_ || !shown_->isEqualTo(point)) loops_.previewLoopsAt(hatch_, point), shown_ = point;
+    if (!shown_ || !shown_->isEqualTo(point)) {
+      loops_.previewLoopsAt(hatch_, point);
+      shown_ = point;
+    }
     return &hatch_;
   }
 
@@ -61,13 +64,15 @@ HostStatus acquirePointWithHatchPreview(CKvHatchLoopBuilder& builder, const std:
   OdGePoint3d picked;
   if (shortVariable(L"COMMANDPREVIEW")) {
     CHpPreviewJig jig(builder, fill);
-    jig.setDispPrompt(prompt), jig.setKeywordList(keywords);
+    jig.setDispPrompt(prompt);
+    jig.setKeywordList(keywords);
     status = jig.drag();
     picked = jig.point;
   } else {
     KvEdJig jig;
     jig.setUserInputControls(pointControls);
-    jig.setDispPrompt(prompt), jig.setKeywordList(keywords);
+    jig.setDispPrompt(prompt);
+    jig.setKeywordList(keywords);
     status = jig.acquirePoint(picked);
   }
   if (status == KvEdJig::kNormal) point = picked;
@@ -102,7 +107,8 @@ bool CHpRepviewLoops::prepare(const OdGeVector3d& normal) {
   if (viewChanged() || (objects_.isEmpty() && !isTooMuch_)) {
     const auto objects = command_.unusedObjects(mostObjects);
     objects_ = objects.value_or(OdDbObjectIdArray());
-    needsEvaluation_ = true, isTooMuch_ = !objects || verticesOf(objects_) > mostEdges;
+    needsEvaluation_ = true;
+    isTooMuch_ = !objects || verticesOf(objects_) > mostEdges;
   }
   if (!needsEvaluation_) return true;
   if (isTooMuch_) return false;
@@ -124,7 +130,8 @@ bool CHpRepviewLoops::prepare(const OdGeVector3d& normal) {
 bool CHpRepviewLoops::viewChanged() {
   const ViewState view = currentView();
   if (view.center.isEqualTo(viewCenter_) && std::abs(view.height - viewHeight_) <= 1e-10) return false;
-  viewCenter_ = view.center, viewHeight_ = view.height;
+  viewCenter_ = view.center;
+  viewHeight_ = view.height;
   return true;
 }
 

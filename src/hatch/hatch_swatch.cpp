@@ -63,7 +63,12 @@ HBITMAP hatchPicture(const HatchFill& fill, int width, int height) {
   return pictureOf([&](OdDbHatch& sample) { return fill.applyTo(sample); }, width, height);
 }
 HBITMAP gradientPicture(const GradientSettings& gradient, int width, int height) {
-  return pictureOf([&](OdDbHatch& sample) { return gradient.applyToHatch(sample), true; }, width, height);
+  return pictureOf(
+      [&](OdDbHatch& sample) {
+        gradient.applyToHatch(sample);
+        return true;
+      },
+      width, height);
 }
 
 void HatchSwatch::showHatch(const std::function<bool(OdDbHatch&)>& fill, const OdCmColor& color, double size) {
@@ -77,13 +82,24 @@ void HatchSwatch::showHatch(const std::function<bool(OdDbHatch&)>& fill, const O
 void HatchSwatch::showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& back) {
   const OdCmColor seen = color.isByColor() || color.isByACI() ? color : OdCmColor(OdCmEntityColor(0, 0, 0));
   HatchFill sample = fill;
-  sample.scale = 1, sample.spacing = 1, sample.angle = 0;
-  showHatch([&](OdDbHatch& hatch) { return hatch.setBackgroundColor(back), sample.applyTo(hatch); }, seen,
-            GetClientRect().Height() * unitsPerPixel);
+  sample.scale = 1;
+  sample.spacing = 1;
+  sample.angle = 0;
+  showHatch(
+      [&](OdDbHatch& hatch) {
+        hatch.setBackgroundColor(back);
+        return sample.applyTo(hatch);
+      },
+      seen, GetClientRect().Height() * unitsPerPixel);
 }
 
 void HatchSwatch::showGradient(const GradientSettings& gradient) {
-  showHatch([&](OdDbHatch& hatch) { return gradient.applyToHatch(hatch), true; }, {}, 10);
+  showHatch(
+      [&](OdDbHatch& hatch) {
+        gradient.applyToHatch(hatch);
+        return true;
+      },
+      {}, 10);
 }
 
 void HatchSwatch::showColor(const OdCmColor& color) {

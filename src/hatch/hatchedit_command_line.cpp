@@ -126,7 +126,10 @@ void CKvSubHatchEditcmd::carryOut(int option) {
                                                             &CKvSubHatchEditcmd::setOrigin,
                                                             &CKvSubHatchEditcmd::setAnnotativeState,
                                                             &CKvSubHatchEditcmd::setTransparency};
-  if (option == kAdd) return load(), addBoundaries(false);
+  if (option == kAdd) {
+    load();
+    return addBoundaries(false);
+  }
   if (option > 0 && option < int(std::size(steps))) (this->*steps[option])();
 }
 
@@ -155,10 +158,11 @@ void CKvSubHatchEditcmd::setProperties() {
   fill.isInUse = true;
   {
     auto edited = hatch(OdDb::kForRead);
-    fill.name = edited->patternName(), fill.type = edited->patternType();
-    fill.scale = edited->patternScale() ? edited->patternScale() / modelPerPaper(*edited) : 1,
+    fill.name = edited->patternName();
+    fill.type = edited->patternType();
+    fill.scale = edited->patternScale() ? edited->patternScale() / modelPerPaper(*edited) : 1;
     fill.angle = reduceAngle(edited->patternAngle() - ucsAngleIn(*edited));
-    fill.spacing = edited->patternSpace() ? edited->patternSpace() / modelPerPaper(*edited) : 1,
+    fill.spacing = edited->patternSpace() ? edited->patternSpace() / modelPerPaper(*edited) : 1;
     fill.isDouble = edited->patternDouble();
   }
   const HostStatus status = askHatchPattern(fill);
@@ -167,7 +171,8 @@ void CKvSubHatchEditcmd::setProperties() {
   if (!edited || !fill.applyTo(*edited, modelPerPaper(*edited))) return;
   if (fill.isGradient) fill.gradient.store();
   if (!fill.isGradient && fill.type == OdDbHatch::kUserDefined) {
-    lmutads::setVar(L"HPANG", fill.angle), lmutads::setVar(L"HPSPACE", fill.spacing);
+    lmutads::setVar(L"HPANG", fill.angle);
+    lmutads::setVar(L"HPSPACE", fill.spacing);
     if (fill.isDouble) lmutads::setVar(L"HPDOUBLE", 1);
   }
   edited->evaluateHatch();

@@ -111,8 +111,10 @@ BOOL CKvPaddingDlg::OnInitDialog() {
   given_ = fill.plainName();
   fillLists();
   const BOOL first = CKvUiTabChildDialog::OnInitDialog();
-  backgrounds_.SetUseByLayer(false), backgrounds_.SetUseByBlock(false);
-  colors_.AddItems(), backgrounds_.AddItems();
+  backgrounds_.SetUseByLayer(false);
+  backgrounds_.SetUseByBlock(false);
+  colors_.AddItems();
+  backgrounds_.AddItems();
   showPattern();
   return first;
 }
@@ -148,10 +150,13 @@ void CKvPaddingDlg::showPattern() {
   item<CComboBox>(kType).SetCurSel(int(type - std::begin(patternTypes)));
   PatternNames& names = fill.type == OdDbHatch::kCustomDefined ? customNames_ : names_;
   const OdString name = fill.plainName();
-  if (fill.type != OdDbHatch::kUserDefined && !name.empty() && names.FindStringExact(-1, name) < 0)
-    names.InsertString(0, name), ++names.recentCount;
+  if (fill.type != OdDbHatch::kUserDefined && !name.empty() && names.FindStringExact(-1, name) < 0) {
+    names.InsertString(0, name);
+    ++names.recentCount;
+  }
   if (fill.type != OdDbHatch::kUserDefined) names.SetCurSel(names.FindStringExact(-1, name));
-  colors_.choose(color), backgrounds_.choose(background);
+  colors_.choose(color);
+  backgrounds_.choose(background);
   enableControls();
 }
 
@@ -160,7 +165,8 @@ void CKvPaddingDlg::takePattern() {
   const PatternNames& names = fill.type == OdDbHatch::kCustomDefined ? customNames_ : names_;
   if (fill.type != OdDbHatch::kUserDefined && names.GetCurSel() < 0) names.SetCurSel(0);  // select the last used one
   fill.name = fill.type == OdDbHatch::kUserDefined ? OdString(L"_USER") : names.GetLBText(names.GetCurSel());
-  color = colors_.chosen(), background = backgrounds_.chosen();
+  color = colors_.chosen();
+  background = backgrounds_.chosen();
   enableControls();
 }
 
@@ -187,7 +193,8 @@ void CKvPaddingDlg::enableControls() {
 void CKvPaddingDlg::showLayer(OdDbObjectId layer) {
   colors_.layer = backgrounds_.layer = layer;
   if (!m_hWnd) return;
-  colors_.Invalidate(), backgrounds_.Invalidate();
+  colors_.Invalidate();
+  backgrounds_.Invalidate();
   enableControls();
 }
 
@@ -252,9 +259,14 @@ HatchFill CKvPaddingDlg::fillInModel() const {
 
 bool CKvPaddingDlg::take() {
   if (!UpdateData(true)) return false;
-  if (fill.plainName().empty()) return KvUiMessageBox(nullptr, noPattern, MB_ICONSTOP), false;
-  if (fill.plainName() != given_ && !fill.hasLines())
-    return KvUiMessageBox(nullptr, badPatternFile, MB_ICONSTOP), false;
+  if (fill.plainName().empty()) {
+    KvUiMessageBox(nullptr, noPattern, MB_ICONSTOP);
+    return false;
+  }
+  if (fill.plainName() != given_ && !fill.hasLines()) {
+    KvUiMessageBox(nullptr, badPatternFile, MB_ICONSTOP);
+    return false;
+  }
   reload();
   return true;
 }

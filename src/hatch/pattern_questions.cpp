@@ -53,8 +53,10 @@ HatchFill HatchFill::current() {
   HatchFill fill;
   lmutads::getVar(L"HPNAME", fill.name);
   fill.type = patternType.get();
-  fill.scale = realVariable(L"HPSCALE"), fill.angle = realVariable(L"HPANG");
-  fill.spacing = realVariable(L"HPSPACE"), fill.isDouble = shortVariable(L"HPDOUBLE");
+  fill.scale = realVariable(L"HPSCALE");
+  fill.angle = realVariable(L"HPANG");
+  fill.spacing = realVariable(L"HPSPACE");
+  fill.isDouble = shortVariable(L"HPDOUBLE");
   fill.gradient.load();
   return fill;
 }
@@ -63,8 +65,10 @@ void HatchFill::store() const {
   if (isGradient) return gradient.store();
   lmutads::setVar(L"HPNAME", name);
   patternType.set(type);
-  lmutads::setVar(L"HPSCALE", scale), lmutads::setVar(L"HPANG", angle);
-  lmutads::setVar(L"HPSPACE", spacing), lmutads::setVar(L"HPDOUBLE", int(isDouble));
+  lmutads::setVar(L"HPSCALE", scale);
+  lmutads::setVar(L"HPANG", angle);
+  lmutads::setVar(L"HPSPACE", spacing);
+  lmutads::setVar(L"HPDOUBLE", int(isDouble));
 }
 
 OdString HatchFill::plainName() const {
@@ -90,13 +94,17 @@ bool HatchFill::explodes() const {
 }
 
 bool HatchFill::applyTo(OdDbHatch& hatch, double modelPerPaper) const {
-  if (isGradient) return gradient.applyToHatch(hatch), true;
+  if (isGradient) {
+    gradient.applyToHatch(hatch);
+    return true;
+  }
   const OdString pattern = plainName();
   const bool isUser = equalNoCase(pattern, L"USER");
   hatch.setHatchObjectType(OdDbHatch::kHatchObject);
   hatch.setPatternAngle(angle + ucsAngleIn(hatch));
   if (isUser) {
-    hatch.setPatternSpace(spacing * modelPerPaper), hatch.setPatternDouble(isDouble);
+    hatch.setPatternSpace(spacing * modelPerPaper);
+    hatch.setPatternDouble(isDouble);
     return hatch.setPattern(OdDbHatch::kUserDefined, pattern) == eOk;
   }
   // The present pattern of the hatch may come from a file that is missing here.
@@ -119,7 +127,10 @@ HostStatus askPredefinedPatternValues(double& scale, double& angle) {
   const HostStatus status = askLength(askScale, newScale);
   if (!isGood(status)) return status;
   const HostStatus last = kvedGetAngle(nullptr, formatText(askPatternAngle, kvdbRawAngToS(angle)), newAngle);
-  if (isGood(last)) scale = newScale, angle = newAngle;
+  if (isGood(last)) {
+    scale = newScale;
+    angle = newAngle;
+  }
   return last;
 }
 
@@ -128,7 +139,10 @@ HostStatus askUserPatternValues(double& angle, double& spacing, bool& isDouble) 
   HostStatus status = kvedGetAngle(nullptr, formatText(askLineAngle, kvdbRawAngToS(angle)), newAngle);
   if (isGood(status)) status = askLength(askSpacing, newSpacing);
   if (isGood(status)) status = promptYesNo(askDouble, isDouble, isDouble);
-  if (isGood(status)) angle = newAngle, spacing = newSpacing;
+  if (isGood(status)) {
+    angle = newAngle;
+    spacing = newSpacing;
+  }
   return status;
 }
 
@@ -161,11 +175,13 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       continue;
     }
     if (abbreviates(answer, L"Solid")) {
-      fill.name = mark + L"SOLID", fill.type = OdDbHatch::kPreDefined;
+      fill.name = mark + L"SOLID";
+      fill.type = OdDbHatch::kPreDefined;
       return status;
     }
     if (abbreviates(answer, L"User")) {
-      fill.name = mark + L"USER", fill.type = OdDbHatch::kUserDefined;
+      fill.name = mark + L"USER";
+      fill.type = OdDbHatch::kUserDefined;
       return askUserPatternValues(fill.angle, fill.spacing, fill.isDouble);
     }
     if (abbreviates(answer, L"Gradient")) {

@@ -57,7 +57,8 @@ class CKVPatteryType final : public CKvUiDialog {
     const int type = item<CComboBox>(kType).GetCurSel();
     const OdString name = type == OdDbHatch::kUserDefined ? L"_U" : item<CComboBox>(kName).GetWindowText();
     if (type < 0 || name.empty() || (type == type_ && name == name_)) return OnCancel();
-    type_ = type, name_ = name;
+    type_ = type;
+    name_ = name;
     CKvUiDialog::OnOK();
   }
 

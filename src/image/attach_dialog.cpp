@@ -89,7 +89,8 @@ class CKvImageAttachReName final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    SetDlgItemText(616, newName_), SetDlgItemText(614, displayedPath(path_));
+    SetDlgItemText(616, newName_);
+    SetDlgItemText(614, displayedPath(path_));
     return TRUE;
   }
   const OdString newName_, path_;
@@ -123,7 +124,8 @@ CKvImageAttachDlg::CKvImageAttachDlg(const OdString& path) : AttachDialog(700, c
 }
 
 BOOL CKvImageAttachDlg::OnInitDialog() {
-  pointOnScreen_ = pointOnScreen.get(), scaleOnScreen_ = scaleOnScreen.get();
+  pointOnScreen_ = pointOnScreen.get();
+  scaleOnScreen_ = scaleOnScreen.get();
   rotationOnScreen_ = rotationOnScreen.get();
   GetDialogData(formKey, form_);
   AttachDialog::OnInitDialog();
@@ -157,7 +159,8 @@ void CKvImageAttachDlg::takeFile(const OdString& path) {
 void CKvImageAttachDlg::nameChosen() {
   const int row = item<CComboBox>(kName).GetCurSel();
   if (row < 0) return;
-  name_ = sources_[size_t(row)].name, path_ = sources_[size_t(row)].path;
+  name_ = sources_[size_t(row)].name;
+  path_ = sources_[size_t(row)].path;
   showFile();
 }
 
@@ -172,9 +175,11 @@ void CKvImageAttachDlg::showFile() {
   const int units = shortVariable(L"INSUNITS");
   SetDlgItemText(kFoundIn, displayedPath(path_));
   SetDlgItemText(kUnits, insertionUnitName(units));
-  SetDlgItemText(kPixelWidth, shortNumber(size.x, 0)), SetDlgItemText(kPixelHeight, shortNumber(size.y, 0));
+  SetDlgItemText(kPixelWidth, shortNumber(size.x, 0));
+  SetDlgItemText(kPixelHeight, shortNumber(size.y, 0));
   const OdGePoint2d shown = size.x > 0 ? ImagePlacement(size, pixelSize).size() : OdGePoint2d();
-  SetDlgItemText(kWidth, shortNumber(shown.x, 4)), SetDlgItemText(kHeight, shortNumber(shown.y, 5));
+  SetDlgItemText(kWidth, shortNumber(shown.x, 4));
+  SetDlgItemText(kHeight, shortNumber(shown.y, 5));
   constexpr double inch = 25.4;
   const auto resolution = [&](double millimeters, double width) {
     const TemporaryVariable zeros(L"DIMZIN", 1);
@@ -188,8 +193,10 @@ void CKvImageAttachDlg::showFile() {
 
 void CKvImageAttachDlg::browse() {
   CKvUiNavDialog dialog(pictureFilters(), this);
-  dialog.SetDialogName(L"IMAGEopenDialog"), dialog.SetDialogCaption(selectImage);
-  dialog.SetForceInitialFolder(folderOf(path_)), dialog.SetInitialFileName(fileName(path_));
+  dialog.SetDialogName(L"IMAGEopenDialog");
+  dialog.SetDialogCaption(selectImage);
+  dialog.SetForceInitialFolder(folderOf(path_));
+  dialog.SetInitialFileName(fileName(path_));
   dialog.SetPreview(thumbnailOf);
   while (dialog.DoModal() == IDOK && dialog.GetCount() == 1) {
     if (isPictureFile(dialog.GetData(0))) {
@@ -203,7 +210,8 @@ void CKvImageAttachDlg::browse() {
 void CKvImageAttachDlg::showDrawingNotSaved(int) const { KvUiMessageBox(title, noRelativeYet, MB_ICONEXCLAMATION); }
 
 void CKvImageAttachDlg::choiceChanged() {
-  pointOnScreen.set(IsDlgButtonChecked(kPointOnScreen)), scaleOnScreen.set(IsDlgButtonChecked(kScaleOnScreen));
+  pointOnScreen.set(IsDlgButtonChecked(kPointOnScreen));
+  scaleOnScreen.set(IsDlgButtonChecked(kScaleOnScreen));
   rotationOnScreen.set(IsDlgButtonChecked(kRotationOnScreen));
 }
 
@@ -229,7 +237,8 @@ void CKvImageAttachDlg::readWorldFile() {
     return void(AfxMessageBox(L"This is no world file: it needs six numbers, each in a line of its own."));
   SetDlgItemText(kWorldPath, displayedPath(dialog.GetData(0)));
   EnableItems({IDOK}, true);
-  worldSide_ = world.side(file_.size()), worldUpper_ = world.upper(file_.size());
+  worldSide_ = world.side(file_.size());
+  worldUpper_ = world.upper(file_.size());
   point_ = world.lowerLeft(file_.size());
   scale_ = worldSide_.length() / ImagePlacement(file_.size(), file_.resolutionMMPerPixel()).size().x;
   rotation_ = std::atan2(worldSide_.y, worldSide_.x);

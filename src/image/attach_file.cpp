@@ -112,7 +112,10 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
         return chooseFileToAttach(kind, path) ? RTNORM : RTCAN;
       }
     } else if (!leadsOn) {
-      if (OdString found; findFileOfKind(path, kind, found)) return path = found, RTNORM;
+      if (OdString found; findFileOfKind(path, kind, found)) {
+        path = found;
+        return RTNORM;
+      }
       OdString other;
       if (kvedFindFile(path, other) == RTNORM)
         reportInvalidFile({});
@@ -120,7 +123,10 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
         printfTerminalLsp(notFound, path);
       leadsOn = fallsBackToDialog;
     }
-    if (leadsOn) return chooseAndAttachFile(kind, true), RTCAN;
+    if (leadsOn) {
+      chooseAndAttachFile(kind, true);
+      return RTCAN;
+    }
   }
 }
 
@@ -178,7 +184,10 @@ bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog)
 namespace {
 
 class CKvAttachCmd final : public RxCommand {
-  int execute() override { return chooseAndAttachFile(AttachKind::kAny, shortVariable(L"FILEDIA") != 0), 0; }
+  int execute() override {
+    chooseAndAttachFile(AttachKind::kAny, shortVariable(L"FILEDIA") != 0);
+    return 0;
+  }
 };
 REGISTER_COMMAND(CKvAttachCmd);
 

@@ -48,22 +48,34 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
   OdDbObjectId id = imageDefinitionNamed(request.name);
   if (id && !open<OdDbRasterImageDef>(id)->isLoaded()) loadAgain(id);
   auto made = std::make_unique<OdDbRasterImageDef>();
-  if (!id && (made->setSourceFileName(request.path) || made->load())) return printfTerminalLsp(wrongFile), RTERROR;
+  if (!id && (made->setSourceFileName(request.path) || made->load())) {
+    printfTerminalLsp(wrongFile);
+    return RTERROR;
+  }
   OdGePoint2d pixels = made->size(), pixelSize = made->resolutionMMPerPixel();
   if (const auto known = open<OdDbRasterImageDef>(id)) {
-    pixels = known->size(), pixelSize = known->resolutionMMPerPixel();
+    pixels = known->size();
+    pixelSize = known->resolutionMMPerPixel();
   }
-  if (pixels.x <= 0 || pixels.y <= 0) return printfTerminalLsp(wrongFile), RTERROR;
+  if (pixels.x <= 0 || pixels.y <= 0) {
+    printfTerminalLsp(wrongFile);
+    return RTERROR;
+  }
 
   ImagePlacement placement(pixels, pixelSize);
   OdGeVector3d side = kvdbUcs2Wcs(request.worldSide), upper = kvdbUcs2Wcs(request.worldUpper);
   const bool isInWorld = !side.isZeroLength();
   if (!placement.run(request.placement)) return RTCAN;
-  if (!isInWorld) side = placement.side(false), upper = placement.side(true);
+  if (!isInWorld) {
+    side = placement.side(false);
+    upper = placement.side(true);
+  }
 
   if (!id) {
-    if (!request.savedPath.empty())
-      made->setSourceFileName(request.savedPath), warnIfNotFoundLater(request.savedPath, request.path);
+    if (!request.savedPath.empty()) {
+      made->setSourceFileName(request.savedPath);
+      warnIfNotFoundLater(request.savedPath, request.path);
+    }
     made->setActiveFileName(request.path);
     const auto dictionary =
         open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(curDatabase()), OdDb::kForWrite);
@@ -78,6 +90,7 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
   image->setImageDefId(id);
   image->setOrientation(placement.origin(), side, upper);
   appendEntityToCurrentSpace(std::move(image));
-  lastImagePath.set(request.path), lastImageName.set(request.name);
+  lastImagePath.set(request.path);
+  lastImageName.set(request.name);
   return RTNORM;
 }

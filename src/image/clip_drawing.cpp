@@ -40,7 +40,8 @@ int ClipDrawing::ask(const OdGePoint2dArray& before, bool isRectangle, const OdS
     outline->setClosed(points.length() > 2);
   };
   FollowingDrag drag(*outline, show);
-  drag.setDispPrompt(prompt), drag.setKeywordList(keywords);
+  drag.setDispPrompt(prompt);
+  drag.setKeywordList(keywords);
   drag.setSpecialCursorType(KvEdJig::kNoBaseCursor);  // no rubber band is needed, as the outline shows the next segment
   drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints |
                             (isRectangle || before.isEmpty() ? 0 : KvEdJig::kFollowOrtho));

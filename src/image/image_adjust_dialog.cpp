@@ -21,7 +21,9 @@ enum Control { kSliders = 453, kPicture = 456, kNoFile = 491, kName = 1030, kEdi
 constexpr int usual[] = {50, 50, 0};
 
 void apply(const int (&values)[3], OdDbRasterImage& image) {
-  image.setBrightness(values[0]), image.setContrast(values[1]), image.setFade(values[2]);
+  image.setBrightness(values[0]);
+  image.setContrast(values[1]);
+  image.setFade(values[2]);
 }
 
 }  // namespace
@@ -48,21 +50,27 @@ BOOL CKvImageadjustCmdDlg::OnInitDialog() {
   OdString name = severalImages;
   if (const auto image = open<OdDbRasterImage>(images_[0])) {
     shown_ = *image;
-    values_[0] = image->brightness(), values_[1] = image->contrast(), values_[2] = image->fade();
+    values_[0] = image->brightness();
+    values_[1] = image->contrast();
+    values_[2] = image->fade();
     if (images_.length() == 1) name = nameOfObject(image->imageDefId());
   }
   SetDlgItemText(kName, name);
-  shown_.setDisplayOpt(OdDbRasterImage::kClip, false), shown_.setDisplayOpt(OdDbRasterImage::kTransparent, false);
+  shown_.setDisplayOpt(OdDbRasterImage::kClip, false);
+  shown_.setDisplayOpt(OdDbRasterImage::kTransparent, false);
   const OdGePoint2d size = shown_.imageSize();
   shown_.setOrientation({}, {1, 0, 0}, {0, size.y / size.x, 0});
   if (auto definition = open<OdDbRasterImageDef>(shown_.imageDefId(), OdDb::kForWrite)) {
     isLoadedForThis_ = !definition->isLoaded() && !definition->load();
     hasFile_ = definition->pixels() != nullptr;
   }
-  ShowItems({kPicture}, hasFile_), ShowItems({kNoFile}, !hasFile_);
+  ShowItems({kPicture}, hasFile_);
+  ShowItems({kNoFile}, !hasFile_);
   for (int i = 0; i < 3; ++i) {
     const CSliderCtrl& slider = item<CSliderCtrl>(kSliders + i);
-    slider.SetRange(0, 100), slider.SetTicFreq(10), slider.SetPageSize(10);
+    slider.SetRange(0, 100);
+    slider.SetTicFreq(10);
+    slider.SetPageSize(10);
   }
   showValues();
   GotoDlgCtrl(GetDlgItem(IDCANCEL));

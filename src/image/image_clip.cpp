@@ -86,7 +86,10 @@ HostStatus ImageClip::askWhat() {
   const HostStatus status = kvedGetKword(askOption, word);
   if (status != RTNORM && status != RTNONE) return status;
   const int option = status == RTNONE ? int(kNew) : chosenKeyword(options);
-  if (option == kNew) return askNew(), status;
+  if (option == kNew) {
+    askNew();
+    return status;
+  }
   auto image = open<OdDbRasterImage>(id_, OdDb::kForWrite);
   if (!image) return status;
   if (option == kDelete) {
@@ -102,7 +105,9 @@ HostStatus ImageClip::askWhat() {
 void ImageClip::askNew() {
   bool isClipped = false;
   if (const auto image = open<OdDbRasterImage>(id_)) {
-    isClipped = image->isClipped(), toWorld_ = image->pixelToModel(), size_ = image->imageSize();
+    isClipped = image->isClipped();
+    toWorld_ = image->pixelToModel();
+    size_ = image->imageSize();
   }
   bool replaces = true;
   if (isClipped && (askYesNo(askReplace, true, replaces) == RTCAN || !replaces)) return;
@@ -147,7 +152,8 @@ bool ImageClip::askRectangle(const ClipDrawing& drawing, const std::optional<OdG
     if (!ClipDrawing::hasArea(first, opposite)) {
       printfTerminalLsp(noSize);
     } else if (status == KvEdJig::kNull) {
-      return printfTerminalLsp(cantCreate), false;
+      printfTerminalLsp(cantCreate);
+      return false;
     } else {
       points_ = {{std::min(first.x, opposite.x), std::min(first.y, opposite.y)},
                  {std::max(first.x, opposite.x), std::max(first.y, opposite.y)}};
@@ -208,7 +214,10 @@ void ImageClip::write(OdDbRasterImage::ClipBoundaryType type, const OdGePoint2dA
 
 // Service for CLIP, which calls it by name.
 HostStatus clipPickedImage(OdDbObjectId image) {
-  if (lmutads::isObjLocked(image)) return kvedRefuse(L"\n%s", OdString(isLocked)), RTERROR;
+  if (lmutads::isObjLocked(image)) {
+    kvedRefuse(L"\n%s", OdString(isLocked));
+    return RTERROR;
+  }
   return ImageClip(image).askWhat();
 }
 REGISTER(clipPickedImage);

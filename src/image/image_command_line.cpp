@@ -124,7 +124,10 @@ class CKvSubImageCmd final : public RxCommand {
 };
 
 int CKvSubImageCmd::execute() {
-  if (lmutads::isRefEditting()) return kvedRefuse(notWhileEditing, L"IMAGE"), RTNORM;
+  if (lmutads::isRefEditting()) {
+    kvedRefuse(notWhileEditing, L"IMAGE");
+    return RTNORM;
+  }
   kvedInitGet(0, options);
   OdString word;
   const HostStatus status = kvedGetKword(askOption, word);
@@ -148,7 +151,10 @@ int CKvSubImageCmd::execute() {
 
 HostStatus CKvSubImageCmd::list() {
   images_ = imagesOf(*curDatabase(), true);
-  if (images_.empty()) return kvedPrompt(noImages), RTNONE;
+  if (images_.empty()) {
+    kvedPrompt(noImages);
+    return RTNONE;
+  }
   OdString names;
   if (const HostStatus status = kvedGetString(true, askToList, names); status != RTNORM) return status;
   names.trim();
@@ -167,7 +173,10 @@ HostStatus CKvSubImageCmd::list() {
 
 bool CKvSubImageCmd::askNames(const OdString& prompt) {
   images_ = imagesOf(*curDatabase(), false);
-  if (images_.empty()) return kvedRefuse(noImages), false;
+  if (images_.empty()) {
+    kvedRefuse(noImages);
+    return false;
+  }
   OdString names;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, prompt, names) != RTNORM) return false;
@@ -208,7 +217,10 @@ HostStatus CKvSubImageCmd::changePaths() {
     auto definition = open<OdDbRasterImageDef>(images_[i].id, OdDb::kForWrite);
     definition->setSourceFileName(paths[i]);
     const bool isThere = !definition->load();
-    if (!isThere) definition->setSourceFileName(images_[i].path), definition->load();
+    if (!isThere) {
+      definition->setSourceFileName(images_[i].path);
+      definition->load();
+    }
     definition.close();
     if (!isThere) kvedRefuse(notReloaded, images_[i].name);
     redraw(images_[i]);
@@ -251,12 +263,17 @@ bool findPicture(const OdString& name, OdString& path) {
 
 bool CKvSubImageCmd::chooseFileToAttach() {
   CKvUiCmdNavDialog dialog(pictureFilters());
-  dialog.SetDialogName(L"IMAGE_FILE_DLG"), dialog.SetDialogCaption(chooseFile);
+  dialog.SetDialogName(L"IMAGE_FILE_DLG");
+  dialog.SetDialogCaption(chooseFile);
   dialog.SetInitialFileName(lastChosen.get());
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
-  path_ = dialog.GetData(0), name_ = imageNameFor(path_);
+  path_ = dialog.GetData(0);
+  name_ = imageNameFor(path_);
   lastChosen.set(fileName(path_));
-  if (imageDefinitionNamed(name_)) return kvutPrintf(L"\n%s", formatText(isKnown, name_)), true;
+  if (imageDefinitionNamed(name_)) {
+    kvutPrintf(L"\n%s", formatText(isKnown, name_));
+    return true;
+  }
   return askImageName(name_, path_);
 }
 
@@ -269,11 +286,23 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
   name_ = isNamed ? OdString(answer.substr(0, equals)).trim() : withoutExtension(fileName(file));
   const OdDbObjectId known = imageDefinitionNamed(name_);
   const OdString knownFile = known ? open<OdDbRasterImageDef>(known)->foundFile() : OdString();
-  if (!isNamed && !knownFile.empty() && file == name_) return path_ = knownFile, true;
-  if (!findPicture(file, path_)) return printfTerminalLsp(notFound), false;
+  if (!isNamed && !knownFile.empty() && file == name_) {
+    path_ = knownFile;
+    return true;
+  }
+  if (!findPicture(file, path_)) {
+    printfTerminalLsp(notFound);
+    return false;
+  }
   const bool isSame = !knownFile.empty() && !isNamed && isSamePath(knownFile, path_);
-  if (!isValidSymbolName(name_)) return printfTerminalLsp(needsName, file), false;
-  if (known && !isSame) return printfTerminalLsp(nameTaken, name_), false;
+  if (!isValidSymbolName(name_)) {
+    printfTerminalLsp(needsName, file);
+    return false;
+  }
+  if (known && !isSame) {
+    printfTerminalLsp(nameTaken, name_);
+    return false;
+  }
   return true;
 }
 
@@ -294,7 +323,8 @@ bool CKvSubImageCmd::askFileToAttach() {
     answer.trim();
     bool isGiven = true;
     if (answer.empty() && !usual.empty()) {
-      path_ = usual, name_ = lastImageName.get();
+      path_ = usual;
+      name_ = lastImageName.get();
     } else if (answer.empty()) {
       printfTerminalLsp(wrongFile);
       continue;

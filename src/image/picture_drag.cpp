@@ -26,7 +26,8 @@ int PictureDrag::ask(Stage stage, const OdString& prompt, int controls, const Od
 
 bool PictureDrag::run(const TypedPlacement& typed) {
   if (typed.point) point_ = kvdbUcs2Wcs(*typed.point);
-  scale_ = typed.scale.value_or(1), rotation_ = typed.rotation.value_or(0);
+  scale_ = typed.scale.value_or(1);
+  rotation_ = typed.rotation.value_or(0);
   return (typed.point || askPoint()) && (typed.scale || askScale()) && (typed.rotation || askRotation());
 }
 

@@ -16,7 +16,8 @@ bool WorldFile::read(std::string_view text) {
     text.remove_prefix(word.size());
   }
   if (numbers.size() != 6) return false;
-  right_ = {numbers[0], numbers[1], 0}, down_ = {numbers[2], numbers[3], 0};
+  right_ = {numbers[0], numbers[1], 0};
+  down_ = {numbers[2], numbers[3], 0};
   upperLeft_ = {numbers[4], numbers[5], 0};
   return !right_.crossProduct(down_).isZeroLength(OdGeTol(1e-20));
 }

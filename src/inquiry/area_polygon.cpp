@@ -24,8 +24,14 @@ constexpr Keywords arcOrCloseWords{L"Angle ARc CEnter CLose Direction dummy Line
 
 CKvAreaPLineJig::CKvAreaPLineJig(const OdGePoint3d& first, Mode mode) : first_(first) {
   polyline_.setTemporary();
-  if (mode == kAdding) previewColor_ = 3, modeText_ = addMode;
-  if (mode == kSubtracting) previewColor_ = 1, modeText_ = subtractMode;
+  if (mode == kAdding) {
+    previewColor_ = 3;
+    modeText_ = addMode;
+  }
+  if (mode == kSubtracting) {
+    previewColor_ = 1;
+    modeText_ = subtractMode;
+  }
 }
 
 // Two vertices enclose an area if connected by an arc.

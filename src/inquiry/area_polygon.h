@@ -8,7 +8,10 @@ class CKvAreaPLineJig final : public CKvEdPLineJig {
   CKvAreaPLineJig(const OdGePoint3d& first, Mode mode);  // UCS
 
  private:
-  HostStatus askStartPoint(OdGePoint3d& start) override { return start = first_, RTNORM; }
+  HostStatus askStartPoint(OdGePoint3d& start) override {
+    start = first_;
+    return RTNORM;
+  }
   void prepareLineStep() override;
   void prepareArcStep() override;
   HostStatus appendLineVertex() override;

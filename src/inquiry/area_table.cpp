@@ -153,7 +153,10 @@ HostStatus CKvAreaTableCmd::chooseTable() {
     OdGePoint3d point;
     kvedInitGet(0, placeOptions);
     const HostStatus status = ::askPoint(askTablePlace, point);
-    if (status == RTNORM && table_.create(point)) return isNewTable_ = true, RTNORM;
+    if (status == RTNORM && table_.create(point)) {
+      isNewTable_ = true;
+      return RTNORM;
+    }
     if (status != RTKWORD && status != RTNONE) return RTCAN;
     OdDbObjectId id;
     const Picked picked = pickObject({selectTable, missed, selectOptions}, isUsable, id);
@@ -178,7 +181,10 @@ bool CKvAreaTableCmd::askPoint() {
   if (status != RTNORM) return status != RTNONE && status != RTCAN;
   const auto found = regionsAround(point);  // includes islands
   double area = 0;
-  if (found.isEmpty() || found.first()->getArea(area) != eOk) return kvedRefuse(noBoundary), true;
+  if (found.isEmpty() || found.first()->getArea(area) != eOk) {
+    kvedRefuse(noBoundary);
+    return true;
+  }
   shown_.emplace().show(*found.first(), MeasuredShapes::kAdded);
   record(*found.first(), area);
   return true;

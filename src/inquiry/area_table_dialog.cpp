@@ -121,7 +121,8 @@ FieldRule<double> aboveZero(FieldRule<double> rule) {
   const auto read = rule.read;
   rule.read = [read](const OdString& typed, double& value) {
     if (!typed.empty()) return read(typed, value);
-    return value = NAN, true;
+    value = NAN;
+    return true;
   };
   rule.conditions.insert(rule.conditions.begin(), {[](double value) { return !std::isnan(value); }, isEmpty});
   return std::move(rule).where([](double value) { return value > 1e-10; });
@@ -196,7 +197,9 @@ void CKvAreaTableDlg::recallScale() {
 
 BOOL CKvAreaTableDlg::OnInitDialog() {
   if (settings_.title.empty()) {  // first use
-    settings_.title = ::title, settings_.numberHeading = numberHeading, settings_.areaHeading = areaHeading;
+    settings_.title = ::title;
+    settings_.numberHeading = numberHeading;
+    settings_.areaHeading = areaHeading;
   }
   if (settings_.exportPath.empty()) {
     const OdString name = withExtension(fileName(getDrawingFullPath()), L"txt");

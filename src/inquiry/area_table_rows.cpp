@@ -37,7 +37,8 @@ OdString areaFormat(double factor) {
   format.linearUnits = areaUnits();
   format.precision = needsDecimals() ? 2 : shortVariable(L"LUPREC");
   format.zeros = shortVariable(L"DIMZIN");
-  format.prefix = areaTableSettings().areaPrefix, format.suffix = areaTableSettings().areaSuffix;
+  format.prefix = areaTableSettings().areaPrefix;
+  format.suffix = areaTableSettings().areaSuffix;
   format.factor = factor;
   return format.format();
 }
@@ -125,14 +126,19 @@ bool AreaTableRows::take(OdDbObjectId id) {
   AreaTableSettings& settings = areaTableSettings();
   const auto table = open<OdDbTable>(id);
   if (!table) return false;
-  if (table->numRows() < firstRow || table->numColumns() != 2) return kvedRefuse(otherSize), false;
+  if (table->numRows() < firstRow || table->numColumns() != 2) {
+    kvedRefuse(otherSize);
+    return false;
+  }
   if (table->cellStyleInForce(0, 0) != OdDbTableStyle::kTitle ||
       table->cellStyleInForce(1, 0) != OdDbTableStyle::kHeader) {
-    return kvedRefuse(otherFormat), false;
+    kvedRefuse(otherFormat);
+    return false;
   }
   if (table->textString(0, 0) != settings.title || table->textString(1, 0) != settings.numberHeading ||
       table->textString(1, 1) != settings.areaHeading) {
-    return kvedRefuse(otherTitle), false;
+    kvedRefuse(otherTitle);
+    return false;
   }
   bool isAlike = true;
   for (int row = firstRow; row < table->numRows(); ++row) {
@@ -143,7 +149,8 @@ bool AreaTableRows::take(OdDbObjectId id) {
     KvUiMessageBox(nullptr, otherAreas);
     settings.addSum = false;
   }
-  table_ = id, isNew_ = false;
+  table_ = id;
+  isNew_ = false;
   return true;
 }
 

@@ -55,7 +55,8 @@ bool CKvDwgPropsAddProp::checkName() {
 
 bool CKvDwgPropsAddProp::refuse(const OdString& title, const OdString& fault, const OdString& more) {
   GotoDlgCtrl(GetDlgItem(kName));
-  return showNotice({title, fault, more, close, this}), false;
+  showNotice({title, fault, more, close, this});
+  return false;
 }
 
 }  // namespace

@@ -9,22 +9,34 @@
 namespace {
 
 class CKvHyperLinkCmd final : public RxCommand {
-  int execute() override { return hyperlinkDlg(), RTNORM; }
+  int execute() override {
+    hyperlinkDlg();
+    return RTNORM;
+  }
 };
 REGISTER_COMMAND(CKvHyperLinkCmd);
 
 class CKvSubHyperLinkCmd final : public RxCommand {
-  int execute() override { return hyperlink(), RTNORM; }
+  int execute() override {
+    hyperlink();
+    return RTNORM;
+  }
 };
 REGISTER_COMMAND(CKvSubHyperLinkCmd);
 
 class CKvHyperLinkOpenCmd final : public RxCommand {
-  int execute() override { return hyperlinkopen(), RTNORM; }
+  int execute() override {
+    hyperlinkopen();
+    return RTNORM;
+  }
 };
 REGISTER_COMMAND(CKvHyperLinkOpenCmd);
 
 class CKvPasteasHyperLinkCmd final : public RxCommand {
-  int execute() override { return pasteashyperlink(), RTNORM; }
+  int execute() override {
+    pasteashyperlink();
+    return RTNORM;
+  }
 };
 REGISTER_COMMAND(CKvPasteasHyperLinkCmd);
 
@@ -36,7 +48,10 @@ class CKvHyperlinkoptionsCmd final : public RxCommand {
   int execute() override {
     bool shows = showsCursor.get();
     const HostStatus status = askYesNo(formatText(askShow, OdString(shows ? yes : no)), shows, shows);
-    if (status == RTNORM) showsCursor.set(shows), showHyperlinks(shows);
+    if (status == RTNORM) {
+      showsCursor.set(shows);
+      showHyperlinks(shows);
+    }
     return status;
   }
 };

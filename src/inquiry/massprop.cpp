@@ -159,7 +159,10 @@ HostStatus MassRun::selectObjects() {
       ++ignored;
     }
   }
-  if (regions_.isEmpty() && solids_.isEmpty()) return kvedRefuse(noneOfThem), RTERROR;
+  if (regions_.isEmpty() && solids_.isEmpty()) {
+    kvedRefuse(noneOfThem);
+    return RTERROR;
+  }
   if (ignored) kvutPrintf(regionsIgnored, ignored);
   return RTNORM;
 }
@@ -190,11 +193,15 @@ void MassRun::measureFlatRegions() {
   double xx = 0, yy = 0, xy = 0;  // moments about the common centroid (parallel axis theorem)
   for (const auto& part : parts) {
     const OdGeVector2d to = part.centroid - c;
-    xx += part.area * to.y * to.y, yy += part.area * to.x * to.x, xy -= part.area * to.x * to.y;
+    xx += part.area * to.y * to.y;
+    yy += part.area * to.x * to.x;
+    xy -= part.area * to.x * to.y;
     for (int i : {0, 1}) {
       const OdGeVector2d& axis = part.principalAxes[i];
       const double moment = part.principalMoments[i];
-      xx += moment * axis.x * axis.x, yy += moment * axis.y * axis.y, xy += moment * axis.x * axis.y;
+      xx += moment * axis.x * axis.x;
+      yy += moment * axis.y * axis.y;
+      xy += moment * axis.x * axis.y;
     }
   }
   const PrincipalAxes axes({{{xx, xy, 0}, {0, yy, 0}, {0, 0, 0}}}, 2);
@@ -274,8 +281,14 @@ void MassRun::measureSolids() {
     }
     sum.volume += one.volume;
     weighted += one.centroid.asVector() * one.volume;
-    for (int i : {0, 1, 2}) sum.moments[i] += one.moments[i], sum.products[i] += one.products[i];
-    if (hasExtents) box.addPoint(extents.minPoint), box.addPoint(extents.maxPoint);
+    for (int i : {0, 1, 2}) {
+      sum.moments[i] += one.moments[i];
+      sum.products[i] += one.products[i];
+    }
+    if (hasExtents) {
+      box.addPoint(extents.minPoint);
+      box.addPoint(extents.maxPoint);
+    }
   }
   if (!sum.volume) return;
   const double v = sum.volume;
@@ -284,8 +297,11 @@ void MassRun::measureSolids() {
   // First move the moments to the centroid, then to the origin.
   const auto move = [&](const OdGeVector3d& to, double sign) {
     const double x = to.x * to.x, y = to.y * to.y, z = to.z * to.z;
-    sum.moments[0] += sign * v * (y + z), sum.moments[1] += sign * v * (z + x), sum.moments[2] += sign * v * (x + y);
-    sum.products[0] += sign * v * to.x * to.y, sum.products[1] += sign * v * to.y * to.z;
+    sum.moments[0] += sign * v * (y + z);
+    sum.moments[1] += sign * v * (z + x);
+    sum.moments[2] += sign * v * (x + y);
+    sum.products[0] += sign * v * to.x * to.y;
+    sum.products[1] += sign * v * to.y * to.z;
     sum.products[2] += sign * v * to.z * to.x;
   };
   move(near, -1);
@@ -330,7 +346,8 @@ HostStatus chooseInDialog(const OdString& offered, OdString& path) {
   dialog.SetForceInitialFolder(folderOf(offered));
   dialog.SetInitialFileName(fileName(offered));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
-  return path = dialog.GetData(0), RTNORM;
+  path = dialog.GetData(0);
+  return RTNORM;
 }
 
 HostStatus chooseFile(bool byDialog, OdString& path) {

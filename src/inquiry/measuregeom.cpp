@@ -89,10 +89,16 @@ HostStatus angleToSecondLine(const OdDbLine& first, double& angle) {
   if (status != RTNORM) return status;
   const auto& second = *castTo<OdDbLine>(picked.entity.get());
   const OdGeVector3d a = first.endPoint() - first.startPoint(), b = second.endPoint() - second.startPoint();
-  if (a.isParallelTo(b, directionTolerance)) return kvedRefuse(areParallel), RTERROR;
+  if (a.isParallelTo(b, directionTolerance)) {
+    kvedRefuse(areParallel);
+    return RTERROR;
+  }
   const OdGeVector3d across = a.crossProduct(b).normal(), between = second.startPoint() - first.startPoint();
   // Scale the tolerance with the distance: the angle doesn't depend on it, and lines far apart are less exact.
-  if (!isLevel(first.startPoint(), between / (1 + between.length()), across)) return kvedRefuse(notCoplanar), RTERROR;
+  if (!isLevel(first.startPoint(), between / (1 + between.length()), across)) {
+    kvedRefuse(notCoplanar);
+    return RTERROR;
+  }
   angle = a.angleTo(b);
   angle = std::min(angle, OdaPI - angle);
   return RTNORM;
@@ -139,7 +145,10 @@ void reportAreaValue(const Text (&texts)[2], double area) {
 // The area around a point, without islands.
 double areaAround(const OdGePoint3d& point, MeasuredShapes& shapes) {
   const auto regions = regionsAround(point);
-  if (regions.isEmpty()) return kvutPrintf(notClosed), 0;
+  if (regions.isEmpty()) {
+    kvutPrintf(notClosed);
+    return 0;
+  }
   OdDbRegion& whole = *regions.first();
   std::vector<OdDbRegion*> islands;
   for (size_t i = 1; i < regions.size(); ++i) islands.push_back(regions[i].get());

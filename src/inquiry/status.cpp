@@ -102,7 +102,10 @@ void reportLimitsAndExtents(bool isModel) {
   if (high.x < low.x || high.y < low.y) return kvutPrintf(usesNothing, uses);
   OdGePoint3dArray corners;
   for (double x : {low.x, high.x}) {
-    for (double y : {low.y, high.y}) corners.append({x, y, low.z}), corners.append({x, y, high.z});
+    for (double y : {low.y, high.y}) {
+      corners.append({x, y, low.z});
+      corners.append({x, y, high.z});
+    }
   }
   const OdGeExtents3d box = inUcs(corners);
   const bool isLowOver = limMin.x > box.minPoint.x || limMin.y > box.minPoint.y;

@@ -38,8 +38,11 @@ void reportMoment(std::wstring_view pattern, OdDbDate date) {
 struct Duration {
   explicit Duration(OdDbDate date) {
     const int64_t all = std::llround(date.days * 86400000);  // in milliseconds
-    days = int(all / 86400000), hours = int(all / 3600000 % 24), minutes = int(all / 60000 % 60);
-    seconds = int(all / 1000 % 60), milliseconds = int(all % 1000);
+    days = int(all / 86400000);
+    hours = int(all / 3600000 % 24);
+    minutes = int(all / 60000 % 60);
+    seconds = int(all / 1000 % 60);
+    milliseconds = int(all % 1000);
   }
   int days, hours, minutes, seconds, milliseconds;
 };

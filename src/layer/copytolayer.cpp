@@ -91,7 +91,10 @@ bool CKvCopyToLayerCmd::askDestinationLayer(OdString& name) {
 bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {
   for (;;) {
     if (kvedGetString(true, formatText(askName, L"0"), name) != RTNORM) return false;
-    if (name.trim().empty()) return name = L"0", true;
+    if (name.trim().empty()) {
+      name = L"0";
+      return true;
+    }
     if (name == L"?") {
       OdString pattern;
       if (kvedGetString(true, askPattern, pattern) == RTNORM) listLayers(pattern.trim());

@@ -152,11 +152,17 @@ void CKvSubLaydelCmd::printChosen() const {
 
 CKvSubLaydelCmd::Next CKvSubLaydelCmd::choose(OdDbObjectId layer) {
   offersUndo_ = true;
-  if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvedRefuse(L"%s", reason), kAskOn;
+  if (const OdString reason = reasonToKeep(layer); !reason.empty()) {
+    kvedRefuse(L"%s", reason);
+    return kAskOn;
+  }
   if (chosen_.contains(layer)) return kAskOn;
   if (!contents_) contents_ = contentsOfAll();
   const Contents& contents = (*contents_)[layer];
-  if (!contents.mayGo) return kvedRefuse(L"\n%s\n", reasonForbidden({layer})), kStop;
+  if (!contents.mayGo) {
+    kvedRefuse(L"\n%s\n", reasonForbidden({layer}));
+    return kStop;
+  }
   chosen_.append(layer);
   for (OdDbObjectId id : contents.objects) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);

@@ -106,7 +106,10 @@ ListedLayers allLayers() {
 OdArray<OdString> splitNames(const OdString& typed) {
   OdArray<OdString> names;
   // Names from other programs can contain commas: "Walls, outer".
-  if (lmutads::layerName2Id(typed)) return names.append(typed), names;
+  if (lmutads::layerName2Id(typed)) {
+    names.append(typed);
+    return names;
+  }
   OdString text = typed;
   text.replace(L"\t", L",");
   for (OdString& name : splitString(text, L",")) {

@@ -165,7 +165,10 @@ void LayersDialog::search() { fill(selected() < 0 ? OdString() : list_.LayerOf(s
 BOOL LayersDialog::PreTranslateMessage(MSG* message) {
   const bool isEscape = message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE;
   // A label edit handles Esc itself.
-  if (isEscape && !GetFocus()->SendMessage(WM_GETDLGCODE, VK_ESCAPE)) return OnClose(), TRUE;
+  if (isEscape && !GetFocus()->SendMessage(WM_GETDLGCODE, VK_ESCAPE)) {
+    OnClose();
+    return TRUE;
+  }
   const bool isSearching = message->message == WM_KEYDOWN && item<CEdit>(kSearch).HasFocus();
   if (!isSearching || (message->wParam != VK_RETURN && message->wParam != VK_DOWN))
     return CKvUiDialog::PreTranslateMessage(message);
@@ -182,7 +185,10 @@ void LayersDialog::OnClose() {
 }
 
 bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
-  const auto refuse = [&](const OdString& reason) { return AfxMessageBox(reason.c_str()), false; };
+  const auto refuse = [&](const OdString& reason) {
+    AfxMessageBox(reason.c_str());
+    return false;
+  };
   const auto other = curDatabase()->getLayerTable()->getAt(name);
   if (layer.layerName == L"0") return refuse(Text{8800144, L"Layer \"0\" cannot be renamed."});
   if (referenceBehind(*curDatabase(), layer.layerName)) return refuse(formatText(ofReference, layer.layerName));
@@ -190,7 +196,8 @@ bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
   if (other && other != layer.layer) return refuse(formatText(isTaken, name));
   if (open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)->setName(name) != eOk)
     return refuse(formatText(keepsName, layer.layerName));
-  layer.layerName = name, isChanged_ = true;
+  layer.layerName = name;
+  isChanged_ = true;
   list_.current = currentLayerName();
   showCurrent();
   return true;

@@ -144,13 +144,19 @@ HostStatus newFilter() {
   }
   if (!askValidName(askName, name)) return RTCAN;
   if (OdLyLayerFilter* old = tree.find(name)) {
-    if (kind == L"Property") return kvedRefuse(exists, name), RTCAN;
+    if (kind == L"Property") {
+      kvedRefuse(exists, name);
+      return RTCAN;
+    }
     bool yes = false;
     getYesNoByString(askReplace, false, yes);
     bool isAbove = false;  // it can't be removed, as it contains the parent
     for (const OdLyLayerFilter* at = parent; at; at = at->parent()) isAbove |= at == old;
     if (!yes) return RTCAN;
-    if (isAbove || !tree.remove(old)) return kvedRefuse(isFixed, shownName(*old)), RTCAN;
+    if (isAbove || !tree.remove(old)) {
+      kvedRefuse(isFixed, shownName(*old));
+      return RTCAN;
+    }
   }
   filter->setName(name);
   if (OdLyLayerFilter* added = tree.add(parent, std::move(filter))) tree.current = added;
@@ -171,9 +177,15 @@ HostStatus renameFilter() {
   FilterTree tree;
   OdLyLayerFilter* filter = askFilter(tree, askToRename);
   OdString name;
-  if (filter && !filter->allowDelete()) return kvedRefuse(isFixed, shownName(*filter)), RTCAN;
+  if (filter && !filter->allowDelete()) {
+    kvedRefuse(isFixed, shownName(*filter));
+    return RTCAN;
+  }
   if (!filter || !askValidName(askNewName, name)) return RTCAN;
-  if (tree.find(name)) return kvedRefuse(nameTaken, name), RTCAN;
+  if (tree.find(name)) {
+    kvedRefuse(nameTaken, name);
+    return RTCAN;
+  }
   filter->setName(name);
   tree.store();
   return RTNORM;
@@ -235,7 +247,10 @@ HostStatus editFilter() {
     auto group = std::make_unique<OdLyLayerGroup>();
     group->setName(filter->name());
     group->addLayerId(curDatabase()->clayer());
-    if (!tree.remove(filter)) return kvedRefuse(isFixed, shownName(*filter)), RTNORM;
+    if (!tree.remove(filter)) {
+      kvedRefuse(isFixed, shownName(*filter));
+      return RTNORM;
+    }
     tree.add(parent, std::move(group));
   }
   tree.store();

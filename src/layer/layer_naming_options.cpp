@@ -49,8 +49,14 @@ static bool refuseDependent(const OdDbLayerTableRecord& layer) {
 static bool makeCurrent(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
   if (!layer || refuseDependent(*layer)) return false;
-  if (layer->isHidden()) return printfTerminalLsp(OdString(notFound) + L"\n", layer->getName()), false;
-  if (layer->isFrozen()) return printfTerminalLsp(OdString(isFrozen) + L"\n", layer->getName()), false;
+  if (layer->isHidden()) {
+    printfTerminalLsp(OdString(notFound) + L"\n", layer->getName());
+    return false;
+  }
+  if (layer->isFrozen()) {
+    printfTerminalLsp(OdString(isFrozen) + L"\n", layer->getName());
+    return false;
+  }
   if (layer->isOff()) layer->setIsOff(false);
   return curDatabase()->setClayer(id) == eOk;
 }

@@ -51,7 +51,8 @@ constexpr int otherLayer = 327, currentLayer = 328;
 
 void LayerTable::AddColumns(Editor name, bool hasViewport) {
   CImageList images;
-  images.Add(LoadPicture(otherLayer)), images.Add(LoadPicture(currentLayer));
+  images.Add(LoadPicture(otherLayer));
+  images.Add(LoadPicture(currentLayer));
   for (int i = 0; i <= (hasViewport ? kThisViewport : kNewViewports); ++i) {
     const auto& column = columns[i];
     AddColumn(column.heading, column.width, i == kName ? name : editorOf(i), column.flag ? LVCFMT_CENTER : LVCFMT_LEFT);
@@ -61,11 +62,13 @@ void LayerTable::AddColumns(Editor name, bool hasViewport) {
     SetPictures(i, {{yesText, yes}, {noText, no}});
   }
   SetImageList(images);
-  SetSample(kColor, colorSample), SetSample(kWeight, lineWeightSample);
+  SetSample(kColor, colorSample);
+  SetSample(kWeight, lineWeightSample);
   if (!curDatabase()->plotStyleMode()) return;
   reflect(NM_CUSTOMDRAW, [](Notification& cell) {  // plot styles are determined by colour
     const bool isGrey = cell.stage == CDDS_SUBITEMPREPAINT && cell.subItem == kPlotStyle;
-    cell.textColor = GetSysColor(isGrey ? COLOR_GRAYTEXT : COLOR_WINDOWTEXT), cell.result = CDRF_NOTIFYSUBITEMDRAW;
+    cell.textColor = GetSysColor(isGrey ? COLOR_GRAYTEXT : COLOR_WINDOWTEXT);
+    cell.result = CDRF_NOTIFYSUBITEMDRAW;
     return true;
   });
 }
@@ -175,7 +178,10 @@ LayerTable::Editor LayerTable::editorOf(int column) {
         OdString name;
         if (!kvedPlotstyleDialog(clicked.plotStyleName, collectPlotStyleNames(), name) || name.empty()) return {};
         const OdDbObjectId style = plotStyleNamed(name);
-        return [name, style](LayerInState& layer) { layer.plotStyle = style, layer.plotStyleName = name; };
+        return [name, style](LayerInState& layer) {
+          layer.plotStyle = style;
+          layer.plotStyleName = name;
+        };
       });
     default:
       return {};
@@ -214,8 +220,14 @@ bool LayerTable::putFlag(LayerInState& layer, int column, const OdString& text) 
 
 bool LayerTable::MakeCurrent(int row) {
   const LayerInState& layer = LayerOf(row);
-  if (isShownFrozen(layer)) return KvUiMessageBox(nullptr, isFrozen), false;
-  if (referenceBehind(*curDatabase(), layer.layerName)) return KvUiMessageBox(nullptr, cantBeCurrent), false;
+  if (isShownFrozen(layer)) {
+    KvUiMessageBox(nullptr, isFrozen);
+    return false;
+  }
+  if (referenceBehind(*curDatabase(), layer.layerName)) {
+    KvUiMessageBox(nullptr, cantBeCurrent);
+    return false;
+  }
   current = layer.layerName;
   ShowAll();
   return true;

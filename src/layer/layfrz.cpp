@@ -90,11 +90,17 @@ bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
   const OdDbObjectId layer = layerOf(object);
   if (layer.isNull()) return false;
   const OdString name = nameOfObject(layer);
-  if (isHiddenLayer(name)) return kvedRefuse(hiddenCantChange), true;
+  if (isHiddenLayer(name)) {
+    kvedRefuse(hiddenCantChange);
+    return true;
+  }
   const OdDbObjectId viewport =
       worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   if (layer == curDatabase()->clayer()) {
-    if (!viewport) return kvedRefuse(currentCantFreeze, name), true;
+    if (!viewport) {
+      kvedRefuse(currentCantFreeze, name);
+      return true;
+    }
     bool yes = false;
     if (askYesNo(formatText(askCurrent, name), false, yes) != RTNORM) return false;
     if (!yes) return true;

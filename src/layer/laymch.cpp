@@ -65,7 +65,10 @@ bool CKvLaymchCmd::askTargetLayer(OdString& name) {
     kvutPrintf(noneSelected);
     bool yes = false;
     if (askYesNo(askUseCurrent, true, yes) != RTNORM) return false;
-    if (yes) return name = currentLayerName(), true;
+    if (yes) {
+      name = currentLayerName();
+      return true;
+    }
   }
 }
 

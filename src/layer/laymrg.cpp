@@ -191,7 +191,8 @@ void CKvLaymrgCmd::add(const OdDbObjectIdArray& layers) {
     if (const OdString reason = reasonToKeep(id); !reason.empty()) {
       kvedRefuse(L"%s", reason);
     } else if (!layers_.contains(id)) {
-      layers_.append(id), added.append(id);
+      layers_.append(id);
+      added.append(id);
     }
   }
   if (added.isEmpty()) return;

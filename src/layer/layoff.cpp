@@ -101,7 +101,10 @@ int CKvLayoffCmd::execute() {
 
 HostStatus CKvLayoffCmd::takeOption(const OdString& option) {
   if (equalNoCase(option, L"Undo")) {
-    if (!changed_) return kvedRefuse(allUndone), RTNORM;
+    if (!changed_) {
+      kvedRefuse(allUndone);
+      return RTNORM;
+    }
     undoBack();
     --changed_;
     return RTNORM;

@@ -62,9 +62,18 @@ OdDbObjectIdArray viewportsOf(bool allLayouts) {
 }
 
 int CKvLayvpiCmd::execute() {
-  if (curDatabase()->tilemode()) return kvedRefuse(onlyOnSheets), RTCAN;
-  if (viewportsOf(true).length() < 2) return kvedRefuse(needsTwoViewports), RTCAN;
-  if (viewportsOf(false).isEmpty()) return kvedRefuse(noViewport), RTCAN;
+  if (curDatabase()->tilemode()) {
+    kvedRefuse(onlyOnSheets);
+    return RTCAN;
+  }
+  if (viewportsOf(true).length() < 2) {
+    kvedRefuse(needsTwoViewports);
+    return RTCAN;
+  }
+  if (viewportsOf(false).isEmpty()) {
+    kvedRefuse(noViewport);
+    return RTCAN;
+  }
   const OdString levels[] = {levelNone, levelBlock, Text{0, L"Entity"}};
   kvutPrintf(settingsNow, onlyThisLayout.get() ? OdString(thisLayout) : OdString(Text{0, L"All"}),
              levels[nesting.get()]);
@@ -72,7 +81,8 @@ int CKvLayvpiCmd::execute() {
   beginUndoGroup();
   const auto onObject = [&](OdDbObjectId object) {
     if (nesting.get() == kOutermost && refuseLocked(object)) return true;
-    return isolateLayerOf(object), true;
+    isolateLayerOf(object);
+    return true;
   };
   pickObjectsForLayer({askObject, options, nesting, nothingSelected}, onObject, [&] { return takeOption(); });
   return RTCAN;
@@ -80,7 +90,10 @@ int CKvLayvpiCmd::execute() {
 
 bool CKvLayvpiCmd::takeOption() {
   constexpr int kUndo = 3;
-  if (chosenKeyword(options) == kUndo) return undo(), true;
+  if (chosenKeyword(options) == kUndo) {
+    undo();
+    return true;
+  }
   kvedInitGet(0, settingKinds);
   OdString kind;
   const HostStatus status = kvedGetKword(askSettingKind, kind);

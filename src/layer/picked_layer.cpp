@@ -34,7 +34,8 @@ static OdDbObjectId atNesting(const NestedPick& picked, int nesting) {
     if (isInsertedBlock(container)) {
       containers.append(container);
     } else {
-      id = container, containers.clear();
+      id = container;
+      containers.clear();
     }
   }
   if (containers.isEmpty() || nesting == kInnermost) return id;

@@ -42,7 +42,10 @@ HostStatus askExistingLayer(OdString& name) {
     }
     const OdDbObjectId id = lmutads::layerName2Id(name);
     const OdString spelled = nameOfObject(id);
-    if (id && !isHiddenLayer(spelled) && !referenceBehind(*curDatabase(), spelled)) return name = spelled, RTNORM;
+    if (id && !isHiddenLayer(spelled) && !referenceBehind(*curDatabase(), spelled)) {
+      name = spelled;
+      return RTNORM;
+    }
     printfTerminalLsp(nameRefused);
   }
 }

@@ -114,7 +114,8 @@ void AutoLayerDialog::addColumns() {
   list_.AddColumn(columns[kLineweight], 100, asked(kLineweight, &AutoLayer::lineWeight, [](AutoLayer& layer) {
                     return kvedLineWeightDialog(layer.lineWeight, false, layer.lineWeight);
                   }));
-  list_.SetSample(kColor, colorSample), list_.SetSample(kLineweight, lineWeightSample);
+  list_.SetSample(kColor, colorSample);
+  list_.SetSample(kLineweight, lineWeightSample);
 }
 
 // ---- Cells. Rules can share a layer, so each change refreshes all rows.
@@ -157,7 +158,10 @@ bool AutoLayerDialog::takeCommands(AutoLayerRule& rule, const OdString& typed) {
 }
 
 bool AutoLayerDialog::takeLayer(AutoLayerRule& rule, const OdString& typed) {
-  if (typed.empty()) return KvUiMessageBox(nullptr, nameIsEmpty, MB_ICONEXCLAMATION), false;
+  if (typed.empty()) {
+    KvUiMessageBox(nullptr, nameIsEmpty, MB_ICONEXCLAMATION);
+    return false;
+  }
   if (refuseBadLetters(typed)) return false;
   rule.layer = layerNamed(typed, *rule.layer);
   return true;

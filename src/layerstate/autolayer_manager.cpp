@@ -61,8 +61,14 @@ OdDbObjectId readyLayer(OdDbDatabase& drawing, const AutoLayer& wanted) {
   auto layer = open<OdDbLayerTableRecord>(existing);
   if (!layer->isOff() && !layer->isFrozen()) return existing;
   layer.upgradeOpen();
-  if (layer->isOff()) kvutPrintf(wasOff, layer->getName()), kvutPrintf(L"\n");
-  if (layer->isFrozen()) kvutPrintf(wasFrozen, layer->getName()), kvutPrintf(L"\n");
+  if (layer->isOff()) {
+    kvutPrintf(wasOff, layer->getName());
+    kvutPrintf(L"\n");
+  }
+  if (layer->isFrozen()) {
+    kvutPrintf(wasFrozen, layer->getName());
+    kvutPrintf(L"\n");
+  }
   layer->setIsOff(false);
   layer->setIsFrozen(false);
   return existing;

@@ -30,7 +30,8 @@ AutoLayerRules copyOf(const AutoLayerRules& rules) {
 AutoLayerRules usualRules(const OdDbDatabase& drawing) {
   const auto layer = [&](const wchar_t* name) {
     auto made = std::make_shared<AutoLayer>();
-    made->name = name, made->linetype = drawing.getLinetypeContinuousId();
+    made->name = name;
+    made->linetype = drawing.getLinetypeContinuousId();
     return made;
   };
   const auto dimensions = layer(L"DIM");

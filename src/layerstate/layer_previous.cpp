@@ -97,7 +97,8 @@ void settle(Step& step, const OdDbDatabase& database) {
     const auto viewport = open<OdDbViewport>(at->first);
     Step::Frozen& change = at->second;
     const OdDbObjectIdArray now = viewport ? viewport->getFrozenLayerList() : change.before;
-    change.frozen.clear(), change.thawed.clear();
+    change.frozen.clear();
+    change.thawed.clear();
     for (OdDbObjectId id : now) {
       if (!change.before.contains(id)) change.frozen.append(id);
     }

@@ -99,7 +99,10 @@ class Translation {
                           : givenAway_.contains(layer) ? TargetLayer::kEmptied
                                                        : TargetLayer::kWasEmpty);
     holding_.insert(layer);
-    if (!staysForBlocks) holding_.erase(source), givenAway_.insert(source);
+    if (!staysForBlocks) {
+      holding_.erase(source);
+      givenAway_.insert(source);
+    }
   }
 
   void restyle(OdDbObjectId source, const StandardLayer& target) {

@@ -26,8 +26,14 @@ class CKvLayerpCmd final : public RxCommand {
 
 int CKvLayerpCmd::execute() {
   LayerHistory* history = layerHistory();
-  if (!history || !history->isOn()) return kvedRefuse(isSwitchedOff), RTERROR;
-  if (!history->undoLastStep()) return kvedRefuse(nothingBefore), RTERROR;
+  if (!history || !history->isOn()) {
+    kvedRefuse(isSwitchedOff);
+    return RTERROR;
+  }
+  if (!history->undoLastStep()) {
+    kvedRefuse(nothingBefore);
+    return RTERROR;
+  }
   const auto current = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (current && current->isOff()) kvedPrompt(currentIsOff);
   kvedPrompt(restored);

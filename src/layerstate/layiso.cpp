@@ -121,10 +121,16 @@ void askSettings() {
 
 HostStatus selectObjects(SelectionSet& selection) {
   RxSelectSet preselected;
-  if (shortVariable(L"PICKFIRST") && preselected.impliedSelect() == kSelected) return selection = preselected, RTNORM;
+  if (shortVariable(L"PICKFIRST") && preselected.impliedSelect() == kSelected) {
+    selection = preselected;
+    return RTNORM;
+  }
   clearPickfirst();
   SelectionPrompts prompts{askObjects, removeObjects, options, {}, {}};
-  prompts.keyword = [](const OdString&) { return askSettings(), SelectionReply(); };
+  prompts.keyword = [](const OdString&) {
+    askSettings();
+    return SelectionReply();
+  };
   prompts.other = [](const OdString&) {
     kvedRefuse(notUnderstood);
     kvutPrintf(methods);

@@ -604,7 +604,8 @@ HostStatus lispAcetLaytrans(const OdResBufList& arguments) {
     others.remove(name);
   }
   TranslationSettings settings;
-  settings.colorByLayer = flags & kColor, settings.linetypeByLayer = flags & kLinetype;
+  settings.colorByLayer = flags & kColor;
+  settings.linetypeByLayer = flags & kLinetype;
   restyleLayers(mappings, settings);
   if (flags & kLog) writeTranslationLog(translated, others);
   kvedRetT();

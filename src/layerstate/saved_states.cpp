@@ -82,8 +82,10 @@ class OldRecords {
 
   bool read(const OdString& closing, LayerInState& kept) {
     kept = {};
-    kept.layer = layer_.objectId(), kept.layerName = layer_.getName();
-    kept.color = layer_.color(), kept.linetype = layer_.linetypeObjectId();
+    kept.layer = layer_.objectId();
+    kept.layerName = layer_.getName();
+    kept.color = layer_.color();
+    kept.linetype = layer_.linetypeObjectId();
     if (!layer_.database()->plotStyleMode()) kept.plotStyle = layer_.plotStyleNameId();
     if (const OdResBuf* flags = take(1070)) {
       kept.flags =

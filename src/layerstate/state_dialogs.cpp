@@ -64,7 +64,12 @@ void ImportStatesDialog::OnOK() {
 }
 
 DeleteStateDialog::DeleteStateDialog(const OdString& state, CWnd* parent) : CKvUiDialog(354, parent), state_(state) {
-  const auto end = [this](Answer given) { return [this, given] { answer = given, EndDialog(IDOK); }; };
+  const auto end = [this](Answer given) {
+    return [this, given] {
+      answer = given;
+      EndDialog(IDOK);
+    };
+  };
   on(BN_CLICKED, 305, end(kYes));
   on(BN_CLICKED, 187, end(kYesToAll));
   on(BN_CLICKED, 188, end(kNo));

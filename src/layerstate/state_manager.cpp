@@ -179,7 +179,8 @@ BOOL LayerStatesManager::PreTranslateMessage(MSG* message) {
   const WPARAM key = message->wParam;
   const bool isDown = message->message == WM_KEYDOWN;
   if (isDown && key == VK_F2 && !list().GetEditControl() && GetDlgItem(kRename)->IsWindowEnabled()) {
-    return rename(), TRUE;
+    rename();
+    return TRUE;
   }
   if (message->message == WM_SYSKEYDOWN && (key == VK_OEM_PERIOD || key == VK_OEM_COMMA)) {
     if (showsOptions_ == (key == VK_OEM_COMMA)) showOptions();

@@ -185,7 +185,10 @@ bool CKvVPLayerCmd::listFrozen() const {
   OdDbObjectIdArray frozen;
   for (OdDbObjectId id : pickedViewports(selection)) {
     const auto viewport = open<OdDbViewport>(id);
-    if (viewport->number() > number) number = viewport->number(), frozen = viewport->getFrozenLayerList();
+    if (viewport->number() > number) {
+      number = viewport->number();
+      frozen = viewport->getFrozenLayerList();
+    }
   }
   if (!number) return false;
   kvutPrintf(L"\n");

@@ -7,9 +7,9 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/copy_filer.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
-#include "database/copy_filer.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
 #include "database/symbol_names.h"
@@ -185,7 +185,8 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
     const double gapsAcross = isDivided ? (columns - 1) * columnSpacing : 0;
     const double gapsUp = isDivided ? (rows - 1) * rowSpacing : 0;
     if (std::abs(a.x - b.x) <= gapsAcross + smallest || std::abs(a.y - b.y) <= gapsUp + smallest) return RTREJ;
-    low_ = {std::min(a.x, b.x), std::min(a.y, b.y), 0}, high_ = {std::max(a.x, b.x), std::max(a.y, b.y), 0};
+    low_ = {std::min(a.x, b.x), std::min(a.y, b.y), 0};
+    high_ = {std::max(a.x, b.x), std::max(a.y, b.y), 0};
     isPicked_ = true;
     return RTNORM;
   }
@@ -241,7 +242,9 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   viewport->setHeight(high.y - low.y);
   viewport->setCenterPoint(lerp(low, high, 0.5));
   OdDbViewport::View shown = viewport->view();
-  shown.direction = view.direction, shown.target = view.target, shown.twist = view.twist;
+  shown.direction = view.direction;
+  shown.target = view.target;
+  shown.twist = view.twist;
   shown.visualStyle = modelView_.visualStyle;
   viewport->setView(shown);
   if (ucs) viewport->setUcs(ucs);
@@ -277,7 +280,8 @@ void CKvLayoutWizData::createViewports() {
   if (!isPicked_) {
     const LayoutArea area = printableAreaOf(*openLayout());
     const OdGeVector3d half(area.width / 2, area.height / 2, 0);
-    low_ = area.center - half, high_ = area.center + half;
+    low_ = area.center - half;
+    high_ = area.center + half;
     if (titleBlock != kNoTitleBlock) keepClearOfTitleBlock();
   }
   if (arrangement == kNoViewports) return;

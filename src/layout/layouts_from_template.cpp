@@ -129,12 +129,17 @@ HostStatus layoutsFromTemplate() {
     printfTerminalLsp(noFile);
   }
   if (name.starts_with(L'~')) return chooseTemplate();
-  if (fileName(name).find_first_of(L"\\<>/\":?*|") != name.npos) return printfTerminalLsp(badFile, name), RTNORM;
+  if (fileName(name).find_first_of(L"\\<>/\":?*|") != name.npos) {
+    printfTerminalLsp(badFile, name);
+    return RTNORM;
+  }
   const OdString extension = fileExtension(name);
   const auto is = [&](const wchar_t* other) { return equalNoCase(extension, other); };
   if (!is(L".dwt") && !is(L".dwg") && !is(L".dxf")) name += L".dwt";
   OdString path;
-  if (kvedFindFile(joinPath(templateFolder(), name), path) != RTNORM && kvedFindFile(name, path) != RTNORM)
-    return printfTerminalLsp(notFound, fileName(name)), RTERROR;
+  if (kvedFindFile(joinPath(templateFolder(), name), path) != RTNORM && kvedFindFile(name, path) != RTNORM) {
+    printfTerminalLsp(notFound, fileName(name));
+    return RTERROR;
+  }
   return readTemplate(path, false);
 }

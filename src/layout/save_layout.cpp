@@ -53,7 +53,10 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
     }
     const auto check = lmutads::KvEdCheckFileName(typed, path, message, {L".dwt", L".dwg", L".dxf"}, L".dwt");
     if (check == FileNameCheck::kAskWithDialog || typed.starts_with(L'~')) return chooseFile(path, options);
-    if (check == FileNameCheck::kRefused) return printfTerminalLsp(message), RTREJ;
+    if (check == FileNameCheck::kRefused) {
+      printfTerminalLsp(message);
+      return RTREJ;
+    }
     options.version = OdDb::k2010;
     return askToReplace(path);
   }
@@ -67,9 +70,15 @@ HostStatus saveLayout() {
   if (const HostStatus status = kvedGetString(true, formatText(askLayout, usual), name); status != RTNORM)
     return status;
   if (name.trim().empty()) name = usual;
-  if (isModelTab(name)) return printfTerminalLsp(cantSaveModel), RTNORM;
+  if (isModelTab(name)) {
+    printfTerminalLsp(cantSaveModel);
+    return RTNORM;
+  }
   const auto layout = open<OdDbLayout>(layoutManager()->findLayout(name));
-  if (!layout) return printfTerminalLsp(doesntExist, name), RTNORM;
+  if (!layout) {
+    printfTerminalLsp(doesntExist, name);
+    return RTNORM;
+  }
 
   WblockSaveOptions options;
   if (const HostStatus status = askForFile(path, options); status != RTNORM) return status;

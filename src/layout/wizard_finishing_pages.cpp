@@ -66,7 +66,10 @@ class CKvLayoutWizStepFive final : public WizardPage {
     fileChosen();
     return result;
   }
-  bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), true; }
+  bool OnSetActive() override {
+    sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT);
+    return true;
+  }
   OdString chosen() const {
     const int row = item<CListBox>(kFiles).GetCurSel();
     return row > 0 ? files_[size_t(row - 1)] : OdString();
@@ -127,7 +130,11 @@ class CKvLayoutWizStepSix final : public WizardPage {
     arrange(kSingle);
     return result;
   }
-  bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), showSize(), true; }
+  bool OnSetActive() override {
+    sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT);
+    showSize();
+    return true;
+  }
 
   // Combines the drawing's scale list with scales for its unit. Defaults to metres, as drawings in metres often don't
   // specify a unit.
@@ -164,8 +171,10 @@ class CKvLayoutWizStepSix final : public WizardPage {
     const OdDbAnnotationScale& scale = scales_[size_t(chosen - 1)];
     const OdGeVector3d size = model.maxPoint - model.minPoint;
     LayoutArea room = printableAreaOf(*layout);
-    if (arrangement_ == CKvLayoutWizData::kArray)
-      room.width /= std::max(numberIn(kColumns), 1), room.height /= std::max(numberIn(kRows), 1);
+    if (arrangement_ == CKvLayoutWizData::kArray) {
+      room.width /= std::max(numberIn(kColumns), 1);
+      room.height /= std::max(numberIn(kRows), 1);
+    }
     const auto share = [&](const OdDbAnnotationScale& one) {  // fraction of the viewport that the model fills
       return factorOf(one) * std::max(size.x / room.width, size.y / room.height);
     };
@@ -228,7 +237,8 @@ class CKvLayoutWizStepSix final : public WizardPage {
     if (arrangement_ == CKvLayoutWizData::kArray) {
       for (int id : {kRows, kColumns})
         if (!isWhole(GetDlgItemText(id).trim())) return refuse(id, needsInteger);
-      rows_ = numberIn(kRows), columns_ = numberIn(kColumns);
+      rows_ = numberIn(kRows);
+      columns_ = numberIn(kColumns);
     }
     if (!readSpacing(kRowSpacing, rowSpacing_) || !readSpacing(kColumnSpacing, columnSpacing_)) return false;
     if (rows_ < 1 || columns_ < 1) return true;  // creates no viewports
@@ -253,8 +263,10 @@ class CKvLayoutWizStepSix final : public WizardPage {
     // Also adds the other scales for the same unit, as the user may want to change it later.
     if (chosen > 0 && isNew(scales_[size_t(chosen - 1)]))
       std::ranges::copy_if(scales_, std::back_inserter(data_.newScales), isNew);
-    data_.rows = rows_, data_.columns = columns_;
-    data_.rowSpacing = rowSpacing_, data_.columnSpacing = columnSpacing_;
+    data_.rows = rows_;
+    data_.columns = columns_;
+    data_.rowSpacing = rowSpacing_;
+    data_.columnSpacing = columnSpacing_;
     return true;
   }
   int OnWizardNext() override { return arrangement_ == CKvLayoutWizData::kNoViewports ? finalTemplate : 0; }
@@ -302,7 +314,10 @@ class CKvLayoutWizStepEight final : public WizardPage {
     SetDlgItemText(kText, formatText(created, data_.layoutName()));
     return true;
   }
-  bool OnWizardFinish() override { return data_.finishLayout(), true; }
+  bool OnWizardFinish() override {
+    data_.finishLayout();
+    return true;
+  }
 };
 
 }  // namespace

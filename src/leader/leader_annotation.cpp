@@ -48,12 +48,15 @@ bool isAddSelectedRunning() {
 
 LeaderAnnotation::LeaderAnnotation(OdDbObjectId id, bool isQuick) : leader_(id), isQuick_(isQuick) {
   auto leader = open<OdDbLeader>(id);
-  end_ = leader->lastVertex(), normal_ = leader->normal(), direction_ = ucsXDir();
+  end_ = leader->lastVertex();
+  normal_ = leader->normal();
+  direction_ = ucsXDir();
   const OdGePoint3d before = leader->vertexAt(leader->numVertices() - 2);
   isOnRight_ = kvdbWcs2Ucs(before - end_).x <= pointToleranceAt(end_);  // leader comes from the left or vertically
   isAnnotative_ = getObjectAnnotative(leader.get());
   const double scale = std::abs(leader->dimscale()) < 1e-5 ? 1 : leader->dimscale();
-  gap_ = std::abs(leader->dimgap()) * scale, textHeight_ = std::abs(leader->dimtxt()) * scale;
+  gap_ = std::abs(leader->dimgap()) * scale;
+  textHeight_ = std::abs(leader->dimtxt()) * scale;
 }
 
 // ---- Texts ----
@@ -73,13 +76,16 @@ LeaderAnnotation::Place LeaderAnnotation::placeOf(int mode, double height) const
       up = height / 2;
       break;
     case LeaderAttachment::kMiddleOfText:
-      up = isAbove && !isQuick_ ? gap_ : 0, left = OdDbMText::kMiddleLeft;
+      up = isAbove && !isQuick_ ? gap_ : 0;
+      left = OdDbMText::kMiddleLeft;
       break;
     case LeaderAttachment::kMiddleOfBottomLine:
-      up = -height / 2, left = OdDbMText::kBottomLeft;
+      up = -height / 2;
+      left = OdDbMText::kBottomLeft;
       break;
     case LeaderAttachment::kBottomOfBottomLine:
-      up = isAbove ? gap_ : 0, left = OdDbMText::kBottomLeft;
+      up = isAbove ? gap_ : 0;
+      left = OdDbMText::kBottomLeft;
       break;
   }
   const OdGeVector3d upwards = normal_.crossProduct(direction_);
@@ -89,7 +95,8 @@ LeaderAnnotation::Place LeaderAnnotation::placeOf(int mode, double height) const
 
 void LeaderAnnotation::place(OdDbMText& text, const LeaderAttachment& attachment) const {
   const Place place = placeOf(isOnRight_ ? attachment.onRight : attachment.onLeft, text.textHeight());
-  text.setNormal(normal_), text.setDirection(direction_);
+  text.setNormal(normal_);
+  text.setDirection(direction_);
   text.setAttachment(place.attachment);
   text.setLocation(place.location);
 }

@@ -38,7 +38,8 @@ void CKvLeaderJig::dropTemporary() {
 }
 
 int CKvLeaderJig::dragVertex(bool offersSettings) {
-  given_ = leader_.numVertices(), anchor_ = leader_.lastVertex();
+  given_ = leader_.numVertices();
+  anchor_ = leader_.lastVertex();
   constexpr int common = kAcceptEnter | kAccept3dPoints | kAcceptOtherText;
   setUserInputControls(given_ == 0 ? common : common | kFollowOrtho | kNoZeroAccepted | kNoOrthoInZ | kBaseElevation);
   if (given_ > 0) setSpecialCursorType(kCrosshair);

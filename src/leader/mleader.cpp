@@ -400,14 +400,18 @@ HostStatus CKvMLeaderCmd::finishContent() {
 int CKvMLeaderCmd::execute() {
   const OdDbDatabase* database = curDatabase();
   auto style = open<OdDbMLeaderStyle>(database ? database->mleaderstyle() : OdDbObjectId());
-  if (!style) return kvedRefuse(Text{0, L"\nThe current multileader style is damaged. Choose another one."}), RTERROR;
+  if (!style) {
+    kvedRefuse(Text{0, L"\nThe current multileader style is damaged. Choose another one."});
+    return RTERROR;
+  }
   shown_.setDatabaseDefaults();
   maxPoints_ = std::max(style->maxLeaderSegmentsPoints(), 0);
   if (maxPoints_ == 1) maxPoints_ = 0;
   firstAngle_ = style->firstSegmentAngleConstraint() * angleStep;
   secondAngle_ = style->secondSegmentAngleConstraint() * angleStep;
   landingLength_ = style->look().doglegLength;
-  defaultText_ = style->defaultText(), overwrites_ = defaultText_.empty();
+  defaultText_ = style->defaultText();
+  overwrites_ = defaultText_.empty();
   isAnnotative_ = style->annotative();
   style.close();
   const auto font = open<OdDbTextStyleTableRecord>(look().textStyle);

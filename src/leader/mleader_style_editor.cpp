@@ -209,7 +209,8 @@ CKvMleaderStyleStructureDlg::CKvMleaderStyleStructureDlg(OdDbMLeaderStyle& style
 }
 
 void CKvMleaderStyleStructureDlg::setScale(bool isOwn, double scale) {
-  hasOwnScale_ = isOwn, scale_ = scale;
+  hasOwnScale_ = isOwn;
+  scale_ = scale;
   changeLook([&](MLeaderLook& look) { look.scale = isOwn ? scale : 0; });
 }
 

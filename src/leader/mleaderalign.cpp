@@ -143,7 +143,8 @@ HostStatus CKvMLeaderAlignCmd::makeParallel() {
     const OdDbMLeader::Leader& leader = object.leaders()[0];
     const OdDbMLeader::Line& line = leader.lines[0];
     if (line.points.empty()) return false;
-    from = line.points[0], to = line.points.size() > 1 ? line.points[1] : leader.landing;
+    from = line.points[0];
+    to = line.points.size() > 1 ? line.points[1] : leader.landing;
     return !from.isEqualTo(to);
   };
   OdGePoint3d from, to;
@@ -188,7 +189,8 @@ HostStatus CKvMLeaderAlignCmd::run(int mode, bool asksSpacing) {
 int CKvMLeaderAlignCmd::execute() {
   if (const HostStatus status = selectMLeaders(*this, selectMany, notCoplanar, ids_); status != RTNORM) return status;
   const ScopedMLeaderUcs planeOfMLeaders(ids_);
-  mode_ = lastMode.get(), spacing_ = lastSpacing.get();
+  mode_ = lastMode.get();
+  spacing_ = lastSpacing.get();
   OdString name = modeNames[mode_ - 1];
   if (mode_ == kSpacing) name += formatText(L"%f", spacing_);
   kvutPrintf(currentMode, name);

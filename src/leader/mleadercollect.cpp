@@ -69,12 +69,16 @@ void CKvMLeaderCollectCmd::layOut(MLeaderArrangementPreview& shown, const OdGePo
                         (layout_ == kWrap && (wrapsByNumber_ ? inRow >= size_t(number_) : x + frame.width > width_));
     if (inRow > 0 && isFull) {
       if (!firstRow) firstRow = i;
-      y += rowHeight, x = rowHeight = 0, inRow = 0;
+      y += rowHeight;
+      x = rowHeight = 0;
+      inRow = 0;
     }
     const OdGePoint3d target = corner + right * x + down * y;
     object.setContentPoint(object.contentPoint() + (target - frame.topLeft));
     object.setLeaders({});
-    x += frame.width, rowHeight = std::max(rowHeight, frame.height), ++inRow;
+    x += frame.width;
+    rowHeight = std::max(rowHeight, frame.height);
+    ++inRow;
   }
   gatherLeaders(shown, firstRow ? firstRow : shown.members.size());
 }
@@ -126,8 +130,10 @@ int CKvMLeaderCollectCmd::execute() {
     }
     if (answer != KvEdJig::kNormal && answer != KvEdJig::kNull) return RTCAN;
     shown.writeBack();
-    lastLayout.set(layout_), lastWrapsByNumber.set(wrapsByNumber_);
-    lastNumber.set(number_), lastWidth.set(width_);
+    lastLayout.set(layout_);
+    lastWrapsByNumber.set(wrapsByNumber_);
+    lastNumber.set(number_);
+    lastWidth.set(width_);
     return RTNORM;
   }
 }

@@ -134,7 +134,10 @@ std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGeP
       for (size_t k = 1; k < points.size(); ++k) {
         if (points[k].isEqualTo(points[k - 1])) continue;
         const double distance = OdGeLineSeg3d(points[k - 1], points[k]).distanceTo(point);
-        if (distance < least) least = distance, nearest = LinePlace{i, j};
+        if (distance < least) {
+          least = distance;
+          nearest = LinePlace{i, j};
+        }
       }
     }
   }
@@ -149,7 +152,10 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
   OdGePoint3d point;
   std::optional<LinePlace> place;
   const auto isAtLine = [&](OdDbObjectId id) {
-    if (id != id_) return kvedRefuse(notMLeader), false;
+    if (id != id_) {
+      kvedRefuse(notMLeader);
+      return false;
+    }
     place = nearestLine(*open<OdDbMLeader>(id_), kvdbUcs2Wcs(point));
     return place || (kvedRefuse(noLineThere), false);
   };

@@ -89,7 +89,8 @@ class CKvMleaderStyleNew final : public CKvUiDialog {
     if (!title.empty()) message.setTitle(title);
     message.addParagraph(heading);
     if (!body.empty()) message.addParagraph(body);
-    message.setShowOkButton(false), message.setCancelCaption(close);
+    message.setShowOkButton(false);
+    message.setCancelCaption(close);
     message.DoModal();
   }
   void OnOK() override {
@@ -176,7 +177,8 @@ BOOL CKvMleaderStyleMainDlg::OnInitDialog() {
   CImageList icons(16, 16);
   icons.Add(LoadPicture(annotativeMark));
   list_.SetImageList(icons);
-  item<CComboBox>(kFilter).AddString(allStyles), item<CComboBox>(kFilter).AddString(stylesInUse);
+  item<CComboBox>(kFilter).AddString(allStyles);
+  item<CComboBox>(kFilter).AddString(stylesInUse);
   item<CComboBox>(kFilter).SetCurSel(0);
   fill(currentName());
   return TRUE;
@@ -250,7 +252,8 @@ void CKvMleaderStyleMainDlg::remove() {
   CKvMessageDlg question(this);
   question.setTitle(deleteTitle);
   question.addParagraph(formatText(askDelete, name));
-  question.setOkCaption(L"Delete"), question.setCancelCaption(L"Keep");
+  question.setOkCaption(L"Delete");
+  question.setCancelCaption(L"Keep");
   question.setAllowClose(false);
   if (question.DoModal() != IDOK) return;
   open<OdDbMLeaderStyle>(id, OdDb::kForWrite)->erase();
@@ -287,7 +290,8 @@ struct CKvMLeaderStyleCmd final : RxCommand {
   const wchar_t* internalName() const override { return L"MLeaderStyleCmd"; }
   int execute() override {
     const UnusedBlockCleanup blocks;
-    return CKvMleaderStyleMainDlg().DoModal(), RTNORM;
+    CKvMleaderStyleMainDlg().DoModal();
+    return RTNORM;
   }
 };
 REGISTER_COMMAND(CKvMLeaderStyleCmd);

@@ -18,10 +18,20 @@ namespace {
 constexpr int emptyPicture = 321, diameterPicture = 325, projectedPicture = 326;
 constexpr int characteristicPictures[] = {307, 308, 309, 310, 311, 312, 313, 314, 315, 316, 317, 318, 319, 320};
 constexpr int conditionPictures[] = {324, 323, 322};
-constexpr const wchar_t* characteristicNames[] = {
-    L"Position",    L"Concentricity", L"Symmetry",     L"Parallelism",          L"Perpendicularity",
-    L"Angularity",  L"Cylindricity",  L"Flatness",     L"Circularity",          L"Straightness",
-    L"Profile of a surface", L"Profile of a line", L"Circular runout", L"Total runout"};
+constexpr const wchar_t* characteristicNames[] = {L"Position",
+                                                  L"Concentricity",
+                                                  L"Symmetry",
+                                                  L"Parallelism",
+                                                  L"Perpendicularity",
+                                                  L"Angularity",
+                                                  L"Cylindricity",
+                                                  L"Flatness",
+                                                  L"Circularity",
+                                                  L"Straightness",
+                                                  L"Profile of a surface",
+                                                  L"Profile of a line",
+                                                  L"Circular runout",
+                                                  L"Total runout"};
 constexpr const wchar_t* conditionNames[] = {L"Maximum material", L"Least material", L"Regardless of feature size"};
 
 // Grid of symbols; the last cell means no symbol.
@@ -64,9 +74,14 @@ class SignPicker final : public CKvUiCmdDialog {
     if (message->message != WM_KEYDOWN || at < kFirstCell) return CKvUiCmdDialog::PreTranslateMessage(message);
     constexpr int inRow = 5;
     const int step = key == VK_LEFT ? -1 : key == VK_RIGHT ? 1 : key == VK_UP ? -inRow : key == VK_DOWN ? inRow : 0;
-    if (step)
-      return GotoDlgCtrl(GetDlgItem(std::clamp(at + step, kFirstCell, kFirstCell + int(pictures_.size())))), TRUE;
-    if (key == VK_RETURN) return GetFocus()->SendMessage(WM_KEYDOWN, ' '), TRUE;
+    if (step) {
+      GotoDlgCtrl(GetDlgItem(std::clamp(at + step, kFirstCell, kFirstCell + int(pictures_.size()))));
+      return TRUE;
+    }
+    if (key == VK_RETURN) {
+      GetFocus()->SendMessage(WM_KEYDOWN, ' ');
+      return TRUE;
+    }
     return CKvUiCmdDialog::PreTranslateMessage(message);
   }
 

@@ -88,9 +88,10 @@ ToleranceText ToleranceText::read(const OdString& text) {
     const size_t projected = line.find(code(L'p'));
     if (fields.size() == 6)
       read.rows[std::min(rows++, 1)] = readRow(fields);
-    else if (projected != line.npos)
-      read.isProjected = true, read.height = line.substr(0, projected);
-    else {
+    else if (projected != line.npos) {
+      read.isProjected = true;
+      read.height = line.substr(0, projected);
+    } else {
       // Text after the rows can be a height without its symbol or an identifier: if another line follows, the first was
       // the height.
       if (!read.identifier.empty() && !line.empty() && !read.isProjected) read.height = read.identifier;

@@ -81,13 +81,15 @@ CKvLampColorDlg::CKvLampColorDlg(const OdDbObjectIdArray& lights, CWnd* parent)
     if (const auto first = open<OdDbLight>(ids_[0])) light_ = *first;
   }
   type_ = light_.lampColorType() == OdDbLight::kPreset ? 0 : 1;  // index of the radio button
-  preset_ = light_.lampColorPreset(), kelvin_ = light_.lampColorTemp();
+  preset_ = light_.lampColorPreset();
+  kelvin_ = light_.lampColorTemp();
   field({kByPreset, kByKelvin}, type_);
   field(kPreset, preset_);
   FieldRule<double> kelvin = numberBetween(1000, 20000);
   kelvin.show = [](double value) { return kvdbRToS(value, kDecimal); };
   field(kKelvin, kelvin_, kelvin, badKelvin);
-  filter_.SetUseByLayer(false), filter_.SetUseByBlock(false);
+  filter_.SetUseByLayer(false);
+  filter_.SetUseByBlock(false);
   on(BN_CLICKED, {kByPreset, kByKelvin}, [this](int) { follow(); });
   on(CBN_SELCHANGE, {kPreset, kFilter}, [this](int) { follow(); });
   on(EN_CHANGE, kKelvin, [this] { follow(); });
@@ -111,7 +113,8 @@ BOOL CKvLampColorDlg::OnInitDialog() {
 // Updates the working copy from the controls, as far as their content is valid.
 void CKvLampColorDlg::follow() {
   const bool byPreset = IsDlgButtonChecked(kByPreset);
-  EnableItems({kPreset}, byPreset), EnableItems({kKelvin, kKelvinSpin}, !byPreset);
+  EnableItems({kPreset}, byPreset);
+  EnableItems({kKelvin, kKelvinSpin}, !byPreset);
   light_.setLampColorType(byPreset ? OdDbLight::kPreset : OdDbLight::kKelvin);
   light_.setLampColorPreset(item<CComboBox>(kPreset).GetCurSel());
   double kelvin = 0;
@@ -152,8 +155,10 @@ void CKvLampColorDlg::OnOK() {
 CKvLampIntensityDlg::CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent) : CKvUiDialog(53140, parent), id_(light) {
   if (const auto shown = open<OdDbLight>(id_)) {
     photometry_.isSpot = shown->lightType() == OdDbLight::kSpot;
-    method_ = shown->physicalIntensityMethod(), value_ = shown->physicalIntensity();
-    distance_ = shown->illuminanceDistance(), factor_ = shown->intensity();
+    method_ = shown->physicalIntensityMethod();
+    value_ = shown->physicalIntensity();
+    distance_ = shown->illuminanceDistance();
+    factor_ = shown->intensity();
   }
   photometry_.isLux = shortVariable(L"LIGHTINGUNITS") == 2;
   field({kCandela, kLumen, kIlluminance}, method_);
@@ -209,7 +214,8 @@ BOOL CKvLampIntensityDlg::OnInitDialog() {
 void CKvLampIntensityDlg::changeMethod() {
   const int chosen = IsDlgButtonChecked(kCandela) ? 0 : IsDlgButtonChecked(kLumen) ? 1 : 2;
   if (chosen == method_) return;
-  value_ = valueIn(kValue, value_), distance_ = valueIn(kDistance, distance_);
+  value_ = valueIn(kValue, value_);
+  distance_ = valueIn(kDistance, distance_);
   double candela = value_;
   if (method_ == OdDbLight::kLumen) candela = photometry_.candelaOfLumen(value_);
   if (method_ == OdDbLight::kIlluminance) photometry_.candelaOfIlluminance(value_, distance_, candela);

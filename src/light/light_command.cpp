@@ -66,7 +66,10 @@ std::vector<OdString> namesOfLights(OdDbObjectId except) {
 
 bool isPaperSpaceActive() { return !lmutads::isModelSpace(); }
 bool isPhotometric() { return shortVariable(L"LIGHTINGUNITS") != 0; }
-void suppressNextLightingCheck(bool calledFromLisp) { skipsNextCheck = true, fromLisp = calledFromLisp; }
+void suppressNextLightingCheck(bool calledFromLisp) {
+  skipsNextCheck = true;
+  fromLisp = calledFromLisp;
+}
 void resumeLightingChecks() { skipsNextCheck = false; }
 bool wasCalledFromLisp() { return fromLisp; }
 OdString lastLightKind() { return lastKind.get(); }
@@ -143,9 +146,11 @@ bool CKvMultiLight::positionLight() {
 }
 
 void CKvMultiLight::captureLightSettings() {
-  intensity_ = light_->intensity(), physicalIntensity_ = light_->physicalIntensity();
+  intensity_ = light_->intensity();
+  physicalIntensity_ = light_->physicalIntensity();
   lampTemperature_ = light_->lampColorTemp();
-  startLimit_ = light_->lightAttenuation().startLimit, endLimit_ = light_->lightAttenuation().endLimit;
+  startLimit_ = light_->lightAttenuation().startLimit;
+  endLimit_ = light_->lightAttenuation().endLimit;
   shadowSamples_ = light_->shadowParameters().samples;
   if (light_->lightType() != OdDbLight::kSpot) return;
   OdGiShadowParameters2 shadows;

@@ -28,7 +28,10 @@ int CKvLightJig::sampler() {
 }
 
 bool CKvLightJig::update() {
-  if (isTarget_) return light_.setTargetLocation(target_), true;
+  if (isTarget_) {
+    light_.setTargetLocation(target_);
+    return true;
+  }
   light_.setPosition(position_);
   if (is(L"FreeSpot")) light_.setTargetLocation(position_ - ucsNormalVector() * 10);
   if (is(L"SpotLight")) light_.setTargetLocation(position_ - OdGeVector3d::kZAxis * 10);

@@ -169,7 +169,8 @@ void CKvLightList::layOut() {
 
 BOOL CKvLightList::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_DELETE && list_.HasFocus()) {
-    select(), kvedMenuMacro(L"_.ERASE");
+    select();
+    kvedMenuMacro(L"_.ERASE");
     return TRUE;
   }
   return CKvRxPaletteSet::PreTranslateMessage(message);
@@ -186,7 +187,8 @@ void CKvLightList::processPendingUpdates() {
 
 void CKvLightList::refill() {
   rows_.clear();
-  sortedBy_ = kName, isUp_[kKind] = isUp_[kName] = true;
+  sortedBy_ = kName;
+  isUp_[kKind] = isUp_[kName] = true;
   follow();
 }
 
@@ -198,8 +200,12 @@ void CKvLightList::follow() {
     const auto light = open<OdDbLight>(id);
     if (!light) continue;
     auto row = std::ranges::find(rows_, id, &Row::id);
-    if (row == rows_.end()) row = rows_.insert(row, Row{id, {}, 0}), isOneNew = true;
-    row->name = light->name(), row->type = light->lightType();
+    if (row == rows_.end()) {
+      row = rows_.insert(row, Row{id, {}, 0});
+      isOneNew = true;
+    }
+    row->name = light->name();
+    row->type = light->lightType();
   }
   if (isOneNew) sort();
   show();
@@ -250,7 +256,8 @@ void CKvLightList::select() {
 void CKvLightList::openMenu(Notification& click) {
   if (click.item < 0 || click.item >= int(rows_.size())) {  // a click below the rows opens the menu of the palette
     CPoint at = click.point;
-    list_.ClientToScreen(at), ScreenToClient(at);
+    list_.ClientToScreen(at);
+    ScreenToClient(at);
     return OnRButtonDown(0, at);
   }
   list_.SetSelectionMark(click.item);

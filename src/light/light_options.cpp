@@ -24,7 +24,8 @@ bool wholeNumbers(const OdString& text, std::array<int, 3> largest, std::array<i
       value = value * 10 + (text[at] - L'0');
     }
     if (value > largest[i]) return false;
-    values[i] = value, ++at;
+    values[i] = value;
+    ++at;
   }
   return true;
 }

@@ -47,7 +47,10 @@ HostStatus CKvMultiLight::promptPhotometricIntensity() {
     OdString typed;
     const HostStatus status = kvedGetKword(formatText(askCandela, kvdbRToS(light().candela())), typed);
     if (status != RTNORM) return status;
-    if (typed == L"Flux") return promptFlux(), RTNORM;
+    if (typed == L"Flux") {
+      promptFlux();
+      return RTNORM;
+    }
     if (typed == L"Illuminance") return promptIlluminance();
     double value = 0;
     if (!distanceFromText(typed, value)) continue;

@@ -220,7 +220,8 @@ OdString askFileToWriteTo() {
   const bool isOfKind = fileExtension(typed).empty() || equalNoCase(fileExtension(typed), L".lin");
   if (!isOfKind || equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos ||
       typed.find(L"//") != typed.npos) {
-    return printfTerminalLsp(fileRefused, typed), OdString();
+    printfTerminalLsp(fileRefused, typed);
+    return OdString();
   }
   if (fileExtension(typed).empty()) typed += L".lin";
   path = placeOf(typed);

@@ -134,7 +134,10 @@ class LinetypeManager final : public CKvUiDialog {
     table.InsertColumn(0, translatedCaption(L"Linetype"), 140);
     table.InsertColumn(1, translatedCaption(L"Description"), 310);
     constexpr int currentOnes[] = {12, 13, 19};
-    if (chooses_) SetWindowText(translatedCaption(L"Select Linetype")), FoldItems(currentOnes, true);
+    if (chooses_) {
+      SetWindowText(translatedCaption(L"Select Linetype"));
+      FoldItems(currentOnes, true);
+    }
     if (current.isNull()) current = curDatabase()->celtype();
     EnableItems({17, 18}, !chooses_);
     fill(current);
@@ -267,14 +270,17 @@ class LineweightSettings final : public CKvUiDialog {
   void fill(int selected, int usual) {
     const TemporaryVariable shown(L"LWUNITS", unit_);
     auto& defaults = item<CComboBox>(14);
-    list_.metricUnits = unit_, list_.displayScale = lastScale.get();
-    list_.ResetContent(), defaults.ResetContent();
+    list_.metricUnits = unit_;
+    list_.displayScale = lastScale.get();
+    list_.ResetContent();
+    defaults.ResetContent();
     for (int weight : weights_) {
       list_.SetItemData(list_.AddString(lineWeightLabel(weight)), weight);
       if (weight >= 0) defaults.AddString(lineWeightLabel(weight));
     }
     list_.setDefaultLineweight(shortVariable(L"LWDEFAULT"));
-    list_.SetCurSel(selected), defaults.SetCurSel(usual);
+    list_.SetCurSel(selected);
+    defaults.SetCurSel(usual);
     showCurrent();
   }
 

@@ -25,7 +25,9 @@ NearestLineweight::NearestLineweight(double typed, bool inches) : weight(OdDb::k
     const double distance = std::abs(typed - there);
     const bool isTie = std::abs(distance - least) < 1e-8;
     if (!(inches ? (isTie ? width > 0 : distance < least) : distance < least - 1e-5)) continue;
-    least = distance, width = there, weight = OdDb::LineWeight(hundredths);
+    least = distance;
+    width = there;
+    weight = OdDb::LineWeight(hundredths);
   }
   const bool isNothing = !inches && typed < 0.01;
   isRounded = least > 1e-5 && !isNothing;

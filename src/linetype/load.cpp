@@ -31,7 +31,10 @@ bool typeFile(OdString& path) {
   for (bool again = false;;) {
     OdString typed;
     if (kvedGetString(true, again ? askOther : askFile, typed) != RTNORM) return false;
-    if (typed == L"?") return listFiles(), false;
+    if (typed == L"?") {
+      listFiles();
+      return false;
+    }
     if (typed.empty() && again) return false;
     if (typed.empty()) {
       printfTerminalLsp(L"%s\n", OdString(needsName));

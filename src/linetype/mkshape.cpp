@@ -61,7 +61,10 @@ bool askFile(OdString& path) {
 }
 
 bool askShapeName(const OdString& path, OdString& name) {
-  if (fileExists(path)) kvutPrintf(reading, displayedPath(path)), kvutPrintf(done);
+  if (fileExists(path)) {
+    kvutPrintf(reading, displayedPath(path));
+    kvutPrintf(done);
+  }
   for (;;) {
     if (kvedGetString(false, askName, name) != RTNORM) return false;
     if (name.size() >= 64) {
@@ -156,7 +159,10 @@ int CKvMkshapeCmd::execute() {
   SelectionSet selection;
   if (kvedSSGet({}, selection, whatCanBeDrawn()) != RTNORM) return RTERROR;
   if (leaveOutMeshes(selection)) {
-    if (selection.isEmpty()) return kvedRefuse(onlyMeshes), RTERROR;
+    if (selection.isEmpty()) {
+      kvedRefuse(onlyMeshes);
+      return RTERROR;
+    }
     kvutPrintf(someMeshes);
   }
 
@@ -167,7 +173,10 @@ int CKvMkshapeCmd::execute() {
   const double extent = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) / 2 : 0;
   const std::vector<PenWay> ways = waysOf(selection, place, std::max(extent, 1e-8) / resolution / 5);
   kvutPrintf(done);
-  if (extentOf(ways) < 1e-10) return kvedRefuse(nothingDrawn), RTERROR;
+  if (extentOf(ways) < 1e-10) {
+    kvedRefuse(nothingDrawn);
+    return RTERROR;
+  }
   kvutPrintf(formatting);
   const ShapeCode code = encodeShape(ways, resolution);
   kvutPrintf(done);
@@ -178,7 +187,10 @@ int CKvMkshapeCmd::execute() {
     return RTERROR;
   }
   kvutPrintf(writing);
-  if (!writeShape(path, name, code)) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
+  if (!writeShape(path, name, code)) {
+    kvedRefuse(L"\n%s", writingFailed(path));
+    return RTERROR;
+  }
   kvutPrintf(done);
   lastResolution.set(resolution);
   return loadShapeFile(path) ? RTNORM : RTERROR;

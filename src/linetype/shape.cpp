@@ -48,7 +48,10 @@ class ShapeJig final : public KvEdJig {
 
   // Enter takes the default.
   bool ended(int status, double& value, double usual) {
-    if (status == kNull) value = usual, update();
+    if (status == kNull) {
+      value = usual;
+      update();
+    }
     return status == kNormal || status == kNull;
   }
 
@@ -118,7 +121,10 @@ bool askShapeName(OdString& name) {
     if (kvedGetString(false, formatText(askName, usual.empty() ? usual : L" <" + usual + L">"), name) != RTNORM) {
       return false;
     }
-    if (name == L"?" || name == L"_?") return listShapes(), false;
+    if (name == L"?" || name == L"_?") {
+      listShapes();
+      return false;
+    }
     if (name.empty()) name = usual;
     if (name.empty()) {
       printfTerminalLsp(noDefault);

@@ -84,7 +84,8 @@ void addScale(double extent, int resolution, ShapeCode& code) {
   for (const double* number : {&a, &b}) {
     if (*number >= 10000) continue;
     const double times = std::round(10000 / *number);
-    a *= times, b *= times;
+    a *= times;
+    b *= times;
   }
   int64_t up = std::llround(a), down = std::llround(b);
   for (;;) {
@@ -95,9 +96,11 @@ void addScale(double extent, int resolution, ShapeCode& code) {
       return;
     }
     if (up >= 10000 && down >= 10000) {
-      up = (up + 5) / 10, down = (down + 5) / 10;
+      up = (up + 5) / 10;
+      down = (down + 5) / 10;
     } else {
-      up += multipliers.empty(), down += divisors.empty();
+      up += multipliers.empty();
+      down += divisors.empty();
     }
   }
 }
@@ -108,7 +111,8 @@ std::vector<int> factorsOf(int64_t value) {
   std::vector<int> primes;
   for (int p = 2; value >= 254 && p < 254;) {
     if (value % p == 0) {
-      primes.push_back(p), value /= p;
+      primes.push_back(p);
+      value /= p;
     } else {
       ++p;
     }
@@ -130,7 +134,8 @@ double extentOf(const std::vector<PenWay>& ways) {
   OdGePoint2d low(1e300, 1e300), high(-1e300, -1e300);
   for (const PenWay& way : ways) {
     for (const OdGePoint2d& p : way) {
-      low = {std::min(low.x, p.x), std::min(low.y, p.y)}, high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+      low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+      high = {std::max(high.x, p.x), std::max(high.y, p.y)};
     }
   }
   return std::max({high.x - low.x, high.y - low.y, 0.0});

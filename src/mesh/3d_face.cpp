@@ -53,7 +53,8 @@ bool CKv3dFaceCmd::makeFace() {
   face->setDatabaseDefaults();
   if (appendEntityToCurrentSpace(std::move(face)).isNull()) return false;
   corners_ = {corners_[2], corners_[3]};
-  visible_[0] = visible_[2], visible_[1] = visible_[3];
+  visible_[0] = visible_[2];
+  visible_[1] = visible_[3];
   visible_[2] = visible_[3] = true;
   return true;
 }

@@ -68,7 +68,10 @@ HostStatus askMeshSmoothness() {
     const HostStatus status = kvedGetInt(formatText(askSmoothness, int(meshSmoothness.get())), level);
     if (status == RTKWORD) return showMeshDivisions() ? RTNORM : RTERROR;
     if (status != RTNORM) return status;
-    if (level <= most) return meshSmoothness.set(level), RTNORM;
+    if (level <= most) {
+      meshSmoothness.set(level);
+      return RTNORM;
+    }
     kvedPrompt(OdString(tooSmooth) + L"\n");
     kvedRefuse(formatText(between, most) + L"\n");
   }

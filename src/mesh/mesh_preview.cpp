@@ -39,7 +39,8 @@ void MeshPreview::OnPaint() {
 
 void MeshPreview::OnLButtonDown(UINT flags, CPoint at) {
   if (tool_ != kZoomWindow) return ViewControl::OnLButtonDown(flags, at);
-  drawsWindow_ = true, corner_ = other_ = at;
+  drawsWindow_ = true;
+  corner_ = other_ = at;
   SetCapture();
 }
 
@@ -74,7 +75,8 @@ void MeshPreview::openMenu(CPoint at) {
   menu.AppendSeparator();
   CMenu& inside = menu.AppendSubMenu(styles);
   for (int i = 0; i < 4; ++i) inside.AppendMenu(kHidden + i, styleNames[i]);
-  menu.CheckMenuItem(lastTool_, true), menu.CheckMenuItem(style_, true);
+  menu.CheckMenuItem(lastTool_, true);
+  menu.CheckMenuItem(style_, true);
   ClientToScreen(at);
   const int chosen = menu.TrackPopupMenu(at, nullptr);
   if (!chosen) return;

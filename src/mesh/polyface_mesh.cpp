@@ -1,4 +1,5 @@
 // PFACE: asks for vertices, then for faces by their vertex numbers.
+#include "solids/polyface_mesh.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/color.h"
@@ -9,7 +10,6 @@
 #include "editor/document.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
-#include "solids/polyface_mesh.h"
 
 namespace {
 
@@ -137,7 +137,10 @@ bool CKvPFaceCmd::askFaceLayer() {
       continue;
     }
     for (const NamedItem& layer : layers) {
-      if (equalNoCase(layer.name, name)) return layer_ = layer, true;
+      if (equalNoCase(layer.name, name)) {
+        layer_ = layer;
+        return true;
+      }
     }
     printfTerminalLsp(noLayer, name);
   }

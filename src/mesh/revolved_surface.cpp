@@ -59,18 +59,25 @@ int CKvRevsurfCmd::execute() {
   if (const Picked picked = pickObject({askPath}, {}, pathId, &point); picked != Picked::kObject)
     return statusOf(picked);
   const auto path = open<OdDbEntity>(pathId);
-  if (pathAlong(*path).empty()) return kvedRefuse(badPath), RTNORM;
+  if (pathAlong(*path).empty()) {
+    kvedRefuse(badPath);
+    return RTNORM;
+  }
   const auto& curve = *castTo<OdDbCurve>(path.get());
   const OdGePoint3d pickedPath = kvdbUcs2Wcs(point);
   const auto isAxis = [&](OdDbObjectId id) {
-    if (id == pathId) return kvedRefuse(pickedAlready), false;
+    if (id == pathId) {
+      kvedRefuse(pickedAlready);
+      return false;
+    }
     const auto entity = open<OdDbEntity>(id);
     const auto* axis = castTo<OdDbCurve>(entity.get());
     const bool canServe = castTo<OdDbLine>(axis) || castTo<OdDbPolyline>(axis) || castTo<OdDb2dPolyline>(axis) ||
                           castTo<OdDb3dPolyline>(axis);
     if (canServe && axis->getStartPoint(start) == eOk && axis->getEndPoint(end) == eOk && !start.isEqualTo(end))
       return true;
-    return kvedRefuse(badAxis), false;
+    kvedRefuse(badAxis);
+    return false;
   };
   if (const Picked picked = pickObject({askAxis}, isAxis, axisId, &point); picked != Picked::kObject)
     return statusOf(picked);

@@ -143,10 +143,17 @@ int RulesurfCmd::execute() {
   for (int i = 0; i < 2; ++i) {
     const auto entity = open<OdDbEntity>(i ? second.id : first.id);
     const auto* curve = castTo<OdDbCurve>(entity.get());
-    isPoint[i] = !curve, isClosed[i] = curve && curve->isClosed();
+    isPoint[i] = !curve;
+    isClosed[i] = curve && curve->isClosed();
   }
-  if (isPoint[0] && isPoint[1]) return kvedRefuse(twoPoints), RTERROR;
-  if (!isPoint[0] && !isPoint[1] && isClosed[0] != isClosed[1]) return kvedRefuse(openAndClosed), RTERROR;
+  if (isPoint[0] && isPoint[1]) {
+    kvedRefuse(twoPoints);
+    return RTERROR;
+  }
+  if (!isPoint[0] && !isPoint[1] && isClosed[0] != isClosed[1]) {
+    kvedRefuse(openAndClosed);
+    return RTERROR;
+  }
   return addSurfaceMesh({rowOf(first), rowOf(second)}, isClosed[0] || isClosed[1]);
 }
 

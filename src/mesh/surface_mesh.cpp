@@ -67,7 +67,8 @@ static void joinEqualPoints(OdGePoint3dArray& points, OdArray<int>& faces) {
     kept.append(int(corners.size()));
     for (int corner : corners) kept.append(corner);
   }
-  points = std::move(joined), faces = std::move(kept);
+  points = std::move(joined);
+  faces = std::move(kept);
 }
 
 static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& rows, bool closed, bool isRing) {

@@ -85,7 +85,8 @@ int TabsurfCmd::execute() {
   if (!isOneOf(pathEntity.get(),
                {OdDbLine::desc(), OdDbSpline::desc(), OdDbArc::desc(), OdDbCircle::desc(), OdDbPolyline::desc(),
                 OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbEllipse::desc()})) {
-    return kvedRefuse(notPath), RTERROR;
+    kvedRefuse(notPath);
+    return RTERROR;
   }
   const auto* curve = castTo<OdDbCurve>(pathEntity.get());
   const Highlighted shown(path);

@@ -142,7 +142,10 @@ int EditedMultiline::nearestElement(const OdGePoint3d& point) const {
   double least = INFINITY;
   for (int element = 0; element < elements(); ++element) {
     const double distance = nearest(element, point).point.distanceTo(point);
-    if (distance < least - same_) found = element, least = distance;
+    if (distance < least - same_) {
+      found = element;
+      least = distance;
+    }
   }
   return found;
 }
@@ -174,7 +177,10 @@ std::optional<Crossing> EditedMultiline::crossing(int element, const Place& near
       const Crossing candidate{{i, point}, {j, point}};
       const double away = std::abs(distanceAlong(element, candidate.here) - here) +
                           std::abs(other.distanceAlong(otherElement, candidate.there) - there);
-      if (away < least - same_) found = candidate, least = away;
+      if (away < least - same_) {
+        found = candidate;
+        least = away;
+      }
     }
   }
   return found;

@@ -34,7 +34,10 @@ class ToolDialog final : public CKvUiDialog {
   ToolDialog() : CKvUiDialog(610) {
     on(BN_CLICKED, 428, &ToolDialog::OnCancel);
     for (const Button& button : buttons) {
-      on(BN_CLICKED, button.id, [this, &button] { tool = button.tool, OnOK(); });
+      on(BN_CLICKED, button.id, [this, &button] {
+        tool = button.tool;
+        OnOK();
+      });
     }
   }
   int tool = 0;
@@ -78,7 +81,10 @@ bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick
   const PreferredObjects multilines(OdDbMline::desc());
   const auto accepts = [&](OdDbObjectId id) {
     if (!mayChange(id)) return false;
-    if (only && id != only) return kvedPrompt(anotherLine), false;
+    if (only && id != only) {
+      kvedPrompt(anotherLine);
+      return false;
+    }
     return open<OdDbMline>(id) || (kvedRefuse(notAMultiline), false);
   };
   Picked picked;
@@ -90,7 +96,8 @@ bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick
   }
   if (picked != Picked::kObject) return false;
   const OdGePoint3d at = kvdbUcs2Wcs(pick.point);
-  return open<OdDbMline>(pick.line)->getClosestPointTo(at, directionToViewer(at), pick.point), true;
+  open<OdDbMline>(pick.line)->getClosestPointTo(at, directionToViewer(at), pick.point);
+  return true;
 }
 
 int CKvMleditCmd::execute() {

@@ -149,7 +149,10 @@ int CKvMLineCmd::execute() {
     kvedInitGet(0, options);
     OdGePoint3d start;
     const HostStatus status = askPoint(askStart, start);
-    if (status == RTNORM) return draw(start), RTNORM;
+    if (status == RTNORM) {
+      draw(start);
+      return RTNORM;
+    }
     if (status != RTKWORD) return status;
     if (const int option = chosenKeyword(options)) steps[option - 1]();
   }

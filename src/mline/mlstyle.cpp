@@ -86,7 +86,8 @@ class NewStyleDialog final : public CKvUiDialog {
     OdString proposal;
     for (int i = 2; !isNewName(proposal); ++i) proposal = formatText(L"%s-%d", source.left(27), i);
     SetDlgItemText(kName, proposal);
-    item<CEdit>(kName).SetFocus(), item<CEdit>(kName).SetSel(0, -1);
+    item<CEdit>(kName).SetFocus();
+    item<CEdit>(kName).SetSel(0, -1);
     return FALSE;
   }
   void OnOK() override {
@@ -311,7 +312,10 @@ void StyleManager::renamed(Notification& notification) {
     const bool goesOn = list().HasFocus();  // the user pressed Enter instead of clicking elsewhere
     KvUiMessageBox(nullptr, nameRefused, MB_ICONEXCLAMATION);
     const CEdit* edit = goesOn ? list().EditLabel(notification.item) : nullptr;
-    if (edit) edit->SetWindowText(notification.text), edit->SetSel(0, -1);
+    if (edit) {
+      edit->SetWindowText(notification.text);
+      edit->SetSel(0, -1);
+    }
     return;
   }
   styleNamed(old, OdDb::kForWrite)->setName(name);

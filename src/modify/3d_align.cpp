@@ -57,7 +57,10 @@ class CKv3DAlignCmd final : public RxCommand {
 };
 
 int CKv3DAlignCmd::execute() {
-  if (kvdbGetBeditBlockTableRecord()) return kvedRefuse(notInBlockEditor, L"3DALIGN"), RTNORM;
+  if (kvdbGetBeditBlockTableRecord()) {
+    kvedRefuse(notInBlockEditor, L"3DALIGN");
+    return RTNORM;
+  }
   if (selection_.impliedSelect() != kSelected && selection_.userSelect() != kSelected) return RTCAN;
   selection_.addAssocViewportToSSget();
   const Highlighted highlighted(selection_);
@@ -67,7 +70,10 @@ int CKv3DAlignCmd::execute() {
     if (!x.isPerpendicularTo(up) && !x.isParallelTo(up)) return RTNONE;  // the plane is ambiguous
   }
   const OdGeMatrix3d motion = frameOf(destinations_) * frameOf(sources_).inverse();
-  if (!copy_) return selection_.transformBy(motion), RTNORM;
+  if (!copy_) {
+    selection_.transformBy(motion);
+    return RTNORM;
+  }
   OdDbObjectIdArray copies;
   return selection_.deepClone(curDatabase()->currentSpaceId(), copies, motion) == eOk ? RTNORM : RTERROR;
 }
@@ -113,7 +119,8 @@ HostStatus CKv3DAlignCmd::askDestinations() {
     const bool isFirst = destinations_.isEmpty();
     drag.setDispPrompt(askDestination[question]);
     drag.setKeywordList(isFirst ? OdString() : OdString(exitOption));
-    drag.setUserInputControls(KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation | (isFirst ? 0 : KvEdJig::kAcceptEnter));
+    drag.setUserInputControls(KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation |
+                              (isFirst ? 0 : KvEdJig::kAcceptEnter));
     const int status = drag.from(isFirst ? sources_[0] : destinations_[0]);
     if (status > 0 || status == KvEdJig::kNull) {
       break;

@@ -107,7 +107,10 @@ class CKv3dRotateCmd final : public RxCommand {
 };
 
 int CKv3dRotateCmd::execute() {
-  if (lmutads::isCalledLispOrArx() || !isViewFromAside()) return runCommandObject("CKvRotateCmd"), RTNORM;
+  if (lmutads::isCalledLispOrArx() || !isViewFromAside()) {
+    runCommandObject("CKvRotateCmd");
+    return RTNORM;
+  }
   const ShownInSpace shown;
   return rotateAboutAxis();
 }
@@ -121,7 +124,10 @@ HostStatus CKv3dRotateCmd::rotateAboutAxis() {
   OdGePoint3d base;
   kvedInitGet(0);
   HostStatus status = askPoint(askBase, base);
-  if (status == RTNONE) base = kvdbUcs2Wcs(OdGePoint3d::kOrigin), status = RTNORM;
+  if (status == RTNONE) {
+    base = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
+    status = RTNORM;
+  }
   OdGeVector3d axis;
   if (status != RTNORM || askRotationAxis(axis) != RTNORM) return RTCAN;
   double turn = 0;
@@ -144,7 +150,10 @@ HostStatus CKv3dRotateCmd::askRotationAxis(OdGeVector3d& axis) {
     const HostStatus status = kvedGetKword(askAxis, word);
     if (status == RTCAN) return RTCAN;
     const int option = status == RTNORM ? chosenKeyword(axisOptions) : 0;
-    if (option) return axis = axes[option - 1], RTNORM;
+    if (option) {
+      axis = axes[option - 1];
+      return RTNORM;
+    }
     kvedRefuse(noAxis);
   }
 }
@@ -167,7 +176,10 @@ HostStatus CKv3dRotateCmd::askTurn(const SelectionSet& selection, const OdGePoin
       TurnJig jig(preview, base, std::atan2(shown.y, shown.x));
       for (;;) {
         const int answer = jig.drag();
-        if (answer == KvEdJig::kNormal) return turn = jig.turn(), RTNORM;
+        if (answer == KvEdJig::kNormal) {
+          turn = jig.turn();
+          return RTNORM;
+        }
         if (answer == KvEdJig::kCancel) return RTCAN;
         kvedRefuse(angleNeeded);
       }

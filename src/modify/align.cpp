@@ -54,7 +54,8 @@ HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, co
     } else if (const Text* reason = refusal(points, point, texts)) {
       kvutPrintf(*reason);
     } else {
-      return points.append(point), RTNORM;
+      points.append(point);
+      return RTNORM;
     }
   }
 }

@@ -111,7 +111,10 @@ void restoreXDataHandles(OdDbObjectId copyId, OdDbObjectId sourceId) {
   OdResBufList data = copy->xData();
   bool changed = false;
   for (size_t i = 0; i < std::min(data.size(), kept.size()); ++i) {
-    if (data[i].type == 1005 && kept[i].type == 1005 && !(data[i] == kept[i])) data[i] = kept[i], changed = true;
+    if (data[i].type == 1005 && kept[i].type == 1005 && !(data[i] == kept[i])) {
+      data[i] = kept[i];
+      changed = true;
+    }
   }
   if (changed) copy->setXData(data);
 }
@@ -134,7 +137,8 @@ OdResBufList withoutBlockAuthoring() {
                                 L"ROTATION", L"VISIBILITY", L"XY"});
   leaveOut(L"GRIPENTITY", {L"ALIGNMENT", L"FLIP", L"LINEAR", L"LOOKUP", L"POLAR", L"ROTATION", L"VISIBILITY", L"XY"});
   leaveOut(L"ACTIONENTITY", {L"ARRAY", L"FLIP", L"LOOKUP", L"MOVE", L"POLARSTRETCH", L"ROTATE", L"SCALE", L"STRETCH"});
-  filter.push_back({-4, L"OR>"}), filter.push_back({-4, L"NOT>"});
+  filter.push_back({-4, L"OR>"});
+  filter.push_back({-4, L"NOT>"});
   return filter;
 }
 
@@ -177,7 +181,10 @@ HostStatus CKvCopyCmd::askBase() {
     if (status != RTKWORD && status != RTNONE) return status;
     OdString option = L"Displacement";
     if (status == RTKWORD) kvedGetInput(option);
-    if (equalNoCase(option, L"Displacement")) return copyByDisplacement(), RTNORM;
+    if (equalNoCase(option, L"Displacement")) {
+      copyByDisplacement();
+      return RTNORM;
+    }
     if (!equalNoCase(option, L"mOde")) {
       single_ = false;
     } else if (chooseCopyMode() == RTCAN) {
@@ -253,7 +260,10 @@ void CKvCopyCmd::copyManyTimes(const OdGePoint3d& base) {
     } else if (copies) {
       return;
     } else {
-      if (answer == KvEdJig::kNull) copyBy(asDisplacement(base)), lastDisplacement.set(asDisplacement(base));
+      if (answer == KvEdJig::kNull) {
+        copyBy(asDisplacement(base));
+        lastDisplacement.set(asDisplacement(base));
+      }
       if (answer == kMeasure) copyMeasure(base);
       if (answer == kDivide) copyDivide(base);
       if (answer == kPath) copyAlongPath(base);

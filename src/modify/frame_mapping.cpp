@@ -81,7 +81,11 @@ bool isValidReferenceFrame(const OdDbPolyline& frame) {
 // The matrix that maps the points (1,0,0), (0,1,0), (0,0,1) and (1,1,1) to the corners.
 std::optional<FrameMapping::Matrix> FrameMapping::fromBasis(const OdArray<OdGePoint2d>& corners) {
   Matrix basis;
-  for (int i = 0; i < 3; ++i) basis[0][i] = corners[i].x, basis[1][i] = corners[i].y, basis[2][i] = 1;
+  for (int i = 0; i < 3; ++i) {
+    basis[0][i] = corners[i].x;
+    basis[1][i] = corners[i].y;
+    basis[2][i] = 1;
+  }
   const double size = std::max(corners[0].distanceTo(corners[1]), corners[0].distanceTo(corners[2]));
   const double whole = determinant(basis);
   if (std::abs(whole) <= 1e-12 * size * size) return std::nullopt;
@@ -96,7 +100,8 @@ std::optional<FrameMapping::Matrix> FrameMapping::fromBasis(const OdArray<OdGePo
 std::optional<FrameMapping> FrameMapping::between(const OdDbPolyline& source, const OdDbPolyline& destination) {
   OdArray<OdGePoint2d> from = cornersOf(source), to = cornersOf(destination);
   if (from.length() != 4 || to.length() != 4) return std::nullopt;
-  putInOrder(from), putInOrder(to);
+  putInOrder(from);
+  putInOrder(to);
   // Calculate relative to the first corner, for precision far from the origin.
   const OdGeVector2d shift = from[0].asVector();
   for (OdGePoint2d& corner : from) corner -= shift;

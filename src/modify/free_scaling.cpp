@@ -40,7 +40,9 @@ void addEvenly(const OdDbCurve& curve, double from, double to, int steps, OdGePo
 
 void addAlongEllipse(const OdDbCurve& ellipse, OdGePoint3dArray& points) {
   double start, end, length;
-  ellipse.getStartParam(start), ellipse.getEndParam(end), ellipse.getDistAtParam(end, length);
+  ellipse.getStartParam(start);
+  ellipse.getEndParam(end);
+  ellipse.getDistAtParam(end, length);
   const double whole = length * Oda2PI / (end - start);
   for (double at = 0; at < length * (1 - 1e-9);) {
     OdGePoint3d point;
@@ -60,7 +62,8 @@ void addAlongPolyline(const OdDbPolyline& polyline, OdGePoint3dArray& points) {
   for (int i = 0; i < segments; ++i) {
     double bulge = 0, from = 0, to = 0;
     polyline.getBulgeAt(i, bulge);
-    polyline.getDistAtParam(i, from), polyline.getDistAtParam(i + 1, to);
+    polyline.getDistAtParam(i, from);
+    polyline.getDistAtParam(i + 1, to);
     if (to > from) addEvenly(polyline, from, to, bulge == 0 ? 1 : stepsFor(4 * std::atan(std::abs(bulge))), points);
   }
 }
@@ -199,7 +202,8 @@ bool mapObjects(const OdDbObjectIdArray& ids, const FrameMapping& mapping) {
       point->setPosition(mapped(point->position()));
     } else if (auto* line = castTo<OdDbLine>(entity.get())) {
       const OdGePoint3d start = mapped(line->startPoint()), end = mapped(line->endPoint());
-      line->setStartPoint(start), line->setEndPoint(end);
+      line->setStartPoint(start);
+      line->setEndPoint(end);
     } else if (isCurved(*entity)) {
       auto image = imageOf(*castTo<OdDbCurve>(entity.get()), mapping);
       if (image) entity->handOverTo(std::move(image));

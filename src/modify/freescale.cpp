@@ -99,7 +99,8 @@ static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, b
   for (OdDbObjectId id : ids) {
     const auto viewport = open<OdDbViewport>(id);
     if (!viewport || !viewport->isNonRectClipOn()) continue;
-    left.insert(id), left.insert(viewport->nonRectClipEntityId());
+    left.insert(id);
+    left.insert(viewport->nonRectClipEntityId());
   }
   OdDbObjectIdArray kept;
   for (OdDbObjectId id : ids) {
@@ -136,9 +137,15 @@ static bool extentsOfObjects(const OdDbObjectIdArray& ids, OdGeExtents3d& box) {
 
 HostStatus CKvFreeScaleCmd::scaleToRectangle() {
   OdGeExtents3d box;
-  if (!extentsOfObjects(selection_.ids(), box)) return kvedRefuse(invalidExtents), RTERROR;
+  if (!extentsOfObjects(selection_.ids(), box)) {
+    kvedRefuse(invalidExtents);
+    return RTERROR;
+  }
   const OdGeVector3d size = box.maxPoint - box.minPoint;
-  if (size.x < 1e-8 || size.y < 1e-8) return kvedRefuse(zeroSize), RTERROR;
+  if (size.x < 1e-8 || size.y < 1e-8) {
+    kvedRefuse(zeroSize);
+    return RTERROR;
+  }
   OdGePoint3d corner;
   kvedInitGet(kNoZero | kNoNegative);
   if (kvedGetPoint(nullptr, askFirstPoint, corner) != RTNORM) return RTCAN;
@@ -168,7 +175,10 @@ HostStatus CKvFreeScaleCmd::scaleBetweenFrames() {
   if (askFrame(askSource, source, nullptr) != RTNORM) return RTCAN;
   if (askFrame(askDestination, destination, &copy) != RTNORM) return RTCAN;
   const auto mapping = FrameMapping::between(*open<OdDbPolyline>(source), *open<OdDbPolyline>(destination));
-  if (!mapping) return kvedRefuse(notAFrame), RTERROR;
+  if (!mapping) {
+    kvedRefuse(notAFrame);
+    return RTERROR;
+  }
 
   bool all = true;
   OdDbObjectIdArray ids;

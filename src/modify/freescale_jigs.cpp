@@ -104,7 +104,10 @@ class FactorPrompt {
         if (factor > 0) last_.factor.set(factor);
         return RTNORM;
       }
-      if (answer == KvEdJig::kNull && last_.factor.get() > 0) return factor = last_.factor.get(), RTNORM;
+      if (answer == KvEdJig::kNull && last_.factor.get() > 0) {
+        factor = last_.factor.get();
+        return RTNORM;
+      }
       if (answer == referenceOption) return askByReference(factor);
       if (answer == copyOption && isX) {
         copy = true;
@@ -118,7 +121,10 @@ class FactorPrompt {
   static bool askDistance(const OdString& prompt, const Remembered<double>& last, double& distance) {
     kvedInitGet(kNoZero | kNoNegative);
     const HostStatus status = kvedGetDist(nullptr, prompt, distance);
-    if (status == RTNONE && last.get() > 0) return distance = last.get(), true;
+    if (status == RTNONE && last.get() > 0) {
+      distance = last.get();
+      return true;
+    }
     return status == RTNORM && distance > 0;
   }
 
@@ -167,7 +173,10 @@ class CKvRectScaleJig final : public AcEdJigEx {
   }
   ~CKvRectScaleJig() override { preview_.setBeside(nullptr); }
   // Fixes the size; the cursor then only selects the quadrant.
-  void setSize(double length, double width) { length_ = length, width_ = width; }
+  void setSize(double length, double width) {
+    length_ = length;
+    width_ = width;
+  }
   bool isUndecided() const { return corner_.distanceTo(cursor_) < 1e-10; }
 
   OdGeMatrix3d matrix(bool report) const {
@@ -179,7 +188,8 @@ class CKvRectScaleJig final : public AcEdJigEx {
                        opposite.y >= corner_.y ? box_.minPoint.y : box_.maxPoint.y, box_.minPoint.z);
     if (std::min(x, y) < smallestFactor) {
       if (!report) return {};
-      replaceInvalid(x), replaceInvalid(y);
+      replaceInvalid(x);
+      replaceInvalid(y);
       anchor = box_.minPoint;
     }
     const OdGeMatrix3d ucs = kvedGetCurrentUCS();

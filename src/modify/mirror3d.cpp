@@ -51,7 +51,10 @@ HostStatus askPlanePoint(const OdGePoint3d* base, const OdString& prompt, bool m
     kvedInitGet(kAnyText);
     const HostStatus status = base ? askPoint(*base, prompt, point) : askPoint(prompt, point);
     if (status == RTNORM || status == RTCAN) return status;
-    if (status == RTNONE && mayBeOrigin) return point = kvdbUcs2Wcs(OdGePoint3d::kOrigin), RTNORM;
+    if (status == RTNONE && mayBeOrigin) {
+      point = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
+      return RTNORM;
+    }
     kvutPrintf(mayBeOrigin ? invalidInput : invalidPoint);
   }
 }
@@ -77,7 +80,8 @@ HostStatus planeThroughPoints(const OdGePoint3d* given, OdGePlane& plane) {
     } else if ((third - first).isParallelTo(second - first)) {
       kvutPrintf(inLine);
     } else {
-      return plane.set(first, (second - first).crossProduct(third - first)), RTNORM;
+      plane.set(first, (second - first).crossProduct(third - first));
+      return RTNORM;
     }
   }
 }
@@ -94,7 +98,10 @@ HostStatus planeAcrossAxis(OdGePlane& plane) {
   if (askPlanePoint(nullptr, askOnPlane, false, point) != RTNORM) return RTCAN;
   for (;;) {
     if (askPlanePoint(&point, askOnNormal, false, above) != RTNORM) return RTCAN;
-    if (above.distanceTo(point) > apart) return plane.set(point, above - point), RTNORM;
+    if (above.distanceTo(point) > apart) {
+      plane.set(point, above - point);
+      return RTNORM;
+    }
     kvutPrintf(samePoints);
   }
 }
@@ -126,11 +133,13 @@ HostStatus askMirrorPlane(OdGePlane& plane) {
                                                     : ucsYDir();
         const Text& question = askThrough[option == kView ? 0 : option - kXY + 1];
         if (askPlanePoint(nullptr, question, true, point) != RTNORM) return RTCAN;
-        return plane.set(point, normal), RTNORM;
+        plane.set(point, normal);
+        return RTNORM;
       }
       case kLast:
         if (const OdGeVector3d normal = lastNormal.get().asVector(); !normal.isZeroLength()) {
-          return plane.set(lastPoint.get(), normal), RTNORM;
+          plane.set(lastPoint.get(), normal);
+          return RTNORM;
         }
         kvedRefuse(noLastPlane);
         break;

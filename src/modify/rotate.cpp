@@ -152,7 +152,8 @@ HostStatus CKvRotateCmd::askAngle(bool& copy) {
     jig.setDispPrompt(formatText(askRotation, turnToString(remembered().last)));
     switch (jig.drag()) {
       case KvEdJig::kNormal:
-        return remembered().last = jig.angle(), RTNORM;
+        remembered().last = jig.angle();
+        return RTNORM;
       case KvEdJig::kNull:
         return RTNORM;
       case kCopy:
@@ -162,7 +163,8 @@ HostStatus CKvRotateCmd::askAngle(bool& copy) {
       case kReference:
         return askAngleByReference();
       case kMultiple:
-        return rotateMultiple(), RTNONE;
+        rotateMultiple();
+        return RTNONE;
       default:
         return RTCAN;
     }

@@ -53,7 +53,10 @@ HostStatus askAxisPoint(const OdGePoint3d* base, const OdString& prompt, bool ma
     kvedInitGet(kAnyText);
     const HostStatus status = base ? askPoint(*base, prompt, point) : askPoint(prompt, point);
     if (status == RTNORM || status == RTCAN) return status;
-    if (status == RTNONE && mayBeOrigin) return point = kvdbUcs2Wcs(OdGePoint3d::kOrigin), RTNORM;
+    if (status == RTNONE && mayBeOrigin) {
+      point = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
+      return RTNORM;
+    }
     kvedRefuse(invalidInput);
     kvutPrintf(L"\n");
   }

@@ -141,7 +141,10 @@ HostStatus CKvScaleCmd::askScale(const OdGePoint3d& base) {
     jig.setDispPrompt(formatText(askFactor, shown(lastFactor)));
     switch (jig.drag()) {
       case KvEdJig::kNormal:
-        if (jig.distance() < 1e-9) return kvedRefuse(tooSmall), RTCAN;
+        if (jig.distance() < 1e-9) {
+          kvedRefuse(tooSmall);
+          return RTCAN;
+        }
         return takeFactor(jig.distance());
       case KvEdJig::kNull:
         return RTNORM;
@@ -181,8 +184,12 @@ HostStatus CKvScaleCmd::askByReference(PakEntity& preview, const OdGePoint3d& ba
 }
 
 HostStatus CKvScaleCmd::takeFactor(double factor) {
-  if (!isUsableScale(factor)) return kvedRefuse(factor < 1 ? tooSmall : tooLarge), RTCAN;
-  return lastFactor.set(factor), RTNORM;
+  if (!isUsableScale(factor)) {
+    kvedRefuse(factor < 1 ? tooSmall : tooLarge);
+    return RTCAN;
+  }
+  lastFactor.set(factor);
+  return RTNORM;
 }
 
 void CKvScaleCmd::scale(const OdGeMatrix3d& matrix) {

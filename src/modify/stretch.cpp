@@ -54,7 +54,10 @@ StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDispl
   StretchRecord record{object.id, {}};
   auto entity = open<OdDbEntity>(object.id);
   OdGePoint3dArray points;
-  if (!object.parts.isEmpty()) return record.faces.add(object), record;
+  if (!object.parts.isEmpty()) {
+    record.faces.add(object);
+    return record;
+  }
   if (!entity || entity->getStretchPoints(points) != eOk) return record;
   OdGePoint2dArray area;
   for (const OdGePoint3d& corner : object.points) area.append((toDisplay * corner).convert2d());
@@ -103,7 +106,10 @@ class Stretched final : public OdGiDrawable {
   bool subWorldDraw(OdGiWorldDraw* draw) const override {
     const auto source = open<OdDbEntity>(record_.id);
     const auto shown = source ? cloneOf(*source) : nullptr;
-    if (shown) stretchEntity(*shown, record_, offset_), draw->geometry().draw(shown.get());
+    if (shown) {
+      stretchEntity(*shown, record_, offset_);
+      draw->geometry().draw(shown.get());
+    }
     return true;
   }
   const StretchRecord& record_;
@@ -205,7 +211,10 @@ bool commonPolylineUcs(const OdArray<StretchRecord>& records, OdGeMatrix3d& ucs)
     auto polyline = open<OdDbPolyline>(record.id);
     if (!polyline || isUcsNormal(polyline->normal())) return false;
     if (&record != &records.first() && !(polyline->getEcs() == common)) return false;
-    if (&record == &records.first()) common = polyline->getEcs(), polyline->getStartPoint(start);
+    if (&record == &records.first()) {
+      common = polyline->getEcs();
+      polyline->getStartPoint(start);
+    }
   }
   ucs = common.setTranslation(start.asVector());
   return true;

@@ -28,7 +28,10 @@ int ask(const OdString& text, UINT type) { return KvUiMessageBox(caption, text.c
 
 CCAEditDlg::CCAEditDlg(CAECmdObj& data, const CAECmdObj::CommandAliases* edited, CWnd* parent)
     : CKvUiDialog(52157, parent), data_(data), isNew_(!edited) {
-  if (edited) name_ = edited->name, command_ = edited->command;
+  if (edited) {
+    name_ = edited->name;
+    command_ = edited->command;
+  }
   field(kName, name_);
   field(kCommand, command_);
   on(EN_CHANGE, kCommand, &CCAEditDlg::commandTyped);
@@ -63,7 +66,8 @@ void CCAEditDlg::OnOK() {
     ask(OdString(needsBoth), MB_OK);
     return;
   }
-  name_.makeUpper(), command_.makeUpper();
+  name_.makeUpper();
+  command_.makeUpper();
   if (!data_.isKnownCommand(command_) && ask(formatText(L"\"%s\" %s", command_, notInList), MB_YESNO) == IDYES) {
     item<CListBox>(kCommands).AddString(command_);
     if (!data_.addCommandName(command_)) return;
@@ -86,7 +90,8 @@ void CCAEditDlg::OnOK() {
         if (answer != IDYES) break;
         ask(formatText(L"%s \"%s\" %s \"%s\".", aliasNow, name_, nowStandsFor, command_), MB_ICONINFORMATION);
       }
-      alias.name = name_, alias.command = command_;
+      alias.name = name_;
+      alias.command = command_;
       data_.isModified = true;
     }
   }

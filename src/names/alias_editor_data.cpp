@@ -57,7 +57,8 @@ OdString writablePath(const OdString& path) {
 
 OdString askWhereToSave(const OdString& suggested) {
   CKvUiNavDialog dialog(CNavFilterArray{{L"pgp", L"*.pgp"}});
-  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
   dialog.SetDefaultFileExtension(L"pgp");
   dialog.SetInitialFileName(suggested);
   return dialog.DoModal() == IDOK ? dialog.GetData(0) : OdString();
@@ -84,10 +85,15 @@ bool CAECmdObj::findShellCommand(const OdString& name, size_t& index) const {
 
 bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   OdString text;
-  if (!readSupportFile(path, text)) return tell(cantOpen), false;
+  if (!readSupportFile(path, text)) {
+    tell(cantOpen);
+    return false;
+  }
   const bool isOwn = isSamePath(path, commandAliasFile()) || isBelow(path, profileFolder());
   if (!merge) {
-    aliases.clear(), firstLine_.clear(), lastLine_.clear();
+    aliases.clear();
+    firstLine_.clear();
+    lastLine_.clear();
     if (isOwn) shellCommands.clear();
     aliasFilePath = isOwn ? writablePath(path) : freePath(joinPath(profileFolder(), fileName(path)));
   }
@@ -142,7 +148,10 @@ bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
     KvUiMessageBox(caption, writingFailed(path).c_str());
     path = askWhereToSave(L"tarn.pgp");
     if (path.empty()) return false;
-    if (!writeSupportFile(path, text)) return KvUiMessageBox(caption, writingFailed(path).c_str()), false;
+    if (!writeSupportFile(path, text)) {
+      KvUiMessageBox(caption, writingFailed(path).c_str());
+      return false;
+    }
     aliasFilePath = path;
   }
   isModified = false;
@@ -174,7 +183,10 @@ void CAECmdObj::loadCommandList() {
 // Reads a file with one quoted command name per line. The first file can include others.
 bool CAECmdObj::readCommandListFile(const OdString& path, bool followsIncludes) {
   OdString text;
-  if (!readSupportFile(path, text)) return tell(cantOpen), false;
+  if (!readSupportFile(path, text)) {
+    tell(cantOpen);
+    return false;
+  }
   std::vector<OdString> included;
   for (OdString& line : linesOf(text)) {
     if (line.trim().empty() || line.starts_with(L'/')) continue;
@@ -200,8 +212,10 @@ bool CAECmdObj::addCommandName(const OdString& name) {
   if (commandListPath_.empty()) return true;  // known until the editor is closed
   const OdString path = writablePath(commandListPath_);
   OdString text;
-  if (!readSupportFile(commandListPath_, text) || !writeSupportFile(path, text + formatText(L"\n\"%s\"", name)))
-    return tell(cantOpen), false;
+  if (!readSupportFile(commandListPath_, text) || !writeSupportFile(path, text + formatText(L"\n\"%s\"", name))) {
+    tell(cantOpen);
+    return false;
+  }
   commandListPath_ = path;
   return true;
 }

@@ -203,7 +203,10 @@ CXxxDlg::Outcome CXxxDlg::write() {
   if (data_.confirmSave) {
     const OdString question = displayedPath(data_.aliasFilePath) + L"\n" + OdString(askSave);
     const int answer = KvUiMessageBox(aliasTab, question.c_str(), MB_YESNOCANCEL);
-    if (answer == IDNO) return data_.writeAliasFile(false), kElsewhere;
+    if (answer == IDNO) {
+      data_.writeAliasFile(false);
+      return kElsewhere;
+    }
     if (answer != IDYES) return kGivenUp;
   }
   return data_.writeAliasFile(true) ? kWritten : kElsewhere;  // keep the dialog open if the file couldn't be written
@@ -222,9 +225,12 @@ void CXxxDlg::apply() {
 
 void CXxxDlg::openMenu() {
   CMenu menu;
-  menu.AppendMenu(kNew, L"&New"), menu.AppendMenu(kOpen, L"&Open..."), menu.AppendMenu(kImport, L"&Import...");
+  menu.AppendMenu(kNew, L"&New");
+  menu.AppendMenu(kOpen, L"&Open...");
+  menu.AppendMenu(kImport, L"&Import...");
   menu.AppendSeparator();
-  menu.AppendMenu(kSave, L"&Save"), menu.AppendMenu(kSaveAs, L"Save &As...");
+  menu.AppendMenu(kSave, L"&Save");
+  menu.AppendMenu(kSaveAs, L"Save &As...");
   menu.AppendSeparator();
   menu.AppendMenu(kAbout, L"A&bout");
   const CRect button = item<CWnd>(kFileMenu).GetWindowRect();
@@ -232,7 +238,8 @@ void CXxxDlg::openMenu() {
 }
 
 void CXxxDlg::startAnew() {
-  data_.aliases.clear(), data_.shellCommands.clear();
+  data_.aliases.clear();
+  data_.shellCommands.clear();
   fill();
 }
 

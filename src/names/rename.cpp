@@ -83,7 +83,10 @@ class KvUiRenameCmdDialog final : public CKvUiCmdDialog {
   void explainMissingStyles();
   void namesChosen();
   void selectMatching();
-  bool refuse(const OdString& why) const { return KvUiMessageBox(nullptr, why.c_str()), false; }
+  bool refuse(const OdString& why) const {
+    KvUiMessageBox(nullptr, why.c_str());
+    return false;
+  }
 
   bool rename();
   Names oldNames(const OdString& typed) const;
@@ -229,7 +232,8 @@ bool KvUiRenameCmdDialog::rename() {
     if (kind().table || counted_.insert(id).second) ++renamed_[&kind()];
     lastRenamed_ = &kind();
   }
-  lastOld_ = typed, lastNew_ = newNameText();
+  lastOld_ = typed;
+  lastNew_ = newNameText();
   fillNames();
   if (kind().isPlotStyle()) fillNewStyles();
   return true;

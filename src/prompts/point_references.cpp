@@ -36,7 +36,8 @@ bool reproducesPoint(const Ref& reference, const DimAssocPointRef& record, const
 static void nameAt(const OdDbEntity& object, const PointInBlock& point, DimAssocPointRef& record) {
   Ref reference = pointRefOf(record);
   reference.nameAt(object, point);
-  record.osnapType = reference.osnapType(), record.nearPointParam = reference.nearPointParam();
+  record.osnapType = reference.osnapType();
+  record.nearPointParam = reference.nearPointParam();
   record.path = reference.getIdPath();
 }
 
@@ -111,7 +112,9 @@ static void nameOwner(OsnapPointRef& snap) {
   }
   const auto owner = ownerWithin(insert, snap.snap, snap.point);
   if (!owner) return;
-  snap.paths[0] = owner->path, snap.transforms[0] = owner->toWorld, snap.markers[0] = 0;
+  snap.paths[0] = owner->path;
+  snap.transforms[0] = owner->toWorld;
+  snap.markers[0] = 0;
 }
 
 // For an intersection of two objects in the same block, the snap contains only one of them; adds the other.
@@ -135,7 +138,9 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
   if (crossed.isEmpty()) return;
   OdDbObjectIdArray path = snap.paths[0];
   path.last() = crossed[0];
-  snap.paths.append(path), snap.markers.append(0), snap.transforms.append(OdGeMatrix3d(snap.transforms[0]));
+  snap.paths.append(path);
+  snap.markers.append(0);
+  snap.transforms.append(OdGeMatrix3d(snap.transforms[0]));
 }
 
 bool recordPickedPointRef(DimAssocPointRefs& references, int index) {

@@ -62,7 +62,11 @@ DrawingProperty switchOf(const wchar_t* name, Text shown, int bit) {
   return {.name = shown,
           .category = inMisc,
           .kind = PropertyKind::kYesNo,
-          .get = [=](PropertyValue& value) { return value = (shortVariable(name) & bit) != 0, true; },
+          .get =
+              [=](PropertyValue& value) {
+                value = (shortVariable(name) & bit) != 0;
+                return true;
+              },
           .set =
               [=](const PropertyValue& value) {
                 const bool* on = std::get_if<bool>(&value);
@@ -79,10 +83,14 @@ std::function<bool(PropertyValue&)> centre(double OdGePoint3d::*axis) {
   return [axis](PropertyValue& value) {
     OdGePoint3d center;
     if (lmutads::getVar(L"VIEWCTR", center) != RTNORM) return false;
-    return value = center.*axis, true;
+    value = center.*axis;
+    return true;
   };
 }
-bool viewWidth(PropertyValue& value) { return value = realVariable(L"VIEWSIZE") * currentAspect(), true; }
+bool viewWidth(PropertyValue& value) {
+  value = realVariable(L"VIEWSIZE") * currentAspect();
+  return true;
+}
 
 bool outsideBlockEditor() { return shortVariable(L"BLOCKEDITOR") != 1; }
 bool inViewport() { return shortVariable(L"CVPORT") != 1; }
@@ -107,7 +115,8 @@ bool pageSetupName(PropertyValue& value) {
   const auto layout = open<OdDbLayout>(currentLayoutId());
   if (!layout) return false;
   const OdString& name = layout->getPlotSettingsName();
-  return value = name.empty() ? OdString(noPageSetup) : name, true;
+  value = name.empty() ? OdString(noPageSetup) : name;
+  return true;
 }
 
 // Stored in extended data. Layouts without it can't be changed.
@@ -119,7 +128,8 @@ bool resolution(PropertyValue& value) {
   for (const OdResBuf& item : layout->xData(resolutionData)) {
     if (item.type == 1070 && item.integer()) dpi = int(item.integer());
   }
-  return value = dpi, true;
+  value = dpi;
+  return true;
 }
 bool hasResolution() {
   const auto layout = open<OdDbLayout>(currentLayoutId());
@@ -132,7 +142,10 @@ bool setResolution(const PropertyValue& value) {
   OdResBufList data = layout->xData(resolutionData);
   bool found = false;
   for (OdResBuf& item : data) {
-    if (item.type == 1070) item = {1070, *dpi}, found = true;
+    if (item.type == 1070) {
+      item = {1070, *dpi};
+      found = true;
+    }
   }
   return found && layout->setXData(data) == eOk;
 }
@@ -285,7 +298,11 @@ const DrawingProperties settings{
     {.name = {40101, L"Color"},
      .category = inGeneral,
      .kind = PropertyKind::kColor,
-     .get = [](PropertyValue& value) { return value = curDatabase()->cecolor(), true; },
+     .get =
+         [](PropertyValue& value) {
+           value = curDatabase()->cecolor();
+           return true;
+         },
      .set =
          [](const PropertyValue& value) {
            const auto* color = std::get_if<OdCmColor>(&value);
@@ -321,9 +338,11 @@ const DrawingProperties settings{
      .isEditable = hasResolution,
      .get = resolution,
      .set = setResolution},
-    with(
-        setting<OdString>(L"CPLOTSTYLE", {40109, L"Plot style"}, named, PropertyKind::kPlotStyle),
-        [](Property& p) { p.categoryName = plotStyle, p.isEditable = [] { return !curDatabase()->plotStyleMode(); }; }),
+    with(setting<OdString>(L"CPLOTSTYLE", {40109, L"Plot style"}, named, PropertyKind::kPlotStyle),
+         [](Property& p) {
+           p.categoryName = plotStyle;
+           p.isEditable = [] { return !curDatabase()->plotStyleMode(); };
+         }),
     {.name = {40110, L"Plot style table"},
      .category = named,
      .categoryName = plotStyle,
@@ -339,7 +358,11 @@ const DrawingProperties settings{
     readOnly({40116, L"Height"}, view, PropertyKind::kDistance, variable<double>(L"VIEWSIZE")),
     readOnly({40117, L"Width"}, view, PropertyKind::kDistance, viewWidth),
     with(setting<OdString>(L"CANNOSCALE", {40118, L"Annotation scale"}, inMisc, PropertyKind::kName),
-         [](Property& p) { p.names = namesOfScales, p.isThere = outsideBlockEditor, p.isEditable = inViewport; }),
+         [](Property& p) {
+           p.names = namesOfScales;
+           p.isThere = outsideBlockEditor;
+           p.isEditable = inViewport;
+         }),
     switchOf(L"UCSICON", {40119, L"UCS icon On"}, 1),
     switchOf(L"UCSICON", {40120, L"UCS icon at origin"}, 2),
     switchOf(L"UCSVP", {40121, L"UCS per viewport"}, 1),
@@ -384,7 +407,10 @@ const DrawingProperties settings{
                     const auto at = std::ranges::find(units, name);
                     if (at != units.end()) b.setBlockInsertUnits(OdDb::UnitsValue(at - units.begin()));
                   })),
-         [](Property& p) { p.names = namesOfUnits, p.isEditable = [] { return !isDrawingEdited(); }; }),
+         [](Property& p) {
+           p.names = namesOfUnits;
+           p.isEditable = [] { return !isDrawingEdited(); };
+         }),
     blockRow({41108, L"Description"}, PropertyKind::kText,
              ofBlock([](const OdDbBlockTableRecord& b) { return OdString(b.comments()); }),
              intoBlock<OdString>([](OdDbBlockTableRecord& b, const OdString& text) { b.setComments(text); })),

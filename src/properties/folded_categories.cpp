@@ -20,7 +20,10 @@ struct Reader {
 
   uint32_t number(int size) {
     uint32_t value = 0;
-    if (at + size_t(size) > bytes.size()) return good = false, 0;
+    if (at + size_t(size) > bytes.size()) {
+      good = false;
+      return 0;
+    }
     for (int i = 0; i < size; ++i) value |= uint32_t(uint8_t(bytes[at + size_t(i)])) << 8 * i;
     at += size_t(size);
     return value;
@@ -28,7 +31,11 @@ struct Reader {
   OdString text() {
     bool isWide = false;
     uint32_t length = number(1);
-    if (length == 0xFF && bytes.compare(at, 2, "\xFE\xFF") == 0) at += 2, isWide = true, length = number(1);
+    if (length == 0xFF && bytes.compare(at, 2, "\xFE\xFF") == 0) {
+      at += 2;
+      isWide = true;
+      length = number(1);
+    }
     if (length == 0xFF) length = number(2);
     if (length == 0xFFFF) length = number(4);
     OdString text;
@@ -74,7 +81,8 @@ void storeFoldedCategories() {
     if (kind.size() >= 0xFF) addNumber(bytes, 0xFF, 1);
     addNumber(bytes, uint32_t(kind.size()), kind.size() < 0xFF ? 1 : 2);
     for (wchar_t c : kind) addNumber(bytes, uint32_t(c), 2);
-    addNumber(bytes, uint32_t(category)), addNumber(bytes, folded);
+    addNumber(bytes, uint32_t(category));
+    addNumber(bytes, folded);
   }
   writeFile(filePath(), bytes);
 }

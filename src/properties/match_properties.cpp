@@ -85,7 +85,10 @@ HostStatus CKvMatchPropCmd::findSource(OdDbObjectId& source) const {
   RxSelectSet selected;
   if (selected.impliedSelect() == kSelected) {
     clearPickfirst();
-    if (selected.length() == 1) return source = selected.objectIdAt(0), RTNORM;
+    if (selected.length() == 1) {
+      source = selected.objectIdAt(0);
+      return RTNORM;
+    }
     kvedRefuse(onlyOneSource);
   }
   const CKvMatchpropSelTargetDocReactor elsewhere(L"_matchprop ");

@@ -99,7 +99,8 @@ CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
   });
   on(BN_CLICKED, kHide, [this] { ShowPane(false, true, false); });
   on(BN_CLICKED, kUndo, [this] {
-    selectAgain_ = selected_, keepsKind_ = true;
+    selectAgain_ = selected_;
+    keepsKind_ = true;
     startCommand(L"U");
   });
   on(BN_CLICKED, kSelectObjects, [] { startCommand(L"PSELECT"); });
@@ -183,7 +184,10 @@ void CKvPropertiesPaletteSet::startCommand(const OdString& name) {
 
 // Don't refresh the rows while the user chooses a value in a dialog.
 LRESULT CKvPropertiesPaletteSet::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
-  if (message == CKvUiMRUComboBox::kChoosingOther) return busy_ = lParam != 0, 0;
+  if (message == CKvUiMRUComboBox::kChoosingOther) {
+    busy_ = lParam != 0;
+    return 0;
+  }
   const LRESULT result = CKvRxPaletteSet::WindowProc(message, wParam, lParam);
   const bool isOtherRow = message == WM_COMMAND && (HIWORD(wParam) == EN_SETFOCUS || HIWORD(wParam) == CBN_SETFOCUS);
   if (isOtherRow) markVertex();
@@ -221,13 +225,24 @@ void CKvPropertiesPaletteSet::objectErased(const OdDbDatabase*, const OdDbObject
 
 // Clear all references to the drawing: the rows can be painted again before they are refreshed.
 void CKvPropertiesPaletteSet::documentDestroyed(const OdString&) {
-  selected_.clear(), ids_.clear(), layers_.clear(), selectAgain_.clear(), shown_.reset(), groups_.clear();
-  vertices_.clear(), pointRequest_ = nullptr, editedAttribute_ = {};
-  reading_ = {}, selectionChanged_ = true;
+  selected_.clear();
+  ids_.clear();
+  layers_.clear();
+  selectAgain_.clear();
+  shown_.reset();
+  groups_.clear();
+  vertices_.clear();
+  pointRequest_ = nullptr;
+  editedAttribute_ = {};
+  reading_ = {};
+  selectionChanged_ = true;
 }
 
 void CKvPropertiesPaletteSet::processPendingUpdates() {
-  if (!IsWindowVisible() && marked_) kvedRedraw(), marked_.reset();
+  if (!IsWindowVisible() && marked_) {
+    kvedRedraw();
+    marked_.reset();
+  }
   if (!IsWindowVisible() || busy_) return;
   // Reading many objects is slow: wait until the mouse has stopped moving.
   constexpr int many = 1000;
@@ -284,7 +299,8 @@ ResumableTask CKvPropertiesPaletteSet::readingSelection() {
   // Keep the chosen object type: otherwise the next value would also apply to other selected objects.
   const int chosen = std::exchange(keepsKind_, false) ? chosenGroup() : -1;
   const ObjectKind kept = chosen < 0 ? ObjectKind() : groups_[size_t(chosen)].kind;
-  selected_ = std::move(selected), groups_ = std::move(groups);
+  selected_ = std::move(selected);
+  groups_ = std::move(groups);
   showKinds(kept);
 }
 
@@ -339,8 +355,11 @@ void CKvPropertiesPaletteSet::kindChosen() {
   const OdString before =
       std::exchange(kindName_, kind.type ? kind.type->name() + (kind.isExternal ? L"-External" : L"") : OdString());
   shown_.reset();
-  vertices_.clear(), pointRequest_ = nullptr, editedAttribute_ = {};
-  categories_.clear(), rows_.clear();
+  vertices_.clear();
+  pointRequest_ = nullptr;
+  editedAttribute_ = {};
+  categories_.clear();
+  rows_.clear();
   scrolledTo_[before] = tree_.GetPlace().scrolled;
   fill();
   if (kindName_ != before) tree_.SetPlace({.scrolled = scrolledTo_[kindName_]});
@@ -493,7 +512,8 @@ static OdString labelOf(const CommonProperty& property, const PropertyValue& val
 static bool wholePartOf(const OdString& text, PropertyValue& value) {
   double number = 0;
   if (kvdbDisToF(text, -1, number) != RTNORM || std::abs(number) > INT_MAX) return false;
-  return value = int(number), true;
+  value = int(number);
+  return true;
 }
 static bool valueFromLabel(const CommonProperty& property, const OdString& label, PropertyValue& value) {
   OdCmColor color;
@@ -502,7 +522,10 @@ static bool valueFromLabel(const CommonProperty& property, const OdString& label
   if (isCountOfArray) return wholePartOf(label, value);
   if (property.line().kind != PropertyKind::kColor) return property.fromText(label, value);
   for (const OdString& name : property.line().property().valueNames()) {
-    if (equalNoCase(label, name)) return value = name, true;
+    if (equalNoCase(label, name)) {
+      value = name;
+      return true;
+    }
   }
   return colorFromLabel(label, color) && (value = color, true);
 }
@@ -580,7 +603,8 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   record.readOnly |= line.kind == PropertyKind::kPlotStyle && drawing.plotStyleMode();
   if (!shown.varies) record.value = labelOf(property, shown.value);
   if (record.value.size() > mostLettersShown) {  // long texts are truncated, so editing them would lose the rest
-    record.value = shownPart(record.value), record.readOnly = true;
+    record.value = shownPart(record.value);
+    record.readOnly = true;
     return record;
   }
   const TextRow textRow = textRowOf(line, ids_);
@@ -592,9 +616,11 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
                    // Read-only values can be used in the calculator.
                    [this, line, held = shown.value](OdString& value) {
                      CKvQuickcalcModalDlg calculator(this);
-                     calculator.value = plainText(line, held, value), calculator.canApply = false;
+                     calculator.value = plainText(line, held, value);
+                     calculator.canApply = false;
                      const ScopedValue busy(busy_, true);
-                     return calculator.DoModal(), false;
+                     calculator.DoModal();
+                     return false;
                    }};
     return record;
   }
@@ -640,7 +666,8 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
       .name = shownName(line), .value = labelOf(property, value), .readOnly = !line.isEditable(nullptr)};
   record.tip = tipOf(line);
   if (line.kind == PropertyKind::kHyperlink) {  // hyperlink of the block being edited
-    record.readOnly = false, record.onlyPicked = true;
+    record.readOnly = false;
+    record.onlyPicked = true;
     record.pick = [this](OdString&) {
       editLinkOfBlock();
       refreshNeeded_ = true;
@@ -711,14 +738,16 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     if (!wholePartOf(typed, value) || !object) return false;
     const int wanted = std::get<int>(value);
     if (wanted < 1 || wanted > own->vertexCount(*object)) return false;
-    vertices_[own] = wanted - 1, refreshNeeded_ = true;
+    vertices_[own] = wanted - 1;
+    refreshNeeded_ = true;
     CKvRxPaletteSetManager::instancePtr()->Refurbish();
     return true;
   }
   if (isLayerOnShow(property.line(), typed) || !valueFromLabel(property, typed, value)) return false;
   if (isNumberOfAll(ids_, property, value)) {
     refreshNeeded_ = true;  // restores the usual format
-    return CKvRxPaletteSetManager::instancePtr()->Refurbish(), true;
+    CKvRxPaletteSetManager::instancePtr()->Refurbish();
+    return true;
   }
   ScopedValue busy(busy_, true);
   if (property.line().kind == PropertyKind::kPlotStyle)
@@ -726,7 +755,8 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return false;
   const bool changed = changeObjects(ids_, {{property, value}});
   keepsKind_ = selectionChanged_;  // the selection changed, because some objects are locked or hidden
-  busy.end(), refreshNeeded_ = true;
+  busy.end();
+  refreshNeeded_ = true;
   CKvRxPaletteSetManager::instancePtr()->Refurbish();
   return changed;
 }
@@ -737,7 +767,8 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
     return [this, line](OdString& value) {
       ScopedValue busy(busy_, true);
       const bool given = !refuseLocked(ids_) && askInValueDialog(line, ids_, this, value);
-      busy.end(), refreshNeeded_ = true;
+      busy.end();
+      refreshNeeded_ = true;
       CKvRxPaletteSetManager::instancePtr()->Refurbish();
       return given;
     };
@@ -794,7 +825,10 @@ bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, const Property
   busy.end();
   if (!isApplied || calculator.numbers.empty()) return false;
   const std::vector<double>& numbers = calculator.numbers;
-  if (numbers.size() == 1) return value = textOfPlain(line.kind, numbers[0]), true;
+  if (numbers.size() == 1) {
+    value = textOfPlain(line.kind, numbers[0]);
+    return true;
+  }
   if (!line.isPart() || ids_.isEmpty()) return false;
   givePoint(line.own, {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0});
   return false;

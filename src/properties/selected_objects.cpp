@@ -43,7 +43,8 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const Chosen
   for (OdDbObjectId id : ids) {
     const auto object = open<OdDbObject>(id);
     if (!object || std::ranges::find(kinds, kindOf(*object)) != kinds.end()) continue;
-    kinds.push_back(kindOf(*object)), examples.append(id);
+    kinds.push_back(kindOf(*object));
+    examples.append(id);
   }
   for (CommonProperty& property : commonProperties(examples, vertices)) {
     const ObjectProperty* own = property.line().own;

@@ -199,7 +199,8 @@ QuickExpression::QuickExpression(const OdString& text) {
 // Tokenizer -----------------------------------------------------------------------------------------------------------
 
 void QuickExpression::scan() {
-  tokens_.clear(), next_ = 0;
+  tokens_.clear();
+  next_ = 0;
   for (size_t at = 0; at < text_.size();) {
     const wchar_t c = text_[at];
     Token token;
@@ -212,7 +213,8 @@ void QuickExpression::scan() {
       token.kind = Token::kName;
     } else {
       token.kind = wcschr(L"+-*/^.(),[]&=<@", c) ? Token::kSign : Token::kUnknown;
-      token.sign = c, ++at;
+      token.sign = c;
+      ++at;
     }
     token.end = at;
     tokens_.push_back(token);
@@ -241,7 +243,8 @@ QuickExpression::Token QuickExpression::number(size_t& at) const {
     return true;
   };
   Token token;
-  token.kind = Token::kNumber, token.at = at;
+  token.kind = Token::kNumber;
+  token.at = at;
   double value = 0, part = 0;
   digits(value);
   switch (peek()) {
@@ -289,7 +292,8 @@ QuickExpression::Token QuickExpression::number(size_t& at) const {
 
 bool QuickExpression::takes(wchar_t sign) {
   if (token().kind != Token::kSign || token().sign != sign) return false;
-  return ++next_, true;
+  ++next_;
+  return true;
 }
 
 void QuickExpression::need(wchar_t sign, int error) {
@@ -302,7 +306,10 @@ bool QuickExpression::check() {
   if (error_) return false;
   try {
     int round = 0, square = 0;
-    for (wchar_t c : text_) round += (c == L'(') - (c == L')'), square += (c == L'[') - (c == L']');
+    for (wchar_t c : text_) {
+      round += (c == L'(') - (c == L')');
+      square += (c == L'[') - (c == L']');
+    }
     if (round || square) throw Fault{kBracketMissing};
     scan();
     for (size_t i = 0; i + 1 < tokens_.size(); ++i) {
@@ -338,7 +345,8 @@ QuickValue QuickExpression::evaluate() {
   } catch (const Fault& fault) {
     error_ = fault.code;
   } catch (const CalError& error) {
-    error_ = error.text.empty() ? kCancelled : kFailed, reason_ = error.text;
+    error_ = error.text.empty() ? kCancelled : kFailed;
+    reason_ = error.text;
   }
   return {};
 }

@@ -65,7 +65,8 @@ OdString withoutBrackets(const OdString& value) {
 // Input line ----------------------------------------------------------------------------------------------------------
 
 void CQcExpEdit::reset() {
-  SetWindowText(L"0"), SetSel(1, 1);
+  SetWindowText(L"0");
+  SetSel(1, 1);
   isFresh_ = true;
 }
 
@@ -97,8 +98,14 @@ void CQcExpEdit::wrap(const OdString& before) {
 }
 
 BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !isCleared()) return reset(), TRUE;
-  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) return onEnter(), TRUE;
+  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !isCleared()) {
+    reset();
+    return TRUE;
+  }
+  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {
+    onEnter();
+    return TRUE;
+  }
   if (message->message == WM_CHAR) prepareForTyping(wchar_t(message->wParam));
   return CEdit::PreTranslateMessage(message);
 }
@@ -117,7 +124,10 @@ CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
     draw.result = CDRF_NOTIFYSUBITEMDRAW;
     return true;
   });
-  const auto take = [this](const OdString& text) { owner_.input.replaceAll(text), owner_.input.SetFocus(); };
+  const auto take = [this](const OdString& text) {
+    owner_.input.replaceAll(text);
+    owner_.input.SetFocus();
+  };
   reflect(NM_DBLCLK, [this, take](Notification& click) {
     if (click.item >= 0) take(click.subItem == 1 ? withBrackets(selectedResult()) : selected(0));
   });
@@ -190,8 +200,14 @@ void CQcResultList::openMenu(Notification& click) {
 // Window --------------------------------------------------------------------------------------------------------------
 
 CKvQuickCalcDlg::CKvQuickCalcDlg() : panels_(std::make_unique<CalculatorPanels>(*this)) {
-  on(BN_CLICKED, kClear, [this] { input.reset(), input.SetFocus(); });
-  on(BN_CLICKED, kClearHistory, [this] { history.clear(), input.SetFocus(); });
+  on(BN_CLICKED, kClear, [this] {
+    input.reset();
+    input.SetFocus();
+  });
+  on(BN_CLICKED, kClearHistory, [this] {
+    history.clear();
+    input.SetFocus();
+  });
   on(BN_CLICKED, kPaste, &CKvQuickCalcDlg::paste);
   on(BN_CLICKED, {5, 6, 7, 8}, &CKvQuickCalcDlg::pick);
   input.onEnter = [this] { calculate(); };
@@ -275,10 +291,16 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
   const OdString text = request.empty() ? input.GetWindowText() : request;
   if (text.empty() || text == L"0") return false;
   QuickExpression expression(text);
-  if (!expression.check()) return tell(expression.errorText()), false;
+  if (!expression.check()) {
+    tell(expression.errorText());
+    return false;
+  }
   QuickValue result;
   hideWhile([&] { result = expression.evaluate(); });
-  if (!result) return tell(expression.errorText()), false;
+  if (!result) {
+    tell(expression.errorText());
+    return false;
+  }
   OdString shown;
   if (result.isVector()) {
     shown = result.text();

@@ -250,7 +250,10 @@ void CQcConvPanelWnd::fill() {
                    .value = kindNames[size_t(kind_)],
                    .choices = kindNames,
                    .put = [=, this](const OdString& chosen) {
-                     return changed([&] { kind_ = placeOf(kindNames, chosen), from_ = to_ = usualUnits[kind_]; });
+                     return changed([&] {
+                       kind_ = placeOf(kindNames, chosen);
+                       from_ = to_ = usualUnits[kind_];
+                     });
                    }});
   const auto unitRow = [&](const Text& name, int& unit) {
     rows_.AddRecord(
@@ -268,7 +271,11 @@ void CQcConvPanelWnd::fill() {
   rows_.AddRecord({.name = convertedRow,
                    .value = converted_,
                    .put = [](const OdString&) { return false; },
-                   .pick = [this](OdString&) { return transfer(), false; }});
+                   .pick =
+                       [this](OdString&) {
+                         transfer();
+                         return false;
+                       }});
 }
 
 // Double-clicking the value field copies the value of the calculator's input line.
@@ -292,17 +299,30 @@ void CQcConvPanelWnd::takeInput() {
 }
 
 bool CQcConvPanelWnd::convert(const OdString& typed) {
-  if (typed.empty()) return value_ = converted_ = L"0", true;
+  if (typed.empty()) {
+    value_ = converted_ = L"0";
+    return true;
+  }
   QuickExpression expression(typed);
-  if (!expression.check()) return tell(expression.errorText()), false;
-  if (expression.picksInDrawing()) return tell(notFromDrawing), false;
+  if (!expression.check()) {
+    tell(expression.errorText());
+    return false;
+  }
+  if (expression.picksInDrawing()) {
+    tell(notFromDrawing);
+    return false;
+  }
   const QuickValue value = expression.evaluate();
   double result = 0;
-  if (!value || value.isVector()) return tell(cannotConvert), false;
+  if (!value || value.isVector()) {
+    tell(cannotConvert);
+    return false;
+  }
   const std::vector<OdString>& keys = unitKeys(kind_);
   if (kvutCvUnit(value.number, keys[size_t(from_)], keys[size_t(to_)], result) != RTNORM) return false;
   const TemporaryVariable zeros(L"DIMZIN", 8);
-  value_ = typed, converted_ = kvdbRToS(result, kDecimal, 11);
+  value_ = typed;
+  converted_ = kvdbRToS(result, kDecimal, 11);
   return true;
 }
 
@@ -391,8 +411,9 @@ CQcVarPanelWnd::CQcVarPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calcula
       if (HTREEITEM item = tree_.GetSelectedItem()) (this->*act)(item);
     });
   };
-  onItem(kEdit, &CQcVarPanelWnd::edit), onItem(kDelete, &CQcVarPanelWnd::remove),
-      onItem(kInsert, &CQcVarPanelWnd::insert);
+  onItem(kEdit, &CQcVarPanelWnd::edit);
+  onItem(kDelete, &CQcVarPanelWnd::remove);
+  onItem(kInsert, &CQcVarPanelWnd::insert);
   on(BN_CLICKED, kRename, [this] {
     if (HTREEITEM item = tree_.GetSelectedItem()) tree_.EditLabel(item);
   });
@@ -482,7 +503,8 @@ void CQcVarPanelWnd::selectionChanged() {
     if (!category->description.empty()) told += formatText(L"%s%s", descriptionIs, category->description);
   }
   details_.SetWindowText(told);
-  buttons_[1].EnableWindow(variableAt(item)), buttons_[3].EnableWindow(variableAt(item));
+  buttons_[1].EnableWindow(variableAt(item));
+  buttons_[3].EnableWindow(variableAt(item));
   buttons_[2].EnableWindow(item);
 }
 
@@ -528,7 +550,8 @@ void CQcVarPanelWnd::edit(HTREEITEM item) {
   if (QuickCategory* category = categoryAt(item)) {
     CQcGroupDialog dialog(variables_, category, this);
     if (dialog.DoModal() != IDOK) return;
-    category->name = dialog.name, category->description = dialog.description;
+    category->name = dialog.name;
+    category->description = dialog.description;
     return changed(dialog.name);
   }
   QuickVariable* variable = variableAt(item);
@@ -657,7 +680,9 @@ void CalculatorPanels::layOut() {
   }
   bar_.ShowWindow(scrolls ? SW_SHOW : SW_HIDE);
   bar_.MoveWindow({right + 4, 0, right + 14, height});
-  bar_.SetScrollRange(0, std::max(total - height, 0)), bar_.SetScrollPage(height), bar_.SetScrollPos(scrolled_);
+  bar_.SetScrollRange(0, std::max(total - height, 0));
+  bar_.SetScrollPage(height);
+  bar_.SetScrollPos(scrolled_);
   Invalidate();
 }
 

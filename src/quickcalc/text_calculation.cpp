@@ -59,8 +59,14 @@ Texts askTextsWithNumbers(const Text& question, bool onlyOne, bool forDivision) 
   double value = 0;
   const auto isNumber = [&](OdDbObjectId id) {
     const auto text = isSingleText(id) ? open<OdDbText>(id) : Opened<OdDbText>();
-    if (!text) return kvedRefuse(onlyTexts), false;
-    if (!distanceFromText(text->textString(), value)) return kvutPrintf(notANumber), false;
+    if (!text) {
+      kvedRefuse(onlyTexts);
+      return false;
+    }
+    if (!distanceFromText(text->textString(), value)) {
+      kvutPrintf(notANumber);
+      return false;
+    }
     return !forDivision || std::abs(value) > 1e-10 || (kvedRefuse(zeroDivisor), false);
   };
   for (OdDbObjectId id; pickObject({question}, isNumber, id) == Picked::kObject;) {
@@ -94,8 +100,11 @@ std::vector<double> results(int operation, const Texts& a, const Texts& b, doubl
     return values;
   }
   double sum = 0, most = a[0].value, least = most;
-  for (const NumberText& text : a)
-    sum += text.value, most = std::max(most, text.value), least = std::min(least, text.value);
+  for (const NumberText& text : a) {
+    sum += text.value;
+    most = std::max(most, text.value);
+    least = std::min(least, text.value);
+  }
   return {operation == 13 ? sum : operation == 14 ? sum / double(a.size()) : operation == 15 ? most : least};
 }
 
@@ -161,7 +170,10 @@ bool calculateTexts(int operation, double& first, int& error) {
   double n = 0;
   while (operation > 8 && operation <= 12) {
     const HostStatus status = kvedGetReal(askNumber[operation - 9], n);
-    if (status != RTNORM) return error = status == RTCAN ? kCancelled : kNeedsNumber, false;
+    if (status != RTNORM) {
+      error = status == RTCAN ? kCancelled : kNeedsNumber;
+      return false;
+    }
     if (!divides || std::abs(n) > 1e-10) break;
     kvedRefuse(zeroDivisor);
   }

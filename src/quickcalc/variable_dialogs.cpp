@@ -25,7 +25,10 @@ enum { kCategory = 174, kValue = 181, kDescription = 185, kConstant = 356, kFunc
 CQcGroupDialog::CQcGroupDialog(QuickVariables& variables, const QuickCategory* edited, CWnd* parent)
     : CKvUiDialog(437, parent), variables_(variables), old_(edited ? edited->name : OdString()) {
   SetDialogName(L"CalculatorUI.CategoryDialog");
-  if (edited) name = edited->name, description = edited->description;
+  if (edited) {
+    name = edited->name;
+    description = edited->description;
+  }
   field(kCategoryName, name);
   field(kValue, description);
 }
@@ -47,9 +50,10 @@ void CQcGroupDialog::OnOK() {
 CQcVarDialog::CQcVarDialog(QuickVariables& variables, const QuickVariable* edited, CWnd* parent)
     : CKvUiDialog(436, parent), variables_(variables), old_(edited ? edited->name : OdString()) {
   SetDialogName(L"CalculatorUI.VariableDialog");
-  if (edited)
-    variable = *edited, category = variables_.categoryOf(old_)->name;
-  else
+  if (edited) {
+    variable = *edited;
+    category = variables_.categoryOf(old_)->name;
+  } else
     variable.name = variables_.freeVariableName();
   isFunction_ = variable.type == QuickVariable::kFunction;
   field({kConstant, kFunction}, isFunction_);

@@ -53,7 +53,10 @@ double currentAnnotationScaleFactor() {  // paper units per drawing unit
 void setTextHeight(OdDbEntity& entity, double height, bool alsoLong) {
   auto* text = castTo<OdDbText>(&entity);
   auto* mtext = castTo<OdDbMText>(&entity);
-  if (text && text->height() != height) text->setHeight(height), followSingleLine(*text);
+  if (text && text->height() != height) {
+    text->setHeight(height);
+    followSingleLine(*text);
+  }
   if (mtext && alsoLong && mtext->textHeight() != height) mtext->setTextHeight(height);
 }
 

@@ -99,7 +99,8 @@ void store(OdDbObjectId id, const ScaleListEntry& scale) {
   if (!stored) return;
   const bool isCurrent = id == modelAnnotationScale(*curDatabase());  // CANNOSCALE refers to the scale by name
   stored->setScaleName(scale.name);
-  stored->setPaperUnits(scale.paperUnits), stored->setDrawingUnits(scale.drawingUnits);
+  stored->setPaperUnits(scale.paperUnits);
+  stored->setDrawingUnits(scale.drawingUnits);
   if (isCurrent) curDatabase()->setHeaderVar(L"CANNOSCALE", {RTSTR, scale.name});
 }
 
@@ -149,7 +150,8 @@ void DrawingScaleList::loadDrawingScales() {
     ScaleListEntry entry{scale->scaleName(), formatText(L"%f:%f", scale->paperUnits(), scale->drawingUnits()),
                          scale->paperUnits(), scale->drawingUnits()};
     entry.inUse = scale->isTemporaryScale() || scale->isUnitScale() || equalNoCase(scale->scaleName(), current);
-    entry.scaleId = id, entry.dictionaryKey = key;
+    entry.scaleId = id;
+    entry.dictionaryKey = key;
     scales.push_back(std::move(entry));
   }
 }
@@ -172,7 +174,9 @@ void DrawingScaleList::redefineScaleByName(const ScaleListEntry& scale) {
   if (listed.name == scale.name && listed.paperUnits == scale.paperUnits && listed.drawingUnits == scale.drawingUnits)
     return;
   store(listed.scaleId, scale);
-  listed.name = scale.name, listed.paperUnits = scale.paperUnits, listed.drawingUnits = scale.drawingUnits;
+  listed.name = scale.name;
+  listed.paperUnits = scale.paperUnits;
+  listed.drawingUnits = scale.drawingUnits;
 }
 
 bool DrawingScaleList::deleteDrawingScale(const ScaleListEntry& scale) {

@@ -37,7 +37,9 @@ void filterAnnotativeSelection(SelectionSet& selection) {
 }
 
 void ObjectScales::collectSelectionScales(const SelectionSet& selection) {
-  allNames.clear(), commonNames.clear(), allScales.clear();
+  allNames.clear();
+  commonNames.clear();
+  allScales.clear();
   bool isFirst = true;
   for (const SelectedObject& selected : selection) {
     const auto object = open<OdDbObject>(selected.id);
@@ -46,7 +48,8 @@ void ObjectScales::collectSelectionScales(const SelectionSet& selection) {
     for (const OdDbAnnotationScale& scale : getObjectAnnotationScales(object.get())) {
       own.push_back(scale.getName());
       if (has(allNames, scale.getName())) continue;
-      allNames.push_back(scale.getName()), allScales.push_back(scale);
+      allNames.push_back(scale.getName());
+      allScales.push_back(scale);
     }
     if (std::exchange(isFirst, false)) commonNames = own;
     std::erase_if(commonNames, [&](const OdString& name) { return !has(own, name); });
@@ -85,7 +88,8 @@ ObjectScaleCommand::ObjectScaleCommand() {
 
 HostStatus ObjectScaleCommand::selectObjects(SelectionSet& selection) const {
   SelectionPrompts prompts;
-  prompts.add = selectAnnotative, prompts.remove = removeObjects;
+  prompts.add = selectAnnotative;
+  prompts.remove = removeObjects;
   const HostStatus status = kvedSSGet(L":$:L:U:C:P", prompts, selection);
   if (status == RTNORM) filterAnnotativeSelection(selection);
   return status;

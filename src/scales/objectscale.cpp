@@ -59,7 +59,8 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
 
   BOOL OnInitDialog() override {
     const BOOL result = CKvUiDialog::OnInitDialog();
-    item<CWnd>(kAll).SetTip(tipOfAll), item<CWnd>(kCommon).SetTip(tipOfCommon);
+    item<CWnd>(kAll).SetTip(tipOfAll);
+    item<CWnd>(kCommon).SetTip(tipOfCommon);
     CheckRadioButton(kAll, kCommon, kAll);
     fill();
     return result;
@@ -68,13 +69,17 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
   BOOL PreTranslateMessage(MSG* message) override {
     if (message->message != WM_KEYDOWN || message->wParam != VK_DELETE || !list().HasFocus())
       return CKvUiDialog::PreTranslateMessage(message);
-    return item<CWnd>(kDelete).SendMessage(BM_CLICK), TRUE;
+    item<CWnd>(kDelete).SendMessage(BM_CLICK);
+    return TRUE;
   }
 
   void fill() {
     list().ResetContent();
     for (const OdString& name : shown()) list().AddString(name);
-    if (!shown().empty()) list().SetSel(0), list().SetCaretIndex(0);
+    if (!shown().empty()) {
+      list().SetSel(0);
+      list().SetCaretIndex(0);
+    }
     selectionChanged();
   }
 
@@ -97,8 +102,10 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
     CKvObjectScaleAddDlg dialog(offered, this);
     if (dialog.DoModal() != IDOK) return;
     for (const OdString& name : dialog.chosen) {
-      std::erase(scales_.removeNames, name), addNew(scales_.addNames, name);
-      addNew(scales_.allNames, name), addNew(scales_.commonNames, name);
+      std::erase(scales_.removeNames, name);
+      addNew(scales_.addNames, name);
+      addNew(scales_.allNames, name);
+      addNew(scales_.commonNames, name);
     }
     fill();
   }
@@ -108,8 +115,10 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
     if (rows.empty() || int(rows.size()) >= list().GetCount()) return;
     for (int row : rows) {
       const OdString name = list().GetText(row);
-      std::erase(scales_.addNames, name), addNew(scales_.removeNames, name);
-      std::erase(scales_.allNames, name), std::erase(scales_.commonNames, name);
+      std::erase(scales_.addNames, name);
+      addNew(scales_.removeNames, name);
+      std::erase(scales_.allNames, name);
+      std::erase(scales_.commonNames, name);
     }
     fill();
   }
@@ -127,7 +136,8 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
 class CKvObjectScaleCmd final : public ObjectScaleCommand {
   int execute() override {
     if (!isDialogWanted()) {
-      return runCommandObject("CKvSubObjectScaleCmd"), RTNORM;
+      runCommandObject("CKvSubObjectScaleCmd");
+      return RTNORM;
     }
     beginUndoGroup();
     SelectionSet selection;

@@ -25,7 +25,8 @@ CScaleAddOrDeleteDlg::CScaleAddOrDeleteDlg(Names names, const ScaleListEntry& ed
 BOOL CScaleAddOrDeleteDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetWindowText(isNew_ ? addTitle : editTitle);
-  ShowItems({kOffered}, isNew_), ShowItems({kName}, !isNew_);
+  ShowItems({kOffered}, isNew_);
+  ShowItems({kName}, !isNew_);
   for (const ScaleListEntry& one : offered_) item<CComboBox>(kOffered).AddString(one.name);
   nameControl().SetWindowText(scale.name);
   SetDlgItemText(kPaperUnits, plainScaleNumber(scale.paperUnits));
@@ -46,7 +47,8 @@ void CScaleAddOrDeleteDlg::offeredChosen() {
       return;
     }
   }
-  SetDlgItemText(kPaperUnits, {}), SetDlgItemText(kDrawingUnits, {});
+  SetDlgItemText(kPaperUnits, {});
+  SetDlgItemText(kDrawingUnits, {});
 }
 
 // Returns false after moving the focus to the invalid value.
@@ -105,7 +107,8 @@ void CScaleAddOrDeleteDlg::OnOK() {
     stay(item<CEdit>(kPaperUnits));
     return;
   }
-  scale.paperUnits = paper, scale.drawingUnits = drawing;
+  scale.paperUnits = paper;
+  scale.drawingUnits = drawing;
   scale.ratioText = isNew_ ? OdString() : formatText(L"%f:%f", paper, drawing);
   EndDialog(IDOK);
 }

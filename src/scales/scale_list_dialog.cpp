@@ -89,7 +89,8 @@ void ScaleListDialog::addScale() {
     at = findScale(scales(), dialog.scale.name);
     ScaleListEntry& scale = scales()[size_t(at)];
     scale.name = dialog.scale.name;
-    scale.paperUnits = dialog.scale.paperUnits, scale.drawingUnits = dialog.scale.drawingUnits;
+    scale.paperUnits = dialog.scale.paperUnits;
+    scale.drawingUnits = dialog.scale.drawingUnits;
   } else {
     scales().insert(scales().begin() + at, dialog.scale);
   }

@@ -51,8 +51,11 @@ class CScaleListEditDlg final : public ScaleListDialog {
 
   bool askUnits(DefaultUnits& units) {
     CKvSelectMessageboxDlg question(this);
-    question.SetWindowWidth(500), question.SetIconResId(1);
-    question.SetTitleText(resetTitle), question.SetWarnningText(askWhich), question.SetWarnningDescription(purges);
+    question.SetWindowWidth(500);
+    question.SetIconResId(1);
+    question.SetTitleText(resetTitle);
+    question.SetWarnningText(askWhich);
+    question.SetWarnningDescription(purges);
     question.SetCheckButtonText(dontAsk);
     for (const Text* choice : {&metric, &imperial, &both}) question.AddSelectedItem(*choice);
     question.SetCancelButtonText(L"");
@@ -73,7 +76,10 @@ class CScaleListEditDlg final : public ScaleListDialog {
       if (same != restored.end() && !same->scaleId) {
         same->scaleId = scale.scaleId;
         // Keep the ratio of scales in use, so that annotative objects don't change their size.
-        if (isUsed) same->paperUnits = before->paperUnits, same->drawingUnits = before->drawingUnits;
+        if (isUsed) {
+          same->paperUnits = before->paperUnits;
+          same->drawingUnits = before->drawingUnits;
+        }
       } else if (isUsed) {
         restored.push_back(*before);
       }

@@ -70,7 +70,8 @@ void keepRecord(OdDbObjectId viewport, const DrawingView& view) {
   if (const auto& section = view.section) {
     for (const OdGePoint3d& point : section->points) data.push_back({10, point});
     data.push_back({1, section->pattern});
-    data.push_back({40, section->scale}), data.push_back({40, section->angle});
+    data.push_back({40, section->scale});
+    data.push_back({40, section->angle});
   }
   for (OdDbObjectId id : view.drawn) data.push_back(idGroup(331, id));
   const auto owner = open<OdDbViewport>(viewport, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -90,7 +91,10 @@ OdDbObjectIdArray layersToHideElsewhere(const OdDbObjectIdArray& layers) {
   OdDbObjectIdArray empty;
   for (OdDbObjectId id : layers) {
     const auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
-    if (!layer->isInUse()) layer->setVPDFLT(true), empty.append(id);
+    if (!layer->isInUse()) {
+      layer->setVPDFLT(true);
+      empty.append(id);
+    }
   }
   return empty;
 }

@@ -159,7 +159,10 @@ bool CFlatShotDlg::isFileUsable(const OdString& path) {
                            : !folderExists(folderOf(path))              ? OdString(noFolder)
                            : lmutads::findDwgDoc(path)                  ? formatText(isOpen, displayedPath(path))
                                                                         : OdString();
-  if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
+  if (!problem.empty()) {
+    KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION);
+    return false;
+  }
   return mayReplace(path, askReplace);
 }
 
@@ -204,10 +207,16 @@ int CKvFlatShotCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();
   const OdGePoint3d center = currentView().target;
-  if (bodies.empty()) return kvedRefuse(nothingToShow), RTERROR;
+  if (bodies.empty()) {
+    kvedRefuse(nothingToShow);
+    return RTERROR;
+  }
   SeenLines lines = linesInView(bodies, toward, axes.column(1), center,
                                 {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
-  if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
+  if (lines.visible.isEmpty()) {
+    kvedRefuse(cantBeSeen);
+    return RTERROR;
+  }
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   if (partly) kvutPrintf(drawnInPart, partly);
   // Transform the lines from the view plane to the XY plane of the block.

@@ -22,7 +22,8 @@ void append(std::vector<uint8_t>& bytes, const OdString& text) {
   append(bytes, uint32_t(2 * text.size() + 2));
   for (size_t i = 0; i <= text.size(); ++i) {
     const wchar_t c = i < text.size() ? text[i] : L'\0';
-    bytes.push_back(uint8_t(c)), bytes.push_back(uint8_t(c >> 8));
+    bytes.push_back(uint8_t(c));
+    bytes.push_back(uint8_t(c >> 8));
   }
 }
 
@@ -35,7 +36,10 @@ std::vector<uint8_t> chunkOf(const OdCmColor& color) {
     second.clear();
   }
   std::vector<uint8_t> bytes;
-  append(bytes, 0u), append(bytes, 0u), append(bytes, color.color()), append(bytes, 0u);
+  append(bytes, 0u);
+  append(bytes, 0u);
+  append(bytes, color.color());
+  append(bytes, 0u);
   first.empty() ? append(bytes, 0u) : append(bytes, first);
   second.empty() ? append(bytes, 0u) : append(bytes, second);
   if (!first.empty()) bytes.resize((isNamed ? bytes.size() : bytes.size() - 4) | 4);

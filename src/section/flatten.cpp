@@ -100,8 +100,10 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
                       castTo<OdDbSubDMesh>(&entity);
   if (isBody || castTo<OdDbSection>(&entity) || losesWidth) return leave(projectGraphics(entity, plane_));
   std::unique_ptr<OdDbEntity> other;
-  if (const auto* inSpace = castTo<OdDb3dPolyline>(&entity); inSpace && (other = flatPolyline(*inSpace)))
-    return others.append(std::move(other)), false;
+  if (const auto* inSpace = castTo<OdDb3dPolyline>(&entity); inSpace && (other = flatPolyline(*inSpace))) {
+    others.append(std::move(other));
+    return false;
+  }
   // Curves, dimensions and points can have different elevations or a thickness, so moving them isn't enough.
   const bool hasHeights = castTo<OdDbCurve>(&entity) || castTo<OdDbDimension>(&entity) || castTo<OdDbPoint>(&entity);
   if (OdGePlane own; !isSeenAslant && !hasHeights) {
@@ -129,7 +131,8 @@ bool CKvFlattenCmd::layFlat(OdDbEntity& entity, OdDbEntityArray& others) {
   }
   if (other) {
     faceViewer(*other, toward);
-    return others.append(std::move(other)), false;
+    others.append(std::move(other));
+    return false;
   }
   if (castTo<OdDbUnderlayReference>(&entity)) return false;
   OdDbEntityArray pieces;  // the parts can often be flattened even if the whole can't
@@ -171,7 +174,8 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flatPolyline(const OdDb3dPolyline& in
   }
   const int last = flat->numVerts() - 1;
   OdGePoint2d first, end;
-  flat->getPointAt(0, first), flat->getPointAt(last, end);
+  flat->getPointAt(0, first);
+  flat->getPointAt(last, end);
   const bool endsAtStart = last > 2 && first == end;
   if (endsAtStart) flat->removeVertexAt(last);
   flat->setClosed(endsAtStart || inSpace.isClosed());
@@ -221,8 +225,10 @@ bool CKvFlattenCmd::layReferenceFlat(OdDbBlockReference& reference, OdDbEntityAr
   if (!block) return false;
   const auto place = [&](OdDbBlockReference& flat) {
     flat.setBlockTableRecord(block);
-    flat.setNormal(plane_.normal()), flat.setPosition(position);
-    flat.setRotation(0), flat.setScaleFactors({1, 1, 1});
+    flat.setNormal(plane_.normal());
+    flat.setPosition(position);
+    flat.setRotation(0);
+    flat.setScaleFactors({1, 1, 1});
   };
   const OdArray<OdDbAttribute*> attributes = reference.attributes();
   if (!castTo<OdDbMInsertBlock>(&reference)) {
@@ -283,7 +289,8 @@ int CKvFlattenCmd::execute() {
     std::optional<Transaction> newBlocks;
     if (castTo<OdDbBlockReference>(entity.get())) newBlocks.emplace(curDatabase());
     OdDbEntityArray made;
-    fields_.clear(), stayed_ = 0;
+    fields_.clear();
+    stayed_ = 0;
     const bool isFlat = layFlat(*entity, made);
     if (!walk.goesOn()) {
       ++left;
@@ -310,7 +317,10 @@ int CKvFlattenCmd::execute() {
     }
     OdDbObjectIdArray ids;
     for (auto& one : made) ids.append(appendEntityToCurrentSpace(std::move(one)));
-    if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), inheritGroups({id}, ids);
+    if (!ids.isEmpty()) {
+      kvedDrawOrderInherit(id, ids, kAboveReference);
+      inheritGroups({id}, ids);
+    }
     if (!isFlat) entity->erase();
   }
   // References now show a different block: update fields and dimensions that depend on it.

@@ -44,7 +44,8 @@ bool chooseLayerName(CWnd* parent, const OdString& marker, OdString& name) {
   CKvNewLayerNameDlg dialog(parent);
   const size_t at = name.find(marker);
   if (at != OdString::npos && at > 0) {
-    dialog.mode = CKvNewLayerNameDlg::kWithPrefix, dialog.name = name.substr(0, at);
+    dialog.mode = CKvNewLayerNameDlg::kWithPrefix;
+    dialog.name = name.substr(0, at);
   } else {
     dialog.name = at == 0 ? name.substr(marker.size()) : name;
     dialog.mode = dialog.name.empty() ? CKvNewLayerNameDlg::kObjectLayer : CKvNewLayerNameDlg::kWithSuffix;

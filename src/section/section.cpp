@@ -61,12 +61,18 @@ int CKvSectionCmd::execute() {
   const SelectResult selected = selection.userSelect(askObjects);
   preferred.reset();
   if (selected == kSelectCancelled) return RTCAN;
-  if (selected != kSelected || selection.isEmpty()) return kvutPrintf(nothingSelected), RTERROR;
+  if (selected != kSelected || selection.isEmpty()) {
+    kvutPrintf(nothingSelected);
+    return RTERROR;
+  }
   OdDbObjectIdArray bodies;
   for (OdDbObjectId id : selection.ids()) {
     if (canBeCut(open<OdDbEntity>(id).get())) bodies.append(id);
   }
-  if (bodies.isEmpty()) return kvedRefuse(nothingToCut), RTERROR;
+  if (bodies.isEmpty()) {
+    kvedRefuse(nothingToCut);
+    return RTERROR;
+  }
   const Highlighted highlighted(bodies);
   OdGePoint3d picked;  // base point for relative coordinates
   const bool isPicked = selection.pickPointAt(selection.length() - 1, picked) == RTNORM;

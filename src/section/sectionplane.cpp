@@ -81,7 +81,9 @@ class SolidExtents {
     std::array<double, 9> axes;
     for (int i = 0; i < 3; ++i) {
       const OdGeVector3d axis = turn.column(i);
-      axes[size_t(3 * i)] = axis.x, axes[size_t(3 * i + 1)] = axis.y, axes[size_t(3 * i + 2)] = axis.z;
+      axes[size_t(3 * i)] = axis.x;
+      axes[size_t(3 * i + 1)] = axis.y;
+      axes[size_t(3 * i + 2)] = axis.z;
     }
     const auto [place, isNew] = blocks_.try_emplace({id, outerLayer, axes});
     // Esc aborts: nested blocks can have a huge number of different rotations.
@@ -197,7 +199,8 @@ void CKvSectionPlaneCmd::setHeights(OdDbSection& section) const {
   double low = 1e300, high = -1e300;
   for (const OdGePoint3d& point : section.vertices()) {
     const double z = kvdbWcs2Ucs(point).z;
-    low = std::min(low, z), high = std::max(high, z);
+    low = std::min(low, z);
+    high = std::max(high, z);
   }
   double above = model.maxPoint.z - low, below = high - model.minPoint.z;
   if (above + 5 < 1e-10) above = std::exchange(below, -above);

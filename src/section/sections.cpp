@@ -20,7 +20,8 @@
 
 bool isInModelSpace(const Text& refusal) {
   if (lmutads::isModelSpace()) return true;
-  return kvedRefuse(refusal), false;
+  kvedRefuse(refusal);
+  return false;
 }
 
 OdDbObjectId selectedSection() {
@@ -103,8 +104,10 @@ OdGePoint3d onLineNear(const OdDbSection& section, const OdGePoint3d& picked) {
     const OdGeVector3d way = section.getVertex(i) - from, shown = across(way), there = across(picked - from);
     if (shown.isZeroLength()) continue;
     const double part = std::clamp(there.dotProduct(shown) / shown.lengthSqrd(), 0.0, 1.0);
-    if (const double distance = (there - shown * part).length(); distance < reach)
-      reach = distance, nearest = from + way * part;
+    if (const double distance = (there - shown * part).length(); distance < reach) {
+      reach = distance;
+      nearest = from + way * part;
+    }
   }
   return nearest;
 }

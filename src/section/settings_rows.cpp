@@ -135,7 +135,8 @@ void SectionRows::common(const Place& at) {
   const bool isLive = at.type == Settings::kLiveSection;
   const auto colors = [isLive] {
     auto list = std::make_unique<CKvUiTrueColorComboBox>();
-    list->SetUseByLayer(!isLive), list->SetUseByBlock(!isLive);
+    list->SetUseByLayer(!isLive);
+    list->SetUseByBlock(!isLive);
     return list;
   };
   add(
@@ -148,7 +149,9 @@ void SectionRows::common(const Place& at) {
   if (!isLive) layer(at);
   const auto linetypes = [isLive] {
     auto list = std::make_unique<CKvUiLineTypeComboBox>();
-    list->SetUseByLayer(!isLive), list->SetUseByBlock(!isLive), list->SetUseOther(!isLive);
+    list->SetUseByLayer(!isLive);
+    list->SetUseByBlock(!isLive);
+    list->SetUseOther(!isLive);
     return list;
   };
   add(

@@ -40,9 +40,15 @@ class CKvSolProfCmd final : public RxCommand {
 };
 
 int CKvSolProfCmd::execute() {
-  if (shortVariable(L"TILEMODE")) return kvedRefuse(needsLayout), RTERROR;
+  if (shortVariable(L"TILEMODE")) {
+    kvedRefuse(needsLayout);
+    return RTERROR;
+  }
   const OdDbObjectId viewport = kvedGetCurViewportObjectId();
-  if (!viewport || isPaperSpaceViewport(viewport)) return kvedRefuse(needsModelSpace), RTERROR;
+  if (!viewport || isPaperSpaceViewport(viewport)) {
+    kvedRefuse(needsModelSpace);
+    return RTERROR;
+  }
   if (const HostStatus status = selectSolids(viewport); status != RTNORM) return status;
   bool hidden = true, projected = true, dropsTangential = true;
   if (askYesNo(askHidden, true, hidden) == RTCAN || askYesNo(askProjected, true, projected) == RTCAN ||
@@ -53,7 +59,10 @@ int CKvSolProfCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target,
                                 {.hidden = hidden, .smooth = !dropsTangential, .flat = projected});
-  if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
+  if (lines.visible.isEmpty()) {
+    kvedRefuse(cantBeSeen);
+    return RTERROR;
+  }
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   const OdString handle = viewport.handle().ascii();
   OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};

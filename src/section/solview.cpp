@@ -109,8 +109,10 @@ void switchToLayout() {
 int CKvSolViewCmd::execute() {
   if (shortVariable(L"TILEMODE")) lmutads::setVar(L"TILEMODE", 0);
   const OdDbObjectId frames = ensureLayer(viewportLayer);
-  if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite))
-    layer->setIsOff(false), layer->setIsFrozen(false);
+  if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite)) {
+    layer->setIsOff(false);
+    layer->setIsFrozen(false);
+  }
   if (auto layout = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer))
     layout->thawLayersInViewport({frames});
   saveSysVar(L"CLAYER");
@@ -125,7 +127,10 @@ int CKvSolViewCmd::execute() {
       kvedInitGet(0, extensionOptions);
       if (kvedGetKword(askExtension, word) != RTNORM) return RTCAN;
     }
-    view_ = source_ = {}, base_.reset(), viewport_ = {}, isSection_ = word == L"Section";
+    view_ = source_ = {};
+    base_.reset();
+    viewport_ = {};
+    isSection_ = word == L"Section";
     const Status status = word == L"Ucs" ? byUcs() : word == L"Ortho" ? byEdge() : byLine(isSection_, !isExtension);
     if (status == kAskAgain) continue;
     const bool isNamed = status == kPlaced && nameView(name) == RTNORM;
@@ -149,14 +154,20 @@ bool CKvSolViewCmd::enterModelViewport(const Text& reason) {
   forEachViewport([&](OdDbObjectId id) {
     if (open<OdDbViewport>(id)->isOn()) last = id;
   });
-  if (!last) return kvedRefuse(noViewports), kvutPrintf(reason), kvutPrintf(L"\n"), false;
+  if (!last) {
+    kvedRefuse(noViewports);
+    kvutPrintf(reason);
+    kvutPrintf(L"\n");
+    return false;
+  }
   return kvedSetCurrentVPort(open<OdDbViewport>(last)->number()) == RTNORM;
 }
 
 void CKvSolViewCmd::readSource(OdDbObjectId id) {
   const auto viewport = open<OdDbViewport>(id);
   if (!viewport) return;
-  source_.direction = viewport->viewDirection(), source_.target = viewport->viewTarget();
+  source_.direction = viewport->viewDirection();
+  source_.target = viewport->viewTarget();
   source_.scale = viewport->customScale();
   viewport->getUcs(source_.ucsOrigin, source_.xAxis, source_.yAxis);
   view_ = source_;
@@ -174,7 +185,8 @@ void CKvSolViewCmd::lookAcross(OdDbObjectId viewport, const OdGeVector3d& line, 
     const auto [right, up] = screenAxes(*open<OdDbViewport>(viewport));
     const double angle = std::atan2(view_.xAxis.dotProduct(up), view_.xAxis.dotProduct(right));
     const OdGeMatrix3d turn = OdGeMatrix3d::rotation(-angle, view_.direction);
-    view_.xAxis.transformBy(turn), view_.yAxis.transformBy(turn);
+    view_.xAxis.transformBy(turn);
+    view_.yAxis.transformBy(turn);
   }
 }
 
@@ -187,7 +199,10 @@ bool CKvSolViewCmd::askViewScale() {
     const HostStatus status = kvedGetReal(formatText(askScale, kvdbRToS(scale, kDecimal, 4)), scale);
     if (status == RTNONE) return true;
     if (status != RTNORM) return false;
-    if (scale >= 1e-8) return view_.scale = scale, true;
+    if (scale >= 1e-8) {
+      view_.scale = scale;
+      return true;
+    }
     kvedRefuse(tooSmall);
   }
 }
@@ -227,7 +242,9 @@ bool CKvSolViewCmd::chooseUcs() {
     listUcs(listed == L"*" ? OdString() : listed);
   }
   if (word == L"World") {
-    view_.ucsOrigin = {}, view_.xAxis = OdGeVector3d::kXAxis, view_.yAxis = OdGeVector3d::kYAxis;
+    view_.ucsOrigin = {};
+    view_.xAxis = OdGeVector3d::kXAxis;
+    view_.yAxis = OdGeVector3d::kYAxis;
   } else if (word == L"Current") {
     // Use the UCS of model space: the layout has a different one.
     if (const auto tile = lmutads::openCurViewPortTableRecord(OdDb::kForRead))
@@ -239,12 +256,17 @@ bool CKvSolViewCmd::chooseUcs() {
       if (!view_.ucs) kvedRefuse(noSaved, name);
     }
     const auto ucs = open<OdDbUCSTableRecord>(view_.ucs);
-    view_.ucsOrigin = ucs->origin(), view_.xAxis = ucs->xAxis(), view_.yAxis = ucs->yAxis();
+    view_.ucsOrigin = ucs->origin();
+    view_.xAxis = ucs->xAxis();
+    view_.yAxis = ucs->yAxis();
     bool isShown = false;  // if another viewport already shows this UCS, use the same target
     view_.target = {};
     forEachViewport([&](OdDbObjectId id) {
       const auto viewport = open<OdDbViewport>(id);
-      if (!isShown && viewport->ucsName() == view_.ucs) isShown = true, view_.target = viewport->viewTarget();
+      if (!isShown && viewport->ucsName() == view_.ucs) {
+        isShown = true;
+        view_.target = viewport->viewTarget();
+      }
     });
   }
   view_.direction = view_.xAxis.crossProduct(view_.yAxis).normalize();
@@ -266,7 +288,12 @@ constexpr Text askEdge{27255, L"\nSpecify a side of the viewport to project: "},
 Status CKvSolViewCmd::byEdge() {
   bool any = false;
   forEachViewport([&](OdDbObjectId) { any = true; });
-  if (!any) return kvedRefuse(noViewports), kvutPrintf(needsViewport), kvutPrintf(L"\n"), kAskAgain;
+  if (!any) {
+    kvedRefuse(noViewports);
+    kvutPrintf(needsViewport);
+    kvutPrintf(L"\n");
+    return kAskAgain;
+  }
   switchToLayout();
   struct Edge {
     const wchar_t* type;
@@ -290,12 +317,17 @@ Status CKvSolViewCmd::byEdge() {
       for (const Edge& edge : edges) {
         const double along = edge.x ? from.y : from.x, half = edge.x ? halfHeight : halfWidth;
         const double distance = std::abs(from.x * edge.x + from.y * edge.y - (edge.x ? halfWidth : halfHeight));
-        if (std::abs(along) <= half + nearest && distance < nearest) nearest = distance, side = &edge, picked = id;
+        if (std::abs(along) <= half + nearest && distance < nearest) {
+          nearest = distance;
+          side = &edge;
+          picked = id;
+        }
       }
     });
   }
   middles.reset();
-  type_ = side->type, base_ = kvdbUcs2Wcs(point);
+  type_ = side->type;
+  base_ = kvdbUcs2Wcs(point);
   readSource(picked);
   const auto [right, up] = screenAxes(*open<OdDbViewport>(picked));
   // Align the new view with the picked point of the source.
@@ -349,10 +381,14 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
     kvutPrintf(texts.onLine);
   }
   kvedRedraw();
-  a = kvdbUcs2Wcs(a), b = kvdbUcs2Wcs(b), side = kvdbUcs2Wcs(side);
+  a = kvdbUcs2Wcs(a);
+  b = kvdbUcs2Wcs(b);
+  side = kvdbUcs2Wcs(side);
   readSource(viewport);
   if (!(a == b)) lookAcross(viewport, b - a, side - a, isAligned);
-  cut_[0] = a, cut_[1] = b, cut_[2] = b + source_.direction.normalize();
+  cut_[0] = a;
+  cut_[1] = b;
+  cut_[2] = b + source_.direction.normalize();
   view_.target = a + (b - a) / 2;
   const OdGeMatrix3d toPaper = open<OdDbViewport>(viewport)->modelToPaper();
   base_ = toPaper * view_.target;
@@ -374,8 +410,11 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
 void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double height) {
   auto viewport = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return;
-  viewport->setCenterPoint(frameCenter), viewport->setWidth(width), viewport->setHeight(height);
-  viewport->setViewDirection(view_.direction), viewport->setViewTarget(view_.target);
+  viewport->setCenterPoint(frameCenter);
+  viewport->setWidth(width);
+  viewport->setHeight(height);
+  viewport->setViewDirection(view_.direction);
+  viewport->setViewTarget(view_.target);
   viewport->setTwistAngle(-ecsAngle(view_.xAxis, view_.direction));
   viewport->setViewCenter(((frameCenter - center_) / view_.scale).asPoint().convert2d());
   viewport->setStandardScale(std::abs(view_.scale - 1) < 1e-8 ? OdDb::k1_1 : OdDb::kCustomScale);
@@ -459,7 +498,8 @@ Status CKvSolViewCmd::place() {
     if (status == RTNORM && std::abs(a.x - b.x) > 1e-9 && std::abs(a.y - b.y) > 1e-9) break;
     kvedRefuse(invalidPoint);
   }
-  a = kvdbUcs2Wcs(a), b = kvdbUcs2Wcs(b);
+  a = kvdbUcs2Wcs(a);
+  b = kvdbUcs2Wcs(b);
   show(a + (b - a) / 2, std::abs(a.x - b.x), std::abs(a.y - b.y));
   return kPlaced;
 }
@@ -469,7 +509,10 @@ Status CKvSolViewCmd::place() {
 HostStatus CKvSolViewCmd::nameView(OdString& name) {
   for (;;) {
     const HostStatus status = kvedGetString(true, askName, name);
-    if (status == RTCAN || status == RTERROR) return name.clear(), status;
+    if (status == RTCAN || status == RTERROR) {
+      name.clear();
+      return status;
+    }
     if (status == RTNONE) continue;
     if (!isValidSymbolName(name.trim())) {
       kvedRefuse(badName);

@@ -321,10 +321,12 @@ void addLine(FilterList& lines, const FilterItem& item, const OdResBuf& value) {
       break;
     case FilterItem::kDistance:
     case FilterItem::kAngle:
-      line.dValue = value.real(), line.strOperator = L"=";
+      line.dValue = value.real();
+      line.strOperator = L"=";
       break;
     case FilterItem::kColor:
-      line.nValue = int(value.integer()), line.strOperator = L"=";
+      line.nValue = int(value.integer());
+      line.strOperator = L"=";
       break;
     default:
       line.strValue = item.value             ? OdString(item.value)
@@ -391,9 +393,13 @@ HostStatus addSelectedObjectLines(FilterList& lines) {
     groups = kvdbEntGet(id);
     const auto type = std::ranges::find(groups, 0, &OdResBuf::type);
     for (const PickedKind& each : pickedKinds()) {
-      if (type != groups.end() && equalNoCase(each.type, type->text())) return kind = &each, true;
+      if (type != groups.end() && equalNoCase(each.type, type->text())) {
+        kind = &each;
+        return true;
+      }
     }
-    return kvedRefuse(notSupported), false;
+    kvedRefuse(notSupported);
+    return false;
   };
   OdDbObjectId id;
   const Picked picked = pickObject({}, isSupported, id);

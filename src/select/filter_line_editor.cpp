@@ -44,7 +44,8 @@ class CKvFilterSelectDialog final : public CKvUiDialog {
   BOOL PreTranslateMessage(MSG* message) override {
     if (!isEnter(*message) || message->hwnd != GetDlgItem(kPattern)->m_hWnd)
       return CKvUiDialog::PreTranslateMessage(message);
-    return fill(), TRUE;
+    fill();
+    return TRUE;
   }
   void OnOK() override {
     const CListBox& list = item<CListBox>(kNames);
@@ -112,8 +113,10 @@ void CKvFilterDialog::itemChanged() {
   const bool isNumber = isPoint || kind == kDistance || kind == kAngle || kind == kColor;
   const bool hasValue = isNumber || kind == kTextValue || kind == kNamedObject;
   EnableItems({kSelect}, kind == kColor || kind == kNamedObject);
-  EnableItems({kXBy}, isNumber), EnableItems({kYBy, kZBy}, kind == kPoint);
-  EnableItems({kX, kXLabel}, hasValue), EnableItems({kY, kZ, kYLabel, kZLabel}, isPoint);
+  EnableItems({kXBy}, isNumber);
+  EnableItems({kYBy, kZBy}, kind == kPoint);
+  EnableItems({kX, kXLabel}, hasValue);
+  EnableItems({kY, kZ, kYLabel, kZLabel}, isPoint);
   for (int id : {kXBy, kYBy, kZBy}) {
     CComboBox& box = item<CComboBox>(id);
     box.ResetContent();
@@ -157,7 +160,8 @@ bool CKvFilterDialog::readLines(FilterList& lines) const {
   switch (chosen->kind) {
     case FilterItem::kObjectType:
     case FilterItem::kGrouping:
-      line.strValue = chosen->value, line.strOperator = {};
+      line.strValue = chosen->value;
+      line.strOperator = {};
       break;
     case FilterItem::kPoint:
       if (!readPoint(line.ptValue)) return false;
@@ -183,7 +187,8 @@ bool CKvFilterDialog::readLines(FilterList& lines) const {
     case FilterItem::kNamedObject: {
       const bool isName = equalNoCase(chosen->key, L"Material") || equalNoCase(chosen->key, L"Dimension Style");
       if (text.empty()) return refuseValue(kX, isName ? emptyName : emptyValue);
-      line.strValue = text, line.strOperator = {};
+      line.strValue = text;
+      line.strOperator = {};
     }
   }
   if (!line.strOperator.empty()) line.nOperatorCode = -4;

@@ -82,7 +82,11 @@ bool readCondition(const OdString& text, STRUCT_ELEMENT& line) {
     const bool groups = std::ranges::any_of(filterItems(), [&](const FilterItem& i) {
       return i.kind == FilterItem::kGrouping && equalNoCase(i.value, word);
     });
-    if (!groups) return line.strOperator = word, line.nOperatorCode = -4, true;
+    if (!groups) {
+      line.strOperator = word;
+      line.nOperatorCode = -4;
+      return true;
+    }
     line.strValue = word;
   } else if (code == 10 || code == 11 || code == 210) {
     for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
@@ -125,7 +129,10 @@ class FilterReader {
  private:
   enum Section { kNone, kConditions, kTexts };
   void begin(Section section, const OdString& name) {
-    section_ = section, list_ = &filters_[name], place_ = 0, pending_ = {};
+    section_ = section;
+    list_ = &filters_[name];
+    place_ = 0;
+    pending_ = {};
   }
   STRUCT_ELEMENT& next() {
     if (place_ == list_->size()) list_->emplace_back();

@@ -154,7 +154,8 @@ BOOL CKvUiQSelectDialog::OnInitDialog() {
   CComboBox& applyTo = item<CComboBox>(kApplyTo);
   applyTo.AddString(entireDrawing);
   applyTo.SetCurSel(0);
-  fillKinds(kDrawingKinds, drawing_), fillKinds(kSelectionKinds, selection_);
+  fillKinds(kDrawingKinds, drawing_);
+  fillKinds(kSelectionKinds, selection_);
   if (!selection_.kinds.empty() && !lastChoices.appends) addSelectionEntry();
   CheckDlgButton(kAppend, lastChoices.appends);
   CheckRadioButton(kInclude, kExclude, lastChoices.excludes ? kExclude : kInclude);
@@ -173,7 +174,8 @@ void CKvUiQSelectDialog::appendChanged() {
   if (!selection_.kinds.empty()) {
     CComboBox& applyTo = item<CComboBox>(kApplyTo);
     if (lastChoices.appends) {
-      applyTo.DeleteString(1), applyTo.SetCurSel(0);
+      applyTo.DeleteString(1);
+      applyTo.SetCurSel(0);
       sourceChanged();
     } else if (applyTo.GetCount() < 2) {
       applyTo.AddString(currentChoice);
@@ -215,7 +217,8 @@ void CKvUiQSelectDialog::sourceChanged() {
   const int control = valueControl_;
   const OdString kind = chosenIn(std::exchange(shownKinds_, kindBox())), how = chosenIn(kOperators),
                  value = chosenIn(control);
-  ShowItems({kDrawingKinds}, !isSelection()), ShowItems({kSelectionKinds}, isSelection());
+  ShowItems({kDrawingKinds}, !isSelection());
+  ShowItems({kSelectionKinds}, isSelection());
   chooseIn(shownKinds_, kind);
   kindChanged();
   if (name.empty() || !property() || nameOf(*property()) != name) return;
@@ -408,11 +411,18 @@ void CKvUiQSelectDialog::updateButtons() {
 // Matching ------------------------------------------------------------------------------------------------------------
 
 bool CKvUiQSelectDialog::wantedValue(PropertyValue& value) const {
-  if (valueControl_ == kColors) return value = colors_.GetCurrentItemColor(), true;
-  if (valueControl_ == kArrowheads) return value = arrowheads_.GetCurSel(), true;  // index in the list
+  if (valueControl_ == kColors) {
+    value = colors_.GetCurrentItemColor();
+    return true;
+  }
+  if (valueControl_ == kArrowheads) {  // index in the list
+    value = arrowheads_.GetCurSel();
+    return true;
+  }
   const CommonProperty& chosen = *property();
   if (valueControl_ == kTyped && chosen.line().kind == PropertyKind::kAngle && GetDlgItemText(kTyped) == L"360") {
-    return value = 2 * OdaPI, true;
+    value = 2 * OdaPI;
+    return true;
   }
   const CComboBox& box = item<CComboBox>(valueControl_);
   const OdString text = valueControl_ == kTyped ? GetDlgItemText(kTyped) : box.GetLBText(box.GetCurSel());

@@ -12,7 +12,10 @@
 // All standard arrowheads, and one entry for all user-defined ones.
 class ArrowheadsToFind final : public CKvUiArrowHeadComboBox {
  public:
-  ArrowheadsToFind() { SetUseOrigin2(true), SetUseOther(false); }
+  ArrowheadsToFind() {
+    SetUseOrigin2(true);
+    SetUseOther(false);
+  }
 
  private:
   void OnAddItems() override {

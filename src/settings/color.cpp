@@ -22,7 +22,10 @@ class CKvSubColorCmd final : public RxCommand {
 
 class CKvColorCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandObject("CKvSubColorCmd"), RTNORM;
+    if (!isDialogWanted()) {
+      runCommandObject("CKvSubColorCmd");
+      return RTNORM;
+    }
     OdDbDatabase* drawing = workingDatabase();
     OdCmColor ofLayer, color = drawing->cecolor();
     if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer())) {

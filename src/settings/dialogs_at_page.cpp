@@ -33,7 +33,8 @@ class CKvPlusUcsmanCmd final : public RxCommand {
       double page = 0;
       const bool isNumber = answer.empty() || kvdbDisToF(answer, -1, page) == RTNORM;
       if (isNumber && page >= 0 && page <= lastPage && page == std::floor(page)) {
-        return CKvUcsManDlg(int(page)).DoModal(), RTNORM;
+        CKvUcsManDlg(int(page)).DoModal();
+        return RTNORM;
       }
       printfTerminalLsp(needsPage);
     }

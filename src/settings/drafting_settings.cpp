@@ -22,13 +22,20 @@ constexpr Text notWhileBusy{28001, L"The Options dialog box cannot be used while
 enum Control { kTabs = 1020, kOptions = 1065 };
 
 class CKvDsettingCmd final : public RxCommand {
-  int execute() override { return CKvdlgDSetting().DoModal(), RTNORM; }
+  int execute() override {
+    CKvdlgDSetting().DoModal();
+    return RTNORM;
+  }
 };
 
 class CKvOsnapdlg final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandObject("CKvOsnapCmd"), RTNORM;
-    return CKvdlgDSetting(CKvdlgDSetting::kObjectSnap).DoModal(), RTNORM;
+    if (!isDialogWanted()) {
+      runCommandObject("CKvOsnapCmd");
+      return RTNORM;
+    }
+    CKvdlgDSetting(CKvdlgDSetting::kObjectSnap).DoModal();
+    return RTNORM;
   }
 };
 

@@ -65,7 +65,10 @@ bool timesSnap(const OdString& text, double& times) {
 int KVGridCmd::execute() {
   const bool isometric = shortVariable(L"SNAPSTYL") == 1;
   OdString question = askSpacing;
-  if (isometric) question.replace(L"/Aspect", L""), question.replace(L"/纵横向间距(A)", L"");
+  if (isometric) {
+    question.replace(L"/Aspect", L"");
+    question.replace(L"/纵横向间距(A)", L"");
+  }
   for (;;) {
     const OdGePoint2d spacing = spacingOf(L"GRIDUNIT");
     const bool differ = !isometric && spacing.x != spacing.y;
@@ -74,8 +77,14 @@ int KVGridCmd::execute() {
     double distance = 0;
     const HostStatus status = kvedGetDist(nullptr, formatText(L"%s <%s>: ", question, usual), distance);
     if (status == RTNORM) setSpacing(distance);
-    if (status == RTNONE && differ) return askAspect(), RTNORM;
-    if (status == RTNORM || status == RTNONE) return turnOn(), status;
+    if (status == RTNONE && differ) {
+      askAspect();
+      return RTNORM;
+    }
+    if (status == RTNORM || status == RTNONE) {
+      turnOn();
+      return status;
+    }
     OdString answer;
     if (status != RTKWORD || kvedGetInput(answer) != RTNORM) return status;
     if (takeOption(answer)) return RTNORM;
@@ -85,26 +94,43 @@ int KVGridCmd::execute() {
 bool KVGridCmd::takeOption(const OdString& answer) {
   switch (chosenKeyword(options)) {
     case kOn:
-      return turnOn(), true;
+      turnOn();
+      return true;
     case kOff:
-      return turnOn(false), true;
+      turnOn(false);
+      return true;
     case kSnap:
-      return setSpacing({}), turnOn(), true;
+      setSpacing({});
+      turnOn();
+      return true;
     case kMajor:
-      return askMajorLines(), turnOn(), true;
+      askMajorLines();
+      turnOn();
+      return true;
     case kAdapt:
       if (askHabit(adapts) == RTNORM && shortVariable(L"GRIDDISPLAY") & adapts.bit) askHabit(subdivides);
-      return turnOn(), true;
+      turnOn();
+      return true;
     case kLimits:
-      return askHabit(beyondLimits), turnOn(), true;
+      askHabit(beyondLimits);
+      turnOn();
+      return true;
     case kFollow:
-      return askHabit(followsUcs), true;
+      askHabit(followsUcs);
+      return true;
     case kAspect:
-      return askAspect(), true;
+      askAspect();
+      return true;
   }
-  if (!isTimesSnap(answer)) return printfTerminalLsp(needsSpacing), false;
+  if (!isTimesSnap(answer)) {
+    printfTerminalLsp(needsSpacing);
+    return false;
+  }
   double times = 0;
-  if (!timesSnap(answer, times) || times <= 0) return printfTerminalLsp(needsPositive), false;
+  if (!timesSnap(answer, times) || times <= 0) {
+    printfTerminalLsp(needsPositive);
+    return false;
+  }
   const OdGePoint2d snap = spacingOf(L"SNAPUNIT");
   if (shortVariable(L"SNAPSTYL") == 1) {
     setSpacing(snap.y * times);
@@ -142,10 +168,16 @@ bool askSide(const OdString& question, double snap, double& value) {
     const HostStatus status =
         kvedGetDist(nullptr, formatText(L"\n%s <%s>: ", question, formatDistanceDimzin1(value)), distance);
     if (status == RTNONE) return true;
-    if (status == RTNORM) return value = distance, true;
+    if (status == RTNORM) {
+      value = distance;
+      return true;
+    }
     OdString text;
     if (status != RTKWORD || kvedGetInput(text) != RTNORM) return false;
-    if (isTimesSnap(text) && timesSnap(text, distance) && distance >= 0) return value = snap * distance, true;
+    if (isTimesSnap(text) && timesSnap(text, distance) && distance >= 0) {
+      value = snap * distance;
+      return true;
+    }
     printfTerminalLsp(L"\n%s\n", OdString(needsDistance));
   }
 }

@@ -32,7 +32,10 @@ HostStatus askCorner(const OdString& question, const OdString& keywords, OdGePoi
     OdGePoint3d point;
     const HostStatus status = kvedGetPoint(nullptr, prompt, point);
     if (status != RTNORM) return status;
-    if (point.z == 0) return corner = point, status;
+    if (point.z == 0) {
+      corner = point;
+      return status;
+    }
     printfTerminalLsp(needsFlatPoint);
   }
 }

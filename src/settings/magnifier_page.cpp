@@ -64,8 +64,10 @@ class MagnifierPage final : public DraftingPage {
     item<CSliderCtrl>(kFadeSlider).SetPos(fade_);
   }
   void OnHScroll(int, int, CWnd*) override {
-    size_ = item<CSliderCtrl>(kSizeSlider).GetPos(), fade_ = item<CSliderCtrl>(kFadeSlider).GetPos();
-    showField(kSize), showField(kFade);
+    size_ = item<CSliderCtrl>(kSizeSlider).GetPos();
+    fade_ = item<CSliderCtrl>(kFadeSlider).GetPos();
+    showField(kSize);
+    showField(kFade);
   }
 
   void apply() override {

@@ -57,8 +57,14 @@ class MarkGrid final : public CStatic {
     if ((step || key == ' ') && at >= 0 && at < markCount) return choose(at);
     CStatic::OnKeyDown(key);
   }
-  void OnSetFocus(CWnd* old) override { CStatic::OnSetFocus(old), Invalidate(); }
-  void OnKillFocus(CWnd* next) override { CStatic::OnKillFocus(next), Invalidate(); }
+  void OnSetFocus(CWnd* old) override {
+    CStatic::OnSetFocus(old);
+    Invalidate();
+  }
+  void OnKillFocus(CWnd* next) override {
+    CStatic::OnKillFocus(next);
+    Invalidate();
+  }
 
  private:
   static int cellAt(CPoint point) {
@@ -83,10 +89,12 @@ class MarkGrid final : public CStatic {
         dc.FillSolidRect({at.x, at.y, at.x + 2, at.y + 2}, color);
         break;
       case 2:
-        line(-reach, 0, reach, 0), line(0, -reach, 0, reach);
+        line(-reach, 0, reach, 0);
+        line(0, -reach, 0, reach);
         break;
       case 3:
-        line(-reach, -reach, reach, reach), line(-reach, reach, reach, -reach);
+        line(-reach, -reach, reach, reach);
+        line(-reach, reach, reach, -reach);
         break;
       case 4:
         line(0, 0, 0, -size);
@@ -169,7 +177,10 @@ class CKvdlgDdptype final : public CKvUiDialog {
 };
 
 class CKvDdptypeCmd final : public RxCommand {
-  int execute() override { return CKvdlgDdptype().DoModal(), RTNORM; }
+  int execute() override {
+    CKvdlgDdptype().DoModal();
+    return RTNORM;
+  }
 };
 
 REGISTER_COMMAND(CKvDdptypeCmd);

@@ -100,9 +100,15 @@ class PolarTrackingPage final : public DraftingPage {
   // If the text is unchanged, use the exact value of the variable: the text may be rounded.
   bool readIncrement(double& angle) const {
     const OdString text = fieldText(*this, kIncrement);
-    if (text == shownIncrement_) return angle = realVariable(L"POLARANG"), true;
+    if (text == shownIncrement_) {
+      angle = realVariable(L"POLARANG");
+      return true;
+    }
     const int listed = item<CComboBox>(kIncrement).FindStringExact(-1, text);
-    if (listed >= 0 && listed < int(std::size(usualIncrements))) return angle = usualIncrements[listed] * degree, true;
+    if (listed >= 0 && listed < int(std::size(usualIncrements))) {
+      angle = usualIncrements[listed] * degree;
+      return true;
+    }
     if (kvdbRawAngToF(text, -1, angle) != RTNORM) return false;
     if (angle < 0 || angle > Oda2PI) angle -= std::floor(angle / Oda2PI) * Oda2PI;
     return true;
@@ -128,7 +134,10 @@ class PolarTrackingPage final : public DraftingPage {
 
   bool pressKey(int key) override {
     if (key == VK_F1 + 9) return toggle(kOn);
-    if (key == VK_DELETE && list().HasFocus() && !list().GetEditControl()) return deleteAngles(), true;
+    if (key == VK_DELETE && list().HasFocus() && !list().GetEditControl()) {
+      deleteAngles();
+      return true;
+    }
     return false;
   }
 

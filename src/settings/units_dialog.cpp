@@ -111,7 +111,8 @@ class UnitsDlg final : public CKvUiDialog {
   UnitsDlg() : CKvUiDialog(238) {
     on(CBN_SELCHANGE, kLinearType, [this] {
       linearUnit_ = int(chosenValue(kLinearType));
-      listLinearPrecisions(), showSample();
+      listLinearPrecisions();
+      showSample();
     });
     on(CBN_SELCHANGE, kLinearPrecision, [this] {
       linearPrecision_ = item<CComboBox>(kLinearPrecision).GetCurSel();
@@ -119,7 +120,8 @@ class UnitsDlg final : public CKvUiDialog {
     });
     on(CBN_SELCHANGE, kAngleType, [this] {
       angleUnit_ = int(chosenValue(kAngleType));
-      listAnglePrecisions(), showSample();
+      listAnglePrecisions();
+      showSample();
     });
     on(CBN_SELCHANGE, kAnglePrecision, [this] {
       anglePrecision_ = int(chosenValue(kAnglePrecision));
@@ -142,7 +144,8 @@ class UnitsDlg final : public CKvUiDialog {
     chooseUnit(item<CComboBox>(kInsertion), insertion_);
     fill(item<CComboBox>(kLighting), lightingUnits, 2 - shortVariable(L"LIGHTINGUNITS"));
     EnableItems({kLighting}, insertion_ != 0);
-    listLinearPrecisions(), listAnglePrecisions();
+    listLinearPrecisions();
+    listAnglePrecisions();
     CheckDlgButton(kClockwise, shortVariable(L"ANGDIR") == 1);
     showSample();
     return result;
@@ -237,8 +240,12 @@ class UnitsDlg final : public CKvUiDialog {
 
 class CKvUnitsCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandObject("CKvSubUnitsCmd"), RTNORM;
-    return UnitsDlg().DoModal(), RTNORM;
+    if (!isDialogWanted()) {
+      runCommandObject("CKvSubUnitsCmd");
+      return RTNORM;
+    }
+    UnitsDlg().DoModal();
+    return RTNORM;
   }
 };
 

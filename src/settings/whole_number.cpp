@@ -7,7 +7,10 @@ HostStatus askWholeNumber(const OdString& prompt, int lowest, int highest, const
     kvedInitGet(kAnyText);
     int number = 0;
     const HostStatus status = kvedGetInt(prompt, number);
-    if (status == RTNORM && number >= lowest && number <= highest) return value = number, status;
+    if (status == RTNORM && number >= lowest && number <= highest) {
+      value = number;
+      return status;
+    }
     if (status != RTNORM && status != RTKWORD) return status;
     printfTerminalLsp(L"%s", refusal);
   }

@@ -59,7 +59,10 @@ HostStatus RoundQuestions::askRadius() {
     const bool isShown = !at.isTyped() && flat.length() > least;
     base_.shown = isShown ? base_.center + flat.normal() * std::abs(base_.radius) : base_.center;
   };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at), show_(base_); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    take(at);
+    return show_(base_);
+  });
   for (;;) {
     const double offered = isDiameter ? 2 * offered_ : offered_;
     drag.setKeywordList(isDiameter ? OdString() : OdString(diameterOption));
@@ -99,7 +102,10 @@ HostStatus RoundQuestions::askOnDiameter() {
     base_ = onDiameter(first, drag.point());
     const double diameter = 2 * base_.radius;
     if (diameter > (isSphere() ? 0.1 : 2e-6)) return RTNORM;
-    if (isSphere() && diameter > 0 && diameter <= 1e-6) return kvedRefuse(tooClose), RTCAN;
+    if (isSphere() && diameter > 0 && diameter <= 1e-6) {
+      kvedRefuse(tooClose);
+      return RTCAN;
+    }
     kvutPrintf(says(CircleTexts::kSamePoint));
   }
 }

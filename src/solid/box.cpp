@@ -141,7 +141,9 @@ std::unique_ptr<OdDbEntity> BlockCommand::preview(const Edges& edges) const {
 }
 
 int BlockCommand::execute() {
-  x_ = ucsXDir(), y_ = ucsYDir(), z_ = ucsNormalVector();
+  x_ = ucsXDir();
+  y_ = ucsYDir();
+  z_ = ucsNormalVector();
   kvedInitGet(kNoEnter, centerOption);
   OdGePoint3d start;
   HostStatus status = kvedGetPoint(nullptr, texts_[kAskFirst], start);
@@ -206,9 +208,11 @@ BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
   const bool isAligned = (slopes_ && !primitives().makesMeshes()) || drag.isOffered() || lmutads::isCalledLispOrArx();
   const OdGeVector3d along = isAligned ? x_ : toward(drag.point());
   if (slopes_ && edge < 0) {
-    edge *= 2, height = -edge;
+    edge *= 2;
+    height = -edge;
   } else if (centered_ && (slopes_ || shortVariable(L"DYNMODE") < 2) && (drag.isPicked() || edge < 0)) {
-    edge *= 2, height *= 2;
+    edge *= 2;
+    height *= 2;
   }
   return {along * edge, z_.crossProduct(along) * edge, z_ * height};
 }

@@ -100,7 +100,10 @@ void ConeCommand::setRound(const BaseCircle& base) {
 
 HostStatus ConeCommand::askBase() {
   const CircleTexts words{baseTexts, baseOptions, TangentCircleFor::kCircle};
-  const auto show = [&](const BaseCircle& base) { return setRound(base), solid(0); };
+  const auto show = [&](const BaseCircle& base) {
+    setRound(base);
+    return solid(0);
+  };
   BaseCircle base;
   const HostStatus status = askBaseCircle(words, lastBaseRadius.get(), show, base);
   if (status == RTKWORD) return askEllipse();
@@ -130,7 +133,10 @@ HostStatus ConeCommand::askEllipse() {
     center_ = first + (second - first) / 2;
     xRadius_ = yRadius_ = second.distanceTo(first) / 2;
   };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(0); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    take(at.point());
+    return solid(0);
+  });
   for (;;) {
     if (drag.askPoint(askOtherAxisEnd, first) != KvEdJig::kNormal) return RTCAN;
     take(drag.point());
@@ -144,7 +150,10 @@ HostStatus ConeCommand::askEllipseFromCenter() {
   kvedInitGet(kNoEnter);
   if (const HostStatus status = askPoint(askCenter, center_); status != RTNORM) return status;
   const double offered = lastEllipseRadius.get();
-  SizeDrag drag([&](const SizeDrag& at) { return xRadius_ = yRadius_ = at.size(), solid(0); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    xRadius_ = yRadius_ = at.size();
+    return solid(0);
+  });
   for (;;) {
     if (drag.askDistance(withOffer(askFirstAxis, offered, true), center_, offered) != KvEdJig::kNormal) return RTCAN;
     xRadius_ = yRadius_ = drag.size();
@@ -157,7 +166,10 @@ HostStatus ConeCommand::askEllipseFromCenter() {
 HostStatus ConeCommand::askSecondRadius() {
   const double first = yRadius_;
   const auto take = [&](const OdGePoint3d& end) { setEllipse(first, end - center_); };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(0); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    take(at.point());
+    return solid(0);
+  });
   drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(askSecondAxis, center_) != KvEdJig::kNormal) return RTCAN;
@@ -218,10 +230,14 @@ HostStatus ConeCommand::askAxis() {
   const auto take = [&](const OdGePoint3d& end) {
     const OdGeVector3d axis = end - center_;
     if (axis.length() <= 1e-6) return false;
-    axis_ = axis.normal(), x_ = tilted(x, up, axis_);
+    axis_ = axis.normal();
+    x_ = tilted(x, up, axis_);
     return true;
   };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(at.point().distanceTo(center_)); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    take(at.point());
+    return solid(at.point().distanceTo(center_));
+  });
   for (;;) {
     if (drag.askPoint(askEndOfAxis, center_) != KvEdJig::kNormal) return RTCAN;
     if (take(drag.point())) return finish(drag.point().distanceTo(center_));
@@ -237,7 +253,10 @@ HostStatus ConeCommand::askTop(double height) {
   const auto take = [&](const SizeDrag& at) {
     topRadius_ = at.isPicked() ? distanceFromAxis(at.point(), center_, axis_) : std::max(at.size(), 0.0);
   };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(height); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    take(at);
+    return solid(height);
+  });
   for (;;) {
     const int status = drag.askDistance(question, center_ + axis_ * height, offered, true);
     if (status != KvEdJig::kNormal) return RTCAN;

@@ -53,7 +53,10 @@ OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const 
 }
 
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
-  if (!body) return kvedRefuse(Text{8800168, L"\nA solid of this size cannot be created."}), RTERROR;
+  if (!body) {
+    kvedRefuse(Text{8800168, L"\nA solid of this size cannot be created."});
+    return RTERROR;
+  }
   body->setDatabaseDefaults();
   if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
   if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;

@@ -96,7 +96,10 @@ HostStatus CKvPyramidCmd::askNumberOfSides() {
     const HostStatus status = kvedGetInt(formatText(askSides, sides_), sides);
     if (status != RTNORM && status != RTNONE && status != RTKWORD) return status;
     if (status == RTNONE) return RTNORM;
-    if (status == RTNORM && sides >= 3 && sides <= 32) return sides_ = sides, RTNORM;
+    if (status == RTNORM && sides >= 3 && sides <= 32) {
+      sides_ = sides;
+      return RTNORM;
+    }
     printfTerminalLsp(sidesOutOfRange);
   }
 }
@@ -110,7 +113,10 @@ void CKvPyramidCmd::takeRadius(const SizeDrag& drag) {
 }
 
 HostStatus CKvPyramidCmd::askBaseRadius() {
-  SizeDrag drag([&](const SizeDrag& at) { return takeRadius(at), solid(0); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    takeRadius(at);
+    return solid(0);
+  });
   drag.followsOrtho = true;
   const double offered = lastBaseRadius.get();
   for (;;) {
@@ -138,12 +144,18 @@ void CKvPyramidCmd::takeEdge(const OdGePoint3d& first, const OdGePoint3d& second
 
 HostStatus CKvPyramidCmd::askSecondEdgePoint() {
   const OdGePoint3d first = center_;
-  SizeDrag drag([&](const SizeDrag& at) { return takeEdge(first, at.point()), solid(0); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    takeEdge(first, at.point());
+    return solid(0);
+  });
   drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(askSecondEnd, first) != KvEdJig::kNormal) return RTCAN;
     takeEdge(first, drag.point());
-    if (radius_ > least) return lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(center_)), RTNORM;
+    if (radius_ > least) {
+      lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(center_));
+      return RTNORM;
+    }
     kvedRefuse(samePoint);
   }
 }
@@ -197,10 +209,14 @@ HostStatus CKvPyramidCmd::askAxis() {
   const auto take = [&](const OdGePoint3d& end) {
     const OdGeVector3d axis = end - center_;
     if (axis.length() <= least) return false;
-    axis_ = axis.normal(), toSide_ = tilted(toSide, up, axis_);
+    axis_ = axis.normal();
+    toSide_ = tilted(toSide, up, axis_);
     return true;
   };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(at.point().distanceTo(center_)); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    take(at.point());
+    return solid(at.point().distanceTo(center_));
+  });
   drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(askAxisEnd, center_) != KvEdJig::kNormal) return RTCAN;
@@ -216,10 +232,14 @@ HostStatus CKvPyramidCmd::askTop(double height) {
     const double shown = at.isPicked() ? distanceFromAxis(at.point(), center_, axis_) : std::max(at.size(), 0.0);
     topRadius_ = at.isOffered() ? offered : toCorner(shown);
   };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(height); });
+  SizeDrag drag([&](const SizeDrag& at) {
+    take(at);
+    return solid(height);
+  });
   const OdString question = formatText(askTopRadius, lmutads::FormatReal(offered));
   if (drag.askDistance(question, center_ + axis_ * height, offered, true) != KvEdJig::kNormal) return RTCAN;
-  return take(drag), RTNORM;
+  take(drag);
+  return RTNORM;
 }
 
 HostStatus CKvPyramidCmd::finish(double height) {

@@ -95,7 +95,10 @@ HostStatus HalfSphereCommand::add(const OdGePoint3d& center, double radius) cons
   auto* half = castTo<OdDb3dSolid>(whole.get());
   const OdGeVector3d kept = isUpper_ ? ucsNormalVector() : -ucsNormalVector();
   std::unique_ptr<OdDb3dSolid> other;
-  if (!half || half->getSlice({center, kept}, false, other) != eOk) return kvedRefuse(outOfRange), RTERROR;
+  if (!half || half->getSlice({center, kept}, false, other) != eOk) {
+    kvedRefuse(outOfRange);
+    return RTERROR;
+  }
   return addBody(std::move(whole));
 }
 

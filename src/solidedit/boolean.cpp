@@ -124,7 +124,10 @@ bool combineSurface(OdDbObjectId id, OdDbObjectId otherId, BodyOperation operati
 int subtractFromSurface(const OdDbObjectIdArray& ids, OdDbObjectIdArray& used) {
   int combined = 0;
   for (size_t i = 1; i < ids.size() && !isEscTyped(); ++i) {
-    if (combineSurface(ids.first(), ids[i], BodyOperation::kSubtract)) used.append(ids[i]), ++combined;
+    if (combineSurface(ids.first(), ids[i], BodyOperation::kSubtract)) {
+      used.append(ids[i]);
+      ++combined;
+    }
   }
   if (const auto first = open<OdDbBody>(ids.first()); !first || first->isNull()) kvutPrintf(nothingLeft);
   reportNotCombined(ids.length() - 1 - combined);
@@ -199,7 +202,10 @@ bool CKvSubtractCmd::select(BodyOperands& operands, const BodyOperands& excluded
     operands = {};
     if (!sortOperands(ids, operands)) return false;
     if (operands.count()) return true;
-    if (operands.ignored + chosenBefore) return kvedRefuse(chosenBefore ? subtractedFrom : noneUsable), false;
+    if (operands.ignored + chosenBefore) {
+      kvedRefuse(chosenBefore ? subtractedFrom : noneUsable);
+      return false;
+    }
   }
 }
 
@@ -263,10 +269,13 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
       bool interfere = false;
       std::unique_ptr<OdDb3dSolid> common;
       if (!one || !other) return false;
-      if (one->checkInterference(*other, false, interfere, common) != eOk || isEscTyped())
-        return reportNotCombined(solids.length()), false;
+      if (one->checkInterference(*other, false, interfere, common) != eOk || isEscTyped()) {
+        reportNotCombined(solids.length());
+        return false;
+      }
       if (interfere) continue;
-      one->erase(), other->erase();
+      one->erase();
+      other->erase();
       kvutPrintf(apart);
       return false;
     }
@@ -309,8 +318,14 @@ int CKvIntersectCmd::execute() {
   if (kvedSSGet(L"_:C:L:R:P", set) != RTNORM || !sortOperands(set, operands)) return RTCAN;
   const auto groups = coplanarGroups(operands.regions);
   const bool hasSurfaces = !operands.surfaces.isEmpty() && operands.count() > 1;
-  if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) return kvedRefuse(tooFew), RTCAN;
-  if (hasSurfaces) return intersectWithSurfaces(operands), RTNORM;
+  if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) {
+    kvedRefuse(tooFew);
+    return RTCAN;
+  }
+  if (hasSurfaces) {
+    intersectWithSurfaces(operands);
+    return RTNORM;
+  }
   if (!allMeet(operands.solids)) return RTNORM;
   combine<OdDb3dSolid>(operands.solids, OdDb::kBoolIntersect);
   for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);

@@ -22,7 +22,10 @@ HostStatus throughPoints(const CuttingPlaneTexts& texts, const OdGePoint3d& firs
     kvedInitGet(kNoEnter);
     if (const HostStatus status = askPoint(first, texts.third, third); status != RTNORM) return status;
     const OdGeVector3d normal = (second - first).normal().crossProduct(third - first);
-    if (normal.length() > 1e-11) return plane.set(first, normal), RTNORM;
+    if (normal.length() > 1e-11) {
+      plane.set(first, normal);
+      return RTNORM;
+    }
     kvedPrompt(texts.inLine);
   }
 }
@@ -32,7 +35,10 @@ HostStatus upright(const CuttingPlaneTexts& texts, const OdGePoint3d& first, OdG
     kvedInitGet(kNoEnter);
     if (const HostStatus status = askPoint(first, *texts.secondUpright, second); status != RTNORM) return status;
     const OdGeVector3d normal = (first - second).crossProduct(ucsNormalVector());
-    if (normal.length() > 1e-6) return plane.set(first, normal), RTNORM;
+    if (normal.length() > 1e-6) {
+      plane.set(first, normal);
+      return RTNORM;
+    }
     kvedPrompt(isSamePlace(second, first) ? texts.sameAsFirst : *texts.sameXY);
   }
 }

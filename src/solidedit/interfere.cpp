@@ -115,7 +115,8 @@ SelectionSet CKvSubInterfereCmd::selectNested() {
 
 SelectionPrompts CKvSubInterfereCmd::prompts(bool isSecond) const {
   SelectionPrompts prompts;
-  prompts.add = isSecond ? askSecond : askFirst, prompts.remove = askRemoved;
+  prompts.add = isSecond ? askSecond : askFirst;
+  prompts.remove = askRemoved;
   prompts.keywords = isSecond ? L"Nested checK" : L"Nested";
   return prompts;
 }
@@ -143,22 +144,37 @@ HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
   removeSelectionFilter();
   if (status == RTCAN) return RTCAN;
   if (!checksFirst) ids = set.ids();
-  if (!haveEqualScales(ids)) return kvedRefuse(unequalScales), RTERROR;
+  if (!haveEqualScales(ids)) {
+    kvedRefuse(unequalScales);
+    return RTERROR;
+  }
   return ids.isEmpty() ? RTNONE : RTNORM;
 }
 
 bool CKvSubInterfereCmd::check() {
   const auto result = found_.check(first_, second_);
-  if (result == InterferenceSet::kOnlyOne) return kvedRefuse(onlyOne), false;
-  if (result == InterferenceSet::kFailed) return kvedRefuse(cannotCompare), false;
+  if (result == InterferenceSet::kOnlyOne) {
+    kvedRefuse(onlyOne);
+    return false;
+  }
+  if (result == InterferenceSet::kFailed) {
+    kvedRefuse(cannotCompare);
+    return false;
+  }
   if (found_.failedCount()) kvutPrintf(notCompared, found_.failedCount());
   if (!found_.pairCount() && found_.failedCount()) return false;
-  if (!found_.pairCount()) return kvutPrintf(noneMeet), false;
+  if (!found_.pairCount()) {
+    kvutPrintf(noneMeet);
+    return false;
+  }
   return true;
 }
 
 int CKvSubInterfereCmd::execute() {
-  if (!lmutads::isModelSpace()) return kvedRefuse(onlyInModel), RTNORM;
+  if (!lmutads::isModelSpace()) {
+    kvedRefuse(onlyInModel);
+    return RTNORM;
+  }
   OdDbDatabase& drawing = *curDatabase();
   styles_ = {drawing.interfereVpVisStyle(), drawing.interfereObjVisStyle()};
   if (const HostStatus status = select(false, first_); status != RTNORM) {
@@ -180,8 +196,10 @@ int CKvSubInterfereCmd::execute() {
     review();
   }
   if (style != clear) setViewportVisualStyleChecked(style);
-  if (stylesChanged_)
-    drawing.setInterfereVpVisStyle(styles_.viewport), drawing.setInterfereObjVisStyle(styles_.objects);
+  if (stylesChanged_) {
+    drawing.setInterfereVpVisStyle(styles_.viewport);
+    drawing.setInterfereObjVisStyle(styles_.objects);
+  }
   return isAdded ? RTNORM : RTERROR;
 }
 
@@ -222,7 +240,8 @@ class CKvInterfereCmd final : public CKvSubInterfereCmd {
 
 SelectionPrompts CKvInterfereCmd::prompts(bool isSecond) const {
   SelectionPrompts prompts;
-  prompts.add = isSecond ? askSecond : askFirstWithSettings, prompts.remove = askRemoved;
+  prompts.add = isSecond ? askSecond : askFirstWithSettings;
+  prompts.remove = askRemoved;
   prompts.keywords = isSecond ? L"Nested checK Settings" : L"Nested Settings";
   return prompts;
 }

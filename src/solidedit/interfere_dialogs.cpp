@@ -52,7 +52,8 @@ BOOL CInterfereSettingDlg::OnInitDialog() {
     if (style.shownName.empty() || equalNoCase(style.name, L"2dWireframe") ||
         equalNoCase(style.shownName, OdString(wireframe2d)))
       continue;
-    ofObjects.AddString(style.shownName), ofViewport.AddString(style.shownName);
+    ofObjects.AddString(style.shownName);
+    ofViewport.AddString(style.shownName);
     offered_.push_back(style.id);
     if (equalNoCase(style.name, L"Realistic")) usual = int(offered_.size()) - 1;
     if (style.id == styles_.objects) ofObjects.SetCurSel(int(offered_.size()) - 1);

@@ -78,7 +78,8 @@ bool InterferenceSet::expand(const OdDbObjectIdArray& ids, OdDbObjectIdArray& so
 InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, const OdDbObjectIdArray& second) {
   OdDbObjectIdArray ones, others;
   if (!expand(first, ones) || !expand(second, others)) return kFailed;
-  firstCount_ = ones.length(), secondCount_ = others.length();
+  firstCount_ = ones.length();
+  secondCount_ = others.length();
   const bool isOneSet = others.isEmpty();
   if (isOneSet && ones.length() < 2) return kOnlyOne;
 
@@ -100,7 +101,8 @@ InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, c
       const auto one = open<OdDbEntity>(ones[i]), other = open<OdDbEntity>(partners[j]);
       const auto &body = dynamic_cast<const BodyEntity&>(*one), &partner = dynamic_cast<const BodyEntity&>(*other);
       if (areApart(body, partner)) continue;
-      near.push_back({ones[i], partners[j]}), shapes.push_back({body.shape(), partner.shape()});
+      near.push_back({ones[i], partners[j]});
+      shapes.push_back({body.shape(), partner.shape()});
     }
   }
   const std::vector<BodyShape> shared = modeller().commonOfEach(shapes);
@@ -131,7 +133,10 @@ bool InterferenceSet::addToDrawing() {
       piece->setDatabaseDefaults();
       piece->setColor(drawing.interfereColor());
       const OdDbObjectId object = lmutads::postToDb(std::move(piece));
-      if (!object) return deleteObjects(), false;
+      if (!object) {
+        deleteObjects();
+        return false;
+      }
       pair.objects.append(object);
     }
   }
@@ -163,7 +168,10 @@ void InterferenceSet::step(bool forward, bool zooms) {
   if (!zooms) return;
   OdDbObjectIdArray seen;
   for (int i = 0; i <= last; ++i)
-    if (current_ < 0 || i == current_) seen.append(pairs_[size_t(i)].first), seen.append(pairs_[size_t(i)].second);
+    if (current_ < 0 || i == current_) {
+      seen.append(pairs_[size_t(i)].first);
+      seen.append(pairs_[size_t(i)].second);
+    }
   zoomToObjects(seen);
 }
 

@@ -102,10 +102,16 @@ int CKvLoftCmd::execute() {
   const HostStatus selected = selectProfiles(askSections, {removedText, invalid, notFlat, invalid}, sections_);
   if (selected == RTNONE) kvedRefuse(nothingSelected);
   if (selected != RTNORM) return RTCAN;
-  if (sections_.size() < 2) return kvedRefuse(tooFew), RTNONE;
+  if (sections_.size() < 2) {
+    kvedRefuse(tooFew);
+    return RTNONE;
+  }
   isSolid_ = sections_.front().isClosed;
   for (const BodyProfile& section : sections_)
-    if (section.isClosed != isSolid_) return kvedRefuse(invalid), RTERROR;
+    if (section.isClosed != isSolid_) {
+      kvedRefuse(invalid);
+      return RTERROR;
+    }
   const Highlighted highlighted(sourcesOf(sections_));
   for (;;) {
     OdString option;
@@ -145,16 +151,23 @@ HostStatus CKvLoftCmd::loftThroughSections() {
     return RTREJ;
   }
   if (shape) return finish(shape, {});
-  return kvedRefuse(form.surface == LoftForm::kDraft ? OdString(swingsTooFar) : OdString(notLofted)), RTERROR;
+  kvedRefuse(form.surface == LoftForm::kDraft ? OdString(swingsTooFar) : OdString(notLofted));
+  return RTERROR;
 }
 
 HostStatus CKvLoftCmd::loftAlongPath() {
   OdDbObjectId path;
   if (const Picked picked = pickObject({askPath}, {}, path); picked != Picked::kObject) return statusOf(picked);
   for (const BodyProfile& section : sections_)
-    if (section.source == path) return kvedRefuse(isSection), RTERROR;
+    if (section.source == path) {
+      kvedRefuse(isSection);
+      return RTERROR;
+    }
   const std::vector<BodyCurve> along = pathAlong(*open<OdDbEntity>(path));
-  if (along.empty()) return kvedRefuse(badPath), RTNONE;
+  if (along.empty()) {
+    kvedRefuse(badPath);
+    return RTNONE;
+  }
   std::vector<BodyShape> shapes;
   for (const BodyProfile& section : sections_) shapes.push_back(section.shape);
   const BodyShape shape = modeller().loftAlong(shapes, along, isSolid_);
@@ -168,11 +181,17 @@ HostStatus CKvLoftCmd::loftAlongGuides() {
   std::vector<std::vector<BodyCurve>> guides;
   for (const SelectedObject& guide : selection) ids.append(guide.id);
   for (const BodyProfile& section : sections_)
-    if (ids.contains(section.source)) return kvedRefuse(sectionAsGuide), RTERROR;
+    if (ids.contains(section.source)) {
+      kvedRefuse(sectionAsGuide);
+      return RTERROR;
+    }
   for (OdDbObjectId id : ids) guides.push_back(pathAlong(*open<OdDbEntity>(id)));
   const bool areCurves = std::none_of(guides.begin(), guides.end(), [](const auto& guide) { return guide.empty(); });
   const auto outlines = areCurves ? outlinesAlongGuides(sections_, guides) : std::vector<std::vector<BodyCurve>>();
-  if (outlines.empty()) return kvedRefuse(badGuide), RTERROR;
+  if (outlines.empty()) {
+    kvedRefuse(badGuide);
+    return RTERROR;
+  }
   const BodyShape shape = modeller().loftMatched(outlines, isSolid_);
   return shape ? finish(shape, ids) : (kvedRefuse(notLofted), RTERROR);
 }

@@ -26,7 +26,8 @@ class Chain {
     for (size_t i = 0; i < pieces_.size(); ++i) {
       const double t = pieces_[i]->closestParamTo(point), distance = pieces_[i]->evalPoint(t).distanceTo(point);
       if (distance >= best - 1e-12) continue;
-      best = distance, found = startOf(i) + pieces_[i]->length(pieces_[i]->getInterval().lowerBound(), t);
+      best = distance;
+      found = startOf(i) + pieces_[i]->length(pieces_[i]->getInterval().lowerBound(), t);
     }
     return found;
   }
@@ -115,7 +116,10 @@ bool cross(const Chain& section, const Chain& guide, Crossing& crossing) {
   for (int i = 0; i <= starts; ++i) {
     const double at = guide.length() * i / starts, foot = section.closestTo(guide.at(at));
     const double distance = section.at(foot).distanceTo(guide.at(at));
-    if (distance < best) best = distance, crossing = {foot, at};
+    if (distance < best) {
+      best = distance;
+      crossing = {foot, at};
+    }
   }
   for (int i = 0; i < 200 && best > 1e-10; ++i) {  // project back and forth between both curves
     crossing.onGuide = guide.closestTo(section.at(crossing.onSection));

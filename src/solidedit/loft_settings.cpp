@@ -64,7 +64,8 @@ CKvLoftParamSetDlg::CKvLoftParamSetDlg(LoftForm& form, const Build& build)
   } else if (form.surface == LoftForm::kDraft) {
     choice_ = kHasDraft;
   } else {
-    choice_ = kIsNormal, normals_ = form.surface - LoftForm::kNormalToStart;
+    choice_ = kIsNormal;
+    normals_ = form.surface - LoftForm::kNormalToStart;
   }
   field({kRuled, kSmooth, kNormalTo, kDraft}, choice_);
   field(kNormalList, normals_);

@@ -86,10 +86,13 @@ bool sortOperands(const SelectionSet& set, BodyOperands& operands) {
 
 MeshAnswer askAboutMeshes(const MeshQuestion& question) {
   CKvSelectMessageboxDlg box;
-  box.SetWindowWidth(500), box.SetTitleText(question.title);
-  box.SetWarnningText(question.text), box.SetWarnningDescription(question.explanation);
+  box.SetWindowWidth(500);
+  box.SetTitleText(question.title);
+  box.SetWarnningText(question.text);
+  box.SetWarnningDescription(question.explanation);
   box.AddSelectedItem(question.leaveOut, question.note);
-  box.AddSelectedItem(question.smooth), box.AddSelectedItem(question.faceted);
+  box.AddSelectedItem(question.smooth);
+  box.AddSelectedItem(question.faceted);
   box.SetCancelButtonText({});
   if (box.DoModal() != IDOK) return MeshAnswer::kCancel;
   return MeshAnswer(int(MeshAnswer::kLeaveOut) + box.SelectResult());

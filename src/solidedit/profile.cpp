@@ -74,7 +74,10 @@ std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& 
   for (const BodyParts::Edge& edge : edges) {
     const OdGeCurve3dPtr seen = edge.curve->orthoProject(screen);
     const double distance = seen ? seen->distanceTo(picked) : 1e300;
-    if (distance < best) best = distance, nearest = &edge;
+    if (distance < best) {
+      best = distance;
+      nearest = &edge;
+    }
   }
   return nearest ? OdDbCurve::fromGeCurve(*nearest->curve) : nullptr;
 }
@@ -116,7 +119,8 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
     if (path.empty() || entity.getPlane(profile.plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
     if (planarity != OdDb::kPlanar) {
       OdGePoint3d start, end;
-      curve->getStartPoint(start), curve->getEndPoint(end);
+      curve->getStartPoint(start);
+      curve->getEndPoint(end);
       const OdGeVector3d along = profile.line = (end - start).normal(), up = ucsNormalVector();
       const OdGeVector3d across = up - along * up.dotProduct(along);
       profile.plane.set(start, across.length() > 1e-6 ? across : ucsXDir());
@@ -209,11 +213,18 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
   MadeBodies bodies;
   for (const BodyProfile& profile : profiles) {
     // Reports that the user pressed Esc.
-    if (isEscTyped()) return eraseAll(bodies.made), kvedRefuse(failedOne), MadeBodies();
+    if (isEscTyped()) {
+      eraseAll(bodies.made);
+      kvedRefuse(failedOne);
+      return MadeBodies();
+    }
     auto body = bodyFrom(shapeOf(profile), profile.isClosed);
     if (body) body->setDatabaseDefaults();
     const OdDbObjectId id = body ? appendEntityToCurrentSpace(std::move(body)) : OdDbObjectId();
-    if (!id.isNull()) bodies.made.append(id), bodies.sources.append(profile.source);
+    if (!id.isNull()) {
+      bodies.made.append(id);
+      bodies.sources.append(profile.source);
+    }
   }
   const int failed = int(profiles.size()) - bodies.made.length();
   if (failed) profiles.size() > 1 ? kvedRefuse(failedSome, failed) : kvedRefuse(failedOne);
@@ -236,7 +247,10 @@ HostStatus deleteSourcesIfWanted(const OdDbObjectIdArray& sources, const OdDbObj
   if (mode < 0 && asks) {
     erases = lastAnswer.get();
     const HostStatus status = askYesNo(formatText(askDelete, erases ? yesText : noText), erases, erases);
-    if (status == RTCAN) return eraseAll(made), RTCAN;
+    if (status == RTCAN) {
+      eraseAll(made);
+      return RTCAN;
+    }
     lastAnswer.set(erases);
   }
   // A loft joins the groups of its first section.

@@ -59,7 +59,10 @@ void closeOutline(BodyProfile& profile) {
   OdGePoint3d start, end;
   if (loop.empty() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk) return;
   loop.push_back(std::make_shared<OdGeLineSeg3d>(end, start));
-  if (const BodyShape face = modeller().face(profile.plane, {loop})) profile.shape = face, profile.isClosed = true;
+  if (const BodyShape face = modeller().face(profile.plane, {loop})) {
+    profile.shape = face;
+    profile.isClosed = true;
+  }
 }
 
 int CKvRevolveCmd::execute() {
@@ -123,8 +126,12 @@ HostStatus CKvRevolveCmd::askAxis() {
     OdGePoint3d end;
     kvedInitGet(kNoEnter);
     if (const HostStatus answer = askPoint(axisPoint_, askAxisEnd, end); answer != RTNORM) return answer;
-    if (end.isEqualTo(axisPoint_)) return kvedRefuse(noLength), RTERROR;
-    return axis_ = (end - axisPoint_).normal(), RTNORM;
+    if (end.isEqualTo(axisPoint_)) {
+      kvedRefuse(noLength);
+      return RTERROR;
+    }
+    axis_ = (end - axisPoint_).normal();
+    return RTNORM;
   }
   if (status != RTNONE && status != RTKWORD) return status;
   const int option = status == RTNONE ? kObject : chosenKeyword(axisOptions);
@@ -145,11 +152,15 @@ HostStatus CKvRevolveCmd::takeAxisFromObject() {
       edge = lmutads::kvGetSubEntityByGsMark(*entity, picked.marker, picked.point, {OdDbCurve::desc()});
     }
     const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
-    if (!curve) return kvedRefuse(noCurve), false;
+    if (!curve) {
+      kvedRefuse(noCurve);
+      return false;
+    }
     OdGePoint3d start, end;
     if (curve->isClosed() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk ||
         start.isEqualTo(end)) {
-      return kvedRefuse(closedAxis), false;
+      kvedRefuse(closedAxis);
+      return false;
     }
     axisId_ = picked.id;
     axisPoint_ = start;
@@ -165,7 +176,10 @@ HostStatus CKvRevolveCmd::askAngles() {
   for (bool mayStart = true;;) {
     kvedInitGet(0, mayStart ? OdString(angleOptions) : OdString());
     const HostStatus status = getTurn(nullptr, mayStart ? askAngle : askAngleOnly, angle_);
-    if (status == RTNONE) return angle_ = Oda2PI, RTNORM;
+    if (status == RTNONE) {
+      angle_ = Oda2PI;
+      return RTNORM;
+    }
     if (status == RTKWORD) {
       kvedInitGet(0);
       const HostStatus answer = getTurn(nullptr, askStartAngle, start_);

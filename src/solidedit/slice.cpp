@@ -82,7 +82,8 @@ bool CKvSliceCmd::select() {
   do {
     SelectionSet set;
     SelectionPrompts prompts;
-    prompts.add = askObjects, prompts.remove = askRemoved;
+    prompts.add = askObjects;
+    prompts.remove = askRemoved;
     const HostStatus status = kvedSSGet(L"_:L:C:P:$:R", prompts, set);
     if (status == RTERROR) kvedRefuse(nothingSelected);
     operands_ = {};
@@ -97,7 +98,10 @@ HostStatus CKvSliceCmd::askKeptSide() {
   for (OdGePoint3d point;;) {
     kvedInitGet(0, sideOptions);
     const HostStatus status = askPoint(askSide, point);
-    if (status == RTNONE || status == RTKWORD) return keepsBoth_ = true, RTNORM;
+    if (status == RTNONE || status == RTKWORD) {
+      keepsBoth_ = true;
+      return RTNORM;
+    }
     if (status != RTNORM) return status;
     point = sidePoint(point, plane_.isOn(point));
     if (!plane_.isOn(point)) {
@@ -136,7 +140,8 @@ HostStatus CKvSliceCmd::cut() {
   for (OdDbObjectId id : operands_.surfaces) {
     if (cutOne(id, divide, surfaces) == RTCAN) return RTCAN;
   }
-  return report(solids, surfaces), RTNORM;
+  report(solids, surfaces);
+  return RTNORM;
 }
 
 // Cuts the body and lets the user choose which halves to keep. RTCAN if they cancel: then the body is restored.
@@ -144,10 +149,19 @@ HostStatus CKvSliceCmd::cutOne(OdDbObjectId id, const Divide& divide, Outcome& o
   const auto body = [&](OdDb::OpenMode mode) { return open<OdDbEntity>(id, mode); };
   const BodyShape whole = dynamic_cast<const BodyEntity&>(*body(OdDb::kForRead)).shape();
   BodyShape front, back;
-  if (!whole || !divide(whole, front, back)) return ++outcome.failed, RTNORM;
-  if (!front || !back) return ++outcome.missed, RTNORM;
+  if (!whole || !divide(whole, front, back)) {
+    ++outcome.failed;
+    return RTNORM;
+  }
+  if (!front || !back) {
+    ++outcome.missed;
+    return RTNORM;
+  }
   auto other = bodyFrom(back, castTo<OdDb3dSolid>(body(OdDb::kForRead).get()));
-  if (!other) return ++outcome.failed, RTNORM;
+  if (!other) {
+    ++outcome.failed;
+    return RTNORM;
+  }
   other->setPropertiesFrom(body(OdDb::kForRead).get());
   if (auto* solid = castTo<OdDb3dSolid>(other.get())) solid->setRecordHistory(true);
   dynamic_cast<BodyEntity&>(*body(OdDb::kForWrite)).setShape(front);
@@ -178,7 +192,9 @@ void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
 HostStatus CKvSliceCmd::askKeptHalf(OdDbObjectId one, OdDbObjectId other) {
   const Highlighted highlighted(OdDbObjectIdArray{one, other});
   SelectionPrompts prompts;
-  prompts.add = askHalf, prompts.remove = askRemoved, prompts.keywords = L"Both";
+  prompts.add = askHalf;
+  prompts.remove = askRemoved;
+  prompts.keywords = L"Both";
   const auto isHalf = [&](const SelectionSet& set) {
     return set[0].id == one || set[0].id == other || (kvutPrintf(notAHalf), false);
   };

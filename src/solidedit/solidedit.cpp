@@ -63,7 +63,10 @@ void CKvSolidEditCmd::undoBack() {
 }
 
 HostStatus CKvSolidEditCmd::replace(OdDbObjectId id, const BodyShape& shape) {
-  if (!shape || !modeller().parts(shape).solids) return kvedRefuse(failed), RTERROR;
+  if (!shape || !modeller().parts(shape).solids) {
+    kvedRefuse(failed);
+    return RTERROR;
+  }
   undoMark();
   auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
   return solid && solid->setShape(shape) == eOk ? RTNORM : RTERROR;
@@ -168,7 +171,9 @@ HostStatus CKvSolidEditCmd::changeEdges(bool paints) {
     auto copy = open<OdDb3dSolid>(id)->subentPtr(edge);
     if (!copy || copy->transformBy(OdGeMatrix3d::translation(by)) != eOk ||
         appendEntityToCurrentSpace(std::move(copy)).isNull()) {
-      return undoBack(), kvedRefuse(failed), RTERROR;
+      undoBack();
+      kvedRefuse(failed);
+      return RTERROR;
     }
   }
   return RTNORM;
@@ -212,17 +217,28 @@ HostStatus CKvSolidEditCmd::changeBody(const OdString& option) {
   OdDbObjectId id;
   if (const HostStatus status = pickSolid(id); status != RTNORM) return status;
   const BodyShape body = open<OdDb3dSolid>(id)->shape();
-  if (equalNoCase(option, L"Imprint")) return undoMark(), imprintInto(id), RTNORM;
+  if (equalNoCase(option, L"Imprint")) {
+    undoMark();
+    imprintInto(id);
+    return RTNORM;
+  }
   if (equalNoCase(option, L"cLean")) return replace(id, modeller().clean(body));
   if (equalNoCase(option, L"Check")) {
     const bool isValid = !open<OdDb3dSolid>(id)->isNull() && modeller().isValid(body);
-    return kvutPrintf(isValid ? isSound : isUnsound), RTNORM;
+    kvutPrintf(isValid ? isSound : isUnsound);
+    return RTNORM;
   }
   if (equalNoCase(option, L"seParate")) {
-    if (modeller().parts(body).solids < 2) return kvedRefuse(onePiece), RTNONE;
+    if (modeller().parts(body).solids < 2) {
+      kvedRefuse(onePiece);
+      return RTNONE;
+    }
     undoMark();
     OdArray<std::unique_ptr<OdDb3dSolid>> pieces;
-    if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) return kvedRefuse(failed), RTERROR;
+    if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) {
+      kvedRefuse(failed);
+      return RTERROR;
+    }
     for (auto& piece : pieces) inheritGroups({id}, {appendEntityToCurrentSpace(std::move(piece))});
     return RTNORM;
   }

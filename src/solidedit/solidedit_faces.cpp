@@ -76,25 +76,39 @@ HostStatus askAxisPoints(Axis& axis) {
   if (const HostStatus status = askPoint(askAxisStart, start); status != RTNORM) return status;
   kvedInitGet(kNoEnter);
   const HostStatus status = askPoint(start, askAxisEnd, end);
-  return axis = {end, end - start}, status;
+  axis = {end, end - start};
+  return status;
 }
 
 // The axis of circles, arcs and ellipses; for other curves, the line from start to end.
 bool axisOf(const OdDbEntity& entity, Axis& axis) {
-  if (const auto* circle = castTo<OdDbCircle>(&entity)) return axis = {circle->center(), circle->normal()}, true;
-  if (const auto* arc = castTo<OdDbArc>(&entity)) return axis = {arc->center(), arc->normal()}, true;
-  if (const auto* ellipse = castTo<OdDbEllipse>(&entity)) return axis = {ellipse->center(), ellipse->normal()}, true;
+  if (const auto* circle = castTo<OdDbCircle>(&entity)) {
+    axis = {circle->center(), circle->normal()};
+    return true;
+  }
+  if (const auto* arc = castTo<OdDbArc>(&entity)) {
+    axis = {arc->center(), arc->normal()};
+    return true;
+  }
+  if (const auto* ellipse = castTo<OdDbEllipse>(&entity)) {
+    axis = {ellipse->center(), ellipse->normal()};
+    return true;
+  }
   const auto* curve = castTo<OdDbCurve>(&entity);
   OdGePoint3d end;
   if (!curve || curve->getStartPoint(axis.origin) != eOk || curve->getEndPoint(end) != eOk) return false;
-  return axis.direction = end - axis.origin, true;
+  axis.direction = end - axis.origin;
+  return true;
 }
 
 HostStatus askAxisObject(Axis& axis) {
   OdDbObjectId id;
   if (pickObject({askAxisCurve}, {}, id) != Picked::kObject) return RTCAN;
   const auto entity = open<OdDbEntity>(id);
-  if (!castTo<OdDbCurve>(entity.get())) return kvedRefuse(notAnAxis), RTNONE;
+  if (!castTo<OdDbCurve>(entity.get())) {
+    kvedRefuse(notAnAxis);
+    return RTNONE;
+  }
   return axisOf(*entity, axis) ? RTNORM : RTREJ;
 }
 
@@ -107,7 +121,8 @@ HostStatus askRotationAxis(Axis& axis) {
     OdGePoint3d end;
     kvedInitGet(kNoEnter);
     status = askPoint(start, askAxisEnd, end);
-    return axis = {end, end - start}, status;
+    axis = {end, end - start};
+    return status;
   }
   if (status != RTKWORD) return status;
   switch (chosenKeyword(axisOptions)) {
@@ -129,7 +144,10 @@ HostStatus askRotationAxis(Axis& axis) {
   }
   kvedInitGet(0);
   status = askPoint(askOrigin, axis.origin);
-  if (status == RTNONE) return axis.origin = kvdbUcs2Wcs(OdGePoint3d::kOrigin), RTNORM;
+  if (status == RTNONE) {
+    axis.origin = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
+    return RTNORM;
+  }
   return status;
 }
 
@@ -145,7 +163,8 @@ HostStatus askRotation(const OdGePoint3d& base, double& angle) {
   const UcsAngle kept = reference;
   kvedInitGet(kNoEnter);
   status = getTurn(&from, askNewAngle, end);
-  return angle = end - kept, status;
+  angle = end - kept;
+  return status;
 }
 
 // Whether the path leads away from the face, beginning at the end that is nearer to it.
@@ -188,7 +207,10 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   HostStatus status = KvEdSolidSubentitySelector().selectFaces(id, paths);
   if (status != RTNORM || paths.isEmpty()) return status;
   if (!mayChange(id)) return RTREJ;
-  if (!castTo<OdDb3dSolid>(open<OdDbEntity>(id).get())) return kvedRefuse(notSolid), RTREJ;
+  if (!castTo<OdDb3dSolid>(open<OdDbEntity>(id).get())) {
+    kvedRefuse(notSolid);
+    return RTREJ;
+  }
   const HighlightedParts highlighted(paths);
   const std::vector<int> faces = numbersOf(paths);
   const BodyShape body = open<OdDb3dSolid>(id)->shape();
@@ -213,7 +235,10 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   if (status = askMove(by); status != RTNORM) return status;
   const OdGeMatrix3d matrix = OdGeMatrix3d::translation(by);
   if (equalNoCase(option, L"Move")) {
-    if (by.isZeroLength()) return kvedRefuse(noMove), RTREJ;
+    if (by.isZeroLength()) {
+      kvedRefuse(noMove);
+      return RTREJ;
+    }
     const BodyShape made = modeller().moveFaces(body, faces, matrix);
     return made ? replaceChecked(id, made) : (kvedRefuse(cannotMove), RTERROR);
   }
@@ -221,7 +246,8 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   for (const OdDbFullSubentPath& path : paths) {
     auto copy = open<OdDb3dSolid>(id)->subentPtr(path);
     if (!copy || copy->transformBy(matrix) != eOk || appendEntityToCurrentSpace(std::move(copy)).isNull()) {
-      return undoBack(), replace(id, {});
+      undoBack();
+      return replace(id, {});
     }
   }
   return RTNORM;
@@ -266,9 +292,17 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
     OdDbObjectId curve;
     if (pickObject({askPath}, mayChange, curve) != Picked::kObject) return RTCAN;
     const auto entity = open<OdDbEntity>(curve);
-    if (!castTo<OdDbCurve>(entity.get())) return kvedRefuse(cannotFollow), kvutPrintf(noPath), RTCAN;
+    if (!castTo<OdDbCurve>(entity.get())) {
+      kvedRefuse(cannotFollow);
+      kvutPrintf(noPath);
+      return RTCAN;
+    }
     if (!castTo<OdDbLeader>(entity.get())) path = pathAlong(*entity);
-    if (path.empty()) return kvedRefuse(wrongPath), kvedRefuse(cannotFollow), RTREJ;
+    if (path.empty()) {
+      kvedRefuse(wrongPath);
+      kvedRefuse(cannotFollow);
+      return RTREJ;
+    }
   } else if (status != RTNORM) {
     return status;
   } else if (status = askExtrusionTaper(taper); status != RTNORM) {
@@ -279,7 +313,10 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
   std::vector<BodyShape> added, removed;
   for (int face : faces) {
     const BodyParts::Face& part = modeller().parts(body).faces[size_t(face)];
-    if (!part.isPlanar) return kvedRefuse(notFlat), RTCAN;
+    if (!part.isPlanar) {
+      kvedRefuse(notFlat);
+      return RTCAN;
+    }
     const OdGeVector3d out = part.plane.normal();
     const BodyShape profile = modeller().faceOf(body, face);
     SweepForm form;
@@ -301,7 +338,10 @@ HostStatus CKvSolidEditCmd::rotateFaces(OdDbObjectId id, const std::vector<int>&
   double angle = 0;
   if (const HostStatus status = askRotationAxis(axis); status != RTNORM) return status;
   if (const HostStatus status = askRotation(axis.origin, angle); status != RTNORM) return status;
-  if (std::abs(angle) < 1e-9 || axis.direction.isZeroLength()) return kvedRefuse(noTurn), RTREJ;
+  if (std::abs(angle) < 1e-9 || axis.direction.isZeroLength()) {
+    kvedRefuse(noTurn);
+    return RTREJ;
+  }
   const OdGeMatrix3d matrix = OdGeMatrix3d::rotation(angle, axis.direction.normal(), axis.origin);
   const BodyShape turned = modeller().moveFaces(open<OdDb3dSolid>(id)->shape(), faces, matrix);
   return turned ? replaceChecked(id, turned) : (kvedRefuse(unturned), RTREJ);

@@ -99,7 +99,8 @@ bool canBankAlong(const std::vector<BodyCurve>& path) {
     if (side.length() <= shortest * std::pow(way.length(), 3)) return false;
     const double unsure = rounding / (perPoint * perPoint) * std::pow(way.length(), 3) / side.length();
     if (i > 1 && side.angleTo(lastSide) > 1e-6 + unsure + 2 * way.angleTo(lastWay)) return false;
-    lastWay = way, lastSide = side;
+    lastWay = way;
+    lastSide = side;
   }
   return true;
 }
@@ -141,7 +142,8 @@ CKvSweepCmd::Round CKvSweepCmd::wayRound() const {
     const OdGeInterval range = curve->getInterval();
     for (int i = 0; i <= steps; ++i) {
       const OdGeVector3d next = curve->evalPoint(range.lowerBound() + range.length() * i / steps) - start_;
-      twiceArea += points.back().crossProduct(next), reach = std::max(reach, next.length());
+      twiceArea += points.back().crossProduct(next);
+      reach = std::max(reach, next.length());
       points.push_back(next);
     }
   }
@@ -192,7 +194,8 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
     matrix = matrix * standing(normal);
   } else if (profile.line.isZeroLength() ? std::abs(normal.dotProduct(tangent_)) < 1e-9
                                          : profile.line.isParallelTo(tangent_)) {
-    return kvedRefuse(inPlane), nullptr;
+    kvedRefuse(inPlane);
+    return nullptr;
   }
   const BodyShape shape = modeller().transformed(profile.shape, matrix);
   const BodyShape made = modeller().sweep(shape, path_, form_);
@@ -223,7 +226,8 @@ int CKvSweepCmd::execute() {
   const ProfileRefusals refusals{removedText, wrongType, notFlat, noArea};
   HostStatus status = selectProfiles(askObjects, refusals, profiles_);
   while (status == RTNORM && !areInOnePlane(profiles_)) {
-    kvedRefuse(notCoplanar), kvutPrintf(removedText, int(profiles_.size()));
+    kvedRefuse(notCoplanar);
+    kvutPrintf(removedText, int(profiles_.size()));
     profiles_.clear();
     clearPickfirst();
     status = selectProfiles(askObjects, refusals, profiles_);
@@ -269,14 +273,19 @@ bool CKvSweepCmd::takePath(const OdGePoint3d& point) {
   const auto entity = open<OdDbEntity>(pathId_);
   const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
   const auto isPath = [&](const BodyProfile& profile) { return profile.source == pathId_; };
-  if (!body && std::ranges::any_of(profiles_, isPath)) return kvedRefuse(isProfile), false;
+  if (!body && std::ranges::any_of(profiles_, isPath)) {
+    kvedRefuse(isProfile);
+    return false;
+  }
   const std::unique_ptr<OdDbEntity> edge = body ? edgeNear(*body, kvdbUcs2Wcs(point)) : nullptr;
   const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
   path_ = curve ? pathAlong(*curve) : std::vector<BodyCurve>();
   double first = 0;
   if (path_.empty() || curve->getStartPoint(start_) != eOk || curve->getStartParam(first) != eOk ||
-      curve->getFirstDeriv(first, tangent_) != eOk || tangent_.length() <= 1e-12)
-    return kvedRefuse(badPath), false;
+      curve->getFirstDeriv(first, tangent_) != eOk || tangent_.length() <= 1e-12) {
+    kvedRefuse(badPath);
+    return false;
+  }
   tangent_ = tangent_.normal();
   if (isNearerToEnd(*curve, kvdbUcs2Wcs(point))) beginAtOtherEnd();
   return true;
@@ -292,7 +301,8 @@ void CKvSweepCmd::beginAtOtherEnd() {
   path_ = std::move(back);
   const OdGeCurve3d& first = *path_.front();
   const double at = first.getInterval().lowerBound();
-  start_ = first.evalPoint(at), tangent_ = first.firstDeriv(at).normal();
+  start_ = first.evalPoint(at);
+  tangent_ = first.firstDeriv(at).normal();
 }
 
 void CKvSweepCmd::askOption(int option) {

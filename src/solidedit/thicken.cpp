@@ -54,7 +54,10 @@ int CKvThickenCmd::execute() {
     } else {
       const SelectResult selected = selection.userSelect(askSurfaces);
       if (selected == kSelectCancelled) return RTCAN;
-      if (selected != kSelected) return kvedRefuse(noneSelected), RTCAN;
+      if (selected != kSelected) {
+        kvedRefuse(noneSelected);
+        return RTCAN;
+      }
     }
     OdDbObjectIdArray surfaces, meshes;
     for (OdDbObjectId id : selection.ids()) {
@@ -64,7 +67,10 @@ int CKvThickenCmd::execute() {
     }
     const int others = selection.length() - surfaces.length() - meshes.length();
     if (others) kvutPrintf(filtered, others);
-    if (surfaces.isEmpty() && meshes.isEmpty()) return kvedRefuse(noneSelected), RTERROR;
+    if (surfaces.isEmpty() && meshes.isEmpty()) {
+      kvedRefuse(noneSelected);
+      return RTERROR;
+    }
     if (const HostStatus status = thicken(surfaces, meshes); status != RTREJ) return status;
   }
 }
@@ -98,7 +104,10 @@ OdArray<int> turnedOutwards(const OdDbSubDMesh& mesh) {
           if (!known.insert(other).second) continue;
           bool isTurned = false;
           forEachEdge(other, [&](int from, int to) { isTurned |= from == a && to == b; });
-          if (isTurned) std::reverse(&faces[other + 1], &faces[other + 1] + faces[other]), ++turned;
+          if (isTurned) {
+            std::reverse(&faces[other + 1], &faces[other + 1] + faces[other]);
+            ++turned;
+          }
           waiting.push_back(other);
         }
       });
@@ -131,7 +140,9 @@ OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, const OdArray<int>& faces, d
     for (int i = 0; i < faces[at]; ++i) {
       Around& here = around[size_t(faces[at + 1 + size_t(i)])];
       here.sum += normal;
-      here.rows[0] += normal * normal.x, here.rows[1] += normal * normal.y, here.rows[2] += normal * normal.z;
+      here.rows[0] += normal * normal.x;
+      here.rows[1] += normal * normal.y;
+      here.rows[2] += normal * normal.z;
     }
   }
   constexpr double least = 1e-4;  // for coplanar faces, choose the shortest offset
@@ -195,7 +206,10 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdAr
   if (std::abs(thickness) <= 1e-7) return RTCAN;
   int failed = 0;
   for (OdDbObjectId id : chosen) {
-    if (isEscTyped()) return kvedRefuse(failedText, failed), RTERROR;
+    if (isEscTyped()) {
+      kvedRefuse(failedText, failed);
+      return RTERROR;
+    }
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     BodyShape shape;
     if (const auto* mesh = castTo<OdDbSubDMesh>(entity.get())) shape = wallOf(*mesh, isSmooth, thickness);
@@ -208,10 +222,17 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdAr
     }
     solid->setPropertiesFrom(entity.get());
     const OdDbObjectId made = appendEntityToCurrentSpace(std::move(solid));
-    if (made && shortVariable(L"DELOBJ")) inheritGroups({id}, {made}), entity->erase();
+    if (made && shortVariable(L"DELOBJ")) {
+      inheritGroups({id}, {made});
+      entity->erase();
+    }
   }
-  if (failed) return kvedRefuse(failedText, failed), RTERROR;
-  return lastThickness.set(thickness), RTNORM;
+  if (failed) {
+    kvedRefuse(failedText, failed);
+    return RTERROR;
+  }
+  lastThickness.set(thickness);
+  return RTNORM;
 }
 
 REGISTER_COMMAND(CKvThickenCmd);

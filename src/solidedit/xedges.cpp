@@ -27,7 +27,9 @@ bool add(std::unique_ptr<OdDbEntity> edge) {
 
 int CKvXEdgesCmd::execute() {
   RxSelectSet selection;  // accepts locked layers, since the objects don't change
-  selection.setRejectNonCurrentSpace(true), selection.setRejectPaperSpaceViewport(true), selection.setSubentity(true);
+  selection.setRejectNonCurrentSpace(true);
+  selection.setRejectPaperSpaceViewport(true);
+  selection.setSubentity(true);
   if (selection.impliedSelect() == kSelected) {
     kvutPrintf(found, selection.length());
   } else if (selection.userSelect() != kSelected) {

@@ -55,7 +55,10 @@ BOOL CKvTableInsert::OnInitDialog() {
   BlockSourceDialog::OnInitDialog();
   int fits = 1;
   GetDialogData(L"Check", fits);
-  if (isEdited_) SetWindowText(editTitle), fits = content.fitsCell;
+  if (isEdited_) {
+    SetWindowText(editTitle);
+    fits = content.fitsCell;
+  }
   SetDlgItemText(kScale, kvdbRToS(content.scale, kDecimal));
   SetDlgItemText(kRotation, kvdbAngToS(content.rotation));
   CheckDlgButton(kFits, fits);
@@ -85,7 +88,8 @@ OdString CKvTableInsert::proposedName() const {
 BlockSourceDialog::Redefinition CKvTableInsert::askRedefine() {
   if (countBlockReferences(findBlockRecordId(blockName_))) return BlockSourceDialog::askRedefine();
   CKvSelectMessageboxDlg question(this);
-  question.SetTitleText(redefineTitle), question.SetIconResId(1);
+  question.SetTitleText(redefineTitle);
+  question.SetIconResId(1);
   question.SetWarnningText(isChanged);
   question.AddSelectedItem(redefineText);
   question.AddSelectedItem(keepText);

@@ -105,8 +105,10 @@ class CKvTableCellBordersDlg final : public CKvUiDialog {
     // If the spacing was edited, Enter only accepts its value and doesn't close the dialog.
     double spacing = 0;
     if (isEnterIn(*GetDlgItem(kSpacing), *message) &&
-        (!readSpacing(spacing) || GetDlgItem(kSpacing)->SendMessage(EM_GETMODIFY)))
-      return takeSpacing(), TRUE;
+        (!readSpacing(spacing) || GetDlgItem(kSpacing)->SendMessage(EM_GETMODIFY))) {
+      takeSpacing();
+      return TRUE;
+    }
     return CKvUiDialog::PreTranslateMessage(message);
   }
   GridLine line() const;

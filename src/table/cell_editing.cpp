@@ -56,7 +56,8 @@ bool writeCell(OdDbEntity& entity, size_t index, const OdString& text) {
   if (!value.convertTo(look.dataType, look.unitType)) return false;
   if (const double factor = ValueFormat(look.format).factor; value.isNumber() && factor != 1) {
     value = OdValue(value.real() / factor);  // convert the displayed text back to the stored value
-    value.setFormat(look.format), value.setUnitType(look.unitType);
+    value.setFormat(look.format);
+    value.setUnitType(look.unitType);
   }
   return table.setValue(row, column, value) == eOk;
 }
@@ -86,7 +87,8 @@ bool isNumbering(const OdString& text) {
 void placeAtRight(OdDbTable& table, int row, int column) {
   if (table.ownFormat(row, column).own & CellFormat::kAlignment) return;
   CellFormat own;
-  own.own = CellFormat::kAlignment, own.alignment = (table.format(row, column).alignment + 2) / 3 * 3;
+  own.own = CellFormat::kAlignment;
+  own.alignment = (table.format(row, column).alignment + 2) / 3 * 3;
   table.setFormat(row, column, own);
 }
 
@@ -95,7 +97,10 @@ void placeAtRight(OdDbTable& table, int row, int column) {
 CellFormat takeCommonFormat(const OdDbMText& written, double size, OdString& text) {
   const auto piecesOf = [](const OdDbMText& of) {
     std::vector<OdDbMTextFragment> pieces;
-    of.explodeFragments([&](const OdDbMTextFragment& piece) { return pieces.push_back(piece), true; });
+    of.explodeFragments([&](const OdDbMTextFragment& piece) {
+      pieces.push_back(piece);
+      return true;
+    });
     return pieces;
   };
   OdDbMText plain(written);
@@ -109,8 +114,14 @@ CellFormat takeCommonFormat(const OdDbMText& written, double size, OdString& tex
                       piece.italic, piece.underlined, piece.overlined, piece.strikethrough);
   };
   if (look(own) != look(usual)) return common;
-  if (own.height != usual.height) common.own |= CellFormat::kTextHeight, common.textHeight = own.height / size;
-  if (own.color != usual.color) common.own |= CellFormat::kColor, common.color = own.color;
+  if (own.height != usual.height) {
+    common.own |= CellFormat::kTextHeight;
+    common.textHeight = own.height / size;
+  }
+  if (own.color != usual.color) {
+    common.own |= CellFormat::kColor;
+    common.color = own.color;
+  }
   if (common.own) text = plain.contents();
   return common;
 }
@@ -162,7 +173,8 @@ std::unique_ptr<OdDbMText> emptyTextFor(const OdDbTable& table, int row, int col
   if (!text) return nullptr;
   CellFormat look = table.format(row, column, index);
   look.take(written);
-  text->setTextHeight(look.textHeight * table.scaleFactors().sy), text->setColor(look.color);
+  text->setTextHeight(look.textHeight * table.scaleFactors().sy);
+  text->setColor(look.color);
   if (look.textStyle) text->setTextStyle(look.textStyle);
   return text;
 }
@@ -258,7 +270,8 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     auto table = open<OdDbTable>(id);
     if (!table || row < 0 || column < 0 || row >= table->numRows() || column >= table->numColumns()) return RTERROR;
     const CellRange merged = table->mergedRange(row, column);
-    row = merged.top, column = merged.left;
+    row = merged.top;
+    column = merged.left;
     if (!table->isContentEditable(row, column)) {
       kvedRefuse(isLocked);
       return RTCAN;
@@ -282,7 +295,9 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       const auto shown = emptyTextFor(*open<OdDbTable>(id), row, column, index, common);
       if (!shown) return RTCAN;
       if (!text.empty()) {  // hides the old text below the editor
-        shown->setContents(text), shown->setBackgroundFill(true), shown->setUseBackgroundColor(true);
+        shown->setContents(text);
+        shown->setBackgroundFill(true);
+        shown->setUseBackgroundColor(true);
       }
       if (!kvedEditMTextInteractive(*shown)) return RTCAN;
       text = shown->contents();
@@ -369,11 +384,15 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
         continue;
       }
       cells.push_back({row, column, &line[i]});
-      lastRow = std::max(lastRow, row), lastColumn = std::max(lastColumn, column);
+      lastRow = std::max(lastRow, row);
+      lastColumn = std::max(lastColumn, column);
     }
     ++row;
   }
-  if (cells.empty() && locked) return kvedRefuse(isLocked), RTCAN;
+  if (cells.empty() && locked) {
+    kvedRefuse(isLocked);
+    return RTCAN;
+  }
   // Insert before writing: new rows and columns copy the data types of the last ones.
   if (lastColumn >= columns) table->insertColumns(columns, lastColumn + 1 - columns, columns - 1);
   if (lastRow >= rows) table->insertRows(rows, lastRow + 1 - rows, rows - 1);

@@ -144,7 +144,10 @@ void updateLinks(OdDbObjectId id) {
 // Returns false if the cells have different data links.
 bool editLink(OdDbObjectId id, const CellRange& range) {
   const std::vector<LinkedRange> links = linksOf(id, range);
-  if (links.empty()) return attachLink(id, range), true;
+  if (links.empty()) {
+    attachLink(id, range);
+    return true;
+  }
   const auto isOther = [&](const LinkedRange& link) { return link.link != links.front().link; };
   if (std::any_of(links.begin(), links.end(), isOther)) return false;
   std::vector<DataLinkRecord> records = loadDataLinkRecords();
@@ -184,7 +187,8 @@ bool detachLinks(OdDbObjectId id, const CellRange& range) {
       });
     }
   }
-  return select(id, range), true;
+  select(id, range);
+  return true;
 }
 
 bool editExtraction(OdDbObjectId id, const CellRange& range) {
@@ -217,33 +221,39 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
   static constexpr const wchar_t* functions[] = {L"Sum", L"Average", L"Count", L"Cel", L"Formula"};
   switch (operation) {
     case CellOperation::kBorders:
-      return editCellBorders(nullptr, id, range), true;
+      editCellBorders(nullptr, id, range);
+      return true;
     case CellOperation::kDataFormat:
       return editDataFormat(id, range);
     case CellOperation::kProperties:
       select(id, range);
-      return kvedMenuMacro(L"_PROPERTIES;"), true;
+      kvedMenuMacro(L"_PROPERTIES;");
+      return true;
     case CellOperation::kMatch:
-      return requestCell(CellRequest::kMatch, {id, range}), true;
+      requestCell(CellRequest::kMatch, {id, range});
+      return true;
     case CellOperation::kManageStyles:
     case CellOperation::kNewStyle:
-      return editStyles(id, range, operation == CellOperation::kNewStyle), true;
+      editStyles(id, range, operation == CellOperation::kNewStyle);
+      return true;
     case CellOperation::kSum:
     case CellOperation::kAverage:
     case CellOperation::kCount:
     case CellOperation::kCell:
     case CellOperation::kFormula:
-      return requestCell(CellRequest::kFormula,
-                         {id, range, -1, false, false, functions[code - int(CellOperation::kSum)]}),
-             true;
+      requestCell(CellRequest::kFormula, {id, range, -1, false, false, functions[code - int(CellOperation::kSum)]});
+      return true;
     case CellOperation::kSaveAsStyle:
-      return saveAsCellStyle(id, range), true;
+      saveAsCellStyle(id, range);
+      return true;
     case CellOperation::kDataLink:
       return editLink(id, range);
     case CellOperation::kUpdateLinks:
-      return updateLinks(id), true;
+      updateLinks(id);
+      return true;
     case CellOperation::kWriteLinks:
-      return writeTableDataLinks({id}), true;
+      writeTableDataLinks({id});
+      return true;
     case CellOperation::kOpenSource:
       return openSource(id, range);
     case CellOperation::kDetachLink:

@@ -146,7 +146,10 @@ bool CKvEditTableCellCmd::refuseLockedCells(bool (OdDbTable::*isEditable)(int, i
   const auto table = open<OdDbTable>(table_);
   for (int row = top_; row <= bottom_; ++row) {
     for (int column = left_; column <= right_; ++column) {
-      if (!(*table.*isEditable)(row, column)) return kvedRefuse(L"\n%s", OdString(isLocked)), true;
+      if (!(*table.*isEditable)(row, column)) {
+        kvedRefuse(L"\n%s", OdString(isLocked));
+        return true;
+      }
     }
   }
   return false;
@@ -180,7 +183,10 @@ HostStatus CKvEditTableCellCmd::operation() {
       case kAbove:  // keep the same cells selected
         change([&](OdDbTable& table) {
           const OdResult result = table.insertRows(top_, rows, top_);
-          if (result == eOk) top_ += rows, bottom_ += rows;
+          if (result == eOk) {
+            top_ += rows;
+            bottom_ += rows;
+          }
           return result;
         });
         break;
@@ -193,7 +199,10 @@ HostStatus CKvEditTableCellCmd::operation() {
       case kLeft:
         change([&](OdDbTable& table) {
           const OdResult result = table.insertColumns(left_, columns, left_);
-          if (result == eOk) left_ += columns, right_ += columns;
+          if (result == eOk) {
+            left_ += columns;
+            right_ += columns;
+          }
           return result;
         });
         break;
@@ -254,11 +263,15 @@ HostStatus CKvEditTableCellCmd::merge() {
       for (int column = left_; column <= right_; ++column) {
         const bool isFirst = (choice == kVertical || column == left_) && (choice == kHorizontal || row == top_);
         if (isFirst || table->isEmpty(row, column)) continue;
-        ++gone, isAnyLocked |= !table->isContentEditable(row, column);
+        ++gone;
+        isAnyLocked |= !table->isContentEditable(row, column);
       }
     }
   }
-  if (isAnyLocked) return kvedRefuse(L"\n%s", OdString(isLocked)), RTNORM;
+  if (isAnyLocked) {
+    kvedRefuse(L"\n%s", OdString(isLocked));
+    return RTNORM;
+  }
   change([&](OdDbTable& table) {
     if (choice == kAll) return table.mergeCells(top_, left_, bottom_, right_);
     OdResult result = eOk;

@@ -27,9 +27,11 @@ bool pickCell(PickedCell& cell) { return pickCell(askCell, cell) == RTNORM; }
 CellRange between(CellRange a, CellRange b) {
   if (a == b) return a;
   if (a.left < b.left || a.top < b.top) {
-    a.bottom = a.top, a.right = a.left;
+    a.bottom = a.top;
+    a.right = a.left;
   } else if (b.left < a.left || b.top < a.top) {
-    b.bottom = b.top, b.right = b.left;
+    b.bottom = b.top;
+    b.right = b.left;
   }
   return {std::min(a.top, b.top), std::min(a.left, b.left), std::max(a.bottom, b.bottom), std::max(a.right, b.right)};
 }

@@ -73,9 +73,18 @@ ProfileKey settings() { return dialogSettings() / L"AcTable:Table"; }
 
 CKvTableCmdDlg::CKvTableCmdDlg() : CKvUiDialog(561) {
   SetDialogName(L"AcTable:Table");
-  on(BN_CLICKED, {kByPoint, kByWindow}, [this](int id) { byWindow_ = id == kByWindow, showSizes(); });
-  on(BN_CLICKED, {kGivenColumns, kGivenWidth}, [this](int id) { columnsFollow_ = id == kGivenWidth, showSizes(); });
-  on(BN_CLICKED, {kGivenRows, kGivenHeight}, [this](int id) { rowsFollow_ = id == kGivenHeight, showSizes(); });
+  on(BN_CLICKED, {kByPoint, kByWindow}, [this](int id) {
+    byWindow_ = id == kByWindow;
+    showSizes();
+  });
+  on(BN_CLICKED, {kGivenColumns, kGivenWidth}, [this](int id) {
+    columnsFollow_ = id == kGivenWidth;
+    showSizes();
+  });
+  on(BN_CLICKED, {kGivenRows, kGivenHeight}, [this](int id) {
+    rowsFollow_ = id == kGivenHeight;
+    showSizes();
+  });
   on(EN_KILLFOCUS, {kColumns, kWidth, kRows, kHeight}, [this](int id) {
     const CWnd* const next = GetFocus();
     if (!next || next->GetDlgCtrlID() != IDCANCEL) takeField(id);
@@ -195,7 +204,10 @@ void CKvTableCmdDlg::showSizes() {
   ShowItems({kGivenColumns, kGivenWidth, kGivenRows, kGivenHeight}, inWindow);
   ShowItems({3203, 3206, 3207, 3208, kFirstKind, kFirstKind + 1, kFirstKind + 2}, !hasStart_);
   ShowItems({3209, 3218}, hasStart_);
-  for (const auto& part : keptParts) ShowItems({part.id}, hasStart_), EnableItems({part.id}, isEmpty);
+  for (const auto& part : keptParts) {
+    ShowItems({part.id}, hasStart_);
+    EnableItems({part.id}, isEmpty);
+  }
   CheckRadioButton(kGivenColumns, kGivenWidth, columnsFollow_ ? kGivenWidth : kGivenColumns);
   CheckRadioButton(kGivenRows, kGivenHeight, rowsFollow_ ? kGivenHeight : kGivenRows);
   const auto show = [&](int id, bool isGiven, const OdString& text) {
@@ -321,19 +333,24 @@ void CKvTableCmdDlg::OnOK() {
   if (source_ == kDataLink) {
     linked_ = createTableFromDataLink(link_);
     if (linked_) return CKvUiDialog::OnOK();
-    return KvUiMessageBox(nullptr, formatText(cantRead, link_.name).c_str(), MB_ICONEXCLAMATION), void();
+    KvUiMessageBox(nullptr, formatText(cantRead, link_.name).c_str(), MB_ICONEXCLAMATION);
+    return void();
   }
   if (!takeField(kColumns) || !takeField(kWidth) || !takeField(kRows) || !takeField(kHeight)) return;
   const bool inWindow = byWindow_ && !hasStart_;
   const int columns = inWindow && columnsFollow_ ? 0 : hasStart_ ? moreColumns_ : table_.columns;
   const int rows = inWindow && rowsFollow_ ? 0 : hasStart_ ? moreRows_ : table_.rows;
-  if (reaches(rows, columns, kMostCells + 1)) return KvUiMessageBox(nullptr, tooLarge, MB_ICONEXCLAMATION), void();
+  if (reaches(rows, columns, kMostCells + 1)) {
+    KvUiMessageBox(nullptr, tooLarge, MB_ICONEXCLAMATION);
+    return void();
+  }
   if (reaches(rows, columns, kManyCells) && !confirmLargeTable()) return;
   table_.sizing = inWindow ? columnsFollow_ * NewTable::kColumnsFollow + rowsFollow_ * NewTable::kRowsFollow : 0;
   settings().setInteger(L"Preview", IsDlgButtonChecked(kPreview));
   if (hasStart_) {
     table_.start = startingTableOf(table_.style, leftOut());
-    table_.columns = moreColumns_, table_.rows = moreRows_;
+    table_.columns = moreColumns_;
+    table_.rows = moreRows_;
     for (const auto& part : keptParts) settings().setInteger(part.name, IsDlgButtonChecked(part.id));
     return CKvUiDialog::OnOK();
   }

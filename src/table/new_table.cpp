@@ -112,7 +112,10 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
 
 int NewTable::askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place, bool beginsWindow) const {
   NewTable shownAs = *this;
-  if (beginsWindow) shownAs.columns = 3, shownAs.rows = 1;
+  if (beginsWindow) {
+    shownAs.columns = 3;
+    shownAs.rows = 1;
+  }
   TableDrag drag(*shownAs.make({}, nullptr));
   drag->setDispPrompt(prompt);
   drag->setKeywordList(keywords);

@@ -70,7 +70,8 @@ class CKvTableSaveAsNewCellStyleDlg final : public CKvUiDialog {
     CKvMessageDlg question;
     question.setTitle(redefineTitle);
     question.addParagraph(askRedefine);
-    question.setOkCaption(L"Redefine"), question.setCancelCaption(L"Don't redefine");
+    question.setOkCaption(L"Redefine");
+    question.setCancelCaption(L"Don't redefine");
     return question.DoModal() == IDOK;
   }
   void OnOK() override {

@@ -67,12 +67,18 @@ ProfileKey settings() { return dialogSettings() / L"AcTable:Table"; }
 
 HostStatus insertFromLink() {
   std::vector<DataLinkRecord> links = loadDataLinkRecords(true);
-  if (links.empty()) return kvutPrintf(noDataLinks), RTNORM;
+  if (links.empty()) {
+    kvutPrintf(noDataLinks);
+    return RTNORM;
+  }
   DataLinkRecord* link = nullptr;
   if (const HostStatus status = askDataLink(links, link); status != RTNORM) return status;
   askForWorkbooks();
   if (!link->isValid()) refreshDataLinkRecord(*link);
-  if (!link->isValid()) return kvedRefuse(cantRead, link->name), RTERROR;
+  if (!link->isValid()) {
+    kvedRefuse(cantRead, link->name);
+    return RTERROR;
+  }
   dragTableOnce(createTableFromDataLink(*link));
   return RTNORM;
 }
@@ -151,7 +157,10 @@ HostStatus CKvsubTableCmd::askSize() {
 
 HostStatus CKvsubTableCmd::confirmLarge() {
   if (!reaches(table_.rows, table_.columns, kManyCells + 1)) return RTNORM;
-  if (reaches(table_.rows, table_.columns, kMostCells + 1)) return kvedRefuse(tooLarge), RTERROR;
+  if (reaches(table_.rows, table_.columns, kMostCells + 1)) {
+    kvedRefuse(tooLarge);
+    return RTERROR;
+  }
   const OdString last = lastLargeAnswer.get(yesText);
   OdString word;
   kvedInitGet(0, yesOrNo);
@@ -186,7 +195,10 @@ HostStatus CKvsubTableCmd::askOption(const OdString& option) {
     double width = table_.columnWidth;
     const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(width)), width);
     if (status != RTNORM) return status;
-    if (width > most) return kvedRefuse(tooWide), RTERROR;
+    if (width > most) {
+      kvedRefuse(tooWide);
+      return RTERROR;
+    }
     table_.columnWidth = width;
     settings().setReal(L"ColumnWidth", width);
     return status;
@@ -271,7 +283,8 @@ HostStatus CKvsubTableCmd::insertFromStyle() {
     if (askStartingStyle() != RTNORM) return RTNORM;
     table_.start = startingTableOf(table_.style, leftOut);
   }
-  table_.rows = table_.columns = 0, table_.columnWidth = 0;
+  table_.rows = table_.columns = 0;
+  table_.columnWidth = 0;
   while (true) {
     enum { kStyle = 1, kRows, kColumns, kOptions };
     OdGePoint3d place;

@@ -113,7 +113,10 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
       if (table->isCovered(row, column) || !table->isContentEditable(row, column)) continue;
       std::vector<TableContent> contents = table->contents(row, column);
       TableContent block = content;
-      if (!table->isFormatEditable(row, column)) block.scale = present.scale, block.rotation = present.rotation;
+      if (!table->isFormatEditable(row, column)) {
+        block.scale = present.scale;
+        block.rotation = present.rotation;
+      }
       if (replaced >= 0) {
         contents[size_t(replaced)] = std::move(block);
       } else {

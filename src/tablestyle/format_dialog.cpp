@@ -29,14 +29,14 @@ constexpr struct {
               {4, PrecisionOf::kArchitectural},
               {3, PrecisionOf::kEngineering},
               {5, PrecisionOf::kFractional},
-              {1, PrecisionOf::kScientific}},
-  angular[] = {{-1, {}},
-               {5, {}},
-               {0, PrecisionOf::kDecimal},
-               {1, PrecisionOf::kDegMinSec},
-               {2, PrecisionOf::kGrads},
-               {3, PrecisionOf::kRadians},
-               {4, PrecisionOf::kSurveyor}};
+              {1, PrecisionOf::kScientific}};
+angular[] = {{-1, {}},
+             {5, {}},
+             {0, PrecisionOf::kDecimal},
+             {1, PrecisionOf::kDegMinSec},
+             {2, PrecisionOf::kGrads},
+             {3, PrecisionOf::kRadians},
+             {4, PrecisionOf::kSurveyor}};
 constexpr int kCurrentUnits = 1;
 
 // Order of the list.
@@ -51,7 +51,10 @@ struct {
 
 ValueFormat usualFormat(CellData data) {
   ValueFormat format;
-  if (data == CellData::kPercentage || data == CellData::kCurrency) format.linearUnits = 2, format.precision = 2;
+  if (data == CellData::kPercentage || data == CellData::kCurrency) {
+    format.linearUnits = 2;
+    format.precision = 2;
+  }
   if (data == CellData::kPercentage) format.suffix = L"%";
   if (data == CellData::kCurrency) format.prefix = OdString(localCurrency);
   if (data == CellData::kAngle) format.angleUnits = angular[kCurrentUnits].unit;
@@ -128,7 +131,8 @@ class CKvTableStyleFromat final : public CKvUiDialog {
     on(BN_CLICKED, {kX, kY, kZ}, &CKvTableStyleFromat::axisClicked);
     on(BN_CLICKED, kMore, [this] {
       if (editMoreFormat(this, data_, now(), exampleValue())) {
-        lastSigns.decimal = now().decimalSign, lastSigns.thousands = now().thousandsSign;
+        lastSigns.decimal = now().decimalSign;
+        lastSigns.thousands = now().thousandsSign;
         SetDialogData(L"zs", now().zeros);
       }
       showType();

@@ -124,7 +124,9 @@ class CKvTableStyleUpdateTabGen final : public CellStylePage {
       CellDataFormat format{look.dataType, look.unitType, look.format};
       if (editCellDataFormat(this, format)) {
         edited_.change([&](CellFormat& now) {
-          now.dataType = format.type, now.unitType = format.unit, now.format = format.format;
+          now.dataType = format.type;
+          now.unitType = format.unit;
+          now.format = format.format;
         });
       }
       showAll();
@@ -264,7 +266,8 @@ class CKvTableStyleUpdateTabFrame final : public CellStylePage {
         GridLine& line = look.line(CellEdge(edge));
         const double spacing = line_.isDouble ? line_.spacing : line.spacing;
         line = line_;
-        line.isVisible = true, line.spacing = spacing;
+        line.isVisible = true;
+        line.spacing = spacing;
       }
     });
   }
@@ -391,7 +394,9 @@ void CKvTableStyleXSJX::showAll() {
   EnableItems({kPickTable}, !style_.hasStartingTable());
   EnableItems({kRemoveTable}, style_.hasStartingTable());
   borders_.takeLine();
-  general_.showAll(), text_.showAll(), borders_.showAll();
+  general_.showAll();
+  text_.showAll();
+  borders_.showAll();
   showSamples();
 }
 
@@ -460,7 +465,10 @@ void CKvTableStyleXSJX::removeTable() {
 
 // Enter in the list of cell styles selects the entry.
 BOOL CKvTableStyleXSJX::PreTranslateMessage(MSG* message) {
-  if (isEnterIn(item<CComboBox>(kCellStyle), *message)) return cellStyleChosen(), TRUE;
+  if (isEnterIn(item<CComboBox>(kCellStyle), *message)) {
+    cellStyleChosen();
+    return TRUE;
+  }
   return CKvUiCmdTabMainDialog::PreTranslateMessage(message);
 }
 

@@ -77,7 +77,8 @@ void CKvTableStyleInsert::propose() {
   const size_t mark = plain.find(OdString(copyMark));
   const size_t number = mark == plain.npos ? plain.npos : mark + OdString(copyMark).size();
   if (number < plain.size() && plain.find_first_not_of(L" (0123456789)", number) == plain.npos) plain.erase(number);
-  plain.replace(copyMark, L""), plain.replace(bareCopyMark, L"");
+  plain.replace(copyMark, L"");
+  plain.replace(bareCopyMark, L"");
   proposal_ = formatText(copyOf, plain);
   for (int n = 2; isTaken_(proposal_); ++n) proposal_ = formatText(numberedCopyOf, plain, n);
   SetDlgItemText(kName, proposal_);

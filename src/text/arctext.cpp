@@ -73,7 +73,8 @@ ArcTextSettings& lastSettings() {
   if (settings.used) return settings;
   Values& values = settings.values;
   values.textSize = realVariable(L"TEXTSIZE");
-  values.offsetFromArc = values.textSize * 0.75, values.characterSpacing = values.textSize * 0.2;
+  values.offsetFromArc = values.textSize * 0.75;
+  values.characterSpacing = values.textSize * 0.2;
   return settings;
 }
 
@@ -158,8 +159,10 @@ BOOL CArcTextDlg::OnInitDialog() {
   bool hasFont = last.used;
   if (auto arc = castTo<OdDbArc>(entity.get())) {
     isArc_ = true;
-    place_.center = arc->center(), place_.radius = arc->radius();
-    place_.startAngle = arc->startAngle(), place_.endAngle = arc->endAngle();
+    place_.center = arc->center();
+    place_.radius = arc->radius();
+    place_.startAngle = arc->startAngle();
+    place_.endAngle = arc->endAngle();
     normal_ = arc->normal();
     // The last style may belong to another drawing.
     const int known = last.used ? styles.FindStringExact(-1, last.style) : -1;
@@ -214,7 +217,8 @@ void CArcTextDlg::styleChosen() {
 }
 
 void CArcTextDlg::showFont(const OdString& typeface, const OdString& file) {
-  typeface_ = typeface, fontFile_ = typeface.empty() && file.empty() ? OdString(L"txt.shx") : file;
+  typeface_ = typeface;
+  fontFile_ = typeface.empty() && file.empty() ? OdString(L"txt.shx") : file;
   selectFont(item<CComboBox>(kFont), typeface.empty() ? fontFile_ : typeface, !typeface.empty());
 }
 
@@ -229,7 +233,10 @@ void CArcTextDlg::fontChosen() {
 
 void CArcTextDlg::alignmentChosen() {
   const bool isCentered = IsDlgButtonChecked(kCenter);
-  if (isCentered) SetDlgItemText(kLeftOffset, L"0.0"), SetDlgItemText(kRightOffset, L"0.0");
+  if (isCentered) {
+    SetDlgItemText(kLeftOffset, L"0.0");
+    SetDlgItemText(kRightOffset, L"0.0");
+  }
   EnableItems({kSpacing}, !IsDlgButtonChecked(kFit));
   EnableItems({kLeftOffset}, !IsDlgButtonChecked(kRight) && !isCentered);
   EnableItems({kRightOffset}, !IsDlgButtonChecked(kLeft) && !isCentered);
@@ -258,8 +265,10 @@ bool CArcTextDlg::read(Values& values) const {
                                                    : Text::kFit;
   values.position = IsDlgButtonChecked(kConcave) ? Text::kOnConcaveSide : Text::kOnConvexSide;
   values.direction = IsDlgButtonChecked(kInward) ? Text::kInwardToTheCenter : Text::kOutwardFromCenter;
-  values.bold = IsDlgButtonChecked(kBold), values.italic = IsDlgButtonChecked(kItalic);
-  values.underlined = IsDlgButtonChecked(kUnderline), values.reversed = IsDlgButtonChecked(kReversed);
+  values.bold = IsDlgButtonChecked(kBold);
+  values.italic = IsDlgButtonChecked(kItalic);
+  values.underlined = IsDlgButtonChecked(kUnderline);
+  values.reversed = IsDlgButtonChecked(kReversed);
   values.style = findTextStyleId(GetDlgItemText(kStyle));
   const FontEntry* font = findFontEntry(GetDlgItemText(kFont));
   const bool isTrueType = font ? font->kind == FontEntry::kTrueType : !typeface_.empty();
@@ -273,7 +282,8 @@ bool CArcTextDlg::read(Values& values) const {
 void CArcTextDlg::updatePreview() {
   Values values;
   if (!preview_.m_hWnd || !read(values)) return;
-  values.text = GetDlgItemText(kText), values.style = {};
+  values.text = GetDlgItemText(kText);
+  values.style = {};
   if (values.text.size() < 2) values.text = L"AaBbCcDd";
   auto text = std::make_unique<OdDbArcAlignedText>();
   text->setNormal(normal_);
@@ -295,8 +305,10 @@ void CArcTextDlg::OnOK() {
   if (const int wrong = wrongNumber(values)) return void(refuseField(wrong, onlyPositive));
   read(values);
   ArcTextSettings& last = lastSettings();
-  last.values = values, last.used = true;
-  last.values.text.clear(), last.values.style = last.values.arc = {};
+  last.values = values;
+  last.used = true;
+  last.values.text.clear();
+  last.values.style = last.values.arc = {};
   last.style = GetDlgItemText(kStyle);
   last.color = colors_.GetCurrentItemColorIndex();
   values.text = text;
@@ -324,7 +336,10 @@ class KvArcTect final : public RxCommand {
 
 int KvArcTect::execute() {
   const auto accepts = [](OdDbObjectId id) {
-    if (lmutads::isObjLocked(id)) return kvedRefuse(lockedLayer), false;
+    if (lmutads::isObjLocked(id)) {
+      kvedRefuse(lockedLayer);
+      return false;
+    }
     const OdRxClass* type = id.objectClass();
     return type == OdDbArc::desc() || type == OdDbArcAlignedText::desc() || (kvedRefuse(wrongType), false);
   };

@@ -105,7 +105,8 @@ void makeLayoutCurrent(OdDbObjectId object) {
   if (!block || !block->isLayout()) return;
   const OdDbObjectId layout = block->getLayoutId(), space = block->objectId();
   const bool isModel = equalNoCase(block->getName(), L"*Model_Space");
-  block.close(), entity.close();
+  block.close();
+  entity.close();
   if (space != curDatabase()->currentSpaceId()) layoutManager()->setCurrentLayout(layout);
   if (!isModel && shortVariable(L"CVPORT") > 1) kvedPspace();
 }
@@ -365,7 +366,10 @@ FindResult* CKvTextFindDlg::resultOf(int row) {
 OdString CKvTextFindDlg::rowText(const FindResult& result, RowTexts& known) {
   constexpr int longest = 250;
   const auto [text, isNew] = known.try_emplace(result.in.get());
-  if (isNew) text->second = result.in->text.shown().left(longest), text->second.replace(L"\r\n", L" ");
+  if (isNew) {
+    text->second = result.in->text.shown().left(longest);
+    text->second.replace(L"\r\n", L" ");
+  }
   return text->second;
 }
 
@@ -440,9 +444,9 @@ void CKvTextFindDlg::stepAside() const {
   for (const double x : {box.minPoint.x, box.maxPoint.x})
     for (const double y : {box.minPoint.y, box.maxPoint.y}) {
       const OdGePoint2d at = lmtfWorld2Screen({x, y, box.minPoint.z});
-      match.left = std::min(match.left, int(at.x) + corner.x),
+      match.left = std::min(match.left, int(at.x) + corner.x);
       match.right = std::max(match.right, int(at.x) + corner.x);
-      match.top = std::min(match.top, int(at.y) + corner.y),
+      match.top = std::min(match.top, int(at.y) + corner.y);
       match.bottom = std::max(match.bottom, int(at.y) + corner.y);
     }
   const auto hidden = [&](CPoint at) {
@@ -488,9 +492,15 @@ void CKvTextFindDlg::pickText(int button) {
   const auto hasText = [&](const NestedPick& picked) {
     const auto entity = open<OdDbEntity>(picked.id);
     const TextHolder* holder = entity ? textHolderOf(*entity) : nullptr;
-    if (!holder || holder->kind == TextHolder::kNotation) return kvedRefuse(notAText), false;
+    if (!holder || holder->kind == TextHolder::kNotation) {
+      kvedRefuse(notAText);
+      return false;
+    }
     const std::vector<OdString> texts = holder->read(*entity);
-    if (texts.empty()) return kvedRefuse(notAText), false;
+    if (texts.empty()) {
+      kvedRefuse(notAText);
+      return false;
+    }
     text = SearchedText(texts[0], holder->hasCodes).shown();
     text.replace(L"\r\n", L" ");
     return true;

@@ -97,7 +97,9 @@ std::unique_ptr<OdDbMText> shownPart(const OdDbEntity& entity, const FoundText& 
       if (length) dimension->formatMeasurement(text, dimension->measurement(), contents.substr(0, length));
       return text;
     };
-    shown = shownAs(contents.size()), begin = shownAs(begin).size(), end = shownAs(end).size();
+    shown = shownAs(contents.size());
+    begin = shownAs(begin).size();
+    end = shownAs(end).size();
   } else {
     const int columns = table->numColumns();
     if (table->getCellExtents(int(found.index) / columns, int(found.index) % columns, cell) != eOk) return nullptr;
@@ -108,7 +110,8 @@ std::unique_ptr<OdDbMText> shownPart(const OdDbEntity& entity, const FoundText& 
     auto* text = castTo<OdDbMText>(part.get());
     const size_t at = text ? text->contents().find(shown) : shown.npos;
     if (at == shown.npos || (table && (at || !isIn(cell, text->location())))) continue;
-    begin += at, end += at;
+    begin += at;
+    end += at;
     part.release();
     return std::unique_ptr<OdDbMText>(text);
   }

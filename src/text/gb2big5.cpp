@@ -34,14 +34,16 @@ OdString decodeTextEscapes(const OdString& text) {
   for (size_t i = 0; i < text.size(); ++i) {
     if (text.compare(i, 3, L"\\U+") == 0) {
       if (const int code = hex(i + 3, 4)) {
-        decoded += wchar_t(code), i += 6;
+        decoded += wchar_t(code);
+        i += 6;
         continue;
       }
     }
     if (text.compare(i, 3, L"\\M+") == 0 && i + 3 < text.size() && (text[i + 3] == '2' || text[i + 3] == '5')) {
       if (const int code = hex(i + 4, 4)) {
         const char bytes[] = {char(code >> 8), char(code)};
-        decoded += CodePage(text[i + 3] == '2' ? L"ANSI_950" : L"ANSI_936").decode({bytes, 2}), i += 7;
+        decoded += CodePage(text[i + 3] == '2' ? L"ANSI_950" : L"ANSI_936").decode({bytes, 2});
+        i += 7;
         continue;
       }
     }

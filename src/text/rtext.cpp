@@ -62,7 +62,8 @@ HostStatus KvRtext::askFileName() {
 HostStatus KvRtext::askSource() {
   for (;;) {
     lmutads::getVar(L"TEXTSTYLE", style_);
-    height_ = realVariable(L"TEXTSIZE"), rotation_ = realVariable(L"TEXTANGLE");
+    height_ = realVariable(L"TEXTSIZE");
+    rotation_ = realVariable(L"TEXTANGLE");
     showRemoteTextStatus(style_, height_, rotation_);
     const OdString usual = settingsKey().text(lastType, L"Diesel");
     OdString word;

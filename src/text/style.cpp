@@ -8,7 +8,10 @@ namespace {
 // When called from LISP or from a script without dialogs, uses the command line instead.
 class CKvStyleCmdDlg final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandObject("CKvStyleCmd"), RTNORM;
+    if (!isDialogWanted()) {
+      runCommandObject("CKvStyleCmd");
+      return RTNORM;
+    }
     runTextStyleDialog();
     return RTNORM;
   }

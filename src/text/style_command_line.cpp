@@ -93,7 +93,10 @@ struct FontAnswer {
   HostStatus takeFont(const OdString& name) {
     if (findFontFaceOrShx(FontEntry::kBigFont, name)) return refuse(isBigFont, name);
     font = findFontFaceOrShx(FontEntry::kShapeFont, name);
-    if (!font) font = findFontFace(FontEntry::kTrueType, name), isTrueType = font;
+    if (!font) {
+      font = findFontFace(FontEntry::kTrueType, name);
+      isTrueType = font;
+    }
     isGiven = true;
     return font ? RTNORM : refuse(unusableFont);
   }
@@ -102,7 +105,8 @@ struct FontAnswer {
     isGiven = true;
     if ((font = findFontFaceOrShx(FontEntry::kShapeFont, name))) return RTNORM;
     if ((bigFont = findFontFaceOrShx(FontEntry::kBigFont, name))) return RTNORM;
-    font = findFontFace(FontEntry::kTrueType, name), isTrueType = font;
+    font = findFontFace(FontEntry::kTrueType, name);
+    isTrueType = font;
     return font ? RTNORM : refuse(unusableFont);
   }
   HostStatus takeBoth(const OdString& name, const OdString& big);
@@ -183,7 +187,10 @@ HostStatus askWidthFactor(double& factor) {
     kvedInitGet(kNoZero | kNoNegative);
     const HostStatus status = kvedGetReal(formatText(askWidth, formatRealValue(factor)), value);
     if (status != RTNORM) return status;
-    if (value >= 0.01 && value <= 100) return factor = value, RTNORM;
+    if (value >= 0.01 && value <= 100) {
+      factor = value;
+      return RTNORM;
+    }
     kvedRefuse(badWidth);
     kvedTerminalLsp();
   }
@@ -195,7 +202,10 @@ HostStatus askObliqueAngle(double& angle) {
     const HostStatus status = kvedGetRawAngle(nullptr, formatText(askOblique, formatObliqueAngle(angle)), value);
     if (status != RTNORM) return status;
     if (value < 0) value += 2 * OdaPI;
-    if (isObliqueAngleInRange(value)) return angle = value, RTNORM;
+    if (isObliqueAngleInRange(value)) {
+      angle = value;
+      return RTNORM;
+    }
     kvedRefuse(tooSteep);
     kvedTerminalLsp();
   }
@@ -210,7 +220,8 @@ HostStatus askYes(bool& value, const Text& usuallyYes, const Text& usuallyNo) {
 class StyleDialogue {
  public:
   StyleDialogue(OdDbTextStyleTableRecord& style, bool isNew) : style_(style), isNew_(isNew) {
-    annotative_ = isAnnotativeStyle(style), followsPaper_ = hasPaperOrientation(style);
+    annotative_ = isAnnotativeStyle(style);
+    followsPaper_ = hasPaperOrientation(style);
   }
   HostStatus ask();
   void applyAnnotative(OdDbTextStyleTableRecord& stored) const {
@@ -260,8 +271,10 @@ HostStatus StyleDialogue::askGeneration() {
 HostStatus StyleDialogue::ask() {
   FontAnswer font;
   HostStatus status;
-  do font = {}, status = askFontOf(style_, isNew_, font);
-  while (status == RTERROR && !lmutads::isCalledLispOrArx());  // the answer wasn't a valid font
+  do {
+    font = {};
+    status = askFontOf(style_, isNew_, font);
+  } while (status == RTERROR && !lmutads::isCalledLispOrArx());  // the answer wasn't a valid font
   if (status != RTNORM) return status;
   if (font.isGiven) font.applyTo(style_);
   if ((status = askHeightOf()) != RTNORM) return status;
@@ -330,7 +343,10 @@ void report(const OdDbTextStyleTableRecord& style) {
   const int mirrored = style.flagBits() == 0 ? 0 : style.flagBits() == 2 ? 1 : style.flagBits() == 4 ? 2 : 3;
   kvutPrintf(L"%s%s\n", generationLabel, generations[mirrored + (style.isVertical() ? 4 : 0)]);
   const OdString name = style.getName();
-  if (style.isDependent()) kvutPrintf(dependsOn, OdString(name.substr(0, name.find(L'|')))), kvutPrintf(L"\n");
+  if (style.isDependent()) {
+    kvutPrintf(dependsOn, OdString(name.substr(0, name.find(L'|'))));
+    kvutPrintf(L"\n");
+  }
 }
 
 }  // namespace

@@ -92,7 +92,8 @@ class SampleText final : public OdDbEntity {
   OdResult getGeomExtents(OdGeExtents3d& extents) const override {
     const OdGeExtents2d box = measureText(style_, sample).box;
     if (!box.isValid()) return eInvalidInput;
-    extents.addPoint(OdGePoint3d(box.minPoint)), extents.addPoint(OdGePoint3d(box.maxPoint));
+    extents.addPoint(OdGePoint3d(box.minPoint));
+    extents.addPoint(OdGePoint3d(box.maxPoint));
     return eOk;
   }
 
@@ -304,7 +305,8 @@ void CKvdlgStyle::fillStyles() {
   std::set<OdDbObjectId> styles;
   if (item<CComboBox>(kFilter).GetCurSel() == 1) {
     for (OdDbObjectId id : usedStyles()) styles.insert(id);
-    styles.insert(findTextStyleId(L"Standard")), styles.insert(findTextStyleId(current_));
+    styles.insert(findTextStyleId(L"Standard"));
+    styles.insert(findTextStyleId(current_));
   } else {
     for (OdDbObjectId id : drawing->getSymbolTable(drawing->getTextStyleTableId())->newIterator()) styles.insert(id);
   }
@@ -426,7 +428,9 @@ void CKvdlgStyle::load(const OdString& name) {
   CheckDlgButton(kOrientation, annotative && hasPaperOrientation(*style));
   EnableItems({kOrientation}, annotative);
   SetDlgItemText(kHeightLabel, annotative ? paperHeight : plainHeight);
-  height_ = style->textSize(), width_ = style->xScale(), oblique_ = style->obliquingAngle();
+  height_ = style->textSize();
+  width_ = style->xScale();
+  oblique_ = style->obliquingAngle();
   for (int id : {kHeight, kWidth, kOblique}) SetDlgItemText(id, valueText(id));
   CheckDlgButton(kBackwards, (style->flagBits() & 2) != 0);
   CheckDlgButton(kUpsideDown, (style->flagBits() & 4) != 0);
@@ -459,7 +463,10 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
   auto& faces = item<CComboBox>(kFace);
   const OdString face = faces.GetCurSel() < 0 ? OdString() : faces.GetLBText(faces.GetCurSel());
   if (IsDlgButtonChecked(kUseBigFont)) {
-    if (font) style.setFont({}, false, false, 0, 0), style.setFileName(font->faces[0].file);
+    if (font) {
+      style.setFont({}, false, false, 0, 0);
+      style.setFileName(font->faces[0].file);
+    }
     if (const FontEntry* big = findFontEntry(face)) style.setBigFontFileName(big->faces[0].file);
   } else if (font && font->kind == FontEntry::kTrueType) {
     for (const FontFace& one : font->faces) {
@@ -607,7 +614,10 @@ void CKvdlgStyle::refuse(int id) {
 bool CKvdlgStyle::apply() {
   for (int id : {kHeight, kWidth, kOblique}) {
     double value = 0;
-    if (!readValue(id, value)) return refuse(id), false;
+    if (!readValue(id, value)) {
+      refuse(id);
+      return false;
+    }
   }
   auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_), OdDb::kForWrite);
   if (!style) return false;

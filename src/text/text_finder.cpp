@@ -139,7 +139,9 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
       if (attribute->visibility() != OdDb::kVisible || (settings_.ignoreHidden && attribute->isInvisible())) continue;
       const TextHolder* holder = textHolderOf(*attribute);
       FoundText value = found;
-      value.object = attribute->objectId(), value.owner = outermost, value.type = attributeType;
+      value.object = attribute->objectId();
+      value.owner = outermost;
+      value.type = attributeType;
       value.inBlock = false;
       add(value, holder->read(*attribute)[0], holder->hasCodes);
     }
@@ -148,7 +150,8 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
   if (!block) return;
   const bool isXref = block->isFromExternalReference();
   if (isXref ? !settings_.xrefs : !settings_.blocks && !found.inReference) return;
-  found.inReference |= isXref, found.inBlock = true;
+  found.inReference |= isXref;
+  found.inBlock = true;
   if (isXref) found.type = referenceType;
   auto contents = block->newIterator();
   if (isXref && contents.begin() == contents.end()) {  // not loaded, so only its path can be searched
@@ -158,7 +161,8 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
     add(path, displayedSavedPath(block->pathName()), false);
     return;
   }
-  found.owner = outermost, found.toWorld = found.toWorld * reference.blockTransform();
+  found.owner = outermost;
+  found.toWorld = found.toWorld * reference.blockTransform();
   searchBlock(reference.blockTableRecord(), found);
 }
 

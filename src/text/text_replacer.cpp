@@ -33,7 +33,10 @@ class FindQuestion final : public QuestionBox {
  public:
   FindQuestion(const OdString& title, const OdString& instruction, const OdString& explanation,
                std::vector<Choice> choices) {
-    title_ = title, instruction_ = instruction, explanation_ = explanation, choices_ = std::move(choices);
+    title_ = title;
+    instruction_ = instruction;
+    explanation_ = explanation;
+    choices_ = std::move(choices);
     icon_ = 2;
   }
   int ask() {
@@ -121,7 +124,8 @@ void TextReplacer::reportReference(OdDbObjectId object) {
   box.SetTitleText(referenceTitle);
   box.SetWarnningText(notInReferences);
   box.SetCheckButtonText(alwaysIgnore);
-  box.SetOkButtonText(ok), box.SetCancelButtonText(L"");
+  box.SetOkButtonText(ok);
+  box.SetCancelButtonText(L"");
   box.SetOnCheckChange([&box] { ignoresReferenceTexts = box.IsCheck(); });
   box.DoModal();
 }
@@ -153,7 +157,8 @@ void TextReplacer::replaceIn(const std::shared_ptr<FoundText>& in, const std::ve
   if (!write(found)) return void(found.text = before);
   for (FindResult* result : matches) result->replaced = true;
   if (found.hasLostField) withoutField_.insert(in);
-  changed.insert(found.shownObject()), changedObjects.insert(found.object);
+  changed.insert(found.shownObject());
+  changedObjects.insert(found.object);
 }
 
 int TextReplacer::saveFields() {

@@ -111,7 +111,8 @@ OdString SearchedText::newTextOf(const Match& match) const {
     } else if (blank != left.npos || match.end < letters_.size()) {
       text += written(left.substr(0, blank));
       text += contents_.substr(letters_[i].begin, letters_[i].end - letters_[i].begin);
-      left.erase(0, std::min(blank, left.size() - 1) + 1), from = 0;
+      left.erase(0, std::min(blank, left.size() - 1) + 1);
+      from = 0;
     }
   }
   return text + written(left);

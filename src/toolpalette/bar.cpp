@@ -145,12 +145,16 @@ int CXToolPaletteBar::OnCreate() {
   const DWORD shown = WS_CHILD | WS_VISIBLE | WS_TABSTOP;
   pane_.Create(L"ToolPane", L"", shown, {0, 0, 100, 100}, this, kPane, WS_EX_ACCEPTFILES);
   tabs_.Create(L"ToolTabs", L"", shown, {0, 0, 20, 100}, this, kTabs);
-  pane().name = L"Tools", tabs().name = L"Palettes";
+  pane().name = L"Tools";
+  tabs().name = L"Palettes";
   pane().run = [this](int tool) { run(toolAt(tool)); };
   pane().openMenu = [this](int tool, CPoint at) { openPaneMenu(tool, at); };
   pane().renamed = [this](int tool, const OdString& name) {
     if (name.getLength() > 255) return void(KvUiMessageBox(nullptr, nameTooLong, MB_ICONEXCLAMATION));
-    if (YbTcTool* renamed = toolAt(tool)) renamed->setName(name), keep();
+    if (YbTcTool* renamed = toolAt(tool)) {
+      renamed->setName(name);
+      keep();
+    }
   };
   pane().placed = [this](const OdString& id, int index) { place(id, index); };
   pane().draggedOver = [this](CPoint at) {
@@ -160,7 +164,10 @@ int CXToolPaletteBar::OnCreate() {
   pane().filesDropped = [this](const DroppedFiles& files, int index) { addFiles(files, index); };
   pane().paste = [this] { act(kPaste); };
   pane().reached = tabs().reached = [this] {
-    if (!pane().isEditing()) getScheme().reloadIfChanged(), refresh();
+    if (!pane().isEditing()) {
+      getScheme().reloadIfChanged();
+      refresh();
+    }
   };
   tabs().chosen = [this](int tab) { selectTab(tab); };
   tabs().openMenu = [this](CXToolTabCtrl::MenuKind kind, int tab, CPoint at) { openTabsMenu(kind, tab, at); };
@@ -216,9 +223,11 @@ void CXToolPaletteBar::openPaneMenu(int tool, CPoint at) {
   menuItem_ = tool;
   CMenu menu;
   if (const YbTcTool* on = toolAt(tool)) {
-    menu.AppendMenu(kCut, cut), menu.AppendMenu(kCopy, copy);
+    menu.AppendMenu(kCut, cut);
+    menu.AppendMenu(kCopy, copy);
     menu.AppendSeparator();
-    menu.AppendMenu(kDelete, remove), menu.AppendMenu(kRename, rename);
+    menu.AppendMenu(kDelete, remove);
+    menu.AppendMenu(kRename, rename);
     menu.AppendSeparator();
     menu.AppendMenu(kChooseImage, chooseImage);
     if (on->hasCustomImage()) menu.AppendMenu(kDropImage, dropImage);
@@ -228,7 +237,8 @@ void CXToolPaletteBar::openPaneMenu(int tool, CPoint at) {
     const bool hasSelection = !kvedSSGetFirst().isEmpty();
     menu.AppendMenu(kViewOptions, viewOptions);
     CMenu& sorting = menu.AppendSubMenu(sortBy);
-    sorting.AppendMenu(kSortByName, byName), sorting.AppendMenu(kSortByType, byType);
+    sorting.AppendMenu(kSortByName, byName);
+    sorting.AppendMenu(kSortByType, byType);
     menu.AppendSeparator();
     if (toolClipboard::canPaste()) menu.AppendMenu(kPaste, pasteTool);
     if (hasSelection) menu.AppendMenu(kAddSelected, L"&Add selected objects");
@@ -237,7 +247,8 @@ void CXToolPaletteBar::openPaneMenu(int tool, CPoint at) {
     if (palettes().size() > 1) menu.AppendMenu(kDeletePalette, deletePalette);
     menu.AppendMenu(kRenamePalette, renamePalette);
     menu.AppendSeparator();
-    menu.AppendMenu(kCustomize, customize), menu.AppendMenu(kCommands, commands);
+    menu.AppendMenu(kCustomize, customize);
+    menu.AppendMenu(kCommands, commands);
   }
   act(menu.TrackPopupMenu(at, this));
 }
@@ -258,7 +269,8 @@ void CXToolPaletteBar::openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoin
   menuItem_ = tab;
   CMenu menu;
   if (kind == CXToolTabCtrl::kTabMenu) {
-    menu.AppendMenu(kMoveUp, moveUp), menu.AppendMenu(kMoveDown, moveDown);
+    menu.AppendMenu(kMoveUp, moveUp);
+    menu.AppendMenu(kMoveDown, moveDown);
     menu.EnableMenuItem(kMoveUp, tab > 0);
     menu.EnableMenuItem(kMoveDown, tab + 1 < int(palettes().size()));
     menu.AppendSeparator();
@@ -276,7 +288,8 @@ void CXToolPaletteBar::openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoin
   } else {
     menu.AppendMenu(kClose, closeWindow);
     menu.AppendMenu(kNewPalette, newPalette);
-    menu.AppendMenu(kCustomize, customize), menu.AppendMenu(kCommands, commands);
+    menu.AppendMenu(kCustomize, customize);
+    menu.AppendMenu(kCommands, commands);
     menu.AppendSeparator();
     groups_.clear();
     addGroups(menu, getScheme().rootCatalog());
@@ -305,7 +318,10 @@ void CXToolPaletteBar::act(int command) {
   YbTcPalette* palette = scheme.shownPalette();
   if (command == kClose) return ShowPane(false, true, false);
   if (command == kNewPalette) return makePalette();
-  if (command == kCustomize) return customizePalettes(), keep();
+  if (command == kCustomize) {
+    customizePalettes();
+    return keep();
+  }
   if (!palette) return;
   if (command == kMoveUp || command == kMoveDown) {
     const auto all = palettes();
@@ -416,7 +432,10 @@ bool CXToolPaletteBar::renameCurrent() {
   place = {2, place.CenterPoint().y - 10, std::max(pane().frame.Width() - 20, 100), place.CenterPoint().y + 10};
   pane().editText(place, palette->name(), [this, id = palette->id()](const wchar_t* typed) {
     auto* renamed = dynamic_cast<YbTcPalette*>(getScheme().findById(id));
-    if (renamed && typed && *typed) renamed->setName(OdString(typed).left(255)), keep();
+    if (renamed && typed && *typed) {
+      renamed->setName(OdString(typed).left(255));
+      keep();
+    }
   });
   return true;
 }
@@ -427,8 +446,10 @@ void CXToolPaletteBar::changeView() {
   if (dialog.DoModal() != IDOK) return;
   const std::vector<YbTcPalette*> changed =
       dialog.scope ? getScheme().paletteTab().itemsOf<YbTcPalette>() : std::vector<YbTcPalette*>{palette};
-  for (YbTcPalette* each : changed)
-    each->setViewMode(dialog.mode), each->setImageSize(dialog.imageSize, dialog.imageSize);
+  for (YbTcPalette* each : changed) {
+    each->setViewMode(dialog.mode);
+    each->setImageSize(dialog.imageSize, dialog.imageSize);
+  }
 }
 
 void CXToolPaletteBar::addTool(std::unique_ptr<YbTcTool> tool, int index) {
@@ -444,8 +465,10 @@ void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
     auto tool = std::make_unique<YbTcBlockTool>(getScheme());
     if (equalNoCase(fileExtension(path), L".dwg") && tool->initFromDrawingFile(path))
       addTool(std::move(tool), index++);
-    else
-      kvutPrintf(notAdded, displayedPath(path)), isTold = true;
+    else {
+      kvutPrintf(notAdded, displayedPath(path));
+      isTold = true;
+    }
   }
   if (isTold && !session().isBusy()) kvedPostCommandPrompt();
   keep();
@@ -514,8 +537,10 @@ class CKvExecutetoolCmd final : public RxCommand {
     const auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(currentToolId()));
     const bool isTyped = session().input.isInMacro() || session().evaluating;
     // Prevents endless recursion, for example if it runs itself.
-    if (isTyped && dynamic_cast<const YbTcCommandTool*>(tool))
-      return kvedRefuse(Text{0, L"\nA macro cannot run a command tool."}), RTERROR;
+    if (isTyped && dynamic_cast<const YbTcCommandTool*>(tool)) {
+      kvedRefuse(Text{0, L"\nA macro cannot run a command tool."});
+      return RTERROR;
+    }
     // Run a copy: the user may delete the tool while its command is active.
     const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;
     if (dynamic_cast<const YbTcBlockTool*>(copy.get())) clearPickfirst();  // as INSERT does

@@ -83,7 +83,8 @@ class CLmTcBlockManagerImpl final : public CLmTcBlockManager {
     auto tool = std::make_unique<YbTcBlockTool>(getScheme());
     if (!tool->initFromBlock(drawing->getBlockTable()->getAt(name))) return false;
     tool->setLayer(layer);
-    tool->setScale(scale), tool->setRotation(rotation);
+    tool->setScale(scale);
+    tool->setRotation(rotation);
     return palette->insertItem(-1, std::move(tool)) && getScheme().saveCatalogFile();
   }
   bool addBlockTools(OdDbDatabase* drawing, const std::vector<OdString>& names, int index) override {
@@ -99,7 +100,10 @@ class CLmTcBlockManagerImpl final : public CLmTcBlockManager {
   }
 
   static bool makePalette(const std::vector<OdDbObjectId>& blocks, const OdString& name) {
-    if (blocks.empty()) return KvUiMessageBox(nullptr, noBlocks, MB_ICONEXCLAMATION), false;
+    if (blocks.empty()) {
+      KvUiMessageBox(nullptr, noBlocks, MB_ICONEXCLAMATION);
+      return false;
+    }
     YbTcPalette* palette = getScheme().insertPalette(-1, name);
     for (OdDbObjectId block : blocks) ::addBlockTool(*palette, block, -1);
     getScheme().shownList().setActiveChild(palette);

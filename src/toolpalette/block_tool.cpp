@@ -123,13 +123,17 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   MovedDrawing(*drawing, file).keep();
   updateTextFields(*drawing, FieldMoment(kAnyMoment));
   if (drawing->saveAs(file, false, OdDb::k2013)) return false;
-  blockName_ = block->getName(), sourceFile_ = file;
-  comments_ = block->comments(), explodable_ = block->explodable();
-  insertUnits_ = block->blockInsertUnits(), blockScaling_ = block->blockScaling();
+  blockName_ = block->getName();
+  sourceFile_ = file;
+  comments_ = block->comments();
+  explodable_ = block->explodable();
+  insertUnits_ = block->blockInsertUnits();
+  blockScaling_ = block->blockScaling();
   annotative_ = getObjectIdAnnotative(id);
   setName(blockName_);
   setDescription(comments_);
-  addImage(small), addImage(large);
+  addImage(small);
+  addImage(large);
   return true;
 }
 
@@ -148,12 +152,16 @@ bool YbTcBlockTool::initFromDrawingFile(const OdString& file) {
   for (int i = 1; blocks->has(blockName_); ++i) blockName_ = formatText(L"%s_%d", plain, i);
   sourceFile_ = absolutePath(file);
   insertUnits_ = drawing.insunits();
-  addImage(small), addImage(large);
+  addImage(small);
+  addImage(large);
   return true;
 }
 
 bool YbTcBlockTool::setLayer(const OdString& name) {
-  if (name.empty()) return layer_.reset(), true;
+  if (name.empty()) {
+    layer_.reset();
+    return true;
+  }
   if (layer_ && equalNoCase(layer_->name(), name)) return true;
   auto layer = std::make_unique<YbTcLayer>(scheme());
   if (!curDatabase() || !layer->readFromDrawing(*curDatabase(), name)) return false;
@@ -162,7 +170,10 @@ bool YbTcBlockTool::setLayer(const OdString& name) {
 }
 
 bool YbTcBlockTool::setLinetype(const OdString& name) {
-  if (name.empty()) return linetype_.reset(), true;
+  if (name.empty()) {
+    linetype_.reset();
+    return true;
+  }
   if (linetype_ && equalNoCase(linetype_->name(), name)) return true;
   auto linetype = std::make_unique<YbTcLineType>(scheme());
   if (isByName(name))
@@ -197,10 +208,19 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
 }
 
 OdDbObjectId YbTcBlockTool::blockInDrawing() const {
-  if (blockName_.starts_with(L'*')) return kvedRefuse(invalidName), OdDbObjectId();  // for example *Model_Space
-  if (isExternalReferenceBlockName(blockName_)) return kvedRefuse(dependentBlock), OdDbObjectId();
+  if (blockName_.starts_with(L'*')) {  // for example *Model_Space
+    kvedRefuse(invalidName);
+    return OdDbObjectId();
+  }
+  if (isExternalReferenceBlockName(blockName_)) {
+    kvedRefuse(dependentBlock);
+    return OdDbObjectId();
+  }
   const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
-  if (!known.isNull()) return kvutPrintf(isThere, blockName_), known;
+  if (!known.isNull()) {
+    kvutPrintf(isThere, blockName_);
+    return known;
+  }
   const OdDbObjectId made = fileExists(sourceFile_) ? importBlock() : OdDbObjectId();
   if (made.isNull()) kvedRefuse(noFile, displayedPath(sourceFile_));
   return made;
@@ -274,12 +294,23 @@ bool YbTcBlockTool::copyFrom(const YbTcObject& other) {
   const auto copied = [&]<class T>(const std::unique_ptr<T>& from) {
     return std::unique_ptr<T>(from ? static_cast<T*>(clone(*from, scheme(), true).release()) : nullptr);
   };
-  layer_ = copied(tool->layer_), linetype_ = copied(tool->linetype_);
-  blockName_ = tool->blockName_, comments_ = tool->comments_, color_ = tool->color_, plotStyle_ = tool->plotStyle_;
-  transparency_ = tool->transparency_, scale_ = tool->scale_, rotation_ = tool->rotation_;
-  auxiliaryScale_ = tool->auxiliaryScale_, asksRotation_ = tool->asksRotation_, explodes_ = tool->explodes_;
-  explodable_ = tool->explodable_, annotative_ = tool->annotative_, insertUnits_ = tool->insertUnits_;
-  blockScaling_ = tool->blockScaling_, lineweight_ = tool->lineweight_;
+  layer_ = copied(tool->layer_);
+  linetype_ = copied(tool->linetype_);
+  blockName_ = tool->blockName_;
+  comments_ = tool->comments_;
+  color_ = tool->color_;
+  plotStyle_ = tool->plotStyle_;
+  transparency_ = tool->transparency_;
+  scale_ = tool->scale_;
+  rotation_ = tool->rotation_;
+  auxiliaryScale_ = tool->auxiliaryScale_;
+  asksRotation_ = tool->asksRotation_;
+  explodes_ = tool->explodes_;
+  explodable_ = tool->explodable_;
+  annotative_ = tool->annotative_;
+  insertUnits_ = tool->insertUnits_;
+  blockScaling_ = tool->blockScaling_;
+  lineweight_ = tool->lineweight_;
   const bool isSameFolder = isSamePath(sourceFolder(), tool->sourceFolder());
   sourceFile_ = isSameFolder ? tool->sourceFile_ : copiedSource(tool->sourceFile_);
   return true;
@@ -322,7 +353,8 @@ bool YbTcBlockTool::readXml(ElementReader& element) {
   setScale(scale_);
   auxiliaryScale_ = std::clamp(auxiliaryScale_, 0, 2);
   if (lineweight_ < kCurrentLineweight || lineweight_ > OdDb::kLnWt211) lineweight_ = kCurrentLineweight;
-  layer_.reset(), linetype_.reset();
+  layer_.reset();
+  linetype_.reset();
   if (const XmlElement* child = element.next(L"Layer"); child && !child->get(L"Value").empty()) {
     layer_ = std::make_unique<YbTcLayer>(scheme());
     ElementReader inner(*child);
@@ -344,6 +376,9 @@ bool YbTcBlockTool::readXml(ElementReader& element) {
   element.read(L"BlockScale", blockScaling_);
   element.read(L"Explodable", explodable);
   element.read(L"Transparency", transparency_);
-  asksRotation_ = asks, explodes_ = explodes, annotative_ = annotative, explodable_ = explodable;
+  asksRotation_ = asks;
+  explodes_ = explodes;
+  annotative_ = annotative;
+  explodable_ = explodable;
   return true;
 }

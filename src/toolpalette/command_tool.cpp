@@ -172,7 +172,9 @@ static HBITMAP pictureOfName(const OdString& name, int size) {
 }
 
 void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, const OdString& macro) {
-  commandName_ = name, commandDescription_ = text, macro_ = macro;
+  commandName_ = name;
+  commandDescription_ = text;
+  macro_ = macro;
   setName(name);
   setDescription(text);
   for (int size : {32, 64}) addImage(pictureOfName(name, size));
@@ -180,7 +182,9 @@ void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, con
 
 // Uses a built-in picture by its number, which adapts to the size and colours of the window.
 void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, const OdString& macro, int picture) {
-  commandName_ = name, commandDescription_ = text, macro_ = macro;
+  commandName_ = name;
+  commandDescription_ = text;
+  macro_ = macro;
   smallImage_ = largeImage_ = formatText(L"%d", picture);
   setName(name);
   setDescription(text);
@@ -319,7 +323,10 @@ static OdString answersInLines(const OdString& macro) {
   OdString lines;
   for (size_t i = 0, end, room = letters; i < macro.size(); i = end) {
     end = std::min(macro.find_first_not_of(L';', std::min(macro.find(L';', i), macro.size())), macro.size());
-    if (i && end - i > room) lines += L"\n› ", room = letters;
+    if (i && end - i > room) {
+      lines += L"\n› ";
+      room = letters;
+    }
     room -= std::min(room, end - i);
     lines += macro.substr(i, end - i);
   }
@@ -339,7 +346,10 @@ bool YbTcCommandTool::isAgreedTo() const {
   typed.replace(L"\n", L";");  // line breaks and semicolons are equivalent
   typed = answersInLines(typed);
   if (const OdString settings = settings_.text(); !settings.empty()) typed += formatText(drawing, inOneLine(settings));
-  if (wrapText(CFont(), typed, usualWidth).size() > mostLines) return kvedRefuse(tooLong, name()), false;
+  if (wrapText(CFont(), typed, usualWidth).size() > mostLines) {
+    kvedRefuse(tooLong, name());
+    return false;
+  }
   return KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                         {L"Run", L"Don't run"}) == IDYES;
 }
@@ -413,10 +423,17 @@ void YbTcCommandTool::setupProperties(ToolRows& rows) {
 bool YbTcCommandTool::copyFrom(const YbTcObject& other) {
   const auto* tool = dynamic_cast<const YbTcCommandTool*>(&other);
   if (!tool || !YbTcTool::copyFrom(other)) return false;
-  commandName_ = tool->commandName_, commandDescription_ = tool->commandDescription_, macro_ = tool->macro_;
-  elementId_ = tool->elementId_, smallImage_ = tool->smallImage_, largeImage_ = tool->largeImage_;
-  plotStyle_ = tool->plotStyle_, dimStyle_ = tool->dimStyle_, settings_ = tool->settings_;
-  isImported_ = tool->isImported_, agreed_ = tool->agreed_;
+  commandName_ = tool->commandName_;
+  commandDescription_ = tool->commandDescription_;
+  macro_ = tool->macro_;
+  elementId_ = tool->elementId_;
+  smallImage_ = tool->smallImage_;
+  largeImage_ = tool->largeImage_;
+  plotStyle_ = tool->plotStyle_;
+  dimStyle_ = tool->dimStyle_;
+  settings_ = tool->settings_;
+  isImported_ = tool->isImported_;
+  agreed_ = tool->agreed_;
   if (!settings_.ownLinetype) return true;
   const auto own = std::make_shared<YbTcLineType>(scheme());
   settings_.ownLinetype = own;

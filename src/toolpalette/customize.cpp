@@ -237,7 +237,10 @@ void YbTcCustomPage::refill(const Chosen& chosen) {
       tree(id).EnsureVisible(lastShown(id));
       tree(id).EnsureVisible(top);
     }
-    if (item) tree(id).EnsureVisible(item), tree(id).SetFocus();
+    if (item) {
+      tree(id).EnsureVisible(item);
+      tree(id).SetFocus();
+    }
   }
   showCurrent();
 }
@@ -407,8 +410,10 @@ void YbTcCustomPage::remove(HTREEITEM at) {
 void YbTcCustomPage::saveGroups(const std::vector<YbTcCatalog*>& groups) {
   CKvUiNavDialog dialog({{groupFile, L"*.xpg"}});
   dialog.SetDialogCaption(exportTitle);
-  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
-  dialog.SetInitialFileName(groupFile), dialog.SetDefaultFileExtension(L"xpg");
+  dialog.SetCreatingFile(true);
+  dialog.SetConfirmReplace(true);
+  dialog.SetInitialFileName(groupFile);
+  dialog.SetDefaultFileExtension(L"xpg");
   if (dialog.DoModal() != IDOK || exportGroups(groups, dialog.GetData(0))) return;
   KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
 }
@@ -424,7 +429,8 @@ void YbTcCustomPage::loadGroups() {
 // ---- Drag and drop ----
 
 void YbTcCustomPage::beginDrag(const Notification& drag, int from) {
-  dragsFrom_ = from, dragged_ = drag.treeItem;
+  dragsFrom_ = from;
+  dragged_ = drag.treeItem;
   tree(from).SelectItem(dragged_);
   SetCapture();
   draggedTo_ = drag.point;
@@ -446,7 +452,8 @@ LRESULT YbTcCustomPage::WindowProc(UINT message, WPARAM w, LPARAM l) {
 void YbTcCustomPage::OnMouseMove(UINT flags, CPoint point) {
   if (!dragged_) return CPropertyPage::OnMouseMove(flags, point);
   ClientToScreen(point);
-  draggedTo_ = point, rested_ = 0;
+  draggedTo_ = point;
+  rested_ = 0;
   showMarks(dropAt(point));
   ScreenToClient(point);
   draggedName_.showBelow(*this, point, tree(dragsFrom_).GetItemText(dragged_));
@@ -544,11 +551,16 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, int y) const
   // Dropped on a group, a palette goes into it, but before it near the upper edge. A group goes into another one that
   // isn't empty.
   const bool isBefore = y < row.top + row.Height() / 4 && drop.place.in != &scheme_.rootCatalog();
-  if (into && (group ? isLower && into->itemCount() : !isBefore))
-    drop.place = {into, 0}, drop.mark.where = InsertMark::kInto;
+  if (into && (group ? isLower && into->itemCount() : !isBefore)) {
+    drop.place = {into, 0};
+    drop.mark.where = InsertMark::kInto;
+  }
   const YbTcCategory* in = drop.place.in;
   const YbTcCatalog* from = dragsFrom_ == kGroups ? containerOf(dragged_) : nullptr;
-  if (from == in) return drop.kind = Drop::kMove, drop;
+  if (from == in) {
+    drop.kind = Drop::kMove;
+    return drop;
+  }
   const bool isLast = from && from == scheme_.activeCatalog() && !canRemove(object);
   const bool isPossible = group ? in != group && !group->containsItem(in)
                                 : !isLast && in != &scheme_.rootCatalog() && in->indexOf(object) < 0;

@@ -22,8 +22,14 @@ static int levelsIn(const YbTcObject& object) {
   return most + 1;
 }
 
-OdString withDoubledAmpersands(OdString name) { return name.replace(L"&", L"&&"), name; }
-OdString withSingleAmpersands(OdString name) { return name.replace(L"&&", L"&"), name; }
+OdString withDoubledAmpersands(OdString name) {
+  name.replace(L"&", L"&&");
+  return name;
+}
+OdString withSingleAmpersands(OdString name) {
+  name.replace(L"&&", L"&");
+  return name;
+}
 
 OdString newObjectId() {
   const OdString id = newGuid();
@@ -81,7 +87,9 @@ void YbTcObject::setDescription(const OdString& text) {
 }
 
 bool YbTcObject::copyFrom(const YbTcObject& other) {
-  id_ = other.id_, name_ = other.name_, description_ = other.description_;
+  id_ = other.id_;
+  name_ = other.name_;
+  description_ = other.description_;
   changed();
   return true;
 }

@@ -33,12 +33,17 @@ bool toolColorFromText(OdString text, OdCmColor& color) {
   if (text.empty()) return false;
   if (equalNoCase(text.left(4), L"RGB:")) return rgbFromText(text, color);
   if (equalNoCase(text.left(6), L"Color ")) text = text.mid(6);
-  if (text == L"0" || text == L"256") return color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256), true;
+  if (text == L"0" || text == L"256") {
+    color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256);
+    return true;
+  }
   if (colorFromText(text, true, color)) return true;
   const auto begins = [&](const OdString& name) { return equalNoCase(name.left(text.getLength()), text); };
   for (int i = 0; i < 7; ++i)
-    if (begins(colorNames[i]) || begins(colorNames[i].english) || begins(chineseColorNames[i]))
-      return color = OdCmEntityColor::fromIndex(i + 1), true;
+    if (begins(colorNames[i]) || begins(colorNames[i].english) || begins(chineseColorNames[i])) {
+      color = OdCmEntityColor::fromIndex(i + 1);
+      return true;
+    }
   return false;
 }
 
@@ -80,7 +85,9 @@ bool YbTcLineType::readFromDrawing(OdDbDatabase& drawing, const OdString& name) 
   for (int i = 0; i < record->numDashes(); ++i) {
     const OdDbLinetypeTableRecord::Dash& from = record->dashAt(i);
     Dash dash{.text = from.text, .xOffset = from.offset.x, .yOffset = from.offset.y, .scale = from.scale};
-    dash.length = from.length, dash.rotation = from.rotation, dash.shape = from.shapeNumber;
+    dash.length = from.length;
+    dash.rotation = from.rotation;
+    dash.shape = from.shapeNumber;
     dash.type = (from.ucsOriented ? kUpright : 0) | (from.text.empty() ? 0 : kText) | (from.shapeNumber ? kShape : 0) |
                 (from.readable ? kReadable : 0);
     const auto style = open<OdDbTextStyleTableRecord>(from.style);
@@ -103,16 +110,21 @@ bool YbTcLineType::writeToDrawing(OdDbDatabase& drawing) const {
   for (int i = 0; i < int(dashes_.size()); ++i) {
     const Dash& dash = dashes_[size_t(i)];
     OdDbLinetypeTableRecord::Dash to;
-    to.length = dash.length, to.rotation = dash.rotation, to.scale = dash.scale;
-    to.offset = {dash.xOffset, dash.yOffset}, to.ucsOriented = dash.type & kUpright;
+    to.length = dash.length;
+    to.rotation = dash.rotation;
+    to.scale = dash.scale;
+    to.offset = {dash.xOffset, dash.yOffset};
+    to.ucsOriented = dash.type & kUpright;
     to.readable = dash.type & kReadable;
     length += std::abs(dash.length);
     if (dash.type & kText) {
       const auto styles = drawing.getSymbolTable(drawing.getTextStyleTableId());
-      to.text = dash.text, to.style = styles->getAt(dash.style);
+      to.text = dash.text;
+      to.style = styles->getAt(dash.style);
       if (to.style.isNull()) to.style = styles->getAt(L"Standard");
     } else if (dash.type & kShape && !equalNoCase(dash.style, L"Standard")) {  // older files don't store the shape file
-      to.shapeNumber = dash.shape, to.style = styleOfShapes(drawing, dash.style);
+      to.shapeNumber = dash.shape;
+      to.style = styleOfShapes(drawing, dash.style);
     }
     made->setDashAt(i, to);
   }
@@ -123,7 +135,8 @@ bool YbTcLineType::writeToDrawing(OdDbDatabase& drawing) const {
 bool YbTcLineType::copyFrom(const YbTcObject& other) {
   const auto* linetype = dynamic_cast<const YbTcLineType*>(&other);
   if (!linetype || !YbTcObject::copyFrom(other)) return false;
-  comments_ = linetype->comments_, dashes_ = linetype->dashes_;
+  comments_ = linetype->comments_;
+  dashes_ = linetype->dashes_;
   return true;
 }
 
@@ -137,10 +150,14 @@ void YbTcLineType::writeXml(XmlElement& element) const {
   addValue(element, L"Dashes", int(dashes_.size()));
   for (const Dash& dash : dashes_) {
     addValue(element, L"Text", dash.text);
-    addValue(element, L"xOffset", dash.xOffset), addValue(element, L"yOffset", dash.yOffset);
-    addValue(element, L"Scale", dash.scale), addValue(element, L"Len", dash.length);
-    addValue(element, L"Rot", dash.rotation), addValue(element, L"Type", dash.type);
-    addValue(element, L"Shapecd", dash.shape), addValue(element, L"Style", dash.style);
+    addValue(element, L"xOffset", dash.xOffset);
+    addValue(element, L"yOffset", dash.yOffset);
+    addValue(element, L"Scale", dash.scale);
+    addValue(element, L"Len", dash.length);
+    addValue(element, L"Rot", dash.rotation);
+    addValue(element, L"Type", dash.type);
+    addValue(element, L"Shapecd", dash.shape);
+    addValue(element, L"Style", dash.style);
   }
 }
 
@@ -172,7 +189,8 @@ bool YbTcLayer::readFromDrawing(OdDbDatabase& drawing, const OdString& name) {
   if (!linetype || !linetype_.readFromDrawing(drawing, linetype->getName())) return false;
   setName(record->getName());
   color_ = toolColorText(record->color());
-  plots_ = record->isPlottable(), lineweight_ = record->lineWeight();
+  plots_ = record->isPlottable();
+  lineweight_ = record->lineWeight();
   return true;
 }
 
@@ -195,7 +213,9 @@ bool YbTcLayer::writeToDrawing(OdDbDatabase& drawing) const {
 bool YbTcLayer::copyFrom(const YbTcObject& other) {
   const auto* layer = dynamic_cast<const YbTcLayer*>(&other);
   if (!layer || !YbTcObject::copyFrom(other)) return false;
-  color_ = layer->color_, plots_ = layer->plots_, lineweight_ = layer->lineweight_;
+  color_ = layer->color_;
+  plots_ = layer->plots_;
+  lineweight_ = layer->lineweight_;
   return linetype_.copyFrom(layer->linetype_);
 }
 

@@ -42,7 +42,8 @@ void CXToolPane::show(const YbTcPalette* palette) {
   items_.clear();
   hot_ = selected_ = -1;
   if (palette) {
-    mode_ = palette->viewMode(), icon_ = palette->imageSize();
+    mode_ = palette->viewMode();
+    icon_ = palette->imageSize();
     for (const YbTcTool* tool : palette->itemsOf<YbTcTool>())
       items_.push_back({tool->id(), tool->name(), tool->toolTip()});
   }
@@ -88,7 +89,8 @@ void CXToolPane::layOut() {
     item.place = {x, y, isList ? view.right : x + width, y + height};
     const int left = isList ? x : x + (width - cell.cx) / 2;
     item.cell = {left, y, left + cell.cx, y + cell.cy};
-    item.caption = {}, item.lines.clear();
+    item.caption = {};
+    item.lines.clear();
     if (isPlain) continue;
     item.caption = isList ? CRect{item.cell.right + gap, y, view.right, y + cell.cy}
                           : CRect{x, item.cell.bottom + gapBelow(icon_), x + width, y + height};
@@ -211,7 +213,8 @@ bool CXToolPane::pressBar(CPoint p) {
   setCapture(this);
   at_ = p;
   if (bar.thumb.PtInRect(p)) {
-    thumbFrom_ = p.y, scrolledFrom_ = scrolled_;
+    thumbFrom_ = p.y;
+    scrolledFrom_ = scrolled_;
   } else {
     constexpr int untilMore = 400;
     pressedStep_ = bar.stepAt(p, step_, viewport().Height());
@@ -231,7 +234,8 @@ void CXToolPane::keepScrolling() {
 void CXToolPane::release(CPoint p) {
   const int pressed = std::exchange(down_, -1);
   const OdString dragged = std::exchange(dragged_, {}).id;
-  thumbFrom_ = -1, pressedStep_ = 0;
+  thumbFrom_ = -1;
+  pressedStep_ = 0;
   if (captureWindow() == this) setCapture(nullptr);
   invalidate();
   if (!dragged.empty()) {
@@ -248,7 +252,8 @@ void CXToolPane::release(CPoint p) {
 
 bool CXToolPane::cancelDrag() {
   if (dragged_.id.empty()) return false;
-  dragged_ = {}, down_ = hot_ = -1;
+  dragged_ = {};
+  down_ = hot_ = -1;
   setCapture(nullptr);
   invalidate();
   return true;
@@ -272,18 +277,23 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       layOut();
       break;
     case WM_COMMAND:
-      return fitLabel(), 0;
+      fitLabel();
+      return 0;
     case kTake:
-      return label_.finish(true), 0;
+      label_.finish(true);
+      return 0;
     case WM_LBUTTONDOWN:
       setFocus(this);
       selected_ = -1;
       if (pressBar(p)) return 0;
-      down_ = hot_ = hit(p), downAt_ = p;
+      down_ = hot_ = hit(p);
+      downAt_ = p;
       if (down_ >= 0) setCapture(this);
-      return invalidate(), 0;
+      invalidate();
+      return 0;
     case WM_LBUTTONDBLCLK:
-      return pressBar(p), 0;
+      pressBar(p);
+      return 0;
     case WM_MOUSEMOVE:
       at_ = p;
       if (pressedStep_) return 0;
@@ -297,29 +307,36 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       if (down_ >= 0 && dragged_.id.empty() && isDragged(downAt_, p)) dragged_ = items_[size_t(down_)];
       if (!dragged_.id.empty()) {
         if (!client().PtInRect(p) && draggedOver) draggedOver(p + screenOrigin());
-        return invalidate(), 0;
+        invalidate();
+        return 0;
       }
       if (std::exchange(hot_, hit(p)) != hit(p)) invalidate();
       trackMouse(this, false);
       return 0;
     case WM_TIMER:
-      return w == kPicturesCome ? takePictures() : keepScrolling(), 0;
+      w == kPicturesCome ? takePictures() : keepScrolling();
+      return 0;
     case WM_MOUSELEAVE:
       hot_ = -1;
-      return invalidate(), 0;
+      invalidate();
+      return 0;
     case WM_LBUTTONUP:
-      return release(p), 0;
+      release(p);
+      return 0;
     case WM_CANCELMODE:
       return cancelDrag();
     case WM_RBUTTONDOWN:
       setFocus(this);
-      hot_ = -1, selected_ = hit(p);
-      return invalidate(), 0;
+      hot_ = -1;
+      selected_ = hit(p);
+      invalidate();
+      return 0;
     case WM_RBUTTONUP:
       if (openMenu) openMenu(selected_, p + screenOrigin());
       return 0;
     case WM_MOUSEWHEEL:
-      return scrollTo(scrolled_ + (short(HIWORD(w)) > 0 ? -step_ : step_)), 0;
+      scrollTo(scrolled_ + (short(HIWORD(w)) > 0 ? -step_ : step_));
+      return 0;
     case WM_GETDLGCODE:
       if (selected_ >= 0 && (w == VK_DELETE || w == 'X' || w == 'C'))
         return true;  // the key applies to the tool, not to objects selected in the drawing
@@ -329,7 +346,8 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       return 0;
     case WM_KILLFOCUS:
       hot_ = selected_ = -1;
-      return invalidate(), 0;
+      invalidate();
+      return 0;
     case WM_DROPFILES: {
       const auto& files = *reinterpret_cast<const DroppedFiles*>(l);
       if (filesDropped) filesDropped(files, gapAt(files.point));
@@ -397,7 +415,8 @@ void CXToolPane::drawDragged(CDC& dc) const {
   m.OffsetRect(0, viewport().top - scrolled_);
   if (!m.IsRectEmpty()) {
     const COLORREF color = GetSysColor(COLOR_WINDOWTEXT);
-    dc.SelectObject(CPen{PS_SOLID, 1, color}), dc.SelectObject(CBrush{color});
+    dc.SelectObject(CPen{PS_SOLID, 1, color});
+    dc.SelectObject(CBrush{color});
     const CPoint c = m.CenterPoint();
     if (mode_ == YbTcPalette::kList) {
       dc.Polygon({{m.left, m.top},

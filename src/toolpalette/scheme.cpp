@@ -72,7 +72,8 @@ bool YbTcPalette::setImageSize(int width, int height) {
 bool YbTcPalette::copyFrom(const YbTcObject& other) {
   const auto* palette = dynamic_cast<const YbTcPalette*>(&other);
   if (!palette || !YbTcCategory::copyFrom(other)) return false;
-  viewStyle_ = palette->viewStyle_, size_ = palette->size_;
+  viewStyle_ = palette->viewStyle_;
+  size_ = palette->size_;
   return true;
 }
 
@@ -237,7 +238,8 @@ static void collectIds(const YbTcCategory& list, std::set<OdString>& ids) {
 void YbTcScheme::noteSaved(const OdString& file) {
   version_ = fileVersion(file);
   known_.clear();
-  collectIds(palettes_, known_), collectIds(groups_, known_);
+  collectIds(palettes_, known_);
+  collectIds(groups_, known_);
 }
 
 // Ensures that there is at least one palette. The default palettes are only added once there is a window: sessions
@@ -303,8 +305,10 @@ bool YbTcScheme::saveCatalogFile() {
     const bool wasReadOnly = ::stat(path.c_str(), &before) == 0 && !(before.st_mode & S_IWUSR);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode | S_IWUSR);
     // Merge palettes that other programs have saved in the meantime.
-    if (YbTcScheme saved(folder_); !lock.isBusy() && fileVersion(file) != version_ && saved.readScheme(file))
-      palettes_.mergeFrom(saved.palettes_, known_), groups_.mergeFrom(saved.groups_, known_);
+    if (YbTcScheme saved(folder_); !lock.isBusy() && fileVersion(file) != version_ && saved.readScheme(file)) {
+      palettes_.mergeFrom(saved.palettes_, known_);
+      groups_.mergeFrom(saved.groups_, known_);
+    }
     isWritten = !lock.isBusy() && writeScheme(file);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode);
     if (isWritten) noteSaved(file);

@@ -28,7 +28,8 @@ int CXToolTabCtrl::countShown() const { return std::min(itemCount(), std::max(ro
 int CXToolTabCtrl::length() const { return std::min(usualLength, roomFor(*this) / std::max(countShown(), 1)); }
 
 void CXToolTabCtrl::show(const std::vector<OdString>& names, int current) {
-  names_ = names, current_ = current;
+  names_ = names;
+  current_ = current;
   reveal(current);
 }
 
@@ -87,8 +88,14 @@ void CXToolTabCtrl::press(CPoint p, bool isRight) {
 LRESULT CXToolTabCtrl::respond(UINT message, WPARAM w, LPARAM l) {
   if (message == WM_SIZE) reveal(current_);
   if (message == WM_MOUSEMOVE && reached) reached();
-  if (message == WM_LBUTTONDOWN) return press(pointFrom(l), false), 0;
-  if (message == WM_RBUTTONUP) return press(pointFrom(l), true), 0;
+  if (message == WM_LBUTTONDOWN) {
+    press(pointFrom(l), false);
+    return 0;
+  }
+  if (message == WM_RBUTTONUP) {
+    press(pointFrom(l), true);
+    return 0;
+  }
   return Window::respond(message, w, l);
 }
 

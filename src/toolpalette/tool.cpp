@@ -60,8 +60,10 @@ void YbTcTool::addImage(const HBITMAP& picture) {
   for (Image& image : images_) {
     int width = 0, height = 0;
     ImageInfo info;
-    if (readImageInfo(image.path, width, height, info) && width == picture->width && height == picture->height)
-      return image = made, changed();
+    if (readImageInfo(image.path, width, height, info) && width == picture->width && height == picture->height) {
+      image = made;
+      return changed();
+    }
   }
   if (images_.size() < kGenerated) images_.push_back(made);
   changed();
@@ -89,7 +91,10 @@ const YbTcTool::Image* YbTcTool::nearest(int width, int height) const {
     const HBITMAP picture = load(image);
     if (!picture) continue;
     const int distance = std::abs(picture->width + picture->height - width - height);
-    if (!best || distance < least) best = &image, least = distance;
+    if (!best || distance < least) {
+      best = &image;
+      least = distance;
+    }
   }
   return best;
 }

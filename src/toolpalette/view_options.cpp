@@ -17,10 +17,13 @@ CXViewOptionDlg::CXViewOptionDlg(const YbTcPalette& palette)
 BOOL CXViewOptionDlg::OnInitDialog() {
   const CSliderCtrl& slider = item<CSliderCtrl>(kSize);
   slider.SetRange(least, most);
-  slider.SetLineSize(step), slider.SetPageSize(step), slider.SetTicFreq(step);
+  slider.SetLineSize(step);
+  slider.SetPageSize(step);
+  slider.SetTicFreq(step);
   slider.SetPos(imageSize);
   const CComboBox& scopes = item<CComboBox>(kScope);
-  scopes.AddString(thisPalette), scopes.AddString(allPalettes);
+  scopes.AddString(thisPalette);
+  scopes.AddString(allPalettes);
   scopes.SetCurSel(0);
   showPicture();
   return CKvUiDialog::OnInitDialog();

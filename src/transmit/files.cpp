@@ -56,7 +56,9 @@ OdString typeOf(int kind, const OdString& path) {
 
 std::unique_ptr<PackageFile> newFile(int kind, const OdString& path) {
   auto file = std::make_unique<PackageFile>();
-  file->kind = kind, file->path = path, file->type = typeOf(kind, path);
+  file->kind = kind;
+  file->path = path;
+  file->type = typeOf(kind, path);
   file->key = kind == PackageFile::kMissing ? L"?" + OdString(path).upper() : fileKey(path);
   readFileStatus(*file);
   return file;
@@ -151,7 +153,10 @@ bool isDrawingName(const OdString& path) {
 
 void readFileStatus(PackageFile& file) {
   FileStatus status;
-  if (fileStatus(file.path, status)) file.size = status.size, file.modified = status.modified;
+  if (fileStatus(file.path, status)) {
+    file.size = status.size;
+    file.modified = status.modified;
+  }
   file.status = pathExists(file.path) && !isWritable(file.path) ? OdString(readOnly) : OdString();
 }
 
@@ -171,7 +176,10 @@ OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
 // ---- The records ----
 
 static void walk(const std::vector<std::unique_ptr<PackageFile>>& files, std::vector<PackageFile*>& all) {
-  for (const auto& file : files) all.push_back(file.get()), walk(file->children, all);
+  for (const auto& file : files) {
+    all.push_back(file.get());
+    walk(file->children, all);
+  }
 }
 
 std::vector<PackageFile*> PackageFiles::all() const {
@@ -271,20 +279,26 @@ PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString
     return nullptr;  // listed only once below each drawing
   }
   file->savedPaths = {savedPath};
-  file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = isUnloaded;
+  file->parent = &drawing;
+  file->isAdded = drawing.isAdded;
+  file->isUnloaded = isUnloaded;
   drawing.children.push_back(std::move(file));
   return drawing.children.back().get();
 }
 
 void PackageFiles::recordMissing(PackageFile& drawing, int kind, const OdString& savedPath, bool isOfOtherKind) {
-  if (PackageFile* file = record(drawing, PackageFile::kMissing, savedPath, savedPath))
-    file->kind = kind, file->isFound = false, file->isOfOtherKind = isOfOtherKind;
+  if (PackageFile* file = record(drawing, PackageFile::kMissing, savedPath, savedPath)) {
+    file->kind = kind;
+    file->isFound = false;
+    file->isOfOtherKind = isOfOtherKind;
+  }
 }
 
 PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded) {
   PackageFile& added = *roots.emplace_back(newFile(PackageFile::kDrawing, absolutePath(path)));
   const int dwg = versionOfDwg(path);
-  added.version = versionName(dwg ? dwg : drawing.originalFileVersion()), added.isAdded = isAdded;
+  added.version = versionName(dwg ? dwg : drawing.originalFileVersion());
+  added.isAdded = isAdded;
   versions_.clear();
   outermost_ = &drawing;
   collect(added, drawing, 0);

@@ -70,15 +70,19 @@ FilesDialog::FilesDialog(const Controls& ids, const PresetActions& store)
   });
   treePage_.on(TVN_SELCHANGED, ids.tree, [this](Notification& change) { preview(fileAt(tree(), change.treeItem)); });
   treePage_.on(TVN_ITEMCHANGED, ids.tree, [this](Notification& change) {
-    if (const PackageFile* file = fileAt(tree(), change.treeItem))
-      files_.checkWithNeeded(*file, tree().GetCheck(change.treeItem)), showChecks();
+    if (const PackageFile* file = fileAt(tree(), change.treeItem)) {
+      files_.checkWithNeeded(*file, tree().GetCheck(change.treeItem));
+      showChecks();
+    }
   });
   tablePage_.on(LVN_ITEMCHANGED, ids.table, [this](Notification& change) {
     if (isShowing_ || change.item < 0) return;
     const auto* file = reinterpret_cast<const PackageFile*>(table().GetItemData(change.item));
     if (change.item == table().GetNextItem(-1, LVIS_SELECTED)) preview(file);
-    if (file && file->isChecked != table().GetCheck(change.item))
-      files_.check(*file, table().GetCheck(change.item)), showChecks();
+    if (file && file->isChecked != table().GetCheck(change.item)) {
+      files_.check(*file, table().GetCheck(change.item));
+      showChecks();
+    }
   });
   treePage_.on(NM_RCLICK, ids.tree, [this](Notification& click) { openMenu(tree(), click); });
   tablePage_.on(NM_RCLICK, ids.table, [this](Notification& click) { openMenu(table(), click); });
@@ -102,7 +106,8 @@ BOOL FilesDialog::OnInitDialog() {
   CImageList images;
   for (const auto& one : pictures) images.Add(LoadPicture(one.picture));
   images.Add(buttonPicture(L"folder"));
-  tree().SetImageList(images), table().SetImageList(images);
+  tree().SetImageList(images);
+  table().SetImageList(images);
   table().SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
   for (const FileColumn& column : columns) {
     if (&column == &statusColumn && !ids_.showsStatus) continue;
@@ -162,7 +167,8 @@ void FilesDialog::addToTable(PackageFile& file) const {
 void FilesDialog::showFiles() {
   ScopedValue showing(isShowing_, true);
   const TransmittalSetup setup = packageSetup();
-  tree().DeleteAllItems(), table().DeleteAllItems();
+  tree().DeleteAllItems();
+  table().DeleteAllItems();
   startTree();
   for (const auto& file : files_.roots) addToTree(groupOf(*file), *file, setup);
   for (HTREEITEM top = tree().GetRootItem(); top; top = tree().GetNextSiblingItem(top)) {
@@ -186,7 +192,10 @@ void FilesDialog::showChecks() {
   uint64_t size = 0;
   int included = 0;
   for (const PackageFile* file : files_.listed(packageSetup()))
-    if (file->isChecked) size += file->size, ++included;
+    if (file->isChecked) {
+      size += file->size;
+      ++included;
+    }
   SetDlgItemText(ids_.summary, formatText(summary, included, included ? fileSizeText(size) : OdString(L"0KB")));
   checksChanged(included);
 }
@@ -221,7 +230,8 @@ void FilesDialog::preview(const PackageFile* file) const {
 void FilesDialog::openMenu(const CWnd& over, const Notification& click) {
   enum { kCheckAll = 32858, kClearAll, kExpandAll, kCollapseAll, kExpand, kCollapse };
   CMenu menu;
-  menu.AppendMenu(kCheckAll, checkAllFiles), menu.AppendMenu(kClearAll, clearAllFiles);
+  menu.AppendMenu(kCheckAll, checkAllFiles);
+  menu.AppendMenu(kClearAll, clearAllFiles);
   const HTREEITEM at = click.treeItem;
   if (over.GetDlgCtrlID() == ids_.tree) {
     menu.AppendSeparator();
@@ -230,7 +240,8 @@ void FilesDialog::openMenu(const CWnd& over, const Notification& click) {
     if (at) menu.AppendMenu(kCollapse, collapse);
     menu.AppendMenu(kCollapseAll, collapseAllItems);
     const bool hasMore = at && tree().GetChildItem(at);
-    menu.EnableMenuItem(kExpand, hasMore), menu.EnableMenuItem(kCollapse, hasMore);
+    menu.EnableMenuItem(kExpand, hasMore);
+    menu.EnableMenuItem(kCollapse, hasMore);
   }
   CPoint place = click.point;
   over.ClientToScreen(place);

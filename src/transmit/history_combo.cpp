@@ -13,7 +13,8 @@ constexpr Text chooseFolder{26402, L"Specify folder location"}, needsFolder{2639
 }
 
 void CHistoryCombo::loadHistory(const ProfileKey& key, const OdString& prefix, const OdString& shown) {
-  key_ = key, prefix_ = prefix;
+  key_ = key;
+  prefix_ = prefix;
   ResetContent();
   for (int i = 0; i < kMost; ++i) {
     const OdString text = key.text(formatText(L"%s%d", prefix, i));

@@ -36,7 +36,10 @@ class CKvMailCmd final : public RxCommand {
     OdDbDatabase* drawing = curDatabase();
     const OdString copy = drawing ? copyOfDrawing(*drawing) : OdString();
     if (!copy.empty() && composeMail(productName(), copy)) return RTNORM;
-    if (!copy.empty()) removeFile(copy), removeFolder(folderOf(copy));
+    if (!copy.empty()) {
+      removeFile(copy);
+      removeFolder(folderOf(copy));
+    }
     KvUiMessageBox(nullptr, copy.empty() ? L"The copy of the drawing cannot be written." : L"There is no mail program.",
                    MB_ICONEXCLAMATION);
     return RTERROR;

@@ -46,8 +46,10 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
     else if (isSelfExtracting_ && !SelfExtractor().setPassword(typed))
       KvUiMessageBox(OdString(passwordTitle).c_str(), onlyPlainSigns, MB_ICONEXCLAMATION);
     else if (!one.empty() || KvUiMessageBox(OdString(passwordTitle).c_str(), noPassword, MB_YESNO | MB_ICONQUESTION,
-                                            {L"Continue", L"Go back"}) == IDYES)
-      return password = one.empty() ? OdString() : typed, CKvUiDialog::OnOK();
+                                            {L"Continue", L"Go back"}) == IDYES) {
+      password = one.empty() ? OdString() : typed;
+      return CKvUiDialog::OnOK();
+    }
     GotoDlgCtrl(GetDlgItem(kPassword));  // selects the text, so that typing replaces it
   }
   const bool isSelfExtracting_;
@@ -77,15 +79,19 @@ class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
         EndDialog(IDOK);
       });
     };
-    end(kAll, ReplaceAnswer::kAll), end(kNo, ReplaceAnswer::kNo), end(IDOK, ReplaceAnswer::kYes);
+    end(kAll, ReplaceAnswer::kAll);
+    end(kNo, ReplaceAnswer::kNo);
+    end(IDOK, ReplaceAnswer::kYes);
   }
   ReplaceAnswer answer = ReplaceAnswer::kCancel;
 
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    showPath(kExisting, existing_), SetDlgItemText(kExistingText, describe(existing_));
-    showPath(kNew, source_), SetDlgItemText(kNewText, describe(source_));
+    showPath(kExisting, existing_);
+    SetDlgItemText(kExistingText, describe(existing_));
+    showPath(kNew, source_);
+    SetDlgItemText(kNewText, describe(source_));
     GotoDlgCtrl(this);
     return FALSE;
   }
@@ -137,7 +143,8 @@ class CKvEtransmitViewReportDlg final : public CKvUiDialog {
   void save() {
     CKvUiNavDialog dialog(CNavFilterArray{{textFiles, L"*.txt"}}, this);
     dialog.SetDialogCaption(saveReport);
-    dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+    dialog.SetCreatingFile(true);
+    dialog.SetConfirmReplace(true);
     dialog.SetInitialFileName(window_.fileName);
     dialog.SetForceInitialFolder(folderForNewFiles());
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
@@ -174,7 +181,8 @@ class CKvetransmitcmdnotfindxref final : public CKvUiDialog {
 bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password) {
   CKvEtransmitPasswordDlg dialog(parent, isSelfExtracting);
   if (dialog.DoModal() != IDOK) return false;
-  return password = dialog.password, true;
+  password = dialog.password;
+  return true;
 }
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {

@@ -119,7 +119,10 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   heading(drawings);
   plain(std::ranges::count_if(files.roots, isDrawing) > 1 ? OdString(basedOnSeveral)
                                                           : formatText(basedOn, fileName(subject.drawing)));
-  if (const OdString typed = OdString(subject.notes).trim(); !typed.empty()) heading(notes), plain(typed + L"\n\r\n\r");
+  if (const OdString typed = OdString(subject.notes).trim(); !typed.empty()) {
+    heading(notes);
+    plain(typed + L"\n\r\n\r");
+  }
 
   heading(filesHeading);
   std::vector<PackageFile*> sent = files.listed(setup);

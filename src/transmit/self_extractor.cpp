@@ -55,7 +55,8 @@ bool SelfExtractor::write(const OdString& path) const {
     if (!entry.path.empty() && !readFilePart(entry.path, 0, UINT32_MAX, bytes)) return false;
     if (all.size() + bytes.size() > UINT32_MAX) return false;
     const std::string name = utf8(entry.name);
-    put32(table, all.size()), put32(table, bytes.size());
+    put32(table, all.size());
+    put32(table, bytes.size());
     table += name;
     put32(table, name.size());
     all += bytes;

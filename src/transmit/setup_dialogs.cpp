@@ -105,7 +105,8 @@ void CKvEtransmitSettingModifyDlg::OnOK() {
 bool editTransmittalSetup(CWnd* parent, TransmittalSetup& setup) {
   TransmittalSetup edited = setup;
   if (CKvEtransmitSettingModifyDlg(parent, edited).DoModal() != IDOK) return false;
-  return setup = edited, true;
+  setup = edited;
+  return true;
 }
 
 OdString tipOf(const TransmittalSetup& setup) {

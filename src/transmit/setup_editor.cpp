@@ -40,7 +40,8 @@ void SetupEditor::DoDataExchange(CDataExchange& exchange) {
 BOOL SetupEditor::OnInitDialog() {
   for (const Text& action : actions) item<CComboBox>(ids_.fileAction).AddString(action);
   const BOOL first = CKvUiDialog::OnInitDialog();
-  SetDlgItemText(ids_.user, userName()), SetDlgItemText(ids_.name, kept_.name);
+  SetDlgItemText(ids_.user, userName());
+  SetDlgItemText(ids_.name, kept_.name);
   const auto shown = [&](const OdString& folder) { return folder.empty() ? usualFolder_ : folder; };
   const ProfileKey history = dialogSettings() / ids_.history;
   folder_.loadHistory(history, L"DestinationFolder", shown(kept_.folder));

@@ -21,7 +21,8 @@
 
 OdString currentDrawingPath() {
   OdString folder, name;
-  lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
+  lmutads::getVar(L"DWGPREFIX", folder);
+  lmutads::getVar(L"DWGNAME", name);
   return absolutePath(joinPath(folder, name));
 }
 
@@ -212,7 +213,8 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   const PackageFiles needed = files();
   needed.askForTexts(setup);
   PackageRequest request{needed, setup, path.path, currentDrawingPath()};
-  request.removesPaths = removesPaths_, request.asksAboutAll = true;
+  request.removesPaths = removesPaths_;
+  request.asksAboutAll = true;
   addReport(request, notes_, path.isRenamed, !isFree);
   request.askReplace = [](const OdString& existing, const OdString& source) {
     int answer = 0;
@@ -240,8 +242,11 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
   const TransmittalSetup& setup = currentTransmittalSetup();
   const OdString folder = setup.folder.empty() ? folderOf(currentDrawingPath()) : setup.folder;
   if (!folderExists(folder)) {
-    if (setup.packageType != TransmittalSetup::kFolder && setup.fileAction == TransmittalSetup::kAddNumber)
-      return kvedRefuse(noNumber), kvutPrintf(L"\n%s", formatText(noFolder, displayedPath(folder))), RTERROR;
+    if (setup.packageType != TransmittalSetup::kFolder && setup.fileAction == TransmittalSetup::kAddNumber) {
+      kvedRefuse(noNumber);
+      kvutPrintf(L"\n%s", formatText(noFolder, displayedPath(folder)));
+      return RTERROR;
+    }
     createFolder(folder);
   }
   PackagePath path;
@@ -267,13 +272,18 @@ HostStatus chooseFolder(OdString& folder) {
     OdString typed;
     const HostStatus status = kvedGetString(true, askFolder, typed);
     if (status != RTNORM || typed.trim().empty()) return RTCAN;
-    if (typed != L"~") return folder = absolutePath(typed), RTNORM;
+    if (typed != L"~") {
+      folder = absolutePath(typed);
+      return RTNORM;
+    }
   }
   CKvUiNavDialog dialog;
-  dialog.SetFolder(true), dialog.SetCreatingFile(true);
+  dialog.SetFolder(true);
+  dialog.SetCreatingFile(true);
   dialog.SetDialogCaption(folderTitle);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
-  return folder = dialog.GetData(0), RTNORM;
+  folder = dialog.GetData(0);
+  return RTNORM;
 }
 
 HostStatus CKvSubEtransmitCmd::packFolder() {

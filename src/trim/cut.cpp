@@ -88,7 +88,8 @@ Stretch stretchOf(const OdDbCurve& curve, double from, double to) {
     return {std::move(pieces[from > 0 ? 1 : 0]), from};
   }
   OdGePoint3d low, high;
-  curve.getPointAtParam(from, low), curve.getPointAtParam(to, high);
+  curve.getPointAtParam(from, low);
+  curve.getPointAtParam(to, high);
   return {std::make_unique<OdDbLine>(low, high), {}};
 }
 
@@ -97,13 +98,18 @@ Stretch stretchOf(const OdDbCurve& curve, double from, double to) {
 OdGeDoubleArray crossingsAround(const OdDbCurve& curve, double pick, OdDbObjectId id, const TrimEdges& edges,
                                 const EdgeRules& rules) {
   double start = 0, end = 0;
-  curve.getStartParam(start), curve.getEndParam(end);
+  curve.getStartParam(start);
+  curve.getEndParam(end);
   const bool hasSegments = isPolyline(curve);
   constexpr double first = 1.0 / 1024, wider = 8, firstSegments = 16;
   for (double reach = hasSegments ? firstSegments : first * (end - start);; reach *= wider) {
     double from = pick - reach, to = pick + reach;
-    if (hasSegments) from = std::floor(from), to = std::ceil(to);
-    from = std::max(start, from), to = std::min(end, to);
+    if (hasSegments) {
+      from = std::floor(from);
+      to = std::ceil(to);
+    }
+    from = std::max(start, from);
+    to = std::min(end, to);
     if (hasSegments && from <= start && to >= end) return crossingsOf(curve, id, edges, rules);
     const OdGeDoubleArray found = crossingsOf(curve, id, edges, rules, stretchOf(curve, from, to));
     const auto isAnyIn = [&](double a, double b) {
@@ -171,7 +177,10 @@ OdGePoint3dArray seedsIn(const OdDbHatch& hatch, const SelectedObject& picked, O
 
 std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject& picked, const TrimEdges& edges,
                                     const EdgeRules& rules, const ReportReason& report) {
-  if (!isUcsNormal(hatch.normal())) return report(cantTrim), std::nullopt;
+  if (!isUcsNormal(hatch.normal())) {
+    report(cantTrim);
+    return std::nullopt;
+  }
   OdGePoint3dArray points = pickPoints(picked);
   const OdGePlane plane(kvdbEcs2Wcs(OdGePoint3d(0, 0, hatch.elevation()), hatch.normal()), hatch.normal());
   for (OdGePoint3d& point : points) point = point.project(plane, directionToViewer(point));
@@ -190,15 +199,24 @@ std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject
 std::optional<TrimRecord> planDimension(const OdDbCurve& line, const SelectedObject& picked, const TrimEdges& edges,
                                         EdgeRules rules, const ReportReason& report) {
   const OdGePoint3dArray points = pickPoints(picked);
-  if (points.length() > 1) return report(cantTrim), std::nullopt;
+  if (points.length() > 1) {
+    report(cantTrim);
+    return std::nullopt;
+  }
   if (!rules.plane) rules.plane.emplace();
   const OdGeDoubleArray crossings = crossingsOf(line, picked.id, edges, rules);
-  if (crossings.isEmpty()) return report(notCrossed), std::nullopt;
+  if (crossings.isEmpty()) {
+    report(notCrossed);
+    return std::nullopt;
+  }
   const OdGeDoubleArray picks = pickParameters(line, points);
   const Pieces pieces = piecesOf(line, crossings, rules.tolerance);
   if (picks.isEmpty() || pieces.count() < 2) return {};
   const int piece = pieces.at(picks[0]), last = pieces.count() - 1;
-  if (piece != 0 && piece != last) return report(cantSplitDimension), std::nullopt;
+  if (piece != 0 && piece != last) {
+    report(cantSplitDimension);
+    return std::nullopt;
+  }
   TrimRecord record;
   record.objectId = picked.id;
   OdGePoint3d cut;
@@ -214,7 +232,10 @@ std::optional<TrimRecord> planCurve(const OdDbCurve& curve, const SelectedObject
   const OdGeDoubleArray crossings = isOpenChain && picks.length() == 1 && !rules.edgesExtend
                                         ? crossingsAround(curve, picks[0], picked.id, edges, rules)
                                         : crossingsOf(curve, picked.id, edges, rules);
-  if (crossings.isEmpty()) return report(notCrossed), std::nullopt;
+  if (crossings.isEmpty()) {
+    report(notCrossed);
+    return std::nullopt;
+  }
   if (piecesOf(curve, crossings, rules.tolerance).count() < 2) {
     report(!curve.isClosed() ? notCrossed : castTo<OdDbCircle>(&curve) ? crossCircleTwice : crossClosedTwice);
     return {};
@@ -292,7 +313,8 @@ bool choosePieces(const OdDbCurve& curve, OdGeDoubleArray crossings, const OdGeD
       if (castTo<OdDbXline>(&curve)) return false;
       break;
     }
-    goes[piece] = true, ++picked;
+    goes[piece] = true;
+    ++picked;
   }
   if (!picked) return false;
 
@@ -327,8 +349,12 @@ OdDbObjectIdArray replaceByPieces(OdDbObjectId id, OdDbCurveArray pieces) {
     if (auto added = owner->appendOdDbEntity(std::move(pieces[i]))) ids.append(added->objectId());
   }
   entity->handOverTo(std::move(pieces.first()));
-  entity = {}, owner = {};
-  if (!ids.isEmpty()) kvedDrawOrderInherit(id, ids, kAboveReference), inheritGroups({id}, ids);
+  entity = {};
+  owner = {};
+  if (!ids.isEmpty()) {
+    kvedDrawOrderInherit(id, ids, kAboveReference);
+    inheritGroups({id}, ids);
+  }
   ids.insert(ids.begin(), id);
   return ids;
 }

@@ -32,7 +32,10 @@ constexpr int piecesOfLine = 128;  // infinite lines are searched in this number
 
 double toleranceFor(double viewSize) {
   double tolerance = 1e-6;
-  while (viewSize < 0.1 && tolerance > 1e-10) viewSize *= 10, tolerance /= 10;
+  while (viewSize < 0.1 && tolerance > 1e-10) {
+    viewSize *= 10;
+    tolerance /= 10;
+  }
   return std::max(tolerance, 1e-10);
 }
 
@@ -77,7 +80,8 @@ std::vector<OdGeExtents3d> boxesAround(const OdDbEntity& object, bool extended, 
     };
     for (int i = 0; i < piecesOfLine; ++i) {
       OdGeExtents3d box;
-      box.addPoint(at(i)), box.addPoint(at(i + 1));
+      box.addPoint(at(i));
+      box.addPoint(at(i + 1));
       boxes.push_back(box);
     }
   }

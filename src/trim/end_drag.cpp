@@ -48,7 +48,8 @@ bool pickedEndIsStart(const OdDbCurve& curve, const OdGePoint3d& point) {
     return distance < length / 2;
   }
   OdGePoint3d start, end;
-  curve.getStartPoint(start), curve.getEndPoint(end);
+  curve.getStartPoint(start);
+  curve.getEndPoint(end);
   return point.distanceTo(end) >= point.distanceTo(start);
 }
 
@@ -69,8 +70,12 @@ HostStatus dragEnd(OdDbObjectId id, const OdGePoint3d& picked) {
   kvedRedraw(id, kRedrawEntity);
   if (status != KvEdJig::kNormal) return status == KvEdJig::kCancel ? RTCAN : RTNONE;
   OdGePoint3d start, end;
-  shown->getStartPoint(start), shown->getEndPoint(end);
-  if (start.isEqualTo(end)) return kvedRefuse(badLength), RTERROR;
+  shown->getStartPoint(start);
+  shown->getEndPoint(end);
+  if (start.isEqualTo(end)) {
+    kvedRefuse(badLength);
+    return RTERROR;
+  }
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
   if (!curve) return RTERROR;
   moveEnd(*curve, *before, atStart, drag.point());

@@ -59,6 +59,9 @@ int EndPointIndex::take(const OdGePoint3d& start, const OdGePoint3d& end) {
       if (!isTaken_[size_t(i)] && (next < 0 || turnsUntil(i) < turnsUntil(next))) next = i;
     }
   }
-  if (next >= 0) isTaken_[size_t(next)] = true, last_ = next;
+  if (next >= 0) {
+    isTaken_[size_t(next)] = true;
+    last_ = next;
+  }
   return next;
 }

@@ -111,7 +111,10 @@ std::optional<OdGePoint3d> nearestTarget(const OdDbCurve& curve, bool atStart, c
   double least = 0;
   for (const OdGePoint3d& point : candidates) {
     const std::optional<double> reach = reachTo(curve, atStart, point);
-    if (reach && (!target || *reach < least)) target = point, least = *reach;
+    if (reach && (!target || *reach < least)) {
+      target = point;
+      least = *reach;
+    }
   }
   return target;
 }
@@ -123,7 +126,10 @@ std::optional<ExtendRecord> planCurve(const OdDbCurve& curve, const SelectedObje
     return {};
   }
   const OdGePoint3dArray candidates = candidatesFor(curve, picked.id, edges, rules);
-  if (candidates.isEmpty()) return report(notCrossed), std::nullopt;
+  if (candidates.isEmpty()) {
+    report(notCrossed);
+    return std::nullopt;
+  }
   bool atStart = false, atEnd = false;
   if (castTo<OdDbRay>(&curve)) {
     atStart = true;
@@ -144,7 +150,10 @@ std::optional<ExtendRecord> planDimension(const OdDbCurve& line, const SelectedO
                                           EdgeRules rules, const ReportReason& report) {
   if (!rules.plane) rules.plane.emplace();
   const OdGePoint3dArray candidates = candidatesFor(line, picked.id, edges, rules);
-  if (candidates.isEmpty()) return report(notCrossed), std::nullopt;
+  if (candidates.isEmpty()) {
+    report(notCrossed);
+    return std::nullopt;
+  }
   double length = 0;
   line.getEndParam(length);
   ExtendRecord record{picked.id, {}, {}};
@@ -197,11 +206,17 @@ bool isExtendable(OdDbObjectId id) {
 
 std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const TrimEdges& edges, const EdgeRules& rules,
                                           const ReportReason& report) {
-  if (!isExtendable(picked.id)) return report(cantExtend), std::nullopt;
+  if (!isExtendable(picked.id)) {
+    report(cantExtend);
+    return std::nullopt;
+  }
   auto entity = open<OdDbEntity>(picked.id);
   if (!entity || pickPoints(picked).isEmpty()) return {};
   // The leader line of an ordinate dimension can't be extended.
-  if (castTo<OdDbOrdinateDimension>(entity.get())) return report(notCrossed), std::nullopt;
+  if (castTo<OdDbOrdinateDimension>(entity.get())) {
+    report(notCrossed);
+    return std::nullopt;
+  }
   if (const auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, report);
   if (auto* curve = castTo<OdDbCurve>(entity.get())) return planCurve(*curve, picked, edges, rules, report);
   report(cantExtend);

@@ -60,7 +60,10 @@ void FlatPath::reverse() {
 }
 
 void FlatPath::setWidths(double start, double end) {
-  for (auto& vertex : shape_.vertices) vertex.startWidth = start, vertex.endWidth = end;
+  for (auto& vertex : shape_.vertices) {
+    vertex.startWidth = start;
+    vertex.endWidth = end;
+  }
   hasWidths_ = true;
 }
 
@@ -73,7 +76,10 @@ bool FlatPath::join(FlatPath piece) {
   auto& added = piece.shape_.vertices;
   if (!piece.hasWidths_) {
     const auto& neighbour = atEnd ? own.back() : own.front();
-    for (auto& vertex : added) vertex.startWidth = neighbour.startWidth, vertex.endWidth = neighbour.endWidth;
+    for (auto& vertex : added) {
+      vertex.startWidth = neighbour.startWidth;
+      vertex.endWidth = neighbour.endWidth;
+    }
   }
   if (!hasWidths_ && piece.hasWidths_) {
     const double width = atEnd ? added.front().startWidth : added[added.size() - 2].endWidth;

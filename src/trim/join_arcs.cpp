@@ -62,15 +62,18 @@ double paramOf(const OdDbEllipse& ellipse, const OdGePoint3d& point) {
 template <class Arc>
 Sweep sweepOn(const Arc& base, const Arc& piece) {
   OdGePoint3d start, end;
-  piece.getStartPoint(start), piece.getEndPoint(end);
+  piece.getStartPoint(start);
+  piece.getEndPoint(end);
   if (base.normal().dotProduct(piece.normal()) < 0) std::swap(start, end);
   double first = 0, last = 0;
-  piece.getStartParam(first), piece.getEndParam(last);
+  piece.getStartParam(first);
+  piece.getEndParam(last);
   return {paramOf(base, start), last - first};
 }
 
 void setSweep(OdDbArc& arc, const Sweep& sweep) {
-  arc.setStartAngle(reduceAngle(sweep.start)), arc.setEndAngle(reduceAngle(sweep.start + sweep.size));
+  arc.setStartAngle(reduceAngle(sweep.start));
+  arc.setEndAngle(reduceAngle(sweep.start + sweep.size));
 }
 void setSweep(OdDbEllipse& ellipse, const Sweep& sweep) {
   ellipse.setParametric(ellipse.center(), ellipse.normal(), ellipse.majorAxis(), ellipse.radiusRatio(), sweep.start,

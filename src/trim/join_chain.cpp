@@ -133,7 +133,8 @@ std::unique_ptr<OdDbCurve> flatCurve(const Pieces& chain, const OdGeVector3d& no
     const bool isPolyline = paths[i].hasWidths();
     if (!isPolyline) paths[i].setWidths(startWidth, endWidth);
     const auto& first = paths[i].shape().vertices.front();
-    startWidth = isPolyline ? first.startWidth : 0, endWidth = isPolyline ? first.endWidth : 0;
+    startWidth = isPolyline ? first.startWidth : 0;
+    endWidth = isPolyline ? first.endWidth : 0;
   }
   FlatPath& whole = paths.front();
   for (size_t i = 1; i < paths.size(); ++i) {
@@ -190,7 +191,10 @@ std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain, bool isClosed) {
 
 HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
   const Pieces pieces = piecesIn(objects);
-  if (pieces.size() < 2) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
+  if (pieces.size() < 2) {
+    kvedRefuse(nothingJoined, objects.length());
+    return RTNONE;
+  }
   EndPointIndex ends(pointToleranceAt(pieces[0].start));
   for (const Piece& piece : pieces) ends.add(piece.start, piece.end);
   const OdGePoint3dArray free = freeEndsOf(pieces, ends);
@@ -203,13 +207,19 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
     chain.push_back(closing);
     if (chain.size() < 2 || !isSamePlace(chain[chain.size() - 2].end, closing.start)) chain.clear();
   }
-  if (chain.size() < 2) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
+  if (chain.size() < 2) {
+    kvedRefuse(nothingJoined, objects.length());
+    return RTNONE;
+  }
 
   const Shape shape = shapeOf(chain);
   std::unique_ptr<OdDbCurve> whole = shape.isFlat       ? flatCurve(chain, shape.normal)
                                      : shape.isStraight ? straightCurve(chain, isClosed)
                                                         : smoothCurve(chain, isClosed);
-  if (!whole) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
+  if (!whole) {
+    kvedRefuse(nothingJoined, objects.length());
+    return RTNONE;
+  }
   const auto isInChain = [&](OdDbObjectId id) {
     return std::ranges::any_of(chain, [&](const Piece& piece) { return piece.id == id; });
   };

@@ -33,7 +33,8 @@ OdGePoint3dArray pointsOf(const OdDbCurve& curve) {
     return pointsOf(*polyline);
   }
   points.resize(2);
-  curve.getStartPoint(points[0]), curve.getEndPoint(points[1]);
+  curve.getStartPoint(points[0]);
+  curve.getEndPoint(points[1]);
   return points;
 }
 

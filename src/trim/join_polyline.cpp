@@ -75,7 +75,10 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
     path = FlatPath::of(*source, normal);
     source->getPlane(plane, planarity);
   }
-  if (!path) return kvedRefuse(segmentsAdded, 0), RTERROR;
+  if (!path) {
+    kvedRefuse(segmentsAdded, 0);
+    return RTERROR;
+  }
   std::vector<FlatPath> shapes;
   OdDbObjectIdArray ids;
   EndPointIndex ends(pointToleranceAt(flatPoint(path->shape().vertices.front())));

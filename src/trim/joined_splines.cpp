@@ -13,7 +13,8 @@ bool joinSplinePair(OdDbSpline& spline, OdDbSpline& further) {
   OdGeNurbCurve3d joined = spline.curve(), second = further.curve();
   if (atEnd ? !end.isEqualTo(otherStart) : !start.isEqualTo(otherStart)) second.reverseParam();
   if (!atEnd) joined.reverseParam();
-  joined.purgeFitData(), second.purgeFitData();
+  joined.purgeFitData();
+  second.purgeFitData();
   const int degree = std::max(joined.degree(), second.degree());
   if (joined.degree() < degree) joined.elevateDegree(degree);
   if (second.degree() < degree) second.elevateDegree(degree);

@@ -116,7 +116,10 @@ bool shortenInPlace(OdDbCurve& curve, const OdDbCurve& piece, bool atStart) {
 
 HostStatus shorten(OdDbCurve& curve, bool atStart, double by) {
   const double length = lengthOf(curve);
-  if (by > length - least) return kvedRefuse(badLength), RTNONE;
+  if (by > length - least) {
+    kvedRefuse(badLength);
+    return RTNONE;
+  }
   double param = 0;
   OdDbCurveArray pieces;
   if (curve.getParamAtDist(atStart ? by : length - by, param) != eOk ||
@@ -137,7 +140,10 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   }
   const auto* free = castTo<OdDbSpline>(&curve);
   const auto* chain = castTo<OdDb3dPolyline>(&curve);
-  if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) return kvedRefuse(cantLengthen), RTNONE;
+  if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) {
+    kvedRefuse(cantLengthen);
+    return RTNONE;
+  }
   auto* fitted = castTo<OdDb2dPolyline>(&curve);
   if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // same as in TRIM
   double param = 0;
@@ -312,9 +318,18 @@ HostStatus CKvLengthenCmd::changeObjects(Way way, const Change& change) {
 bool canLengthen(const OdDbEntity& entity, Way way) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   const bool isRound = castTo<OdDbArc>(&entity) || castTo<OdDbEllipse>(&entity);
-  if (!hasLength(entity) || curve->isClosed()) return kvedRefuse(cantLengthen), false;
-  if (way == Way::kAngle && !isRound) return kvedRefuse(cantByAngle), false;
-  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) return kvedRefuse(cantDrag), false;
+  if (!hasLength(entity) || curve->isClosed()) {
+    kvedRefuse(cantLengthen);
+    return false;
+  }
+  if (way == Way::kAngle && !isRound) {
+    kvedRefuse(cantByAngle);
+    return false;
+  }
+  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) {
+    kvedRefuse(cantDrag);
+    return false;
+  }
   return true;
 }
 

@@ -97,10 +97,13 @@ OdString CKvTrimCmd::settings() const {
 
 int CKvTrimCmd::run(bool trims) {
   const auto show = [&](const OdString& text) { lmutads::isCalledLispOrArx() ? kvedPrompt(text) : kvutPrintf(text); };
-  show(settings()), show(trims ? chooseCutting : chooseBoundary);
+  show(settings());
+  show(trims ? chooseCutting : chooseBoundary);
   RxSelectSet chosen;
-  chosen.setRejectNonCurrentSpace(true), chosen.setRejectPaperSpaceViewport(true);
-  chosen.setSubentity(true), chosen.SetViewportEntity(true);
+  chosen.setRejectNonCurrentSpace(true);
+  chosen.setRejectPaperSpaceViewport(true);
+  chosen.setSubentity(true);
+  chosen.SetViewportEntity(true);
   installSelectionFilter();
   SelectResult result = chosen.impliedSelect();  // preselected objects
   if (result != kSelected) result = chosen.userSelect(askEdges);
@@ -191,7 +194,10 @@ SelectionReply CKvTrimCmd::option(const OdString& keyword) {
   if (keyword == L"Project") return askProjection();
   if (keyword == L"Edge") return askEdgeMode();
   if (keyword == L"eRase") return eraseObjects();
-  if (keyword == L"Undo") return undoLastStep(), SelectionReply{};
+  if (keyword == L"Undo") {
+    undoLastStep();
+    return SelectionReply{};
+  }
   drawsFence_ = keyword == L"Fence";
   return {SelectionReply::kText, keyword, {}, {}};  // starts a fence or crossing window
 }

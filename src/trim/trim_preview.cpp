@@ -58,7 +58,10 @@ WindowCorners::WindowCorners() { kvDocManagerPtr()->curDocument()->addInputConte
 WindowCorners::~WindowCorners() { kvDocManagerPtr()->curDocument()->removeInputContextReactor(this); }
 void WindowCorners::endGetPoint(HostStatus status, const OdGePoint3d& point, const OdString&) {
   isHalfOpen_ = status == RTNORM && !isHalfOpen_;
-  if (status == RTNORM) points_[0] = points_[1], points_[1] = kvdbWcs2Ucs(point);
+  if (status == RTNORM) {
+    points_[0] = points_[1];
+    points_[1] = kvdbWcs2Ucs(point);
+  }
 }
 
 bool COperationMarker::subWorldDraw(OdGiWorldDraw* draw) const {
@@ -72,7 +75,8 @@ bool COperationMarker::subWorldDraw(OdGiWorldDraw* draw) const {
   };
   draw->subEntityTraits().setColor(kind_ == kTrim ? red : white);
   if (kind_ == kTrim) {
-    stroke({at(3, 3), at(-3, -3)}), stroke({at(-3, 3), at(3, -3)});
+    stroke({at(3, 3), at(-3, -3)});
+    stroke({at(-3, 3), at(3, -3)});
   } else if (kind_ == kLocked) {
     stroke({at(1, 7), at(1, 9), at(2, 10), at(4, 10), at(5, 9), at(5, 6)});
     draw->subEntityTraits().setFillType(kOdGiFillAlways);

@@ -28,7 +28,8 @@ COLORREF rgbOf(int index) {
 }  // namespace
 
 void IconPreview::show(const UcsIconSettings& settings, int color) {
-  settings_ = settings, color_ = color;
+  settings_ = settings;
+  color_ = color;
   Invalidate();
 }
 
@@ -65,7 +66,10 @@ void IconPreview::OnPaint() {
 }
 
 CKvdlgUcsIconProperty::CKvdlgUcsIconProperty(CWnd* parent) : CKvUiDialog(104, parent) {
-  for (auto* box : {&modelColor_, &layoutColor_}) box->SetUseByLayer(false), box->SetUseByBlock(false);
+  for (auto* box : {&modelColor_, &layoutColor_}) {
+    box->SetUseByLayer(false);
+    box->SetUseByBlock(false);
+  }
   field({kFlat, kSolid}, look_);
   field(kWidth, width_);
   field(kOneColor, settings_.hasOneColor);
@@ -74,10 +78,14 @@ CKvdlgUcsIconProperty::CKvdlgUcsIconProperty(CWnd* parent) : CKvUiDialog(104, pa
   on(BN_CLICKED, {kFlat, kSolid}, [this] { takeField(kFlat); });
   on(BN_CLICKED, kOneColor, [this] { takeField(kOneColor); });
   on(CBN_SELCHANGE, kWidth, [this] { takeField(kWidth); });
-  on(CBN_SELCHANGE, kModelColor,
-     [this] { settings_.modelColor = modelColor_.GetCurrentItemColorIndex(), showColor(modelColor_); });
-  on(CBN_SELCHANGE, kSheetColor,
-     [this] { settings_.layoutColor = layoutColor_.GetCurrentItemColorIndex(), showColor(layoutColor_); });
+  on(CBN_SELCHANGE, kModelColor, [this] {
+    settings_.modelColor = modelColor_.GetCurrentItemColorIndex();
+    showColor(modelColor_);
+  });
+  on(CBN_SELCHANGE, kSheetColor, [this] {
+    settings_.layoutColor = layoutColor_.GetCurrentItemColorIndex();
+    showColor(layoutColor_);
+  });
   on(BN_CLICKED, kOk, &CKvdlgUcsIconProperty::OnOK);
   on(CBN_SETFOCUS, kModelColor, [this] { showColor(modelColor_); });
   on(CBN_SETFOCUS, kSheetColor, [this] { showColor(layoutColor_); });
@@ -115,7 +123,8 @@ void CKvdlgUcsIconProperty::OnHScroll(int, int, CWnd*) {
 }
 
 void CKvdlgUcsIconProperty::updatePreview() {
-  settings_.is3d = look_, settings_.lineWidth = width_ + 1;
+  settings_.is3d = look_;
+  settings_.lineWidth = width_ + 1;
   EnableItems({kWidth}, settings_.is3d);
   preview_.show(settings_, previewColor_);
 }
@@ -123,6 +132,7 @@ void CKvdlgUcsIconProperty::updatePreview() {
 void CKvdlgUcsIconProperty::OnOK() {
   CKvUiDialog::OnOK();
   if (!hasEnded()) return;
-  settings_.is3d = look_, settings_.lineWidth = width_ + 1;
+  settings_.is3d = look_;
+  settings_.lineWidth = width_ + 1;
   setUcsIconSettings(settings_);
 }

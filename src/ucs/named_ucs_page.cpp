@@ -188,7 +188,10 @@ void NamedUcsPage::renamed(Notification& n) {
   if (!n.text || !entry || equalNoCase(n.text, entry->name)) return;
   const OdString name = OdString(n.text).trim();
   if (!isUsable(*entry, name)) {
-    if (CEdit* box = rows().EditLabel(n.item)) box->SetWindowText(name), box->SetSel(0, -1);
+    if (CEdit* box = rows().EditLabel(n.item)) {
+      box->SetWindowText(name);
+      box->SetSel(0, -1);
+    }
     return;
   }
   list_.renameEntry(entry, name);

@@ -85,7 +85,9 @@ OdGePoint3d seenOn(const OdDbEntity& entity, const ObjectPick& pick) {
 // Whether a point is in the first half of the curve. The midpoint belongs to the second.
 bool isNearStart(const OdDbCurve& curve, const OdGePoint3d& on) {
   double start = 0, end = 0, at = 0;
-  curve.getStartParam(start), curve.getEndParam(end), curve.getParamAtPoint(on, at);
+  curve.getStartParam(start);
+  curve.getEndParam(end);
+  curve.getParamAtPoint(on, at);
   return end - at > at - start;
 }
 OdGeVector3d tangentAtEnd(const OdDbCurve& curve, bool atStart) {
@@ -113,7 +115,10 @@ std::unique_ptr<OdDbEntity> edgeBeside(const OdDbEntity& entity, const ObjectPic
     OdGePoint3d on;
     if (!curve || curve->getClosestPointTo(pick.point, pick.direction, on) != eOk) continue;
     const double distance = (on - pick.point).crossProduct(pick.direction.normal()).length();
-    if (distance < reach) reach = distance, nearest = std::move(curve);
+    if (distance < reach) {
+      reach = distance;
+      nearest = std::move(curve);
+    }
   }
   return nearest;
 }
@@ -358,7 +363,9 @@ Ucs ofMline(const OdDbMline& mline, const ObjectPick& pick) {
 
 Ucs ofFace(const OdDbFace& face) {
   OdGePoint3d first, second, last;
-  face.getVertexAt(0, first), face.getVertexAt(1, second), face.getVertexAt(3, last);
+  face.getVertexAt(0, first);
+  face.getVertexAt(1, second);
+  face.getVertexAt(3, last);
   return inPlane(first, second - first, (second - first).crossProduct(last - first));
 }
 

@@ -238,7 +238,10 @@ HostStatus UcsCmd::deleteUcsOption() {
     eraseUcs(id);
     ++count;
   }
-  if (!count) return kvedRefuse(nothingDeleted), RTNORM;
+  if (!count) {
+    kvedRefuse(nothingDeleted);
+    return RTNORM;
+  }
   kvedPromptF(deleted, count);
   return RTNORM;
 }
@@ -267,8 +270,12 @@ HostStatus UcsCmd::applyOption() {
   const OdDbObjectId name = currentUcsId();
   const auto apply = [&](auto& viewport) {
     auto view = viewport.view();
-    view.ucsOrigin = ucs.origin(), view.ucsXAxis = ucs.column(0), view.ucsYAxis = ucs.column(1);
-    view.ucsView = side, view.ucsId = name, view.ucsElevation = from.ucsElevation;
+    view.ucsOrigin = ucs.origin();
+    view.ucsXAxis = ucs.column(0);
+    view.ucsYAxis = ucs.column(1);
+    view.ucsView = side;
+    view.ucsId = name;
+    view.ucsElevation = from.ucsElevation;
     viewport.setView(view);
   };
   OdGePoint3d picked;

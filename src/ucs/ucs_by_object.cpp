@@ -56,7 +56,10 @@ class PickedFaces {
       const auto region = regionOf(face);
       OdGePlane plane;
       OdDb::Planarity planarity;
-      if (region && region->getPlane(plane, planarity) == eOk) planes_.push_back(plane), paths_.push_back(face);
+      if (region && region->getPlane(plane, planarity) == eOk) {
+        planes_.push_back(plane);
+        paths_.push_back(face);
+      }
     }
     return !planes_.empty() && findCorner(firstPickOfFaces());
   }
@@ -91,7 +94,10 @@ class PickedFaces {
       OdGePoint3d start, end, nearest;
       if (!curve || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk) continue;
       for (const OdGePoint3d& point : {start, end})
-        if (seen.distanceTo(point) < toCorner) toCorner = seen.distanceTo(point), corner_ = point;
+        if (seen.distanceTo(point) < toCorner) {
+          toCorner = seen.distanceTo(point);
+          corner_ = point;
+        }
     }
     for (const auto& edge : edges) {
       const auto* curve = castTo<OdDbCurve>(edge.get());
@@ -124,9 +130,14 @@ HostStatus UcsCmd::zAxisObjectOption() {
   OdGeMatrix3d ucs;
   const auto hasZAxis = [&](const SelectionSet& set) {
     const SelectedObject* object = pickedObject(set);
-    if (!object) return kvedRefuse(nothingFound), false;
-    if (lmutads::isObjLocked(object->id))
-      return kvedRefuse(L"%s%s", OdString(onLockedLayer), OdString(nothingFound)), false;
+    if (!object) {
+      kvedRefuse(nothingFound);
+      return false;
+    }
+    if (lmutads::isObjLocked(object->id)) {
+      kvedRefuse(L"%s%s", OdString(onLockedLayer), OdString(nothingFound));
+      return false;
+    }
     const auto entity = open<OdDbEntity>(object->id);
     result = getZAxisUcsFromEntity(*entity, pickOf(*object), ucs);
     if (result != ZAxisResult::kFound) kvedRefuse(hasNoZAxis);
@@ -165,7 +176,10 @@ HostStatus UcsCmd::faceOption() {
     const HostStatus status = kvedGetKword(askFaceOption, option);
     faces.highlight(false);
     if (status == RTNONE) return RTNORM;
-    if (status != RTNORM) return shown.takeBack(), status;
+    if (status != RTNORM) {
+      shown.takeBack();
+      return status;
+    }
     if (option == L"Next") {
       faces.next();
       ucs = faces.ucs();

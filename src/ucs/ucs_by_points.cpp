@@ -102,7 +102,10 @@ HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
     kvedInitGet(kNoLimits);
     const HostStatus status = askPoint(origin, askXPoint, point);
     if (status == RTNONE) return finish(still);
-    if (status != RTNORM) return shown.takeBack(), status;
+    if (status != RTNORM) {
+      shown.takeBack();
+      return status;
+    }
     const OdGeVector3d x = (point - origin).normal();
     if (point.distanceTo(origin) <= shortest) {
       printfTerminalLsp(sameAsFirst);
@@ -117,7 +120,10 @@ HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
     OdGePoint3d point;
     const HostStatus status = askPoint(origin, askPlanePoint, point);
     if (status == RTNONE) return finish(still);
-    if (status != RTNORM) return shown.takeBack(), status;
+    if (status != RTNORM) {
+      shown.takeBack();
+      return status;
+    }
     const OdGeVector3d side = point - origin;
     if (ucs.column(0).crossProduct(side).lengthSqrd() < shortest) {
       kvutPrintf(collinear);

@@ -101,7 +101,9 @@ HostStatus UcsEntry::makeCurrent() const {
 UcsEntry* UcsList::add(UcsEntryKind kind, const OdString& name, const OdGeMatrix3d& system) {
   entries_.push_back(std::make_unique<UcsEntry>());
   UcsEntry* entry = entries_.back().get();
-  entry->kind = kind, entry->name = name, entry->system = system;
+  entry->kind = kind;
+  entry->name = name;
+  entry->system = system;
   return entry;
 }
 

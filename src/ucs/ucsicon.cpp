@@ -40,8 +40,14 @@ int CKvUcsicon::execute() {
     if (status != RTNORM) return status;
     if (word == L"ON" || word == L"OFf") return change(iconOn, word == L"ON");
     if (word == L"ORigin" || word == L"Noorigin") return change(atOrigin, word == L"ORigin");
-    if (word == L"Properties") return CKvdlgUcsIconProperty().DoModal(), RTNORM;
-    if (word == L"All") forAll = true, viewports = viewportsOnScreen();
+    if (word == L"Properties") {
+      CKvdlgUcsIconProperty().DoModal();
+      return RTNORM;
+    }
+    if (word == L"All") {
+      forAll = true;
+      viewports = viewportsOnScreen();
+    }
   }
 }
 

@@ -11,6 +11,8 @@ void changeIcons(const OdDbObjectIdArray& viewports, const std::function<void(Vi
 }
 
 void setUcsIconOnViewports(int ucsicon, const OdDbObjectIdArray& viewports) {
-  changeIcons(viewports,
-              [ucsicon](auto& settings) { settings.iconOn = ucsicon & 1, settings.iconAtOrigin = ucsicon & 2; });
+  changeIcons(viewports, [ucsicon](auto& settings) {
+    settings.iconOn = ucsicon & 1;
+    settings.iconAtOrigin = ucsicon & 2;
+  });
 }

@@ -84,7 +84,8 @@ class SubstituteNameDialog final : public CKvUiCmdDialog {
   BOOL OnInitDialog() override {
     CKvUiCmdDialog::OnInitDialog();
     SetWindowText(of_.renameTitle);
-    SetDlgItemText(324, displayedPath(path_)), SetDlgItemText(182, newName);
+    SetDlgItemText(324, displayedPath(path_));
+    SetDlgItemText(182, newName);
     return TRUE;
   }
   void OnOK() override {

@@ -19,7 +19,8 @@ class CUnderlayPasswordDlg final : public CKvUiDialog {
   static constexpr int kPassword = 60003;
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    SetDlgItemText(60001, heading), SetDlgItemText(60002, formatText(message, fileName(path_)));
+    SetDlgItemText(60001, heading);
+    SetDlgItemText(60002, formatText(message, fileName(path_)));
     return TRUE;
   }
   const OdString path_;

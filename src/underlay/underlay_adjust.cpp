@@ -29,7 +29,10 @@ bool askPercent(const Text& question, int& percent) {
     kvedInitGet(kAnyText | kNoLimits);
     const HostStatus status = kvedGetInt(prompt, value);
     if (status == RTNONE) return true;
-    if (status == RTNORM && value >= 0 && value <= 100) return percent = value, true;
+    if (status == RTNORM && value >= 0 && value <= 100) {
+      percent = value;
+      return true;
+    }
     if (status != RTNORM && status != RTKWORD) return false;
     if (!std::exchange(isRefused, true)) prompt = OdString(needsPercent) + prompt;
   }

@@ -14,7 +14,10 @@ int attach(AttachKind kind) {
   const bool isWanted = isDialogWanted();
   const bool inDialog = pendingAttachDialog || (isWanted && shortVariable(L"FILEDIA"));
   clearPendingAttach();
-  if (!path.empty()) return attachGivenFile(path), RTNORM;
+  if (!path.empty()) {
+    attachGivenFile(path);
+    return RTNORM;
+  }
   chooseAndAttachFile(kind, inDialog, kind == AttachKind::kDgn || shortVariable(L"FILEDIA") == 1);
   return 0;
 }

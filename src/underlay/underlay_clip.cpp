@@ -73,11 +73,17 @@ HostStatus UnderlayClip::askWhat() {
   const HostStatus status = kvedGetKword(formatText(askOption, kind), word);
   if ((status != RTNORM && status != RTNONE) || !isLoaded) return status;
   const int option = status == RTNONE ? int(kNew) : chosenKeyword(options);
-  if (option == kNew) return askNew(), status;
+  if (option == kNew) {
+    askNew();
+    return status;
+  }
   auto underlay = open<OdDbUnderlayReference>(id_, OdDb::kForWrite);
   if (!underlay) return status;
   underlay->setIsClipped(option == kOn);
-  if (option == kDelete) underlay->setClipInverted(false), underlay->setClipBoundary({});
+  if (option == kDelete) {
+    underlay->setClipInverted(false);
+    underlay->setClipBoundary({});
+  }
   return status;
 }
 
@@ -85,10 +91,14 @@ HostStatus UnderlayClip::askWhat() {
 void UnderlayClip::askNew() {
   bool hasClip = false;
   if (const auto underlay = open<OdDbUnderlayReference>(id_)) {
-    hasClip = !underlay->clipBoundary().isEmpty(), toWorld_ = underlay->transform();
+    hasClip = !underlay->clipBoundary().isEmpty();
+    toWorld_ = underlay->transform();
     UnderlayItem item;
     const auto definition = open<OdDbUnderlayDefinition>(underlay->definitionId());
-    if (definition && definition->getUnderlayItem(item)) least_ = item.least, most_ = item.most;
+    if (definition && definition->getUnderlayItem(item)) {
+      least_ = item.least;
+      most_ = item.most;
+    }
   }
   bool replaces = true;
   if (hasClip && (askYesNo(askReplace, true, replaces) == RTCAN || !replaces)) return;
@@ -133,25 +143,38 @@ bool UnderlayClip::askRectangle(const ClipDrawing& drawing, OdGePoint2d first) {
   OdGePoint2d opposite = first;
   const int status = drawing.askOpposite(first, askOpposite, opposite);
   if (status == KvEdJig::kCancel) return false;
-  if (status != KvEdJig::kNormal || !ClipDrawing::hasArea(first, opposite)) return kvedRefuse(isInvalid), false;
+  if (status != KvEdJig::kNormal || !ClipDrawing::hasArea(first, opposite)) {
+    kvedRefuse(isInvalid);
+    return false;
+  }
   points_ = {first, opposite};
   return true;
 }
 
 bool UnderlayClip::selectPolyline() {
   const auto canClip = [&](OdDbObjectId id) {
-    if (!open<PlanarPolyline>(id)) return kvedRefuse(isNoPolyline), false;
-    if (lmutads::isObjLocked(id)) return kvutPrintf(polylineIsLocked), false;
+    if (!open<PlanarPolyline>(id)) {
+      kvedRefuse(isNoPolyline);
+      return false;
+    }
+    if (lmutads::isObjLocked(id)) {
+      kvutPrintf(polylineIsLocked);
+      return false;
+    }
     const auto underlay = open<OdDbUnderlayReference>(id_);
     const auto shape = cloneOf(*underlay);  // a temporary copy converts the polyline
-    if (shape->generateClipBoundaryFromPline(id) != eOk) return kvedRefuse(isInvalid), false;
+    if (shape->generateClipBoundaryFromPline(id) != eOk) {
+      kvedRefuse(isInvalid);
+      return false;
+    }
     points_ = shape->clipBoundary();
     const bool isBeside = std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x <= least_.x; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x >= most_.x; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y <= least_.y; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y >= most_.y; });
     if (!isBeside && !isPolygonSelfIntersecting(points_, true)) return true;
-    return kvedRefuse(isBeside ? isInvalid : crossesItself), false;
+    kvedRefuse(isBeside ? isInvalid : crossesItself);
+    return false;
   };
   OdDbObjectId id;
   return pickObject({.prompt = askPolyline, .missed = severalObjects, .endsProgram = true}, canClip, id) ==
@@ -167,7 +190,10 @@ class CKvDgnClipCmd final : public RxCommand {
 
 // Service for CLIP, which calls it by name.
 HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
-  if (lmutads::isObjLocked(underlay)) return kvedRefuse(isOnLockedLayer), RTERROR;
+  if (lmutads::isObjLocked(underlay)) {
+    kvedRefuse(isOnLockedLayer);
+    return RTERROR;
+  }
   return UnderlayClip(underlay).askWhat();
 }
 REGISTER(clipPickedUnderlay);

@@ -59,7 +59,10 @@ HostStatus askFile(const FileTexts& texts, OdString& path) {
     OdString typed;
     if (const HostStatus status = kvedGetString(true, texts.askPath, typed); status != RTNORM) return status;
     typed.trim();
-    if (typed == L"~") return chooseAndAttachFile(texts.kind, true), RTNONE;
+    if (typed == L"~") {
+      chooseAndAttachFile(texts.kind, true);
+      return RTNONE;
+    }
     if (typed.empty()) {
       printfTerminalLsp(texts.noFileName);
       continue;
@@ -94,7 +97,10 @@ HostStatus askPageOf(const PageFile& file, const PageTexts& texts, const OdStrin
       continue;
     }
     for (const UnderlayItem& item : file.pages()) {
-      if (equalNoCase(typed, item.name)) return page = item.name, RTNORM;
+      if (equalNoCase(typed, item.name)) {
+        page = item.name;
+        return RTNORM;
+      }
     }
     printfTerminalLsp(noSuchPage, typed, displayedPath(path));
   }

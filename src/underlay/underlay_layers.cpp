@@ -89,7 +89,8 @@ BOOL CKvDgnLayersDlg::OnInitDialog() {
   GetDlgItem(kSearch)->SetTip(searchHint);
   const CListCtrl& rows = item<CListCtrl>(kLayers);
   rows.SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
-  rows.InsertColumn(0, onHeading, 50), rows.InsertColumn(1, nameHeading, 250);
+  rows.InsertColumn(0, onHeading, 50);
+  rows.InsertColumn(1, nameHeading, 250);
   collectReferences();
   showLayers();
   return TRUE;

@@ -19,7 +19,10 @@ HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts
     kvutPrintf(L"%s", selected.length() > 1 ? texts.several : texts.otherKind);
   }
   const auto accepts = [&](OdDbObjectId picked) {
-    if (!isOfKind(picked)) return kvutPrintf(L"%s", texts.otherKind), false;
+    if (!isOfKind(picked)) {
+      kvutPrintf(L"%s", texts.otherKind);
+      return false;
+    }
     const bool isRefused = !texts.isLocked.empty() && lmutads::isObjLocked(picked);
     return !isRefused || (kvutPrintf(L"%s", texts.isLocked), false);
   };

@@ -62,7 +62,10 @@ bool UnderlayPlacement::askScale() {
     const bool hasUnits = lmutads::isModelSpace();
     const int status = ask(kScale, prefixed(hasUnits ? formatText(askFactorOrUnit, L"1") : OdString(askFactor)),
                            kAcceptEnter | kAccept3dPoints, hasUnits ? L"Units" : L"");
-    if (status == kNull) return scale_ = 1, true;
+    if (status == kNull) {
+      scale_ = 1;
+      return true;
+    }
     if (status == kNormal && scale_ > 1e-10) return true;
     if (status == kNormal) {
       printfTerminalLsp(mustBePositive);

@@ -8,7 +8,10 @@ class UnderlayPlacement final : public PictureDrag {
   // `promptPrefix` identifies the page in prompts if several pages are attached.
   explicit UnderlayPlacement(OdDbObjectId definition, OdString promptPrefix = {});
   // Sets a function that returns the size of a page unit in drawing units, for files that don't define it.
-  void setUnit(std::function<double()> unit) { unitHere_ = std::move(unit), measure(); }
+  void setUnit(std::function<double()> unit) {
+    unitHere_ = std::move(unit);
+    measure();
+  }
   bool run(const TypedPlacement& typed = {});  // adds the underlay; returns false without adding it on Esc
 
  private:

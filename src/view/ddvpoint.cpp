@@ -27,7 +27,8 @@ class ViewpointPicker final : public CStatic {
  public:
   std::function<void(bool isFromX, double degrees)> picked;
   void show(const ViewpointAngles& now, const ViewpointAngles& next) {
-    now_ = now, next_ = next;
+    now_ = now;
+    next_ = next;
     Invalidate();
   }
 
@@ -162,7 +163,10 @@ void CDdvPointDlg::OnOK() {
   CKvUiDialog::OnOK();
   const OdGeVector3d direction = directionOf(next_);
   if (toWorldSystem) {
-    if (!shortVariable(L"WORLDUCS")) kvutPrintf(toWorld), kvutPrintf(backToUcs);
+    if (!shortVariable(L"WORLDUCS")) {
+      kvutPrintf(toWorld);
+      kvutPrintf(backToUcs);
+    }
     lookFrom(direction);
     return;
   }

@@ -65,9 +65,16 @@ void showView(const OdDbViewTableRecord& record) {
     view.height = std::max(view.height, view.width / aspect);
     view.width = view.height * aspect;
     placeEye(view);
-    view.ucsOrigin = now.ucsOrigin, view.ucsXAxis = now.ucsXAxis, view.ucsYAxis = now.ucsYAxis;
-    view.ucsElevation = now.ucsElevation, view.ucsView = now.ucsView, view.ucsId = now.ucsId;
-    if (!view.visualStyle.isResident()) view.visualStyle = now.visualStyle, view.renderMode = now.renderMode;
+    view.ucsOrigin = now.ucsOrigin;
+    view.ucsXAxis = now.ucsXAxis;
+    view.ucsYAxis = now.ucsYAxis;
+    view.ucsElevation = now.ucsElevation;
+    view.ucsView = now.ucsView;
+    view.ucsId = now.ucsId;
+    if (!view.visualStyle.isResident()) {
+      view.visualStyle = now.visualStyle;
+      view.renderMode = now.renderMode;
+    }
     viewport.setView(view);
   });
 }
@@ -114,7 +121,9 @@ OdDbObjectIdArray namedViewIds() {
 
 bool DisplayWindow::setCorners(const OdGePoint3d& first, const OdGePoint3d& other) {
   const OdGePoint2d a = shownAt(kvdbUcs2Wcs(first)), b = shownAt(kvdbUcs2Wcs(other));
-  center = lerp(a, b, 0.5), width = std::abs(a.x - b.x), height = std::abs(a.y - b.y);
+  center = lerp(a, b, 0.5);
+  width = std::abs(a.x - b.x);
+  height = std::abs(a.y - b.y);
   return width > 1e-12 && height > 1e-12;
 }
 
@@ -148,7 +157,10 @@ HostStatus askViewBoundary(std::optional<DisplayWindow>& window) {
       status = kvedGetCorner(first, askOtherCorner, other);
     }
     if (status == RTCAN) return RTCAN;
-    if (status == RTNONE && picked) return window = picked, RTNORM;
+    if (status == RTNONE && picked) {
+      window = picked;
+      return RTNORM;
+    }
     if (status != RTNORM) continue;
     if (!picked.emplace().setCorners(first, other)) {
       picked.reset();
@@ -171,12 +183,20 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { view = viewport.view(); });
   view.width = view.height * currentAspect();
   if (lmutads::isModelSpace()) view.visualStyle = styleOfCurrentViewport();
-  if (window) view.center = window->center, view.width = window->width, view.height = window->height;
+  if (window) {
+    view.center = window->center;
+    view.width = window->width;
+    view.height = window->height;
+  }
   placeEye(view);
   const bool withUcs = shortVariable(L"UCSVIEW") != 0;
   if (!withUcs) {
-    view.ucsOrigin = old.ucsOrigin, view.ucsXAxis = old.ucsXAxis, view.ucsYAxis = old.ucsYAxis;
-    view.ucsElevation = old.ucsElevation, view.ucsView = old.ucsView, view.ucsId = old.ucsId;
+    view.ucsOrigin = old.ucsOrigin;
+    view.ucsXAxis = old.ucsXAxis;
+    view.ucsYAxis = old.ucsYAxis;
+    view.ucsElevation = old.ucsElevation;
+    view.ucsView = old.ucsView;
+    view.ucsId = old.ucsId;
   }
   const bool onLayout = !lmutads::isModelSpace();
   record->setName(name);

@@ -35,7 +35,10 @@ int tarn_PanCmd::execute() {
   if (const HostStatus status = ask(nullptr, askBase, needsPoints, from); status != RTNORM) return status;
   const HostStatus status = ask(&from, askSecond, needsSecond, to);
   if (status == RTCAN) return RTCAN;
-  if (status == RTNONE) to = from, from = {};
+  if (status == RTNONE) {
+    to = from;
+    from = {};
+  }
   const ViewState view = currentView();
   return setViewHeightAt(view.height, view.center - (inDisplay(to) - inDisplay(from)));
 }

@@ -18,8 +18,14 @@ bool isOnPaper() { return shortVariable(L"CVPORT") == 1; }
 
 struct KVMSpaceCmd final : RxCommand {
   int execute() override {
-    if (isModelTab()) return kvedRefuse(noModelInModelTab), RTNORM;
-    if (!isOnPaper()) return kvedPrompt(inModelAlready), RTNORM;
+    if (isModelTab()) {
+      kvedRefuse(noModelInModelTab);
+      return RTNORM;
+    }
+    if (!isOnPaper()) {
+      kvedPrompt(inModelAlready);
+      return RTNORM;
+    }
     return kvedMspace();
   }
 };
@@ -27,8 +33,14 @@ REGISTER_COMMAND(KVMSpaceCmd);
 
 struct PSpaceCmd final : RxCommand {
   int execute() override {
-    if (isModelTab()) return kvedRefuse(noPaperInModelTab), RTNORM;
-    if (isOnPaper()) return kvedPrompt(onPaperAlready), RTNORM;
+    if (isModelTab()) {
+      kvedRefuse(noPaperInModelTab);
+      return RTNORM;
+    }
+    if (isOnPaper()) {
+      kvedPrompt(onPaperAlready);
+      return RTNORM;
+    }
     return kvedPspace();
   }
 };

@@ -259,7 +259,9 @@ void CDlgViewManage::editBoundaries() {
   {
     auto view = open<OdDbViewTableRecord>(id, OdDb::kForWrite);
     ViewValues values = view->view();
-    values.center = window->center, values.height = window->height, values.width = window->width;
+    values.center = window->center;
+    values.height = window->height;
+    values.width = window->width;
     placeEye(values);
     view->setView(values);
   }
@@ -269,7 +271,10 @@ void CDlgViewManage::editBoundaries() {
 
 void CDlgViewManage::remove() {
   const Node node = selected();
-  if (chosen_.view == node.view) chosen_ = {}, nameCurrent(shown_);
+  if (chosen_.view == node.view) {
+    chosen_ = {};
+    nameCurrent(shown_);
+  }
   open<OdDbViewTableRecord>(node.view, OdDb::kForWrite)->erase();
   tree().DeleteItem(tree().GetSelectedItem());
   showSelected();
@@ -289,7 +294,10 @@ OdString CDlgViewManage::showChosen() {
   } else {
     isLocked = !onLayout && refusesLockedView();
   }
-  if (!view) return applyPresetView(chosen_.preset, isLocked), OdString(presets[chosen_.preset - 1]);
+  if (!view) {
+    applyPresetView(chosen_.preset, isLocked);
+    return OdString(presets[chosen_.preset - 1]);
+  }
   return !isLocked && restoreNamedView(*view) == RTNORM ? view->getName() : OdString();
 }
 

@@ -84,7 +84,8 @@ OdGePoint3d middleOf(const ViewValues& view) { return shownView(view, 100, 100).
 void turnPerspective(ViewValues& view, bool isOn) {
   if (isOn && !view.perspective) {
     const OdGeVector3d towards = view.direction.normal();
-    view.target = middleOf(view), view.center = {};
+    view.target = middleOf(view);
+    view.center = {};
     const OdGeExtents3d all = extentsOf(curDatabase()->getModelSpaceId());
     const double away = all.isValid() ? (all.center() - view.target).dotProduct(towards) : 0;
     const OdGeVector3d size = all.isValid() ? all.maxPoint - all.minPoint : OdGeVector3d();
@@ -101,7 +102,8 @@ void turnPerspective(ViewValues& view, bool isOn) {
 std::vector<OdString> viewCategories() {
   std::set<OdString, LessNoCase> names;
   for (OdDbObjectId id : namedViewIds()) names.insert(open<OdDbViewTableRecord>(id)->getCategoryName());
-  names.erase(L""), names.erase(L"*");
+  names.erase(L"");
+  names.erase(L"*");
   return with({none}, {names.begin(), names.end()});
 }
 
@@ -194,7 +196,10 @@ void ViewRows::addClipping(const Source& source) {
     add(name, value, [source, plane](const OdString& typed) {
       double at = 0;
       if (kvdbDisToF(typed, -1, at) == RTNORM)
-        source.change([&](ViewValues& view) { view.*plane = at, view.frontClipAtEye = false; });
+        source.change([&](ViewValues& view) {
+          view.*plane = at;
+          view.frontClipAtEye = false;
+        });
     });
   };
   distance(frontPlane, &ViewValues::frontClip);
@@ -206,7 +211,9 @@ void ViewRows::addClipping(const Source& source) {
   const auto setMode = [source](const OdString& typed) {
     const auto is = [&](int mode) { return equalNoCase(typed, clippingModes[mode]); };
     source.change([&](ViewValues& view) {
-      view.frontClipOn = is(1) || is(3), view.backClipOn = is(2) || is(3), view.frontClipAtEye = false;
+      view.frontClipOn = is(1) || is(3);
+      view.backClipOn = is(2) || is(3);
+      view.frontClipAtEye = false;
     });
   };
   add(clipping, mode, setMode, {{std::begin(clippingModes), std::end(clippingModes)}});

@@ -56,12 +56,18 @@ HostStatus CKvVPointCmd::ask() {
       if (point == OdGePoint3d::kOrigin) point.z = 1;
       return lookFrom(kvdbUcs2Wcs(point.asVector()));
     }
-    if (status == RTNONE) return chooseViewpoint(), RTNORM;
+    if (status == RTNONE) {
+      chooseViewpoint();
+      return RTNORM;
+    }
     if (status != RTKWORD) return status;
     OdString word;
     kvedGetInput(word);
     if (equalNoCase(word, L"Rotate")) return rotate(now);
-    if (equalNoCase(word, L"Tripod")) return chooseViewpoint(), RTNORM;
+    if (equalNoCase(word, L"Tripod")) {
+      chooseViewpoint();
+      return RTNORM;
+    }
     printfTerminalLsp(invalid);
   }
 }

@@ -72,7 +72,8 @@ class CKvM2LVportDlg final : public CKvUiDialog {
   void scaleChosen() {
     const int chosen = item<CListBox>(kScales).GetCurSel();
     if (chosen < 0) return;
-    paper = scales_[size_t(chosen)].getPaperUnits(), drawing = scales_[size_t(chosen)].getDrawingUnits();
+    paper = scales_[size_t(chosen)].getPaperUnits();
+    drawing = scales_[size_t(chosen)].getDrawingUnits();
     showField(kPaper);
     showField(kDrawing);
   }
@@ -211,9 +212,13 @@ HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const
   viewport->setCenterPoint({corner.x + size.x * scale / 2, corner.y + size.y * scale / 2, 0});
   OdDbViewport::View view = viewport->view();
   view.center = lerp(range_.minPoint, range_.maxPoint, 0.5);
-  view.height = size.y, view.width = size.x;
-  view.direction = view_.direction, view.target = view_.target, view.twist = view_.twist;
-  view.perspective = view_.perspective, view.lensLength = view_.lensLength;
+  view.height = size.y;
+  view.width = size.x;
+  view.direction = view_.direction;
+  view.target = view_.target;
+  view.twist = view_.twist;
+  view.perspective = view_.perspective;
+  view.lensLength = view_.lensLength;
   view.visualStyle = visualStyle_;
   viewport->setView(view);
   viewport->setAnnotationScale(modelScale(*curDatabase()).get());

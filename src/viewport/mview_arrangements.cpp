@@ -91,7 +91,10 @@ HostStatus listConfigurations() {
     const OdGePoint2d low = tile->lowerLeftCorner(), high = tile->upperRightCorner();
     found[tile->getName()] += formatText(L"\n    %.4f,%.4f %.4f,%.4f", low.x, low.y, high.x, high.y);
   }
-  if (found.empty()) return kvutPrintf(noneMatches), RTNORM;
+  if (found.empty()) {
+    kvutPrintf(noneMatches);
+    return RTNORM;
+  }
   for (const auto& [name, corners] : found) {
     OdString heading = oneConfiguration;
     kvutPrintf(L"\n%s%s", formatText(heading.trim(L"\n"), name), corners);

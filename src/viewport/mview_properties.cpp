@@ -147,7 +147,10 @@ HostStatus CKvMviewCmd::mviewShadeplotVisualStyle() {
     const HostStatus named = askNamed(askStyleName, noSuchStyle, findVisualStyleByName, listVisualStyles, style);
     if (named != RTNORM) return named;
   }
-  if (style.isNull()) return kvedRefuse(noSuchStyle, word), RTERROR;
+  if (style.isNull()) {
+    kvedRefuse(noSuchStyle, word);
+    return RTERROR;
+  }
   return applyToSelectedViewports(
       [style](OdDbViewport& viewport) { viewport.setShadePlot(OdDb::kShadeVisualStyle, style); });
 }

@@ -61,9 +61,15 @@ int PlanCmd::execute() {
     OdString word;
     const HostStatus status = kvedGetKword(askOption, word);
     if (status == RTCAN) return RTNORM;
-    if (status == RTNONE || word == L"Current") return planViewCurrentUcs(), RTNORM;
+    if (status == RTNONE || word == L"Current") {
+      planViewCurrentUcs();
+      return RTNORM;
+    }
     if (status != RTNORM) continue;
-    if (word == L"World") return planViewWorld(), RTNORM;
+    if (word == L"World") {
+      planViewWorld();
+      return RTNORM;
+    }
     if (word == L"Ucs") return planOfNamedUcs();
   }
 }

@@ -74,8 +74,14 @@ int CKvVPClipCmd::execute() {
 // Selecting the viewport -------------------------------------------------------------------------------------------
 
 bool isEditable(OdDbObjectId id) {
-  if (lmutads::isObjLocked(id)) return kvedRefuse(onLockedLayer), false;
-  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvedRefuse(notInWorkset), false;
+  if (lmutads::isObjLocked(id)) {
+    kvedRefuse(onLockedLayer);
+    return false;
+  }
+  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) {
+    kvedRefuse(notInWorkset);
+    return false;
+  }
   return true;
 }
 
@@ -128,7 +134,10 @@ HostStatus CKvVPClipCmd::selectGroup(OdDbObjectId& last) {
     for (const NamedItem& group : getGroupNameList()) {
       if (!equalNoCase(group.name, name)) continue;
       const OdDbObjectIdArray members = open<OdDbGroup>(group.id)->allEntityIds();
-      if (!members.isEmpty()) return last = members.last(), RTNORM;
+      if (!members.isEmpty()) {
+        last = members.last();
+        return RTNORM;
+      }
       tell(nothingFound);
       return RTERROR;
     }
@@ -164,13 +173,17 @@ bool CKvVPClipCmd::takeOutline(OdDbObjectId id) {
   switch (classifyClipObject(entity.get())) {
     case ClipObject::kUsable:
       if (findViewportByClipEntity(id).isNull()) return true;
-      return tell(clipsAnother), false;
+      tell(clipsAnother);
+      return false;
     case ClipObject::kOpen:
-      return tell(mustBeClosed), false;
+      tell(mustBeClosed);
+      return false;
     case ClipObject::kTooFewVertices:
-      return tell(needsVertices), false;
+      tell(needsVertices);
+      return false;
     default:
-      return tell(invalidClip), false;
+      tell(invalidClip);
+      return false;
   }
 }
 
@@ -205,7 +218,10 @@ HostStatus CKvVPClipCmd::clipByPolygon() const {
 HostStatus CKvVPClipCmd::deleteClip() const {
   auto viewport = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return RTERROR;
-  if (viewport->nonRectClipEntityId().isNull()) return tell(hasNoOutline), RTREJ;
+  if (viewport->nonRectClipEntityId().isNull()) {
+    tell(hasNoOutline);
+    return RTREJ;
+  }
   auto outline = open<OdDbEntity>(viewport->nonRectClipEntityId(), OdDb::kForWrite, kOpenOnLockedLayer);
   viewport->setNonRectClipEntityId({});
   viewport->setNonRectClipOff();
@@ -216,8 +232,14 @@ HostStatus CKvVPClipCmd::deleteClip() const {
 HostStatus CKvVPClipCmd::switchClip(bool on) const {
   auto viewport = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return RTERROR;
-  if (viewport->isNonRectClipOn() == on) return tell(on ? isClipped : isNotClipped), RTNORM;
-  if (on && viewport->setNonRectClipOn() != eOk) return tell(hasNoOutline), RTREJ;
+  if (viewport->isNonRectClipOn() == on) {
+    tell(on ? isClipped : isNotClipped);
+    return RTNORM;
+  }
+  if (on && viewport->setNonRectClipOn() != eOk) {
+    tell(hasNoOutline);
+    return RTREJ;
+  }
   if (!on) viewport->setNonRectClipOff();
   return RTNORM;
 }

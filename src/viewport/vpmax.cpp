@@ -40,7 +40,10 @@ int CKvVPMaxCmd::execute() {
     const OdDbObjectId picked = set.length() == 1 ? set[0].id : OdDbObjectId();
     const auto viewport = open<OdDbViewport>(open<OdDbViewport>(picked) ? picked : findViewportByClipEntity(picked));
     const bool hasNumber = viewport && viewport->number() > 1;  // viewports that are off have no number
-    if (!hasNumber) return kvedRefuse(L"\n%s", OdString(needsOne)), false;
+    if (!hasNumber) {
+      kvedRefuse(L"\n%s", OdString(needsOne));
+      return false;
+    }
     chosen = viewport->objectId();
     return true;
   };

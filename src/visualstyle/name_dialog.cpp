@@ -62,10 +62,17 @@ BOOL CKvAddNewVisualstylesDlg::OnInitDialog() {
 }
 
 void CKvAddNewVisualstylesDlg::OnOK() {
-  name = GetDlgItemText(kName).trim(), description = GetDlgItemText(kDescription);
+  name = GetDlgItemText(kName).trim();
+  description = GetDlgItemText(kDescription);
   const auto again = [this] { GotoDlgCtrl(GetDlgItem(kName)); };
-  if (name.empty()) return KvUiMessageBox(nullptr, emptyName), again();
-  if (!isValidSymbolName(name)) return refuseCharacters(), again();
+  if (name.empty()) {
+    KvUiMessageBox(nullptr, emptyName);
+    return again();
+  }
+  if (!isValidSymbolName(name)) {
+    refuseCharacters();
+    return again();
+  }
   const VisualStyleEntry* same = find(name);
   if (edited_ && same && same->id != edited_->id) {
     KvUiMessageBox(nullptr, formatText(isTaken, name).c_str());

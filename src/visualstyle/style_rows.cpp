@@ -147,7 +147,10 @@ OdString textOf(const OdCmColor& color) {
   return color.colorIndex() == byObjectColor ? OdString(byObject) : color.colorNameForDisplay();
 }
 bool readColor(const OdString& typed, OdCmColor& color) {
-  if (equalNoCase(typed, byObject)) return color = indexColor(byObjectColor), true;
+  if (equalNoCase(typed, byObject)) {
+    color = indexColor(byObjectColor);
+    return true;
+  }
   return colorFromText(typed, false, color);
 }
 std::vector<OdString> usualColors(bool canFollowObjects) {

@@ -59,7 +59,8 @@ OdDbObjectId styleOfCurrentViewport() {
   OdDbObjectId style;
   int mode = 0;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
-    style = viewport.view().visualStyle, mode = viewport.view().renderMode;
+    style = viewport.view().visualStyle;
+    mode = viewport.view().renderMode;
   });
   if (!style) style = findVisualStyleByType(types[std::clamp(mode, 0, int(std::size(types)) - 1)]);
   return style ? style : findVisualStyleByType(OdGiVisualStyle::k2DWireframe);
@@ -93,6 +94,7 @@ OdDbObjectId storeVisualStyle(const OdString& name, const OdString& description,
   if (!stored) return {};
   stored->setType(OdGiVisualStyle::kCustom);
   for (int i = 0; like && i <= OdGiVisualStyleProperties::kDisplayShadowType; ++i) stored->setTrait(i, like->trait(i));
-  stored->setDescription(description), stored->setInternalUseOnly(false);
+  stored->setDescription(description);
+  stored->setInternalUseOnly(false);
   return stored->objectId();
 }

@@ -31,16 +31,25 @@ class CKvVSSaveCmd final : public RxCommand {
 };
 
 int CKvVSSaveCmd::execute() {
-  if (!lmutads::isModelSpace()) return kvedRefuse(needsModel), RTNORM;
+  if (!lmutads::isModelSpace()) {
+    kvedRefuse(needsModel);
+    return RTNORM;
+  }
   const OdDbObjectId current = styleOfCurrentViewport();
   const auto style = open<OdDbVisualStyle>(current);
   if (!style) return RTNONE;
-  if (style->type() == OdGiVisualStyle::k2DWireframe) return kvedRefuse(isWireframe), RTNORM;
+  if (style->type() == OdGiVisualStyle::k2DWireframe) {
+    kvedRefuse(isWireframe);
+    return RTNORM;
+  }
   OdString name;
   if (const HostStatus status = askForName(current, name); status != RTNORM) return status;
   // If the name is that of a built-in style, just apply that.
   for (const VisualStyleEntry& entry : visualStyles())
-    if (entry.isBuiltIn && equalNoCase(entry.name, name)) return setViewportVisualStyleChecked(entry.id), RTNORM;
+    if (entry.isBuiltIn && equalNoCase(entry.name, name)) {
+      setViewportVisualStyleChecked(entry.id);
+      return RTNORM;
+    }
   const OdDbObjectId saved = storeVisualStyle(name, style->description(), style.get());
   if (!saved) return RTERROR;
   setViewportVisualStyleChecked(saved);

@@ -237,7 +237,10 @@ void CKvXAttachDlg::showSavedPath() {
   const CComboBox& types = item<CComboBox>(kPathTypes);
   const OdString found = selected().foundPath;
   OdString saved = storedReferencePath(found, types.GetCurSel());
-  if (saved.empty()) types.SetCurSel(kWholePath), saved = found;
+  if (saved.empty()) {
+    types.SetCurSel(kWholePath);
+    saved = found;
+  }
   SetDlgItemText(kSavedPath, displayedPath(saved));
 }
 
@@ -261,7 +264,10 @@ void CKvXAttachDlg::focusOn(int edit) {
 
 void CKvXAttachDlg::uniformClicked() {
   const bool uniform = IsDlgButtonChecked(kUniform);
-  if (uniform) yScale_ = GetDlgItemText(kScaleY), zScale_ = GetDlgItemText(kScaleZ);
+  if (uniform) {
+    yScale_ = GetDlgItemText(kScaleY);
+    zScale_ = GetDlgItemText(kScaleZ);
+  }
   SetDlgItemText(kScaleY, uniform ? GetDlgItemText(kScaleX) : yScale_);
   SetDlgItemText(kScaleZ, uniform ? GetDlgItemText(kScaleX) : zScale_);
   focusOn(kScaleY);
@@ -272,7 +278,8 @@ void CKvXAttachDlg::uniformClicked() {
 void CKvXAttachDlg::browse() {
   CKvUiCmdNavDialog dialog({drawingFiles()}, this);
   dialog.SetDialogName(formatText(L"%s - xattach", productName()));
-  dialog.SetDialogCaption(chooseFile), dialog.SetSeveralFiles(true);
+  dialog.SetDialogCaption(chooseFile);
+  dialog.SetSeveralFiles(true);
   while (dialog.DoModal() == IDOK) {
     if (!setFiles(dialog.GetDataArray())) {
       showInvalidReferenceFileMessage();
@@ -291,11 +298,15 @@ void CKvXAttachDlg::OnOK() {
   const std::vector<Source> chosen = isMultiple() ? files_ : std::vector<Source>{selected()};
   for (const Source& source : chosen) {
     XAttachRequest request;
-    request.name = source.name, request.path = source.path;
-    request.pathType = pathType_, request.overlay = type_ == 1;
-    request.pointGiven = !placeOnScreen_, request.scaleGiven = !scaleOnScreen_;
+    request.name = source.name;
+    request.path = source.path;
+    request.pathType = pathType_;
+    request.overlay = type_ == 1;
+    request.pointGiven = !placeOnScreen_;
+    request.scaleGiven = !scaleOnScreen_;
     request.rotationGiven = !rotationOnScreen_;
-    request.point = point_, request.scale = scale_;
+    request.point = point_;
+    request.scale = scale_;
     request.rotation = shortVariable(L"ANGDIR") == 1 ? Oda2PI - rotation_ : rotation_;
     accepted.push_back(request);
   }

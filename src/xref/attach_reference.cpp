@@ -111,12 +111,18 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   OdDbDatabase& drawing = *curDatabase();
   const OdString& name = request.name;
   const OdString ownName = plainName(drawing.getFilename());
-  if (!ownName.empty() && equalNoCase(ownName, name)) return kvedRefuse(isThisDrawing), RTNORM;
+  if (!ownName.empty() && equalNoCase(ownName, name)) {
+    kvedRefuse(isThisDrawing);
+    return RTNORM;
+  }
 
   OdDbObjectId id = drawing.getBlockTable()->getAt(name);
   bool isLoaded = false;
   if (const auto block = open<OdDbBlockTableRecord>(id)) {
-    if (!block->isFromExternalReference()) return kvedRefuse(isOrdinaryBlock, name), RTNORM;
+    if (!block->isFromExternalReference()) {
+      kvedRefuse(isOrdinaryBlock, name);
+      return RTNORM;
+    }
     isLoaded = block->xrefDatabase() && isShownByDrawing(id);  // otherwise it is loaded again with its own path
     if (isLoaded) kvutPrintf(block->isFromOverlayReference() ? isOverlaid : isAttached, name);
   }
@@ -125,7 +131,10 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   if (!isLoaded) {
     const OdResult result = request.overlay ? kvdbOverlayXref(&drawing, request.path, name, id)
                                             : kvdbAttachXref(&drawing, request.path, name, id);
-    if (result) return showFailure(result), RTCAN;
+    if (result) {
+      showFailure(result);
+      return RTCAN;
+    }
     const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
     if (!ownName.empty() && file && showsFileNamed(*file, ownName) &&
         KvUiMessageBox(L"", reproducesPoint, MB_YESNO | MB_ICONSTOP, {L"Continue", L"Cancel"}) != IDYES) {
@@ -134,8 +143,10 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   }
   if (!isLoaded && request.pathType != kWholePath) {
     const OdString stored = storedReferencePath(request.path, request.pathType);
-    if (!stored.empty())
-      open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored), warnIfNotFoundLater(stored, request.path);
+    if (!stored.empty()) {
+      open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->setPathName(stored);
+      warnIfNotFoundLater(stored, request.path);
+    }
   }
   CKvXAttachJig insertion;
   if (kvedGetUnitsConversion(open<OdDbBlockTableRecord>(id)->blockInsertUnits()) == 1) insertion.suppressUnitsMessage();

@@ -53,12 +53,19 @@ int CKvClipCmd::execute() {
 bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
   if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
-  if (lmutads::isObjLocked(id)) return kvedRefuse(L"%s\n", isLocked), false;
+  if (lmutads::isObjLocked(id)) {
+    kvedRefuse(L"%s\n", isLocked);
+    return false;
+  }
   using Clip = HostStatus(OdDbObjectId);  // these functions are in higher-level modules and are called by name
   if (isClippableImage(id)) return findRegistered<Clip>("clipPickedImage")(id) != RTERROR;
   if (open<OdDbUnderlayReference>(id)) return findRegistered<Clip>("clipPickedUnderlay")(id) != RTERROR;
-  if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected), true;
-  return kvedRefuse(invalidSelection), false;
+  if (isClippableReference(id)) {
+    runCommandObject("CKvXClipCmd", selected);
+    return true;
+  }
+  kvedRefuse(invalidSelection);
+  return false;
 }
 
 REGISTER_COMMAND(CKvClipCmd);

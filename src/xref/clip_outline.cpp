@@ -30,7 +30,8 @@ bool isPolygonSelfIntersecting(const OdGePoint2dArray& points, bool closed) {
   std::vector<EdgeTree::Entry> boxes;
   for (int i = 0; i < edges; ++i) {
     OdGeExtents2d box;
-    box.addPoint(edge(i).startPoint()), box.addPoint(edge(i).endPoint());
+    box.addPoint(edge(i).startPoint());
+    box.addPoint(edge(i).endPoint());
     boxes.push_back({{box.minPoint - margin, box.maxPoint + margin}, i});
   }
   const EdgeTree tree(boxes);

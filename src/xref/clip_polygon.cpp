@@ -18,7 +18,10 @@ static HostStatus askFirstCorner(OdGePoint2dArray& corners) {
     OdGePoint3d point;
     kvedInitGet(kAnyText | kNoLimits, undoOption);
     const HostStatus status = kvedGetPoint(nullptr, askFirst, point);
-    if (status == RTNORM) return corners.push_back({point.x, point.y}), RTNORM;
+    if (status == RTNORM) {
+      corners.push_back({point.x, point.y});
+      return RTNORM;
+    }
     if (status != RTKWORD) return RTCAN;
     if (!chosenKeyword(undoOption)) printfTerminalLsp(noPoint);  // no corner is left to undo
   }

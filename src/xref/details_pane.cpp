@@ -121,7 +121,10 @@ BOOL CXrefInfoPanelDlg::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN;
   if (isKey && message->wParam == VK_F1 + 2) palette_.showAsList(true);
   if (isKey && message->wParam == VK_F1 + 3) palette_.showAsList(false);
-  if (message->message == WM_RBUTTONDOWN) return palette_.openMenu(GetCursorPos()), TRUE;
+  if (message->message == WM_RBUTTONDOWN) {
+    palette_.openMenu(GetCursorPos());
+    return TRUE;
+  }
   return CKvUiDialog::PreTranslateMessage(message);
 }
 
@@ -180,7 +183,11 @@ void CXrefInfoPanelDlg::fillRows() {
   PropertyRecord path{
       .name = labels[kSavedRow], .value = displayedSavedPath(node.savedPath), .readOnly = !node.isPathEditable()};
   path.put = by(&CXrefInfoPanelDlg::changePath);
-  if (node.isPathEditable()) path.pick = [this](OdString&) { return browse(), false; };
+  if (node.isPathEditable())
+    path.pick = [this](OdString&) {
+      browse();
+      return false;
+    };
   pathRow_ = rows_.AddRecord(std::move(path));
 
   if (node.kind == kRasterImage) {
@@ -203,7 +210,11 @@ void CXrefInfoPanelDlg::showSavedPath() { rows_.EnsureVisible(pathRow_); }
 
 // Shows the current values after the change, whether it succeeded or not.
 std::function<bool(const OdString&)> CXrefInfoPanelDlg::by(void (CXrefInfoPanelDlg::*change)(const OdString&)) {
-  return [this, change](const OdString& value) { return (this->*change)(value), show(), true; };
+  return [this, change](const OdString& value) {
+    (this->*change)(value);
+    show();
+    return true;
+  };
 }
 
 void CXrefInfoPanelDlg::changeName(const OdString& name) {
@@ -227,7 +238,8 @@ void CXrefInfoPanelDlg::browse() {
   const XrefTreeNode& node = *palette_.selected().front();
   const FileQuestion question = fileQuestion(node.kind);
   CKvUiCmdNavDialog dialog(question.filters);
-  dialog.SetDialogName(L"ReferencePath"), dialog.SetDialogCaption(question.caption);
+  dialog.SetDialogName(L"ReferencePath");
+  dialog.SetDialogCaption(question.caption);
   const OdString drawing = folderOf(curDatabase()->getFilename());
   const OdString last = folderOf(node.foundPath.empty() ? joinPath(drawing, node.savedPath) : node.foundPath);
   dialog.SetForceInitialFolder(folderExists(last) ? last : drawing);
@@ -286,7 +298,8 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   question.setTitle(OdString(applyTitle));
   question.addParagraph(OdString(applyToOthers));
   question.addParagraph(wholeList(files));
-  question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
+  question.setOkCaption(OdString(yesButton));
+  question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
   palette_.change([&] {
     for (const XrefTreeNode* node : missing()) setReferencePath(*node, fileFor(node));

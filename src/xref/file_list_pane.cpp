@@ -413,9 +413,18 @@ BOOL CXrefPanelDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN) {
     const bool isRenaming = renamedRow_ >= 0;
     if (message->wParam == VK_F1 + 2) setViewMode(true);
-    if (message->wParam == VK_F1 + 3) endListRename(), setViewMode(false);
-    if (message->wParam == VK_F1 + 1) return renameSelected(), TRUE;
-    if (isRenaming && (message->wParam == VK_RETURN || message->wParam == VK_ESCAPE)) return endListRename(), TRUE;
+    if (message->wParam == VK_F1 + 3) {
+      endListRename();
+      setViewMode(false);
+    }
+    if (message->wParam == VK_F1 + 1) {
+      renameSelected();
+      return TRUE;
+    }
+    if (isRenaming && (message->wParam == VK_RETURN || message->wParam == VK_ESCAPE)) {
+      endListRename();
+      return TRUE;
+    }
   }
   return CKvUiDialog::PreTranslateMessage(message);
 }
@@ -487,7 +496,10 @@ void CXrefPanelDlg::applyPathType(int command) {
       palette_.waitingForRelativePaths.erase(node->objectId);
       if (waits) palette_.waitingForRelativePaths.insert(node->objectId);
       const OdString path = pathInForm(file, waits ? kWholePath : form);
-      if (!path.empty()) storePath(node->objectId, path), warnIfNotFoundLater(path, file);
+      if (!path.empty()) {
+        storePath(node->objectId, path);
+        warnIfNotFoundLater(path, file);
+      }
     }
   });
 }

@@ -5,5 +5,6 @@ OdString pendingAttachPath, pendingAttachName;
 
 void clearPendingAttach() {
   pendingAttachPathSet = pendingAttachDialog = false;
-  pendingAttachPath.clear(), pendingAttachName.clear();
+  pendingAttachPath.clear();
+  pendingAttachName.clear();
 }

@@ -42,7 +42,10 @@ void redrawInstances(const XrefTreeNode& reference) {
 }
 
 OdResult load(OdDbObjectId id) {
-  if (auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) return image->unload(true), image->load(true);
+  if (auto image = open<OdDbRasterImageDef>(id, OdDb::kForWrite)) {
+    image->unload(true);
+    return image->load(true);
+  }
   auto underlay = open<OdDbUnderlayDefinition>(id, OdDb::kForWrite);
   return underlay ? underlay->unload(), underlay->load() : underlay.status();
 }
@@ -115,7 +118,10 @@ void reloadReferences(const std::vector<XrefTreeNode*>& references) {
 
 OdResult unloadReference(const XrefTreeNode& reference) {
   if (reference.kind == kDrawing) {
-    if (reference.status == kUnloaded) return kvutPrintf(noneUnloaded), eNotApplicable;
+    if (reference.status == kUnloaded) {
+      kvutPrintf(noneUnloaded);
+      return eNotApplicable;
+    }
     return kvedXrefUnload(reference.name);
   }
   if (reference.kind == kRasterImage && isReferencedOnLockedLayer(reference)) return eOnLockedLayer;
@@ -198,6 +204,9 @@ void startAttachCommand(ReferenceKind kind, const OdString& path, const OdString
   clearPendingAttach();
   pendingAttachPathSet = !path.empty() && fileExists(path);
   pendingAttachDialog = !pendingAttachPathSet;
-  if (pendingAttachPathSet) pendingAttachPath = path, pendingAttachName = name;
+  if (pendingAttachPathSet) {
+    pendingAttachPath = path;
+    pendingAttachName = name;
+  }
   kvedMenuMacro(formatText(L"^C^C%s;", commands[kind]));
 }

@@ -65,7 +65,10 @@ void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // can be found now
   if (status == kLoaded && node.foundPath.empty()) status = kNotFound;                     // the file no longer exists
   setStatus(node, ReferenceStatus(status));
-  if (isOutdated(from.btrId)) node.needsReloading = true, node.statusText = needsReloading;
+  if (isOutdated(from.btrId)) {
+    node.needsReloading = true;
+    node.statusText = needsReloading;
+  }
   if (status != kUnloaded) readFileInfo(node);
 }
 
@@ -87,7 +90,8 @@ void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition, bool is
                          : node.colorDepth <= 8 ? OdString(palette)
                                                 : L"RGB";
   const OdGePoint2d size = definition.size(), pixel = definition.resolutionMMPerPixel();
-  node.pixelWidth = int(size.x), node.pixelHeight = int(size.y);
+  node.pixelWidth = int(size.x);
+  node.pixelHeight = int(size.y);
   static constexpr int unitCodes[] = {0, 4, 5, 6, 7, 1};  // INSUNITS codes for the resolution units of images
   const int unit = unitCodes[std::clamp(int(definition.resolutionUnits()), 0, 5)];
   node.unitText = unit ? insertionUnitName(unit) : OdString(drawingUnits);
@@ -193,7 +197,8 @@ std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing, bool readsPic
   root->kind = kHostDrawing;
   const KvApDocument* document = kvDocManagerPtr()->document(&drawing);
   root->name = root->fullName = document ? document->title() : graph.rootNode()->name;
-  root->typeText = isCurrent, root->statusText = isOpened;
+  root->typeText = isCurrent;
+  root->statusText = isOpened;
   root->foundPath = drawing.getFilename();
   readFileInfo(*root);
   TreeBuilder(drawing, readsPictures).fill(*root, *graph.rootNode());

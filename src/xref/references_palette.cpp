@@ -347,7 +347,10 @@ void CKvXRefControlPanel::selectPicked() {
                              : page  ? page->definitionId()
                                      : OdDbObjectId();
   const auto isShown = [&](const XrefTreeNode* node) { return shown && node->objectId == shown; };
-  if (std::ranges::any_of(allReferences(root_.get()), isShown)) picked_ = shown, list_.select({shown});
+  if (std::ranges::any_of(allReferences(root_.get()), isShown)) {
+    picked_ = shown;
+    list_.select({shown});
+  }
 }
 
 // ---- Changes of files ----

@@ -37,7 +37,10 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void selectionChanged(std::vector<XrefTreeNode*> selected);
   enum Note { kNoNote, kNestedNote, kRenameNote };
   void showNote(Note note);
-  void showDetails(bool on) { freezeList(false), splitter_.ShowRow(1, on); }
+  void showDetails(bool on) {
+    freezeList(false);
+    splitter_.ShowRow(1, on);
+  }
   bool areDetailsShown() const { return splitter_.IsRowShown(1); }
   void fold(int row);  // folds a pane to its title, or unfolds it
   void showAsList(bool on) { list_.setViewMode(on); }

@@ -29,7 +29,9 @@ HostStatus attachFiles(const std::vector<OdString>& files) {
 
 void chooseFiles() {
   CKvUiCmdNavDialog dialog({drawingFiles()});
-  dialog.SetDialogName(L"DWGopenDialog"), dialog.SetDialogCaption(chooseFile), dialog.SetSeveralFiles(true);
+  dialog.SetDialogName(L"DWGopenDialog");
+  dialog.SetDialogCaption(chooseFile);
+  dialog.SetSeveralFiles(true);
   while (dialog.DoModal() == IDOK && attachFiles(dialog.GetDataArray()) == RTERROR) showInvalidReferenceFileMessage();
 }
 
@@ -66,7 +68,8 @@ HostStatus CKvXAttachCmd::typeFile() const {
       kvutPrintf(noFileName);
       noteRefusal();
     } else if (answer[0] == L'~') {
-      return chooseFiles(), RTNORM;
+      chooseFiles();
+      return RTNORM;
     } else if (!findReferencedDrawing(answer, path)) {
       reportMissing(answer);
     } else if (const HostStatus status = attachDwgReferenceFile(path); status != RTERROR) {
@@ -74,7 +77,10 @@ HostStatus CKvXAttachCmd::typeFile() const {
     } else {
       showInvalidReferenceFileMessage();
     }
-    if (wasCalled && !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA") == 1) return chooseFiles(), RTNORM;
+    if (wasCalled && !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA") == 1) {
+      chooseFiles();
+      return RTNORM;
+    }
   }
 }
 

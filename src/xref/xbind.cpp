@@ -142,7 +142,10 @@ void CKvxbindDlg::OnOK() {
   OdDbObjectIdArray ids;
   int counts[kinds] = {};
   for (const Symbol& symbol : symbols_) {
-    if (symbol.isChosen) ids.push_back(symbol.id), ++counts[symbol.kind];
+    if (symbol.isChosen) {
+      ids.push_back(symbol.id);
+      ++counts[symbol.kind];
+    }
   }
   if (!ids.isEmpty() && !kvdbXBindXrefs(curDatabase(), ids, false, true)) {
     for (int kind = 0; kind < kinds; ++kind) {
@@ -153,7 +156,10 @@ void CKvxbindDlg::OnOK() {
 }
 
 class CKvXBindCmd final : public RxCommand {
-  int execute() override { return CKvxbindDlg().DoModal(), RTNORM; }
+  int execute() override {
+    CKvxbindDlg().DoModal();
+    return RTNORM;
+  }
 };
 
 REGISTER_COMMAND(CKvXBindCmd);

@@ -61,7 +61,10 @@ struct DepthPlane {
   double distance = 0;
 
   void measure(const OdGeMatrix3d& worldToClip) {
-    if (point) distance = (worldToClip * *point).z, point.reset();
+    if (point) {
+      distance = (worldToClip * *point).z;
+      point.reset();
+    }
   }
   std::optional<double> applied(const std::optional<double>& now) const {
     return change == kStays ? now : change == kSet ? std::optional(distance) : std::nullopt;
@@ -159,9 +162,15 @@ bool askPlane(const OdString& prompt, DepthPlane& plane) {
   OdGePoint3d point;
   kvedInitGet(0, depthOptions);
   const HostStatus status = kvedGetPoint(nullptr, prompt, point);
-  if (status == RTNORM) plane.change = DepthPlane::kSet, plane.point = kvdbUcs2Wcs(point);
+  if (status == RTNORM) {
+    plane.change = DepthPlane::kSet;
+    plane.point = kvdbUcs2Wcs(point);
+  }
   if (status != RTKWORD) return status != RTCAN;
-  if (chosenKeyword(depthOptions) == 2) return plane.change = DepthPlane::kRemoved, true;
+  if (chosenKeyword(depthOptions) == 2) {
+    plane.change = DepthPlane::kRemoved;
+    return true;
+  }
   plane.change = DepthPlane::kSet;
   if (kvedGetDist(nullptr, askDistance, plane.distance) != RTNORM) plane.distance = 0;
   return true;
@@ -173,9 +182,14 @@ void CKvXClipCmd::askDepth() const {
   if (front.change == DepthPlane::kStays && back.change == DepthPlane::kStays) return;
   changeClips([&](OdDbSpatialFilter& filter) {
     OdDbSpatialFilter::Definition clip = filter.definition();
-    front.measure(clip.worldToClip), back.measure(clip.worldToClip);
-    clip.front = front.applied(clip.front), clip.back = back.applied(clip.back);
-    if (clip.front && clip.back && *clip.front - *clip.back <= nothing) return kvedRefuse(wrongOrder), false;
+    front.measure(clip.worldToClip);
+    back.measure(clip.worldToClip);
+    clip.front = front.applied(clip.front);
+    clip.back = back.applied(clip.back);
+    if (clip.front && clip.back && *clip.front - *clip.back <= nothing) {
+      kvedRefuse(wrongOrder);
+      return false;
+    }
     return !filter.setDefinition(clip, filter.isEnabled());
   });
 }
@@ -251,7 +265,10 @@ bool CKvXClipCmd::askRectangle(Outline& outline) const {
   }
   const auto [left, right] = std::minmax({corners[0].x, corners[1].x});
   const auto [low, high] = std::minmax({corners[0].y, corners[1].y});
-  if (right - left <= nothing || high - low <= nothing) return kvedRefuse(noArea), false;
+  if (right - left <= nothing || high - low <= nothing) {
+    kvedRefuse(noArea);
+    return false;
+  }
   outline.points = {{left, low}, {right, high}};
   return true;
 }
@@ -268,7 +285,10 @@ bool CKvXClipCmd::selectPolyline(Outline& outline) const {
       continue;
     }
     double area = 0;
-    if (!polyline->getArea(area) && area < nothing) return kvedRefuse(noArea), false;
+    if (!polyline->getArea(area) && area < nothing) {
+      kvedRefuse(noArea);
+      return false;
+    }
     const OdGeVector3d normal = polyline->normal(), x = normal.perpVector().normal();
     outline.toWorld = OdGeMatrix3d::coordSystem(OdGePoint3d(), x, normal.crossProduct(x), normal);
     const OdGeMatrix3d toClip = outline.toWorld.inverse();
@@ -283,7 +303,8 @@ bool CKvXClipCmd::selectPolyline(Outline& outline) const {
     }
     if (outline.points.size() > 1 && outline.points.last().isEqualTo(outline.points.first())) outline.points.pop_back();
     if (outline.points.size() > 2 && !isPolygonSelfIntersecting(outline.points, true)) return true;
-    return kvedRefuse(crossesItself), false;
+    kvedRefuse(crossesItself);
+    return false;
   }
 }
 

@@ -35,13 +35,20 @@ void showExternalReferencesPalette() {
 
 class CKvXRefCmd final : public RxCommand {
   int execute() override {
-    if (!isDialogWanted()) return runCommandObject("CKvSubXRefCmd"), RTNORM;
-    return showExternalReferencesPalette(), RTNORM;
+    if (!isDialogWanted()) {
+      runCommandObject("CKvSubXRefCmd");
+      return RTNORM;
+    }
+    showExternalReferencesPalette();
+    return RTNORM;
   }
 };
 
 class CKvExternalReferencesCmd final : public RxCommand {
-  int execute() override { return showExternalReferencesPalette(), RTNORM; }
+  int execute() override {
+    showExternalReferencesPalette();
+    return RTNORM;
+  }
 };
 
 class CKvExternalReferencesCloseCmd final : public RxCommand {
@@ -65,9 +72,13 @@ OdDbObjectIdArray unresolvedReferences(OdDbDatabase& drawing) {
 // Returns whether to open the palette.
 bool askWhatToDo(int count) {
   CKvSelectMessageboxDlg box;
-  box.SetWindowWidth(500), box.SetIconResId(1);
-  box.SetTitleText(title), box.SetWarnningText(question), box.SetWarnningDescription(formatText(howMany, count));
-  box.AddSelectedItem(showPalette, showPaletteNote), box.AddSelectedItem(ignore);
+  box.SetWindowWidth(500);
+  box.SetIconResId(1);
+  box.SetTitleText(title);
+  box.SetWarnningText(question);
+  box.SetWarnningDescription(formatText(howMany, count));
+  box.AddSelectedItem(showPalette, showPaletteNote);
+  box.AddSelectedItem(ignore);
   box.SetCheckButtonText(ignoreAlways);
   if (box.DoModal() != IDOK) return false;
   currentProfile().setInteger(ignoreKey, box.IsCheck());

@@ -119,7 +119,10 @@ class CKvSubXRefCmd final : public RxCommand {
 };
 
 int CKvSubXRefCmd::execute() {
-  if (lmutads::isRefEditting()) return kvedRefuse(notWhileEditing, L"XREF"), RTNORM;
+  if (lmutads::isRefEditting()) {
+    kvedRefuse(notWhileEditing, L"XREF");
+    return RTNORM;
+  }
   kvedInitGet(0, options);
   OdString word;
   const HostStatus status = kvedGetKword(askOption, word);
@@ -152,7 +155,10 @@ HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd:
   const bool isList = act == &CKvSubXRefCmd::list;
   if (names.empty() && !isList) return RTNONE;
   selected_ = referencesNamed(names.empty() ? OdString(L"*") : names);
-  if (selected_.empty() && !isList) return kvedRefuse(noneFound), RTNORM;
+  if (selected_.empty() && !isList) {
+    kvedRefuse(noneFound);
+    return RTNORM;
+  }
   (this->*act)();
   return RTNORM;
 }
@@ -229,9 +235,15 @@ void CKvSubXRefCmd::reload() {
 bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
   for (;;) {
     kvutPrintf(nameAndPath, reference.name, displayedSavedPath(reference.path));
-    if (kvedGetString(true, askNewPath, path) != RTNORM) return kvutPrintf(pathUnchanged), false;
+    if (kvedGetString(true, askNewPath, path) != RTNORM) {
+      kvutPrintf(pathUnchanged);
+      return false;
+    }
     path.trim();
-    if (path.empty()) return kvutPrintf(pathUnchanged), true;
+    if (path.empty()) {
+      kvutPrintf(pathUnchanged);
+      return true;
+    }
     if (!fileExists(path) && !isUsablePath(path)) {
       printfTerminalLsp(wrongPath);
       continue;
@@ -285,7 +297,9 @@ HostStatus CKvSubXRefCmd::attach(bool overlay) {
   if (!(byDialog ? chooseFile(overlay) : typeFile(overlay))) return RTNONE;
   if (!isDrawingName(file_)) file_ += L".dwg";
   XAttachRequest request;
-  request.name = blockName_, request.path = file_, request.overlay = overlay;
+  request.name = blockName_;
+  request.path = file_;
+  request.overlay = overlay;
   request.pointGiven = request.scaleGiven = request.rotationGiven = false;
   const HostStatus status = attachReferenceRequest(request);
   redrawReferences();
@@ -294,7 +308,8 @@ HostStatus CKvSubXRefCmd::attach(bool overlay) {
 
 bool CKvSubXRefCmd::chooseFile(bool overlay) {
   CKvUiCmdNavDialog dialog({drawingFiles()});
-  dialog.SetDialogName(L"ATTACH DWG"), dialog.SetDialogCaption(overlay ? chooseToOverlay : chooseToAttach);
+  dialog.SetDialogName(L"ATTACH DWG");
+  dialog.SetDialogCaption(overlay ? chooseToOverlay : chooseToAttach);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
   file_ = dialog.GetData(0);
   blockName_ = kvedXrefCreateBlockname(file_);
@@ -324,12 +339,22 @@ bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
   const OdString name = fileName(file);
   if (isNamed) {
     blockName_ = OdString(answer.substr(0, equals)).trim();
-    if (!isValidSymbolName(blockName_)) return printfTerminalLsp(needsBlockName, blockName_), false;
-    if (isValidSymbolName(file)) return file_ = file, true;  // stored without a folder
+    if (!isValidSymbolName(blockName_)) {
+      printfTerminalLsp(needsBlockName, blockName_);
+      return false;
+    }
+    if (isValidSymbolName(file)) {  // stored without a folder
+      file_ = file;
+      return true;
+    }
   } else if (name.find_first_of(L",;`") != OdString::npos) {
-    return printfTerminalLsp(needsBlockName, file), false;
+    printfTerminalLsp(needsBlockName, file);
+    return false;
   }
-  if (name.empty() || name.find_first_of(L"<>|?:*") != OdString::npos) return printfTerminalLsp(wrongFile, file), false;
+  if (name.empty() || name.find_first_of(L"<>|?:*") != OdString::npos) {
+    printfTerminalLsp(wrongFile, file);
+    return false;
+  }
   if (!findReferencedDrawing(file, file_)) {
     printfTerminalLsp(fileMissing, file);
     return false;

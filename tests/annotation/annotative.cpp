@@ -92,7 +92,8 @@ TEST_F(Annotative, HeightsComeBackToTheLastDigit) {
     contexts->addContext(open<OdDbText>(id, OdDb::kForWrite).get(), *getAnnotataiveScale(&drawing, scale));
     for (double height : {250., 2.5, 3.5, 0.1, 1.8, 0.09375, 1 / 3.}) {
       open<OdDbText>(id, OdDb::kForWrite)->setHeight(height);
-      useScale(scale), useScale(L"1:1");
+      useScale(scale);
+      useScale(L"1:1");
       EXPECT_EQ(open<OdDbText>(id)->height(), height) << utf8(scale);
       EXPECT_EQ(open<OdDbText>(id)->widthFactor(), 1);
     }
@@ -107,7 +108,8 @@ TEST_F(Annotative, ScalesThatNoDrawingHasChangeNoSize) {
   contexts->addContext(open<OdDbText>(id, OdDb::kForWrite).get(), *other);
   for (double units : {1e-320, 1e17}) {
     open<OdDbScale>(other->uniqueIdentifier(), OdDb::kForWrite)->setDrawingUnits(units);
-    useScale(L"1:100"), useScale(L"1:50");
+    useScale(L"1:100");
+    useScale(L"1:50");
     EXPECT_EQ(open<OdDbText>(id)->height(), 100) << units;
     EXPECT_TRUE(open<OdDbText>(id)->position() == OdGePoint3d(7, 8, 0)) << units;
   }
@@ -217,7 +219,9 @@ TEST_F(Annotative, StylesCarryAMark) {
 TEST_F(Annotative, DimensionsAreBrokenAtAllScales) {
   auto made = std::make_unique<OdDbRotatedDimension>();
   made->setDatabaseDefaults(&drawing);
-  made->setXLine2Point({1000, 0, 0}), made->setDimLinePoint({0, 500, 0}), made->setDimscale(50);
+  made->setXLine2Point({1000, 0, 0});
+  made->setDimLinePoint({0, 500, 0});
+  made->setDimscale(50);
   const auto dimension =
       open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(made));
   sizes->setAnnotative(dimension.get(), true);
@@ -231,8 +235,10 @@ TEST_F(Annotative, DimensionsAreBrokenAtAllScales) {
   };
   const size_t whole = partsThere();
   OdDbBreakPointRef gap;
-  gap.setPointType(OdDbBreakPointRef::kTwoPoints), gap.setLineIndex(3);
-  gap.setBreakPoint({300, 500, 0}), gap.setBreakPoint2({320, 500, 0});
+  gap.setPointType(OdDbBreakPointRef::kTwoPoints);
+  gap.setLineIndex(3);
+  gap.setBreakPoint({300, 500, 0});
+  gap.setBreakPoint2({320, 500, 0});
   auto breaks = std::make_unique<OdDbBreakData>();
   breaks->addBreakPointRef(gap);
   open<OdDbDictionary>(dimension->extensionDictionary(), OdDb::kForWrite)
@@ -246,12 +252,14 @@ TEST_F(Annotative, TextsAndTheirLeadersAreLevelInTurnedViewports) {
   const auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
   auto made = std::make_unique<OdDbMText>();
   made->setDatabaseDefaults(&drawing);
-  made->setContents(L"x"), made->setLocation({12, 10, 0});
+  made->setContents(L"x");
+  made->setLocation({12, 10, 0});
   const auto text = space->appendOdDbEntity(std::move(made));
   sizes->setAnnotative(text.get(), true);
   auto line = std::make_unique<OdDbLeader>();
   line->setDatabaseDefaults(&drawing);
-  line->appendVertex({0, 0, 0}), line->appendVertex({10, 10, 0});
+  line->appendVertex({0, 0, 0});
+  line->appendVertex({10, 10, 0});
   const auto leader = space->appendOdDbEntity(std::move(line));
   sizes->setAnnotative(leader.get(), true);
   leader->attachAnnotation(text->objectId());
@@ -299,28 +307,41 @@ struct EveryKind : Annotative {
     mark.close();
 
     make(std::make_unique<OdDbText>(OdGePoint3d(700, 80, 0), L"x", drawing.textstyle(), 100), [](OdDbText& text) {
-      text.setHeight(100), text.setHorizontalMode(OdDbText::kMiddle), text.setAlignmentPoint({30, 40, 0});
+      text.setHeight(100);
+      text.setHorizontalMode(OdDbText::kMiddle);
+      text.setAlignmentPoint({30, 40, 0});
     });
     make(std::make_unique<OdDbMText>(), [](OdDbMText& text) {
-      text.setContents(L"several words that are wrapped"), text.setTextHeight(100), text.setWidth(1000);
+      text.setContents(L"several words that are wrapped");
+      text.setTextHeight(100);
+      text.setWidth(1000);
     });
     make(std::make_unique<OdDbAttributeDefinition>(OdGePoint3d(5, 5, 0), L"v", L"TAG", L""),
          [](OdDbAttributeDefinition& definition) { definition.setHeight(100); });
     make(std::make_unique<OdDbRotatedDimension>(), [](OdDbRotatedDimension& dimension) {
-      dimension.setXLine2Point({1000, 0, 0}), dimension.setDimLinePoint({0, 500, 0}), dimension.setDimscale(50);
+      dimension.setXLine2Point({1000, 0, 0});
+      dimension.setDimLinePoint({0, 500, 0});
+      dimension.setDimscale(50);
     });
     make(std::make_unique<OdDbRadialDimension>(), [](OdDbRadialDimension& dimension) {
-      dimension.setChordPoint({1000, 1000, 0}), dimension.setDimscale(50);
+      dimension.setChordPoint({1000, 1000, 0});
+      dimension.setDimscale(50);
     });
     make(std::make_unique<OdDbLeader>(), [](OdDbLeader& leader) {
-      leader.appendVertex({0, 0, 0}), leader.appendVertex({900, 0, 0}), leader.setDimscale(50);
+      leader.appendVertex({0, 0, 0});
+      leader.appendVertex({900, 0, 0});
+      leader.setDimscale(50);
     });
-    make(std::make_unique<OdDbFcf>(),
-         [](OdDbFcf& tolerance) { tolerance.setText(L"{\\Fgdt;j}%%v0.5%%vA"), tolerance.setDimscale(50); });
+    make(std::make_unique<OdDbFcf>(), [](OdDbFcf& tolerance) {
+      tolerance.setText(L"{\\Fgdt;j}%%v0.5%%vA");
+      tolerance.setDimscale(50);
+    });
     make(std::make_unique<OdDbMLeader>(), [](OdDbMLeader& leader) {
       MLeaderLook look = leader.look();
       look.scale = 50;
-      leader.setLook(look), leader.setContents(L"note"), leader.setContentPoint({900, 900, 0});
+      leader.setLook(look);
+      leader.setContents(L"note");
+      leader.setContentPoint({900, 900, 0});
       leader.setLeaders({{{}, {1, 0, 0}, {OdDbMLeader::Line{{{0, 0, 0}}, {}, {}}}, {}}});
       leader.attachLeaders();
     });
@@ -402,7 +423,8 @@ TEST_F(EveryKind, ViewportsShowTheirOwnScale) {
   useScale(L"1:100");
   const auto at100 = looks();
   auto made = std::make_unique<OdDbViewport>();
-  made->setWidth(100), made->setHeight(100);
+  made->setWidth(100);
+  made->setHeight(100);
   made->setAnnotationScale(getAnnotataiveScale(&drawing, L"1:50").get());
   const auto viewport =
       open<OdDbBlockTableRecord>(drawing.getPaperSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(made));
@@ -427,7 +449,8 @@ TEST_F(EveryKind, MasksLieBelowTheirBlocksInAllViewports) {
                               ->objectId();
   attachBlockBreakData(mark, {id}, false);
   auto made = std::make_unique<OdDbViewport>();
-  made->setWidth(100), made->setHeight(100);
+  made->setWidth(100);
+  made->setHeight(100);
   made->setAnnotationScale(getAnnotataiveScale(&drawing, L"1:100").get());
   const auto viewport =
       open<OdDbBlockTableRecord>(drawing.getPaperSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(made));
@@ -465,8 +488,10 @@ TEST_F(EveryKind, ComesBackToTheLastDigit) {
   value->setHeight(2.5 * 50);
   const auto reference = open<OdDbBlockReference>(ids.back(), OdDb::kForWrite);
   const OdDbObjectId attribute = reference->appendAttribute(std::move(value));
-  reference->setNormal({0.1, 0.2, 1}), reference->setRotation(0.3);
-  reference->setPosition({1234.5678, 678.2519, 3}), reference->setScaleFactors({50 / 25.4, -50 / 25.4, 50 / 25.4});
+  reference->setNormal({0.1, 0.2, 1});
+  reference->setRotation(0.3);
+  reference->setPosition({1234.5678, 678.2519, 3});
+  reference->setScaleFactors({50 / 25.4, -50 / 25.4, 50 / 25.4});
   const auto groups = [&](OdDbObjectId id) {
     return groupsOf(&drawing, [&](OdDbDxfFiler& filer) { open<OdDbEntity>(id)->dxfOutFields(filer); });
   };

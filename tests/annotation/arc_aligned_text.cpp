@@ -28,8 +28,10 @@ std::string standing(const OdDbArcAlignedText& text) {
 
 TEST(ArcAlignedText, DirectionsAndAlignments) {
   OdDbArcAlignedText::Values values;
-  values.text = L"HXH", values.radius = 1000, values.textSize = 1;  // small letters on half a circle
-  values.rightOffset = values.leftOffset = 500 * OdaPI / 2 - 0.5;   // fit leaves a quarter in the middle
+  values.text = L"HXH";
+  values.radius = 1000;
+  values.textSize = 1;                                             // small letters on half a circle
+  values.rightOffset = values.leftOffset = 500 * OdaPI / 2 - 0.5;  // fit leaves a quarter in the middle
   OdDbArcAlignedText text;
   const std::tuple<int, int, const char*> cases[] = {
       {OdDbArcAlignedText::kOutwardFromCenter, OdDbArcAlignedText::kFit, "H@45 X@0 H@315 "},
@@ -49,7 +51,10 @@ TEST(ArcAlignedText, DirectionsAndAlignments) {
 TEST(ArcAlignedText, LettersKeepTheirWidth) {
   OdDbArcAlignedText text;
   OdDbArcAlignedText::Values values;
-  values.text = L"i", values.radius = 100, values.textSize = 10, values.xScale = 2;
+  values.text = L"i";
+  values.radius = 100;
+  values.textSize = 10;
+  values.xScale = 2;
   for (const wchar_t* font : {L"", L"gdt.shx"}) {
     values.fontFile = font;
     text.setValues(values);
@@ -85,7 +90,8 @@ TEST(RemoteText, ShowsTheFileOrItsSource) {
   EXPECT_NEAR(box.minPoint.y, -5.0 / 3, 0.1);
   removeFile(path);
   EXPECT_EQ(text.shownText(), displayedPath(path));
-  text.setStringExpression(true), text.setStringContents(L"$(+,1,2) rooms");
+  text.setStringExpression(true);
+  text.setStringContents(L"$(+,1,2) rooms");
   EXPECT_EQ(text.shownText(), L"3 rooms");
 }
 

@@ -39,7 +39,9 @@ struct Associations : DrawingTest {
 
   OdDbObjectId addAligned(const Point& from, const Point& to, const Point& line) {
     auto dimension = std::make_unique<OdDbAlignedDimension>();
-    dimension->setXLine1Point(from), dimension->setXLine2Point(to), dimension->setDimLinePoint(line);
+    dimension->setXLine1Point(from);
+    dimension->setXLine2Point(to);
+    dimension->setDimLinePoint(line);
     return add(std::move(dimension));
   }
   OdDbObjectId attach(OdDbObjectId dimension, std::vector<std::pair<int, Ref>> references) {
@@ -113,7 +115,9 @@ TEST_F(Associations, DimensionsFollowALine) {
 
 TEST_F(Associations, EachSnapFindsItsPoint) {
   auto shape = std::make_unique<OdDbPolyline>();
-  shape->addVertexAt(0, {0, 0}), shape->addVertexAt(1, {10, 0}, -1), shape->addVertexAt(2, {10, 10}, 1);
+  shape->addVertexAt(0, {0, 0});
+  shape->addVertexAt(1, {10, 0}, -1);
+  shape->addVertexAt(2, {10, 10}, 1);
   shape->addVertexAt(3, {10, 20});
   const OdDbObjectId polyline = add(std::move(shape));
   const OdDbObjectId arc = add(std::make_unique<OdDbArc>(Point(0, 0, 0), 5, 0, OdaPI2));
@@ -170,14 +174,17 @@ TEST_F(Associations, ARadiusFollowsItsCircleAndFilesKeepIt) {
 
 TEST_F(Associations, ALeaderComesToItsText) {
   auto words = std::make_unique<OdDbMText>();
-  words->setTextHeight(2), words->setContents(L"Text"), words->setLocation({20, 10, 0});
+  words->setTextHeight(2);
+  words->setContents(L"Text");
+  words->setLocation({20, 10, 0});
   words->setAttachment(OdDbMText::kMiddleLeft);
   const OdDbObjectId text = add(std::move(words));
   auto made = std::make_unique<OdDbLeader>();
   EXPECT_EQ(made->appendVertex({0, 0, 0}), eOk);
   EXPECT_NE(made->appendVertex({0, 0, 5}), eOk);  // the same in the plane
   made->appendVertex({10, 10, 0});
-  made->setDimtad(0), made->setDimgap(1);
+  made->setDimtad(0);
+  made->setDimgap(1);
   const OdDbObjectId leader = add(std::move(made));
   open<OdDbLeader>(leader, OdDb::kForWrite)->attachAnnotation(text);
   change<OdDbLeader>(leader, [](OdDbLeader& l) { l.evaluateLeader(); });
@@ -227,9 +234,12 @@ TEST_F(Associations, LinesOfDimensionsAreBrokenWhereOthersCross) {
     data->setDimObjId(dimension);
     OdDbBreakPointRef crossing, between;
     crossing.setBreakPointId({line, OdDb::kEdgeSubentType, 0});
-    between.setPointType(OdDbBreakPointRef::kTwoPoints), between.setLineIndex(0);
-    between.setBreakPoint({0, 3, 0}), between.setBreakPoint2({0, 5, 0});
-    data->addBreakPointRef(crossing), data->addBreakPointRef(between);
+    between.setPointType(OdDbBreakPointRef::kTwoPoints);
+    between.setLineIndex(0);
+    between.setBreakPoint({0, 3, 0});
+    between.setBreakPoint2({0, 5, 0});
+    data->addBreakPointRef(crossing);
+    data->addBreakPointRef(between);
     open<OdDbEntity>(line, OdDb::kForWrite)->addPersistentReactor(data->objectId());
   }
   open<OdDbDimension>(dimension, OdDb::kForWrite)->recomputeDimBlock(true);

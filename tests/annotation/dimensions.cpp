@@ -42,7 +42,8 @@ std::string layoutOf(const OdDbDimension& dimension) {
       text = item;
     } else if (auto* arrow = castTo<OdDbSolid>(part.get())) {
       Point back, tip;
-      arrow->getPointAt(0, back), arrow->getPointAt(2, tip);
+      arrow->getPointAt(0, back);
+      arrow->getPointAt(2, tip);
       snprintf(item, sizeof item, " %s%.0f", back.x < tip.x ? ">" : "<", tip.x);
       all += item;
     } else if (box.maxPoint.y - box.minPoint.y < 1e-9) {
@@ -75,34 +76,107 @@ TEST_F(Dimensions, TextsOfMeasurements) {
     const wchar_t* expected;
   } cases[] = {
       {[](Settings&) {}, 12.345, L"12.35"},
-      {[](Settings& s) { s.setDimzin(0), s.setDimdsep(','); }, 12.5, L"12,50"},
+      {[](Settings& s) {
+         s.setDimzin(0);
+         s.setDimdsep(',');
+       },
+       12.5, L"12,50"},
       {[](Settings& s) { s.setDimrnd(0.25); }, 12.345, L"12.25"},
       {[](Settings& s) { s.setDimpost(L"~<> mm"); }, 7, L"~7 mm"},
       {[](Settings& s) { s.setDimpost(L" mm"); }, 7, L"7 mm"},
-      {[](Settings& s) { s.setDimlunit(4), s.setDimdec(1), s.setDimfrac(2); }, 14.5, L"1'-2 1/2\""},
-      {[](Settings& s) { s.setDimlunit(5), s.setDimdec(2); }, 2.25, L"2{\\H1x;\\S1/4;}"},
-      {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimmzf(100); }, 0.25, L"0.25"},
-      {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimmzf(100), s.setDimzin(12); }, 0.25, L"25cm"},
-      {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5,
-       L"5\u00B10.1"},
+      {[](Settings& s) {
+         s.setDimlunit(4);
+         s.setDimdec(1);
+         s.setDimfrac(2);
+       },
+       14.5, L"1'-2 1/2\""},
+      {[](Settings& s) {
+         s.setDimlunit(5);
+         s.setDimdec(2);
+       },
+       2.25, L"2{\\H1x;\\S1/4;}"},
+      {[](Settings& s) {
+         s.setDimmzs(L"cm");
+         s.setDimmzf(100);
+       },
+       0.25, L"0.25"},
+      {[](Settings& s) {
+         s.setDimmzs(L"cm");
+         s.setDimmzf(100);
+         s.setDimzin(12);
+       },
+       0.25, L"25cm"},
+      {[](Settings& s) {
+         s.setDimmzs(L"cm");
+         s.setDimzin(12);
+         s.setDimtol(true);
+         s.setDimtp(0.1);
+         s.setDimtm(0.1);
+       },
+       5, L"5\u00B10.1"},
       // Their suffix takes the place of the usual one.
       {[](Settings& s) {
-         s.setDimpost(L"ca. <>m\\X"), s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimtol(true), s.setDimtp(0.01);
-         s.setDimtm(0.01), s.setDimalt(true), s.setDimaltf(0.5), s.setDimapost(L"m"), s.setDimaltz(12);
-         s.setDimalttz(8), s.setDimaltmzs(L"cm");
+         s.setDimpost(L"ca. <>m\\X");
+         s.setDimmzs(L"cm");
+         s.setDimzin(12);
+         s.setDimtol(true);
+         s.setDimtp(0.01);
+         s.setDimtm(0.01);
+         s.setDimalt(true);
+         s.setDimaltf(0.5);
+         s.setDimapost(L"m");
+         s.setDimaltz(12);
+         s.setDimalttz(8);
+         s.setDimaltmzs(L"cm");
        },
        0.96, L"ca. 96\u00B11cm\\X[48\u00B10.5cm]"},
       {[](Settings& s) {
-         s.setDimpost(L"m"), s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimlim(true), s.setDimtp(0.1), s.setDimtm(0.1);
+         s.setDimpost(L"m");
+         s.setDimmzs(L"cm");
+         s.setDimzin(12);
+         s.setDimlim(true);
+         s.setDimtp(0.1);
+         s.setDimtm(0.1);
        },
        0.96, L"{\\H1x;\\S1.06^ 0.86;}m"},
-      {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5, L"5\u00B10.1"},
-      {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"5{\\A0;\\H1x;\\S+0.2^ -0.1;}"},
-      {[](Settings& s) { s.setDimlunit(5), s.setDimdec(2), s.setDimtol(true), s.setDimtp(0.5), s.setDimtm(0.25); },
+      {[](Settings& s) {
+         s.setDimtol(true);
+         s.setDimtp(0.1);
+         s.setDimtm(0.1);
+       },
+       5, L"5\u00B10.1"},
+      {[](Settings& s) {
+         s.setDimtol(true);
+         s.setDimtp(0.2);
+         s.setDimtm(0.1);
+       },
+       5, L"5{\\A0;\\H1x;\\S+0.2^ -0.1;}"},
+      {[](Settings& s) {
+         s.setDimlunit(5);
+         s.setDimdec(2);
+         s.setDimtol(true);
+         s.setDimtp(0.5);
+         s.setDimtm(0.25);
+       },
        2.25, L"2{\\H1x;\\S1/4;}{\\A0;\\H1x;\\S+1\\/2^ -1\\/4;}"},
-      {[](Settings& s) { s.setDimlim(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"{\\H1x;\\S5.2^ 4.9;}"},
-      {[](Settings& s) { s.setDimalt(true), s.setDimaltf(0.5), s.setDimapost(L"[]\""); }, 5, L"5 [2.500\"]"},
-      {[](Settings& s) { s.setDimalt(true), s.setDimaltf(2), s.setDimpost(L"<>mm\\X"); }, 5, L"5mm\\X[10.000]"},
+      {[](Settings& s) {
+         s.setDimlim(true);
+         s.setDimtp(0.2);
+         s.setDimtm(0.1);
+       },
+       5, L"{\\H1x;\\S5.2^ 4.9;}"},
+      {[](Settings& s) {
+         s.setDimalt(true);
+         s.setDimaltf(0.5);
+         s.setDimapost(L"[]\"");
+       },
+       5, L"5 [2.500\"]"},
+      {[](Settings& s) {
+         s.setDimalt(true);
+         s.setDimaltf(2);
+         s.setDimpost(L"<>mm\\X");
+       },
+       5, L"5mm\\X[10.000]"},
   };
   for (const auto& c : cases) {
     Settings settings;
@@ -116,7 +190,8 @@ TEST_F(Dimensions, TextsOfMeasurements) {
   settings = {};
   settings.setDimadec(1);
   EXPECT_EQ(measuredText(settings, Measured::kAngle, OdaPI / 8), L"22.5\u00B0");
-  settings.setDimaunit(1), settings.setDimadec(2);
+  settings.setDimaunit(1);
+  settings.setDimadec(2);
   EXPECT_EQ(measuredText(settings, Measured::kAngle, OdaPI / 8), L"22\u00B030'");
 }
 
@@ -141,11 +216,32 @@ TEST_F(Dimensions, TextAndArrowsFindTheirPlaces) {
       {20, [](auto& d) { d.setDimtad(4); }, "text 10.0,8.1 2.5-17.5 <0 >20"},
       {20, [](auto& d) { d.setDimsd1(true); }, "text 10.0,11.9 10.0-17.5 >20"},
       {5, [](auto& d) { d.setDimensionText(L"1"); }, "text 2.5,11.9 0.0-5.0 >0 -5.0--2.5 <5 7.5-10.0"},
-      {5, [](auto& d) { d.setDimensionText(L"1"), d.setDimtofl(false); }, "text 2.5,11.9 >0 -5.0--2.5 <5 7.5-10.0"},
-      {5, [](auto& d) { d.setDimensionText(L"1"), d.setDimsoxd(true); }, "text 2.5,11.9 0.0-5.0"},
+      {5,
+       [](auto& d) {
+         d.setDimensionText(L"1");
+         d.setDimtofl(false);
+       },
+       "text 2.5,11.9 >0 -5.0--2.5 <5 7.5-10.0"},
+      {5,
+       [](auto& d) {
+         d.setDimensionText(L"1");
+         d.setDimsoxd(true);
+       },
+       "text 2.5,11.9 0.0-5.0"},
       {20, [](auto& d) { d.setArrowFlipped(1, true); }, "text 10.0,11.9 2.5-20.0 <0 <20 22.5-25.0"},
-      {20, [](auto& d) { d.setDimtsz(1), d.setDimdle(2); }, "text 10.0,11.9 -2.0-22.0"},
-      {20, [](auto& d) { d.setDimtsz(1), d.setDimdle(2), d.setDimscale(0); }, "text 10.0,11.9 -2.0-22.0"},
+      {20,
+       [](auto& d) {
+         d.setDimtsz(1);
+         d.setDimdle(2);
+       },
+       "text 10.0,11.9 -2.0-22.0"},
+      {20,
+       [](auto& d) {
+         d.setDimtsz(1);
+         d.setDimdle(2);
+         d.setDimscale(0);
+       },
+       "text 10.0,11.9 -2.0-22.0"},
   };
   for (const auto& c : cases) {
     auto dimension = across(c.width);
@@ -158,13 +254,16 @@ TEST_F(Dimensions, ShowWhatTheirExtendedDataSay) {
   auto plain = across(20), framed = across(20);
   framed->setInspection(true);
   OdGeExtents3d before, after, expected;
-  plain->getGeomExtents(before), framed->getGeomExtents(expected);
+  plain->getGeomExtents(before);
+  framed->getGeomExtents(expected);
   plain->setXData(framed->xData(L"TARN_DIMENSION"));
   plain->getGeomExtents(after);
   EXPECT_GT(after.maxPoint.y, before.maxPoint.y);
   EXPECT_NEAR(after.maxPoint.y, expected.maxPoint.y, 1e-9);
 
-  plain->setDimtol(true), plain->setDimtp(12.5), plain->setDimtm(0.25);
+  plain->setDimtol(true);
+  plain->setDimtp(12.5);
+  plain->setDimtm(0.25);
   const auto contents = [&] {
     OdString text;
     plain->formatMeasurement(text, 20);
@@ -198,26 +297,31 @@ TEST_F(Dimensions, MeasureWhatTheyAreFor) {
   EXPECT_NEAR(slanted->measurement(), 40, 1e-9);
 
   OdDbAlignedDimension aligned;
-  aligned.setXLine2Point({3, 4, 0}), aligned.setDimLinePoint({0, 5, 0});
+  aligned.setXLine2Point({3, 4, 0});
+  aligned.setDimLinePoint({0, 5, 0});
   EXPECT_NEAR(aligned.measurement(), 5, 1e-9);
 
   // Each sector between two crossing lines, by the place of the arc.
   OdDb2LineAngularDimension angle;
-  angle.setXLine1End({10, 0, 0}), angle.setXLine2End({10, 10, 0});
+  angle.setXLine1End({10, 0, 0});
+  angle.setXLine2End({10, 10, 0});
   const std::pair<Point, double> sectors[] = {{{5, 1, 0}, 45}, {{0, 5, 0}, 135}, {{-5, -1, 0}, 45}, {{1, -5, 0}, 135}};
   for (const auto& [arc, degrees] : sectors) {
     angle.setArcPoint(arc);
     EXPECT_NEAR(angle.measurement() * 180 / OdaPI, degrees, 1e-9);
   }
   OdDb3PointAngularDimension corner;
-  corner.setXLine1Point({10, 0, 0}), corner.setXLine2Point({0, 10, 0});
+  corner.setXLine1Point({10, 0, 0});
+  corner.setXLine2Point({0, 10, 0});
   corner.setArcPoint({5, 5, 0});
   EXPECT_NEAR(corner.measurement(), OdaPI2, 1e-9);
   corner.setArcPoint({-5, -5, 0});
   EXPECT_NEAR(corner.measurement(), OdaPI * 1.5, 1e-9);
 
   OdDbOrdinateDimension ordinate;
-  ordinate.setOrigin({1, 1, 0}), ordinate.setDefiningPoint({4, 6, 0}), ordinate.setLeaderEndPoint({4, 9, 0});
+  ordinate.setOrigin({1, 1, 0});
+  ordinate.setDefiningPoint({4, 6, 0});
+  ordinate.setLeaderEndPoint({4, 9, 0});
   EXPECT_NEAR(ordinate.measurement(), 3, 1e-9);
   ordinate.useYAxis();
   EXPECT_NEAR(ordinate.measurement(), 5, 1e-9);
@@ -294,7 +398,8 @@ TEST_F(Dimensions, TakeNoBlockFromAFileThatSomethingElseShows) {
   const OdDbObjectId id = add(across(20)), block = open<OdDbDimension>(id)->dimBlockId();
   auto made = std::make_unique<OdDbMLeader>();
   MLeaderLook look = made->look();
-  look.content = MLeaderLook::kBlock, look.block = block;
+  look.content = MLeaderLook::kBlock;
+  look.block = block;
   made->setLook(look);
   const OdDbObjectId note = add(std::move(made));
   const OdString path = makeTemporaryFile(L"dxf");
@@ -383,7 +488,8 @@ TEST_F(Dimensions, MovedTextTakesTheLineAlongOrNot) {
   for (const auto& c : cases) {
     auto dimension = across(20);
     dimension->setDimtmove(c.move);
-    dimension->setTextPosition({10, 25, 0}), dimension->useSetTextPosition();
+    dimension->setTextPosition({10, 25, 0});
+    dimension->useSetTextPosition();
     dimension->recomputeDimBlock();
     EXPECT_NEAR(dimension->dimLinePoint().y, c.line, 1e-6) << c.move;
     EXPECT_NEAR(dimension->textPosition().y, c.text, 1e-6) << c.move;
@@ -393,32 +499,49 @@ TEST_F(Dimensions, MovedTextTakesTheLineAlongOrNot) {
 TEST_F(Dimensions, ComeBackFromFilesOfEachKind) {
   std::vector<std::unique_ptr<OdDbDimension>> all;
   auto linear = across(20);
-  linear->setOblique(1), linear->setDimasz(4), linear->setInspection(true), linear->setArrowFlipped(0, true);
-  linear->setJogSymbolOn(true), linear->setJogSymbolPosition({5, 10, 0});
+  linear->setOblique(1);
+  linear->setDimasz(4);
+  linear->setInspection(true);
+  linear->setArrowFlipped(0, true);
+  linear->setJogSymbolOn(true);
+  linear->setJogSymbolPosition({5, 10, 0});
   all.push_back(std::move(linear));
   auto aligned = std::make_unique<OdDbAlignedDimension>();
-  aligned->setXLine2Point({3, 4, 0}), aligned->setDimLinePoint({0, 5, 0}), aligned->setDimensionText(L"a <> b");
+  aligned->setXLine2Point({3, 4, 0});
+  aligned->setDimLinePoint({0, 5, 0});
+  aligned->setDimensionText(L"a <> b");
   all.push_back(std::move(aligned));
   auto lines = std::make_unique<OdDb2LineAngularDimension>();
-  lines->setXLine1End({10, 0, 0}), lines->setXLine2End({10, 10, 0}), lines->setArcPoint({5, 1, 0});
+  lines->setXLine1End({10, 0, 0});
+  lines->setXLine2End({10, 10, 0});
+  lines->setArcPoint({5, 1, 0});
   all.push_back(std::move(lines));
   auto corner = std::make_unique<OdDb3PointAngularDimension>();
-  corner->setXLine1Point({10, 0, 0}), corner->setXLine2Point({0, 10, 0}), corner->setArcPoint({5, 5, 0});
+  corner->setXLine1Point({10, 0, 0});
+  corner->setXLine2Point({0, 10, 0});
+  corner->setArcPoint({5, 5, 0});
   all.push_back(std::move(corner));
   auto arc = std::make_unique<OdDbArcDimension>();
-  arc->setXLine1Point({10, 0, 0}), arc->setXLine2Point({0, 10, 0}), arc->setArcPoint({15, 15, 0});
+  arc->setXLine1Point({10, 0, 0});
+  arc->setXLine2Point({0, 10, 0});
+  arc->setArcPoint({15, 15, 0});
   all.push_back(std::move(arc));
   auto radius = std::make_unique<OdDbRadialDimension>();
-  radius->setChordPoint({10, 0, 0}), radius->extendAlong(1, 2, {0, 0, 1});
+  radius->setChordPoint({10, 0, 0});
+  radius->extendAlong(1, 2, {0, 0, 1});
   all.push_back(std::move(radius));
   auto diameter = std::make_unique<OdDbDiametricDimension>();
-  diameter->setChordPoint({10, 0, 0}), diameter->setFarChordPoint({-10, 0, 0});
+  diameter->setChordPoint({10, 0, 0});
+  diameter->setFarChordPoint({-10, 0, 0});
   all.push_back(std::move(diameter));
   auto jogged = std::make_unique<OdDbRadialDimensionLarge>();
-  jogged->setChordPoint({50, 0, 0}), jogged->setOverrideCenter({20, 5, 0}), jogged->setJogPoint({30, 2, 0});
+  jogged->setChordPoint({50, 0, 0});
+  jogged->setOverrideCenter({20, 5, 0});
+  jogged->setJogPoint({30, 2, 0});
   all.push_back(std::move(jogged));
   auto ordinate = std::make_unique<OdDbOrdinateDimension>();
-  ordinate->setDefiningPoint({4, 6, 0}), ordinate->setLeaderEndPoint({4, 19, 0});
+  ordinate->setDefiningPoint({4, 6, 0});
+  ordinate->setLeaderEndPoint({4, 19, 0});
   all.push_back(std::move(ordinate));
 
   std::vector<OdDbObjectId> ids;

@@ -81,7 +81,8 @@ TEST(Hatch, UserDefinedLines) {
   OdDbHatch hatch;
   hatch.appendLoop(OdDbHatch::kExternal, square, {});
   hatch.setPattern(OdDbHatch::kUserDefined, L"_U");
-  hatch.setPatternSpace(0.01), hatch.setPatternAngle(0.3);
+  hatch.setPatternSpace(0.01);
+  hatch.setPatternAngle(0.3);
   EXPECT_NEAR(linesLength(hatch) * 0.01, 3.2 * 3.2, 0.02);
   hatch.setPatternDouble(true);
   EXPECT_NEAR(linesLength(hatch) * 0.01, 2 * 3.2 * 3.2, 0.04);
@@ -93,7 +94,8 @@ TEST(Hatch, TransformsWithItsPattern) {
     OdDbHatch hatch;
     addHalfDisc(hatch);
     hatch.appendLoop(OdDbHatch::kDefault, {{0, 0.5}, {1, 0.5}}, {1, 1});
-    hatch.setPattern(OdDbHatch::kPreDefined, L"ANSI33"), hatch.setPatternScale(0.02);
+    hatch.setPattern(OdDbHatch::kPreDefined, L"ANSI33");
+    hatch.setPatternScale(0.02);
     double before = linesLength(hatch), area = 0;
     hatch.getArea(area);
     EXPECT_NEAR(area, 2 * OdaPI - OdaPI / 4, 1e-9);
@@ -183,7 +185,8 @@ TEST(Hatch, ReportsChangesOfItsBoundary) {
     auto stored = space->appendOdDbEntity(std::make_unique<OdDbHatch>());
     hatch = stored->objectId();
     stored->appendLoop(OdDbHatch::kExternal, {{-1, 0}, {1, 0}}, {1, 1});
-    stored->setAssociative(true), stored->setAssocObjIdsAt(0, {circle});
+    stored->setAssociative(true);
+    stored->setAssocObjIdsAt(0, {circle});
   }
   Watcher watcher;
   OdDbHatch::desc()->addX(OdDbEvalWatcherPE::desc(), &watcher);

@@ -36,8 +36,11 @@ TEST_F(MultiLeaders, ComeBackFromFilesOfEachKind) {
   {
     auto object = open<OdDbMLeader>(ids[0], OdDb::kForWrite);
     MLeaderLook look = object->look();
-    look.leftAttachment = MLeaderLook::kUnderlinedBottomLine, look.scale = 2, look.arrowSize = 1;
-    look.lineColor = OdCmEntityColor(10, 20, 30), look.textHeight = 3;
+    look.leftAttachment = MLeaderLook::kUnderlinedBottomLine;
+    look.scale = 2;
+    look.arrowSize = 1;
+    look.lineColor = OdCmEntityColor(10, 20, 30);
+    look.textHeight = 3;
     EXPECT_EQ(object->setLook(look), eOk);
     look.arrowSize = -1;
     EXPECT_NE(object->setLook(look), eOk);

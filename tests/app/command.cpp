@@ -49,7 +49,10 @@ struct Outer final : RxCommand {
 struct Marks final : RxCommand {
   int execute() override {
     beginUndoGroup();
-    for (int i = 0; i < 2; ++i) undoMark(), addLine();
+    for (int i = 0; i < 2; ++i) {
+      undoMark();
+      addLine();
+    }
     undoBack();
     const int afterOne = count();
     undoBack();

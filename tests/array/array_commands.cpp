@@ -25,7 +25,8 @@ class ArrayCommand : public CommandLine {
       path->addVertexAt(path->numVerts(), p);
     }
     auto source = std::make_unique<OdDbLine>(OdGePoint3d(1, 2, 0), OdGePoint3d(3, 3, 0));
-    path->transformBy(ucs), source->transformBy(ucs);
+    path->transformBy(ucs);
+    source->transformBy(ucs);
     const OdDbObjectIdArray given{lmutads::postToDb(std::move(source)), lmutads::postToDb(std::move(path))};
     type(OdString(L"ALL R L\n\n") + answers + L"\n");
     findRegistered<Maker<RxCommand>>(command)()->execute();

@@ -13,7 +13,9 @@ TEST_F(CommandLine, EscEndsAnExtractionAndNothingIsWritten) {
   auto block = std::make_unique<OdDbBlockTableRecord>();
   block->setName(L"CHAIR");
   auto price = std::make_unique<OdDbAttributeDefinition>();
-  price->setTag(L"PRICE"), price->setConstant(true), price->setTextString(L"12");
+  price->setTag(L"PRICE");
+  price->setConstant(true);
+  price->setTextString(L"12");
   OdDbObjectId chair;
   {
     const auto added = open<OdDbBlockTable>(curDatabase()->getBlockTableId(), OdDb::kForWrite)->add(std::move(block));
@@ -21,11 +23,15 @@ TEST_F(CommandLine, EscEndsAnExtractionAndNothingIsWritten) {
     chair = added->objectId();
   }
   auto chairs = std::make_unique<OdDbMInsertBlock>();
-  chairs->setBlockTableRecord(chair), chairs->setNumRows(32767), chairs->setNumColumns(32767);
+  chairs->setBlockTableRecord(chair);
+  chairs->setNumRows(32767);
+  chairs->setNumColumns(32767);
   OdDbObjectIdArray references;
   references.append(lmutads::postToDb(std::move(chairs)));
   ExtractField field;
-  field.name = L"PRICE", field.isValid = true, field.width = 9;
+  field.name = L"PRICE";
+  field.isValid = true;
+  field.width = 9;
 
   const ScopedValue pressed(
       escTypedInWindow, +[] { return true; });

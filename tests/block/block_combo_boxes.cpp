@@ -28,14 +28,25 @@ struct Style : CDialog {
         "buttons\n  button 1 \"OK\"");
     on(CBN_SELCHANGE, 5, [this] { ++arrowChanges; });
   }
-  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, arrow), DDX_Control(dx, 6, content); }
+  void DoDataExchange(CDataExchange& dx) override {
+    DDX_Control(dx, 5, arrow);
+    DDX_Control(dx, 6, content);
+  }
   BOOL OnInitDialog() override {
     CDialog::OnInitDialog();
-    arrow.selectArrowByName(L""), content.selectBlock(L"_DetailCallout");
-    return atStart(), TRUE;
+    arrow.selectArrowByName(L"");
+    content.selectBlock(L"_DetailCallout");
+    atStart();
+    return TRUE;
   }
-  void OnOK() override { atEnd(), CDialog::OnOK(); }
-  void run(std::initializer_list<std::wstring_view> lines) { queueWindowLines(lines), DoModal(); }
+  void OnOK() override {
+    atEnd();
+    CDialog::OnOK();
+  }
+  void run(std::initializer_list<std::wstring_view> lines) {
+    queueWindowLines(lines);
+    DoModal();
+  }
 };
 
 struct BlockComboBoxes : CommandLine {

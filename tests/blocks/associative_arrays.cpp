@@ -151,7 +151,8 @@ TEST_F(ArraysAlongPaths, ItemsFollowTheirPath) {
   open<OdDbLine>(path, OdDb::kForWrite)->setEndPoint({0, 60, 0});
   evaluate();
   EXPECT_EQ(seen(array), "0,1 0,21 0,41 0,61");  // the first one keeps its direction
-  turn(path), turn(array);                       // in one command
+  turn(path);
+  turn(array);  // in one command
   evaluate();
   EXPECT_EQ(seen(array), "-1,0 -21,0 -41,0 -61,0");
 }

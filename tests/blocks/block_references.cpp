@@ -125,7 +125,8 @@ TEST_F(BlockReferences, WhatHoldsTooManyPartsIsNotExploded) {
     const OdDbObjectId outer = addBlock(formatText(L"Level %d", level).c_str());
     for (int i = 0; i < 10; ++i) {
       auto turned = std::make_unique<OdDbBlockReference>(OdGePoint3d(i, 0, 0), inner);
-      turned->setRotation(0.5), turned->setScaleFactors({1, 1.5, 1});
+      turned->setRotation(0.5);
+      turned->setScaleFactors({1, 1.5, 1});
       add(std::move(turned), outer);
     }
     inner = outer;
@@ -140,7 +141,8 @@ TEST_F(BlockReferences, WhatHoldsTooManyPartsIsNotExploded) {
 TEST_F(BlockReferences, ConstantAttributesShowTheirValue) {
   const OdDbObjectId sign = addBlock(L"Sign");
   auto made = std::make_unique<OdDbAttributeDefinition>(OdGePoint3d(), L"a long value", L"T", L"");
-  made->setHeight(1), made->setConstant(true);
+  made->setHeight(1);
+  made->setConstant(true);
   const OdDbObjectId definition = add(std::move(made), sign);
   const OdDbBlockReference reference({0, 0, 0}, sign);
   OdDbText text(OdGePoint3d(), L"a long value");
@@ -156,8 +158,10 @@ TEST_F(BlockReferences, ConstantAttributesShowTheirValue) {
 TEST_F(BlockReferences, MoreThanMemoryHolds) {
   OdDbMInsertBlock rows;
   rows.setBlockTableRecord(block);
-  rows.setNumColumns(32767), rows.setColumnSpacing(10);
-  rows.setNumRows(32767), rows.setRowSpacing(5);
+  rows.setNumColumns(32767);
+  rows.setColumnSpacing(10);
+  rows.setNumRows(32767);
+  rows.setRowSpacing(5);
   OdGeExtents3d box;
   ASSERT_EQ(rows.getGeomExtents(box), eOk);
   EXPECT_EQ(sketch(box.maxPoint), "327662,163831");
@@ -172,8 +176,10 @@ TEST_F(BlockReferences, RowsWithinRowsArePickedAtOnce) {
     const OdDbObjectId outer = addBlock(formatText(L"Level %d", level).c_str());
     auto rows = std::make_unique<OdDbMInsertBlock>();
     rows->setBlockTableRecord(inner);
-    rows->setNumColumns(32767), rows->setColumnSpacing(1);
-    rows->setNumRows(32767), rows->setRowSpacing(1);
+    rows->setNumColumns(32767);
+    rows->setColumnSpacing(1);
+    rows->setNumRows(32767);
+    rows->setRowSpacing(1);
     add(std::move(rows), outer);
     inner = outer;
   }
@@ -200,8 +206,10 @@ TEST_F(BlockReferences, RowsWithinRowsArePickedAtOnce) {
 TEST_F(BlockReferences, RowsAndColumns) {
   OdDbMInsertBlock rows;
   rows.setBlockTableRecord(block);
-  rows.setNumColumns(2), rows.setColumnSpacing(10);
-  rows.setNumRows(2), rows.setRowSpacing(5);
+  rows.setNumColumns(2);
+  rows.setColumnSpacing(10);
+  rows.setNumRows(2);
+  rows.setRowSpacing(5);
   OdDbEntityArray one;
   ASSERT_EQ(rows.OdDbBlockReference::subExplode(one), eOk);
   EXPECT_EQ(sketch(one), "line 0,0 2,0 | circle 0,0 r1");
@@ -212,7 +220,8 @@ TEST_F(BlockReferences, RowsAndColumns) {
   OdGeExtents3d box;
   rows.getGeomExtents(box);
   EXPECT_EQ(sketch(box.minPoint) + " " + sketch(box.maxPoint), "-12,-1 1,6");
-  rows.setNumRows(1), rows.setNumColumns(1);
+  rows.setNumRows(1);
+  rows.setNumColumns(1);
   OdDbBlockReference plain;
   EXPECT_EQ(plain.copyFrom(&rows), eOk);
   EXPECT_EQ(exploded(plain), exploded(rows));
@@ -260,7 +269,8 @@ TEST_F(BlockReferences, LayersInBlocksStay) {
 // An array that came in a file may consist of them.
 TEST_F(BlockReferences, BlocksOfReferencesAreNotExploded) {
   auto house = std::make_unique<OdDbBlockTableRecord>();
-  house->setName(L"house"), house->setReference(true, false);
+  house->setName(L"house");
+  house->setReference(true, false);
   ASSERT_TRUE(drawing.getBlockTable(OdDb::kForWrite)->add(std::move(house)));
   ASSERT_EQ(open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setName(L"house|door"), eOk);
   EXPECT_EQ(oddbExplodeToBlock({{0, 0, 0}, block}, drawing.getModelSpaceId()), eNotApplicable);

@@ -12,7 +12,8 @@ TEST(MInsertAttributes, ShowInEveryPlace) {
   const OdDbObjectId block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(made))->objectId();
   auto reference = std::make_unique<OdDbMInsertBlock>();
   reference->setBlockTableRecord(block);
-  reference->setNumColumns(3), reference->setColumnSpacing(20);
+  reference->setNumColumns(3);
+  reference->setColumnSpacing(20);
   auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
   auto stored = space->appendOdDbEntity(std::move(reference));
   auto value = std::make_unique<OdDbAttribute>(OdGePoint3d(0, 0, 0), L"H", L"TAG");

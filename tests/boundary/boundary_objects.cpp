@@ -36,7 +36,10 @@ struct BoundaryObjects : Picking {
 }  // namespace
 
 TEST_F(BoundaryObjects, RunAlongTheLoopsThatShow) {
-  line(0, 10, 40, 10), line(0, 30, 40, 30), line(10, 0, 10, 40), line(30, 0, 30, 40);  // they cross
+  line(0, 10, 40, 10);
+  line(0, 30, 40, 30);
+  line(10, 0, 10, 40);
+  line(30, 0, 30, 40);  // they cross
   circle(20, 20, 5);
   draw<OdDbText>(OdGePoint3d(12, 12, 0), L"x", OdDbObjectId(), 1);
   pick(12, 20);

@@ -84,7 +84,8 @@ TEST_F(CuttingHatches, KeepWhatOtherObjectsEnclose) {  // in the part that goes
 TEST_F(CuttingHatches, AreRemovedAroundPoints) {
   hatch.appendLoop(outer, {{20, 0}, {30, 0}, {30, 10}, {20, 10}}, {});
   EXPECT_DOUBLE_EQ(areaAfter({{5, 5, 0}}, {}), 100);  // the hole goes with its area
-  hatch.removeLoopAt(0), SetUp();
+  hatch.removeLoopAt(0);
+  SetUp();
   EXPECT_EQ(areaAfter({{5, 5, 0}}, {}), -1);          // nothing would be left
   EXPECT_DOUBLE_EQ(areaAfter({{7, 7, 0}}, {}), 100);  // within both: the outer one stays
   EXPECT_EQ(areaAfter({{5, 5, 0}}, {}), -1);          // the last loop stays, too

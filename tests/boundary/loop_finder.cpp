@@ -47,7 +47,8 @@ struct LoopBuilder : testing::Test {
   OdDbObjectId polyline(const OdGePoint2dArray& points, const OdGeVector3d& normal = up, double bulge = 0) {
     auto made = std::make_unique<OdDbPolyline>();
     for (int i = 0; i < points.length(); ++i) made->addVertexAt(i, points[i], bulge);
-    made->setNormal(normal), made->setClosed(true);
+    made->setNormal(normal);
+    made->setClosed(true);
     return appendEntityToCurrentSpace(std::move(made));
   }
   OdDbObjectId square(double x, double y, double side, const OdGeVector3d& normal = up) {
@@ -156,7 +157,8 @@ TEST_F(LoopBuilder, LooksIntoBlocks) {
   auto hidden = std::make_unique<OdDbCircle>(OdGePoint3d(), up, 9);
   hidden->setVisibility(OdDb::kInvisible);
   parts.clear();
-  parts.append(std::move(nested)), parts.append(std::move(hidden));
+  parts.append(std::move(nested));
+  parts.append(std::move(hidden));
   const OdDbObjectId outer = draw<OdDbBlockReference>(OdGePoint3d(10, 10, 0), blockOf(std::move(parts)));
 
   CKvBoundLoopBuilder builder(false, true);
@@ -170,13 +172,16 @@ TEST_F(LoopBuilder, LooksIntoBlocks) {
   for (const auto& loop : loops) EXPECT_EQ(loop->boundaryIds, OdDbObjectIdArray{outer});
 
   auto rows = std::make_unique<OdDbMInsertBlock>();
-  rows->setBlockTableRecord(inner), rows->setNumRows(3), rows->setRowSpacing(5);
+  rows->setBlockTableRecord(inner);
+  rows->setNumRows(3);
+  rows->setRowSpacing(5);
   EXPECT_EQ(loopsOf({appendEntityToCurrentSpace(std::move(rows))}, true), "1:3.142 1:3.142 1:3.142 text text text");
 }
 
 TEST_F(LoopBuilder, KeepsABoxForEachLineOfText) {
   auto text = std::make_unique<OdDbMText>();
-  text->setContents(L"Kitchen\\P12 m2"), text->setTextHeight(1);
+  text->setContents(L"Kitchen\\P12 m2");
+  text->setTextHeight(1);
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
   EXPECT_EQ(loopsOf({id}, true), "text text");
   EXPECT_EQ(loopsOf({id}, true, up, true), "text") << "simple";
@@ -232,7 +237,10 @@ TEST_F(LoopBuilder, TellsTheOuterLoopsOfEverything) {
 
 TEST_F(LoopBuilder, AsksBeforeLargeSelections) {
   struct Careful : BLBuilderListener {
-    bool confirmLargeSelection(int count) override { return told = count, false; }
+    bool confirmLargeSelection(int count) override {
+      told = count;
+      return false;
+    }
     int told = 0;
   } careful;
   CKvBoundLoopBuilder builder(false, true);

@@ -95,7 +95,8 @@ TEST_F(LoopGeometry, HatchesGiveTheirLoopsBack) {
   const OdDbObjectId wall = appendEntityToCurrentSpace(std::make_unique<OdDbPolyline>());
   HatchLoopInfo room = loopOf(OdDbHatch::kExternal | OdDbHatch::kDerived,
                               curvesOf(segment(0, 0, 4, 0), segment(4, 0, 4, 3), segment(4, 3, 0, 0)));
-  room.seedPoint = {3, 1}, room.boundaryIds = {wall};
+  room.seedPoint = {3, 1};
+  room.boundaryIds = {wall};
   HatchLoopInfo pond = loopOf(OdDbHatch::kOutermost, curvesOf(OdGeEllipArc2d({3, 1}, {1, 0}, {0, 1}, 0.5, 0.2)));
   HatchLoopInfo stroke = loopOf(OdDbHatch::kDefault, curvesOf(segment(0, 0, 1, 1)));
   stroke.isClosed = false;

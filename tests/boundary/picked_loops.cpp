@@ -55,11 +55,14 @@ TEST_F(Picking, FindsTheCellWithItsIslands) {
 TEST_F(Picking, LeavesAnnotationsFree) {
   rectangle(0, 0, 50, 40);
   auto dimension = std::make_unique<OdDbRotatedDimension>();
-  dimension->setXLine1Point({5, 20, 0}), dimension->setXLine2Point({45, 20, 0}),
-      dimension->setDimLinePoint({45, 30, 0});
+  dimension->setXLine1Point({5, 20, 0});
+  dimension->setXLine2Point({45, 20, 0});
+  dimension->setDimLinePoint({45, 30, 0});
   const OdDbObjectId measured = appendEntityToCurrentSpace(std::move(dimension));
   auto tolerance = std::make_unique<OdDbFcf>();
-  tolerance->setText(L"0.1%%vA"), tolerance->setLocation({10, 5, 0}), tolerance->setOrientation(up, {0, 1, 0});
+  tolerance->setText(L"0.1%%vA");
+  tolerance->setLocation({10, 5, 0});
+  tolerance->setOrientation(up, {0, 1, 0});
   appendEntityToCurrentSpace(std::move(tolerance));
   EXPECT_EQ(pick(10, 30), HatchPick::kDone) << "on the dimension line";
   EXPECT_EQ(told(builder), "5:4:2000 text text");
@@ -80,13 +83,24 @@ TEST_F(Picking, TellsTheRoomsOfAFloorPlan) {
   const OdDbObjectId doorId = door->objectId();
   door.close();
 
-  rectangle(0, 0, 12, 8), rectangle(0.3, 0.3, 11.4, 7.4);
-  line(6, 0.3, 6, 2), line(6, 2, 6.1, 2), line(6.1, 2, 6.1, 0.3);
-  line(6, 7.7, 6, 2.9), line(6, 2.9, 6.1, 2.9), line(6.1, 2.9, 6.1, 7.7);
-  line(0.3, 4, 3, 4), line(3, 4, 3, 4.1), line(3, 4.1, 0.3, 4.1);
-  line(6, 4, 3.9, 4), line(3.9, 4, 3.9, 4.1), line(3.9, 4.1, 6, 4.1);
-  draw<OdDbBlockReference>(OdGePoint3d(6.1, 2, 0), doorId), draw<OdDbBlockReference>(OdGePoint3d(3, 4.1, 0), doorId);
-  rectangle(9, 4, 0.4, 0.4), circle(9, 6, 0.25);
+  rectangle(0, 0, 12, 8);
+  rectangle(0.3, 0.3, 11.4, 7.4);
+  line(6, 0.3, 6, 2);
+  line(6, 2, 6.1, 2);
+  line(6.1, 2, 6.1, 0.3);
+  line(6, 7.7, 6, 2.9);
+  line(6, 2.9, 6.1, 2.9);
+  line(6.1, 2.9, 6.1, 7.7);
+  line(0.3, 4, 3, 4);
+  line(3, 4, 3, 4.1);
+  line(3, 4.1, 0.3, 4.1);
+  line(6, 4, 3.9, 4);
+  line(3.9, 4, 3.9, 4.1);
+  line(3.9, 4.1, 6, 4.1);
+  draw<OdDbBlockReference>(OdGePoint3d(6.1, 2, 0), doorId);
+  draw<OdDbBlockReference>(OdGePoint3d(3, 4.1, 0), doorId);
+  rectangle(9, 4, 0.4, 0.4);
+  circle(9, 6, 0.25);
   draw<OdDbText>(OdGePoint3d(1.5, 2, 0), L"Kitchen", OdDbObjectId(), 0.35);
   look({6, 4}, 10);
 
@@ -107,7 +121,10 @@ TEST_F(Picking, TellsTheRoomsOfAFloorPlan) {
 }
 
 TEST_F(Picking, GapsCloseWithinTheTolerance) {
-  line(10, 10, 50, 10), line(50, 10.5, 50, 40), line(50, 40, 10, 40), line(10, 40, 10, 10);
+  line(10, 10, 50, 10);
+  line(50, 10.5, 50, 40);
+  line(50, 40, 10, 40);
+  line(10, 40, 10, 10);
   for (auto [gap, expected] :
        {std::pair{0.0, HatchPick::kOutside}, {0.49, HatchPick::kOutside}, {0.51, HatchPick::kDone}}) {
     const TemporaryVariable tolerance(L"HPGAPTOL", gap);
@@ -140,7 +157,8 @@ TEST_F(Picking, FarObjectsMakeNoDifference) {
   }
   auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(50, 0, 0), block->objectId());
   block.close();
-  reference->setRotation(0.5), reference->setScaleFactors(OdGeScale3d(1, 2, 1));
+  reference->setRotation(0.5);
+  reference->setScaleFactors(OdGeScale3d(1, 2, 1));
   all.append(appendEntityToCurrentSpace(std::move(reference)));
 
   int cells = 0;
@@ -169,7 +187,11 @@ TEST_F(Picking, FarObjectsMakeNoDifference) {
 }
 
 TEST_F(Picking, LooksBeyondTheScreen) {
-  line(0, 0, 400, 0), line(400, 0, 400, 300), line(400, 300, 0, 300), line(0, 300, 0, 0), circle(350, 250, 5);
+  line(0, 0, 400, 0);
+  line(400, 0, 400, 300);
+  line(400, 300, 0, 300);
+  line(0, 300, 0, 0);
+  circle(350, 250, 5);
   EXPECT_EQ(pick(50, 50), HatchPick::kDone);
   EXPECT_EQ(told(builder), "5:4:1.2e+05 20:1:78.54");
   builder.clear();
@@ -233,7 +255,8 @@ TEST_F(Picking, TellsTheOutlineOfObjects) {
 }
 
 TEST_F(Picking, TakesTheNearestLoopAlone) {
-  rectangle(10, 10, 80, 80), circle(50, 50, 5);
+  rectangle(10, 10, 80, 80);
+  circle(50, 50, 5);
   builder.setLoopChoiceNearestEdge();
   EXPECT_EQ(pick(12, 50), HatchPick::kDone);
   EXPECT_EQ(told(builder), "5:4:6400");
@@ -269,7 +292,8 @@ TEST_F(Picking, EveryStepCanBeTakenBack) {
   builder.undoAllRemoves();
   EXPECT_EQ(builder.activeBoundaryCount(), 3);
 
-  builder.undoLastAdd(), builder.undoLastAdd();
+  builder.undoLastAdd();
+  builder.undoLastAdd();
   EXPECT_EQ(builder.activeBoundaryCount(), 1);
   builder.undoAddsToMark();
   EXPECT_EQ(told(builder), "");
@@ -280,7 +304,8 @@ TEST_F(Picking, EveryStepCanBeTakenBack) {
 }
 
 TEST_F(Picking, EditsTheLoopsOfAHatch) {
-  rectangle(10, 10, 40, 30), circle(20, 20, 3);
+  rectangle(10, 10, 40, 30);
+  circle(20, 20, 3);
   OdDbHatch hatch;
   hatch.appendLoop(OdDbHatch::kExternal | OdDbHatch::kDerived, {{50, 40}, {50, 10}, {10, 10}, {10, 40}}, {});
   hatch.appendLoop(OdDbHatch::kOutermost | OdDbHatch::kDerived, {{23, 20}, {17, 20}, {23, 20}}, {1, 1, 1});

@@ -26,7 +26,9 @@ struct Picking : testing::Test {
 
   void look(OdGePoint2d center, double height) {
     ViewState view = currentView();
-    view.center = center, view.height = height, view.width = height * 4 / 3;
+    view.center = center;
+    view.height = height;
+    view.width = height * 4 / 3;
     setCurrentView(view);
   }
   template <class T, class... A>

@@ -39,7 +39,10 @@ struct Mapping : CDialog {
     }
     return TRUE;
   }
-  void OnOK() override { check ? check() : void(), CDialog::OnOK(); }
+  void OnOK() override {
+    check ? check() : void();
+    CDialog::OnOK();
+  }
 };
 
 TEST(ColorList, SelectsBlocksOfCells) {

@@ -19,7 +19,10 @@ struct Preview : CDialog {
     addDialogTemplates("dialog 924 \"Preview\"\ntext 5 \"\" width 100 height 100\nbuttons\n  button 1 \"OK\"");
   }
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, control); }
-  void OnOK() override { atEnd(), CDialog::OnOK(); }
+  void OnOK() override {
+    atEnd();
+    CDialog::OnOK();
+  }
   uint32_t at(int x, int y) {
     control.UpdateWindow();
     return control.pixels()->at(x, y) & 0xFFFFFF;

@@ -23,7 +23,10 @@ struct Weights : CDialog {
     for (int value : {-1, -2, 25, 0, 25, 100, 211}) list.addLineweight(value);
     return TRUE;
   }
-  void OnOK() override { atEnd(), CDialog::OnOK(); }
+  void OnOK() override {
+    atEnd();
+    CDialog::OnOK();
+  }
   int barOf(int index) {  // rows that are black in its middle
     const Pixels& p = *list.pixels();
     const CRect r = list.GetItemRect(index);

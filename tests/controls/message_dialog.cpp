@@ -9,8 +9,14 @@ namespace {
 struct Message : CKvMessageDlg {
   int width = 0, height = 0;
   Message() { addParagraph(L"Purge the layer?"); }
-  int answered(std::initializer_list<std::wstring_view> lines) { return queueWindowLines(lines), DoModal(); }
-  void OnSize(UINT, int wide, int high) override { width = wide, height = high; }
+  int answered(std::initializer_list<std::wstring_view> lines) {
+    queueWindowLines(lines);
+    return DoModal();
+  }
+  void OnSize(UINT, int wide, int high) override {
+    width = wide;
+    height = high;
+  }
 };
 
 TEST(MessageDialog, IsAsLargeAsItsTextAndButtonsNeed) {
@@ -36,7 +42,10 @@ TEST(MessageDialog, CanInsistOnAnAnswer) {
 
 TEST(MessageDialog, RemembersTheCheckBoxWhateverEndsIt) {
   Message message, undecided;
-  for (Message* m : {&message, &undecided}) m->setShowCheckBox(true), m->setCheckBoxCaption(L"Don't ask again");
+  for (Message* m : {&message, &undecided}) {
+    m->setShowCheckBox(true);
+    m->setCheckBoxCaption(L"Don't ask again");
+  }
   EXPECT_EQ(message.answered({L"tick 177 on", L"key Esc"}), IDCANCEL);
   EXPECT_TRUE(message.getCheckState());
   EXPECT_EQ(undecided.answered({L"press 177 2", L"key Enter", L"key Tab", L"key Enter"}), IDOK);

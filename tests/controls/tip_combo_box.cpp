@@ -40,7 +40,10 @@ struct Setups : CDialog {
     box.SetCurSel(1);
     return TRUE;
   }
-  void OnOK() override { atEnd(), CDialog::OnOK(); }
+  void OnOK() override {
+    atEnd();
+    CDialog::OnOK();
+  }
 };
 
 TEST(TipComboBox, ShowsWhatIsTooLongOrHasATip) {
@@ -73,7 +76,8 @@ TEST(TipComboBox, TheListMayOpenToTheLeftAndTheWheelSkips) {
       d.box.ShowDropDown(false);
     }
     const auto turn = [&](int delta) {
-      return d.box.SendMessage(WM_MOUSEWHEEL, MAKEWPARAM(0, delta)), d.box.GetCurSel();
+      d.box.SendMessage(WM_MOUSEWHEEL, MAKEWPARAM(0, delta));
+      return d.box.GetCurSel();
     };
     EXPECT_EQ(turn(-120), 3);
     EXPECT_EQ(turn(120), 1);

@@ -25,13 +25,21 @@ struct ValueDialog final : CKvUiDialog {
         "9\ntext \"Factor\" | edit 10\nbuttons\n  button 1 \"OK\" | button 2 \"Cancel\"");
   }
   void DoDataExchange(CDataExchange& dx) override {
-    DDX_Control(dx, 5, size), DDX_Control(dx, 6, arrows), DDX_Control(dx, 7, gap);
-    DDX_Control(dx, 8, points), DDX_Control(dx, 9, pointArrows), DDX_Control(dx, 10, factor);
+    DDX_Control(dx, 5, size);
+    DDX_Control(dx, 6, arrows);
+    DDX_Control(dx, 7, gap);
+    DDX_Control(dx, 8, points);
+    DDX_Control(dx, 9, pointArrows);
+    DDX_Control(dx, 10, factor);
   }
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    arrows.setBuddyEdit(&size), pointArrows.setBuddyEdit(&points);
-    size.setValue(0.001), gap.setValue(-3), points.setValue(99), factor.setValue(-2);
+    arrows.setBuddyEdit(&size);
+    pointArrows.setBuddyEdit(&points);
+    size.setValue(0.001);
+    gap.setValue(-3);
+    points.setValue(99);
+    factor.setValue(-2);
     begin();
     return TRUE;
   }

@@ -28,7 +28,10 @@ struct ViewDialog final : CKvUiDialog {
     addDialogTemplates("dialog 929 \"View\"\npicture 5 width 100 height 100\nbuttons\n  button 1 \"OK\"");
   }
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, view); }
-  void OnOK() override { atEnd(), CKvUiDialog::OnOK(); }
+  void OnOK() override {
+    atEnd();
+    CKvUiDialog::OnOK();
+  }
   uint32_t shown(int x, int y) {
     view.UpdateWindow();
     return at(*view.pixels(), x, y);

@@ -68,7 +68,8 @@ TEST(DeepClone, ReferencesAmongTheCopiesLeadToTheCopies) {
   registerApplication(&drawing, L"APP");
   {
     auto dot = open<Dot>(a, OdDb::kForWrite);
-    dot->layer = layer, dot->partner = b;
+    dot->layer = layer;
+    dot->partner = b;
     dot->addPersistentReactor(b);
     dot->addPersistentReactor(other);
     dot->setXData({{1001, L"APP"}, {1005, b.handle().ascii()}, {1005, other.handle().ascii()}});
@@ -180,7 +181,8 @@ TEST(Wblock, NewDrawingsHoldWhatIsUsed) {
 TEST(Wblock, DataLeadsToNothingElseOfThatName) {
   OdDbDatabase from, to;
   const OdDbObjectId dot = addDot(from, 1);
-  addBlock(to, L"Prices", {17, 20}), addBlock(to, L"Door", {8});
+  addBlock(to, L"Prices", {17, 20});
+  addBlock(to, L"Door", {8});
   open<Dot>(dot, OdDb::kForWrite)->createExtensionDictionary();
   open<OdDbDictionary>(open<Dot>(dot)->extensionDictionary(), OdDb::kForWrite)
       ->setAt(L"DATA", std::make_unique<OdDbXrecord>())

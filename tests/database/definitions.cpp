@@ -86,7 +86,10 @@ TEST(NewDrawing, InInchesHasSizesToMatch) {
 TEST(CurrentUcs, OrthographicToTheWorldOrToANamedOne) {
   OdDbDatabase drawing;
   OdResBuf value;
-  const auto point = [&](const wchar_t* name) { return drawing.headerVar(name, value), value.point(); };
+  const auto point = [&](const wchar_t* name) {
+    drawing.headerVar(name, value);
+    return value.point();
+  };
   drawing.setWorldUcsBaseOrigin({1, 2, 3}, OdDb::kFrontView);
   EXPECT_EQ(drawing.setCurrentUCS(OdDb::kFrontView), eOk);
   EXPECT_EQ(point(L"UCSORG"), OdGePoint3d(1, 2, 3));

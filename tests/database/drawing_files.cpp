@@ -126,14 +126,21 @@ std::unique_ptr<OdDbDatabase> sampleDrawing() {
 // open.
 TEST_F(DrawingFiles, ThoseThatTakeAllMemoryAreRefused) {
   PackedOutput file(OdDb::k2018, {});
-  file.word(0, "SECTION"), file.word(2, "ENTITIES");
+  file.word(0, "SECTION");
+  file.word(2, "ENTITIES");
   const std::string longText(1'000'000, 'A');
   const double place[3] = {};
   for (int i = 0; i < 1000; ++i) {
-    file.word(0, "TEXT"), file.word(100, "AcDbEntity"), file.word(100, "AcDbText");
-    file.point(10, place, 3), file.real(40, 1), file.word(1, longText), file.word(100, "AcDbText");
+    file.word(0, "TEXT");
+    file.word(100, "AcDbEntity");
+    file.word(100, "AcDbText");
+    file.point(10, place, 3);
+    file.real(40, 1);
+    file.word(1, longText);
+    file.word(100, "AcDbText");
   }
-  file.word(0, "ENDSEC"), file.word(0, "EOF");
+  file.word(0, "ENDSEC");
+  file.word(0, "EOF");
   write("words.dwg", file.finish(0x10000));
   const MemoryLimit memory(1'000'000'000);
   OdDbDatabase drawing(false, true);
@@ -522,7 +529,8 @@ TEST_F(DrawingFiles, NoTwoNamesOfAFileBecomeOne) {
   const std::string names[] = {"Wall", "WALL", "Wall_2", "Wall?", "Wall_", "", "Door   ", "door"};
   std::string layers, blocks = "0 BLOCK|2 All|", filled;
   for (const std::string& name : names) {
-    layers += "0 LAYER|2 " + name + "|62 1|", blocks += "0 INSERT|8 " + name + "|2 " + name + "|";
+    layers += "0 LAYER|2 " + name + "|62 1|";
+    blocks += "0 INSERT|8 " + name + "|2 " + name + "|";
     filled += "0 ENDBLK|0 BLOCK|2 " + name + "|0 LINE|8 0|11 5|";
   }
   write("a.dxf", groups("0 SECTION|2 HEADER|9 $CLAYER|8 WALL|0 ENDSEC|0 SECTION|2 TABLES|0 TABLE|2 LAYER|" + layers +
@@ -532,7 +540,8 @@ TEST_F(DrawingFiles, NoTwoNamesOfAFileBecomeOne) {
   std::set<OdDbObjectId> shownOn, shown;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(L"All"))->newIterator()) {
     const auto insertion = open<OdDbBlockReference>(id);
-    shownOn.insert(insertion->layerId()), shown.insert(insertion->blockTableRecord());
+    shownOn.insert(insertion->layerId());
+    shown.insert(insertion->blockTableRecord());
     EXPECT_EQ(open<OdDbLayerTableRecord>(insertion->layerId())->color().colorIndex(), 1);
     EXPECT_EQ(oddbEntCountInBlockTable(insertion->blockTableRecord()), 1);
   }
@@ -956,7 +965,10 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
     const std::string twice = std::regex_replace(whole + end, std::regex("\n"), "\r\r\n");
     const std::string filled = std::regex_replace(whole + end, std::regex("\n"), "    \r\n");
     std::string wide = "\xFF\xFE";
-    for (char c : whole + end) wide += c, wide += '\0';
+    for (char c : whole + end) {
+      wide += c;
+      wide += '\0';
+    }
     for (const std::string& text : {whole + end, whole, otherLines, twice, filled, wide}) {
       write("a.dxf", text);
       OdDbDatabase drawing(false, true);
@@ -1328,11 +1340,13 @@ TEST_F(DrawingFiles, BackupsReplaceDrawingsAlone) {
     int leftOut = 0;
     ASSERT_EQ(saveDrawingFile(*drawing, path("a.dwg"), OdDb::k2018, leftOut), eOk);
   };
-  write("a.bak", "notes"), write("a.dwg", "first");
+  write("a.bak", "notes");
+  write("a.dwg", "first");
   save();
   EXPECT_EQ(read("a.bak") + read("a.dwg.bak"), "notesfirst");
   for (const char* before : {"AC1032", "  0\nSECTION\n  2\nHEADER\n"}) {
-    write("a.bak", before), write("a.dwg", "next");
+    write("a.bak", before);
+    write("a.dwg", "next");
     save();
     EXPECT_EQ(read("a.bak"), "next") << before;
   }
@@ -1353,7 +1367,9 @@ TEST_F(DrawingFiles, LongNamesHaveBackupsToo) {
     EXPECT_EQ(read(name + (length == 247 ? ".dxf.bak" : ".bak")), "before");
   }
   const std::string name(250, 'y');
-  write(name + ".dwg", "its own"), write(name + ".bak", "AC1032"), write(name + ".dxf", "before");
+  write(name + ".dwg", "its own");
+  write(name + ".bak", "AC1032");
+  write(name + ".dxf", "before");
   ASSERT_EQ(saveDrawingFile(*drawing, path(name + ".dxf"), OdDb::k2018, leftOut), eOk);
   EXPECT_EQ(read(name + ".bak"), "AC1032");  // that of the other drawing
 }
@@ -1408,7 +1424,8 @@ TEST_F(DrawingFiles, WhatIsDrawnLaterIsNoFrameOfAText) {
       for (const OdResBuf& item : open<OdDbObject>(drawing.getOdDbObjectId(OdDbHandle(L"9E")))->xData())
         EXPECT_FALSE(item.type == 1005 && open<OdDbPolyline>(drawing.getOdDbObjectId(OdDbHandle(item.text()))));
       auto polyline = std::make_unique<OdDbPolyline>();
-      polyline->addVertexAt(0, {}), polyline->addVertexAt(1, {5, 5});
+      polyline->addVertexAt(0, {});
+      polyline->addVertexAt(1, {5, 5});
       open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(polyline));
       ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2018), eOk);
     }
@@ -1418,12 +1435,14 @@ TEST_F(DrawingFiles, WhatIsDrawnLaterIsNoFrameOfAText) {
 TEST_F(DrawingFiles, BackgroundsThatAFileHoldsTwiceCanBeTakenAway) {
   OdDbDatabase drawing, opened(false), again(false);
   auto text = std::make_unique<OdDbMText>();
-  text->setContents(L"Title"), text->setBackgroundFill(true);
+  text->setContents(L"Title");
+  text->setBackgroundFill(true);
   auto hatch = std::make_unique<OdDbHatch>();
   hatch->setBackgroundColor(OdCmEntityColor::fromIndex(1));
   registerApplication(&drawing, L"HATCHBACKGROUNDCOLOR");
   const auto model = [](OdDbDatabase& of) { return open<OdDbBlockTableRecord>(of.getModelSpaceId(), OdDb::kForWrite); };
-  model(drawing)->appendOdDbEntity(std::move(text)), model(drawing)->appendOdDbEntity(std::move(hatch));
+  model(drawing)->appendOdDbEntity(std::move(text));
+  model(drawing)->appendOdDbEntity(std::move(hatch));
   ASSERT_EQ(drawing.dxfOut(path("a.dxf"), 16, OdDb::k2004), eOk);
   const std::regex notes("1001\r\nHATCHB[^]*?1071\r\n.*\r\n|1000\r\nTEXT_BACKGROUND[^]*?\\}\r\n");
   write("b.dxf", std::regex_replace(read("a.dxf"), notes, "$&$&"));

@@ -23,12 +23,18 @@ TEST(DxfFormat, EveryKindOfGroupComesBack) {
     out.text(1, hard);
     out.point(10, point, 3);
     out.point(11, point, 2);
-    out.integer(70, -5), out.integer(90, 1 << 30), out.integer(160, int64_t(1) << 40), out.integer(290, 1);
+    out.integer(70, -5);
+    out.integer(90, 1 << 30);
+    out.integer(160, int64_t(1) << 40);
+    out.integer(290, 1);
     out.handle(330, 0x1F2E3D4C5B);
     out.bytes(310, bytes);
     out.real(1040, 0.5);
-    out.text(271, L"x"), out.real(70, 0.5), out.bytes(70, bytes), out.text(12000, L"x");  // would be damage,
-    out.point(30, point, 3);                                                              // or a radius
+    out.text(271, L"x");
+    out.real(70, 0.5);
+    out.bytes(70, bytes);
+    out.text(12000, L"x");    // would be damage,
+    out.point(30, point, 3);  // or a radius
     out.word(0, "EOF");
 
     auto items = firstObject(out.data());

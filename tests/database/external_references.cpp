@@ -111,8 +111,11 @@ TEST(ExternalReferences, LeaveNothingBehindWhenLoadedAgain) {
   dashed->setName(L"Dashed");
   dashed->setNumDashes(2);
   OdDbLinetypeTableRecord::Dash sign;
-  sign.length = -1, sign.shapeNumber = 132, sign.style = styleOfShapes(part, L"signs.shx");
-  dashed->setDashLengthAt(0, 1), dashed->setDashAt(1, sign);
+  sign.length = -1;
+  sign.shapeNumber = 132;
+  sign.style = styleOfShapes(part, L"signs.shx");
+  dashed->setDashLengthAt(0, 1);
+  dashed->setDashAt(1, sign);
   auto linetype = part.getSymbolTable(part.getLinetypeTableId(), OdDb::kForWrite)->add(std::move(dashed));
   linetype->createExtensionDictionary();
   add(part, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)))->setLinetype(linetype->objectId());
@@ -294,7 +297,8 @@ TEST(ExternalReferences, MoveWithTheProjectOfTheirDrawing) {
 TEST(MovedDrawing, StaysWhatItWasWhereMemoryEndsOnTheWay) {
   const OdString own = temporaryFolder() + L"plan.dxf";
   OdDbDatabase plan;
-  plan.setFilename(own), plan.setOriginalFile(own, OdDb::k2018);
+  plan.setFilename(own);
+  plan.setOriginalFile(own, OdDb::k2018);
   try {
     const MovedDrawing moved(plan, temporaryFolder() + L"his.dxf");
     plan.setOriginalFile(own, OdDb::kR12);

@@ -112,9 +112,13 @@ TEST_P(OldDrawing, ComesWholeFromParts) {
       for (uint64_t half : kMarks[marks / 2]) add(isEnd ? ~half : half);
     }
   };
-  const auto addJump = [&](int to) { add(kJump, short(0), to), addSum(); };
+  const auto addJump = [&](int to) {
+    add(kJump, short(0), to);
+    addSum();
+  };
   const auto addLine = [&](double x, double y) {
-    add(kLine, short(56 + sumSize), 0, x, y, 0., x, y + 1, 0.), addSum();
+    add(kLine, short(56 + sumSize), 0, x, y, 0., x, y + 1, 0.);
+    addSum();
   };
   const auto addLines = [&](int begin, int end, double y) {
     for (int i = begin; i < end; ++i) addLine(i, y);
@@ -131,12 +135,15 @@ TEST_P(OldDrawing, ComesWholeFromParts) {
   addMarks(3);
   const int table = int(file.size());
   file += '\0' + std::string("DOOR").append(28 + sumSize, '\0');  // the new releases also count its uses
-  add(0x40000000), addSum();
+  add(0x40000000);
+  addSum();
   addMarks(23);
   const int blocks = int(file.size());
-  add(kBlock, short(24 + sumSize), 0, 0., 0.), addSum();
+  add(kBlock, short(24 + sumSize), 0, 0., 0.);
+  addSum();
   addLines(0, count, 4);
-  add(kEndOfBlock, short(8 + sumSize), 0), addSum();
+  add(kEndOfBlock, short(8 + sumSize), 0);
+  addSum();
   const int blocksSize = int(file.size()) - blocks;
   addMarks(25);
   const int changed = int(file.size());
@@ -149,7 +156,10 @@ TEST_P(OldDrawing, ComesWholeFromParts) {
   std::memcpy(&file[placeOfSections], sections, sizeof sections);
   const short entry[] = {short(37 + 2 * sumSize), 1, 0, short(table), short(table >> 16)};
   std::memcpy(&file[placeOfTables], entry, sizeof entry);
-  if (GetParam().isDamaged) file[placeOfSections + 1] ^= 1, file[objectsEnd] ^= 1;
+  if (GetParam().isDamaged) {
+    file[placeOfSections + 1] ^= 1;
+    file[objectsEnd] ^= 1;
+  }
 
   const std::string path = std::filesystem::temp_directory_path() / "old.dwg";
   std::ofstream(path) << file;

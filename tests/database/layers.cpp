@@ -115,7 +115,8 @@ TEST(LayerStates, BringBackWhatTheMaskNames) {
   EXPECT_EQ(lookOf(a), L"000 1");  // thawed: it became the current one
   EXPECT_EQ(lookOf(b), L"001 2");
 
-  change(a)->setName(L"C"), change(b)->setName(L"A");  // one takes the name that the other has just left
+  change(a)->setName(L"C");
+  change(b)->setName(L"A");  // one takes the name that the other has just left
   drawing.setClayer(drawing.getLayerZeroId());
   states.restoreLayerState(L"Plan");
   EXPECT_EQ(drawing.clayer(), a);
@@ -127,7 +128,8 @@ TEST(LayerStates, OfOtherProgramsNameOnlyLayersThatWereThere) {
   auto& saved = *theirs.getLayerStateManager();
   saved.saveLayerState(L"Print", OdDbLayerStateManager::kAll);
   std::vector<LayerInState> named(2);
-  named[0].layerName = L"Walls", named[1].layerName = L"Layer1";
+  named[0].layerName = L"Walls";
+  named[1].layerName = L"Layer1";
   saved.setContents(L"Print", named, L"Layer1");
   named[1].flags = LayerInState::kFrozen;
   saved.saveLayerState(OdDbLayerStateManager::keptWhileIsolated, OdDbLayerStateManager::kAll);
@@ -139,8 +141,10 @@ TEST(LayerStates, OfOtherProgramsNameOnlyLayersThatWereThere) {
   const OdDbObjectId walls = drawing.getLayerTable()->getAt(L"Walls"), prices = addLayer(drawing, L"Layer1");
   drawing.getLayerStateManager()->restoreLayerState(OdDbLayerStateManager::keptWhileIsolated);
   EXPECT_FALSE(open<OdDbLayerTableRecord>(prices)->isFrozen());
-  change(walls)->setName(L"Masonry"), change(prices)->setName(L"Prices");
-  change(walls)->setIsFrozen(true), change(prices)->setIsFrozen(true);
+  change(walls)->setName(L"Masonry");
+  change(prices)->setName(L"Prices");
+  change(walls)->setIsFrozen(true);
+  change(prices)->setIsFrozen(true);
   drawing.getLayerStateManager()->restoreLayerState(L"Print", {}, 0, OdDbLayerStateManager::kFrozen);
   EXPECT_FALSE(open<OdDbLayerTableRecord>(walls)->isFrozen());
   EXPECT_TRUE(open<OdDbLayerTableRecord>(prices)->isFrozen());

@@ -47,7 +47,10 @@ TEST(PackedFormat, ComesBackAcrossBlocks) {
 
 TEST(PackedFormat, TakesLittleForWhatRepeats) {
   PackedOutput out(OdDb::k2018, {});
-  for (int i = 0; i < 1000; ++i) out.word(0, "TEXT"), out.text(1, OdString(1000, L'x'));
+  for (int i = 0; i < 1000; ++i) {
+    out.word(0, "TEXT");
+    out.text(1, OdString(1000, L'x'));
+  }
   const std::string file = out.finish(1);
   EXPECT_LT(file.size(), 100000u);
   PackedInput input(file);

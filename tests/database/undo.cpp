@@ -105,7 +105,10 @@ TEST(Undo, WhatIsStuckHalfWayIsFoundWhole) {
   Stuck* change = made.get();
   {
     Step step(drawing, L"LONG");
-    moveDot(a, 10), markConsistent(drawing), moveDot(a, 11), moveDot(b, 12);
+    moveDot(a, 10);
+    markConsistent(drawing);
+    moveDot(a, 11);
+    moveDot(b, 12);
     revertToConsistent(drawing);
     EXPECT_EQ(dotsOf(drawing), (Places{10, 2}));
     addUndoEntry(drawing, std::move(made));
@@ -213,7 +216,10 @@ TEST(Undo, OfACommandLeavesWhatTheUserDidMeanwhile) {
     Step step(drawing, L"COPY");
     drawing.startUndoRecord();
     addDot(drawing, 3);
-    meanwhile([&] { moveDot(b, 20), addDot(drawing, 4); });
+    meanwhile([&] {
+      moveDot(b, 20);
+      addDot(drawing, 4);
+    });
     moveDot(a, 10);
     drawing.undo();
     EXPECT_EQ(dotsOf(drawing), (Places{1, 20, 4}));

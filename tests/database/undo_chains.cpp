@@ -185,7 +185,8 @@ TEST(Undo, LongChainsOfMixedChanges) {
       drawing.endStep();
       Snapshot next = snapshot(drawing);
       if (drawing.stepCount() == now) continue;  // nothing happened
-      states.push_back(std::move(next)), ++now;
+      states.push_back(std::move(next));
+      ++now;
     }
     const int back = std::min(now, 1 + changes.pick(8));
     for (int i = 0; i < back; ++i) {

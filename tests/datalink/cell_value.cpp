@@ -77,7 +77,9 @@ TEST(CellValue, TextsFitTheTypeOfTheirCell) {
   for (const auto& one : cases) {
     OdString result;
     CellFormat look;
-    look.dataType = one.type, look.unitType = one.unit, look.format = one.format;
+    look.dataType = one.type;
+    look.unitType = one.unit;
+    look.format = one.format;
     const CellAnswer answer = checkCellValueForType(one.text, look, result);  // a window is cancelled
     EXPECT_EQ(answer, one.result ? CellAnswer::kFits : CellAnswer::kCancel) << utf8(one.text);
     if (one.result) {

@@ -21,12 +21,15 @@ struct LinkedTables : testing::Test {
 
   LinkedTables() {
     kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
-    removeFile(file), createFolder(file);
+    removeFile(file);
+    createFolder(file);
     file = joinPath(file, L"parts.xlsx");
     fill({{L"Name", L"Price"}, {L"Bolt", L"12.5"}, {L"Nut", L"3"}});
     allow(here(file));
     DataLinkRecord record;
-    record.name = L"Parts", record.sourcePath = file, record.sheetName = L"Parts";
+    record.name = L"Parts";
+    record.sourcePath = file;
+    record.sheetName = L"Parts";
     saveDataLinkRecords({record});
     DataLinkRecord saved = loadDataLinkRecords().at(0);
     refreshDataLinkRecord(saved);
@@ -171,7 +174,8 @@ TEST_F(LinkedTables, LeaveTotalsBesideThemBelowTheirEnd) {
 TEST_F(LinkedTables, FindLinksThatMoveMeanwhile) {
   {
     auto shown = open<OdDbTable>(table, OdDb::kForWrite);
-    shown->insertRows(0, 1, 0), shown->insertColumns(2, 2, 1);
+    shown->insertRows(0, 1, 0);
+    shown->insertColumns(2, 2, 1);
     std::vector<DataLinkRecord> links = loadDataLinkRecords();
     refreshDataLinkRecord(links.at(0));
     ASSERT_TRUE(updateTableRange(links.at(0), *shown, {0, 2, 0, 2}));
@@ -186,7 +190,8 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
   {
     auto shown = open<OdDbTable>(table, OdDb::kForWrite);
     for (int column : {0, 1}) shown->setCellState(1, column, 0);
-    shown->setTextString(1, 0, L"bolt"), shown->setTextString(1, 1, L"14");
+    shown->setTextString(1, 0, L"bolt");
+    shown->setTextString(1, 1, L"14");
   }
   OdDbObjectIdArray tables;
   tables.push_back(table);
@@ -202,10 +207,16 @@ TEST_F(LinkedTables, WriteNoLooks) {
   {
     auto shown = open<OdDbTable>(table, OdDb::kForWrite);
     OdValue name(L"Bolt"), price(12.5), other(99.999);
-    name.setFormat(L"%tc1"), price.setFormat(L"%lu2%pr0"), other.setFormat(L"%lu2%pr2%ps[$,]");
-    for (int column : {0, 1}) shown->setCellState(1, column, 0), shown->setValue(1, column, column ? price : name);
+    name.setFormat(L"%tc1");
+    price.setFormat(L"%lu2%pr0");
+    other.setFormat(L"%lu2%pr2%ps[$,]");
+    for (int column : {0, 1}) {
+      shown->setCellState(1, column, 0);
+      shown->setValue(1, column, column ? price : name);
+    }
     for (int column : {0, 1}) shown->setCellState(2, column, 0);
-    shown->setTextString(2, 0, L"Pin"), shown->setValue(2, 1, other);
+    shown->setTextString(2, 0, L"Pin");
+    shown->setValue(2, 1, other);
     EXPECT_EQ(cells(), "Name,Price;BOLT,13;Pin,$100.00;");
   }
   OdDbObjectIdArray tables;

@@ -36,7 +36,9 @@ TEST(DataLink, RangeTexts) {
 // What a record says of its cells, with a sheet that has 40 rows in use.
 TEST(DataLink, RecordsKnowTheirCells) {
   DataLinkRecord record;
-  record.name = L"Parts", record.sourcePath = L"C:\\data\\book.xlsx", record.sheetName = L"sheet1";
+  record.name = L"Parts";
+  record.sourcePath = L"C:\\data\\book.xlsx";
+  record.sheetName = L"sheet1";
   record.sheets = {{1, L"Sheet1", {1, 1, 40, 6}}};
   EXPECT_FALSE(record.isValid());
   record.linkType = DataLinkRecord::kRange;
@@ -47,7 +49,8 @@ TEST(DataLink, RecordsKnowTheirCells) {
   record.range.bottom = 39;
   EXPECT_EQ(buildDataLinkRangeText(record), L"B1:D39");
   EXPECT_EQ(record.connectionString(), L"C:\\data\\book.xlsx!sheet1!B:D");
-  record.pathType = DataLinkRecord::kNoPath, record.linkType = DataLinkRecord::kEntireSheet;
+  record.pathType = DataLinkRecord::kNoPath;
+  record.linkType = DataLinkRecord::kEntireSheet;
   EXPECT_EQ(record.connectionString(), L"book.xlsx!sheet1");
   OdDbDataLink link;
   writeDataLinkRecord(record, link, false);

@@ -23,9 +23,11 @@ class DesignWriter {
  public:
   DesignWriter() {
     std::string settings(1536, '\0');
-    settings[0] = '\x08', settings[1] = '\x09';
+    settings[0] = '\x08';
+    settings[1] = '\x09';
     putWord(settings, 2, 766);
-    putLong(settings, 1112, 1000), putLong(settings, 1116, 10);
+    putLong(settings, 1112, 1000);
+    putLong(settings, 1116, 10);
     settings.replace(1120, 4, "m dm");
     bytes_ = settings;
   }
@@ -38,21 +40,28 @@ class DesignWriter {
     std::string e = element(6, 38 + 8 * points.size());
     putWord(e, 36, int(points.size()));
     size_t at = 38;
-    for (const OdGePoint2d& p : points) putLong(e, at, stored(p.x)), putLong(e, at + 4, stored(p.y)), at += 8;
+    for (const OdGePoint2d& p : points) {
+      putLong(e, at, stored(p.x));
+      putLong(e, at + 4, stored(p.y));
+      at += 8;
+    }
     bytes_ += e;
   }
   void arc(double x, double y, double radius, double start, double sweep, double minor = 0) {
     std::string e = element(16, 80);
-    putLong(e, 36, int64_t(start * 360000)),
-        putLong(e, 40, int64_t(std::abs(sweep) * 360000) | (sweep < 0 ? 0x80000000 : 0));
-    putDouble(e, 44, radius * 10000), putDouble(e, 52, (minor > 0 ? minor : radius) * 10000);
-    putDouble(e, 64, x * 10000), putDouble(e, 72, y * 10000);
+    putLong(e, 36, int64_t(start * 360000));
+    putLong(e, 40, int64_t(std::abs(sweep) * 360000) | (sweep < 0 ? 0x80000000 : 0));
+    putDouble(e, 44, radius * 10000);
+    putDouble(e, 52, (minor > 0 ? minor : radius) * 10000);
+    putDouble(e, 64, x * 10000);
+    putDouble(e, 72, y * 10000);
     bytes_ += e;
   }
   void text(double x, double y, double height, const std::string& letters) {
     std::string e = element(17, 60 + (letters.size() + 1) / 2 * 2);
     for (size_t at : {38, 42}) putLong(e, at, int64_t(height * 10000 * 1000 / 6));
-    putLong(e, 50, stored(x)), putLong(e, 54, stored(y));
+    putLong(e, 50, stored(x));
+    putLong(e, 54, stored(y));
     e[58] = char(letters.size());
     e.replace(60, letters.size(), letters);
     bytes_ += e;
@@ -65,7 +74,8 @@ class DesignWriter {
   // Of the second degree, through its first and last pole.
   void spline(std::initializer_list<OdGePoint2d> poles) {
     std::string e = element(27, 46);
-    putWord(e, 40, 1), putWord(e, 42, int(poles.size()));
+    putWord(e, 40, 1);
+    putWord(e, 42, int(poles.size()));
     bytes_ += e;
     shape(poles);
     bytes_[bytes_.size() - 38 - 8 * poles.size() + 1] = 21;
@@ -77,7 +87,10 @@ class DesignWriter {
     return path;
   }
   void openCells(int count) {  // each within the one before; none tells where it ends
-    for (int i = 0; i < count; ++i) cell(1600), bytes_[bytes_.size() - 92] |= char(i ? 128 : 0);
+    for (int i = 0; i < count; ++i) {
+      cell(1600);
+      bytes_[bytes_.size() - 92] |= char(i ? 128 : 0);
+    }
   }
   int level = 3, color = 2, weight = 4, style = 3;
 
@@ -85,14 +98,20 @@ class DesignWriter {
   static int64_t stored(double value) { return std::lround(value * 10000); }
   std::string element(int type, size_t size) const {
     std::string e(size, '\0');
-    e[0] = char(level), e[1] = char(type);
+    e[0] = char(level);
+    e[1] = char(type);
     putWord(e, 2, int(size / 2 - 2));
-    e[34] = char(style | weight << 3), e[35] = char(color);
+    e[34] = char(style | weight << 3);
+    e[35] = char(color);
     return e;
   }
-  static void putWord(std::string& e, size_t at, int value) { e[at] = char(value), e[at + 1] = char(value >> 8); }
+  static void putWord(std::string& e, size_t at, int value) {
+    e[at] = char(value);
+    e[at + 1] = char(value >> 8);
+  }
   static void putLong(std::string& e, size_t at, int64_t value) {
-    putWord(e, at, int(value >> 16)), putWord(e, at + 2, int(value));
+    putWord(e, at, int(value >> 16));
+    putWord(e, at + 2, int(value));
   }
   static void putDouble(std::string& e, size_t at, double value) {
     int exponent = 0;
@@ -212,7 +231,9 @@ TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
 TEST_F(DesignFiles, ArePagesWhoseLevelsAndPartsAreDrawnAlone) {
   DesignWriter file;
   file.style = 0;
-  file.line(0, 0, 100, 0), file.line(0, 0, 0, 100), file.line(0, 100, 100, 100);
+  file.line(0, 0, 100, 0);
+  file.line(0, 0, 0, 100);
+  file.line(0, 100, 100, 100);
   file.level = 7;
   file.line(100, 0, 100, 100);
   const auto pages = openPages(designReader, file.save());
@@ -227,7 +248,8 @@ TEST_F(DesignFiles, ArePagesWhoseLevelsAndPartsAreDrawnAlone) {
   EXPECT_TRUE(inkAt(1, 100, {}) && inkAt(199, 100, {}));
   EXPECT_TRUE(inkAt(1, 100, {true, false}) && !inkAt(199, 100, {true, false}));
   PageLook lowerRight;
-  lowerRight.columns = lowerRight.rows = 2, lowerRight.column = lowerRight.row = 1;
+  lowerRight.columns = lowerRight.rows = 2;
+  lowerRight.column = lowerRight.row = 1;
   EXPECT_TRUE(!inkAt(1, 100, {}, lowerRight) && inkAt(197, 100, {}, lowerRight));
 }
 
@@ -236,7 +258,9 @@ TEST_F(DesignFiles, MappingsAreKept) {
   setups.load();
   ASSERT_EQ(setups.setups.size(), 1u);
   MappingSetup mine = setups.setups[0];
-  mine.name = L"Mine", mine.description = L" with blanks ", mine.isBuiltIn = false;
+  mine.name = L"Mine";
+  mine.description = L" with blanks ";
+  mine.isBuiltIn = false;
   EXPECT_TRUE(mine.add(MappingSetup::kLayers, {L"Level 1", L"A"}));
   EXPECT_FALSE(mine.add(MappingSetup::kLayers, {L"LEVEL 1", L"B"}));
   setups.setups.push_back(mine);

@@ -104,7 +104,8 @@ TEST_F(DraggedObjects, LargeOnesAreDrawnBitByBit) {
       draw->subEntityTraits().setLineWeight(OdDb::kLnWt211);
       for (OdGePoint3d& p : line) p.x = 100 - p.x;
       draw->geometry().polyline(line);
-      area.loops = {{{20, 20, 0}, {80, 20, 0}, {80, 60, 0}, {20, 60, 0}}}, area.inBackgroundColor = true;
+      area.loops = {{{20, 20, 0}, {80, 20, 0}, {80, 60, 0}, {20, 60, 0}}};
+      area.inBackgroundColor = true;
       draw->geometry().area(area);
       return true;
     }

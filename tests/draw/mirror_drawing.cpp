@@ -28,7 +28,11 @@ struct MirrorDrawing : CommandLine {
     }
     return told;
   }
-  void run(const wchar_t* name) { type(name), type(L"\n"), runAll(); }
+  void run(const wchar_t* name) {
+    type(name);
+    type(L"\n");
+    runAll();
+  }
 };
 
 TEST_F(MirrorDrawing, DrawsTheImageOfWhatChosenCommandsDraw) {

@@ -60,7 +60,8 @@ TEST_F(EditedObjects, AreFlattenedForOtherModules) {
 
 TEST_F(EditedObjects, HaveGridsThatAreWalkedOver) {
   auto made = std::make_unique<OdDbPolygonMesh>();
-  made->setMSize(4), made->setNSize(4);
+  made->setMSize(4);
+  made->setNSize(4);
   for (int i = 0; i < 16; ++i) {
     made->appendVertex(std::make_unique<OdDbPolygonMeshVertex>(OdGePoint3d(i / 4 * 10, i % 4 * 10, 0)));
   }

@@ -131,7 +131,10 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongWork) {
 }
 
 TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
-  command(L"LONGWORK", 0, [] { userBreak = 1, kvedRefuse(L"\nToo difficult."); });
+  command(L"LONGWORK", 0, [] {
+    userBreak = 1;
+    kvedRefuse(L"\nToo difficult.");
+  });
   command(L"NOPROMPT", 0, [] {
     EXPECT_FALSE(kvedUsrBrk());
     kvedRefuse(L"\nNothing there.");
@@ -330,7 +333,8 @@ TEST(InputQueue, TheRestOfAPasteGoesToTheDrawingThatComesForward) {
   EXPECT_EQ(second->input().take(AnswerEnd::kLine)->text, L"b.dxf");
   EXPECT_TRUE(second->input().empty());
   EXPECT_EQ(first->input().take(AnswerEnd::kBlank)->text, L"ZOOM");
-  documents->close(second), documents->close(first);
+  documents->close(second);
+  documents->close(first);
 }
 
 // The numbers in it would answer, one after the other.

@@ -42,7 +42,8 @@ TEST_F(Coordinates, GoBetweenTheSystems) {
 
 TEST_F(Coordinates, FollowTheView) {
   ViewState view;
-  view.center = {50, 20}, view.height = 76.8;
+  view.center = {50, 20};
+  view.height = 76.8;
   EXPECT_EQ(setCurrentView(view), RTNORM);
   EXPECT_NEAR(pixelsPerUnit(), 10, 1e-9);
   OdGePoint2d pixel = lmtfWorld2Screen({50, 20, 0});
@@ -54,7 +55,8 @@ TEST_F(Coordinates, FollowTheView) {
   EXPECT_TRUE(center == OdGePoint3d(50, 20, 0));
   EXPECT_NEAR(realVariable(L"VIEWSIZE"), 76.8, 1e-9);
 
-  view.direction = {0, -1, 0}, view.center = {0, 0};  // from the front: up is the Z axis
+  view.direction = {0, -1, 0};
+  view.center = {0, 0};  // from the front: up is the Z axis
   setCurrentView(view);
   EXPECT_TRUE(lmutads::kvdbWcs2Dcs({1, 2, 3}) == OdGePoint3d(1, 3, -2));
   EXPECT_TRUE(lmutads::getCurViewDirection() == OdGeVector3d(0, -1, 0));
@@ -62,7 +64,11 @@ TEST_F(Coordinates, FollowTheView) {
 
 TEST_F(Coordinates, AgreeWithWhatIsDrawn) {
   ViewState view;
-  view.target = {5, 6, 7}, view.direction = {1, -2, 3}, view.twist = 0.5, view.center = {2, 3}, view.height = 50;
+  view.target = {5, 6, 7};
+  view.direction = {1, -2, 3};
+  view.twist = 0.5;
+  view.center = {2, 3};
+  view.height = 50;
   setCurrentView(view);
   const OdGePoint3d point(11, 13, -4);
   const OdGePoint2d size = screenSize(), pixel = lmtfWorld2Screen(point);

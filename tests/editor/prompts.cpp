@@ -192,7 +192,8 @@ TEST_F(Prompts, ShowsEveryAnswerOnceBehindItsQuestion) {
 
 TEST_F(Prompts, StandStillWhileTheUserClicks) {
   OdGePoint3d point;
-  echoAnswers(true), echoClicks(false);
+  echoAnswers(true);
+  echoClicks(false);
   for (double x : {1, 2, 3}) document->input().click({x, 0, 0});
   kvedGetPoint(nullptr, L"\nFrom: ", point);
   kvedGetPoint(nullptr, L"\nTo: ", point);
@@ -201,7 +202,8 @@ TEST_F(Prompts, StandStillWhileTheUserClicks) {
   kvedGetPoint(nullptr, L"\nTo: ", point);
   type(L"5,0\n");
   kvedGetPoint(nullptr, L"\nTo: ", point);
-  echoAnswers(false), echoClicks(true);
+  echoAnswers(false);
+  echoClicks(true);
   EXPECT_EQ(shown, L"\nFrom: \nTo: 4,0\nTo: 5,0");
 }
 

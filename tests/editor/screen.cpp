@@ -69,7 +69,10 @@ TEST_F(Screen, ShowsWhatIsDraggedWhileItWaits) {
 
 TEST_F(Screen, ShowsTheWayFromTheBaseToTheCursor) {
   bool line = false, window = false;
-  command(L"LOOK", kTransparentCommand, [&] { line = isLit({25, 20, 0}), window = isLit({50, 10, 0}); });
+  command(L"LOOK", kTransparentCommand, [&] {
+    line = isLit({25, 20, 0});
+    window = isLit({50, 10, 0});
+  });
   const OdGePoint3d base(0, 20, 0);
   OdGePoint3d point;
   document->input().move({50, 20, 0});
@@ -85,7 +88,8 @@ TEST_F(Screen, ShowsTheWayFromTheBaseToTheCursor) {
 
 TEST_F(Screen, AllHighlightedEdgesStandOut) {
   auto box = std::make_unique<OdDb3dSolid>();
-  box->createBox(50, 50, 50), box->transformBy(OdGeMatrix3d::translation({100, 100, 0}));
+  box->createBox(50, 50, 50);
+  box->transformBy(OdGeMatrix3d::translation({100, 100, 0}));
   const OdDbObjectId id = lmutads::postToDb(std::move(box));
   for (int edge = 1; edge <= 12; ++edge)
     open<OdDb3dSolid>(id)->highlight(OdDbFullSubentPath(id, OdDb::kEdgeSubentType, edge));
@@ -130,7 +134,9 @@ TEST_F(Screen, LargeBlocksAreDrawnBitByBit) {
   fill(house, 10, [&](int i) { return std::make_unique<OdDbBlockReference>(OdGePoint3d(0, 10 * i, 0), room); });
   fill(space, 1, [&](int) {
     auto street = std::make_unique<OdDbMInsertBlock>();
-    street->setBlockTableRecord(house), street->setNumColumns(3), street->setColumnSpacing(80);
+    street->setBlockTableRecord(house);
+    street->setNumColumns(3);
+    street->setColumnSpacing(80);
     return street;
   });
   const OdGsView view = viewOfAll(space, 300, 200);

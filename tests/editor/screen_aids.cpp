@@ -23,11 +23,13 @@ TEST_F(ScreenAids, GridAndIconFollowTheirSettings) {
   const Pixels plain = renderScreen();
   EXPECT_EQ(count(plain, major), 0);
   EXPECT_GT(count(plain, white), 50);
-  lmutads::setVar(L"GRIDMODE", 1), lmutads::setVar(L"UCSICON", 0);
+  lmutads::setVar(L"GRIDMODE", 1);
+  lmutads::setVar(L"UCSICON", 0);
   const Pixels grid = renderScreen();
   EXPECT_GT(count(grid, major), 1000);
   EXPECT_EQ(count(grid, white), 0);
-  lmutads::setVar(L"GRIDUNIT", OdGePoint3d(0.001, 0.001, 0)), lmutads::setVar(L"GRIDDISPLAY", 1);
+  lmutads::setVar(L"GRIDUNIT", OdGePoint3d(0.001, 0.001, 0));
+  lmutads::setVar(L"GRIDDISPLAY", 1);
   EXPECT_EQ(count(renderScreen(), major), 0);   // too dense
   lmutads::setVar(L"GRIDUNIT", OdGePoint3d());  // as wide as the snap
   const int across = count(renderScreen(), major);

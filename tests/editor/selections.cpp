@@ -87,7 +87,10 @@ class SlowToShow final : public OdDbLine {  // the user loses patience while it 
   ODRX_CLASS(SlowToShow, OdDbLine)
  public:
   using OdDbLine::OdDbLine;
-  bool subWorldDraw(OdGiWorldDraw* draw) const override { return userBreak = 1, OdDbLine::subWorldDraw(draw); }
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    userBreak = 1;
+    return OdDbLine::subWorldDraw(draw);
+  }
 };
 ODRX_DEFINE(SlowToShow, OdDbLine, L"SLOWTOSHOW")
 }  // namespace
@@ -110,7 +113,8 @@ TEST_F(Selections, TellWhatShowsNothingHoweverDeepItIsNested) {
     return block->objectId();
   };
   auto off = std::make_unique<OdDbLayerTableRecord>();
-  off->setName(L"Off"), off->setIsOff(true);
+  off->setName(L"Off");
+  off->setIsOff(true);
   curDatabase()->getLayerTable(OdDb::kForWrite)->add(std::move(off));
   OdDbObjectId inner = addBlock(L"Line", std::make_unique<OdDbLine>(OdGePoint3d(0, 0, 0), OdGePoint3d(1, 0, 0)), 1);
   for (int level = 0; level < 31; ++level)
@@ -132,8 +136,10 @@ TEST_F(Selections, ByAFenceTakeBlocksWithoutLookingAtEachOfTheirLines) {
   block->appendOdDbEntity(std::move(strokes));
   auto rows = std::make_unique<OdDbMInsertBlock>();
   rows->setBlockTableRecord(block->objectId());
-  rows->setNumColumns(100), rows->setColumnSpacing(12);
-  rows->setNumRows(100), rows->setRowSpacing(12);
+  rows->setNumColumns(100);
+  rows->setColumnSpacing(12);
+  rows->setNumRows(100);
+  rows->setRowSpacing(12);
   const OdDbObjectId all = lmutads::postToDb(std::move(rows));
   type(L"F 3,-5 3,300 \n\n");
   const auto start = std::clock();
@@ -164,7 +170,10 @@ TEST_F(Selections, KeywordsGoToTheCallback) {
   prompts.keyword = [&](const OdString& word) {
     words += word + L" ";
     SelectionReply reply;
-    if (word == L"Fence") reply.action = SelectionReply::kText, reply.text = L"Fence";
+    if (word == L"Fence") {
+      reply.action = SelectionReply::kText;
+      reply.text = L"Fence";
+    }
     if (word == L"eXit") reply.action = SelectionReply::kEnd;
     return reply;
   };
@@ -266,7 +275,9 @@ TEST_F(Selections, PicksBeforeACommand) {
 // Where a drawing is dropped that can't be inserted, nothing is selected.
 TEST_F(Selections, LeaveOutThePlaceThatWasMeantForACommand) {
   Answer place;
-  place.kind = Answer::kClick, place.point = {10, 5, 0}, place.isLiteral = true;
+  place.kind = Answer::kClick;
+  place.point = {10, 5, 0};
+  place.isLiteral = true;
   document->input().add(place);
   runNextCommand();
   EXPECT_TRUE(kvedSSGetFirst().isEmpty());

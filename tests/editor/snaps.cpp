@@ -33,7 +33,8 @@ TEST_F(Snaps, LeaveATypedDistanceToTheHand) {
 
 // The mouse has rested on the end of a line and slides along it: that end stays the nearest snap.
 TEST_F(Snaps, LeaveATypedDistanceToTheWayFromAMark) {
-  lmutads::setVar(L"AUTOSNAP", 16), lmutads::setVar(L"OSMODE", 1);
+  lmutads::setVar(L"AUTOSNAP", 16);
+  lmutads::setVar(L"OSMODE", 1);
   const OdGePoint3d end(100, 0, 0), base(80, 20, 0);
   for (const OdGePoint3d* from : {static_cast<const OdGePoint3d*>(nullptr), &base}) {
     OdGePoint3d point;
@@ -132,7 +133,8 @@ TEST_F(Snaps, LookNearTheCursorInAThicket) {
     auto thicket = std::make_unique<OdDbPolyline>();
     for (int i = 0; i < 20000; ++i) {
       const double angle = i * 1e-4;
-      thicket->addVertexAt(i, OdGePoint2d(300 + shift, 0) + OdGeVector2d(std::cos(angle), std::sin(angle)) * (i % 2 ? 3 : -3));
+      thicket->addVertexAt(
+          i, OdGePoint2d(300 + shift, 0) + OdGeVector2d(std::cos(angle), std::sin(angle)) * (i % 2 ? 3 : -3));
     }
     lmutads::postToDb(std::move(thicket));
   }
@@ -157,12 +159,16 @@ TEST_F(Snaps, LookNearTheCursorInRowsOfSolids) {
     auto rows = std::make_unique<OdDbMInsertBlock>();
     rows->setBlockTableRecord(id);
     const double step = *name == L'P' ? 2 : 60;
-    rows->setNumRows(30), rows->setRowSpacing(step), rows->setNumColumns(30), rows->setColumnSpacing(step);
+    rows->setNumRows(30);
+    rows->setRowSpacing(step);
+    rows->setNumColumns(30);
+    rows->setColumnSpacing(step);
     inner = std::move(rows);
   }
   lmutads::postToDb(std::move(inner));
   ViewState view;
-  view.center = {900, 900}, view.height = 1e5;
+  view.center = {900, 900};
+  view.height = 1e5;
   setCurrentView(view);
   OdGePoint3d point;
   const auto start = std::clock();

@@ -56,7 +56,8 @@ TEST_F(TextEditing, KeepsWhatIsWrittenWhenACommandTakesOver) {
   kvedMenuMacro(L"DRAW;");
   EXPECT_EQ(field, L"");
   runAll();
-  setInputText = nullptr, inputText = nullptr;
+  setInputText = nullptr;
+  inputText = nullptr;
   EXPECT_EQ(first.textString(), L"178");
   EXPECT_EQ(second.textString(), L"ash");
   EXPECT_EQ(field, L"");

@@ -117,7 +117,9 @@ TEST(Curves, Parameters) {
   for (const Case& c : cases) {
     double start, end, length, param, dist;
     OdGePoint3d point;
-    c.curve.getStartParam(start), c.curve.getEndParam(end), c.curve.getDistAtParam(end, length);
+    c.curve.getStartParam(start);
+    c.curve.getEndParam(end);
+    c.curve.getDistAtParam(end, length);
     EXPECT_DOUBLE_EQ(start, c.start);
     EXPECT_DOUBLE_EQ(end, c.end);
     EXPECT_NEAR(length, c.length, 1e-12);
@@ -171,8 +173,12 @@ TEST(Curves, Transforms) {
     // The copy runs through the images of the same points, in one direction or the other.
     OdGePoint3d start, end, from, to;
     const auto* moved = OdDbCurve::cast(copy.get());
-    c.curve.getStartPoint(start), c.curve.getEndPoint(end), moved->getStartPoint(from), moved->getEndPoint(to);
-    start = c.matrix * start, end = c.matrix * end;
+    c.curve.getStartPoint(start);
+    c.curve.getEndPoint(end);
+    moved->getStartPoint(from);
+    moved->getEndPoint(to);
+    start = c.matrix * start;
+    end = c.matrix * end;
     EXPECT_TRUE((start == from && end == to) || (start == to && end == from)) << c.expected;
   }
 }
@@ -272,7 +278,9 @@ TEST(Curves, NearlyStraightArcs) {
   for (double bulge : {1e-2, 1e-5, 1e-7, 1e-9, 1e-13, 1e-17}) {
     SCOPED_TRACE(bulge);
     OdDbPolyline polyline;
-    polyline.addVertexAt(0, {0, 0}, bulge), polyline.addVertexAt(1, {1e4, 0}), polyline.addVertexAt(2, {1e4, 1e4});
+    polyline.addVertexAt(0, {0, 0}, bulge);
+    polyline.addVertexAt(1, {1e4, 0});
+    polyline.addVertexAt(2, {1e4, 1e4});
     const double height = bulge * 1e4 / 2;
     OdGePoint3d middle;
     polyline.getPointAtParam(0.5, middle);
@@ -303,7 +311,8 @@ TEST(Curves, FindTheirPointsAtEverySize) {
       };
       for (const auto& [name, curve] : curves) {
         double from = 0, until = 0, found = 0;
-        curve->getStartParam(from), curve->getEndParam(until);
+        curve->getStartParam(from);
+        curve->getEndParam(until);
         int lost = 0;
         for (int i = 1; i < 1000; ++i) {
           const double param = from + (until - from) * i / 1000;

@@ -41,16 +41,20 @@ TEST_F(Properties, DefaultsAndHiddenLayers) {
 TEST_F(Properties, MatchOnlyWhatWasAskedFor) {
   OdDbDatabase other;
   auto source = std::make_unique<OdDbPolyline>();
-  source->addVertexAt(0, {0, 0}), source->addVertexAt(1, {1, 0});
-  source->setConstantWidth(0.5), source->setPlinegen(true);
-  source->setColorIndex(4), source->setLineWeight(OdDb::kLnWt025);
+  source->addVertexAt(0, {0, 0});
+  source->addVertexAt(1, {1, 0});
+  source->setConstantWidth(0.5);
+  source->setPlinegen(true);
+  source->setColorIndex(4);
+  source->setLineWeight(OdDb::kLnWt025);
   const OdDbObjectId id = open<OdDbBlockTableRecord>(other.getModelSpaceId(), OdDb::kForWrite)
                               ->appendOdDbEntity(std::move(source))
                               ->objectId();
   open<OdDbEntity>(id, OdDb::kForWrite)->setLayer(addLayer(other, L"Far"));
 
   auto target = std::make_unique<OdDbPolyline>();
-  target->addVertexAt(0, {5, 5}), target->addVertexAt(1, {6, 5});
+  target->addVertexAt(0, {5, 5});
+  target->addVertexAt(1, {6, 5});
   auto polyline = open<OdDbPolyline>(add(std::move(target)), OdDb::kForWrite);
   const auto* match = query<OdDbMatchProperties>(polyline.get());
   ASSERT_TRUE(match);

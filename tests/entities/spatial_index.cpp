@@ -26,8 +26,10 @@ struct SpatialIndex : testing::Test {
   OdDbObjectId line(double x, double y) { return add<OdDbLine>(OdGePoint3d(x, y, 0), OdGePoint3d(x + 1, y + 1, 0)); }
   std::set<OdDbObjectId> at(double x0, double y0, double x1, double y1) {
     std::set<OdDbObjectId> found;
-    visit(space, ViewPrism::window(view, {x0, y0, 0}, {x1, y1, 0}),
-          [&](OdDbObjectId id) { return found.insert(id), true; });
+    visit(space, ViewPrism::window(view, {x0, y0, 0}, {x1, y1, 0}), [&](OdDbObjectId id) {
+      found.insert(id);
+      return true;
+    });
     return found;
   }
   bool meets(OdDbObjectId id, double x0, double y0, double x1, double y1, bool crossing) {
@@ -43,7 +45,8 @@ class Slow : public OdDbLine {
  public:
   using OdDbLine::OdDbLine;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override {
-    EXPECT_TRUE(prepareIndex(ownerId())), extentsOf(ownerId());
+    EXPECT_TRUE(prepareIndex(ownerId()));
+    extentsOf(ownerId());
     return OdDbLine::getGeomExtents(extents);
   }
 };

@@ -49,7 +49,9 @@ TEST(Splines, PiecesAndCopiesAreTheSameCurve) {
   EXPECT_TRUE(closed.isClosed());
   for (const OdDbSpline* spline : {&open, &closed}) {
     double start, end, length, sum = 0;
-    spline->getStartParam(start), spline->getEndParam(end), spline->getDistAtParam(end, length);
+    spline->getStartParam(start);
+    spline->getEndParam(end);
+    spline->getDistAtParam(end, length);
     if (spline->isClosed()) {
       EXPECT_EQ(start, 0);
     }
@@ -61,10 +63,13 @@ TEST(Splines, PiecesAndCopiesAreTheSameCurve) {
     for (const auto& piece : pieces) {
       OdGePoint3d from, to;
       double last, part;
-      piece->getStartPoint(from), piece->getEndPoint(to);
-      piece->getEndParam(last), piece->getDistAtParam(last, part);
+      piece->getStartPoint(from);
+      piece->getEndPoint(to);
+      piece->getEndParam(last);
+      piece->getDistAtParam(last, part);
       EXPECT_TRUE(from.isEqualTo(meeting, OdGeTol(1e-9)));
-      meeting = to, sum += part;
+      meeting = to;
+      sum += part;
     }
     EXPECT_NEAR(sum, length, 1e-7);
   }
@@ -76,8 +81,12 @@ TEST(Splines, PiecesAndCopiesAreTheSameCurve) {
 
 TEST(Splines, HelixIsExactEnoughToBuildOn) {
   OdDbHelix helix;
-  helix.setAxisPoint({1, 2, 3}), helix.setStartPoint({6, 2, 3});
-  helix.setTopRadius(2), helix.setConstrain(OdDbHelix::kTurns), helix.setTurns(2.5), helix.setHeight(10);
+  helix.setAxisPoint({1, 2, 3});
+  helix.setStartPoint({6, 2, 3});
+  helix.setTopRadius(2);
+  helix.setConstrain(OdDbHelix::kTurns);
+  helix.setTurns(2.5);
+  helix.setHeight(10);
   EXPECT_DOUBLE_EQ(helix.turnHeight(), 4);
   double end;
   helix.getEndParam(end);

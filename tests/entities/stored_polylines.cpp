@@ -107,12 +107,14 @@ TEST_F(StoredPolylines, FitAndStraighten) {
   // No corner is left: each arc goes on in the direction in which the one before it ends.
   for (int vertex = 1; vertex < 4; ++vertex) {
     OdGeVector3d before, behind;
-    polyline->getFirstDeriv(vertex - 1e-7, before), polyline->getFirstDeriv(vertex, behind);
+    polyline->getFirstDeriv(vertex - 1e-7, before);
+    polyline->getFirstDeriv(vertex, behind);
     EXPECT_LT(before.angleTo(behind), 1e-5);
   }
   polyline->convertToPolyType(OdDb::k2dCubicPoly);
   OdGePoint3d start, end;
-  polyline->getStartPoint(start), polyline->getEndPoint(end);
+  polyline->getStartPoint(start);
+  polyline->getEndPoint(end);
   EXPECT_EQ(start, bend.first());
   EXPECT_EQ(end, bend.last());
   EXPECT_EQ(polyline->straighten(), eOk);

@@ -42,7 +42,8 @@ TEST(DbText, PositionFollowsTheAlignmentPoint) {
   for (auto [horizontal, vertical, x, y] : modes) {
     for (double angle : {0.0, OdaPI2}) {
       auto sample = text(L"Typo", angle);
-      sample->setHorizontalMode(horizontal), sample->setVerticalMode(vertical);
+      sample->setHorizontalMode(horizontal);
+      sample->setVerticalMode(vertical);
       sample->setAlignmentPoint(anchor);
       OdGeVector3d offset = OdGeVector3d(x, y, 0).rotateBy(angle, OdGeVector3d::kZAxis);
       EXPECT_TRUE(sample->position() == anchor + offset) << x << ' ' << y;
@@ -65,7 +66,8 @@ TEST(DbText, StaysReadableWhenMirrored) {
   for (const OdGeVector3d& across : {OdGeVector3d(1, 0, 0), OdGeVector3d(0, 1, 0), OdGeVector3d(1, -1, 0)}) {
     const OdGeMatrix3d mirror = OdGeMatrix3d::mirroring(OdGePlane({3, 4, 0}, across));
     auto sample = text(L"Typo", 0.3);
-    sample->setHorizontalMode(OdDbText::kRight), sample->setAlignmentPoint(anchor);
+    sample->setHorizontalMode(OdDbText::kRight);
+    sample->setAlignmentPoint(anchor);
     const OdGePoint3d middle = mirror * middleOf(*sample);
     ASSERT_EQ(sample->transformBy(mirror), eOk);
     EXPECT_TRUE(middleOf(*sample).isEqualTo(middle, OdGeTol(1e-9)));
@@ -109,12 +111,15 @@ TEST(DbText, UnevenScaleKeepsTheLetterShapes) {
 
 TEST(DbMText, BoxHangsFromItsAttachment) {
   OdDbMText sample;
-  sample.setContents(L"two lines\\Pof text"), sample.setTextHeight(2), sample.setRotation(0.4);
+  sample.setContents(L"two lines\\Pof text");
+  sample.setTextHeight(2);
+  sample.setRotation(0.4);
   const OdGeVector3d x = sample.direction(), y = sample.normal().crossProduct(x);
   const double width = sample.actualWidth(), height = sample.actualHeight();
   EXPECT_GT(width, 0);
   for (int a = 1; a <= 9; ++a) {
-    sample.setAttachment(OdDbMText::AttachmentPoint(a)), sample.setLocation(anchor);
+    sample.setAttachment(OdDbMText::AttachmentPoint(a));
+    sample.setLocation(anchor);
     OdGePoint3dArray box;
     sample.getBoundingPoints(box);
     const OdGePoint3d bottomLeft = anchor - x * (width * ((a - 1) % 3) / 2) - y * (height * (2 - (a - 1) / 3) / 2);
@@ -124,11 +129,14 @@ TEST(DbMText, BoxHangsFromItsAttachment) {
 
 TEST(DbMText, ExplodesIntoRuns) {
   OdDbMText sample;
-  sample.setTextHeight(1), sample.setColorIndex(5);
+  sample.setTextHeight(1);
+  sample.setColorIndex(5);
   sample.setContents(L"plain {\\C1;red}\\P\\Lnext\\l \\S1/2;");
   std::wstring joined;
-  sample.explodeFragments(
-      [&](const OdDbMTextFragment& f) { return joined += f.text + (f.endsLine ? L"|" : L"·"), true; });
+  sample.explodeFragments([&](const OdDbMTextFragment& f) {
+    joined += f.text + (f.endsLine ? L"|" : L"·");
+    return true;
+  });
   EXPECT_EQ(joined, L"plain ·red|next· ·1·2|");
   OdDbEntityArray pieces;
   ASSERT_EQ(sample.explode(pieces), eOk);
@@ -143,8 +151,12 @@ TEST(DbMText, ExplodesIntoRuns) {
 
 TEST(DbAttribute, TakesOverItsDefinition) {
   OdDbAttributeDefinition definition(anchor, L"value", L"A_LONG_TAG", L"Prompt");
-  definition.setHeight(2), definition.setHorizontalMode(OdDbText::kRight), definition.setAlignmentPoint(anchor);
-  definition.setInvisible(true), definition.setLockPositionInBlock(true), definition.setColorIndex(3);
+  definition.setHeight(2);
+  definition.setHorizontalMode(OdDbText::kRight);
+  definition.setAlignmentPoint(anchor);
+  definition.setInvisible(true);
+  definition.setLockPositionInBlock(true);
+  definition.setColorIndex(3);
   OdDbAttribute attribute;
   const OdGeMatrix3d placed = OdGeMatrix3d::translation({5, 0, 0}) * OdGeMatrix3d::scaling(2);
   ASSERT_EQ(attribute.setAttributeFromBlock(&definition, placed), eOk);
@@ -163,7 +175,8 @@ TEST(DbAttribute, OfSeveralLines) {
   attribute.setHeight(2);
   ASSERT_EQ(attribute.convertIntoMTextAttribute(true), eOk);
   auto lines = attribute.getMTextAttribute();
-  lines->setContents(L"one\\Ptwo"), lines->setAttachment(OdDbMText::kTopCenter);
+  lines->setContents(L"one\\Ptwo");
+  lines->setAttachment(OdDbMText::kTopCenter);
   ASSERT_EQ(attribute.setMTextAttribute(std::move(lines)), eOk);
   EXPECT_EQ(attribute.textString(), L"one\\Ptwo");
   EXPECT_EQ(attribute.horizontalMode(), OdDbText::kCenter);
@@ -179,8 +192,11 @@ TEST(DbAttribute, OfSeveralLines) {
 TEST(DbMText, BackgroundsOutliveFilesThatHaveNone) {
   OdDbDatabase drawing;
   auto text = std::make_unique<OdDbMText>();
-  text->setContents(L"Kitchen"), text->setTextHeight(2), text->setShowBorders(true);
-  text->setBackgroundFill(true), text->setBackgroundScaleFactor(2);
+  text->setContents(L"Kitchen");
+  text->setTextHeight(2);
+  text->setShowBorders(true);
+  text->setBackgroundFill(true);
+  text->setBackgroundScaleFactor(2);
   text->setBackgroundFillColor(OdCmColor(OdCmEntityColor(9, 8, 7)));
   text->setXData({{1001, L"ACAD"}, {1000, L"of another"}});
   open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(text));
@@ -192,7 +208,8 @@ TEST(DbMText, BackgroundsOutliveFilesThatHaveNone) {
     const auto read = open<OdDbMText>(objectsOfClass(back, OdDbMText::desc())[0]);
     OdCmColor color;
     double scale = 0;
-    read->getBackgroundFillColor(color), read->getBackgroundScaleFactor(scale);
+    read->getBackgroundFillColor(color);
+    read->getBackgroundScaleFactor(scale);
     EXPECT_TRUE(read->backgroundFillOn()) << version;
     EXPECT_EQ(color.rgb(), 0x090807u);
     EXPECT_EQ(scale, 2);

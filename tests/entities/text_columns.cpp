@@ -12,8 +12,12 @@ struct TextColumns : DrawingTest {
   void addText(const OdString& contents, int type, const OdDbMText::Columns& columns, double height) {
     auto text = std::make_unique<OdDbMText>();
     text->setDatabaseDefaults(&drawing);
-    text->setTextHeight(2), text->setLocation({10, 20, 0}), text->setContents(contents);
-    text->setColumns(columns), text->setColumnType(type), text->setHeight(height);
+    text->setTextHeight(2);
+    text->setLocation({10, 20, 0});
+    text->setContents(contents);
+    text->setColumns(columns);
+    text->setColumnType(type);
+    text->setHeight(height);
     text->setColumnAutoHeight(type == OdDbMText::kDynamicColumns && columns.heights.empty());
     id = add(std::move(text));
   }

@@ -69,8 +69,11 @@ TEST_F(Viewports, VisualStyleOfTheOneAtWork) {
 
 TEST_F(Viewports, ScaleAndView) {
   OdDbViewport viewport;
-  viewport.setCenterPoint({100, 50, 0}), viewport.setWidth(80), viewport.setHeight(40);
-  viewport.setViewTarget({7, 0, 0}), viewport.setViewCenter({3, 1});
+  viewport.setCenterPoint({100, 50, 0});
+  viewport.setWidth(80);
+  viewport.setHeight(40);
+  viewport.setViewTarget({7, 0, 0});
+  viewport.setViewCenter({3, 1});
   viewport.setCustomScale(0.5);
   EXPECT_DOUBLE_EQ(viewport.viewHeight(), 80);
   EXPECT_EQ(sketch(viewport.modelToPaper() * OdGePoint3d(10, 1, 0)), "100,50");

@@ -18,7 +18,8 @@ TEST(ExtractedFolders, LinksAreEnteredOnce) {
   options.withSubfolders = true;
   EXPECT_EQ(options.files(), (std::vector<OdString>{L"a.dxf", L"sub\\b.dxf"}));
   std::ofstream(folder / "c.dwg") << "x";
-  options.withSubfolders = false, options.usesWildcard = true;
+  options.withSubfolders = false;
+  options.usesWildcard = true;
   options.wildcard = L"*.dxf";
   EXPECT_EQ(options.files(), (std::vector<OdString>{L"a.dxf"}));
   options.wildcard = L"C*";

@@ -7,7 +7,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const std::string bytes(reinterpret_cast<const char*>(data), size);
   if (auto font = readShapeFile(bytes)) {
     for (int number : font->shapeNumbers()) {
-      font->getName(number), font->shape(number);
+      font->getName(number);
+      font->shape(number);
       for (bool vertical : {false, true}) font->glyph(char32_t(number), vertical);
     }
   }

@@ -8,7 +8,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (!file) continue;
     MetafileState state;
     for (const MetafileRecord& record : file->records()) {
-      record.figures(), record.point(), record.text(), record.transform();
+      record.figures();
+      record.point();
+      record.text();
+      record.transform();
       state.play(record);
     }
   }

@@ -16,7 +16,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   for (bool from1904 : {false, true}) shownNumber(value, text.left(longest), from1904);
   shownText(text, text);
   const ValueFormat format(text);
-  format.text(value), format.text(OdGePoint3d(value, 1, -value)), format.angleText(value);
+  format.text(value);
+  format.text(OdGePoint3d(value, 1, -value));
+  format.angleText(value);
   format.dateText(OdDbDate{value});
   dateToText(OdDbDate{value}, text);
   int cells = 1000;  // that the workbook has

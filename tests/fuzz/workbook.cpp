@@ -18,8 +18,11 @@ std::string compoundFile(std::string_view stream) {
   constexpr uint32_t end = 0xFFFFFFFE;
   const size_t sectors = stream.size() / sector + 1, tables = (sectors + 1) / (sector / 4) + 2, first = 1 + tables;
   std::string file(sector * (2 + tables), '\0');
-  put(file, 0, 0xE11AB1A1E011CFD0), put<uint16_t>(file, 30, 9);
-  put<uint32_t>(file, 48, 0), put(file, 60, end), put(file, 68, end);
+  put(file, 0, 0xE11AB1A1E011CFD0);
+  put<uint16_t>(file, 30, 9);
+  put<uint32_t>(file, 48, 0);
+  put(file, 60, end);
+  put(file, 68, end);
   for (size_t i = 0; i < 109; ++i) put<uint32_t>(file, 76 + 4 * i, i < tables ? uint32_t(1 + i) : 0xFFFFFFFF);
   const size_t next = 2 * sector;
   put(file, next, end);
@@ -28,8 +31,10 @@ std::string compoundFile(std::string_view stream) {
   constexpr std::string_view name = "Workbook";
   const size_t entry = sector;
   for (size_t i = 0; i < name.size(); ++i) file[entry + 2 * i] = name[i];
-  put<uint16_t>(file, entry + 64, 2 * (name.size() + 1)), file[entry + 66] = 2;
-  put(file, entry + 116, uint32_t(first)), put(file, entry + 120, uint32_t(stream.size()));
+  put<uint16_t>(file, entry + 64, 2 * (name.size() + 1));
+  file[entry + 66] = 2;
+  put(file, entry + 116, uint32_t(first));
+  put(file, entry + 120, uint32_t(stream.size()));
   return file.append(stream).append(sector, '\0');
 }
 
@@ -62,7 +67,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     for (int row = used.top; row <= std::min(used.bottom, used.top + 20); ++row) {
       for (int column = used.left; column <= std::min(used.right, used.left + 20); ++column) {
         const OdString text = sheet.text(row, column);
-        sheet.look(row, column), sheet.mergedArea(row, column), sheet.columnWidth(column), sheet.rowHeight(row);
+        sheet.look(row, column);
+        sheet.mergedArea(row, column);
+        sheet.columnWidth(column);
+        sheet.rowHeight(row);
         sheet.setText(row, column, text);
       }
     }

@@ -48,18 +48,36 @@ TEST(Degenerate, CurvesWithoutSizeOrSense) {
     OdGePlane plane;
     double t = range.isBounded() ? range.lowerBound() + range.length() / 3 : 0.5;
     for (const P& p : {P(1, 1, 1), P(3, -4, 0), P(nan, 0, 0), P(inf, 0, 0)}) {
-      curve->closestPointTo(p), curve->paramOf(p), curve->isOn(p);
+      curve->closestPointTo(p);
+      curve->paramOf(p);
+      curve->isOn(p);
     }
-    curve->length(), curve->paramAtLength(t, 1), curve->paramAtLength(t, -1), curve->extents();
-    curve->isClosed(), curve->isDegenerate(), curve->isPlanar(plane), curve->trimmed(t, t), curve->trimmed(t, 0);
+    curve->length();
+    curve->paramAtLength(t, 1);
+    curve->paramAtLength(t, -1);
+    curve->extents();
+    curve->isClosed();
+    curve->isDegenerate();
+    curve->isPlanar(plane);
+    curve->trimmed(t, t);
+    curve->trimmed(t, 0);
     curve->getSamplePoints(5, points);
     if (range.isBounded()) curve->getSamplePoints(range.lowerBound(), range.upperBound(), 0.01, points);
-    curve->transformed(flat), curve->transformed(nothing), curve->orthoProject(plane), curve->project(plane, zero);
-    curve->getTrimmedOffset(1, up, offsets), curve->getTrimmedOffset(1, zero, offsets);
+    curve->transformed(flat);
+    curve->transformed(nothing);
+    curve->orthoProject(plane);
+    curve->project(plane, zero);
+    curve->getTrimmedOffset(1, up, offsets);
+    curve->getTrimmedOffset(1, zero, offsets);
     OdGeNurbCurve3d spline = OdGeNurbCurve3d::fromCurve(*curve);
-    spline.insertKnot(t), spline.elevateDegree(5), spline.makeClosed(), spline.makeOpen(), spline.joinWith(spline);
+    spline.insertKnot(t);
+    spline.elevateDegree(5);
+    spline.makeClosed();
+    spline.makeOpen();
+    spline.joinWith(spline);
     for (const auto& other : curves) {
-      OdGeCurveCurveInt3d(*curve, *other), OdGeCurveCurveInt3d(*curve, *other, up);
+      OdGeCurveCurveInt3d(*curve, *other);
+      OdGeCurveCurveInt3d(*curve, *other, up);
       double t1 = 0, t2 = 0;
       OdGeCircArc3d circle;
       circle.set(*curve, *other, 2, t1, t2);

@@ -60,7 +60,8 @@ static std::string told(const Loops& loops) {
     }
     for (int i = 0; i < loop.edges.length(); ++i) {
       OdGePoint2d end, start;
-      loop.edges[i]->hasEndPoint(end), loop.edges[(i + 1) % loop.edges.length()]->hasStartPoint(start);
+      loop.edges[i]->hasEndPoint(end);
+      loop.edges[(i + 1) % loop.edges.length()]->hasStartPoint(start);
       EXPECT_TRUE(end.distanceTo(start) <= 2e-6 || (!loop.closed && i + 1 == loop.edges.length())) << "edge " << i;
       EXPECT_FALSE(loop.tags[i].isNull());
     }
@@ -332,7 +333,10 @@ TEST(HatchBuilder, StopsWhenAsked) {
     bool isInterrupted(int) override { return std::chrono::steady_clock::now() > end; }
   } impatient;
   Drawing grid;
-  for (int i = 0; i <= 200; ++i) grid.line(0, i, 200, i), grid.line(i, 0, i, 200);
+  for (int i = 0; i <= 200; ++i) {
+    grid.line(0, i, 200, i);
+    grid.line(i, 0, i, 200);
+  }
   grid.setInterruptCallback(&impatient);
   EXPECT_FALSE(grid.evaluateHatch());
   EXPECT_TRUE(grid.isBadHatch());
@@ -416,5 +420,6 @@ static void checkCells(int seed, double far) {
 }
 TEST(HatchBuilder, CellsOfRandomDrawings) {
   for (int seed = 0; seed < 60; ++seed) checkCells(seed, seed % 5 == 4 ? 1e6 : 0);
-  checkCells(1725, 0), checkCells(1779, 1e6);  // beside the tips of needles
+  checkCells(1725, 0);
+  checkCells(1779, 1e6);  // beside the tips of needles
 }

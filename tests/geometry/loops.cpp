@@ -57,8 +57,9 @@ TEST(Loops, PartsOfSegmentsInside) {
   const OdGePoint2dArray square{{0, 0}, {4, 0}, {4, 4}, {0, 4}};
   for (size_t i = 0; i < square.size(); ++i) {  // along its edges
     const OdGePoint2d from = square[i], to = square[(i + 1) % square.size()];
-    expectPartsInside({square}, from, to), expectPartsInside({square}, to, from),
-        expectPartsInside({square}, from, from);
+    expectPartsInside({square}, from, to);
+    expectPartsInside({square}, to, from);
+    expectPartsInside({square}, from, from);
   }
 }
 

@@ -165,8 +165,10 @@ TEST(Nurbs, TracksCrossAsOftenWhereverTheirKnotsBegin) {
   const auto crossingsFrom = [](double start) {
     OdGePoint3dArray first, second;
     OdGeKnotVector knots;
-    for (int i = 0; i < 40; ++i)
-      first.append({4.0 * i, 12 * std::sin(0.7 * i), 0}), second.append({4.0 * i, 10 * std::cos(0.45 * i + 1), 0});
+    for (int i = 0; i < 40; ++i) {
+      first.append({4.0 * i, 12 * std::sin(0.7 * i), 0});
+      second.append({4.0 * i, 10 * std::cos(0.45 * i + 1), 0});
+    }
     for (int i = 0; i < 44; ++i) knots.append(start + i);
     return OdGeCurveCurveInt3d(OdGeNurbCurve3d(3, knots, first), OdGeNurbCurve3d(3, knots, second)).numIntPoints();
   };
@@ -188,7 +190,10 @@ TEST(Nurbs, WhatPassesInfinityHasNoLength) {
   EXPECT_EQ(curve(2, {4, -2, 1}, {{0, 0, 0}, {1, 2, 0}, {2, 4, 0}}).length(), INFINITY);  // it only touches 0
   OdGePoint3dArray points;
   OdGeDoubleArray weights;
-  for (int i = 0; i < 2000; ++i) points.append(OdGePoint3d(i, i * 7 % 5, 0)), weights.append(i % 2 ? -1 : 1);
+  for (int i = 0; i < 2000; ++i) {
+    points.append(OdGePoint3d(i, i * 7 % 5, 0));
+    weights.append(i % 2 ? -1 : 1);
+  }
   const OdGeNurbCurve3d wild = curve(3, weights, points);
   EXPECT_EQ(wild.length(), INFINITY);
   EXPECT_EQ(wild.extents().maxPoint, OdGePoint3d(1999, 4, 0));

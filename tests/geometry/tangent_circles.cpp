@@ -45,7 +45,8 @@ TEST(TangentCircles, OfARadius) {
     OdGeCircArc3d circle;
     ASSERT_TRUE(circle.set(c.a, c.b, c.radius, t1, t2));
     EXPECT_DOUBLE_EQ(circle.radius(), c.radius);
-    expectTouches(circle, c.a, t1), expectTouches(circle, c.b, t2);
+    expectTouches(circle, c.a, t1);
+    expectTouches(circle, c.b, t2);
     bool known = c.center != OdGePoint3d::kOrigin;
     EXPECT_TRUE(!known || circle.center().distanceTo(c.center) <= 1e-8);
   }

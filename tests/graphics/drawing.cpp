@@ -20,7 +20,10 @@ namespace {
 using Draw = std::function<void(OdGiWorldDraw&)>;
 struct Drawable final : OdGiDrawable {
   explicit Drawable(Draw draw) : draw(std::move(draw)) {}
-  bool subWorldDraw(OdGiWorldDraw* to) const override { return draw(*to), true; }
+  bool subWorldDraw(OdGiWorldDraw* to) const override {
+    draw(*to);
+    return true;
+  }
   Draw draw;
 };
 
@@ -156,7 +159,9 @@ TEST(Drawing, FacesShowAsTheirStyleSays) {
   EXPECT_EQ(middle(style), 0xFF0000u);
   style.alpha = 51;  // a fifth of the red one over a fifth of the green one
   EXPECT_EQ(middle(style), 0x332800u);
-  style.alpha = 255, style.colors = FaceStyle::kOneColor, style.color = OdCmEntityColor(1, 2, 3);
+  style.alpha = 255;
+  style.colors = FaceStyle::kOneColor;
+  style.color = OdCmEntityColor(1, 2, 3);
   EXPECT_EQ(middle(style), 0x010203u);
 }
 
@@ -169,9 +174,13 @@ TEST(Drawing, TellsWhereFacesOfTwoObjectsMeet) {
     draw.subEntityTraits().setColor(1);
     draw.geometry().shell(corners, face);
   });
-  const Drawable both([&](OdGiWorldDraw& draw) { draw.geometry().draw(&level), draw.geometry().draw(&slope); });
+  const Drawable both([&](OdGiWorldDraw& draw) {
+    draw.geometry().draw(&level);
+    draw.geometry().draw(&slope);
+  });
   FaceStyle style;
-  style.hasEdges = false, style.intersections.emplace();
+  style.hasEdges = false;
+  style.intersections.emplace();
   const auto blues = [&] {
     const Pixels picture = shown(both, style);
     for (int y = 0; y < 100; ++y)
@@ -352,7 +361,8 @@ TEST(Drawing, RecordingLooksTheSame) {
     const OdGePoint3d triangle[] = {{60, 10, 0}, {90, 10, 0}, {90, 30, 0}};
     draw.geometry().polygon(triangle);
     OdGiTextStyle style;
-    style.setFont(L"DejaVu Sans", true, false), style.textSize = 20;
+    style.setFont(L"DejaVu Sans", true, false);
+    style.textSize = 20;
     draw.geometry().text({10, 70, 0}, OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, L"Öab", false, style);
     draw.geometry().image({70, 60, 0}, {20, 0, 0}, {0, 20, 0}, std::make_shared<Pixels>(2, 2, 0xFF00FF00));
     draw.geometry().xline({0, 55, 0}, {1, 55, 0});
@@ -614,7 +624,8 @@ TEST(Drawing, PdfFilesHoldAPhotographOnceAndAsItWas) {
   ASSERT_TRUE(openPages(pdfReader, path)->draw(1, {}, seen));
   EXPECT_NEAR(int(seen.at(5, 5) >> 16 & 255), 0x40, 3);
   EXPECT_FALSE(jpegOf(std::make_shared<const Pixels>(*picture))) << "a copy may be changed";
-  removeFile(path), removeFile(photograph);
+  removeFile(path);
+  removeFile(photograph);
 }
 
 TEST(Drawing, CurvesFarLargerThanTheViewStayQuick) {

@@ -67,10 +67,13 @@ TEST(EditedText, FieldsSignsAndFractionsAreOneLetterEach) {
   text.select(3, 9);
   EXPECT_EQ(text.selectedText(), L"1 May 75\u00B03/4");
   const EditedText::Letters copied = text.selected();
-  text.select(0, 9), text.insert(copied);
+  text.select(0, 9);
+  text.insert(copied);
   EXPECT_EQ(text.contents(), L"{\\C1;%<\\AcVar Date>% %<\\AcExpr (%<\\_ObjId 5>%)>%5%%d}{\\C1;\\A1;\\S3/4;}");
   text.stack();  // back again
-  text.erase(-1), text.type(L"8"), text.stack();
+  text.erase(-1);
+  text.type(L"8");
+  text.stack();
   text.type(L"in");
   EXPECT_TRUE(text.contents().ends_with(L"5%%d}{\\C1;\\A1;\\S3/8;}{\\C1;in}"));
 }

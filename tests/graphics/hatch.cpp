@@ -12,7 +12,8 @@ HatchLoop square(double low, double high, double y = 0) {
 HatchLoop circle(OdGePoint2d center, double radius) {
   HatchLoop loop;
   OdGePoint2d a = center - OdGeVector2d(radius, 0), b = center + OdGeVector2d(radius, 0);
-  loop.addBulge(a, b, 1), loop.addBulge(b, a, 1);
+  loop.addBulge(a, b, 1);
+  loop.addBulge(b, a, 1);
   return loop;
 }
 double total(const std::vector<HatchSegment>& lines) {
@@ -26,8 +27,10 @@ double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands island
   for (const HatchLoop& loop : loops) {
     OdGePoint2dArray corners;
     OdGeDoubleArray bulges;
-    for (const HatchLoop::Edge& edge : loop.edges)
-      corners.push_back(edge.start), bulges.push_back(std::tan((edge.to - edge.from) / 4));
+    for (const HatchLoop::Edge& edge : loop.edges) {
+      corners.push_back(edge.start);
+      bulges.push_back(std::tan((edge.to - edge.from) / 4));
+    }
     hatch.appendLoop(loop.isText ? OdDbHatch::kTextbox : OdDbHatch::kDefault, corners, bulges);
   }
   double area = 0;

@@ -6,7 +6,8 @@
 
 TEST(ImageFile, KeepsPixelsAndResolution) {
   Pixels picture(3, 2, 0xFF102030);
-  picture.at(2, 1) = 0xFFFF0000, picture.at(0, 0) = 0;
+  picture.at(2, 1) = 0xFFFF0000;
+  picture.at(0, 0) = 0;
   for (const wchar_t* extension : {L".png", L".tif"}) {
     OdString path = makeTemporaryFile(L"pix") + extension;
     ASSERT_TRUE(saveImage(path, picture, 300));
@@ -49,7 +50,10 @@ TEST(ImageFile, SizeThatTheFileCantHoldIsRefused) {
   ASSERT_TRUE(saveImage(path, Pixels(4, 4, 0xFF102030)));
   std::string file;
   ASSERT_TRUE(readFile(path, file));
-  for (size_t at : {18, 22}) file[at] = '\x60', file[at + 1] = '\xEA';  // width and height 60000
+  for (size_t at : {18, 22}) {  // width and height 60000
+    file[at] = '\x60';
+    file[at + 1] = '\xEA';
+  }
   writeFile(path, file);
   int width, height;
   ImageInfo info;
@@ -102,9 +106,20 @@ TEST(ImageFile, ReadsPackedBitmapsFromTheTopAndLargeTiffFiles) {
 // Two rows of three pixels, each colour in a plane of its own; the second row is one run.
 TEST(ImageFile, ReadsPcx) {
   std::string file(128, '\0');
-  const auto word = [&](size_t at, int value) { file[at] = char(value), file[at + 1] = char(value >> 8); };
-  file[0] = 10, file[1] = 5, file[2] = 1, file[3] = 8, file[65] = 3;
-  word(8, 2), word(10, 1), word(12, 300), word(14, 300), word(66, 4);
+  const auto word = [&](size_t at, int value) {
+    file[at] = char(value);
+    file[at + 1] = char(value >> 8);
+  };
+  file[0] = 10;
+  file[1] = 5;
+  file[2] = 1;
+  file[3] = 8;
+  file[65] = 3;
+  word(8, 2);
+  word(10, 1);
+  word(12, 300);
+  word(14, 300);
+  word(66, 4);
   file += std::string(
       "\x01\x02\xC1\xFF\x00"
       "\x03\x04\x05\x00"
@@ -127,7 +142,10 @@ TEST(ImageFile, ResolutionIsThatOfTheFile) {
   std::string file;
   ASSERT_TRUE(readFile(path, file));
   for (const auto& [perMetre, perInch] : {std::pair(1000, 25.4), {11811, 300.0}, {4000, 101.6}}) {
-    for (size_t at : {38, 42}) file[at] = char(perMetre), file[at + 1] = char(perMetre >> 8);
+    for (size_t at : {38, 42}) {
+      file[at] = char(perMetre);
+      file[at + 1] = char(perMetre >> 8);
+    }
     writeFile(path, file);
     int width, height;
     ImageInfo info;

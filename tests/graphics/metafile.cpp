@@ -60,7 +60,9 @@ TEST(Metafile, AreasTellHowTheyAreFilled) {
 TEST(Metafile, AreasHaveNoOutlines) {
   MetafileWriter picture({100, 100});
   const std::vector<std::vector<CPoint>> area{{{1, 1}, {5, 1}, {5, 5}}};
-  picture.polygons(area, 0xFF), picture.polyline({{0, 0}, {10, 20}}, 0), picture.polygons(area, 0xFF);
+  picture.polygons(area, 0xFF);
+  picture.polyline({{0, 0}, {10, 20}}, 0);
+  picture.polygons(area, 0xFF);
   for (const auto& file : {Metafile::readEnhanced(picture.enhanced()), Metafile::readPlaceable(picture.placeable())}) {
     MetafileState state;
     int areas = 0;

@@ -62,5 +62,6 @@ TEST(PageFiles, EmbedPhotographsAsTheyAreWithoutTheirMetadata) {
   ASSERT_TRUE(canvas->finish() && readFile(path, page));
   EXPECT_NE(page.find(bytes.substr(bytes.find("\xFF\xDB"), 500)), page.npos);
   EXPECT_EQ(page.find("Secret"), page.npos);
-  removeFile(path), removeFile(photograph);
+  removeFile(path);
+  removeFile(photograph);
 }

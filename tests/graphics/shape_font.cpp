@@ -12,7 +12,10 @@ std::string show(const Glyph* glyph) {
     text += number;
   };
   for (const OdGePoint2dArray& stroke : glyph->strokes) {
-    for (OdGePoint2d p : stroke) add(p), text += ' ';
+    for (OdGePoint2d p : stroke) {
+      add(p);
+      text += ' ';
+    }
     text.back() = ';';
   }
   text += " to ";
@@ -61,7 +64,10 @@ TEST(ShapeFont, Arcs) {
 // Letters made of others could have any number of points.
 TEST(ShapeFont, LettersEnd) {
   std::string many = "*66,9999,b\n9,", often = "*65,9999,a\n";
-  for (int i = 0; i < 1000; ++i) many += "(1,1),", often += "7,66,";
+  for (int i = 0; i < 1000; ++i) {
+    many += "(1,1),";
+    often += "7,66,";
+  }
   const auto font = readShapeFile("*0,4,Test\n5,1,0,0\n" + many + "(0,0),0\n" + often + "0\n");
   ASSERT_TRUE(font);
   size_t points = 0;

@@ -29,8 +29,11 @@ TEST(Text, ControlCodesAreLetters) {
 // So that texts of pages can be searched and copied, whatever stands in for a missing font.
 TEST(Text, LentOutlinesAreLettersThatLieWhereTheyAreDrawn) {
   OdGiTextStyle style;
-  style.fileName = L"nosuch.shx", style.bigFontFileName = L"nosuchbig.shx";
-  style.textSize = 3, style.xScale = 0.8, style.obliquingAngle = 0.3;
+  style.fileName = L"nosuch.shx";
+  style.bigFontFileName = L"nosuchbig.shx";
+  style.textSize = 3;
+  style.xScale = 0.8;
+  style.obliquingAngle = 0.3;
   for (bool isVertical : {false, true}) {
     style.isVertical = isVertical;
     const TextShape shape = shapeText(style, L"A1中（");
@@ -48,7 +51,8 @@ TEST(Text, LentOutlinesAreLettersThatLieWhereTheyAreDrawn) {
 
 TEST(Text, MeasuresWhatItDraws) {
   OdGiTextStyle style;
-  style.textSize = 3, style.xScale = 0.5;
+  style.textSize = 3;
+  style.xScale = 0.5;
   EXPECT_DOUBLE_EQ(width(L"中文", style), 2 * 3 * 0.5);  // a Chinese letter is as wide as the text is high
   EXPECT_NEAR(measureText(style, L"H").box.maxPoint.y, 3, 1e-12);
   for (bool backward : {false, true}) {
@@ -151,7 +155,9 @@ TEST(TextLayout, DigitsWithoutSignStandBelowDigits) {
 
 TEST(TextLayout, LinesStandFiveThirdsApart) {
   TextFormat format;
-  format.style.textSize = 3, format.spacingFactor = 2, format.alignment = 2;
+  format.style.textSize = 3;
+  format.spacingFactor = 2;
+  format.alignment = 2;
   TextLayout layout = layOutText(format, L"long line\\Px");
   EXPECT_DOUBLE_EQ(layout.height, 3 + 10);
   EXPECT_DOUBLE_EQ(layout.runs[1].position.y, -13);
@@ -160,7 +166,8 @@ TEST(TextLayout, LinesStandFiveThirdsApart) {
 
 TEST(TextLayout, ParagraphsHaveIndentsAlignmentAndTabs) {
   TextFormat format;
-  format.style.textSize = 2, format.width = 40;
+  format.style.textSize = 2;
+  format.width = 40;
   // In heights of the text: the first line 1 + 2, the others 2, and stops at 6 and 10.
   TextLayout layout = layOutText(format, L"\\pi1,l2,t6,r10;a\tb\tc\\P\\pi0,l0,qr;end\\P\\pqc;mid");
   ASSERT_EQ(layout.runs.size(), 5u);
@@ -187,8 +194,12 @@ TEST(TextLayout, JustifiedLinesFillTheirWidth) {
 
 TEST(TextLayout, FullColumnsGoOnInTheNext) {
   TextFormat format;
-  format.style.textSize = 3, format.width = 10;
-  format.columns.width = 10, format.columns.gutter = 2, format.columns.height = 8, format.columns.count = 2;
+  format.style.textSize = 3;
+  format.width = 10;
+  format.columns.width = 10;
+  format.columns.gutter = 2;
+  format.columns.height = 8;
+  format.columns.count = 2;
   TextLayout layout = layOutText(format, L"a\\Pb\\Pc\\Pd\\Pe");  // two lines are 3 + 5 high
   ASSERT_EQ(layout.runs.size(), 5u);
   EXPECT_DOUBLE_EQ(layout.runs[1].position.y, -8);
@@ -201,7 +212,8 @@ TEST(TextLayout, FullColumnsGoOnInTheNext) {
 
 TEST(TextLayout, VerticalLinesStandSideBySide) {
   TextFormat format;
-  format.style.textSize = 3, format.style.isVertical = true;
+  format.style.textSize = 3;
+  format.style.isVertical = true;
   TextLayout layout = layOutText(format, L"abc\\Pd");
   ASSERT_EQ(layout.runs.size(), 2u);
   EXPECT_DOUBLE_EQ(layout.runs[1].position.x - layout.runs[0].position.x, 5);
@@ -212,9 +224,12 @@ TEST(TextLayout, VerticalLinesStandSideBySide) {
 // By it, lines that are out of sight are left out.
 TEST(TextLayout, RunsTellTheirRoom) {
   TextFormat format;
-  format.width = 12, format.style.obliquingAngle = 0.3, format.style.xScale = 0.8;
+  format.width = 12;
+  format.style.obliquingAngle = 0.3;
+  format.style.xScale = 0.8;
   for (const auto& [isVertical, isBackward] : {std::pair(false, false), {true, false}, {false, true}}) {
-    format.style.isVertical = isVertical, format.style.isBackward = isBackward;
+    format.style.isVertical = isVertical;
+    format.style.isBackward = isBackward;
     for (const TextLayout::Run& run : layOutText(format, L"jg Ay 中文 {\\H3;\\Lbig gy} \\S1/23; more  words").runs) {
       const OdGeExtents2d room = measureText(*run.style, run.text).room();
       EXPECT_LT((run.room.minPoint - room.minPoint).length() + (run.room.maxPoint - room.maxPoint).length(), 1e-9)

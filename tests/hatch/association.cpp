@@ -37,7 +37,8 @@ struct Association : Picking {
     auto hatch = open<OdDbHatch>(id);
     double area = 0;
     OdGeExtents3d box;
-    hatch->getArea(area), hatch->getGeomExtents(box);
+    hatch->getArea(area);
+    hatch->getGeomExtents(box);
     char text[80];
     std::snprintf(text, sizeof text, "%.4g at (%.4g,%.4g)%s", area, box.minPoint.x, box.minPoint.y,
                   hatch->associative() ? "" : " free");
@@ -124,7 +125,9 @@ TEST_F(Association, WorksInEveryPlane) {
   const OdGeVector3d side(1, 0, 0);
   const OdDbObjectId boundary = draw<OdDbCircle>(OdGePoint3d(7, 10, 10), side, 5);
   auto made = std::make_unique<OdDbHatch>();
-  made->setNormal(side), made->setElevation(7), made->setAssociative(true);
+  made->setNormal(side);
+  made->setElevation(7);
+  made->setAssociative(true);
   made->appendLoop(OdDbHatch::kExternal, {{5, 10}, {15, 10}}, {1, 1});
   const OdDbObjectId disc = appendEntityToCurrentSpace(std::move(made));
   open<OdDbHatch>(disc, OdDb::kForWrite)->setAssocObjIdsAt(0, {boundary});
@@ -135,7 +138,9 @@ TEST_F(Association, WorksInEveryPlane) {
 }
 
 TEST_F(Association, HoldsUntilTheBoundaryIsOpen) {
-  line(10, 5, 10, 35), line(5, 10, 35, 10), line(30, 5, 30, 35);
+  line(10, 5, 10, 35);
+  line(5, 10, 35, 10);
+  line(30, 5, 30, 35);
   const OdDbObjectId top = line(5, 30, 35, 30);  // they all overshoot
   pick(20, 20);
   const OdDbObjectId room = hatch();

@@ -38,11 +38,15 @@ struct MakingHatches : Picking {
 }  // namespace
 
 TEST_F(MakingHatches, OneOrOneForEachArea) {
-  rectangle(10, 10, 30, 30), rectangle(15, 15, 10, 10), rectangle(60, 10, 20, 20);
-  pick(12, 12), pick(70, 20);
+  rectangle(10, 10, 30, 30);
+  rectangle(15, 15, 10, 10);
+  rectangle(60, 10, 20, 20);
+  pick(12, 12);
+  pick(70, 20);
   EXPECT_EQ(make(), "1200:7,7,22");  // 900 - 100 + 400
   builder.clear();
-  pick(12, 12), pick(70, 20);
+  pick(12, 12);
+  pick(70, 20);
   settings.separate = true;
   EXPECT_EQ(make(), "800:7,22 400:7");
   EXPECT_EQ(objectCount(), 3 + 12 + 3);  // with the outlines of the loops
@@ -137,7 +141,8 @@ TEST_F(MakingHatches, ExplodesIntoItsLines) {
     hatch.setPatternSpace(4);
     return hatch.setPattern(OdDbHatch::kUserDefined, L"_U") == eOk;
   };
-  settings.explode = true, settings.originPoint = {10, 11};
+  settings.explode = true;
+  settings.originPoint = {10, 11};
   make();
   EXPECT_EQ(made.length(), 3);  // at 11, 15 and 19
   for (OdDbObjectId id : made) EXPECT_TRUE(open<OdDbLine>(id));
@@ -145,18 +150,21 @@ TEST_F(MakingHatches, ExplodesIntoItsLines) {
 
 TEST_F(MakingHatches, EditsAHatch) {
   const OdDbObjectId wall = rectangle(10, 10, 10, 10), island = rectangle(14, 14, 2, 2);
-  builder.addSelectedObjects({wall}), settings.associative = true;
+  builder.addSelectedObjects({wall});
+  settings.associative = true;
   EXPECT_EQ(make(), "100:1");
   const OdDbObjectId hatch = made[0];
   builder.clear();
 
-  settings.layer = L"0", settings.annotative = true;  // only its properties
+  settings.layer = L"0";
+  settings.annotative = true;  // only its properties
   EXPECT_EQ(make(hatch), "100:1");
   EXPECT_EQ(made[0], hatch);
   EXPECT_TRUE(getObjectIdAnnotative(hatch));
   settings.annotative = false;
   EXPECT_TRUE(open<OdDbHatch>(hatch)->associative());
-  settings.associative = false, make(hatch);
+  settings.associative = false;
+  make(hatch);
   EXPECT_FALSE(open<OdDbHatch>(hatch)->associative());
 
   builder.loadHatchLoops(*open<OdDbHatch>(hatch), 0, outlines);  // a loop more

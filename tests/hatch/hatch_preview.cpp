@@ -21,7 +21,9 @@ struct HatchPreview : Picking {
 }  // namespace
 
 TEST_F(HatchPreview, ShowsWhatAPickWouldHatch) {
-  rectangle(10, 10, 40, 30), rectangle(12, 12, 5, 4), rectangle(13, 13, 1, 1);
+  rectangle(10, 10, 40, 30);
+  rectangle(12, 12, 5, 4);
+  rectangle(13, 13, 1, 1);
   draw<OdDbText>(OdGePoint3d(30, 30, 0), L"room", OdDbObjectId(), 2);
   EXPECT_EQ(areaAt(100, 100), 0);
   EXPECT_GT(areaAt(20, 20), 1200 - 20 - 100);
@@ -44,7 +46,10 @@ TEST_F(HatchPreview, ShowsWhatAPickWouldHatch) {
 TEST_F(HatchPreview, AsksForAPoint) {
   rectangle(10, 10, 40, 30);
   int drawn = 0;
-  builder.hatchFn = [&](OdDbHatch& hatch) { return ++drawn, hatch.setHatchStyle(OdDbHatch::kIgnore) == eOk; };
+  builder.hatchFn = [&](OdDbHatch& hatch) {
+    ++drawn;
+    return hatch.setHatchStyle(OdDbHatch::kIgnore) == eOk;
+  };
   for (int preview : {1, 0}) {
     lmutads::setVar(L"COMMANDPREVIEW", preview);
     const struct {

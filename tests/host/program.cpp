@@ -720,7 +720,8 @@ TEST(SlowProgram, LetsPalettesFloatDockCloseAndComeBack) {
 TEST(SlowProgram, WritesNothingWhereAMailWasOpened) {
   const Folder folder;
   const std::string mail = folder.path + "/.cache/mail", documents = folder.path + "/Documents";
-  std::filesystem::create_directories(mail), std::filesystem::create_directory(documents);
+  std::filesystem::create_directories(mail);
+  std::filesystem::create_directory(documents);
   std::ofstream(mail + "/plan.dxf") << "0\nSECTION\n2\nENTITIES\n0\nPOINT\n8\n0\n10\n0\n20\n0\n0\nENDSEC\n0\nEOF\n";
   ASSERT_EQ(system((programFolder() + "/../tests/host/mailed.sh " + programFolder() + "/tarn " + folder.path).c_str()),
             0);

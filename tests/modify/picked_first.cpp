@@ -23,7 +23,8 @@ class PickedFirst : public CommandLine {
 
 TEST_F(PickedFirst, IsWhatCommandsChange) {
   auto locked = std::make_unique<OdDbLayerTableRecord>();
-  locked->setName(L"Fixed"), locked->setIsLocked(true);
+  locked->setName(L"Fixed");
+  locked->setIsLocked(true);
   curDatabase()->getLayerTable(OdDb::kForWrite)->add(std::move(locked));
   const struct {
     const char* name;

@@ -107,7 +107,8 @@ TEST_F(ObjectProperties, ValuesAreTypedAsTheyShow) {
   EXPECT_LT(before[0].distanceTo(after[0]), 1e-9);
 
   OdDbPolyline open(2);
-  open.addVertexAt(0, {0, 0}, 0, 1, 2), open.addVertexAt(1, {4, 0});
+  open.addVertexAt(0, {0, 0}, 0, 1, 2);
+  open.addVertexAt(1, {4, 0});
   const auto polyline = stored(open);
   EXPECT_EQ(shown(*polyline, L"ConstantWidth"), L"");
   EXPECT_EQ(findProperty(polyline->isA(), L"Coordinates")->changeVertex(*polyline, 1, 1, 3), eOk);
@@ -123,7 +124,9 @@ TEST_F(ObjectProperties, AllThatTheTableNamesAreRead) {
   for (std::string line; std::getline(table, line);) {
     std::string className, id, name;
     std::istringstream fields(line);
-    std::getline(fields, className, '\t'), std::getline(fields, id, '\t'), std::getline(fields, name, '\t');
+    std::getline(fields, className, '\t');
+    std::getline(fields, id, '\t');
+    std::getline(fields, name, '\t');
     const OdRxClass* type =
         className.starts_with("Od") ? OdRxClass::find(fromUtf8("Ac" + className.substr(2))) : nullptr;
     if (type && name != "KindName") {

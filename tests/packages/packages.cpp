@@ -11,7 +11,8 @@ struct Packages : testing::Test {
   ~Packages() override { std::system(("rm -r " + nativePath(folder)).c_str()); }
   OdString folder = [] {
     const OdString name = makeTemporaryFile(L"packages");
-    removeFile(name), createFolder(name);
+    removeFile(name);
+    createFolder(name);
     return name;
   }();
   OdString path(const wchar_t* name) const { return joinPath(folder, name); }

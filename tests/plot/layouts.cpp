@@ -39,7 +39,9 @@ TEST(LayoutManager, MakesCopiesRenamesAndRemoves) {
   EXPECT_EQ(layouts.renameLayout(L"Plan", L"PLAN"), eOk);
   EXPECT_EQ(plan->getLayoutName(), L"PLAN");
   EXPECT_EQ(layouts.renameLayout(L"Plan", L"plan (2)"), eDuplicateKey);
-  plan.close(), copy.close(), window.close();
+  plan.close();
+  copy.close();
+  window.close();
 
   for (const wchar_t* name : {L"Plan", L"Plan (2)", L"Layout1"}) {
     EXPECT_EQ(layouts.deleteLayout(name), eOk) << utf8(name);

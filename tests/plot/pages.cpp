@@ -56,8 +56,12 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   lmutads::postToDb(std::move(unseen));
   const auto boxWith = [&](auto change) {
     OdDbPlotSettings::Settings settings;
-    settings.paperWidth = 420, settings.paperHeight = 297;
-    settings.marginLeft = 10, settings.marginBottom = 20, settings.marginRight = 30, settings.marginTop = 40;
+    settings.paperWidth = 420;
+    settings.paperHeight = 297;
+    settings.marginLeft = 10;
+    settings.marginBottom = 20;
+    settings.marginRight = 30;
+    settings.marginTop = 40;
     change(settings);
     open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite)->setSettings(settings);
     return boxOnPage();
@@ -68,14 +72,18 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   EXPECT_EQ(boxWith([](Settings& s) { s.scaleNumerator = 2; }), (Box{10, 20, 30, 40}));
   EXPECT_EQ(boxWith([](Settings& s) { s.origin = {5, 7}; }), (Box{15, 27, 25, 37}));
   EXPECT_EQ(boxWith([](Settings& s) {
-              s.plotType = 4, s.windowMin = {-5, -5}, s.windowMax = {20, 20};
+              s.plotType = 4;
+              s.windowMin = {-5, -5};
+              s.windowMax = {20, 20};
             }),
             (Box{15, 25, 25, 35}));
   const OdGeExtents2d printed = printablePaperOf(*open<OdDbLayout>(drawing.currentLayoutId()));
   EXPECT_EQ(printed.minPoint, OdGePoint2d(-5, -5));
   EXPECT_EQ(printed.maxPoint, OdGePoint2d(20, 20));
   EXPECT_EQ(boxWith([](Settings& s) {
-              s.plotType = 4, s.windowMax = {20, 10}, s.standardScale = 0;
+              s.plotType = 4;
+              s.windowMax = {20, 10};
+              s.standardScale = 0;
             }),
             (Box{10, 20, 200, 210}));
   EXPECT_EQ(boxWith([](Settings& s) { s.rotation = 1; }), (Box{20, 30, 30, 40}));
@@ -86,12 +94,22 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   view->setName(L"Half");
   view->setIsPaperspaceView(true);
   view->setCenterPoint(lerp(corner, other, 0.5));
-  view->setWidth(10), view->setHeight(10);
+  view->setWidth(10);
+  view->setHeight(10);
   open<OdDbSymbolTable>(drawing.getViewTableId(), OdDb::kForWrite)->add(std::move(view));
-  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 3, s.plotViewName = L"half"; }), (Box{10, 24, 15, 30}));
-  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 3, s.plotViewName = L"Gone"; }), (Box{10, 20, 20, 30}));
+  EXPECT_EQ(boxWith([](Settings& s) {
+              s.plotType = 3;
+              s.plotViewName = L"half";
+            }),
+            (Box{10, 24, 15, 30}));
+  EXPECT_EQ(boxWith([](Settings& s) {
+              s.plotType = 3;
+              s.plotViewName = L"Gone";
+            }),
+            (Box{10, 20, 20, 30}));
   ViewState shown = currentView();
-  shown.center = {10, 10}, shown.height = 20;
+  shown.center = {10, 10};
+  shown.height = 20;
   setCurrentView(shown);
   EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 0; }), (Box{10, 20, 20, 30}));
 }
@@ -152,7 +170,8 @@ TEST_F(Pages, HoldReferencesFromOtherFolders) {
   drawing.setFilename(joinPath(folder.path(), L"work\\plan.dxf"));
   drawing.setTilemode(false);
   OdDbPlotSettings::Settings settings;
-  settings.paperWidth = 420, settings.paperHeight = 297;
+  settings.paperWidth = 420;
+  settings.paperHeight = 297;
   open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite)->setSettings(settings);
   lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(10, 10, 0)));
   OdDbObjectId block;
@@ -274,14 +293,16 @@ TEST_F(Pages, ShowTheCornerOfALargePdfPageInFull) {
   OdDbDatabase& drawing = *document->database();
   const OdString plan = absolutePath(visiblePath("tests/underlay/edit/plan.pdf"));
   auto definition = std::make_unique<OdDbPdfDefinition>();
-  definition->setSourceFileName(plan), definition->setItemName(L"1");
+  definition->setSourceFileName(plan);
+  definition->setItemName(L"1");
   auto shown = std::make_unique<OdDbPdfReference>();
   shown->setDefinitionId(open<OdDbDictionary>(drawing.getDictionaryId(pdfDefinitionsKey, true), OdDb::kForWrite)
                              ->setAt(L"plan - 1", std::move(definition))
                              ->objectId());
   drawing.setTilemode(false);
   constexpr double scale = 1e5;  // its red square begins below the bar
-  shown->setPosition({100 - 0.5 * scale, -scale, 0}), shown->setScaleFactors(OdGeScale3d(scale));
+  shown->setPosition({100 - 0.5 * scale, -scale, 0});
+  shown->setScaleFactors(OdGeScale3d(scale));
   lmutads::postToDb(std::move(shown));
   auto bar = std::make_unique<OdDbSolid>(OdGePoint3d(95, 0, 0), OdGePoint3d(105, 0, 0), OdGePoint3d(95, 200, 0),
                                          OdGePoint3d(105, 200, 0));
@@ -304,11 +325,16 @@ TEST_F(Pages, TellWhereASheetIsNotPrintedInFullSize) {
   const auto printWith = [&](int units, double scale) {
     const auto sheet = open<OdDbLayout>(document->database()->currentLayoutId(), OdDb::kForWrite);
     OdDbPlotSettings::Settings settings = sheet->settings();
-    settings.paperWidth = 420, settings.paperHeight = 297, settings.paperUnits = units, settings.scaleNumerator = scale;
+    settings.paperWidth = 420;
+    settings.paperHeight = 297;
+    settings.paperUnits = units;
+    settings.scaleNumerator = scale;
     sheet->setSettings(settings);
     boxOnPage();
   };
-  printWith(1, 1), printWith(0, 1), printWith(1, 25.4);  // also when it is drawn in inches
+  printWith(1, 1);
+  printWith(0, 1);
+  printWith(1, 25.4);  // also when it is drawn in inches
   EXPECT_FALSE(wasShown(L"is printed at"));
   printWith(1, 0.98);
   EXPECT_TRUE(wasShown(L"Layout1 is printed at 98 % of its actual size."));
@@ -319,7 +345,10 @@ TEST_F(Pages, OfTheModelTellWhereTheirSetupLeavesSomethingOut) {
   const auto printTo = [&](double right) {
     const auto model = open<OdDbLayout>(document->database()->currentLayoutId(), OdDb::kForWrite);
     OdDbPlotSettings::Settings settings = model->settings();
-    settings.paperWidth = 420, settings.paperHeight = 297, settings.plotType = 4, settings.windowMax = {right, 50};
+    settings.paperWidth = 420;
+    settings.paperHeight = 297;
+    settings.plotType = 4;
+    settings.windowMax = {right, 50};
     model->setSettings(settings);
     boxOnPage();
   };

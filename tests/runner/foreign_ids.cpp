@@ -26,7 +26,10 @@ class Names final : public OdDbDwgFiler {
     note(extras->links.dictionary);
     for (OdDbObjectId id : object.persistentReactors()) note(id);
     if (!extras->foreign) return;
-    for (const ForeignGroups::Part& part : extras->foreign->parts) wrResBufs(part.groups), wrResBufs(part.others);
+    for (const ForeignGroups::Part& part : extras->foreign->parts) {
+      wrResBufs(part.groups);
+      wrResBufs(part.others);
+    }
   }
 
  private:

@@ -44,18 +44,36 @@ bool unloadsCompletely() {
   const size_t commands = odedRegCmds()->commands().size();
   for (int i = 0; i < 10; ++i) {
     const LoadedModule module(programFolder() + "/tolvex.vmx");
-    if (odedRegCmds()->commands().size() == commands) return printf("  No command was registered.\n"), false;
-    if (!isOffered()) return printf("  The text style dialog isn't offered to others.\n"), false;
+    if (odedRegCmds()->commands().size() == commands) {
+      printf("  No command was registered.\n");
+      return false;
+    }
+    if (!isOffered()) {
+      printf("  The text style dialog isn't offered to others.\n");
+      return false;
+    }
     work();
   }
-  if (isOffered()) return printf("  What was offered to others stayed behind.\n"), false;
-  if (odedRegCmds()->commands().size() != commands) return printf("  Commands stayed behind.\n"), false;
-  if (isMapped("/tolvex.vmx")) return printf("  The module is still in memory.\n"), false;
+  if (isOffered()) {
+    printf("  What was offered to others stayed behind.\n");
+    return false;
+  }
+  if (odedRegCmds()->commands().size() != commands) {
+    printf("  Commands stayed behind.\n");
+    return false;
+  }
+  if (isMapped("/tolvex.vmx")) {
+    printf("  The module is still in memory.\n");
+    return false;
+  }
   // Reactors that are still registered would be called now and crash.
   work();
   type(L"UNDO 99\nMREDO All\n");
   const OdString problem = saveDrawing(kvDocManagerPtr()->curDocument(), temporaryFolder() + L"kept.dxf");
-  if (!problem.empty()) return printf("  %s\n", utf8(problem).c_str()), false;
+  if (!problem.empty()) {
+    printf("  %s\n", utf8(problem).c_str());
+    return false;
+  }
   closeDrawings();
   return true;
 }

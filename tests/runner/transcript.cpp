@@ -66,7 +66,8 @@ std::string difference(const Lines& expected, const Lines& got) {
   for (size_t i = 0, j = 0; i < n || j < m;) {
     if (i < n && j < m && isSameLine(expected[i], got[j])) {
       text += "    " + got[j] + "\n";
-      ++i, ++j;
+      ++i;
+      ++j;
     } else if (i < n && (j == m || common[i + 1][j] >= common[i][j + 1])) {
       text += "  - " + expected[i++] + "\n";
     } else {
@@ -231,9 +232,11 @@ class Transcript {
         if (!setLanguage(line.substr(11).c_str())) throw Difference{at_, "  There is no such language.\n"};
         ++at_;
       } else if (line == "--dark") {
-        useDarkColors(true), ++at_;
+        useDarkColors(true);
+        ++at_;
       } else if (line == "--reopen") {
-        reopens_ = true, ++at_;
+        reopens_ = true;
+        ++at_;
       } else if (line.starts_with("--numbers ")) {
         onFound = [this, file = line.substr(10)](const OdString& caption, int number, bool isEntry) {
           std::ofstream(file, std::ios::app)

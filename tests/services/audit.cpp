@@ -60,7 +60,9 @@ TEST(Audit, RemovesNothingButTheReference) {
   {
     const auto reference = open<OdDbBlockReference>(stamp, OdDb::kForWrite);
     auto price = std::make_unique<OdDbAttribute>();
-    price->setTag(L"PRICE"), price->setTextString(L"4711"), price->setHeight(1);
+    price->setTag(L"PRICE");
+    price->setTextString(L"4711");
+    price->setHeight(1);
     reference->appendAttribute(std::move(price));
     reference->setMaterial(material, false);
     ObjectAccess::extras(*reference.get()).foreign = std::make_shared<ForeignGroups>();

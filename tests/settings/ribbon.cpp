@@ -20,7 +20,10 @@ struct Ribbon : CommandLine, CLmWorkspace, CLmSecurity {
   std::optional<bool> isShown(const OdString& part) const override {
     return part == L"_Ribbon" ? std::optional(isOpen) : std::nullopt;
   }
-  void show(const OdString&, bool on) override { isOpen = on, ++changes; }
+  void show(const OdString&, bool on) override {
+    isOpen = on;
+    ++changes;
+  }
   void showOptions() override { ++securityShown; }
 };
 

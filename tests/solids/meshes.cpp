@@ -13,7 +13,8 @@ using Meshes = DrawingTest;
 // 4 × 4 points one unit apart, those in the middle raised to 3.
 std::unique_ptr<OdDbPolygonMesh> hill() {
   auto mesh = std::make_unique<OdDbPolygonMesh>();
-  mesh->setMSize(4), mesh->setNSize(4);
+  mesh->setMSize(4);
+  mesh->setNSize(4);
   for (int i = 0; i < 16; ++i) {
     const int x = i / 4, y = i % 4;
     const bool inside = x % 3 && y % 3;
@@ -42,7 +43,8 @@ TEST_F(Meshes, AGridIsClosedAndSmoothed) {
   EXPECT_EQ(pieces(*mesh), 12u);
   mesh->makeMClosed();
   EXPECT_EQ(pieces(*mesh), 16u);
-  mesh->makeMOpen(), mesh->makeNOpen();
+  mesh->makeMOpen();
+  mesh->makeNOpen();
 
   // A Bezier patch touches its corners; its middle is a weighted mean: 3 · (3/8 + 3/8)².
   ASSERT_EQ(mesh->convertToPolyMeshType(OdDb::kBezierSurfaceMesh), eOk);

@@ -494,7 +494,8 @@ TEST(Modeller, TakesBallsAsOthersHaveChangedThem) {
   ASSERT_TRUE(readBodyRecords(out.finish(), version, records));
   const auto ball = std::ranges::find(records, "sphere-surface", [](const auto& record) { return record.at(0); });
   ASSERT_NE(ball, records.end());
-  (*ball)[4] = "-2", (*ball)[5] = "1";  // of its centre
+  (*ball)[4] = "-2";
+  (*ball)[5] = "1";  // of its centre
   const OdGePoint3d middle = modeller().extents(modeller().read(version, records).at(0)).center();
   EXPECT_NEAR(middle.distanceTo({-2, 1, 0}), 0, 1e-6);
   std::ranges::replace(*ball, "10", "20");

@@ -16,7 +16,8 @@ TEST(SeenLines, OfFlatFacesReachAsFarAsTheFaces) {
   for (const auto& seen : linesInView({face}, {0, -1, 0}, {0, 0, 1}, {}, {}).visible) {
     OdGeExtents3d own;
     ASSERT_EQ(seen->getGeomExtents(own), eOk);
-    all.addPoint(own.minPoint), all.addPoint(own.maxPoint);
+    all.addPoint(own.minPoint);
+    all.addPoint(own.maxPoint);
   }
   EXPECT_NEAR(all.minPoint.x, 0, 1e-6);
   EXPECT_NEAR(all.maxPoint.x, 10, 0.05);

@@ -21,7 +21,10 @@ int faceTowards(const BodyShape& body, const OdGeVector3d& way) {  // the outerm
     const OdGePlane& plane = parts.faces[i].plane;
     if (!parts.faces[i].isPlanar || plane.normal().dotProduct(way) < 0.999) continue;
     const double height = plane.pointOnPlane().asVector().dotProduct(way);
-    if (height > farthest) farthest = height, found = int(i);
+    if (height > farthest) {
+      farthest = height;
+      found = int(i);
+    }
   }
   return found;
 }

@@ -237,7 +237,8 @@ TEST_F(Solids, SurfacesOfOtherProgramsKeepTheirMaking) {
   const OdResBufList groups{
       {100, L"AcDbSurface"},   {71, 6}, {72, 6}, {100, L"AcDbExtrudedSurface"}, {10, OdGePoint3d(0, 0, 5)}, {42, 0.0},
       {100, L"AcDbOfficeData"}};
-  made->proxyContent().dxfName = L"EXTRUDEDSURFACE", made->proxyContent().groups = groups;
+  made->proxyContent().dxfName = L"EXTRUDEDSURFACE";
+  made->proxyContent().groups = groups;
   add(std::move(made));
   for (OdDb::DwgVersion version : {OdDb::k2010, OdDb::k2018}) {
     const OdString path = fromUtf8(testing::TempDir()) + L"surface.dxf";

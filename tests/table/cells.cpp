@@ -78,10 +78,14 @@ TEST(Tables, KeepTheDayOnWhichTheyWereDated) {
   OdDbDatabase drawing;
   auto made = grid(2, 1);
   TableContent date;
-  date.type = TableContent::kField, date.field.code = L"%<\\AcVar Date>%", date.field.moments = kOnDemand;
-  date.shown = L"21/04/2020", date.value = OdValue(date.shown);
+  date.type = TableContent::kField;
+  date.field.code = L"%<\\AcVar Date>%";
+  date.field.moments = kOnDemand;
+  date.shown = L"21/04/2020";
+  date.value = OdValue(date.shown);
   made->setContents(0, 0, {date});
-  date.field.code = L"%<\\AcVar Title>%", date.field.moments = kAnyMoment;
+  date.field.code = L"%<\\AcVar Title>%";
+  date.field.moments = kAnyMoment;
   made->setContents(1, 0, {date});
   const OdDbObjectId id = addTable(drawing, std::move(made));
   updateTextFields(drawing, kWhenSaved);
@@ -326,7 +330,8 @@ TEST(Tables, GripsSizeColumnsAndRows) {
   EXPECT_TRUE(grips[3].isEqualTo({20, 120, 0}));
   EXPECT_TRUE(grips[4].isEqualTo({0, 40, 0}));
   OdArray<int> column, corner;
-  column.append(4), corner.append(3);
+  column.append(4);
+  corner.append(3);
   table->moveGripPointsAt(column, {7, 10, 0});  // the next column gives way
   EXPECT_NEAR(table->columnWidth(0), 50, 1e-9);
   EXPECT_NEAR(table->columnWidth(1), 30, 1e-9);
@@ -343,7 +348,8 @@ TEST(Tables, ShowNoBlockThatTheyLieIn) {
   const OdDbObjectId plan = block->objectId(), table = block->appendOdDbEntity(grid(1, 1))->objectId();
   block.close();
   TableContent content;
-  content.type = TableContent::kBlock, content.block = plan;
+  content.type = TableContent::kBlock;
+  content.block = plan;
   open<OdDbTable>(table, OdDb::kForWrite)->setContents(0, 0, {content});
   EXPECT_TRUE(open<OdDbBlockTableRecord>(plan)->getBlockReferenceIds().isEmpty());
 }
@@ -382,13 +388,19 @@ TEST(Tables, AreStoredWhole) {
   made->setCellState(3, 2, OdDbTable::kContentLocked | OdDbTable::kFormatLocked);
   GridLine thick;
   thick.own = GridLine::kWeight | GridLine::kStyle | GridLine::kColor;
-  thick.isDouble = true, thick.lineWeight = 50, thick.color = OdCmEntityColor::fromIndex(1);
+  thick.isDouble = true;
+  thick.lineWeight = 50;
+  thick.color = OdCmEntityColor::fromIndex(1);
   made->setGridLine(2, 1, kBottomEdge, thick);
   TableContent shown, note;
-  shown.type = TableContent::kBlock, shown.block = block, shown.scale = 2, shown.fitsCell = false;
+  shown.type = TableContent::kBlock;
+  shown.block = block;
+  shown.scale = 2;
+  shown.fitsCell = false;
   note.value = OdValue(OdString(L"a bolt"));
   CellFormat large;
-  large.own = CellFormat::kTextHeight, large.textHeight = 7;
+  large.own = CellFormat::kTextHeight;
+  large.textHeight = 7;
   note.own = std::make_shared<const CellFormat>(large);
   made->setContents(4, 0, {shown, note});
   made->setDataLink({3, 0, 3, 1}, block);  // any object will do here

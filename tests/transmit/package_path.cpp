@@ -6,7 +6,9 @@
 TEST(PackagePath, NeverReplacesAnOlderPackageThatIsToStay) {
   const TemporaryFolder folder(L"path");
   TransmittalSetup setup;
-  setup.folder = folder.path(), setup.file = L"plan09.zip", setup.fileAction = PackageSetup::kAddNumber;
+  setup.folder = folder.path();
+  setup.file = L"plan09.zip";
+  setup.fileAction = PackageSetup::kAddNumber;
   const struct {
     bool countsOn;
     const wchar_t *there, *next;

@@ -18,7 +18,9 @@ TEST(Viewport, SaysBesideItsScaleThatItLooksAtAnAngle) {
                {"isometric", {-1, -1, 1}, x, y, true}};
   for (const auto& [name, direction, ucsX, ucsY, isAngled] : views) {
     ViewValues view;
-    view.direction = direction, view.ucsXAxis = ucsX, view.ucsYAxis = ucsY;
+    view.direction = direction;
+    view.ucsXAxis = ucsX;
+    view.ucsYAxis = ucsY;
     EXPECT_EQ(!tiltOf(view).empty(), isAngled) << name;
   }
 }

@@ -44,7 +44,9 @@ TEST_F(ViewsAndMarks, PlanShowsTheDrawingAlongTheAxesOfTheUcs) {
 TEST_F(ViewsAndMarks, AMaximizedViewportFillsTheScreen) {
   layoutManager()->setCurrentLayout(L"Layout1");
   auto made = std::make_unique<OdDbViewport>();
-  made->setCenterPoint({20, 30, 0}), made->setWidth(10), made->setHeight(5);
+  made->setCenterPoint({20, 30, 0});
+  made->setWidth(10);
+  made->setHeight(5);
   const OdDbObjectId id = lmutads::postToDb(std::move(made));
   open<OdDbViewport>(id, OdDb::kForWrite)->setOn();
   kvedSetCurrentVPort(open<OdDbViewport>(id)->number());
@@ -196,13 +198,16 @@ TEST_F(ViewsAndMarks, FacesClipWhatAViewportShows) {
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(sheet)->viewports())
     if (!isPaperSpaceViewport(id)) open<OdDbViewport>(id, OdDb::kForWrite)->erase();
   auto made = std::make_unique<OdDbViewport>();
-  made->setCenterPoint({50, 50, 0}), made->setWidth(100), made->setHeight(100);
+  made->setCenterPoint({50, 50, 0});
+  made->setWidth(100);
+  made->setHeight(100);
   const OdDbObjectId viewport = lmutads::postToDb(std::move(made));
   const OdDbObjectId face = lmutads::postToDb(std::make_unique<OdDbFace>(
       OdGePoint3d(0, 0, 0), OdGePoint3d(50, 0, 0), OdGePoint3d(50, 100, 0), OdGePoint3d(0, 100, 0)));
   auto opened = open<OdDbViewport>(viewport, OdDb::kForWrite);
   auto view = opened->view();
-  view.center = {0, 0}, view.height = 100;
+  view.center = {0, 0};
+  view.height = 100;
   opened->setView(view);
   opened->setOn();
   const OdGsView sheetView = viewOfAll(sheet, 400, 400);

@@ -29,7 +29,8 @@ using StylesOfViewports = CommandLine;
 // A green face hides a red line behind it, unless the style is a wireframe.
 TEST_F(StylesOfViewports, AreSeenInThePicture) {
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 20;
+  view.center = {0, 0};
+  view.height = 20;
   setCurrentView(view);
   auto line = std::make_unique<OdDbLine>(OdGePoint3d(-9, 0, -5), OdGePoint3d(9, 0, -5));
   line->setColorIndex(1);
@@ -60,7 +61,9 @@ TEST_F(StylesOfViewports, DrawTheContoursOfRoundSolids) {
   cylinder->setColorIndex(3);
   lmutads::postToDb(std::move(cylinder));
   ViewState view = currentView();
-  view.direction = {0, -1, 0}, view.center = {0, 2}, view.height = 20;
+  view.direction = {0, -1, 0};
+  view.center = {0, 2};
+  view.height = 20;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
 
@@ -78,7 +81,8 @@ TEST_F(StylesOfViewports, DrawTheContoursOfRoundSolids) {
 // The outline runs around all faces together, also where the edge of one was drawn before the face behind it.
 TEST_F(StylesOfViewports, OutlineFacesInAnyOrder) {
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 20;
+  view.center = {0, 0};
+  view.height = 20;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kConceptual));
   const auto pictureOf = [](std::initializer_list<double> sizes) {
@@ -96,12 +100,13 @@ TEST_F(StylesOfViewports, OutlineFacesInAnyOrder) {
 // Seen from straight above, white edges would vanish on the light faces of white objects.
 TEST_F(StylesOfViewports, ShowDarkEdgesOnLightFaces) {
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 20;
+  view.center = {0, 0};
+  view.height = 20;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kConceptual));
   for (const double d : {8.0, 3.0})
-    lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-d, -d, -d), OdGePoint3d(d, -d, -d),
-                                                 OdGePoint3d(d, d, -d), OdGePoint3d(-d, d, -d)));
+    lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-d, -d, -d), OdGePoint3d(d, -d, -d), OdGePoint3d(d, d, -d),
+                                                 OdGePoint3d(-d, d, -d)));
   const Pixels picture = renderScreen();
   const int y = picture.height / 2, half = picture.height / 4;
   int dark = 0;
@@ -116,8 +121,12 @@ TEST(VisualStyles, AreWhatTheirTypeSaysWhenNobodySetThem) {
   OdDbDatabase written, read(false);
   for (const wchar_t* name : {L"Hidden", L"Wireframe"}) {
     const auto style = written.getVisualStyleDictionary()->getAt<OdDbVisualStyle>(name, OdDb::kForWrite);
-    style->setTrait(kFaceLightingModel, 2), style->setTrait(kFaceColorMode, 0), style->setTrait(kEdgeModel, 1);
-    style->setTrait(kEdgeStyles, 4), style->setTrait(kEdgeObscuredLinePattern, 1), style->setTrait(kEdgeModifiers, 8);
+    style->setTrait(kFaceLightingModel, 2);
+    style->setTrait(kFaceColorMode, 0);
+    style->setTrait(kEdgeModel, 1);
+    style->setTrait(kEdgeStyles, 4);
+    style->setTrait(kEdgeObscuredLinePattern, 1);
+    style->setTrait(kEdgeModifiers, 8);
     if (style->type() == OdGiVisualStyle::k3DWireframe) style->setTrait(kEdgeModifiers, 1);  // somebody did
   }
   ASSERT_EQ(written.dxfOut(path, 16, OdDb::k2018), eOk);
@@ -136,7 +145,9 @@ TEST_F(StylesOfViewports, ShowWhereLightsFall) {
   lmutads::setVar(L"DEFAULTLIGHTING", 0);
   const auto lamp = [](double height, double candela) {
     auto made = std::make_unique<OdDbLight>();
-    made->setLightType(OdDbLight::kPoint), made->setPosition({0, 0, height}), made->setOn(true);
+    made->setLightType(OdDbLight::kPoint);
+    made->setPosition({0, 0, height});
+    made->setOn(true);
     made->setPhysicalIntensity(candela);
     return lmutads::postToDb(std::move(made));
   };
@@ -144,7 +155,8 @@ TEST_F(StylesOfViewports, ShowWhereLightsFall) {
   lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-9, -9, 0), OdGePoint3d(9, -9, 0), OdGePoint3d(9, 9, 0),
                                                OdGePoint3d(-9, 9, 0)));
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 20;
+  view.center = {0, 0};
+  view.height = 20;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
   const auto brightness = [&](double aside) {  // green, of 255
@@ -181,7 +193,8 @@ TEST_F(StylesOfViewports, CastShadowsAsAsked) {
   const OdDbObjectId floor = square(20, 0);
   square(2, 10);
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 50;
+  view.center = {0, 0};
+  view.height = 50;
   setCurrentView(view);
   const OdDbObjectId style = findVisualStyleByType(OdGiVisualStyle::kRealistic);
   setViewportVisualStyleChecked(style);
@@ -214,7 +227,8 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
   };
   const OdDbObjectId floor = square(100, 0), plate = square(2, 5);
   auto made = std::make_unique<OdDbLight>();
-  made->setLightType(OdDbLight::kPoint), made->setPosition({0, 0, 10});
+  made->setLightType(OdDbLight::kPoint);
+  made->setPosition({0, 0, 10});
   const OdDbObjectId lamp = lmutads::postToDb(std::move(made));
   const OdDbObjectId style = findVisualStyleByType(OdGiVisualStyle::kRealistic);
   setViewportVisualStyleChecked(style);
@@ -225,9 +239,13 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
     return seen ? int(picture.at(int(seen->x), picture.height - 1 - int(seen->y)) >> 8 & 255) : -1;
   };
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 40;
+  view.center = {0, 0};
+  view.height = 40;
   for (const bool isPerspective : {false, true}) {
-    if (isPerspective) view.direction = {0, -1, 0.2}, view.perspective = true;
+    if (isPerspective) {
+      view.direction = {0, -1, 0.2};
+      view.perspective = true;
+    }
     setCurrentView(view);
     const int shade = green(3, 3), beside = green(5, 5);
     EXPECT_GT(beside, 2 * shade);
@@ -245,7 +263,8 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
   const int lit = green(3, 3);
   EXPECT_GT(lit, green(5, 5));
   auto layer = std::make_unique<OdDbLayerTableRecord>();
-  layer->setName(L"Evening"), layer->setIsFrozen(true);
+  layer->setName(L"Evening");
+  layer->setIsFrozen(true);
   curDatabase()->getLayerTable(OdDb::kForWrite)->add(std::move(layer));
   open<OdDbEntity>(lamp, OdDb::kForWrite)->setLayer(L"Evening");
   EXPECT_LT(green(3, 3), lit / 2) << "a lamp on a frozen layer doesn't shine";
@@ -254,12 +273,17 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
 // The legs of a table don't show through its board, however thin that is and however far it lies from the target.
 TEST_F(StylesOfViewports, HideWhatLiesCloselyBelow) {
   auto board = std::make_unique<OdDb3dSolid>(), leg = std::make_unique<OdDb3dSolid>();
-  board->createBox(200, 100, 2), leg->createBox(20, 20, 70);
-  board->setColorIndex(3), leg->setColorIndex(1);
-  board->transformBy(OdGeMatrix3d::translation({0, 0, 1})), leg->transformBy(OdGeMatrix3d::translation({0, 0, -35}));
-  lmutads::postToDb(std::move(leg)), lmutads::postToDb(std::move(board));
+  board->createBox(200, 100, 2);
+  leg->createBox(20, 20, 70);
+  board->setColorIndex(3);
+  leg->setColorIndex(1);
+  board->transformBy(OdGeMatrix3d::translation({0, 0, 1}));
+  leg->transformBy(OdGeMatrix3d::translation({0, 0, -35}));
+  lmutads::postToDb(std::move(leg));
+  lmutads::postToDb(std::move(board));
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 1.5 * screenSize().y;
+  view.center = {0, 0};
+  view.height = 1.5 * screenSize().y;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
   EXPECT_EQ(std::ranges::count(renderScreen().argb, 0xFFFF0000), 0);
@@ -276,10 +300,12 @@ TEST_F(StylesOfViewports, ShowMaterialsWhereTheyAskForThem) {
       curDatabase()->getMaterialDictionary(OdDb::kForWrite)->setAt(L"Glass", std::move(glass))->objectId();
   auto face = std::make_unique<OdDbFace>(OdGePoint3d(-5, -5, 0), OdGePoint3d(5, -5, 0), OdGePoint3d(5, 5, 0),
                                          OdGePoint3d(-5, 5, 0));
-  face->setColorIndex(3), face->setMaterial(material);
+  face->setColorIndex(3);
+  face->setMaterial(material);
   lmutads::postToDb(std::move(face));
   ViewState view = currentView();
-  view.center = {0, 0}, view.height = 20;
+  view.center = {0, 0};
+  view.height = 20;
   setCurrentView(view);
   const auto middle = [] {
     const Pixels picture = renderScreen();
@@ -304,12 +330,17 @@ TEST_F(StylesOfViewports, AreSeenOnSheets) {
   OdDbObjectId viewports[2];
   for (int i = 0; i < 2; ++i) {
     auto made = std::make_unique<OdDbViewport>();
-    made->setCenterPoint({50.0 + 100 * i, 50, 0}), made->setWidth(80), made->setHeight(80);
+    made->setCenterPoint({50.0 + 100 * i, 50, 0});
+    made->setWidth(80);
+    made->setHeight(80);
     viewports[i] = lmutads::postToDb(std::move(made));
     auto viewport = open<OdDbViewport>(viewports[i], OdDb::kForWrite);
     auto view = viewport->view();
-    view.center = {0, 0}, view.height = 80, view.renderMode = i ? OdGsView::kFlatShaded : OdGsView::k2DOptimized;
-    viewport->setView(view), viewport->setOn();
+    view.center = {0, 0};
+    view.height = 80;
+    view.renderMode = i ? OdGsView::kFlatShaded : OdGsView::k2DOptimized;
+    viewport->setView(view);
+    viewport->setOn();
   }
   OdGsView view;
   view.setSize(200, 100);
@@ -329,12 +360,18 @@ TEST_F(StylesOfViewports, ShowDistantThingsInPerspectiveOnSheets) {
   lmutads::postToDb(std::move(wall));
   layoutManager()->setCurrentLayout(L"Layout1");
   auto made = std::make_unique<OdDbViewport>();
-  made->setCenterPoint({50, 50, 0}), made->setWidth(80), made->setHeight(80);
+  made->setCenterPoint({50, 50, 0});
+  made->setWidth(80);
+  made->setHeight(80);
   const OdDbObjectId id = lmutads::postToDb(std::move(made));
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
   auto values = viewport->view();
-  values.center = {0, 0}, values.height = 80, values.perspective = true, values.renderMode = OdGsView::kFlatShaded;
-  viewport->setView(values), viewport->setOn();
+  values.center = {0, 0};
+  values.height = 80;
+  values.perspective = true;
+  values.renderMode = OdGsView::kFlatShaded;
+  viewport->setView(values);
+  viewport->setOn();
   viewport.close();
   OdGsView sheet;
   sheet.setSize(100, 100);
@@ -345,14 +382,17 @@ TEST_F(StylesOfViewports, ShowDistantThingsInPerspectiveOnSheets) {
 // A wide line with arcs shows whole, and the shades of a sphere flow: no facet has an edge.
 TEST_F(StylesOfViewports, ShadeRoundThings) {
   auto ring = std::make_unique<OdDbPolyline>();
-  ring->addVertexAt(0, {-30, 0}, 1, 2, 2), ring->addVertexAt(1, {-20, 0}, 1, 2, 2), ring->setClosed(true);
+  ring->addVertexAt(0, {-30, 0}, 1, 2, 2);
+  ring->addVertexAt(1, {-20, 0}, 1, 2, 2);
+  ring->setClosed(true);
   ring->setColorIndex(3);
   lmutads::postToDb(std::move(ring));
   auto sphere = std::make_unique<OdDb3dSolid>();
   sphere->createSphere(8);
   lmutads::postToDb(std::move(sphere));
   ViewState view = currentView();
-  view.center = {-10, 0}, view.height = 40;
+  view.center = {-10, 0};
+  view.height = 40;
   setCurrentView(view);
   const auto greens = [] { return std::ranges::count(renderScreen().argb, 0xFF00FF00); };
   const auto whole = greens();
@@ -379,7 +419,8 @@ TEST_F(StylesOfViewports, ShadeInGrayForBlackPens) {
     PlotPen black;
     black.rgb = 0;
     const PlotPens pens{std::vector<PlotPen>(255, black), {}, true};
-    options.background = 0xFFFFFFFF, options.pens = &pens;
+    options.background = 0xFFFFFFFF;
+    options.pens = &pens;
     std::set<uint32_t> shades;
     for (const uint32_t argb : drawPicture(view, space, 100, 100, options).argb) shades.insert(argb & 0xFFFFFF);
     EXPECT_TRUE(std::ranges::all_of(shades, [](uint32_t rgb) { return rgb % 0x10101 == 0; }));

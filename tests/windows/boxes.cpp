@@ -56,9 +56,18 @@ struct Step : CPropertyPage {
   int next = 0;
   Step(std::vector<OdString>& log, int number) : CPropertyPage(number), log(log) {}
   void note(const wchar_t* what) { log.push_back(formatText(L"%d %s", templateNumber(), what)); }
-  int OnWizardNext() override { return note(L"next"), next; }
-  bool OnKillActive() override { return note(L"left"), CPropertyPage::OnKillActive(); }
-  bool OnSetActive() override { return note(L"shown"), true; }
+  int OnWizardNext() override {
+    note(L"next");
+    return next;
+  }
+  bool OnKillActive() override {
+    note(L"left");
+    return CPropertyPage::OnKillActive();
+  }
+  bool OnSetActive() override {
+    note(L"shown");
+    return true;
+  }
 };
 
 TEST(Wizard, PagesDecideWhereItGoes) {
@@ -85,7 +94,9 @@ TEST(ColorList, OtherColorsAreChosenBeforeTheParentHears) {
     }
     void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, list); }
     BOOL OnInitDialog() override {
-      return CDialog::OnInitDialog(), list.SetCurSel(list.FindItemByColor(OdCmEntityColor::fromIndex(1))), TRUE;
+      CDialog::OnInitDialog();
+      list.SetCurSel(list.FindItemByColor(OdCmEntityColor::fromIndex(1)));
+      return TRUE;
     }
   } d;
   queueWindowLines({L"choose 5 \"Select color...\"", L"enter 11 1,2,300", L"ok", L"press OK", L"enter 11 1,2,3", L"ok",
@@ -108,7 +119,8 @@ TEST(ColorList, DigitsChooseTheColorOfThatNumber) {
       CDialog::OnInitDialog();
       const int before = list.GetCount();
       for (wchar_t digit : {L'1', L'2', L'0'}) list.SendMessage(WM_CHAR, WPARAM(digit));
-      return added = list.GetCount() - before, TRUE;
+      added = list.GetCount() - before;
+      return TRUE;
     }
   } d;
   queueWindowLines({L"ok"});

@@ -109,9 +109,11 @@ TEST(ListBox, StaysWhereItWasWhenItIsFilledAnew) {
   };
   d.atTheEnd = [&](CDialog& dialog) {
     const CListBox& list = dialog.item<CListBox>(5);
-    fill(list), list.SetCurSel(30);
+    fill(list);
+    list.SetCurSel(30);
     const CRect lowest = list.GetItemRect(30);
-    fill(list), list.SetCurSel(29);
+    fill(list);
+    list.SetCurSel(29);
     EXPECT_EQ(list.GetItemRect(30), lowest);
   };
   d.answer({L"ok"});
@@ -122,7 +124,8 @@ TEST(ComboBox, TheProgramMayTakeItsFieldAway) {
   OdString shown;
   d.prepare = [](CDialog& d) {
     CComboBox& box = d.item<CComboBox>(5);
-    box.AddString(L"red"), box.AddString(L"green");
+    box.AddString(L"red");
+    box.AddString(L"green");
     box.edit().DestroyWindow();
     box.ModifyStyle(0, CBS_DROPDOWNLIST);
     box.SetCurSel(0);
@@ -134,9 +137,15 @@ TEST(ComboBox, TheProgramMayTakeItsFieldAway) {
 
 TEST(Spin, FollowsTheKeysOfItsField) {
   ControlDialog d("edit 5 | spin 6\nslider 7");
-  d.prepare = [](CDialog& d) { d.SetDlgItemText(5, L"3"), d.item<CSliderCtrl>(7).SetRange(0, 900); };
+  d.prepare = [](CDialog& d) {
+    d.SetDlgItemText(5, L"3");
+    d.item<CSliderCtrl>(7).SetRange(0, 900);
+  };
   int value = 0, slid = 0;
-  d.atTheEnd = [&](CDialog& d) { value = std::stoi(d.GetDlgItemText(5)), slid = d.item<CSliderCtrl>(7).GetPos(); };
+  d.atTheEnd = [&](CDialog& d) {
+    value = std::stoi(d.GetDlgItemText(5));
+    slid = d.item<CSliderCtrl>(7).GetPos();
+  };
   EXPECT_EQ(d.answer({L"key Up", L"key Up", L"press 6", L"key Down", L"enter 7 123", L"ok"}), IDOK);
   EXPECT_EQ(value, 5);
   EXPECT_EQ(slid, 123);
@@ -198,7 +207,8 @@ TEST(Mouse, WorksOnLists) {
   ControlDialog d("table 5 lines 4 width 200 | tree 6 lines 4 width 200");
   d.prepare = [](CDialog& d) {
     CListCtrl& table = d.item<CListCtrl>(5);
-    table.InsertColumn(0, L"Name", 60), table.InsertColumn(1, L"Type", 60);
+    table.InsertColumn(0, L"Name", 60);
+    table.InsertColumn(1, L"Type", 60);
     for (const wchar_t* name : {L"Wall", L"A door of solid oak"}) table.InsertItem(table.GetItemCount(), name);
     d.item<CTreeCtrl>(6).InsertItem(L"Twig", d.item<CTreeCtrl>(6).InsertItem(L"Branch"));
     d.DragAcceptFiles();
@@ -206,12 +216,16 @@ TEST(Mouse, WorksOnLists) {
   auto& log = d.log;
   d.hear(LVN_COLUMNCLICK, 5, [](const Notification& n) { return formatText(L"heading %d", n.subItem); });
   d.on(HDN_BEGINTRACK, 0, [](Notification& n) { n.result = n.item == 1; });  // the second column keeps its width
-  d.hear(LVN_BEGINDRAG, 5, [&](const Notification& n) { return d.SetCapture(), formatText(L"row %d goes", n.item); });
+  d.hear(LVN_BEGINDRAG, 5, [&](const Notification& n) {
+    d.SetCapture();
+    return formatText(L"row %d goes", n.item);
+  });
   d.onMessage(WM_LBUTTONUP, [&](WPARAM, LPARAM l) {
     CWnd::ReleaseCapture();
     CTreeCtrl& tree = d.item<CTreeCtrl>(6);
     CPoint p = pointFrom(l);
-    d.ClientToScreen(p), tree.ScreenToClient(p);
+    d.ClientToScreen(p);
+    tree.ScreenToClient(p);
     log.push_back(L"to " + tree.GetItemText(tree.HitTest(p)));
   });
   d.onMessage(WM_DROPFILES, [&](WPARAM, LPARAM l) {
@@ -331,7 +345,8 @@ TEST(Windows, TakenIntoAnotherWhileADialogIsOpenStayThere) {
   EXPECT_EQ(d.answer({L"ok"}), IDOK);
   EXPECT_EQ(std::ranges::count(topLevelWindows(), palette.window()), 0);
   EXPECT_EQ(activeWindow(), main.window());
-  palette.DestroyWindow(), main.DestroyWindow();
+  palette.DestroyWindow();
+  main.DestroyWindow();
 }
 
 TEST(Windows, HiddenOnesLeaveTheKeysToWhatLiesBelow) {

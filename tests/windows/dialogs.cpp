@@ -127,7 +127,10 @@ TEST_F(Dialogs, OneOpenedFromAnotherHoldsThatBack) {
     const CWnd& outer;
     bool wasOuterFree = true;
     explicit Inner(const CWnd& outer) : outer(outer) {}
-    BOOL OnInitDialog() override { return wasOuterFree = outer.IsWindowEnabled(), ScaleDialog::OnInitDialog(); }
+    BOOL OnInitDialog() override {
+      wasOuterFree = outer.IsWindowEnabled();
+      return ScaleDialog::OnInitDialog();
+    }
   };
   struct Outer : ScaleDialog {
     Inner inner{*this};
@@ -148,12 +151,18 @@ TEST_F(Dialogs, KeysAreForTheWindowThatHadTheKeyboard) {
   };
   struct Inner : ScaleDialog {
     std::function<void(HWND)> opened;
-    BOOL OnInitDialog() override { return opened(m_hWnd), ScaleDialog::OnInitDialog(); }
+    BOOL OnInitDialog() override {
+      opened(m_hWnd);
+      return ScaleDialog::OnInitDialog();
+    }
   };
   struct Outer : ScaleDialog {
     Inner inner;
     Outer() {
-      on(BN_CLICKED, 15, [this] { item<CEdit>(10).SetFocus(), inner.DoModal(); });
+      on(BN_CLICKED, 15, [this] {
+        item<CEdit>(10).SetFocus();
+        inner.DoModal();
+      });
     }
   } outer;
   CEdit line;
@@ -180,10 +189,18 @@ TEST_F(Dialogs, TheNumberPadTypesAPointExceptIntoWords) {
   struct Mixed : CDialog {
     OdString number, words;
     Mixed() : CDialog(906) {}
-    void DoDataExchange(CDataExchange& dx) override { DDX_Text(dx, 61, number), DDX_Text(dx, 62, words); }
+    void DoDataExchange(CDataExchange& dx) override {
+      DDX_Text(dx, 61, number);
+      DDX_Text(dx, 62, words);
+    }
     BOOL OnInitDialog() override {
       const auto type = [this](int key, wchar_t letter = 0) { postTyped({WM_KEYDOWN, key, letter, 0, m_hWnd, false}); };
-      for (int next : {VK_TAB, VK_RETURN}) type('1'), type(VK_DECIMAL, L','), type('5'), type(next);
+      for (int next : {VK_TAB, VK_RETURN}) {
+        type('1');
+        type(VK_DECIMAL, L',');
+        type('5');
+        type(next);
+      }
       return CDialog::OnInitDialog();
     }
   } dialog;
@@ -271,7 +288,11 @@ TEST_F(Dialogs, AButtonDisabledForAMomentKeepsTheFocus) {
   struct Order : CDialog {
     int deleted = 0;
     Order() : CDialog(904) {
-      on(BN_CLICKED, 42, [this] { ++deleted, EnableItems({42}, false), EnableItems({42}, true); });
+      on(BN_CLICKED, 42, [this] {
+        ++deleted;
+        EnableItems({42}, false);
+        EnableItems({42}, true);
+      });
     }
   } d;
   queueWindowLines({L"press 42", L"key Space", L"ok"});
@@ -331,8 +352,14 @@ struct Page : CKvUiTabChildDialog {
   OdString name;
   bool stays = false;
   Page(Log& log, const wchar_t* name) : log(log), name(name) {}
-  BOOL OnInitDialog() override { return log.push_back(name + L" made"), CKvUiTabChildDialog::OnInitDialog(); }
-  bool OnTabChanging() override { return log.push_back(name + L" left?"), !stays; }
+  BOOL OnInitDialog() override {
+    log.push_back(name + L" made");
+    return CKvUiTabChildDialog::OnInitDialog();
+  }
+  bool OnTabChanging() override {
+    log.push_back(name + L" left?");
+    return !stays;
+  }
   void OnTabActivation(bool on) override { log.push_back(name + (on ? L" on" : L" off")); }
   void OnMainDialogOK() override { log.push_back(name + L" ok"); }
 };
@@ -383,7 +410,10 @@ struct PickDialog : CKvUiDialog {
     EXPECT_EQ(GetFocus()->GetDlgCtrlID(), 13);
     finished = true;
   }
-  void OnCancel() override { restored = true, CKvUiDialog::OnCancel(); }
+  void OnCancel() override {
+    restored = true;
+    CKvUiDialog::OnCancel();
+  }
 };
 
 TEST_F(Dialogs, StepAsideForAPick) {

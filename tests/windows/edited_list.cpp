@@ -26,7 +26,13 @@ struct LayerDialog final : CKvUiDialog {
     list.AddColumn(L"Name", 100, EditedList::typed(put));
     list.AddColumn(L"On", 50, EditedList::switched(L"yes", L"no", put));
     list.AddColumn(L"Unit", 60, EditedList::chosen({L"mm", L"m"}, put));
-    list.AddColumn(L"Type", 60, EditedList::asked([](OdString& text) { return text = L"Dashed", true; }, put));
+    list.AddColumn(L"Type", 60,
+                   EditedList::asked(
+                       [](OdString& text) {
+                         text = L"Dashed";
+                         return true;
+                       },
+                       put));
     list.AddColumn(L"Size", 60);
     const wchar_t* rows[][5] = {{L"Walls", L"yes", L"mm", L"Dot", L"Color 10"},
                                 {L"Doors", L"no", L"mm", L"Dot", L"Color 9"},

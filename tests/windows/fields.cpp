@@ -90,7 +90,8 @@ struct PagesDialog final : CKvUiTabMainDialog {
   BOOL OnInitDialog() override {
     CKvUiTabMainDialog::OnInitDialog();
     SetTarnTabPointer(&tab);
-    AddTab(0, L"First", 933, first), AddTab(1, L"Second", 933, second);
+    AddTab(0, L"First", 933, first);
+    AddTab(1, L"Second", 933, second);
     StartWithTab();
     return TRUE;
   }

@@ -168,7 +168,10 @@ TEST_F(HostDialogs, AnchorsCountFromTheSizeAtTheStart) {
     int moved = 0;
     void OnInitDialogBegin() override { MoveControlX(1, 100); }
     // Some dialogs run the base twice. The pages widen the dialog after the anchors were set.
-    BOOL OnInitDialog() override { return CKvUiTabMainDialog::OnInitDialog(), MainDialog::OnInitDialog(); }
+    BOOL OnInitDialog() override {
+      CKvUiTabMainDialog::OnInitDialog();
+      return MainDialog::OnInitDialog();
+    }
     void OnOK() override {
       const int before = GetDlgItem(1)->GetWindowRect().left;
       EXPECT_LT(before + 80, GetWindowRect().right);

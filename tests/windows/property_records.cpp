@@ -33,7 +33,10 @@ struct PaletteDialog final : CKvUiDialog {
                     .value = L"1,2",
                     .parts = {{.name = L"Center X", .value = L"1", .put = put(L"X")}},
                     .put = put(L"Center"),
-                    .pick = [](OdString& value) { return value = L"7,8", true; }});
+                    .pick = [](OdString& value) {
+                      value = L"7,8";
+                      return true;
+                    }});
     list.AddRecord({.name = L"Closed", .value = L"No", .choices = {L"Yes", L"No"}, .put = put(L"Closed")});
     list.ExpandCategory(geometry, false);
     return TRUE;
@@ -65,8 +68,16 @@ struct RefillingDialog final : CKvUiDialog {
     addDialogTemplates("dialog 929 \"Size\"\narea PropertyTree 5 width 320 height 100\nbuttons\n  button 1 \"OK\"");
   }
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, list); }
-  BOOL OnInitDialog() override { return CKvUiDialog::OnInitDialog(), fill(), list.ExpandCategory(0, false), TRUE; }
-  void OnOK() override { isFolded = !list.IsExpanded(0), CKvUiDialog::OnOK(); }
+  BOOL OnInitDialog() override {
+    CKvUiDialog::OnInitDialog();
+    fill();
+    list.ExpandCategory(0, false);
+    return TRUE;
+  }
+  void OnOK() override {
+    isFolded = !list.IsExpanded(0);
+    CKvUiDialog::OnOK();
+  }
   void fill() {
     list.RemoveAll();
     list.AddCategory(L"Color");
@@ -74,7 +85,8 @@ struct RefillingDialog final : CKvUiDialog {
     for (auto [name, value] : {std::pair(L"Width", &width), std::pair(L"Height", &height)})
       list.AddRecord({.name = name, .value = *value, .put = [this, value = value](const OdString& typed) {
                         if (typed != L"0") *value = typed;
-                        return fill(), typed != L"0";
+                        fill();
+                        return typed != L"0";
                       }});
   }
 };

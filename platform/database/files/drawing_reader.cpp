@@ -95,8 +95,12 @@ class DrawingReader {
 
   bool advance() {
     letEscEnd();
-    if (!std::exchange(held_, false) && !in_.next()) return items_ = {}, false;
-    type_ = in_.type(), items_ = in_.items();
+    if (!std::exchange(held_, false) && !in_.next()) {
+      items_ = {};
+      return false;
+    }
+    type_ = in_.type();
+    items_ = in_.items();
     wanted_.add(memoryFor(items_));
     return true;
   }
@@ -238,7 +242,8 @@ OdResult DrawingReader::read() {
   applySettings();
   findPlotStyle();
   bindDirectlyUsedParts(database_);
-  reads.end(), makeVisibleNamesUnique(database_);
+  reads.end();
+  makeVisibleNamesUnique(database_);
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
@@ -280,7 +285,10 @@ void DrawingReader::section(std::string_view name) {
     forEachUntil("ENDSEC", [] {});
     if (isAt("ENDSEC") && itemOf(items_, 9)) header();  // the section ended before the last variables
   }
-  if (!hasCodePage_) findCodePage({}), filer_.setForm(form_);
+  if (!hasCodePage_) {
+    findCodePage({});
+    filer_.setForm(form_);
+  }
   if (!std::exchange(hasNames_, true) && form_.isDxf) findNames();
   // Objects that get a new handle while reading must not take one that occurs later in the file.
   if (!std::exchange(hasSeed_, true)) database_.setHandseed(in_.handleSeed());
@@ -319,7 +327,10 @@ void DrawingReader::header() {
   };
   // First the variables that determine how to decode the others.
   const DxfItem* version = valueOf("$ACADVER");
-  if (version) form_.version = versionOfMark(textOf(*version)), namesVersion_ = true;
+  if (version) {
+    form_.version = versionOfMark(textOf(*version));
+    namesVersion_ = true;
+  }
   if (!version && header_.empty()) form_.version = OdDb::kR12;
   const DxfItem* page = valueOf("$DWGCODEPAGE");
   if (page || !hasCodePage_) findCodePage(page ? fromUtf8(textOf(*page)) : OdString());
@@ -381,7 +392,10 @@ void DrawingReader::findNames() {
       if (table.what != NameOf::kRegApp && (type == table.name || (type == "BLOCK" && table.what == NameOf::kBlock)))
         names[table.what].push_back(nameIn(all->items()));
   }
-  for (auto& [what, all] : names) std::erase_if(all, isNameOfSystem), filer_.define(what, all);
+  for (auto& [what, all] : names) {
+    std::erase_if(all, isNameOfSystem);
+    filer_.define(what, all);
+  }
   for (auto& [variable, value] : header_)
     for (const auto& [name, what] : {std::pair(L"CLAYER", NameOf::kLayer),
                                      {L"CELTYPE", NameOf::kLinetype},
@@ -461,7 +475,9 @@ DrawingReader::Object DrawingReader::proxy(bool isEntity) {
     if (place >= 0 && size_t(place) < classOrder_.size()) content.standsFor = classOrder_[size_t(place)];
     const ClassRecord& record = classes_[content.standsFor.empty() ? content.dxfName : content.standsFor];
     wanted_.add((type_.size() + record.className.size() + record.application.size()) * sizeof(wchar_t));
-    content.className = record.className, content.application = record.application, content.flags = record.flags;
+    content.className = record.className;
+    content.application = record.application;
+    content.flags = record.flags;
   }
   return object;
 }
@@ -488,8 +504,10 @@ void DrawingReader::addBody() {
   const auto body = bodies_->find(head().handle);
   if (body == bodies_->end()) return;
   DxfItem item;
-  item.group = 310, item.kind = DxfItem::kBytes;
-  item.text = reinterpret_cast<const char*>(body->second.data()), item.length = uint32_t(body->second.size());
+  item.group = 310;
+  item.kind = DxfItem::kBytes;
+  item.text = reinterpret_cast<const char*>(body->second.data());
+  item.length = uint32_t(body->second.size());
   itemsWithMore_.assign(items_.begin(), items_.end());
   itemsWithMore_.insert(itemsWithMore_.begin() + (place - items_.begin()) + 1, item);
   items_ = itemsWithMore_;
@@ -545,7 +563,10 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
     object = make(isEntity);
     filer_.take(unmarked);
     result = object->dxfInFields(filer_);
-    if (!result) itemsWithoutMarkers_ = std::move(unmarked), items_ = itemsWithoutMarkers_;
+    if (!result) {
+      itemsWithoutMarkers_ = std::move(unmarked);
+      items_ = itemsWithoutMarkers_;
+    }
     for (ForeignList& list : lists) list.place = 0;
   }
   if (result) {
@@ -555,7 +576,10 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
     // The proxy preserves everything, including groups that the class has read.
     for (DxfItem& item : items_) item.wasRead = item.isJoined;
     filer_.take(items_);
-    if (!object || object->dxfInFields(filer_) != eOk) return ++lost_, nullptr;
+    if (!object || object->dxfInFields(filer_) != eOk) {
+      ++lost_;
+      return nullptr;
+    }
   }
   isEmpty_ = false;
   const bool isAllRead =
@@ -634,9 +658,12 @@ void DrawingReader::record(NameOf what, OdDbSymbolTable& table) {
     // The record exists already, because an earlier object referred to it. A block that has been read in
     // part keeps its properties.
     added = open<OdDbSymbolTableRecord>(table.getAt(name), OdDb::kForWrite);
-    if (added && isBlock)
-      filer_.take(items_), added->dxfInFields(filer_), added->setName(name), setXData(*added, filer_.rdXData());
-    else if (added)
+    if (added && isBlock) {
+      filer_.take(items_);
+      added->dxfInFields(filer_);
+      added->setName(name);
+      setXData(*added, filer_.rdXData());
+    } else if (added)
       added->copyFrom(record.get());
   }
   if (added) defined_.insert(added->objectId());
@@ -702,7 +729,10 @@ void DrawingReader::beginBlock() {
   if (id) takeMade(id);
   while (advance() && !isAt("ENDBLK")) {
     if (isAt("ENDSEC") || isAt("BLOCK") || isAt("SECTION") || isAt("EOF")) return hold();
-    if (id) entity(id), takeMade(id);
+    if (id) {
+      entity(id);
+      takeMade(id);
+    }
   }
   keepEdgeData(id, &ForeignGroups::endData);
 }
@@ -733,7 +763,10 @@ OdDbObjectId DrawingReader::spaceOf(const Head& head) {
 
 void DrawingReader::entities() {
   block_.close();
-  forEachUntil("ENDSEC", [&] { entity({}), takeMade({}); });
+  forEachUntil("ENDSEC", [&] {
+    entity({});
+    takeMade({});
+  });
 }
 
 // Adds the entities that ReadAhead has created for the following positions. Without `block`, stops at the
@@ -791,13 +824,19 @@ void DrawingReader::addMissingLayout() {
   std::vector<DxfItem> groups;
   const auto add = [&](int group, double x, double y = 0) {
     DxfItem& item = groups.emplace_back();
-    item.group = group, item.kind = group < 40 ? DxfItem::kPoint : DxfItem::kReal, item.length = 3;
-    item.real[0] = x, item.real[1] = y;
+    item.group = group;
+    item.kind = group < 40 ? DxfItem::kPoint : DxfItem::kReal;
+    item.length = 3;
+    item.real[0] = x;
+    item.real[1] = y;
   };
   constexpr double margin = 1.1;
   const OdGePoint3d middle = lerp(low, high, 0.5);
-  add(10, middle.x, middle.y), add(12, middle.x, middle.y);
-  add(40, (high.x - low.x) * margin), add(41, (high.y - low.y) * margin), add(45, (high.y - low.y) * margin);
+  add(10, middle.x, middle.y);
+  add(12, middle.x, middle.y);
+  add(40, (high.x - low.x) * margin);
+  add(41, (high.y - low.y) * margin);
+  add(45, (high.y - low.y) * margin);
   const OdRxClass* type = OdRxClass::find(L"AcDbViewport");
   std::unique_ptr<OdRxObject> made = type ? type->create() : nullptr;
   Object sheet = castOwned<OdDbObject>(made);
@@ -831,10 +870,15 @@ void DrawingReader::findHeights(std::vector<DxfItem>& items) {
   isFlat |= std::ranges::adjacent_find(heights, differ) == heights.end();
   if (isFlat && (heights.empty() || own)) return;
   DxfItem item;
-  if (isFlat)
-    item.group = 10, item.kind = DxfItem::kPoint, item.length = 3, item.real[2] = heights.front();
-  else
-    item.group = 70, item.integer = flags | in3d;
+  if (isFlat) {
+    item.group = 10;
+    item.kind = DxfItem::kPoint;
+    item.length = 3;
+    item.real[2] = heights.front();
+  } else {
+    item.group = 70;
+    item.integer = flags | in3d;
+  }
   std::erase_if(items, [&](const DxfItem& one) { return one.group == item.group; });
   items.insert(items.begin(), item);
 }
@@ -902,9 +946,11 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   }
   const auto before = ownGroups(fromUtf8(type), items);
   items.insert(items.begin() + (before.data() + before.size() - items.data()), parts.begin(), parts.end());
-  type_ = type, items_ = items;
+  type_ = type;
+  items_ = items;
   Object object = readObject(true);
-  type_ = {}, items_ = {};
+  type_ = {};
+  items_ = {};
   return object;
 }
 
@@ -987,7 +1033,8 @@ void DrawingReader::findOwners() {
       const size_t size = isPart ? found->second.size : 0;
       unowned_.erase(found);
       id.stub()->setOwner(owner);
-      owners.push_back(id.stub()), owned[id.stub()] = size;
+      owners.push_back(id.stub());
+      owned[id.stub()] = size;
       if (const auto outer = owned.find(owner); outer != owned.end()) outer->second += size;
       return true;
     };
@@ -1093,8 +1140,10 @@ void DrawingReader::breakRings() {
   std::vector<Block*> way, innermostFirst;
   const auto enter = [&](Block& block) {
     if (block.levels) return false;
-    block.levels = 1, block.isOpen = true;
-    return way.push_back(&block), true;
+    block.levels = 1;
+    block.isOpen = true;
+    way.push_back(&block);
+    return true;
   };
   for (OdDbObjectId id : outermostFirst) {
     enter(blocks[id]);
@@ -1102,7 +1151,8 @@ void DrawingReader::breakRings() {
       Block& outer = *way.back();
       if (outer.next == outer.inside.size()) {
         outer.isOpen = false;
-        innermostFirst.push_back(&outer), way.pop_back();
+        innermostFirst.push_back(&outer);
+        way.pop_back();
         continue;
       }
       const Insertion& insertion = outer.inside[outer.next];
@@ -1279,11 +1329,15 @@ void DrawingReader::findDimensionUnits() {
   for (OdDbObjectId id : database_.getSymbolTable(database_.getDimStyleTableId())->newIterator()) {
     const auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite);
     if (!style || wholeStyles_.contains(id)) continue;
-    style->setDimlunit(unit.format), style->setDimfrac(unit.fraction);
-    style->setDimdec(number(L"LUPREC")), style->setDimtdec(number(L"LUPREC"));
-    style->setDimaunit(number(L"AUNITS")), style->setDimadec(number(L"AUPREC"));
+    style->setDimlunit(unit.format);
+    style->setDimfrac(unit.fraction);
+    style->setDimdec(number(L"LUPREC"));
+    style->setDimtdec(number(L"LUPREC"));
+    style->setDimaunit(number(L"AUNITS"));
+    style->setDimadec(number(L"AUPREC"));
     // Tolerances use the same format as dimensions.
-    style->setDimtzin(style->dimzin()), style->setDimalttd(style->dimaltd());
+    style->setDimtzin(style->dimzin());
+    style->setDimalttd(style->dimaltd());
   }
 }
 

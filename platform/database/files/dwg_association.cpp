@@ -18,7 +18,10 @@ class FollowedPoint {
     if (snap != kNowhere) place(73, 91, 301);
     data.shortReal(value(40).real[0]);
     data.shortPoint(value(10).real);
-    if (snap == kCrossing || snap == kApparentCrossing) objects(332, 5), place(74, 92, 302);
+    if (snap == kCrossing || snap == kApparentCrossing) {
+      objects(332, 5);
+      place(74, 92, 302);
+    }
     data.bit(value(75).integer != 0);
   }
 
@@ -38,7 +41,8 @@ class FollowedPoint {
   }
   // The subentity, and the path of block references that contain it.
   void place(int type, int index, int outer) const {
-    object_.data.shortInt32(value(type).integer), object_.data.shortInt32(value(index).integer);
+    object_.data.shortInt32(value(type).integer);
+    object_.data.shortInt32(value(index).integer);
     object_.data.shortInt32(count(outer));
     for (const DxfItem& item : items_) {
       if (item.group == outer) object_.text(textOf(item));

@@ -23,7 +23,10 @@ struct DwgObject {
 
   void text(std::string_view utf8) { data.text(drawing.encoded(utf8)); }
   void reference(int code, uint64_t handle) { references.handle(code, drawing.isHeld(handle) ? handle : 0); }
-  void point2d(const DxfItem& item) { data.real(item.real[0]), data.real(item.real[1]); }
+  void point2d(const DxfItem& item) {
+    data.real(item.real[0]);
+    data.real(item.real[1]);
+  }
   void color(int64_t index, int64_t exact = -1) { writeDwgColor(data, drawing, index, exact); }
 };
 

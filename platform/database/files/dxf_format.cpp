@@ -115,7 +115,8 @@ bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
   std::wstring_view rest = text.substr(at);
   if (rest[0] == L'^' && rest.size() > 1 && (rest[1] == L' ' || (rest[1] >= L'@' && rest[1] <= L'_'))) {
     out += rest[1] == L' ' ? L'^' : wchar_t(rest[1] - L'@');
-    return at += 2, true;
+    at += 2;
+    return true;
   }
   if (takeUnicodeEscape(text, at, out)) return true;
   if (rest.starts_with(L"\\M+")) {
@@ -123,7 +124,8 @@ bool takeEscape(std::wstring_view text, size_t& at, OdString& out) {
     OdString character = code > 0 ? multibyteCharacter(page, code) : OdString();
     if (character.empty()) return false;
     out += character;
-    return at += 8, true;
+    at += 8;
+    return true;
   }
   return false;
 }
@@ -194,7 +196,8 @@ void DxfText::encode(std::wstring_view text, std::string& out) const {
     if (c >= 32 && c < 127 && c != L'^') {
       out += char(c);
     } else if (uint32_t(c) < 32) {
-      out += '^', out += char(c + '@');
+      out += '^';
+      out += char(c + '@');
     } else if (c == L'^') {
       out += "^ ";
     } else if (isUtf8_) {
@@ -320,7 +323,10 @@ inline void DxfInput::addItem(const DxfItem& item) {
     const DxfItem& last = items_.back();
     const bool isYOrZ = last.kind == DxfItem::kReal && (last.group == item.group + 10 || last.group == item.group + 20);
     if (item.group >= 10 && item.group < 18 && item.group != startsWithX_ && type_ != "XRECORD") {
-      if (isYOrZ) return items_.push_back(item), takeEarlierAxes(items_.size() - 1);
+      if (isYOrZ) {
+        items_.push_back(item);
+        return takeEarlierAxes(items_.size() - 1);
+      }
       startsWithX_ = item.group;
     }
   }
@@ -336,7 +342,8 @@ void DxfInput::takeEarlierAxes(size_t place) {
     for (size_t i = end - std::min(end, farthest); i < items_.size() && !isFound; ++i) {
       if (i == place || items_[i].kind != DxfItem::kReal || !joinAxis(items_[place], items_[i])) continue;
       items_.erase(items_.begin() + ptrdiff_t(i));
-      place -= i < place, isFound = true;
+      place -= i < place;
+      isFound = true;
     }
   }
 }
@@ -398,7 +405,8 @@ bool DxfInput::readPlainGroups() {
         at = endOfLine(at);
         at -= at != value && at[-1] == '\r';
         item.kind = valuesOfGroups[number] == DxfValue::kText ? DxfItem::kText : DxfItem::kHex;
-        item.text = value, item.length = uint32_t(std::min<size_t>(size_t(at - value), UINT32_MAX));
+        item.text = value;
+        item.length = uint32_t(std::min<size_t>(size_t(at - value), UINT32_MAX));
         break;
       default:
         while (*at == ' ') ++at;
@@ -422,7 +430,8 @@ bool DxfInput::readPlainGroups() {
 }
 
 bool DxfInput::next() {
-  items_.clear(), startsWithX_ = 0;
+  items_.clear();
+  startsWithX_ = 0;
   if (isAtEnd_ || (!hasGroup_ && !readGroup())) return false;
   if (group_.group != 0) return fail();
   type_ = withoutBlanks({group_.text, group_.length});
@@ -510,7 +519,10 @@ bool DxfInput::findObject() {
       const size_t begin = at + mark.size(), end = data_.find('\0', begin);
       constexpr size_t shortest = 3, longest = 64;
       if (end == data_.npos || end - begin < shortest || end - begin > longest) continue;
-      if (isTypeName(data_.substr(begin, end - begin))) return at_ = at, true;
+      if (isTypeName(data_.substr(begin, end - begin))) {
+        at_ = at;
+        return true;
+      }
     }
     return false;
   }
@@ -518,7 +530,10 @@ bool DxfInput::findObject() {
   for (size_t before = at_; readLine(line); before = at_) {
     if (withoutBlanks(line) != "0") continue;
     const size_t value = at_;
-    if (readLine(line) && isTypeName(withoutBlanks(line))) return at_ = before, true;
+    if (readLine(line) && isTypeName(withoutBlanks(line))) {
+      at_ = before;
+      return true;
+    }
     at_ = value;
   }
   return false;
@@ -576,7 +591,8 @@ bool DxfInput::readTextGroup() {
   group_.length = uint32_t(std::min<size_t>(line.size(), UINT32_MAX));
   const DxfValue kind = dxfValueOf(group_.group);
   if (kind == DxfValue::kText || kind == DxfValue::kBytes) {
-    group_.kind = kind == DxfValue::kText ? DxfItem::kText : DxfItem::kHex, group_.text = line.data();
+    group_.kind = kind == DxfValue::kText ? DxfItem::kText : DxfItem::kHex;
+    group_.text = line.data();
     return true;
   }
   const bool isBlank = withoutBlanks(line).empty() || (type_ == "SECTION" && isUnknown(line));
@@ -589,7 +605,8 @@ bool DxfInput::readTextGroup() {
     if (!isBlank && !takeNumber(line, handle, 16)) {
       if (type_ != "DIMSTYLE") return fail();
       // Some programs write names of text styles and arrowheads here.
-      group_.kind = DxfItem::kText, group_.text = line.data();
+      group_.kind = DxfItem::kText;
+      group_.text = line.data();
       return true;
     }
     group_.integer = int64_t(handle);
@@ -627,7 +644,8 @@ bool DxfInput::readBinaryGroup() {
 
   const auto integer = [this]<class T>(T value) {
     if (!readNumber(value)) return false;
-    group_.kind = DxfItem::kInteger, group_.integer = value;
+    group_.kind = DxfItem::kInteger;
+    group_.integer = value;
     return true;
   };
   switch (dxfValueOf(number)) {
@@ -642,7 +660,8 @@ bool DxfInput::readBinaryGroup() {
     case DxfValue::kReal: {
       double value;
       if (!readNumber(value)) return false;
-      group_.kind = DxfItem::kReal, group_.real[0] = value;
+      group_.kind = DxfItem::kReal;
+      group_.real[0] = value;
       if (std::isfinite(value)) return true;
       if (type_ != "SECTION") fail();
       group_.group = remark;
@@ -652,7 +671,9 @@ bool DxfInput::readBinaryGroup() {
       uint8_t length;
       std::string_view bytes;
       if (!readNumber(length) || !readBytes(length, bytes)) return false;
-      group_.kind = DxfItem::kBytes, group_.text = bytes.data(), group_.length = length;
+      group_.kind = DxfItem::kBytes;
+      group_.text = bytes.data();
+      group_.length = length;
       return true;
     }
     default:
@@ -665,9 +686,11 @@ bool DxfInput::readBinaryGroup() {
   if (dxfValueOf(number) == DxfValue::kHandle) {
     uint64_t handle = 0;
     if (!text.empty() && !takeNumber(text, handle, 16)) fail();
-    group_.kind = DxfItem::kHandle, group_.integer = int64_t(handle);
+    group_.kind = DxfItem::kHandle;
+    group_.integer = int64_t(handle);
   } else {
-    group_.kind = DxfItem::kText, group_.text = text.data();
+    group_.kind = DxfItem::kText;
+    group_.text = text.data();
     group_.length = uint32_t(std::min<size_t>(text.size(), UINT32_MAX));
   }
   return true;
@@ -682,7 +705,8 @@ void DxfOutput::number(int group) {
   if (isBinary()) {
     if (!shortNumbers_) return raw(int16_t(group));
     if (group < 255) return raw(uint8_t(group));
-    return raw(uint8_t(255)), raw(int16_t(group));
+    raw(uint8_t(255));
+    return raw(int16_t(group));
   }
   if (group < 100) data_ += group < 10 ? "  " : " ";
   char digits[12];
@@ -779,7 +803,10 @@ void DxfOutput::bytes(int group, std::span<const uint8_t> value) {
       data_.append(chunk.begin(), chunk.end());
       continue;
     }
-    for (uint8_t byte : chunk) data_ += "0123456789ABCDEF"[byte >> 4], data_ += "0123456789ABCDEF"[byte & 15];
+    for (uint8_t byte : chunk) {
+      data_ += "0123456789ABCDEF"[byte >> 4];
+      data_ += "0123456789ABCDEF"[byte & 15];
+    }
     data_ += "\r\n";
   } while (!value.empty());
 }

@@ -47,7 +47,10 @@ void FileWriter::writeObject(const OdDbObject& object, const std::function<void(
 }
 
 void FileWriter::writeFields(const OdDbObject& object, const std::function<void()>& tail) {
-  parts_.clear(), newer_.clear(), class_.clear(), kept_.clear();
+  parts_.clear();
+  newer_.clear();
+  class_.clear();
+  kept_.clear();
   inBraces_ = isEntity_ = false;
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
   foreign_ = extras && writesForeign(extras->foreign) ? extras->foreign.get() : nullptr;
@@ -77,7 +80,10 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   out_.word(0, "SEQEND");
   if (!form_.isDxf) return;
   out_.handle(5, spareHandle());
-  if (form_.version > OdDb::kR12) out_.handle(330, uint64_t(object.handle())), out_.word(100, "AcDbEntity");
+  if (form_.version > OdDb::kR12) {
+    out_.handle(330, uint64_t(object.handle()));
+    out_.word(100, "AcDbEntity");
+  }
   writeName(8, layer.isNull() ? database_.getLayerZeroId() : layer);
 }
 
@@ -98,7 +104,8 @@ void FileWriter::findForeign() {
   const auto part = std::ranges::find(left, class_, &ForeignGroups::Part::marker);
   if (part == left.end()) return;
   nextForeign_ += size_t(part - left.begin()) + 1;
-  groups_ = part->groups, others_ = part->others;
+  groups_ = part->groups;
+  others_ = part->others;
 }
 
 void FileWriter::endGroups() { wrResBufs(std::exchange(groups_, {})); }
@@ -106,7 +113,8 @@ void FileWriter::endGroups() { wrResBufs(std::exchange(groups_, {})); }
 void FileWriter::endClass() {
   endGroups();
   if (others_.empty()) return;
-  class_.clear(), newer_.clear();  // the version rules of this class don't apply to the others
+  class_.clear();
+  newer_.clear();  // the version rules of this class don't apply to the others
   for (const OdResBuf& item : std::exchange(others_, {}))
     item.type == 100 ? out_.text(100, item.text()) : wrResBuf(item);
 }
@@ -278,7 +286,9 @@ void completePoints(std::span<DxfItem> items) {
     if (!isNext) point = &item;
     if (!axis) continue;
     point->real[axis] = std::exchange(item.real[0], 0);
-    point->group = first, point->kind = DxfItem::kPoint, point->length = uint32_t(axis) + 1,
+    point->group = first;
+    point->kind = DxfItem::kPoint;
+    point->length = uint32_t(axis) + 1;
     item.wasRead = item.isJoined = isNext;
   }
   const auto height = std::ranges::find(items, heightGroup, &DxfItem::group);
@@ -286,7 +296,8 @@ void completePoints(std::span<DxfItem> items) {
   if (std::ranges::find(items, 100, &DxfItem::group) != items.end()) return;  // not an old file
   for (DxfItem& item : items) {
     if (item.kind != DxfItem::kPoint || item.length != 2 || item.group > lastPoint) continue;
-    item.real[2] = height->real[0], item.length = 3;
+    item.real[2] = height->real[0];
+    item.length = 3;
     height->wasRead = true;
   }
 }
@@ -319,7 +330,10 @@ OdDbObjectId FileReader::findHandle(OdDbHandle handle) const {
   }
   const bool isKept = uint64_t(handle) <= greatestHandle;
   const OdDbObjectId id = database_.getOdDbObjectId(isKept ? handle : database_.handseed(), true);
-  if (!isKept) redirected_[uint64_t(handle)] = id, id.stub()->set(OdDbStub::kNumberedHere);
+  if (!isKept) {
+    redirected_[uint64_t(handle)] = id;
+    id.stub()->set(OdDbStub::kNumberedHere);
+  }
   return id;
 }
 

@@ -149,7 +149,8 @@ class FileReader final : public OdDbDxfFiler {
   // Maps a handle or name in the file to an object that has another one in the drawing.
   void redirect(OdDbHandle handle, OdDbObjectId id) { redirected_[uint64_t(handle)] = id; }
   void redirect(NameOf what, std::string_view name, OdDbObjectId id) {
-    names_[int(what)][std::string(name)] = id, last_[int(what)] = {};
+    names_[int(what)][std::string(name)] = id;
+    last_[int(what)] = {};
   }
   OdDbHandle freeHandle(OdDbHandle wanted) const;  // the handle itself, or null if another object has it
 

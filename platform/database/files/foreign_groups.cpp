@@ -115,7 +115,10 @@ void UsualGroups::note(const OdRxClass* type, std::span<const DxfItem> items) {
   constexpr size_t most = 50;
   std::vector<Unread>& usual = usual_[type];
   forEachUnread(items, [&](std::string_view marker, int group) {
-    if (usual.size() < most && !isAmong(usual, marker, group)) usual.push_back({std::string(marker), group}), ++count_;
+    if (usual.size() < most && !isAmong(usual, marker, group)) {
+      usual.push_back({std::string(marker), group});
+      ++count_;
+    }
     return true;
   });
 }
@@ -143,7 +146,10 @@ static void noteOwn(const OdDbObject& object, FileReader& filer, std::span<DxfIt
     begin = end;
   }
   std::vector<DxfItem> again;
-  for (const DxfItem* item : own) again.push_back(*item), again.back().wasRead = false;
+  for (const DxfItem* item : own) {
+    again.push_back(*item);
+    again.back().wasRead = false;
+  }
   std::unique_ptr<OdRxObject> made = object.isA()->create();
   filer.take(again);
   castOwned<OdDbObject>(made)->dxfInFields(filer);
@@ -193,7 +199,10 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
     filer.take(some);
     while (const int group = filer.nextItemOfAnyClass()) {
       const bool wasRead = filer.wasItemRead();
-      if (group == 100) isForeign = !wasRead, isEmbedded = false;
+      if (group == 100) {
+        isForeign = !wasRead;
+        isEmbedded = false;
+      }
       // Not preserved: an embedded object repeats data of its owner, so it would be outdated after a change.
       isEmbedded |= group == 101;
       if (wasRead && group == 100) parts.push_back({filer.rdString(), {}, {}});

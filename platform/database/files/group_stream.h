@@ -71,7 +71,10 @@ class GroupInput {
     if (++damages_ <= toldPlaces) places_.push_back(place());
     return false;
   }
-  void forgetDamages() { damages_ = 0, places_.clear(); }
+  void forgetDamages() {
+    damages_ = 0;
+    places_.clear();
+  }
 
   std::string_view type_, lastRemark_;
   std::vector<DxfItem> items_;

@@ -96,7 +96,10 @@ void PackedOutput::point(int group, const double* axes, int count) {
   for (int i = 0; i < (isFlat ? 2 : count); ++i) appendRaw(block_, axes[i]);
 }
 
-void PackedOutput::handle(int group, uint64_t value) { key(group, kHandle), number(value); }
+void PackedOutput::handle(int group, uint64_t value) {
+  key(group, kHandle);
+  number(value);
+}
 
 void PackedOutput::bytes(int group, std::span<const uint8_t> value) {
   key(group, kBytes);
@@ -131,7 +134,9 @@ void PackedOutput::closeBlock() {
   // Copied, since async() may fail to start a thread and is then retried without one.
   packing_.push_back(std::async(how, pack));
   if (packing_.size() > most) takePacked();
-  block_.clear(), wordList_.clear(), words_.clear();
+  block_.clear();
+  wordList_.clear();
+  words_.clear();
 }
 
 void PackedOutput::takePacked() {
@@ -205,7 +210,8 @@ InputPlace PackedInput::nextPlace() const {
 }
 
 void PackedInput::goTo(InputPlace place) {
-  at_ = place.block, skipTo_ = place.at;
+  at_ = place.block;
+  skipTo_ = place.at;
   next_ = end_ = nullptr;
   isAtEnd_ = false;
 }
@@ -230,8 +236,10 @@ static bool unpack(std::string_view packed, char* data, size_t size) {
   packed.remove_prefix(formHead);
   z_stream stream{};
   if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) throw std::bad_alloc();  // out of memory, not a damaged file
-  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data())), stream.avail_in = uInt(packed.size());
-  stream.next_out = reinterpret_cast<Bytef*>(data), stream.avail_out = uInt(size);
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+  stream.avail_in = uInt(packed.size());
+  stream.next_out = reinterpret_cast<Bytef*>(data);
+  stream.avail_out = uInt(size);
   const bool isWhole = inflate(&stream, Z_FINISH) == Z_STREAM_END && !stream.avail_out;
   inflateEnd(&stream);
   return isWhole;
@@ -244,10 +252,14 @@ std::shared_ptr<const PackedInput::Block> PackedInput::readBlock(size_t begin, s
     block->data = packed;
   } else {
     block->unpacked = std::make_unique_for_overwrite<char[]>(size);
-    if (!unpack(packed, block->unpacked.get(), size)) return fail(), nullptr;
+    if (!unpack(packed, block->unpacked.get(), size)) {
+      fail();
+      return nullptr;
+    }
     block->data = {block->unpacked.get(), size};
   }
-  next_ = block->data.data(), end_ = next_ + size;
+  next_ = block->data.data();
+  end_ = next_ + size;
   uint64_t words = 0;
   if (!readNumber(words)) return nullptr;
   for (; words; --words) {
@@ -268,7 +280,10 @@ bool PackedInput::openBlock() {
   std::memcpy(&head, data_.data() + at_, sizeof head);
   at_ += sizeof head;
   if (!head.size && at_ == data_.size()) return false;
-  if (!head.size) return isAtEnd_ = false, fail();  // end marker within the file: more data follows
+  if (!head.size) {  // end marker within the file: more data follows
+    isAtEnd_ = false;
+    return fail();
+  }
   if (data_.size() - at_ < head.packed || head.size > head.packed * bestRatio) return fail();
   const std::string_view packed = data_.substr(at_, head.packed);
   at_ += head.packed;
@@ -287,7 +302,10 @@ bool PackedInput::openBlock() {
 }
 
 inline bool PackedInput::readNumber(uint64_t& value) {
-  if (next_ != end_ && uint8_t(*next_) < 128) return value = uint8_t(*next_++), true;
+  if (next_ != end_ && uint8_t(*next_) < 128) {
+    value = uint8_t(*next_++);
+    return true;
+  }
   value = 0;
   for (int shift = 0; shift < 64 && next_ != end_; shift += 7) {
     const uint8_t byte = uint8_t(*next_++);
@@ -322,7 +340,9 @@ bool PackedInput::readGroup(DxfItem& item) {
   const auto text = [&](DxfItem::Kind kind) {
     std::string_view bytes;
     if (!readNumber(value) || !readBytes(value, bytes)) return false;
-    item.kind = kind, item.text = bytes.data(), item.length = uint32_t(bytes.size());
+    item.kind = kind;
+    item.text = bytes.data();
+    item.length = uint32_t(bytes.size());
     return true;
   };
   switch (int(key & ((1 << kindBits) - 1))) {
@@ -335,13 +355,16 @@ bool PackedInput::readGroup(DxfItem& item) {
       item.kind = DxfItem::kReal;
       return reals(1);
     case kPoint2:
-      item.kind = DxfItem::kPoint, item.length = 2;
+      item.kind = DxfItem::kPoint;
+      item.length = 2;
       return reals(2);
     case kPoint3:
-      item.kind = DxfItem::kPoint, item.length = 3;
+      item.kind = DxfItem::kPoint;
+      item.length = 3;
       return reals(3);
     case kFlatPoint3:
-      item.kind = DxfItem::kPoint, item.length = 3;
+      item.kind = DxfItem::kPoint;
+      item.length = 3;
       return reals(2);
     case kText:
       return text(DxfItem::kText);
@@ -351,7 +374,8 @@ bool PackedInput::readGroup(DxfItem& item) {
       if (!readNumber(value)) return false;
       if (value >= block_->words.size()) return fail();
       item.kind = DxfItem::kText;
-      item.text = block_->words[value].data(), item.length = uint32_t(block_->words[value].size());
+      item.text = block_->words[value].data();
+      item.length = uint32_t(block_->words[value].size());
       return true;
     case kHandle:
       item.kind = DxfItem::kHandle;

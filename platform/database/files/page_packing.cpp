@@ -62,8 +62,10 @@ std::string packPage(std::string_view page) {
     out += length > most ? '\x20' : char(length + 0x1E);
     if (length > most) appendRest(out, length - most);
     lastCopy = out.size();
-    out += char((distance & 0x3F) << 2), out += char(distance >> 6);
-    at += length, begin = at;
+    out += char((distance & 0x3F) << 2);
+    out += char(distance >> 6);
+    at += length;
+    begin = at;
   }
   takeBytes(page.size());
   return out.append("\x11\0\0", 3);

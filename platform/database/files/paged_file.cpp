@@ -17,7 +17,10 @@ enum PageKind : uint32_t { kData = 0x4163043B, kPartMap = 0x4163003B, kPageMap =
 void int32(std::string& out, uint64_t value) {
   for (int i = 0; i < 4; ++i) out += char(value >> 8 * i);
 }
-void int64(std::string& out, uint64_t value) { int32(out, value), int32(out, value >> 32); }
+void int64(std::string& out, uint64_t value) {
+  int32(out, value);
+  int32(out, value >> 32);
+}
 
 uint32_t checksum(std::string_view data, uint32_t seed) {
   return uint32_t(adler32_z(seed, reinterpret_cast<const Bytef*>(data.data()), data.size()));
@@ -28,7 +31,10 @@ const std::array<uint8_t, headSize>& veil() {
   static const auto veil = [] {
     std::array<uint8_t, headSize> bytes;
     uint32_t seed = 1;
-    for (uint8_t& byte : bytes) seed = seed * 0x343FD + 0x269EC3, byte = uint8_t(seed >> 16);
+    for (uint8_t& byte : bytes) {
+      seed = seed * 0x343FD + 0x269EC3;
+      byte = uint8_t(seed >> 16);
+    }
     return bytes;
   }();
   return veil;
@@ -103,8 +109,13 @@ class PagedFile {
     std::string map;
     const size_t count = parts.size() + 1;  // the first section is empty
     const auto part = [&](std::string_view name, size_t size, size_t pages, size_t pageSize, bool isPacked, size_t id) {
-      int64(map, size), int32(map, pages), int32(map, pageSize), int32(map, 1), int32(map, isPacked ? 2 : 1);
-      int32(map, id), int32(map, 0);
+      int64(map, size);
+      int32(map, pages);
+      int32(map, pageSize);
+      int32(map, 1);
+      int32(map, isPacked ? 2 : 1);
+      int32(map, id);
+      int32(map, 0);
       constexpr size_t longestName = 64;
       std::string padded(name);
       padded.resize(longestName);
@@ -118,7 +129,9 @@ class PagedFile {
       part(parts[i].name, parts[i].data.size(), first_[i + 1] - first_[i], pageSize, !parts[i].plainPage,
            parts.size() - i);
       for (size_t page = first_[i]; page < first_[i + 1]; ++page) {
-        int32(map, page + 1), int32(map, pages_[page].dataSize), int64(map, pages_[page].offset);
+        int32(map, page + 1);
+        int32(map, pages_[page].dataSize);
+        int64(map, pages_[page].offset);
       }
     }
     mapPage(kPartMap, map);
@@ -130,7 +143,10 @@ class PagedFile {
     const size_t count = pages_.size() + 1, most = entry * count + count + head + packing;
     const size_t size = (most + alignment - 1) / alignment * alignment;
     std::string map;
-    for (size_t i = 0; i < count; ++i) int32(map, i + 1), int32(map, i < pages_.size() ? pages_[i].size : size);
+    for (size_t i = 0; i < count; ++i) {
+      int32(map, i + 1);
+      int32(map, i < pages_.size() ? pages_[i].size : size);
+    }
     mapPage(kPageMap, map, size);
   }
 
@@ -139,11 +155,17 @@ class PagedFile {
     const size_t count = pages_.size(), end = file_.size();
     std::string secret("AcFssFcAJMB\0", 12);
     for (uint32_t value : {0, 0x6C, 4, 0, 0, 0, 1}) int32(secret, value);
-    int32(secret, count), int64(secret, pageMap.at + pageMap.size - headSize), int64(secret, end);
-    int32(secret, 0), int32(secret, count);
+    int32(secret, count);
+    int64(secret, pageMap.at + pageMap.size - headSize);
+    int64(secret, end);
+    int32(secret, 0);
+    int32(secret, count);
     for (uint32_t value : {0x20, 0x80, 0x40}) int32(secret, value);
-    int32(secret, count), int64(secret, pageMap.at - headSize), int32(secret, count - 1);
-    int32(secret, count + 1), int32(secret, 0);
+    int32(secret, count);
+    int64(secret, pageMap.at - headSize);
+    int32(secret, count - 1);
+    int32(secret, count + 1);
+    int32(secret, 0);
     std::string whole = secret;
     int32(whole, 0);
     int32(secret, uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(whole.data()), whole.size())));
@@ -157,11 +179,19 @@ class PagedFile {
       return part == parts.end() ? 0 : pages_[first_[size_t(part - parts.begin())]].at + pageHead;
     };
     std::string head("AC1018\0\0\0\0\0", 11);
-    head += '\0', head += '\3';
+    head += '\0';
+    head += '\3';
     int32(head, placeOf("AcDb:Preview"));
-    head += char(25), head += '\0', head += char(codePage), head += char(codePage >> 8);
+    head += char(25);
+    head += '\0';
+    head += char(codePage);
+    head += char(codePage >> 8);
     head.append(3, '\0');
-    int32(head, 0), int32(head, 0), int32(head, placeOf("AcDb:SummaryInfo")), int32(head, 0), int32(head, 0x80);
+    int32(head, 0);
+    int32(head, 0);
+    int32(head, placeOf("AcDb:SummaryInfo"));
+    int32(head, 0);
+    int32(head, 0x80);
     int32(head, placeOf("AcDb:AppInfo"));
     head.resize(secretAt);
     head += secret;

@@ -17,11 +17,26 @@ constexpr std::string_view standardStyleName = "Standard";
 bool standsAlone(const OdRxClass* type) {
   static const std::set<const OdRxClass*> classes = [] {
     std::set<const OdRxClass*> all;
-    for (const wchar_t* name :
-         {L"AcDbLine", L"AcDbCircle", L"AcDbArc", L"AcDbEllipse", L"AcDbPolyline", L"AcDbPoint", L"AcDbSpline",
-          L"AcDbText", L"AcDbMText", L"AcDbSolid", L"AcDbTrace", L"AcDbFace", L"AcDbHatch", L"AcDbBlockReference",
-          L"AcDbAttributeDefinition", L"AcDbAttribute", L"AcDb2dVertex", L"AcDb3dPolylineVertex",
-          L"AcDbRotatedDimension", L"AcDbAlignedDimension"}) {
+    for (const wchar_t* name : {L"AcDbLine",
+                                L"AcDbCircle",
+                                L"AcDbArc",
+                                L"AcDbEllipse",
+                                L"AcDbPolyline",
+                                L"AcDbPoint",
+                                L"AcDbSpline",
+                                L"AcDbText",
+                                L"AcDbMText",
+                                L"AcDbSolid",
+                                L"AcDbTrace",
+                                L"AcDbFace",
+                                L"AcDbHatch",
+                                L"AcDbBlockReference",
+                                L"AcDbAttributeDefinition",
+                                L"AcDbAttribute",
+                                L"AcDb2dVertex",
+                                L"AcDb3dPolylineVertex",
+                                L"AcDbRotatedDimension",
+                                L"AcDbAlignedDimension"}) {
       all.insert(OdRxClass::find(name));
     }
     all.erase(nullptr);
@@ -52,7 +67,10 @@ class LoneFiler final : public OdDbDxfFiler {
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
-  OdDbDatabase* database() const override { return asksForMore_ = true, nullptr; }
+  OdDbDatabase* database() const override {
+    asksForMore_ = true;
+    return nullptr;
+  }
 
  private:
   OdString decodeText(std::string_view text) const override { return text_ ? text_->decode(text) : fromUtf8(text); }
@@ -60,14 +78,16 @@ class LoneFiler final : public OdDbDxfFiler {
     if (handle.isNull()) return {};
     const auto at = records_.byHandle.find(uint64_t(handle));
     if (at != records_.byHandle.end()) return at->second;
-    return asksForMore_ = true, OdDbObjectId();
+    asksForMore_ = true;
+    return OdDbObjectId();
   }
   OdDbObjectId findName(NameOf what, std::string_view name) const override {
     for (const auto* known : {&records_.byName[int(what)], &names_[int(what)]}) {
       const auto at = known->find(name);
       if (at != known->end()) return at->second;
     }
-    return asksForMore_ = true, OdDbObjectId();
+    asksForMore_ = true;
+    return OdDbObjectId();
   }
   std::any findShared(int64_t number) const override {
     std::any found = shared_.find(number);
@@ -128,8 +148,10 @@ class ReadAhead::Worker {
     });
     if (marker == items.end() || std::ranges::find(items, style, &DxfItem::group) != items.end()) return;
     DxfItem item;
-    item.group = style, item.kind = DxfItem::kText;
-    item.text = standardStyleName.data(), item.length = uint32_t(standardStyleName.size());
+    item.group = style;
+    item.kind = DxfItem::kText;
+    item.text = standardStyleName.data();
+    item.length = uint32_t(standardStyleName.size());
     items.insert(marker + 1, item);
   }
 
@@ -146,7 +168,8 @@ class ReadAhead::Worker {
     for (DxfItem& item : items) {
       if (item.group == follow || item.group == isInPaperSpace) return false;
       isMarked |= item.group == marker && std::ranges::equal(textOf(item), type->name());
-      hasList |= item.group == list, hasXData |= item.group >= 1000;
+      hasList |= item.group == list;
+      hasXData |= item.group >= 1000;
     }
     if (!isMarked || (hasList && !foreignLists(items).empty())) return false;
     std::unique_ptr<OdRxObject> made = type->create();
@@ -172,8 +195,10 @@ class ReadAhead::Worker {
 // Entities refer to table records, which precede them in the file.
 void ReadAhead::learnRecords(const FileReader& filer) {
   constexpr std::pair<NameOf, OdDbObjectId (OdDbDatabase::*)() const> tables[] = {
-      {NameOf::kLayer, &OdDbDatabase::getLayerTableId},         {NameOf::kLinetype, &OdDbDatabase::getLinetypeTableId},
-      {NameOf::kTextStyle, &OdDbDatabase::getTextStyleTableId}, {NameOf::kDimStyle, &OdDbDatabase::getDimStyleTableId},
+      {NameOf::kLayer, &OdDbDatabase::getLayerTableId},
+      {NameOf::kLinetype, &OdDbDatabase::getLinetypeTableId},
+      {NameOf::kTextStyle, &OdDbDatabase::getTextStyleTableId},
+      {NameOf::kDimStyle, &OdDbDatabase::getDimStyleTableId},
       {NameOf::kBlock, &OdDbDatabase::getBlockTableId}};
   const auto isPlain = [](wchar_t c) { return c >= ' ' && c < 127 && c != L'^' && c != L'\\'; };
   for (const auto& [what, table] : tables) {
@@ -249,7 +274,10 @@ void ReadAhead::makePieces(Worker& worker) {
     if (ends_ || cutTo_ == GroupInput::endOfInput) return;
     worker.learn(knownNames_, knownUsual_);
     Piece& piece = pieces_.emplace_back();
-    if (!spare_.empty()) piece.entities = std::move(spare_.back()), spare_.pop_back();
+    if (!spare_.empty()) {
+      piece.entities = std::move(spare_.back());
+      spare_.pop_back();
+    }
     piece.begin = cutTo_;
     piece.end = cutTo_ = worker.endOfPiece(cutTo_);
     lock.unlock();
@@ -272,7 +300,8 @@ void ReadAhead::goOnTo(InputPlace place) {
     piece_ = pieces_.empty() ? nullptr : &pieces_.front();
     next_ = 0;
     if (!piece_ || place < piece_->end) return;
-    spare_.push_back(std::move(pieces_.front().entities)), spare_.back().clear();
+    spare_.push_back(std::move(pieces_.front().entities));
+    spare_.back().clear();
     pieces_.pop_front();
     hasRoom_.notify_one();
   }

@@ -55,7 +55,8 @@ void noteFolder(OdDbDatabase& drawing) {
   const auto holds = [&](const OdString& file) { return isBelow(file, folder); };
   while (!folder.empty() && std::ranges::none_of(files, holds)) {
     const OdString around = folderOf(folder);
-    folder = around == folder ? OdString() : around, others += L"\\*";
+    folder = around == folder ? OdString() : around;
+    others += L"\\*";
   }
   drawing.setHeaderVar(folderWhenSaved, {RTSTR, folder.empty() ? folder : OdString(folder + others)});
 }

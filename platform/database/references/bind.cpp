@@ -73,7 +73,8 @@ static OdResult keepContents(OdDbBlockTableRecord& block, OdDbDatabase& file) {
     copies.assign({file.getOdDbObjectId(originalHandle(copy)), copy, true, true});
   if (isTooDeep(copies, block.objectId())) return eNotApplicable;
   copyGroups(copies, &host);
-  bindParts(host, block.getName()), bindRecords(definedBy(block.objectId()));
+  bindParts(host, block.getName());
+  bindRecords(definedBy(block.objectId()));
   return eOk;
 }
 
@@ -82,11 +83,13 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
                                std::vector<OdDbObjectId> came, FoundFiles& files) {
   OdDbDatabase& host = *block.database();
   const OdDbObjectId id = block.objectId();
-  eraseContents(block), eraseDefinitions(host, block.getName());
+  eraseContents(block);
+  eraseDefinitions(host, block.getName());
   takePlainNames(came);
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
-  cloner.nameReferences(names), cloner.setTargetBlock(id);
+  cloner.nameReferences(names);
+  cloner.setTargetBlock(id);
   for (OdDbObjectId symbol : ownSymbols(file)) cloner.counterpart(symbol);
   if (OdResult result = cloner.run()) return result;
   leadToPlainNames(host, came);  // before any dimensions are copied, which would be updated otherwise
@@ -100,7 +103,8 @@ static OdResult insertContents(OdDbBlockTableRecord& block, const OdDbDatabase& 
     files.note(pair.value, pair.key);
   }
   std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions are erased with them
-  eraseUnused(host, came), bindRecords(came);
+  eraseUnused(host, came);
+  bindRecords(came);
   return eOk;
 }
 }  // namespace references
@@ -127,11 +131,13 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, std::vector<OdDbObj
       files.note(open<OdDbDictionary>(dictionary)->getAt(name));
     files.noteEntities(host);
   }
-  block->setReference(false, false), block->setPathName({});
+  block->setReference(false, false);
+  block->setPathName({});
   {  // styles become the drawing's own, with everything that they refer to
     OdDbIdMapping mapping;
     Cloner cloner(host, mapping, OdDb::kDrcIgnore);
-    cloner.setReference(*block), cloner.nameReferences(names);
+    cloner.setReference(*block);
+    cloner.nameReferences(names);
     renewDefinitions(id, file, cloner);
     if (OdResult result = cloner.run()) return result;
   }

@@ -52,7 +52,8 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   if (!shown.byReferences.empty()) return eOk;  // other references still contain it
   const std::vector<OdDbObjectId> inner = shownOnlyBy(id);
   eraseContents(*block);
-  eraseAllThatCameWith(*block), leaveDefinitions(host, block->getName());
+  eraseAllThatCameWith(*block);
+  leaveDefinitions(host, block->getName());
   const OdResult result = block->erase();
   block.close();
   for (OdDbObjectId nested : inner) std::ignore = detach(nested);  // fails if other references contain it

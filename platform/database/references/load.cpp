@@ -60,8 +60,10 @@ static void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) 
   for (OdDbObjectId id : insertedReferences(drawing))  // first, since others may show them, too
     if (open<OdDbBlockTableRecord>(id)->isFromOverlayReference()) leaveOut(id);
   for (OdDbObjectId id : insertedReferences(drawing))
-    if (!open<OdDbBlockTableRecord>(id)->isUnloaded() && load(id, way, loading) == eSelfReference)
-      reportCircularReference(nameOfObject(id), drawing), leaveOut(id);
+    if (!open<OdDbBlockTableRecord>(id)->isUnloaded() && load(id, way, loading) == eSelfReference) {
+      reportCircularReference(nameOfObject(id), drawing);
+      leaveOut(id);
+    }
 }
 
 static std::string checksumOf(const OdString& path) {
@@ -73,21 +75,28 @@ static std::string checksumOf(const OdString& path) {
 static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& way, Loading& loading,
                                               OdResult& result) {
   const auto [known, isNew] = loading.files.try_emplace(nativePath(path));
-  if (!isNew) return result = known->second ? eOk : eNotADrawing, known->second;
+  if (!isNew) {
+    result = known->second ? eOk : eNotADrawing;
+    return known->second;
+  }
   constexpr int most = 5000, deepest = 128;
   if (++loading.count > most || int(way.size()) > deepest) {
     if (loading.count <= most + 1)
       kvutPrintf(Text{0, L"\nThe references include more than %d drawings. The rest were not loaded."}, most);
-    return result = eOutOfRange, nullptr;
+    result = eOutOfRange;
+    return nullptr;
   }
   auto file = std::make_shared<OdDbDatabase>(false, true);
-  file->state().seen = FileStamp(path), file->state().checksum = checksumOf(path);
+  file->state().seen = FileStamp(path);
+  file->state().checksum = checksumOf(path);
   OdString problem;
   result = readDrawingFile(*file, path, &problem);
   if (result && !problem.empty()) reportUnreadable(path, problem);
   if (result) return nullptr;
-  if (!problem.empty())
-    reportFailure(leftOutOfDrawing(displayedPath(path), problem)), file->state().isReadInPart = true;
+  if (!problem.empty()) {
+    reportFailure(leftOutOfDrawing(displayedPath(path), problem));
+    file->state().isReadInPart = true;
+  }
   file->setFilename(path);
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
@@ -157,7 +166,8 @@ static Cloner::Names namesHere(const OdDbBlockTableRecord& block, const std::vec
              isOther(table->getAt(free), block.objectId(), inner);
     };
     for (int i = 1; isTaken(); ++i) free = formatText(L"%s%d", name, i);
-    given.insert(free), names.emplace(inner, free);
+    given.insert(free);
+    names.emplace(inner, free);
   }
   return names;
 }
@@ -197,11 +207,14 @@ static OdResult merge(OdDbObjectId id, OdDbDatabase& file, const std::vector<OdD
   const auto isLayer = [](OdDbObjectId one) { return one.objectClass() == OdDbLayerTableRecord::desc(); };
   const bool wasHere = std::ranges::any_of(former, isLayer);
   const std::set<OdDbObjectId> before(former.begin(), former.end());
-  eraseContents(*block), eraseDefinitions(host, block->getName());
-  block->setOrigin(file.insbase()), block->setBlockInsertUnits(file.insunits());
+  eraseContents(*block);
+  eraseDefinitions(host, block->getName());
+  block->setOrigin(file.insbase());
+  block->setBlockInsertUnits(file.insunits());
   block->setUnloaded(false);
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
-  cloner.setReference(*block), cloner.nameReferences(names);
+  cloner.setReference(*block);
+  cloner.nameReferences(names);
   for (OdDbObjectId symbol : ownSymbols(file)) cloner.counterpart(symbol);
   renewDefinitions(id, file, cloner);
   if (OdResult result = cloner.clone(entitiesInDrawOrder(file.getModelSpaceId()), id)) return result;
@@ -212,7 +225,8 @@ static OdResult merge(OdDbObjectId id, OdDbDatabase& file, const std::vector<OdD
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), file, cloner);
   IdSet current;
   for (const OdDbIdPair& pair : mapping) {
-    followNames(pair), current.add(pair.value);
+    followNames(pair);
+    current.add(pair.value);
     if (wasHere && pair.isCloned && isLayer(pair.value) && !before.contains(pair.value))
       open<OdDbLayerTableRecord>(pair.value, OdDb::kForWrite)->setIsReconciled(false);
   }
@@ -244,8 +258,10 @@ static void loadInner(OdDbObjectId outer, const OdDbIdMapping& copies, const Way
     if (!block || loading.blocks.has(inner) || isShownByDrawing(inner)) continue;
     if (isPathFromFile(inner)) {
       const OdString file = oddbGetXrefActivePath(inner);
-      if (!file.empty() && (source->isUnloaded() || !isSamePath(file, placeNamed(there))))
-        eraseContents(*open<OdDbBlockTableRecord>(inner, OdDb::kForWrite)), forgetFile(inner);
+      if (!file.empty() && (source->isUnloaded() || !isSamePath(file, placeNamed(there)))) {
+        eraseContents(*open<OdDbBlockTableRecord>(inner, OdDb::kForWrite));
+        forgetFile(inner);
+      }
       if (source->pathName() != block->pathName()) storePath(inner, source->pathName());
     }
     if (!block->isUnloaded()) load(inner, way, loading);
@@ -292,19 +308,25 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   const Nested before = nestedNoted(*open<OdDbBlockTableRecord>(id));
   OdDbIdMapping mapping;
   Transaction transaction(&host);
-  if ((result = merge(id, *file, shown, names, mapping))) return reportUnreadable(path, reasonOf(result)), result;
+  if ((result = merge(id, *file, shown, names, mapping))) {
+    reportUnreadable(path, reasonOf(result));
+    return result;
+  }
   DrawingState::Reference& loaded = setFile(id, file);
   for (const OdDbIdPair& pair : mapping) loaded.originals.emplace(pair.value, pair.key.handle());
   Nested nested;
   for (OdDbObjectId inner : shown)
-    if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner)))
-      loaded.nested.emplace(here, inner), nested.emplace(nameOfObject(inner), here);
+    if (const OdDbObjectId here = host.getBlockTable()->getAt(names.at(inner))) {
+      loaded.nested.emplace(here, inner);
+      nested.emplace(nameOfObject(inner), here);
+    }
   noteNested(id, nested);
   loaded.change = changeSinceNoted(*open<OdDbBlockTableRecord>(id), *file);
   if (loaded.change == FileChange::kUnknown) noteFile(id, *file);
   loading.blocks.add(id);
   loadInner(id, mapping, way, loading);
-  breakCircles(id), detachFormer(host, before);
+  breakCircles(id);
+  detachFormer(host, before);
   transaction.end();
   return eOk;
 }
@@ -314,7 +336,8 @@ static OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   try {
     return loadFile(id, std::move(way), loading);
   } catch (...) {
-    return reportUnreadable(nameOfObject(id), reasonOfFailure()), eNotADrawing;
+    reportUnreadable(nameOfObject(id), reasonOfFailure());
+    return eNotADrawing;
   }
 }
 
@@ -359,7 +382,8 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   if (OdResult result = OdDbXRefMan::load(known)) return result;
   if (isNested) notePathGiven(known, false);  // it becomes nested again when the user detaches it
   transaction.end();
-  return id = known, eOk;
+  id = known;
+  return eOk;
 }
 
 void loadReferences(OdDbDatabase& drawing) { loadMissing(drawing, referencesOf(drawing)); }

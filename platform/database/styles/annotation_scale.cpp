@@ -101,7 +101,10 @@ static OdString keyAt(int place) {
 }
 OdString freeScaleKey(const OdDbDictionary& scales) {
   int taken = -1, free = 0;  // binary search, as some drawings have thousands
-  while (scales.has(keyAt(free))) taken = free, free = 2 * free + 1;
+  while (scales.has(keyAt(free))) {
+    taken = free;
+    free = 2 * free + 1;
+  }
   while (free - taken > 1) {
     const int middle = (taken + free) / 2;
     (scales.has(keyAt(middle)) ? taken : free) = middle;
@@ -182,7 +185,10 @@ OdDbObjectContextCollection* OdDbObjectContextManager::contextCollection(std::ws
 
 template <class Self, class Row>
 void OdDbScale::storedValues(Self& s, const Row& row) {
-  row(70, s.temporary_), row(300, s.name_);
-  row(140, s.paperUnits_, positive), row(141, s.drawingUnits_, positive), row.derived(290, s.isUnitScale());
+  row(70, s.temporary_);
+  row(300, s.name_);
+  row(140, s.paperUnits_, positive);
+  row(141, s.drawingUnits_, positive);
+  row.derived(290, s.isUnitScale());
 }
 STORED_BY_ROWS(OdDbScale, OdDbObject, L"AcDbScale")

@@ -23,7 +23,8 @@ std::vector<DimensionVariable> allVariables() {
   for (DimensionVariable& variable : all) {
     const SystemVariable& known = *findVariable(variable.name);
     variable.metric = variable.english = known.initial;
-    variable.lowest = known.lowest, variable.highest = known.highest;
+    variable.lowest = known.lowest;
+    variable.highest = known.highest;
   }
   for (const auto& [which, value] : englishValues) all[size_t(which)].english = value;
   return all;

@@ -96,11 +96,13 @@ OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   }
   if (oldUnit && !hasUnit && oldUnit != dimunitOf({dimlunit(), dimfrac()})) {
     const DimensionUnit unit = unitOfDimunit(oldUnit);
-    values_[size_t(Dim::DIMLUNIT)] = unit.format, values_[size_t(Dim::DIMFRAC)] = unit.fraction;
+    values_[size_t(Dim::DIMLUNIT)] = unit.format;
+    values_[size_t(Dim::DIMFRAC)] = unit.fraction;
   }
   if (oldFit >= 0 && !hasFit && oldFit != dimfitOf({dimatfit(), dimtmove()})) {
     const DimensionFit fit = fitOfDimfit(oldFit);
-    values_[size_t(Dim::DIMATFIT)] = fit.fit, values_[size_t(Dim::DIMTMOVE)] = fit.movement;
+    values_[size_t(Dim::DIMATFIT)] = fit.fit;
+    values_[size_t(Dim::DIMTMOVE)] = fit.movement;
   }
   return eOk;
 }

@@ -32,7 +32,10 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
     bool isSo = false;
     Touched() = default;
     Touched(const Touched&) {}
-    Touched& operator=(const Touched&) { return isSo = true, *this; }
+    Touched& operator=(const Touched&) {
+      isSo = true;
+      return *this;
+    }
   } touched_;
   bool hasNewValues_ = false;
 };

@@ -134,7 +134,10 @@ OdResult OdLyLayerFilter::removeNested(OdLyLayerFilter* filter) {
 
 std::unique_ptr<OdLyLayerFilter> OdLyLayerFilter::cloneOne() const {
   auto copy = std::make_unique<OdLyLayerFilter>();
-  copy->name_ = name_, copy->expression_ = expression_, copy->builtIn_ = builtIn_, copy->unknown_ = unknown_;
+  copy->name_ = name_;
+  copy->expression_ = expression_;
+  copy->builtIn_ = builtIn_;
+  copy->unknown_ = unknown_;
   return copy;
 }
 
@@ -158,7 +161,8 @@ OdResult OdLyLayerGroup::removeLayerId(OdDbObjectId id) { return layers_.remove(
 std::unique_ptr<OdLyLayerFilter> OdLyLayerGroup::cloneOne() const {
   auto copy = std::make_unique<OdLyLayerGroup>();
   copy->name_ = name_;
-  copy->layers_ = layers_, copy->unknown_ = unknown_;
+  copy->layers_ = layers_;
+  copy->unknown_ = unknown_;
   return copy;
 }
 
@@ -249,9 +253,12 @@ struct StoredFilters {
 OdResult OdLyLayerFilterManager::getFilters(std::unique_ptr<OdLyLayerFilter>& root, OdLyLayerFilter*& current) const {
   if (!database_) return eNoDatabase;
   root = std::make_unique<OdLyLayerFilter>();
-  root->name_ = L"All", root->builtIn_ = true;
+  root->name_ = L"All";
+  root->builtIn_ = true;
   auto used = std::make_unique<OdLyLayerFilter>();
-  used->name_ = usedLayers, used->expression_ = L"USED==\"True\"", used->builtIn_ = true;
+  used->name_ = usedLayers;
+  used->expression_ = L"USED==\"True\"";
+  used->builtIn_ = true;
   root->addNested(std::move(used));
   current = root.get();
   std::set<OdDbObjectId> known;

@@ -61,7 +61,10 @@ OdString OdDbLayerTableRecord::description() const {
 void OdDbLayerTableRecord::setDescription(const OdString& text) {
   if (database()) registerApplication(database(), descriptionData);
   OdResBufList data{{1001, descriptionData}};
-  if (!text.empty()) data.push_back({1000, L""}), data.push_back({1000, text});
+  if (!text.empty()) {
+    data.push_back({1000, L""});
+    data.push_back({1000, text});
+  }
   setXData(data);
 }
 
@@ -77,8 +80,11 @@ void OdDbLayerTableRecord::forgetOthersData() {
 
 template <class Self, class Row>
 void OdDbLayerTableRecord::storedValues(Self& s, const Row& row) {
-  row(6, s.linetype_, byName<NameOf::kLinetype>), row(290, s.plottable_, unless(true));
-  row(370, s.lineWeight_), row(390, s.plotStyle_, always), row(347, s.material_, always);
+  row(6, s.linetype_, byName<NameOf::kLinetype>);
+  row(290, s.plottable_, unless(true));
+  row(370, s.lineWeight_);
+  row(390, s.plotStyle_, always);
+  row(347, s.material_, always);
 }
 
 OdResult OdDbLayerTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -98,7 +104,10 @@ OdResult OdDbLayerTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   while (int group = filer.nextItem()) {
     if (group == 2) rdName(filer);
     if (group == 70) ReadRow{filer, group}.bits(70, {&frozen_, &frozenInNewViewports_, &locked_});
-    if (group == 62) off_ = filer.rdInt16() < 0, color_ = OdCmEntityColor::fromIndex(std::abs(filer.rdInt16()));
+    if (group == 62) {
+      off_ = filer.rdInt16() < 0;
+      color_ = OdCmEntityColor::fromIndex(std::abs(filer.rdInt16()));
+    }
     if (group == 420 || group == 430) filer.rdColor(color_);
     storedValues(*this, ReadRow{filer, group});
   }

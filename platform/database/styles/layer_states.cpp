@@ -227,7 +227,8 @@ void changeLayer(OdDbLayerTableRecord& layer, const LayerInState& wanted) {
 
 LayerInState currentStateOfLayer(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenHere) {
   Kept kept;
-  kept.layer = layer.objectId(), kept.layerName = layer.getName();
+  kept.layer = layer.objectId();
+  kept.layerName = layer.getName();
   kept.flags = (layer.isOff() ? Kept::kOff : 0) | (layer.isFrozen() ? Kept::kFrozen : 0) |
                (layer.isLocked() ? Kept::kLocked : 0) | (layer.isPlottable() ? Kept::kPlottable : 0) |
                (layer.VPDFLT() ? Kept::kNewViewports : 0) |
@@ -464,12 +465,16 @@ OdResult OdDbLayerStateManager::getContents(const OdString& name, std::vector<La
     if (layer.plotStyle) layer.plotStyleName = nameOfObject(layer.plotStyle);
     return !layer.layer.isResident();
   });
-  layers = state.layers, currentLayer = state.currentLayer;
+  layers = state.layers;
+  currentLayer = state.currentLayer;
   return eOk;
 }
 OdResult OdDbLayerStateManager::setContents(const OdString& name, const std::vector<LayerInState>& layers,
                                             const OdString& currentLayer) {
-  return changeState(*this, name, [&](State& state) { state.layers = layers, state.currentLayer = currentLayer; });
+  return changeState(*this, name, [&](State& state) {
+    state.layers = layers;
+    state.currentLayer = currentLayer;
+  });
 }
 
 bool OdDbLayerStateManager::compareLayerStateToDb(const OdString& name, OdDbObjectId viewport) const {
@@ -495,13 +500,15 @@ bool OdDbLayerStateManager::layerStateHasViewportData(const OdString& name) cons
 }
 
 OdResult OdDbLayerStateManager::getLastRestoredLayerState(OdString& name, OdDbObjectId& viewport) const {
-  name = {}, viewport = {};
+  name = {};
+  viewport = {};
   OdArray<OdString> names;
   getLayerStateNames(names);
   for (const OdString& candidate : names) {
     const State state = stateFrom(record(*this, candidate, OdDb::kForRead)->rbChain());
     if (!(state.mask & kLastRestored)) continue;
-    name = candidate, viewport = state.viewport;
+    name = candidate;
+    viewport = state.viewport;
     return eOk;
   }
   return eKeyNotFound;

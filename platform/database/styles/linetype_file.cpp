@@ -30,7 +30,8 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
     ++number;
     if (line.trim().empty() || line.starts_with(L';')) continue;
     if (wantsPattern && !line.starts_with(L'*')) {
-      definitions.back().pattern = line, definitions.back().line = number;
+      definitions.back().pattern = line;
+      definitions.back().line = number;
       wantsPattern = false;
     } else if (line.starts_with(L'*')) {
       const size_t comma = std::min(line.find(L','), line.size());

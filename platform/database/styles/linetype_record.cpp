@@ -29,7 +29,8 @@ void OdDbLinetypeTableRecord::storedValues(Self& s, const Row& row) {
   row(
       72, s, [](const Linetype& s) { return int(s.scaledToFit_ ? L'S' : L'A'); },
       [](Linetype& s, int alignment) { s.scaledToFit_ = alignment == L'S'; });
-  row.derived(73, s.numDashes()), row(40, s.patternLength_);
+  row.derived(73, s.numDashes());
+  row(40, s.patternLength_);
   row.each(49, s.dashes_, [](auto& dash, const Row& row) {
     const bool hasText = !dash.text.empty(), hasShape = !hasText && dash.shapeNumber;
     row(49, dash.length);
@@ -39,10 +40,17 @@ void OdDbLinetypeTableRecord::storedValues(Self& s, const Row& row) {
           const int mark = hasText ? kText : hasShape ? kShape : 0;
           return mark | (dash.ucsOriented ? kAbsolute : 0) | (mark && dash.readable ? kReadable : 0);
         },
-        [](Dash& dash, int flags) { dash.ucsOriented = flags & kAbsolute, dash.readable = flags & kReadable; });
+        [](Dash& dash, int flags) {
+          dash.ucsOriented = flags & kAbsolute;
+          dash.readable = flags & kReadable;
+        });
     if (!row.isReading && !hasText && !hasShape) return;
-    row(75, dash.shapeNumber), row(340, dash.style, always), row(46, dash.scale), row(50, dash.rotation, angle);
-    row(44, dash.offset.x), row(45, dash.offset.y);
+    row(75, dash.shapeNumber);
+    row(340, dash.style, always);
+    row(46, dash.scale);
+    row(50, dash.rotation, angle);
+    row(44, dash.offset.x);
+    row(45, dash.offset.y);
     if (row.isReading || hasText) row(9, dash.text);
   });
 }

@@ -20,8 +20,12 @@ OdResult OdDbMlineStyle::set(const OdDbMlineStyle& source, bool checkLinetypes) 
     }
   }
   assertWriteEnabled();
-  name_ = source.name(), description_ = source.description_, fillColor_ = source.fillColor_;
-  flags_ = source.flags_, startAngle_ = source.startAngle_, endAngle_ = source.endAngle_;
+  name_ = source.name();
+  description_ = source.description_;
+  fillColor_ = source.fillColor_;
+  flags_ = source.flags_;
+  startAngle_ = source.startAngle_;
+  endAngle_ = source.endAngle_;
   elements_ = elements;
   return eOk;
 }
@@ -85,12 +89,18 @@ OdResult OdDbMlineStyle::removeElementAt(int i) {
 
 template <class Self, class Row>
 void OdDbMlineStyle::storedValues(Self& s, const Row& row) {
-  row.derived(2, [&] { return s.name(); }), row.alsoRead(2, s.name_), row(70, s.flags_), row(3, s.description_);
+  row.derived(2, [&] { return s.name(); });
+  row.alsoRead(2, s.name_);
+  row(70, s.flags_);
+  row(3, s.description_);
   if (!row.isReading || s.elements_.isEmpty()) row(62, s.fillColor_);
-  row(51, s.startAngle_, angle), row(52, s.endAngle_, angle);
+  row(51, s.startAngle_, angle);
+  row(52, s.endAngle_, angle);
   row.derived(71, s.numElements());
   row.each(49, s.elements_, [](auto& element, const Row& row) {
-    row(49, element.offset), row(62, element.color), row(6, element.linetype, byName<NameOf::kLinetype>);
+    row(49, element.offset);
+    row(62, element.color);
+    row(6, element.linetype, byName<NameOf::kLinetype>);
   });
 }
 STORED_BY_ROWS(OdDbMlineStyle, OdDbObject, L"AcDbMlineStyle")

@@ -167,7 +167,8 @@ bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path, const st
     const OdString group = OdString(lines[i]).trim();
     if (group == L"0") {
       if (!name.empty()) (equalNoCase(name, style.name()) ? replaced : kept) += record;
-      record.clear(), name.clear();
+      record.clear();
+      name.clear();
     } else if (group != L"MLSTYLE" && i + 1 < lines.size()) {
       record += lines[++i] + L"\n";
       if (group == L"2") name = OdString(lines[i]).trim();

@@ -5,7 +5,7 @@
 ODRX_DEFINE(OdDbRenderSettings, OdDbObject, L"RENDERSETTINGS", L"SCENEOE")
 ODRX_DEFINE(OdDbMentalRayRenderSettings, OdDbRenderSettings, L"MENTALRAYRENDERSETTINGS", L"SCENEOE")
 
-OdResult OdDbRenderSettings::setName(const OdString& name) { return change(name_, name), eOk; }
+OdResult OdDbRenderSettings::setName(const OdString& name) { return change(name_, name); }
 
 OdResult OdDbRenderSettings::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;

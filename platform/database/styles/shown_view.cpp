@@ -50,13 +50,15 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
   if (number(kFaceModifiers) & kShines)
     faces.shine = std::clamp(std::abs(style.trait(kFaceSpecular).asDouble()) / 100, 0.0, 1.0);
   enum { kOnGround = 1, kOnFaces = 2 };
-  faces.shadows = number(kDisplayShadowType) & kOnFaces, faces.groundShadows = number(kDisplayShadowType) & kOnGround;
+  faces.shadows = number(kDisplayShadowType) & kOnFaces;
+  faces.groundShadows = number(kDisplayShadowType) & kOnGround;
   constexpr int materials = 4;
   faces.showsMaterials = number(kDisplayStyles) & materials;
 
   enum { kNoEdges, kIsolines, kFacetEdges };
   const int edgeModel = number(kEdgeModel);
-  faces.hasEdges = edgeModel != kNoEdges, faces.hasIsolines = edgeModel == kIsolines;
+  faces.hasEdges = edgeModel != kNoEdges;
+  faces.hasIsolines = edgeModel == kIsolines;
   enum { kOverhangs = 1, kJitters = 2, kOwnColor = 8, kHaloGaps = 16, kOnTop = 64 };
   const int modifiers = number(kEdgeModifiers);
   if (modifiers & kOverhangs) faces.overhang = std::clamp(number(kEdgeOverhang), 0, 100);

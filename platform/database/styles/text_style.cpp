@@ -25,8 +25,11 @@ OdResult OdDbTextStyleTableRecord::setXScale(double factor) {
 
 void OdDbTextStyleTableRecord::font(OdString& typeface, bool& bold, bool& italic, int& charset,
                                     int& pitchAndFamily) const {
-  typeface = font_.typeface, bold = font_.bold, italic = font_.italic;
-  charset = font_.charset, pitchAndFamily = font_.pitchAndFamily;
+  typeface = font_.typeface;
+  bold = font_.bold;
+  italic = font_.italic;
+  charset = font_.charset;
+  pitchAndFamily = font_.pitchAndFamily;
 }
 
 void OdDbTextStyleTableRecord::setFont(const OdString& typeface, bool bold, bool italic, int charset,
@@ -39,9 +42,12 @@ void OdDbTextStyleTableRecord::setFont(const OdString& typeface, bool bold, bool
 template <class Self, class Row>
 void OdDbTextStyleTableRecord::storedValues(Self& s, const Row& row) {
   row(40, s.textSize_, readBy([](double stored, double& size) { size = std::max(0.0, stored); }));
-  row(41, s.xScale_, positive), row(50, s.oblique_, angle);
+  row(41, s.xScale_, positive);
+  row(50, s.oblique_, angle);
   row(71, s.flagBits_, readBy([](int stored, int& flags) { flags = stored & 6; }));
-  row(42, s.priorSize_), row(3, s.fileName_), row(4, s.bigFont_);
+  row(42, s.priorSize_);
+  row(3, s.fileName_);
+  row(4, s.bigFont_);
 }
 
 OdResult OdDbTextStyleTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -56,7 +62,10 @@ OdResult OdDbTextStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbTextStyleTableRecord")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
     if (group == 2) rdName(filer);
-    if (group == 70) shapeFile_ = filer.rdInt16() & 1, vertical_ = filer.rdInt16() & 4;
+    if (group == 70) {
+      shapeFile_ = filer.rdInt16() & 1;
+      vertical_ = filer.rdInt16() & 4;
+    }
     storedValues(*this, ReadRow{filer, group});
   }
   return eOk;
@@ -100,8 +109,10 @@ OdResult OdDbTextStyleTableRecord::setXData(const OdResBufList& data) {
       font.typeface = item.text();
     } else if (item.type == 1071) {
       const int packed = int(item.integer());
-      font.bold = packed & boldFont, font.italic = packed & italicFont;
-      font.charset = packed >> 8 & 0xFF, font.pitchAndFamily = packed & 0xFF;
+      font.bold = packed & boldFont;
+      font.italic = packed & italicFont;
+      font.charset = packed >> 8 & 0xFF;
+      font.pitchAndFamily = packed & 0xFF;
     }
   }
   change(font_, font);

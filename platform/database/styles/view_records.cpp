@@ -40,7 +40,10 @@ void OdDbAbstractViewTableRecord::setLensLength(double length) { change(view_.le
 void OdDbAbstractViewTableRecord::setFrontClipDistance(double distance) { change(view_.frontClip, distance); }
 void OdDbAbstractViewTableRecord::setBackClipDistance(double distance) { change(view_.backClip, distance); }
 void OdDbAbstractViewTableRecord::setPerspectiveEnabled(bool enabled) { change(view_.perspective, enabled); }
-void OdDbAbstractViewTableRecord::setVisualStyle(OdDbObjectId id) { assertWriteEnabled(), takeVisualStyle(view_, id); }
+void OdDbAbstractViewTableRecord::setVisualStyle(OdDbObjectId id) {
+  assertWriteEnabled();
+  takeVisualStyle(view_, id);
+}
 
 OdResult OdDbAbstractViewTableRecord::setViewDirection(OdDb::OrthographicView view) {
   const OrthographicAxes* axes = orthographicAxes(view);
@@ -54,7 +57,9 @@ bool OdDbAbstractViewTableRecord::isViewOrthographic(OdDb::OrthographicView& vie
 }
 
 void OdDbAbstractViewTableRecord::getUcs(OdGePoint3d& origin, OdGeVector3d& xAxis, OdGeVector3d& yAxis) const {
-  origin = view_.ucsOrigin, xAxis = view_.ucsXAxis, yAxis = view_.ucsYAxis;
+  origin = view_.ucsOrigin;
+  xAxis = view_.ucsXAxis;
+  yAxis = view_.ucsYAxis;
 }
 
 bool OdDbAbstractViewTableRecord::isUcsOrthographic(OdDb::OrthographicView& view) const {
@@ -64,7 +69,9 @@ bool OdDbAbstractViewTableRecord::isUcsOrthographic(OdDb::OrthographicView& view
 void OdDbAbstractViewTableRecord::setUcs(const OdGePoint3d& origin, const OdGeVector3d& xAxis,
                                          const OdGeVector3d& yAxis) {
   assertWriteEnabled();
-  view_.ucsOrigin = origin, view_.ucsXAxis = xAxis.normal(), view_.ucsYAxis = yAxis.normal();
+  view_.ucsOrigin = origin;
+  view_.ucsXAxis = xAxis.normal();
+  view_.ucsYAxis = yAxis.normal();
   view_.ucsView = OdDb::kNonOrthoView;
   view_.ucsId = {};
 }
@@ -120,7 +127,11 @@ void OdDbViewportTableRecord::setIconAtOrigin(bool atOrigin) { change(settings_.
 
 template <class Self, class Row>
 void OdDbUCSTableRecord::storedValues(Self& s, const Row& row) {
-  row(10, s.origin_), row(11, s.xAxis_), row(12, s.yAxis_), row.derived(79, 0), row.derived(146, 0.0);
+  row(10, s.origin_);
+  row(11, s.xAxis_);
+  row(12, s.yAxis_);
+  row.derived(79, 0);
+  row.derived(146, 0.0);
 }
 
 OdResult OdDbUCSTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -156,23 +167,36 @@ int viewMode(const ViewValues& v) {
 }
 
 void setViewMode(ViewValues& v, int mode) {
-  v.perspective = mode & 1, v.frontClipOn = mode & 2, v.backClipOn = mode & 4;
+  v.perspective = mode & 1;
+  v.frontClipOn = mode & 2;
+  v.backClipOn = mode & 4;
   v.frontClipAtEye = !(mode & 16);
 }
 
 template <class Row>
 void storedUcs(ViewValues& v, const Row& row) {
-  row(110, v.ucsOrigin), row(111, v.ucsXAxis), row(112, v.ucsYAxis);
-  row(79, v.ucsView, between(OdDb::kNonOrthoView, OdDb::kRightView)), row(146, v.ucsElevation);
-  row(v.ucsView ? 346 : 345, v.ucsId, unlessErased), row.alsoRead(v.ucsView ? 345 : 346, v.ucsId);
+  row(110, v.ucsOrigin);
+  row(111, v.ucsXAxis);
+  row(112, v.ucsYAxis);
+  row(79, v.ucsView, between(OdDb::kNonOrthoView, OdDb::kRightView));
+  row(146, v.ucsElevation);
+  row(v.ucsView ? 346 : 345, v.ucsId, unlessErased);
+  row.alsoRead(v.ucsView ? 345 : 346, v.ucsId);
 }
 
 template <class Row>
 void storedView(ViewValues& v, bool& hasUcs, const Row& row) {
-  row(40, v.height), row(10, v.center), row(41, v.width);
-  row(11, v.direction), row(12, v.target);
-  row(42, v.lensLength), row(43, v.frontClip), row(44, v.backClip), row(50, v.twist, angle);
-  row(71, v, viewMode, setViewMode), row(281, v.renderMode);
+  row(40, v.height);
+  row(10, v.center);
+  row(41, v.width);
+  row(11, v.direction);
+  row(12, v.target);
+  row(42, v.lensLength);
+  row(43, v.frontClip);
+  row(44, v.backClip);
+  row(50, v.twist, angle);
+  row(71, v, viewMode, setViewMode);
+  row(281, v.renderMode);
   row(72, hasUcs);
   if (row.isReading || hasUcs) storedUcs(v, row);
   row(348, v.visualStyle, unlessErased);
@@ -181,20 +205,40 @@ void storedView(ViewValues& v, bool& hasUcs, const Row& row) {
 // These records store the width as a ratio to the height.
 template <class Row>
 void storedViewport(ViewValues& v, ViewportValues& s, const Row& row) {
-  row(10, s.lowerLeft), row(11, s.upperRight), row(12, v.center);
-  row(13, s.snapBase), row(14, s.snapSpacing), row(15, s.gridSpacing);
-  row(16, v.direction), row(17, v.target), row(40, v.height), row(41, v.width);
-  row(42, v.lensLength), row(43, v.frontClip), row(44, v.backClip);
-  row(50, s.snapAngle, angle), row(51, v.twist, angle);
+  row(10, s.lowerLeft);
+  row(11, s.upperRight);
+  row(12, v.center);
+  row(13, s.snapBase);
+  row(14, s.snapSpacing);
+  row(15, s.gridSpacing);
+  row(16, v.direction);
+  row(17, v.target);
+  row(40, v.height);
+  row(41, v.width);
+  row(42, v.lensLength);
+  row(43, v.frontClip);
+  row(44, v.backClip);
+  row(50, s.snapAngle, angle);
+  row(51, v.twist, angle);
   row(
       71, v, [&](const ViewValues& v) { return viewMode(v) | s.ucsFollows << 3; },
-      [&](ViewValues& v, int mode) { setViewMode(v, mode), s.ucsFollows = mode & 8; });
-  row(72, s.circleSides), row.derived(73, 1);
+      [&](ViewValues& v, int mode) {
+        setViewMode(v, mode);
+        s.ucsFollows = mode & 8;
+      });
+  row(72, s.circleSides);
+  row.derived(73, 1);
   row.bits(74, {&s.iconOn, &s.iconAtOrigin});
-  row(75, s.snapOn), row(76, s.gridOn), row(77, s.isometricSnap), row(78, s.snapPair, between(0, 2));
-  row(281, v.renderMode), row(65, s.ucsPerViewport);
+  row(75, s.snapOn);
+  row(76, s.gridOn);
+  row(77, s.isometricSnap);
+  row(78, s.snapPair, between(0, 2));
+  row(281, v.renderMode);
+  row(65, s.ucsPerViewport);
   storedUcs(v, row);
-  row(60, s.gridFlags), row(61, s.gridMajor), row(348, v.visualStyle, unlessErased);
+  row(60, s.gridFlags);
+  row(61, s.gridMajor);
+  row(348, v.visualStyle, unlessErased);
 }
 
 }  // namespace

@@ -96,7 +96,10 @@ constexpr std::pair<const wchar_t*, int> stylesOfANewDrawing[] = {
 }  // namespace
 
 void OdDbVisualStyle::loadDefaults() {  // keeps properties that only other programs know
-  for (const Trait& trait : traits()) traits_[trait.property] = trait.usual, operations_.erase(trait.property);
+  for (const Trait& trait : traits()) {
+    traits_[trait.property] = trait.usual;
+    operations_.erase(trait.property);
+  }
   for (const Own& own : ownValues) {
     if (own.type == type_) traits_[own.property] = own.value;
   }
@@ -115,8 +118,8 @@ OdResult OdDbVisualStyle::setType(int type) {
   return eOk;
 }
 
-OdResult OdDbVisualStyle::setDescription(const OdString& text) { return change(description_, text), eOk; }
-OdResult OdDbVisualStyle::setInternalUseOnly(bool internal) { return change(internal_, internal), eOk; }
+OdResult OdDbVisualStyle::setDescription(const OdString& text) { return change(description_, text); }
+OdResult OdDbVisualStyle::setInternalUseOnly(bool internal) { return change(internal_, internal); }
 
 OdGiVariant OdDbVisualStyle::trait(int property) const {
   const auto found = traits_.find(property);
@@ -173,7 +176,10 @@ bool OdDbVisualStyle::readList(OdDbDxfFiler& filer) {
   int number = 0;
   OdCmColor color;
   while (int group = filer.nextItem()) {
-    if (group == 62 || group == 420) filer.rdColor(color), traits_[number] = color.entityColor();
+    if (group == 62 || group == 420) {
+      filer.rdColor(color);
+      traits_[number] = color.entityColor();
+    }
     if (group == 40) traits_[number] = filer.rdDouble();
     if (group == 90) traits_[number] = filer.rdInt32();
     if (group == 290) traits_[number] = filer.rdBool();
@@ -255,7 +261,8 @@ void addVisualStyles(OdDbDatabase& drawing) {
   if (!styles || styles->numEntries()) return;
   for (auto [name, type] : stylesOfANewDrawing) {
     auto style = std::make_unique<OdDbVisualStyle>();
-    style->setType(type), style->setDescription(name);
+    style->setType(type);
+    style->setDescription(name);
     styles->setAt(name, std::move(style));
   }
 }
