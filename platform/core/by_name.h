@@ -18,7 +18,7 @@ using ByName = std::unordered_map<OdString, T, HashNoCase, EqualNoCase>;
 
 // Index of a table that never changes: it points to the rows of `rows`. findIn() returns null for an unknown name.
 template <class Row>
-ByName<const Row*> byName(const std::vector<Row>& rows) {
+ByName<const Row*> indexByName(const std::vector<Row>& rows) {
   ByName<const Row*> all;
   for (const Row& row : rows) all.emplace(row.name, &row);
   return all;

@@ -98,7 +98,7 @@ bool keepsRule(VariableRule rule, const OdResBuf& value) {
 }  // namespace
 
 const SystemVariable* findVariable(std::wstring_view name) {
-  static const auto& all = *new auto(byName(systemVariables()));
+  static const auto& all = *new auto(indexByName(systemVariables()));
   return findIn(all, name);
 }
 

@@ -387,7 +387,7 @@ const std::vector<DxfHeaderRow>& dxfHeaderRows() {
 }
 
 int findHeaderVariable(std::wstring_view name) {
-  static const auto& all = *new auto(byName(headerVariables()));
+  static const auto& all = *new auto(indexByName(headerVariables()));
   const HeaderVariable* found = findIn(all, name);
   return found ? int(found - headerVariables().data()) : -1;
 }

@@ -99,12 +99,12 @@ struct Named {
   OdDbObjectId id;
 };
 template <NameOf what>
-struct ByName {
+struct AsName {
   Named<what> stored(OdDbObjectId id) const { return {id}; }
   void read(Named<what> stored, OdDbObjectId& id) const { id = stored.id; }
 };
 template <NameOf what>
-inline constexpr ByName<what> byName;
+inline constexpr AsName<what> byName;
 
 // Null references aren't written, except with this form.
 struct IdOrNull {

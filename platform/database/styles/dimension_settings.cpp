@@ -43,7 +43,7 @@ const DimensionVariable& dimensionVariable(Dim which) { return variables()[size_
 Dim indexOf(const DimensionVariable& variable) { return Dim(&variable - variables().data()); }
 
 const DimensionVariable* findDimensionVariable(std::wstring_view name) {
-  static const auto& all = *new auto(byName(variables()));
+  static const auto& all = *new auto(indexByName(variables()));
   return findIn(all, name);
 }
 
