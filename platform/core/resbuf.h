@@ -42,12 +42,19 @@ struct OdResBuf {
   int type = RTVOID;  // a ResultType or, below 5000, a DXF group code
   Value value;
 
-  OdResBuf() = default;
-  OdResBuf(int type, Value value = {}) : type(type), value(std::move(value)) {}
+  OdResBuf();
+  OdResBuf(int type);
+  OdResBuf(int type, Value value);
   template <std::integral T>
   OdResBuf(int type, T value) : type(type), value(int64_t(value)) {}
-  OdResBuf(int type, double value) : type(type), value(value) {}
-  OdResBuf(int type, const wchar_t* value) : type(type), value(OdString(value)) {}
+  OdResBuf(int type, double value);
+  OdResBuf(int type, const wchar_t* value);
+  // Not inline: each source file would compile the functions of std::variant.
+  OdResBuf(const OdResBuf&);
+  OdResBuf(OdResBuf&&) noexcept;
+  OdResBuf& operator=(const OdResBuf&);
+  OdResBuf& operator=(OdResBuf&&) noexcept;
+  ~OdResBuf();
 
   // Typed access; returns the fallback for a value of another kind.
   int64_t integer(int64_t fallback = 0) const;  // also accepts a real without decimals
@@ -55,6 +62,6 @@ struct OdResBuf {
   OdGePoint3d point() const;
   OdString text() const;
   ads_name name() const;
-  bool operator==(const OdResBuf&) const = default;
+  bool operator==(const OdResBuf&) const;
 };
 using OdResBufList = std::vector<OdResBuf>;

@@ -299,6 +299,10 @@ TemporaryVariable::TemporaryVariable(const wchar_t* name) : name_(name), known_(
 TemporaryVariable::TemporaryVariable(const wchar_t* name, const OdResBuf& value) : TemporaryVariable(name) {
   if (known_) setVariable(name, value);
 }
+TemporaryVariable::TemporaryVariable(const wchar_t* name, int value)
+    : TemporaryVariable(name, OdResBuf(RTSHORT, value)) {}
+TemporaryVariable::TemporaryVariable(const wchar_t* name, double value)
+    : TemporaryVariable(name, OdResBuf(RTREAL, value)) {}
 TemporaryVariable::~TemporaryVariable() {
   OdResBuf now;
   // without checks: files may contain values that a user couldn't set

@@ -82,8 +82,8 @@ class TemporaryVariable {
  public:
   explicit TemporaryVariable(const wchar_t* name);  // only saves the value, for the caller to change
   TemporaryVariable(const wchar_t* name, const OdResBuf& value);
-  TemporaryVariable(const wchar_t* name, int value) : TemporaryVariable(name, OdResBuf(RTSHORT, value)) {}
-  TemporaryVariable(const wchar_t* name, double value) : TemporaryVariable(name, OdResBuf(RTREAL, value)) {}
+  TemporaryVariable(const wchar_t* name, int value);
+  TemporaryVariable(const wchar_t* name, double value);
   TemporaryVariable(const TemporaryVariable&) = delete;
   ~TemporaryVariable();
 
