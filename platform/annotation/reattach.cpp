@@ -176,7 +176,7 @@ std::vector<Ref> endAtCutCorner(const Ref& corner, int index, const OdDbEntity& 
     if (!end.find(point.place, place)) continue;
     const auto moved = cloneOf(*dimension);
     moved->setAssociationPoint(index, place.point);
-    if (std::abs(moved->measurement() - dimension->measurement()) <= slackAt(point.place)) ends.push_back(end);
+    if (std::abs(moved->measurement() - dimension->measurement()) <= pointToleranceAt(point.place)) ends.push_back(end);
   }
   return ends.size() == 1 ? ends : std::vector<Ref>();
 }

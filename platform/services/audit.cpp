@@ -145,7 +145,7 @@ class Auditor {
     const auto object = forWrite<OdDbObject>();
     CopyFiler filer(nullptr, [](OdDbObjectId id) { return id.isResident() ? id : OdDbObjectId(); });
     const auto whole = filer.copyOf(*object.get());
-    return whole && takePlace(*whole, *object.get()) == eOk;
+    return whole && replaceInSlot(*whole, *object.get()) == eOk;
   }
 
   template <class Mend>

@@ -214,7 +214,7 @@ void CKvDwgConvertDlg::OnOK() {
     PackagePath path;
     // A package of several drawings isn't named after one of them.
     const OdString base = joinPath(kvutGetUserDocumentDir(), conversionReportName());
-    if (!choosePackagePath(package, base, path, {.countsOn = true})) return;
+    if (!choosePackagePath(package, base, path, {.continuesNumber = true})) return;
     request.output = path.path;
     request.isRenamed = path.isRenamed;
     if (setup_.asksPassword && !askPackagePassword(this, isProgram, request.password)) return;

@@ -29,14 +29,14 @@ constexpr struct {
               {4, PrecisionOf::kArchitectural},
               {3, PrecisionOf::kEngineering},
               {5, PrecisionOf::kFractional},
-              {1, PrecisionOf::kScientific}};
-angular[] = {{-1, {}},
-             {5, {}},
-             {0, PrecisionOf::kDecimal},
-             {1, PrecisionOf::kDegMinSec},
-             {2, PrecisionOf::kGrads},
-             {3, PrecisionOf::kRadians},
-             {4, PrecisionOf::kSurveyor}};
+              {1, PrecisionOf::kScientific}},
+  angular[] = {{-1, {}},
+               {5, {}},
+               {0, PrecisionOf::kDecimal},
+               {1, PrecisionOf::kDegMinSec},
+               {2, PrecisionOf::kGrads},
+               {3, PrecisionOf::kRadians},
+               {4, PrecisionOf::kSurveyor}};
 constexpr int kCurrentUnits = 1;
 
 // Order of the list.

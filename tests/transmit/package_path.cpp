@@ -10,7 +10,7 @@ TEST(PackagePath, NeverReplacesAnOlderPackageThatIsToStay) {
   setup.file = L"plan09.zip";
   setup.fileAction = PackageSetup::kAddNumber;
   const struct {
-    bool countsOn;
+    bool continuesNumber;
     const wchar_t *there, *next;
   } cases[] = {{false, L"plan09.zip", L"plan09 1.zip"},
                {false, L"plan09 1.zip", L"plan09 2.zip"},
@@ -18,7 +18,7 @@ TEST(PackagePath, NeverReplacesAnOlderPackageThatIsToStay) {
   for (const auto& one : cases) {
     ASSERT_TRUE(writeFile(joinPath(folder.path(), one.there), "old"));
     PackagePath path;
-    ASSERT_TRUE(choosePackagePath(setup, L"C:\\plans\\a.dwg", path, {.countsOn = one.countsOn}));
+    ASSERT_TRUE(choosePackagePath(setup, L"C:\\plans\\a.dwg", path, {.continuesNumber = one.continuesNumber}));
     EXPECT_EQ(fileName(path.path), one.next);
     EXPECT_TRUE(path.isRenamed);
   }
