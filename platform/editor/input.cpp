@@ -297,17 +297,6 @@ HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
 
 namespace lmutads {
 
-HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes) {
-  OdString word, question = prompt;
-  if (question.find(L'[') == question.npos)
-    question.trimRight(L" :") +=
-        OdString(yes ? Text{9300014, L" [Yes/No] <Yes>: "} : Text{9300015, L" [Yes/No] <No>: "});
-  kvedInitGet(0, L"Yes No");
-  const HostStatus status = kvedGetKword(question, word);
-  if (status == RTNORM) yes = word == L"Yes";
-  return status == RTNONE ? RTNORM : status;
-}
-
 HostStatus kvedDist2Point(const OdString& text, const OdGePoint3d& base, OdGePoint3d& point) {
   double distance;
   if (distanceFromText(text, distance)) {

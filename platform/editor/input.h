@@ -67,8 +67,6 @@ enum RawInputFlags { kReportMoves = 1, kReportKeys = 2, kPickCursor = 4, kKeyLin
 HostStatus kvedGrRead(int flags, int& event, OdResBuf& value);
 
 namespace lmutads {
-// Yes or No; Enter returns the initial value of `yes`.
-HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes);
 inline HostStatus getAngle(const OdString& prompt, double& angle) { return kvedGetRawAngle(nullptr, prompt, angle); }
 // Parses text typed at another prompt as a point. A distance is measured from the base toward the cursor.
 HostStatus kvedDist2Point(const OdString& text, const OdGePoint3d& base, OdGePoint3d& point);

@@ -122,7 +122,7 @@ KeywordList::KeywordList(std::wstring_view list) {
 
 int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const {
   const bool onlyGlobal = answer.starts_with(L'_');
-  if (onlyGlobal) answer.remove_prefix(1);
+  answer.remove_prefix(std::min(answer.find_first_not_of(L'_'), answer.size()));
   if (answer.empty()) return -1;
   auto find = [&](OdString Word::*word, OdString Word::*brief) {
     int beginning = -1;

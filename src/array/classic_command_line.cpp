@@ -308,7 +308,7 @@ HostStatus ArrayDialogue::askItemAngle() {
 }
 
 HostStatus ArrayDialogue::askRotate(bool byDefault) {
-  return getYesNoByString(byDefault ? askRotateYes : askRotateNo, byDefault, polar_.rotateItems);
+  return askYesNo(byDefault ? askRotateYes : askRotateNo, byDefault, polar_.rotateItems);
 }
 
 class CKvSubArrayCmd final : public RxCommand {

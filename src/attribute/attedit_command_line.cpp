@@ -101,16 +101,13 @@ class CKvSubAtteditCmd final : public RxCommand {
 
 int CKvSubAtteditCmd::execute() {
   bool oneByOne = true;
-  HostStatus status;
-  while ((status = lmutads::kvedGetYesOrNoString(askOneByOne, oneByOne)) == RTERROR) {
-  }
-  if (status == RTCAN) return RTCAN;
+  if (askYesNo(askOneByOne, true, oneByOne) == RTCAN) return RTCAN;
   if (!oneByOne) {
     editGlobally();
     return RTNORM;
   }
   if (!askFilters()) return RTCAN;
-  status = selectAttributes();
+  const HostStatus status = selectAttributes();
   if (status == RTNORM) editEach();
   highlightObjectIds(selected_, false);
   return status;
@@ -537,7 +534,7 @@ void CKvSubAtteditCmd::selectIn(OdDbObjectId space) {
 HostStatus CKvSubAtteditCmd::editGlobally() {
   kvedPrompt(editingAll);
   bool onlyVisible = true;
-  if (lmutads::kvedGetYesOrNoString(askOnlyVisible, onlyVisible) == RTCAN) return RTCAN;
+  if (askYesNo(askOnlyVisible, true, onlyVisible) == RTCAN) return RTCAN;
   if (!onlyVisible) kvutPrintf(needsRegen);
   if (!askFilters()) return RTCAN;
   if (onlyVisible) {

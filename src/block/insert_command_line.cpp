@@ -206,7 +206,7 @@ HostStatus CKvSubInsertCmd::insertNamedFile(const OdString& name, OdString file,
   if (isExternalReferenceBlockName(name)) return refuse(isReference);
   bool yes = true;
   if (mayAsk && asksToRedefine() && !lmutads::isCalledLispOrArx() &&
-      (getYesNoByString(formatText(askRedefine, name), false, yes) == RTCAN || !yes)) {
+      (askYesNo(formatText(askRedefine, name), false, yes) == RTCAN || !yes)) {
     return RTCAN;
   }
   OdString path;
@@ -221,7 +221,7 @@ HostStatus CKvSubInsertCmd::insertBlockById(OdDbObjectId id, bool explode) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (explode && !block->explodable()) {
     bool yes = false;
-    if (getYesNoByString(askAsBlock, false, yes) == RTCAN || !yes) return RTCAN;
+    if (askYesNo(askAsBlock, false, yes) == RTCAN || !yes) return RTCAN;
     explode = false;
   }
   CKvInsertBlockRefJig insertion;

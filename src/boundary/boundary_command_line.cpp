@@ -108,8 +108,8 @@ HostStatus CKvSubBoundaryCmd::finish() {
 // Returns RTNONE if the user declines.
 HostStatus CKvSubBoundaryCmd::confirmRegions() {
   bool yes = true;
-  const HostStatus status = promptYesNo(L"\n" + OdString(askRegions), true, yes);
-  return status != RTNORM && status != RTNONE ? RTCAN : yes ? RTNORM : RTNONE;
+  if (askYesNo(L"\n" + OdString(askRegions), true, yes) != RTNORM) return RTCAN;
+  return yes ? RTNORM : RTNONE;
 }
 
 HostStatus CKvSubBoundaryCmd::askAdvancedOptions() {
@@ -144,8 +144,8 @@ HostStatus CKvSubBoundaryCmd::askBoundarySet() {
 
 HostStatus CKvSubBoundaryCmd::askIslandDetection() {
   bool yes = true;
-  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE"), yes);
-  if (status != RTNORM && status != RTNONE) return status;
+  const HostStatus status = askYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE"), yes);
+  if (status != RTNORM) return status;
   if (!yes) return askRayCasting();
   builder_.setLoopChoiceByType();
   return RTNORM;

@@ -15,5 +15,5 @@ bool ConfirmLargeSelection::confirmLargeSelection(int count) {
   if (count < many) return true;
   kvutPrintf(manySelected, count);
   bool yes = false;
-  return getYesNoByString(askReally, false, yes) == RTNORM && yes;
+  return askYesNo(askReally, false, yes) == RTNORM && yes;
 }

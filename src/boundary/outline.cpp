@@ -16,6 +16,7 @@
 #include "geometry/plane.h"
 #include "geometry/tolerances.h"
 #include "graphics/draw.h"
+#include "prompts/prompts.h"
 
 namespace {
 
@@ -145,8 +146,8 @@ int CKvOutlineCmd::execute() {
   groupByPlane(ids);
   if (groups_.size() > 1) {
     bool yes = false;
-    const HostStatus status = lmutads::kvedGetYesOrNoString(askPlanes, yes);
-    if (status != RTNORM && status != RTNONE) {
+    const HostStatus status = askYesNo(askPlanes, false, yes);
+    if (status != RTNORM) {
       kvedRefuse(L"\n" + OdString(noBoundary));
       return status;
     }

@@ -162,7 +162,7 @@ HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& 
       refuseBlock(name, questions.unknownBlock);
     }
   }
-  return getYesNoByString(questions.askAligned, true, aligned);
+  return askYesNo(questions.askAligned, true, aligned);
 }
 
 OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& distances) {

@@ -40,7 +40,7 @@ HostStatus askPolylinePrecision(bool isHelix, const OdString& prompt, int& preci
     const HostStatus status = askNumber(prompt, precision);
     if (status != RTNORM || !isHelix || !precision) return status;
     bool goesOn = false;
-    if (lmutads::kvedGetYesOrNoString(mayBeSlow, goesOn) == RTCAN) return RTCAN;
+    if (askYesNo(mayBeSlow, false, goesOn) == RTCAN) return RTCAN;
     if (goesOn) return RTNORM;
     lastPrecision.set(0);
   }

@@ -195,7 +195,7 @@ OdString CKvImporthpglCmd::chooseFile() {
 // Returns false if the user cancelled.
 bool CKvImporthpglCmd::askSettings() {
   bool usesPens = true;
-  if (getYesNoByString(askPenSettings, true, usesPens) == RTCAN) return false;
+  if (askYesNo(askPenSettings, true, usesPens) == RTCAN) return false;
   if (!usesPens) {
     CDlgPLTSetting dialog({});
     settings_ = dialog.DoModal() == IDOK ? dialog.settings() : CLineProperty();

@@ -64,7 +64,7 @@ bool mayRedefineGroup(const OdArray<GroupInfo>& groups, const OdString& name) {
   if (!findGroup(groups, name)) return true;
   kvedPromptF(exists, name);
   bool redefine = false;
-  return getYesNoByString(askRedefine, false, redefine) != RTCAN && redefine;
+  return askYesNo(askRedefine, false, redefine) != RTCAN && redefine;
 }
 
 void CKvSubGroupCmd::readGroups() {
@@ -210,7 +210,7 @@ HostStatus CKvSubGroupCmd::rename() {
 void CKvSubGroupCmd::changeSelectable() {
   kvutPrintf(currentGroup.selectable ? isSelectable : isNotSelectable);
   bool change = true;
-  if (getYesNoByString(askChange, true, change) == RTCAN || !change) return;
+  if (askYesNo(askChange, true, change) == RTCAN || !change) return;
   if (auto group = open<OdDbGroup>(currentGroup.objectId, OdDb::kForWrite))
     group->setSelectable(!group->isSelectable());
 }

@@ -159,7 +159,7 @@ HostStatus askGradient(GradientSettings& settings) {
   }
   if (kvedGetAngle(nullptr, formatText(askAngle, kvdbRawAngToS(settings.angle)), settings.angle) == RTCAN) return RTCAN;
   bool isCentered = true;
-  if (promptYesNo(askCentered, !settings.isShifted, isCentered, true) == RTCAN) return RTCAN;
+  if (askYesNo(askCentered, !settings.isShifted, isCentered) == RTCAN) return RTCAN;
   settings.isShifted = !isCentered;
   return RTNORM;
 }

@@ -73,8 +73,8 @@ int CKvHatchSetBoundarycmd::execute() {
                                       {OdResBuf(RTDXF0, L"CIRCLE,LWPOLYLINE")});
   if (status != RTNORM) return status;
   bool isErased = false;
-  const HostStatus answer = promptYesNo(askDelete, false, isErased);
-  if (answer != RTNORM && answer != RTNONE) return answer;
+  const HostStatus answer = askYesNo(askDelete, false, isErased);
+  if (answer != RTNORM) return answer;
   if (!replaceBoundary(hatches[0], selection.ids())) return RTERROR;
   finishObjects(hatches[0], selection.ids(), isErased);
   return RTNORM;

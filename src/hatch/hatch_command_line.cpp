@@ -110,7 +110,7 @@ HostStatus askChoice(const wchar_t* variable, const Text& prompt, std::span<cons
 
 HostStatus askSwitch(const wchar_t* variable, const Text& question) {
   bool yes = false;
-  const HostStatus status = promptYesNo(question, shortVariable(variable), yes);
+  const HostStatus status = askYesNo(question, shortVariable(variable), yes);
   if (status == RTNORM) lmutads::setVar(variable, int(yes));
   return status;
 }
@@ -207,12 +207,8 @@ HostStatus HatchRun::obey(int option) {
       return askChoice(L"HPDRAWORDER", askDrawOrder, drawOrders, drawOrderOptions);
     case kOrigin:
       return askOrigin();
-    case kAnnotative: {
-      bool yes = false;
-      const HostStatus status = promptYesNo(askAnnotative, shortVariable(L"HPANNOTATIVE"), yes, true);
-      if (status == RTNORM) lmutads::setVar(L"HPANNOTATIVE", int(yes));
-      return status;
-    }
+    case kAnnotative:
+      return askSwitch(L"HPANNOTATIVE", askAnnotative);
     default:
       return askTransparency();
   }
@@ -252,7 +248,7 @@ HostStatus HatchRun::selectObjects() {
 HostStatus HatchRun::drawBoundaries() {
   if (!keepsDrawn_) {
     bool yes = false;
-    if (promptYesNo(askKeepDrawn, false, yes) == RTCAN) return RTCAN;
+    if (askYesNo(askKeepDrawn, false, yes) == RTCAN) return RTCAN;
     keepsDrawn_ = yes;
   }
   OdDbObjectIdArray drawn;
@@ -288,7 +284,7 @@ HostStatus HatchRun::askOrigin() {
   if (word == L"Use" || (word.empty() && !mode)) return lmutads::setVar(L"HPORIGINMODE", 0);
   if (!mode) lmutads::setVar(L"HPORIGINMODE", 1);
   if (askChoice(L"HPORIGINMODE", askCorner, corners, cornerOptions, 1) == RTCAN) return RTCAN;
-  return promptYesNo(askStoreOrigin, false, storesOrigin_);
+  return askYesNo(askStoreOrigin, false, storesOrigin_);
 }
 
 // The origin is used for this hatch, and for later ones if the user chooses to store it.
@@ -300,7 +296,7 @@ HostStatus HatchRun::askOriginPoint() {
   origin_ = kvdbWcs2Ecs(point, ucsNormalVector()).convert2d();
   lmutads::setVar(L"HPORIGINMODE", 0);
   bool yes = false;
-  status = promptYesNo(askStoreOrigin, false, yes);
+  status = askYesNo(askStoreOrigin, false, yes);
   if (status == RTNORM && yes) storeOrigin(*origin_);
   return status;
 }
@@ -360,7 +356,7 @@ HostStatus HatchRun::askBoundarySet() {
 
 HostStatus HatchRun::askIslandDetection() {
   bool yes = true;
-  const HostStatus status = promptYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE"), yes);
+  const HostStatus status = askYesNo(askIslands, shortVariable(L"HPISLANDDETECTIONMODE"), yes);
   if (status == RTCAN) return RTCAN;
   lmutads::setVar(L"HPISLANDDETECTIONMODE", int(yes));
   if (!yes) return askRayCasting();

@@ -675,9 +675,9 @@ void CKvHatchDlg::recreateBoundary() {
     kvedInitGet(0, typeOptions);
     const HostStatus type = kvedGetKword(askType, word);
     if (type != RTNORM && type != RTNONE) return RTCAN;
-    return promptYesNo(askFollow, !isAssociative_, followsNewBoundary_);
+    return askYesNo(askFollow, !isAssociative_, followsNewBoundary_);
   });
-  if (status != RTNORM && status != RTNONE) return;
+  if (status != RTNORM) return;
   newBoundary_ = word == L"Region" ? kRegion : kPolylines;
   if (followsNewBoundary_) item<CButton>(kAssociative).SetCheck(1);
   enableControls();

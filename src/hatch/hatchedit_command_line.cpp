@@ -238,7 +238,7 @@ void CKvSubHatchEditcmd::recreateBoundary() {
   const HostStatus status = kvedGetKword(askType, word);
   if (status != RTNORM && status != RTNONE) return;
   bool follows = true;
-  if (promptYesNo(askFollow, true, follows) == RTCAN) return;
+  if (askYesNo(askFollow, true, follows) == RTCAN) return;
   OdDbObjectIdArray ids;
   word == L"Region" ? builder_.recreateBoundaryAsRegion(id_, follows)
                     : builder_.recreateBoundaryAsPolylines(id_, ids, follows, false);
@@ -273,7 +273,7 @@ void CKvSubHatchEditcmd::setOriginAtExtents(int corner) {
   if (status != RTNORM && status != RTNONE) return;
   if (!word.empty()) corner = chosenKeyword(cornerOptions);
   bool isStored = false;
-  if (promptYesNo(askStore, false, isStored) == RTCAN) return;
+  if (askYesNo(askStore, false, isStored) == RTCAN) return;
   HatchSettings settings = settingsOf(id_);
   settings.origin = HatchOrigin(corner);
   if (!rebuildHatch(id_, builder_, settings) || !isStored) return;
@@ -288,7 +288,7 @@ void CKvSubHatchEditcmd::setOriginPoint() {
   while ((status = getPointSimple(askOriginPoint, point)) == RTNONE) kvedRefuse(badPoint);
   if (status != RTNORM) return;
   bool isStored = false;
-  if (promptYesNo(askStore, false, isStored) == RTCAN) return;
+  if (askYesNo(askStore, false, isStored) == RTCAN) return;
   auto edited = hatch();
   const OdGePoint2d origin = kvdbWcs2Ecs(point, edited->normal()).convert2d();
   edited->setOriginPoint(origin);
@@ -301,7 +301,7 @@ void CKvSubHatchEditcmd::setOriginPoint() {
 void CKvSubHatchEditcmd::setAnnotativeState() {
   auto edited = hatch();
   bool yes = false;
-  if (promptYesNo(askAnnotative, isAnnotative(*edited), yes) == RTNORM) setAnnotative(*edited, yes);
+  if (askYesNo(askAnnotative, isAnnotative(*edited), yes) == RTNORM) setAnnotative(*edited, yes);
 }
 
 void CKvSubHatchEditcmd::setTransparency() {

@@ -138,7 +138,7 @@ HostStatus askUserPatternValues(double& angle, double& spacing, bool& isDouble) 
   double newAngle = angle, newSpacing = spacing;
   HostStatus status = kvedGetAngle(nullptr, formatText(askLineAngle, kvdbRawAngToS(angle)), newAngle);
   if (isGood(status)) status = askLength(askSpacing, newSpacing);
-  if (isGood(status)) status = promptYesNo(askDouble, isDouble, isDouble);
+  if (isGood(status)) status = askYesNo(askDouble, isDouble, isDouble);
   if (isGood(status)) {
     angle = newAngle;
     spacing = newSpacing;

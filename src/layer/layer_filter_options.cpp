@@ -149,7 +149,7 @@ HostStatus newFilter() {
       return RTCAN;
     }
     bool yes = false;
-    getYesNoByString(askReplace, false, yes);
+    askYesNo(askReplace, false, yes);
     bool isAbove = false;  // it can't be removed, as it contains the parent
     for (const OdLyLayerFilter* at = parent; at; at = at->parent()) isAbove |= at == old;
     if (!yes) return RTCAN;

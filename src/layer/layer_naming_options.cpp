@@ -129,13 +129,13 @@ void layerOptionTemplate() {
   if (askNames(askTemplate, model) != RTNORM || !askValidName(askFromTemplate, name) || name.empty()) return;
   if (layerNamed(name)) return kvedRefuse(cantAdd, name);
   bool showUsed = false, freeze = false;
-  if (getYesNoByString(askShowUsed, false, showUsed) == RTNORM && showUsed) {
+  if (askYesNo(askShowUsed, false, showUsed) == RTNORM && showUsed) {
     for (const ListedLayer& layer : allLayers()) {
       if (!isHiddenLayer(layer.name) && open<OdDbLayerTableRecord>(layer.id)->isInUse())
         kvutPrintf(L"\n%s", layer.name);
     }
   }
-  getYesNoByString(askFreezeNew, false, freeze);
+  askYesNo(askFreezeNew, false, freeze);
   const OdDbObjectId source = layerNamed(model);
   const OdDbObjectId made = makeLayerLike(source ? source : curDatabase()->clayer(), name);
   if (auto layer = open<OdDbLayerTableRecord>(made, OdDb::kForWrite)) layer->setVPDFLT(freeze);

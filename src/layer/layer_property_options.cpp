@@ -47,7 +47,7 @@ void layerOptionColor() {
     bool turnOff = negative;
     if (negative && asksForCurrent && listed.id == curDatabase()->clayer()) {
       turnOff = false;
-      getYesNoByString(formatText(askCurrentOff, current), false, turnOff);
+      askYesNo(formatText(askCurrentOff, current), false, turnOff);
     }
     auto layer = open<OdDbLayerTableRecord>(listed.id, OdDb::kForWrite);
     if (!layer) continue;
@@ -185,7 +185,7 @@ void layerOptionDescription() {
   };
   if (std::any_of(layers.begin(), layers.end(), isDescribed)) {
     bool yes = false;
-    getYesNoByString(askReplace, false, yes);
+    askYesNo(askReplace, false, yes);
     if (!yes) return;
   }
   for (const ListedLayer& layer : layers) {

@@ -75,7 +75,7 @@ void layerOptionOff(const LayerOptions& how) {
   const auto isCurrent = [&](const ListedLayer& layer) { return layer.id == current; };
   if (std::any_of(layers.begin(), layers.end(), isCurrent) && shortVariable(L"EXPERT") < 1) {
     bool yes = false;
-    if (getYesNoByString(formatText(askCurrentOff, currentLayerName()), false, yes) != RTNORM) return;
+    if (askYesNo(formatText(askCurrentOff, currentLayerName()), false, yes) != RTNORM) return;
     if (!yes) std::erase_if(layers, isCurrent);
   }
   change(layers, [](OdDbLayerTableRecord& layer) { layer.setIsOff(true); });

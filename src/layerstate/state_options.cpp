@@ -192,7 +192,7 @@ void importState() {
   if (result == eDuplicateKey) {
     kvutPrintf(exists, name);
     bool yes = false;
-    getYesNoByString(askReplace, false, yes);
+    askYesNo(askReplace, false, yes);
     if (!yes) return;
     result = states.importLayerState(path, name, true);
   }

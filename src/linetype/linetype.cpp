@@ -174,7 +174,7 @@ void CKvSubLintTypeCmd::load() {
     const bool isThere = table->has(definition.name);
     bool yes = true;
     if (isThere && shortVariable(L"EXPERT") >= 3) continue;
-    if (isThere && getYesNoByString(formatText(askReload, definition.name), true, yes) != RTNORM) return;
+    if (isThere && askYesNo(formatText(askReload, definition.name), true, yes) != RTNORM) return;
     if (!yes) continue;
     const OdString fault = loadLinetype(definition);
     kvedPrompt((fault.empty() ? formatText(isThere ? reloaded : loaded, definition.name) : fault) + L"\n");
@@ -268,7 +268,7 @@ void CKvSubLintTypeCmd::create() {
     kvutPrintf(isDefined, name);
     kvutPrintf(L"  *%s,%s\n  %s\n", definition.name, definition.description, definition.pattern);
     bool yes = false;
-    if (getYesNoByString(askOverwrite, false, yes) != RTNORM || !yes) return;
+    if (askYesNo(askOverwrite, false, yes) != RTNORM || !yes) return;
     retire(name, text);
     break;
   }

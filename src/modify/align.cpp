@@ -114,7 +114,7 @@ int CKvAlignCmd::execute() {
   if (status != RTNORM) return status;
   const size_t pairs = destinations_.size();
   bool scale = false;
-  if (pairs == 2 && lmutads::kvedGetYesOrNoString(askScale, scale) == RTCAN) return RTCAN;
+  if (pairs == 2 && askYesNo(askScale, false, scale) == RTCAN) return RTCAN;
   apply(OdGeMatrix3d::translation(destinations_[0] - sources_[0]));
   if (pairs > 1) turnFirstDirection();
   if (scale) {

@@ -17,6 +17,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/plane.h"
+#include "prompts/prompts.h"
 
 namespace {
 
@@ -150,8 +151,7 @@ int CKvMirrorCmd::execute() {
   selection.hilight(true);
   MirrorLine line;
   bool erase = false;
-  const bool answered =
-      askMirrorLine(selection, line) == RTNORM && lmutads::kvedGetYesOrNoString(askErase, erase) == RTNORM;
+  const bool answered = askMirrorLine(selection, line) == RTNORM && askYesNo(askErase, false, erase) == RTNORM;
   selection.hilight(false);
   if (!answered) return RTCAN;
   OdDbObjectIdArray mirrored;

@@ -22,13 +22,9 @@ HostStatus askPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d
 // Repeats until the point differs from the base; prints `isSame` if it doesn't. Enter is not accepted.
 HostStatus askOtherPoint(const OdGePoint3d& base, const OdString& prompt, const OdString& isSame, OdGePoint3d& point);
 
-// Yes or No; the prompt rejects other answers. Enter returns the default, Esc RTCAN.
-HostStatus askYesNo(const OdString& prompt, bool defaultIsYes, bool& yes);
-// Two older variants. This one appends "[Yes/No] <No>: " to the question. After Enter it returns RTNONE and the
-// default.
-HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, bool extraNewline = false);
-// Reads the answer as text, so that "_y" and "ye" are accepted too.
-HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes);
+// Repeats the question until the answer is yes or no. Enter returns the default, Esc RTCAN. Appends "[Yes/No] <No>: "
+// if the question contains no default.
+HostStatus askYesNo(const OdString& question, bool defaultIsYes, bool& yes);
 // Call before writing a file whose name was typed: asks whether to replace an existing file. RTNORM: write it (also if
 // it doesn't exist), RTREJ: the user wants to keep it.
 HostStatus askToReplace(const OdString& file);

@@ -16,6 +16,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "prompts/prompts.h"
 #include "text/font_catalogue.h"
 #include "text/text_style_list.h"
 #include "text/text_style_rules.h"
@@ -212,8 +213,7 @@ HostStatus askObliqueAngle(double& angle) {
 }
 
 HostStatus askYes(bool& value, const Text& usuallyYes, const Text& usuallyNo) {
-  const HostStatus status = lmutads::kvedGetYesOrNoString(value ? usuallyYes : usuallyNo, value);
-  return status == RTNONE ? RTNORM : status;
+  return askYesNo(value ? usuallyYes : usuallyNo, value, value);
 }
 
 // Asks for all settings of a style. Works on a copy, so Esc at any prompt leaves the style unchanged.

@@ -160,7 +160,7 @@ HostStatus CKvsubViewCmd::promptSaveView() {
     }
     if (existing && !lmutads::isCalledLispOrArx()) {
       bool replaces = false;
-      const HostStatus status = promptYesNo(formatText(askReplace, name), false, replaces);
+      const HostStatus status = askYesNo(formatText(askReplace, name), false, replaces);
       if (status != RTNORM || !replaces) return status;
     }
     if (shortVariable(L"UCSVIEW")) kvedPrompt(ucsIsSaved);

@@ -128,7 +128,7 @@ HostStatus CKvsubViewCmd::promptLayerSnapshot() {
 
 HostStatus CKvsubViewCmd::promptUcsWithView() {
   bool withUcs = shortVariable(L"UCSVIEW") != 0;
-  if (promptYesNo(askUcs, withUcs, withUcs) == RTCAN) return RTCAN;
+  if (askYesNo(askUcs, withUcs, withUcs) == RTCAN) return RTCAN;
   return lmutads::setVar(L"UCSVIEW", int(withUcs));
 }
 

@@ -16,12 +16,8 @@ class CKvViewresCmd final : public RxCommand {
 };
 
 int CKvViewresCmd::execute() {
-  for (;;) {
-    bool fast = true;
-    const HostStatus status = lmutads::kvedGetYesOrNoString(askFastZoom, fast);
-    if (status == RTCAN) return RTCAN;
-    if (status == RTNORM || status == RTNONE) break;
-  }
+  bool fast = true;
+  if (askYesNo(askFastZoom, true, fast) == RTCAN) return RTCAN;
   int now = 0, percent = 0;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { now = viewport.circleSides(); });
   for (;;) {

@@ -52,11 +52,11 @@ TEST_F(RememberedValues, LastEndOfADrawing) {
 TEST_F(RememberedValues, QuestionsKnowWhatWasTyped) {
   bool yes = false;
   type(L"maybe\ny\n\n");
-  EXPECT_EQ(promptYesNo(L"\nReally? ", false, yes), RTNORM);
+  EXPECT_EQ(askYesNo(L"\nReally? ", false, yes), RTNORM);
   EXPECT_TRUE(yes);
-  EXPECT_EQ(promptYesNo(L"\nReally? ", false, yes), RTNONE);
+  EXPECT_EQ(askYesNo(L"\nReally? ", false, yes), RTNORM);
   EXPECT_FALSE(yes);
-  EXPECT_EQ(promptYesNo(L"\nReally? ", true, yes), RTCAN);
+  EXPECT_EQ(askYesNo(L"\nReally? ", true, yes), RTCAN);
   EXPECT_FALSE(yes);
 
   const TemporaryVariable base(L"ANGBASE", 1.0);

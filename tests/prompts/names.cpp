@@ -48,7 +48,7 @@ TEST_F(NamesAndNumbers, YesAndNoAsTexts) {
   for (const auto& c : cases) {
     bool yes = !c.yes;
     type(c.typed);
-    EXPECT_EQ(getYesNoByString(L"\nReplace plan [N(Y)/否(Y)].pdf? [是(Y)/否(N)] <否>: ", c.byDefault, yes), RTNORM);
+    EXPECT_EQ(askYesNo(L"\nReplace plan [N(Y)/否(Y)].pdf? [是(Y)/否(N)] <否>: ", c.byDefault, yes), RTNORM);
     EXPECT_EQ(yes, c.yes) << utf8(c.typed);
   }
 }
