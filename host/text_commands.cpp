@@ -151,8 +151,7 @@ HostStatus Lines::askPlace() {
     HostStatus status =
         kvedGetPoint(nullptr, Text{9300070, L"\nSpecify start point of text or [Justify/Style]: "}, start_);
     if (status != RTKWORD) return status;
-    OdString word;
-    kvedGetInput(word);
+    const OdString word = chosenKeyword();
     if (word == L"Style") {
       if ((status = askStyle(writing_)) != RTNORM) return status;
       continue;
@@ -326,8 +325,7 @@ HostStatus Paragraphs::askOptions(const UcsPoint& first) {
       return RTNORM;
     }
     if (status != RTKWORD) return status;
-    OdString option;
-    kvedGetInput(option);
+    const OdString option = chosenKeyword();
     if ((status = askOption(option, corner)) != RTNORM) return status;
     if (hasWidth_) {
       place_ = first;

@@ -129,8 +129,7 @@ void undoCommand() {
     default:
       return;
   }
-  OdString option;
-  kvedGetInput(option);
+  const OdString option = chosenKeyword();
   if (option == L"Auto") askWhetherMacrosAreOneStep();
   if (option == L"Control") askHowManyAreKept();
   if (option == L"BEgin") beginGroup();
@@ -167,8 +166,7 @@ void mredo() {
   kvedInitGet(kNoZero | kNoNegative, L"All Last");
   const HostStatus status = kvedGetInt(Text{9300099, L"\nNumber of commands to redo, or [All/Last] <1>: "}, count);
   if (status == RTCAN) return;
-  OdString option;
-  if (status == RTKWORD) kvedGetInput(option);
+  const OdString option = chosenKeyword();
   option == L"Last" ? redoLast() : redo(option == L"All" ? INT_MAX : count);
 }
 

@@ -100,8 +100,8 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
       if (isSwitch) kvedInitGet(0, L"ON OFF");
       status = kvedGetIntInRange(prompt, int(std::max(variable.lowest, -widest)),
                                  int(std::min(variable.highest, widest)), number);
-      if (OdString word; status == RTKWORD && kvedGetInput(word) == RTNORM) {
-        number = equalNoCase(word, L"ON");
+      if (status == RTKWORD) {
+        number = chosenKeyword() == L"ON";
         status = RTNORM;
       }
       value = OdResBuf(RTLONG, number);

@@ -62,7 +62,7 @@ HostStatus promptDistance(PathArrayData& data, double length, bool closed, doubl
     distance = data.itemSpacing;
     kvedInitGet(kNoZero | kNoNegative, expressionOption);
     int status = kvedGetDist(nullptr, formatText(askDistance, kvdbRToS(data.itemSpacing)), distance);
-    if (status == RTKWORD) {
+    if (chosenKeyword() == L"Expression") {
       distance = data.itemSpacing;
       status = promptDistanceExpression(distance, false, true);
     }
@@ -101,14 +101,13 @@ HostStatus promptMeasuredItems(const ArrayRun& run, OdDbObjectId body, PathArray
   const OdString question = formatText(mostItems, most) + formatText(askItemsOrFill, data.itemCount);
   status = kvedGetIntInRange(question, 1, kHighestCount, count);
   if (status == RTKWORD) {
-    OdString word;
-    kvedGetInput(word);
-    if (equalNoCase(word, L"Fill")) {
+    const OdString word = chosenKeyword();
+    if (word == L"Fill") {
       data.fillPath = true;
       applyPathArrayData(body, data);
       return RTNONE;
     }
-    if (!equalNoCase(word, L"Expression")) return RTKWORD;
+    if (word != L"Expression") return RTKWORD;
     count = data.itemCount;
     status = promptIntegerExpression(run, count);
   }
@@ -193,7 +192,7 @@ HostStatus promptPathTangentDirection(ArrayRun& run, OdDbObjectId id, PathArrayD
   kvedInitGet(kNoEnter, normalOption);
   UcsPoint start, end;
   HostStatus status = kvedGetPoint(nullptr, askTangentStart, start);
-  if (status == RTKWORD) {
+  if (chosenKeyword() == L"Normal") {
     alignPathSourceToTangent(run, id);
     data.orientation = kNormalToPath;
     data.tangentOrientationAngle = 0;

@@ -19,10 +19,7 @@ HostStatus promptBase(ArrayRun& run, const OdString& question, const OdGePoint3d
   OdGePoint3d answer;
   const HostStatus status = kvedGetPoint(from, question, answer);
   if (status == RTNORM) point = kvdbUcs2Wcs(answer);
-  if (status != RTKWORD) return status;
-  OdString word;
-  kvedGetInput(word);
-  if (equalNoCase(word, L"Associative")) promptArrayAssociativity(run);
+  if (chosenKeyword() == L"Associative") promptArrayAssociativity(run);
   return status;
 }
 

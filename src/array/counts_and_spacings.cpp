@@ -72,10 +72,9 @@ HostStatus promptAxisSpacing(int count, bool positiveOnly, const OdString& axis,
       kvedGetDist(nullptr, formatText(askAxisSpacing, axis, lmutads::FormatReal(spacing)), distance);
   if (status == RTNORM && (distance > 0 || !positiveOnly)) spacing = distance;
   if (status != RTKWORD) return status;
-  OdString word;
-  kvedGetInput(word);
-  if (equalNoCase(word, L"Total")) return promptTotal(count, positiveOnly, axis, spacing);
-  return equalNoCase(word, L"Expression") ? HostStatus(promptDistanceExpression(spacing, positiveOnly, true)) : RTKWORD;
+  const OdString word = chosenKeyword();
+  if (word == L"Total") return promptTotal(count, positiveOnly, axis, spacing);
+  return word == L"Expression" ? HostStatus(promptDistanceExpression(spacing, positiveOnly, true)) : RTKWORD;
 }
 
 HostStatus promptElevation(const OdString& axis, double& elevation) {
@@ -83,7 +82,7 @@ HostStatus promptElevation(const OdString& axis, double& elevation) {
   double height = elevation;
   const HostStatus status = kvedGetDist(nullptr, formatText(askElevation, axis, kvdbRToS(elevation)), height);
   if (status == RTNORM) elevation = height;
-  if (status == RTKWORD) promptDistanceExpression(elevation, false, false);  // Esc keeps the value
+  if (chosenKeyword() == L"Expression") promptDistanceExpression(elevation, false, false);  // Esc keeps the value
   return status;
 }
 
@@ -97,7 +96,7 @@ HostStatus promptCount(const ArrayRun& run, const OdString& question, OnEnter on
     int status = onEnter == OnEnter::kKeepsCount ? kvedGetIntInRange(question, 1, kHighestCount, answer)
                                                  : kvedGetInt(question, answer);
     if (status == RTNONE && onEnter == OnEnter::kKeepsCount) status = RTNORM;
-    if (status == RTKWORD) {
+    if (chosenKeyword() == L"Expression") {
       do {
         answer = count;
         status = promptIntegerExpression(run, answer);
@@ -131,7 +130,7 @@ HostStatus promptArraySpacing(OdDbObjectId body, RectArrayData& data) {
   double distance = data.itemSpacing;
   const HostStatus status =
       kvedGetDist(nullptr, formatText(askColumnSpacing, lmutads::FormatReal(data.itemSpacing)), distance);
-  if (status == RTKWORD) return promptUnitCell(body, data);
+  if (chosenKeyword() == L"Unit") return promptUnitCell(body, data);
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNORM) {
     data.itemSpacing = distance;

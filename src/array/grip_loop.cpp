@@ -32,8 +32,8 @@ void runGripLoop(OdDbObjectId array, OdDbObjectId body, const GripLoop& loop) {
       if (grip && !(loop.ignoresShift && lmedIsPressShift())) editArrayGrip(body, *grip);
       continue;
     }
-    OdString word;
-    if (status != RTKWORD || kvedGetInput(word) != RTNORM || equalNoCase(word, L"eXit")) break;
+    const OdString word = chosenKeyword();
+    if (status != RTKWORD || word == L"eXit") break;
     for (const ArrayOption& option : loop.options) {
       if (equalNoCase(word, option.word)) option.run();
     }

@@ -56,12 +56,11 @@ bool Center::ask() {
       }
       kvedRefuse(centerIsBase);
     }
-    OdString word;
-    if (status != RTKWORD || kvedGetInput(word) != RTNORM) continue;
-    if (equalNoCase(word, L"Base")) {
+    const OdString word = chosenKeyword();
+    if (word == L"Base") {
       status = promptArrayBasePoint(run_, base, !hasBase, false);
       hasBase |= status == RTNORM;
-    } else if (equalNoCase(word, L"Axis")) {
+    } else if (word == L"Axis") {
       status = askAxis();
       if (status == RTNORM) return true;
     }

@@ -110,9 +110,7 @@ bool CKvBoundaryDlg::pickInternalPoints() {
     const HostStatus status = getPointByJig(nullptr, askPoint, pointOptions, point);
     if (status == RTNONE || status == RTCAN) return status == RTNONE;
     if (status == RTKWORD) {
-      OdString word;
-      kvedGetInput(word);
-      if (word != L"Undo") {
+      if (chosenKeyword() != L"Undo") {
         kvedRefuse(pointExpected);
       } else if (!builder_.undoLastAdd()) {
         kvutPrintf(nothingToUndo);

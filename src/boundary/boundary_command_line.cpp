@@ -78,8 +78,7 @@ int CKvSubBoundaryCmd::execute() {
     if (status == RTNONE) return finish();
     if (status == RTCAN) return RTCAN;
     if (status == RTKWORD) {
-      OdString word;
-      kvedGetInput(word);
+      const OdString word = chosenKeyword();
       if (word == L"Advanced" && askAdvancedOptions() == RTCAN) return RTNORM;
       if (word == L"Undo" && !builder_.undoLastAdd()) kvutPrintf(nothingToUndo);
     }

@@ -93,7 +93,7 @@ HostStatus CKvDimSpaceCmd::promptSpacing() {
   for (;;) {
     kvedInitGet(0, autoOption);
     const HostStatus status = kvedGetDist(nullptr, askSpacing, spacing_);
-    if (status == RTNONE || status == RTKWORD) spacing_ = usualSpacing(base_);
+    if (status == RTNONE || chosenKeyword() == L"Auto") spacing_ = usualSpacing(base_);
     if (status == RTCAN || status == RTERROR) return status;
     if (spacing_ >= 0) return RTNORM;
     printfTerminalLsp(isNegative);

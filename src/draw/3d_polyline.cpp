@@ -55,9 +55,7 @@ int _3DPolyCmd::execute() {
     if (status == RTNORM) {
       addPoint(kvdbUcs2Wcs(point));
     } else if (status == RTKWORD) {
-      OdString option;
-      kvedGetInput(option);
-      if (!equalNoCase(option, L"Undo")) {
+      if (chosenKeyword() != L"Undo") {
         finish(true);
         return RTNORM;
       }

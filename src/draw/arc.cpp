@@ -79,7 +79,7 @@ HostStatus kvrxArcCmd::drawArc() {
   OdGePoint3d start, second;
   kvedInitGet(0, startOptions);
   HostStatus status = kvedGetPoint(nullptr, askStart, start);
-  if (status == RTKWORD) return arcCenterFirst();
+  if (chosenKeyword() == L"Center") return arcCenterFirst();
   if (status == RTNONE) return arcContinue();
   if (status != RTNORM) return status == RTCAN ? status : refuse();
   start = kvdbUcs2Wcs(start);

@@ -73,22 +73,19 @@ class CKvCircleCmd final : public RxCommand {
   std::unique_ptr<OdDbCircle> first_;  // a copy of the first circle, which the Multiple option repeats
 };
 
-bool isAsked(const OdString& option, const wchar_t* word) { return equalNoCase(option, word); }
-
 HostStatus CKvCircleCmd::drawCircle(bool firstOfMultiple) {
   OdGePoint3d center;
   kvedInitGet(kNoEnter, firstOfMultiple ? firstOfMultipleOptions : options);
   const HostStatus status = kvedGetPoint(nullptr, firstOfMultiple ? askFirstOfMultiple : askCenter, center);
   if (status == RTNORM) return drawFromCenter(kvdbUcs2Wcs(center));
   if (status != RTKWORD) return status;
-  OdString option;
-  kvedGetInput(option);
-  if (isAsked(option, L"3P")) return drawThroughThree();
-  if (isAsked(option, L"2P")) return drawOnDiameter();
-  if (isAsked(option, L"Ttr")) return drawTangent();
-  if (isAsked(option, L"Arc")) return replaceArc();
-  if (isAsked(option, L"Multiple")) return drawMultiple();
-  if (isAsked(option, L"Concentric")) return drawConcentric();
+  const OdString option = chosenKeyword();
+  if (option == L"3P") return drawThroughThree();
+  if (option == L"2P") return drawOnDiameter();
+  if (option == L"Ttr") return drawTangent();
+  if (option == L"Arc") return replaceArc();
+  if (option == L"Multiple") return drawMultiple();
+  if (option == L"Concentric") return drawConcentric();
   return RTKWORD;
 }
 

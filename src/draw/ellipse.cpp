@@ -80,10 +80,9 @@ HostStatus CKvEllipseCmd::drawEllipse() {
                                                 : askAxisEnd,
                                    jig_.axisEnd);
   if (status == RTKWORD) {
-    OdString option;
-    kvedGetInput(option);
-    if (equalNoCase(option, L"Isocircle")) return drawIsocircle();
-    if (!equalNoCase(option, L"Arc")) return drawFromCenter();
+    const OdString option = chosenKeyword();
+    if (option == L"Isocircle") return drawIsocircle();
+    if (option != L"Arc") return drawFromCenter();
     arc_ = true;
     return drawEllipse();
   }

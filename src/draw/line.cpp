@@ -138,11 +138,10 @@ LineCmd::Next LineCmd::askPoint() {
   if (status_ == RTNORM) return addPoint(kvdbUcs2Wcs(point));
   if (status_ == RTNONE && points_.isEmpty()) return continueFromLast();
   if (status_ != RTKWORD) return Next::kFinish;
-  OdString option;
-  kvedGetInput(option);
-  if (equalNoCase(option, L"Undo")) return undo();
-  if (equalNoCase(option, L"Angle")) return askAngle();
-  if (equalNoCase(option, L"Length")) return askSegmentLength();
+  const OdString option = chosenKeyword();
+  if (option == L"Undo") return undo();
+  if (option == L"Angle") return askAngle();
+  if (option == L"Length") return askSegmentLength();
   return close();
 }
 
@@ -196,10 +195,8 @@ LineCmd::Next LineCmd::askAngle() {
   if (status_ == RTNONE) return dragAlong(ucsXDir());
   if (status_ == RTNORM) return dragAlong(ucsXDir().rotateBy(angle, ucsNormalVector()));
   if (status_ != RTKWORD) return Next::kFinish;
-  OdString option;
-  kvedGetInput(option);
-  return equalNoCase(option, L"Reference") ? askAngleFromLine()
-                                           : askAngleFromPrevious(equalNoCase(option, L"Included"));
+  const OdString option = chosenKeyword();
+  return option == L"Reference" ? askAngleFromLine() : askAngleFromPrevious(option == L"Included");
 }
 
 LineCmd::Next LineCmd::askAngleFromLine() {

@@ -222,14 +222,14 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
   kvedInitGet(0, afterLine ? OdString(angleWays) : OdString());
   HostStatus status = kvedGetAngle(&from, afterLine ? askAngleOrWay : askAngle, angle);
   if (status == RTKWORD) {
-    kvedGetInput(way);
+    way = chosenKeyword();
     status = kvedGetAngle(&from, askAngle, angle);
   }
   if (status == RTNORM) angle = acquireJigAngleString(angle);
   if (status != RTNORM && status != RTNONE) return status;
   lengthDirection_ = way.empty() ? UcsAngle(angleFromXAxis(angle)).way() : styles_.last().direction;
-  if (equalNoCase(way, L"Reference")) lengthDirection_.rotateBy(counterClockwise(angle), normal_);
-  if (equalNoCase(way, L"Included")) lengthDirection_.rotateBy(OdaPI - counterClockwise(angle), normal_);
+  if (way == L"Reference") lengthDirection_.rotateBy(counterClockwise(angle), normal_);
+  if (way == L"Included") lengthDirection_.rotateBy(OdaPI - counterClockwise(angle), normal_);
   step_ = 1;
   return RTNORM;
 }

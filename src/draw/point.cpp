@@ -52,9 +52,7 @@ int PointCmd::execute() {
     OdGePoint3d point;
     const HostStatus status = kvedGetPoint(nullptr, multiple ? askPoint : askPointOrMultiple, point);
     if (status == RTKWORD) {
-      OdString option;
-      kvedGetInput(option);
-      multiple = multiple || equalNoCase(option, L"Multiple");
+      multiple = multiple || chosenKeyword() == L"Multiple";
     } else if (status != RTNORM) {
       return status;
     } else {

@@ -153,14 +153,9 @@ int CKvPolygonCmd::execute() {
   lmutads::setVar(L"POLYSIDES", sides);
   UcsPoint center;
   kvedInitGet(kNoEnter | kNoZero | kNoNegative, edgeOption);
-  switch (HostStatus status = kvedGetPoint(nullptr, askCenter, center)) {
-    case RTNORM:
-      return drawAround(sides, center);
-    case RTKWORD:
-      return drawOnEdge(sides);
-    default:
-      return status;
-  }
+  const HostStatus status = kvedGetPoint(nullptr, askCenter, center);
+  if (status == RTNORM) return drawAround(sides, center);
+  return chosenKeyword() == L"Edge" ? drawOnEdge(sides) : status;
 }
 
 HostStatus CKvPolygonCmd::drawOnEdge(int sides) {

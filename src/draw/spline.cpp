@@ -148,7 +148,7 @@ int SPlineCmd::execute() {
   UcsPoint first, second;
   kvedInitGet(0, objectOption);
   const HostStatus status = kvedGetPoint(nullptr, askFirst, first);
-  status == RTKWORD ? convertPolylines() : clearPickfirst();
+  chosenKeyword() == L"Object" ? convertPolylines() : clearPickfirst();
   if (status != RTNORM) return status;
   do {
     kvedInitGet(0);

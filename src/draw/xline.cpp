@@ -252,12 +252,11 @@ HostStatus CKvXlineCmd::draw(CKvXLineJig& jig) {
 }
 
 HostStatus CKvXlineCmd::takeOption() {
-  OdString option;
-  kvedGetInput(option);
-  if (equalNoCase(option, L"Ang")) return atAngle();
-  if (equalNoCase(option, L"Bisect")) return bisect();
-  if (equalNoCase(option, L"Offset")) return offset();
-  ThroughPointJig jig(equalNoCase(option, L"Hor") ? ucsXDir() : ucsYDir());
+  const OdString option = chosenKeyword();
+  if (option == L"Ang") return atAngle();
+  if (option == L"Bisect") return bisect();
+  if (option == L"Offset") return offset();
+  ThroughPointJig jig(option == L"Hor" ? ucsXDir() : ucsYDir());
   return draw(jig);
 }
 
@@ -277,7 +276,7 @@ HostStatus CKvXlineCmd::askDirection(LinearObject& reference, OdGeVector3d& dire
     direction = ucsXDir().rotateBy(angle, ucsNormalVector());
     return RTNORM;
   }
-  if (status != RTKWORD || reference.pick() != RTNORM) return RTERROR;
+  if (chosenKeyword() != L"Reference" || reference.pick() != RTNORM) return RTERROR;
   if (reference.direction.isParallelTo(ucsNormalVector())) {
     kvedRefuse(parallelToZ);
     return RTERROR;

@@ -69,7 +69,7 @@ int CKvMeasureCmdImpl::execute() {
   status = kvedGetDist(nullptr, askLengthOrBlock, step);
   OdDbObjectId block;
   bool aligned = true;
-  if (status == RTKWORD) {
+  if (chosenKeyword() == L"Block") {
     status = askBlock(blockQuestions, block, aligned);
     if (status != RTNORM) return status;
     kvedInitGet(kNoEnter | kNoZero | kNoNegative);

@@ -121,12 +121,11 @@ HostStatus CKvSplineditCmd::addFitPointsFrom(int index) {
     if (status == RTNONE) return RTNORM;
     if (status == RTCAN) return RTCAN;
     if (status == RTKWORD) {
-      OdString word;
-      kvedGetInput(word);
+      const OdString word = chosenKeyword();
       isFirst = false;
-      if (equalNoCase(word, L"After")) after = true;
-      if (equalNoCase(word, L"Before")) after = false;
-      if (!equalNoCase(word, L"Undo")) continue;
+      if (word == L"After") after = true;
+      if (word == L"Before") after = false;
+      if (word != L"Undo") continue;
       if (!added) {
         kvutPrintf(allUndone);
         continue;

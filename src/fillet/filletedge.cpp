@@ -58,7 +58,7 @@ HostStatus askRadiusOfEdges() {
       kvedRefuse(tooSmall);
       continue;
     }
-    if (status == RTKWORD) status = askExpressionFor(radius);
+    if (chosenKeyword() == L"Expression") status = askExpressionFor(radius);
     if (status == RTCAN) return RTCAN;
     if (status == RTNORM) return lmutads::setVar(L"FILLETRAD", radius);
   }

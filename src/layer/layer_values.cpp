@@ -58,9 +58,8 @@ std::optional<OdDb::LineWeight> askLayerLineweight() {
       continue;
     }
     if (status != RTKWORD) return std::nullopt;
-    OdString word;
-    kvedGetInput(word);
-    if (equalNoCase(word, L"Default")) {
+    const OdString word = chosenKeyword();
+    if (word == L"Default") {
       width = 0;
       break;
     }

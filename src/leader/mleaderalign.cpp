@@ -130,7 +130,7 @@ HostStatus CKvMLeaderAlignCmd::distribute() {
   OdGePoint3d base;
   kvedInitGet(kNoEnter, optionsWord);
   const HostStatus status = askPoint(askFirst, base);
-  if (status == RTKWORD) return askOptions();
+  if (chosenKeyword() == L"Options") return askOptions();
   return status == RTNORM ? drag(kDistribute, base, {}, askSecond) : status;
 }
 

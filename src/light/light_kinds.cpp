@@ -237,7 +237,7 @@ HostStatus CKvDistantLightCmd::promptDirection() {
     status = kvedGetPoint(nullptr, askFrom, from);
     if (status == RTCAN || status == RTERROR) return status;
     if (status == RTNONE) from = {};
-    if (status == RTKWORD) return promptVector();
+    if (chosenKeyword() == L"Vector") return promptVector();
   }
   light().setPosition(kvdbUcs2Wcs(from));
   for (;;) {

@@ -29,7 +29,7 @@ int CKv3dFaceCmd::execute() {
     kvedInitGet(given == 1 ? kNoEnter : 0, invisibleOption);
     const HostStatus status =
         given ? askPoint(corners_.last(), questions[given], point) : askPoint(questions[given], point);
-    if (status == RTKWORD) {
+    if (chosenKeyword() == L"Invisible") {
       visible_[given] = false;
     } else if (status == RTNORM) {
       corners_.append(point);

@@ -66,7 +66,7 @@ HostStatus askMeshSmoothness() {
     int level = 0;
     kvedInitGet(kNoNegative, tessellationOption);
     const HostStatus status = kvedGetInt(formatText(askSmoothness, int(meshSmoothness.get())), level);
-    if (status == RTKWORD) return showMeshDivisions() ? RTNORM : RTERROR;
+    if (chosenKeyword() == L"Tessellation") return showMeshDivisions() ? RTNORM : RTERROR;
     if (status != RTNORM) return status;
     if (level <= most) {
       meshSmoothness.set(level);

@@ -179,13 +179,12 @@ HostStatus CKvCopyCmd::askBase() {
       return RTNORM;
     }
     if (status != RTKWORD && status != RTNONE) return status;
-    OdString option = L"Displacement";
-    if (status == RTKWORD) kvedGetInput(option);
-    if (equalNoCase(option, L"Displacement")) {
+    const OdString option = chosenKeyword();
+    if (status == RTNONE || option == L"Displacement") {
       copyByDisplacement();
       return RTNORM;
     }
-    if (!equalNoCase(option, L"mOde")) {
+    if (option != L"mOde") {
       single_ = false;
     } else if (chooseCopyMode() == RTCAN) {
       return RTCAN;

@@ -37,7 +37,7 @@ int CKvMoveCmd::execute() {
   HostStatus status = kvedGetPoint(nullptr, askBase, base);
   if (status == RTNORM) {
     moveFromBasePoint(selection, kvdbUcs2Wcs(base));
-  } else if (status == RTKWORD || status == RTNONE) {
+  } else if (chosenKeyword() == L"Displacement" || status == RTNONE) {
     moveByDisplacement(selection);
     status = RTNORM;
   }

@@ -260,7 +260,7 @@ HostStatus kvrxStretchCmd::askVector() {
   kvedInitGet(kNoLimits, displacementOption);
   const HostStatus status = kvedGetPoint(nullptr, prompt, displacement);
   if (status == RTCAN) return status;
-  if (status == RTKWORD) return dragFrom(kvdbUcs2Wcs(before));
+  if (chosenKeyword() == L"Displacement") return dragFrom(kvdbUcs2Wcs(before));
   if (status != RTNORM) displacement = before;
   stretch(kvdbUcs2Wcs(displacement.asVector()));
   previousDisplacement.set(displacement);

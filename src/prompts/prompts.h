@@ -7,14 +7,6 @@
 
 class KvApDocument;
 
-// 1-based index of the keyword that answered the last prompt; 0 for other input. Define an enum next to the keyword
-// list, with the same numbers that drags return:
-//
-//   constexpr Keywords modeOptions{L"Chamfer Elevation"};
-//   enum ModeOption { kChamfer = 1, kElevation };
-//   switch (chosenKeyword(modeOptions)) { case kChamfer: return askChamfer(); …
-int chosenKeyword(const OdString& keywords);
-
 // Like kvedGetPoint, but returns WCS. Options are set with kvedInitGet.
 HostStatus askPoint(const OdString& prompt, OdGePoint3d& point);
 // With a rubber band; base in WCS.

@@ -96,7 +96,8 @@ HostStatus CKvSnapCmd::askForStyle() {
   const bool isometric = shortVariable(L"SNAPSTYL") == 1;
   kvedInitGet(0, styles);
   OdString word;
-  const HostStatus status = kvedGetKword(formatText(askStyle, OdString(isometric ? isometricName : standardName)), word);
+  const HostStatus status =
+      kvedGetKword(formatText(askStyle, OdString(isometric ? isometricName : standardName)), word);
   if (status != RTNORM && status != RTNONE) return status;
   return (status == RTNONE ? isometric : word == L"Isometric") ? useIsometric() : useStandard();
 }
@@ -105,7 +106,7 @@ HostStatus CKvSnapCmd::useStandard() {
   double distance = verticalSpacing();
   HostStatus status = askDistance(askStandardSpacing, kNoZero | kNoNegative, distance, aspectOption);
   if (status == RTNORM) status = setSpacing(distance, distance);
-  if (status == RTKWORD) status = askAspect();
+  if (chosenKeyword() == L"Aspect") status = askAspect();
   if (status != RTNORM) return status;
   if (shortVariable(L"SNAPSTYL") == 1) {  // back to a square grid, keeping its width
     const double spacing = 2 * spacingOf(L"GRIDUNIT").y;

@@ -43,11 +43,10 @@ HostStatus RoundQuestions::ask() {
   const HostStatus status = askPoint(says(CircleTexts::kAskCenter), base_.center);
   if (status == RTNORM) return askRadius();
   if (status != RTKWORD) return status;
-  OdString option;
-  kvedGetInput(option);
-  if (equalNoCase(option, L"2P")) return askOnDiameter();
-  if (equalNoCase(option, L"3P")) return askThroughThree();
-  if (equalNoCase(option, L"Ttr")) return askTangent();
+  const OdString option = chosenKeyword();
+  if (option == L"2P") return askOnDiameter();
+  if (option == L"3P") return askThroughThree();
+  if (option == L"Ttr") return askTangent();
   return RTKWORD;
 }
 

@@ -147,7 +147,7 @@ int BlockCommand::execute() {
   kvedInitGet(kNoEnter, centerOption);
   OdGePoint3d start;
   HostStatus status = kvedGetPoint(nullptr, texts_[kAskFirst], start);
-  if (status == RTKWORD) {
+  if (chosenKeyword() == L"Center") {
     centered_ = true;
     kvedInitGet(kNoEnter);
     status = kvedGetPoint(nullptr, texts_[kAskCenter], start);

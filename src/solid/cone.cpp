@@ -127,7 +127,7 @@ HostStatus ConeCommand::askEllipse() {
   OdGePoint3d first;
   kvedInitGet(kNoEnter, centerOption);
   const HostStatus status = askPoint(askAxisEnd, first);
-  if (status == RTKWORD) return askEllipseFromCenter();
+  if (chosenKeyword() == L"Center") return askEllipseFromCenter();
   if (status != RTNORM) return status;
   const auto take = [&](const OdGePoint3d& second) {
     center_ = first + (second - first) / 2;

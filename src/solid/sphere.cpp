@@ -79,7 +79,7 @@ HostStatus HalfSphereCommand::askRadius(const OdGePoint3d& center, double& radiu
   for (bool isDiameter = false;;) {
     kvedInitGet(kNoEnter | kNoZero, isDiameter ? OdString() : OdString(diameterOption));
     const HostStatus status = kvedGetDist(&center, (isDiameter ? askHalfDiameter : askHalfRadius)[isUpper_], radius);
-    if (status == RTKWORD) {
+    if (chosenKeyword() == L"Diameter") {
       isDiameter = true;
       continue;
     }

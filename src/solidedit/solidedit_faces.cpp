@@ -288,7 +288,7 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
   std::vector<BodyCurve> path;
   kvedInitGet(kNoEnter | kNoZero, heightOptions);
   HostStatus status = kvedGetDist(nullptr, askHeight, height);
-  if (status == RTKWORD) {
+  if (chosenKeyword() == L"Path") {
     OdDbObjectId curve;
     if (pickObject({askPath}, mayChange, curve) != Picked::kObject) return RTCAN;
     const auto entity = open<OdDbEntity>(curve);

@@ -236,9 +236,8 @@ HostStatus CKvScaleTextCmd::askNewHeight() {
       scaleAll(HeightKind::kModel, height);
       return RTNORM;
     }
-    OdString option;
-    if (status != RTKWORD || kvedGetInput(option) != RTNORM) continue;
-    status = byOption(option, usual);
+    if (status != RTKWORD) continue;
+    status = byOption(chosenKeyword(), usual);
     if (status == RTNORM || status == RTNONE || status == RTCAN) return status;
   }
 }
@@ -249,7 +248,7 @@ HostStatus askScaleFactor(double& factor) {
     kvedInitGet(kNoZero | kNoNegative, referenceOption);
     HostStatus status = kvedGetDist(nullptr, formatText(askFactor, kvdbRToS(factor, kDecimal)), factor);
     if (status == RTNORM || status == RTNONE) return RTNORM;
-    if (status != RTKWORD) return RTCAN;
+    if (chosenKeyword() != L"Reference") return RTCAN;
     double reference = 1, length = 1;
     kvedInitGet(kNoZero | kNoNegative);
     status = kvedGetDist(nullptr, askReferenceLength, reference);

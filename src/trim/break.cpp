@@ -132,7 +132,7 @@ HostStatus CKvBreakCmd::askSecondPoint() {
     kvedInitGet(kNoEnter, firstOption);
     const HostStatus status = kvedGetPoint(nullptr, askSecondOrFirst, second_);
     if (status == RTCAN) return RTCAN;
-    if (status == RTKWORD) return askBothPoints();
+    if (chosenKeyword() == L"First") return askBothPoints();
     if (status == RTNORM) {
       second_ = kvdbUcs2Wcs(second_);
       return RTNORM;
@@ -147,7 +147,7 @@ HostStatus CKvBreakCmd::askBothPoints() {
     first_ = kvdbUcs2Wcs(first_);
     kvedInitGet(kNoEnter, firstOption);
     const HostStatus status = kvedGetPoint(nullptr, askSecond, second_);
-    if (status == RTKWORD) continue;  // specify the first point again
+    if (chosenKeyword() == L"First") continue;  // specify the first point again
     if (status == RTNORM) second_ = kvdbUcs2Wcs(second_);
     return status;
   }

@@ -212,8 +212,8 @@ int CKvLengthenCmd::execute() {
       if (auto entity = open<OdDbEntity>(picked[picked.length() - 1].id)) describeLength(*entity);
       continue;
     }
-    OdString mode;
-    if (answer != Picked::kKeyword || kvedGetInput(mode) != RTNORM) return statusOf(answer);
+    if (answer != Picked::kKeyword) return statusOf(answer);
+    const OdString mode = chosenKeyword();
     beginUndoGroup();
     return runMode(mode);
   }

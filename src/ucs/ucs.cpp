@@ -114,8 +114,7 @@ int UcsCmd::execute() {
       case RTNONE:
         return worldOption();
       case RTKWORD: {
-        OdString option;
-        kvedGetInput(option);
+        const OdString option = chosenKeyword();
         if (option != L"?") return dispatchOption(option);
         if (const HostStatus listed = listUcs(); listed != RTNORM) return listed;
         break;
@@ -282,7 +281,7 @@ HostStatus UcsCmd::applyOption() {
   kvedInitGet(kNoLimits | kNoObjectSnap, applyOptions);
   const HostStatus status = kvedGetPoint(nullptr, askViewport, picked);
   OdDbObjectIdArray viewports;
-  if (status == RTKWORD) viewports = viewportsOnScreen();
+  if (chosenKeyword() == L"All") viewports = viewportsOnScreen();
   if (status == RTNORM) viewports = {viewportUnder(picked)};
   if (status == RTNONE) viewports = {curDatabase()->activeViewportId()};
   if (viewports.isEmpty()) return status;

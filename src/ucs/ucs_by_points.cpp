@@ -146,7 +146,7 @@ HostStatus UcsCmd::moveOption() {
   kvedInitGet(0, depthOption);
   HostStatus status = kvedGetPoint(nullptr, formatText(askOriginOrDepth, L"0,0,0"), point);
   if (status == RTNONE) return RTNORM;
-  if (status == RTKWORD) {
+  if (chosenKeyword() == L"Zdepth") {
     point = {};
     status = kvedGetDist(nullptr, askDepth, point.z);
   }
@@ -160,9 +160,7 @@ HostStatus UcsCmd::newOption() {
   if (status == RTNONE) return worldOption();
   if (status == RTNORM) return kvedSetCurrentUCS(movedTo(kvdbUcs2Wcs(point)));
   if (status != RTKWORD) return status;
-  OdString option;
-  kvedGetInput(option);
-  return dispatchOption(option);
+  return dispatchOption(chosenKeyword());
 }
 
 HostStatus UcsCmd::threePointOption() {
@@ -203,7 +201,7 @@ HostStatus UcsCmd::zAxisOption() {
   OdGePoint3d origin, point;
   kvedInitGet(0, zObjectOption);
   const HostStatus status = kvedGetPoint(nullptr, askZOrigin, origin);
-  if (status == RTKWORD) return zAxisObjectOption();
+  if (chosenKeyword() == L"Object") return zAxisObjectOption();
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNONE) origin = {};
   const OdGePoint3d usual = origin + OdGeVector3d::kZAxis;

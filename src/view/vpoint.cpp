@@ -61,10 +61,9 @@ HostStatus CKvVPointCmd::ask() {
       return RTNORM;
     }
     if (status != RTKWORD) return status;
-    OdString word;
-    kvedGetInput(word);
-    if (equalNoCase(word, L"Rotate")) return rotate(now);
-    if (equalNoCase(word, L"Tripod")) {
+    const OdString word = chosenKeyword();
+    if (word == L"Rotate") return rotate(now);
+    if (word == L"Tripod") {
       chooseViewpoint();
       return RTNORM;
     }

@@ -99,15 +99,14 @@ HostStatus CKvMviewCmd::ask() {
       return second == RTNORM ? createByCorners(corner, other) : second;
     }
     if (status != RTKWORD) return status;
-    OdString option;
-    kvedGetInput(option);
+    const OdString option = chosenKeyword();
     const HostStatus done = runOption(option);
-    if (!equalNoCase(option, L"LAyer") || done != RTREJ) return done;
+    if (option != L"LAyer" || done != RTREJ) return done;
   }
 }
 
 HostStatus CKvMviewCmd::runOption(const OdString& option) {
-  const auto is = [&](const wchar_t* word) { return equalNoCase(option, word); };
+  const auto is = [&](const wchar_t* word) { return option == word; };
   if (is(L"ON")) return applyToSelectedViewports([](OdDbViewport& viewport) { viewport.setOn(); });
   if (is(L"OFf")) return applyToSelectedViewports([](OdDbViewport& viewport) { viewport.setOff(); });
   if (is(L"Hideplot")) {

@@ -47,7 +47,7 @@ HostStatus askForArea(LayoutArea& area) {
   OdGePoint3d corner, other;
   kvedInitGet(kNoLimits, L"Fit");
   const HostStatus status = kvedGetPoint(nullptr, askArea, corner);
-  if (status == RTNONE || status == RTKWORD) return getLayoutPrintableArea(area);
+  if (status == RTNONE || chosenKeyword() == L"Fit") return getLayoutPrintableArea(area);
   if (status != RTNORM) return status;
   kvedInitGet(kNoLimits | kNoEnter);
   const HostStatus second = kvedGetCorner(corner, askOtherCorner, other);

@@ -202,7 +202,7 @@ HostStatus CKvVPClipCmd::selectClipObject(OdDbObjectId& outline, OdString& optio
     if (picked == Picked::kObject) return RTNORM;
     if (picked == Picked::kEnter || picked == Picked::kNothing) return RTCAN;
     if (picked == Picked::kMissed) continue;
-    kvedGetInput(option);
+    option = chosenKeyword();
     if (option != L"Select" && option != L"Group") return RTKWORD;
     if (option == L"Group" && selectGroup(outline) == RTNORM && takeOutline(outline)) return RTNORM;
   }
