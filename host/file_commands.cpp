@@ -292,7 +292,7 @@ static bool askNameAndSave(KvApDocument* document, bool takesName = true) {
       if (!answer) return false;
       form = *answer;
     } else if (path != proposal && fileName(path).find_first_of(L"<>\"|?*") != path.npos) {
-      kvedRefuse(Text{8800102, L"\n\"%s\" is not a valid file name."}, path);
+      refuse(Text{8800102, L"\n\"%s\" is not a valid file name."}, path);
     } else {
       break;
     }

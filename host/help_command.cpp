@@ -98,7 +98,7 @@ static void listCommands() {
 static void explain(const OdString& typed) {
   const OdEdCommand* command = odedRegCmds()->lookup(typed);
   if (!command || isUnavailable(command->localName.upper()))
-    return kvedRefuse(Text{0, L"\nUnknown command \"%s\"."}, typed);
+    return void(refuse(Text{0, L"\nUnknown command \"%s\"."}, typed));
   const OdString name = command->localName.upper();
   for (const OdString& line : guide()) {
     const size_t end = line.find(L' '), text = line.find_first_not_of(L' ', end);

@@ -39,10 +39,7 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
 
 static void useTableTools() {
   auto* service = CLmSystem::instance().find<CLmTableService>(L"CLmTableService");
-  if (!service) {
-    kvedRefuse(Text{0, L"\nTables cannot be edited."});
-    return void();
-  }
+  if (!service) return void(refuse(Text{0, L"\nTables cannot be edited."}));
   OdDbObjectId table;
   CellRange first, last;
   kvedInitGet(0);
@@ -76,7 +73,7 @@ static void useTableTools() {
   const bool isDone = code == insertBlock ? service->insertBlock(table, range, 0)
                       : code == editText  ? service->editCell(table, range.top, range.left, 0, false, false)
                                           : service->runCellOperation(table, range, code);
-  if (!isDone) kvedRefuse(Text{7113014, L"\nThis cannot be done with these cells."});
+  if (!isDone) refuse(Text{7113014, L"\nThis cannot be done with these cells."});
 }
 
 void addTableTools() { addHostCommand(L"TABLETOOLS", useTableTools); }

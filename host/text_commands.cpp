@@ -96,8 +96,7 @@ HostStatus askStyle(Writing& writing) {
       writing.useCurrentStyle();
       return RTNORM;
     } else {
-      kvedRefuse(Text{9300066, L"\nCannot find text style \"%s\"."}, name);
-      kvedTerminalLsp();
+      refuseAnswer(Text{9300066, L"\nCannot find text style \"%s\"."}, name);
     }
   }
 }
@@ -287,8 +286,7 @@ HostStatus Paragraphs::askSpacing() {
       spacing_ = factor;
       return RTNORM;
     }
-    kvedRefuse(Text{9300079, L"\nThe factor must be between 0.25 and 4."});
-    kvedTerminalLsp();
+    refuseAnswer(Text{9300079, L"\nThe factor must be between 0.25 and 4."});
   }
 }
 
@@ -362,7 +360,7 @@ void Paragraphs::run() {
 bool editText(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
   if (!entity) {
-    kvedRefuse(Text{7113035, L"\nThis object cannot be changed: its layer is locked."});
+    refuse(Text{7113035, L"\nThis object cannot be changed: its layer is locked."});
   } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
     auto* editor = CLmSystem::instance().find<CLmEditInteractive>(L"CLmEditInteractive");
     if (editor) return editor->editTolerance(tolerance);

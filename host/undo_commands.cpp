@@ -79,7 +79,7 @@ void backToMark() {
 
 void endGroup() {
   Places& places = ::places();
-  if (!places.group) return kvedRefuse(Text{7113026, L"\nNo group is open."});
+  if (!places.group) return void(refuse(Text{7113026, L"\nNo group is open."}));
   const int before = curDatabase()->stepCount();
   curDatabase()->joinSteps(*places.group, L"GROUP");
   for (std::vector<int>* ahead : {&places.undone, &places.marksAhead})

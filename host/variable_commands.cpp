@@ -83,7 +83,7 @@ static HostStatus askCharacter(const OdString& prompt, OdResBuf& value) {
       value = OdResBuf(RTSHORT, int(text[0]));
       return RTNORM;
     }
-    kvedRefuse(Text{7113017, L"\nOne character is required."});
+    refuse(Text{7113017, L"\nOne character is required."});
   }
 }
 
@@ -178,8 +178,8 @@ static void change(const SystemVariable& variable) {
   if (variable.readOnly)
     return kvutPrintf(Text{7113018, L"\n%s = %s (read only)"}, variable.name, shownValue(variable, value));
   if (equalNoCase(variable.name, L"CANNOSCALE") && !lmutads::isModelSpace())
-    return kvedRefuse(Text{7113019, L"\nThe scale of a layout is always %s. Enter a viewport to set its scale."},
-                      value.text());
+    return void(refuse(Text{7113019, L"\nThe scale of a layout is always %s. Enter a viewport to set its scale."},
+                       value.text()));
   const auto unit = OdDb::UnitsValue(shortVariable(L"INSUNITS"));
   const OdString prompt =
       formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
@@ -213,7 +213,7 @@ static void setvarCommand() {
   if (name == L"?") return listVariables();
   const SystemVariable* variable = findVariable(name.empty() ? last : name);
   if (!variable) {
-    return kvedRefuse(Text{9300091, L"\nCannot find variable \"%s\". SETVAR ? lists them."}, name);
+    return void(refuse(Text{9300091, L"\nCannot find variable \"%s\". SETVAR ? lists them."}, name));
   }
   kvedSetLastVar(variable->name);
   if (mayStart(variable->name)) change(*variable);

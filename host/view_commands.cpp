@@ -25,7 +25,7 @@ void picture() {
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, Text{7113031, L"\nFile for a picture of the view: "}, file) != RTNORM) return;
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
-  if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
+  if (!problem.empty()) return void(refuse(L"\n%s", problem));
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
   wouldReplace(file);  // scripts replace the image without a prompt
   if (isPersonAsked() && !mayReplace(file, askReplace)) return;
@@ -33,7 +33,7 @@ void picture() {
   const Pixels picture = renderScreen();
   printMissingParts(file);
   saveImage(absolutePath(file), picture) ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file)
-                                         : kvedRefuse(L"\n%s", writingFailed(file));
+                                         : void(refuse(L"\n%s", writingFailed(file)));
 }
 
 }  // namespace

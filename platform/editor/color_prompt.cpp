@@ -21,9 +21,9 @@ bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayer
     if (status != RTNORM) return false;
     negative = text.starts_with(L"-");
     if (colorFromAnswer(negative ? text.mid(1) : text, byLayerAndBlock, color)) return true;
-    kvedRefuse(byLayerAndBlock
-                   ? Text{9300053, L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."}
-                   : Text{9300054, L"\nA color is a number from 1 to 255, a name, or red,green,blue."});
+    refuse(byLayerAndBlock
+               ? Text{9300053, L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."}
+               : Text{9300054, L"\nA color is a number from 1 to 255, a name, or red,green,blue."});
   }
 }
 

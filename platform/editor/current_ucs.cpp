@@ -84,7 +84,7 @@ HostStatus change(Change apply) {
   if (!database) return RTERROR;
   const EditorSession::KeptUcs old = current();
   const OdResult result = apply(*database);
-  if (result == eOutOfRange) kvedRefuse(Text{0, L"\nThe coordinate system is too far from the origin."});
+  if (result == eOutOfRange) refuse(Text{0, L"\nThe coordinate system is too far from the origin."});
   if (result != eOk) return RTERROR;
   keepInViewport();
   if (old.system == kvedGetCurrentUCS()) return RTNORM;

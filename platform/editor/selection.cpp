@@ -492,8 +492,8 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   lmutads::sortAarryByDrawOrder(originals);  // keeps the draw order in the copies
   if (OdResult result = originals.isEmpty() ? eOk : database->deepCloneObjects(originals, owner, mapping)) {
     const bool hasReason = result == eOutOfMemory || result == eAttachCancelled;
-    kvedRefuse(hasReason ? formatText(Text{0, L"\nThe selected objects cannot be copied: %s."}, reasonOf(result))
-                         : OdString(Text{8800007, L"\nThe selected objects cannot be copied."}));
+    refuse(hasReason ? formatText(Text{0, L"\nThe selected objects cannot be copied: %s."}, reasonOf(result))
+                     : OdString(Text{8800007, L"\nThe selected objects cannot be copied."}));
     return result;
   }
   copies.clear();

@@ -167,7 +167,7 @@ OdString folderOfToolPatterns() { return joinPath(kvutGetAppDataDir(), L"ToolPat
 void KvShowSearchFilePath(std::wstring_view missing) {
   OdString places;
   for (const OdString& folder : searchFolders()) places += formatText(L"  %s\n", displayedPath(folder));
-  kvedRefuse(Text{8800016, L"\n\"%s\" not found in\n%s"}, missing, places);
+  refuse(Text{8800016, L"\n\"%s\" not found in\n%s"}, missing, places);
 }
 
 HostStatus kvedGetEnv(std::wstring_view name, OdString& value) {

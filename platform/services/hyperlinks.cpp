@@ -158,7 +158,7 @@ static void goTo(const OdString& place) {
   const bool isView = drawing->getSymbolTable(drawing->getViewTableId())->has(place);
   if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();  // the selected objects aren't visible there
   if (isView && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
-  kvedRefuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
+  refuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
 
 // Relative paths start from the drawing's folder or the current folder.
@@ -175,7 +175,7 @@ static void follow(const OdDbHyperlink& link) {
   if (!link.name.empty() && !isDrawing) {
     // Show the target, as links may have any name.
     const OdString address = file.empty() ? link.name : displayedPath(realPath(file));
-    if (!openAddressOfDrawing(address)) kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
+    if (!openAddressOfDrawing(address)) refuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;
   }
   // OPEN can't run within another command.
@@ -187,7 +187,7 @@ static void follow(const OdDbHyperlink& link) {
 
 void hyperlinkopen() {
   const auto hasLink = [](OdDbObjectId id) {
-    return !linksOf(id, false).isEmpty() || (kvedRefuse(Text{8800018, L"\nThis object has no hyperlink."}), false);
+    return !linksOf(id, false).isEmpty() || refuse(Text{8800018, L"\nThis object has no hyperlink."});
   };
   const SelectionSet& chosen = kvedSSGetFirst();
   OdDbObjectId id = chosen.length() == 1 ? chosen[0].id : OdDbObjectId();

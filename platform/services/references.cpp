@@ -108,8 +108,8 @@ OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDa
   const OdDbObjectId id = blockNamed(drawing, name);
   const OdResult result = id ? bindWithNested(id, insertStyle) : eNullObjectId;
   if (result && !quiet)
-    kvedRefuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
-               result == eFileNotFound ? Text{0, L": its file is not loaded"} : L"");
+    refuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
+           result == eFileNotFound ? Text{0, L": its file is not loaded"} : L"");
   return result;
 }
 
@@ -121,9 +121,9 @@ OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
   return result;
 }
 void printNotDetached(const OdString& name, OdResult why) {
-  if (why == eOnLockedLayer) kvedRefuse(Text{8800109, L"\n\"%s\" cannot be detached: it is on a locked layer."}, name);
+  if (why == eOnLockedLayer) refuse(Text{8800109, L"\n\"%s\" cannot be detached: it is on a locked layer."}, name);
   if (why == eNotAllowedForThisEntry)
-    kvedRefuse(Text{8800110, L"\n\"%s\" cannot be detached: another reference shows it."}, name);
+    refuse(Text{8800110, L"\n\"%s\" cannot be detached: another reference shows it."}, name);
 }
 OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));

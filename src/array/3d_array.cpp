@@ -54,7 +54,7 @@ class CKv3DArrayCmd final : public RxCommand {
 int CKv3DArrayCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // not available to LISP and other programs
   if (!lmutads::isModelSpace()) {
-    kvedRefuse(notOnPaper);
+    refuse(notOnPaper);
     return RTNORM;
   }
   if (const HostStatus status = selectObjects(); status != RTNORM) return status;
@@ -89,13 +89,13 @@ HostStatus CKv3DArrayCmd::askRectangular() {
       if (status == RTNONE) counts_[i] = 1;
       if (status != RTNORM && status != RTNONE) return status;
     }
-    if (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1) kvedRefuse(nothingToDo);
+    if (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1) refuse(nothingToDo);
   } while (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1);
   const int64_t most = mostArrayObjects();
   if (most <= 0) return RTERROR;
   const double total = double(objects_.length()) * counts_[0] * counts_[1] * counts_[2];
   if (total > double(most)) {
-    kvedRefuse(tooMany, int64_t(total) - 1, most);
+    refuse(tooMany, int64_t(total) - 1, most);
     return RTCAN;
   }
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
@@ -144,7 +144,7 @@ HostStatus CKv3DArrayCmd::polar() {
     kvedInitGet(kNoEnter | kNoZero | kNoNegative);
     if (const HostStatus status = kvedGetInt(askItems, array.itemCount); status != RTNORM) return status;
     if (array.itemCount > 1) break;
-    kvedRefuse(tooFewItems);
+    refuse(tooFewItems);
   }
   double fill = 0;
   if (const HostStatus status = askFillAngle(fill); status != RTNORM) return status;
@@ -156,7 +156,7 @@ HostStatus CKv3DArrayCmd::polar() {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = askPoint(center, *question, onAxis); status != RTNORM) return status;
     if (!(onAxis == center)) break;
-    kvedRefuse(samePoint);
+    refuse(samePoint);
   }
   const double turns = fill / 360;
   const bool isWhole = std::abs(turns - std::trunc(turns)) < 1e-7;

@@ -50,7 +50,7 @@ HostStatus promptPolarAngleBetween(OdDbObjectId body, PolarArrayData& data) {
     if (status != RTNORM) return HostStatus(status);
     const double between = withinTurn(angle);
     if (angle < -kNoAngle || between <= kNoAngle || Oda2PI - between <= kNoAngle) {
-      kvedRefuse(positiveNeeded);
+      refuse(positiveNeeded);
       angle = data.itemSpacing;
       continue;
     }
@@ -91,7 +91,7 @@ HostStatus promptPolarFillAngle(OdDbObjectId body, PolarArrayData& data) {
     }
     if (status != RTNORM) return HostStatus(status);
     if (angle < kNoFill) {
-      kvedRefuse(nonZeroNeeded);
+      refuse(nonZeroNeeded);
       continue;
     }
     const double fill = withinTurn(angle);

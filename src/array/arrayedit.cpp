@@ -65,7 +65,7 @@ HostStatus CKvArrayEditCmd::selectArrayToEdit() {
         ++others;
       }
     }
-    if (others) kvedRefuse(noArrays, others);
+    if (others) refuse(noArrays, others);
     return !body_.isNull();
   };
   SelectionSet set;

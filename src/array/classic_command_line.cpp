@@ -112,7 +112,7 @@ HostStatus ArrayDialogue::askCount(const OdString& prompt, int& count) {
     const HostStatus status = kvedGetInt(prompt, count);
     if (status != RTNORM && status != RTKWORD) return status;
     if (status == RTNORM && count >= 1 && count <= 32767) return RTNORM;
-    printfTerminalLsp(integerNeeded);
+    refuseAnswer(integerNeeded);
   }
 }
 
@@ -131,7 +131,7 @@ HostStatus ArrayDialogue::askCounts() {
     if (status != RTNORM && status != RTNONE) return status;
   }
   if (rectangular_.rows == 1 && rectangular_.columns == 1) {
-    printfTerminalLsp(nothingToDo);
+    refuseAnswer(nothingToDo);
     return RTCAN;
   }
   const int64_t limit = mostArrayObjects();
@@ -164,7 +164,7 @@ HostStatus ArrayDialogue::askSpacing() {
       rectangular_.columnSpacing = cell.x;
       return RTNORM;
     }
-    if (status != KvEdJig::kOther) printfTerminalLsp(numberOrCornersNeeded);
+    if (status != KvEdJig::kOther) refuseAnswer(numberOrCornersNeeded);
   }
   if (rectangular_.columns == 1) return RTNORM;
   kvedInitGet(kNoEnter);
@@ -214,7 +214,7 @@ HostStatus ArrayDialogue::askItemsOrFill() {
     const bool isFill = number < 0 && number >= -360;
     polar_.itemCount = isFill ? itemsWithin(-number, std::abs(polar_.itemAngle)) : number;
     if (status == RTNORM && (isFill || number > 0)) return RTNORM;
-    printfTerminalLsp(integerNeeded);
+    refuseAnswer(integerNeeded);
   }
 }
 
@@ -244,15 +244,15 @@ HostStatus ArrayDialogue::askAngles() {
     const HostStatus status = kvedGetRawAngle(&center, askBetweenItems, angle);
     if (status == RTCAN) return status;
     if (status != RTNORM) {
-      printfTerminalLsp(angleNeeded);
+      refuseAnswer(angleNeeded);
     } else if (angle >= 0) {
       between = std::round(angle / degree);
     }
-    if (status == RTNORM && between == 0) kvedRefuse(positiveNeeded);
+    if (status == RTNORM && between == 0) refuse(positiveNeeded);
   }
   const double whole = std::abs(fill);
   if (between > whole || (between > 180 && between != fill)) {
-    kvedRefuse(nothingToDo);
+    refuse(nothingToDo);
     return RTCAN;
   }
   polar_.itemCount = itemsWithin(whole, between);
@@ -265,7 +265,7 @@ HostStatus ArrayDialogue::askFillForItems() {
   if (HostStatus status = askFillAngle(fill); status != RTNORM) return status;
   if (std::abs(fill) > 360 + 1e-9) fill = std::fmod(fill, 360);
   if (polar_.itemCount == 1) {
-    kvedRefuse(nothingToDo);
+    refuse(nothingToDo);
     return RTCAN;
   }
   if (std::abs(fill) < 1e-8) return askAngleFromCenter(polar_.itemAngle);
@@ -281,9 +281,9 @@ HostStatus ArrayDialogue::askAngleFromCenter(double& degrees) {
     const HostStatus status = kvedGetRawAngle(&center, askSignedBetweenItems[0], angle);
     if (status == RTCAN) return status;
     if (status != RTNORM) {
-      printfTerminalLsp(angleNeeded);
+      refuseAnswer(angleNeeded);
     } else if (std::abs(angle) < 1e-10) {
-      printfTerminalLsp(notZero);
+      refuseAnswer(notZero);
     } else {
       degrees = angle / degree;
       return RTNORM;
@@ -300,9 +300,9 @@ HostStatus ArrayDialogue::askItemAngle() {
     polar_.itemAngle = std::round(angle / degree);
     if (status == RTNORM && polar_.itemAngle != 0) return RTNORM;
     if (status == RTNORM) {
-      printfTerminalLsp(notZero);
+      refuseAnswer(notZero);
     } else {
-      printfTerminalLsp(angleNeeded);
+      refuseAnswer(angleNeeded);
     }
   }
 }

@@ -42,7 +42,7 @@ HostStatus promptUnitCell(OdDbObjectId body, RectArrayData& data) {
     double size = 0;
     kvedGetInput(text);
     if (kvdbDisToF(text, kCurrentUnit, size) != RTNORM || !(size > 1e-10)) {
-      kvedRefuse(valueNeeded);
+      refuse(valueNeeded);
       return RTKWORD;
     }
     data.itemSpacing = data.rowSpacing = size;

@@ -38,7 +38,7 @@ int askExpression(const OdString& prompt, OdString& result) {
       return RTNORM;
     }
     kvutPrintf(L"\n%s", calculator->faultPlace());
-    kvedRefuse(notDefined);
+    refuse(notDefined);
   }
 }
 
@@ -62,7 +62,7 @@ int promptIntegerExpression(const ArrayRun& run, int& value) {
       value = int(count);
       return RTNORM;
     }
-    kvedRefuse(integerNeeded);
+    refuse(integerNeeded);
   }
 }
 
@@ -73,11 +73,11 @@ int promptDistanceExpression(double& value, bool positiveOnly, bool nonZero) {
     const int status = askExpression(formatText(askValue, kvdbRToS(value)), result);
     if (status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (kvdbDisToF(result, kCurrentUnit, distance) != RTNORM) {
-      kvedRefuse(notDefined);
+      refuse(notDefined);
     } else if (positiveOnly && !(distance > 0)) {
-      kvedRefuse(positiveNeeded);
+      refuse(positiveNeeded);
     } else if (nonZero && distance == 0) {
-      kvedRefuse(nonZeroNeeded);
+      refuse(nonZeroNeeded);
     } else {
       value = distance;
       return RTNORM;
@@ -92,9 +92,9 @@ int promptAngleExpression(double& radians, bool positiveOnly) {
     const int status = askExpression(formatText(askValue, kvdbRawAngToS(radians)), result);
     if (status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (kvdbDisToF(result, kDecimal, degrees) != RTNORM) {
-      kvedRefuse(notDefined);
+      refuse(notDefined);
     } else if (positiveOnly && !(degrees > 0)) {
-      kvedRefuse(positiveNeeded);
+      refuse(positiveNeeded);
     } else {
       if (degrees < 0 || degrees > 360) degrees -= 360 * std::floor(degrees / 360);
       radians = degrees * OdaPI / 180;

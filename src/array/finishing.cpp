@@ -93,7 +93,7 @@ void setEntitiesVisible(const OdDbObjectIdArray& ids, bool visible) {
 bool isCurrentLayerLocked() {
   auto layer = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (!layer || !layer->isLocked()) return false;
-  kvedRefuse(layerLocked);
+  refuse(layerLocked);
   return true;
 }
 

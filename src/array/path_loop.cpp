@@ -38,7 +38,7 @@ std::unique_ptr<OdDbAssocArrayPathParameters> askPath(const OdDbObjectIdArray& s
   for (;;) {
     if (selectPathCurve(path, pickPoint) != RTNORM) return nullptr;
     if (!sources.contains(path)) break;
-    kvedRefuse(L"\n%s", OdString(pathIsSource));
+    refuse(L"\n%s", OdString(pathIsSource));
     kvutPrintf(filteredOut, 1);
   }
   const auto curve = open<OdDbCurve>(path);

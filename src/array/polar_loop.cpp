@@ -54,7 +54,7 @@ bool Center::ask() {
         point = kvdbUcs2Wcs(center);
         return true;
       }
-      kvedRefuse(centerIsBase);
+      refuse(centerIsBase);
     }
     const OdString word = chosenKeyword();
     if (word == L"Base") {
@@ -75,15 +75,15 @@ HostStatus Center::askAxis() {
     kvedInitGet(kNoEnter);
     if (HostStatus status = kvedGetPoint(nullptr, askAxisStart, first); status != RTNORM) return status;
     if (!hasBase || !kvdbWcs2Ucs(base).isEqualTo(first)) break;
-    kvedRefuse(baseOnAxis);
+    refuse(baseOnAxis);
   }
   for (;;) {
     kvedInitGet(kNoEnter | kDashedBand);
     if (HostStatus status = getLevelPoint(first, askAxisEnd, second); status != RTNORM) return status;
     if (second.isEqualTo(first)) {
-      kvedRefuse(samePoints);
+      refuse(samePoints);
     } else if (hasBase && OdGeLine3d(first, second).isOn(kvdbWcs2Ucs(base))) {
-      kvedRefuse(baseOnAxis);
+      refuse(baseOnAxis);
     } else {
       point = kvdbUcs2Wcs(first);
       axis = kvdbUcs2Wcs(second) - point;

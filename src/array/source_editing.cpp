@@ -69,7 +69,7 @@ bool isScripted() {
 
 void closeArraySourceEditing(bool withDialog) {
   CLmArrayEditing* editing = CLmArrayEditing::current(false);
-  if (!editing || !editing->isEditing()) return kvedRefuse(notEditing);
+  if (!editing || !editing->isEditing()) return void(refuse(notEditing));
   bool save = true;
   if (withDialog && !isScripted()) {
     const int answer =
@@ -134,7 +134,7 @@ REGISTER_CLASS(CKvArrayObjSet, CKvRxObjectSet);
 
 void enterArraySourceEditing(OdDbObjectId body, int arrayType) {
   const CLmArrayEditing* running = CLmArrayEditing::current(false);
-  if (running && running->isEditing()) return kvedRefuse(alreadyEditing);
+  if (running && running->isEditing()) return void(refuse(alreadyEditing));
   if (auto array = open<OdDbAssocArrayActionBody>(body, OdDb::kForWrite)) array->ownItems();
   OdDbObjectIdArray path;
   if (!pickArrayItem(body, path) || !confirmEditing()) return;

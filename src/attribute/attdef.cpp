@@ -73,7 +73,7 @@ bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
   for (;;) {
     const int status = drag.drag();
     if (status != KvEdJig::kNull) return status == KvEdJig::kNormal;
-    printfTerminalLsp(needsPoint);
+    refuseAnswer(needsPoint);
   }
 }
 

@@ -192,7 +192,7 @@ bool CKvSubAttdefCmd::askTexts() {
   for (;;) {
     if (kvedGetString(false, askTag, tag) == RTCAN) return false;
     if (!tag.empty() && (tag != L"!" || lmutads::isCalledLispOrArx())) break;
-    printfTerminalLsp(tagIsEmpty);
+    refuseAnswer(tagIsEmpty);
   }
   const bool isConstant = modes_ & kConstant;
   if (!isConstant && kvedGetDrawingText(askPrompt, prompt) == RTCAN) return false;
@@ -236,9 +236,9 @@ HostStatus CKvSubAttdefCmd::askTextStyle() {
       const HostStatus status = askAndListTextStyles(ofLines);
       if (!ofLines) return status;
     } else if (!normalizeStyleName(name) || !hasOnlyValidStyleNameChars(name)) {
-      printfTerminalLsp(modes_ & kSeveralLines ? badStyleOfLines : badStyle);
+      refuseAnswer(modes_ & kSeveralLines ? badStyleOfLines : badStyle);
     } else if (const OdDbObjectId id = findTextStyleId(name); id.isNull()) {
-      printfTerminalLsp(modes_ & kSeveralLines ? badStyleOfLines : noStyle, name);
+      refuseAnswer(modes_ & kSeveralLines ? badStyleOfLines : noStyle, name);
     } else if (modes_ & kSeveralLines) {  // the style is only used for this attribute and doesn't change its height
       const double height = height_;
       useStyle(id);
@@ -272,7 +272,7 @@ HostStatus CKvSubAttdefCmd::askStartPoint() {
         height_ *= previous->height() / drawnHeight();
         return RTNORM;
       }
-      printfTerminalLsp(needsPoint);
+      refuseAnswer(needsPoint);
       continue;
     }
     int option = chosenKeyword(startOptions);
@@ -295,7 +295,7 @@ HostStatus CKvSubAttdefCmd::askStartPoint() {
 HostStatus CKvSubAttdefCmd::askJustified(int option) {
   const Justification& row = justificationRows[option - 1];
   if (isVertical_ && (row.vertical != OdDbText::kBaseline || row.horizontal == OdDbText::kFit)) {
-    kvedRefuse(notForVertical);
+    refuse(notForVertical);
     return RTREJ;
   }
   if (row.horizontal == OdDbText::kAligned || row.horizontal == OdDbText::kFit) {
@@ -464,7 +464,7 @@ HostStatus CKvSubAttdefCmd::askLineSpacing(OdDbMText& lines, const OdGePoint3d& 
       lines.setLineSpacingFactor(std::clamp(factor, 0.25, 4.0));
       return RTNORM;
     }
-    printfTerminalLsp(badSpacing, formatDistanceValue(single / 4), formatDistanceValue(single * 4));
+    refuseAnswer(badSpacing, formatDistanceValue(single / 4), formatDistanceValue(single * 4));
   }
 }
 

@@ -315,7 +315,7 @@ HostStatus editValue(OdDbObjectId id) {
   if (word == L"Change" && status == RTNORM) {
     OdString old, other;
     if (askReplacement(old, other) == RTCAN) return RTCAN;
-    if (!replaceIn(*attribute, old, other)) kvedRefuse(invalid);
+    if (!replaceIn(*attribute, old, other)) refuse(invalid);
     return RTNORM;
   }
   if (kvedGetDrawingText(askNewValue, value) == RTCAN) return RTCAN;
@@ -436,9 +436,9 @@ HostStatus editStyle(OdDbObjectId id) {
     const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
     if (!style) {
       if (hasOnlyValidStyleNameChars(name)) {
-        kvedRefuse(noStyle, name);
+        refuse(noStyle, name);
       } else {
-        kvedRefuse(badStyle);
+        refuse(badStyle);
       }
       continue;
     }
@@ -469,9 +469,9 @@ HostStatus editLayer(OdDbObjectId id) {
       return RTNORM;
     }
     if (hasOnlyValidStyleNameChars(name)) {
-      kvedRefuse(noLayer, name);
+      refuse(noLayer, name);
     } else {
-      kvedRefuse(badLayer);
+      refuse(badLayer);
     }
   }
 }
@@ -548,7 +548,7 @@ HostStatus CKvSubAtteditCmd::editGlobally() {
   }
   kvedPromptF(selectedCount, selected_.length());
   if (selected_.isEmpty()) {
-    printfTerminalLsp(invalid);
+    refuseAnswer(invalid);
     return RTCAN;
   }
   const HostStatus status = replaceInAll();
@@ -559,10 +559,7 @@ HostStatus CKvSubAtteditCmd::editGlobally() {
 HostStatus CKvSubAtteditCmd::replaceInAll() {
   OdString old, other;
   if (askReplacement(old, other) == RTCAN) return RTCAN;
-  if (old.empty() && other.empty()) {
-    kvedRefuse(invalid);
-    return RTERROR;
-  }
+  if (old.empty() && other.empty()) return refuse(invalid);
   for (OdDbObjectId id : selected_) {
     if (const auto attribute = openAttribute(id)) replaceIn(*attribute, old, other);
   }

@@ -58,11 +58,11 @@ bool askTemplateFile(OdString& path) {
     withDialog = typed.starts_with(L"~");
     if (withDialog) continue;
     if (typed.empty()) {
-      printfTerminalLsp(isEmpty);
+      refuseAnswer(isEmpty);
       continue;
     }
     if (const OdString name = fileName(typed); name.empty() || name.find_first_of(L"*,<>|\":?") != name.npos) {
-      kvedRefuse(L"\n%s", formatText(isNoName, typed));
+      refuse(L"\n%s", formatText(isNoName, typed));
       continue;
     }
     if (!equalNoCase(fileExtension(typed), L".txt")) typed += L".txt";
@@ -70,7 +70,7 @@ bool askTemplateFile(OdString& path) {
       LastExtractTemplate::set(path);
       return true;
     }
-    printfTerminalLsp(notFound, fileName(typed));
+    refuseAnswer(notFound, fileName(typed));
   }
 }
 
@@ -81,7 +81,7 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
     if (withDialog) {
       if (!chooseFile(createFile, usual, extension + 1, kNewFile, path)) return false;
       if (!isSamePath(path, templateFile)) return true;
-      kvedRefuse(sameFile);
+      refuse(sameFile);
       continue;
     }
     OdString typed, message;
@@ -90,10 +90,10 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
     const FileNameCheck check =
         lmutads::KvEdCheckFileName(typed.trim().empty() ? usual : typed, path, message, {extension}, extension);
     withDialog = check == FileNameCheck::kAskWithDialog;
-    if (check == FileNameCheck::kRefused) printfTerminalLsp(message);
+    if (check == FileNameCheck::kRefused) refuseAnswer(message);
     if (check != FileNameCheck::kUsable) continue;
     if (isSamePath(path, templateFile)) {
-      printfTerminalLsp(sameFile);
+      refuseAnswer(sameFile);
       continue;
     }
     return askToReplace(path) == RTNORM;
@@ -106,17 +106,13 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
   if (form != ExtractForm::kExchange) {
     if (!askTemplateFile(templateFile)) return RTCAN;
     fields = parseExtractTemplate(templateFile);
-    if (!validateExtractTemplate(fields, message)) {
-      kvedRefuse(L"\n%s", message);
-      return RTERROR;
-    }
+    if (!validateExtractTemplate(fields, message)) return refuse(L"\n%s", message);
   }
   if (!askOutputFile(form, templateFile, path)) return RTCAN;
   OdDbObjectIdArray references = selected ? *selected : allBlockReferences();
   std::ranges::reverse(references);
   if (extractAttributes(references, form, fields, ExtractedLayer::kOwn, path)) return RTNORM;
-  kvedRefuse(L"\n%s", writingFailed(path));
-  return RTERROR;
+  return refuse(L"\n%s", writingFailed(path));
 }
 
 int CKvSubAttextCmd::execute() {

@@ -219,10 +219,7 @@ bool CKvAttincDlg::references(OdDbObjectIdArray& ids) {
   } else if (pick([&] { return selectReferences(ids); }) != RTNORM) {
     return false;
   }
-  if (ids.isEmpty() || open<OdDbBlockReference>(ids.first())->attributes().isEmpty()) {
-    kvedRefuse(hasNoAttributes);
-    return false;
-  }
+  if (ids.isEmpty() || open<OdDbBlockReference>(ids.first())->attributes().isEmpty()) return refuse(hasNoAttributes);
   return !hasLockedAttribute(ids.first()) || (kvutPrintf(isLocked), false);
 }
 

@@ -33,14 +33,11 @@ OdDbObjectIdArray collectAttributedBlocks() {
 
 HostStatus pickAttributedReference(const OdDbObjectIdArray& blocks, OdDbObjectId& id, OdDbObjectId& block) {
   const PreferredObjects references(OdDbBlockReference::desc());
-  const auto isOne = [&](OdDbObjectId picked) {
+  const auto isOne = [&](OdDbObjectId picked) -> bool {
     const auto reference = open<OdDbBlockReference>(picked);
-    if (!reference || reference->isA() != OdDbBlockReference::desc()) {
-      kvedRefuse(isNoBlock);
-      return false;
-    }
+    if (!reference || reference->isA() != OdDbBlockReference::desc()) return refuse(isNoBlock);
     block = insertedBlock(*reference);
-    return blocks.contains(block) || (kvedRefuse(hasNoAttributes), false);
+    return blocks.contains(block) || refuse(hasNoAttributes);
   };
   return statusOf(pickObject({askBlock, missed}, isOne, id));
 }

@@ -83,7 +83,7 @@ HostStatus CKvAttsyncCmd::syncByName() const {
   if (found) {
     kvutPrintf(complete);
   } else {
-    kvedRefuse(noSuchBlock, typed);
+    refuse(noSuchBlock, typed);
   }
   return RTNORM;
 }
@@ -94,7 +94,7 @@ void CKvAttsyncCmd::syncSelected() {
   const auto hasAttributes = [&](OdDbObjectId id) {
     const auto reference = open<OdDbBlockReference>(id);
     block = reference ? insertedBlock(*reference) : OdDbObjectId();
-    return isAttributedBlock(block) || (kvedRefuse(reference ? hasNoAttributes : isNoBlock), false);
+    return isAttributedBlock(block) || refuse(reference ? hasNoAttributes : isNoBlock);
   };
   OdDbObjectId id;
   while (pickObject({askBlock, missed}, hasAttributes, id) == Picked::kObject) {

@@ -51,10 +51,7 @@ REGISTER_COMMAND(CKvEatteditCmd);
 // Service for other modules. The caller has the reference open.
 bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
   if (!reference) return false;
-  if (!showsAttributes(*reference)) {
-    kvedRefuse(hasNoAttributes);
-    return false;
-  }
+  if (!showsAttributes(*reference)) return refuse(hasNoAttributes);
   runEattedit(reference->objectId());
   return true;
 }

@@ -286,7 +286,7 @@ OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoi
   if (!hasAttributes) return {};
   ++records;
   if (overflows_) kvutPrintf(overflow, records);
-  if (!badNumberIn_.empty()) kvedRefuse(badNumber, badNumberIn_, records);
+  if (!badNumberIn_.empty()) refuse(badNumber, badNumberIn_, records);
   return line_;
 }
 

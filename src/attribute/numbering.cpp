@@ -149,7 +149,7 @@ void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdA
   for (OdDbObjectId id : references) {
     const Values own = valuesOf(id);
     if (!std::ranges::all_of(own, [&](const auto& value) { return values.contains(value.first); })) {
-      return kvedRefuse(differentTags);
+      return void(refuse(differentTags));
     }
   }
   for (int i = 1; i < references.length(); ++i) {

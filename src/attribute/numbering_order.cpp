@@ -51,7 +51,7 @@ static void sortAcrossView(OdDbObjectIdArray& ids, bool byColumns) {
 static bool pickCurve(OdDbObjectId& id, OdGePoint3d& point) {
   const auto hasEnds = [](OdDbObjectId picked) {
     const auto curve = open<OdDbCurve>(picked);
-    return (curve && !dynamic_cast<const UnboundedLine*>(curve.get())) || (kvedRefuse(isNoCurve), false);
+    return (curve && !dynamic_cast<const UnboundedLine*>(curve.get())) || refuse(isNoCurve);
   };
   return pickObject({askCurve, {}, {}, kNoEnter}, hasEnds, id, &point) == Picked::kObject;
 }

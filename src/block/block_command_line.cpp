@@ -66,15 +66,12 @@ bool BlockCmd::askBlockName() {
       return false;
     }
     if (validateBlockName(name_)) return true;
-    printfTerminalLsp(invalidName);
+    refuseAnswer(invalidName);
   }
 }
 
 bool BlockCmd::mayUseName() {
-  if (isExternalReferenceBlockName(name_)) {
-    kvedRefuse(isReference, name_);
-    return false;
-  }
+  if (isExternalReferenceBlockName(name_)) return refuse(isReference, name_);
   redefines_ = isBlockDefined(name_);
   if (!redefines_ || shortVariable(L"EXPERT") >= 2) return true;
   kvedPromptF(alreadyExists, name_);
@@ -96,7 +93,7 @@ HostStatus BlockCmd::askBasePoint() {
         if (askAnnotativeOptions() == RTCAN) return RTCAN;
         break;
       default:
-        printfTerminalLsp(needsPoint);
+        refuseAnswer(needsPoint);
     }
   }
 }

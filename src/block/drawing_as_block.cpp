@@ -28,15 +28,14 @@ static constexpr Text referencesItself{28161, L"Block %s references itself."},
     unreadable{0, L"%s cannot be read as a drawing%s"};
 
 OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
-  const auto refuse = [&](const OdString& why) {
-    kvedRefuse(L"\n%s\n", why);
-    kvedTerminalLsp();
+  const auto reject = [&](const OdString& why) {
+    refuseAnswer(L"\n%s\n", why);
     return OdDbObjectId();
   };
   OdDbDatabase source(false, true);
   OdString problem;
   if (readDrawingFile(source, file, &problem) != eOk) {
-    return refuse(formatText(unreadable, displayedPath(file), problem.empty() ? L"." : L": " + problem));
+    return reject(formatText(unreadable, displayedPath(file), problem.empty() ? L"." : L": " + problem));
   }
   if (!problem.empty()) reportFailure(leftOutOfDrawing(displayedPath(file), problem));
   reportUnreadableObjects(source);
@@ -50,7 +49,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   const MissingParts missing = missingPartsOf(*curDatabase());
   const OdResult result = curDatabase()->insert(id, name, source);
   if (result)
-    return refuse(result == eSelfReference ? formatText(referencesItself, name)
+    return reject(result == eSelfReference ? formatText(referencesItself, name)
                                            : formatText(unreadable, displayedPath(file), L": " + reasonOf(result)));
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());

@@ -49,11 +49,6 @@ static OdString withDriveRoot(OdString path) {
   return path;
 }
 
-static HostStatus refuse(const OdString& why) {
-  printfTerminalLsp(why);
-  return RTERROR;
-}
-
 static HostStatus listDefinedBlocks() {
   OdString pattern;
   if (kvmdGetStringSpecial(true, askPattern, pattern) == RTCAN) return RTCAN;
@@ -106,7 +101,7 @@ int CKvSubInsertCmd::execute() {
     if (!isBlockDefined(answer.trim())) answer.trim(L"\"").trim();  // but keep the inch mark of a block called 1/2"
     if (answer.empty()) answer = usual;
     if (!answer.empty()) return insertAnswer(answer);
-    printfTerminalLsp(invalidName);
+    refuseAnswer(invalidName);
   }
 }
 
@@ -118,7 +113,7 @@ HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
 // "?" lists blocks, "~" opens a file dialog, "*name" inserts the exploded block, "name=file" creates a block from the
 // file.
 HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
-  if (answer.find(L'|') != OdString::npos) return refuse(dependentBlock);
+  if (answer.find(L'|') != OdString::npos) return refuseAnswer(dependentBlock);
   if (answer[0] == L'?') return listDefinedBlocks();
   if (answer[0] == L'~') return browseInsertDrawingFile();
   const bool explode = answer[0] == L'*';
@@ -137,7 +132,7 @@ HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   name.trim();
   const bool isFileOnly = name.find_first_of(L",;=") != OdString::npos;  // valid in file names but not in block names
   if (isFileOnly && !explode) return insertNamedFile({}, answer, true);
-  if (!explode && !isValidBlockName(name)) return refuse(invalidName);
+  if (!explode && !isValidBlockName(name)) return refuseAnswer(invalidName);
   return insertBlockByName(name, answer, explode);
 }
 
@@ -146,7 +141,7 @@ HostStatus CKvSubInsertCmd::browseInsertDrawingFile() {
   dialog.SetDialogName(selectFile);
   dialog.SetDialogCaption(selectFile);
   if (dialog.DoModal() != IDOK || !dialog.GetCount()) return RTCAN;
-  if (wanted_ == kAnnotativeBlocks) return refuse(otherAnnotation);
+  if (wanted_ == kAnnotativeBlocks) return refuseAnswer(otherAnnotation);
   const OdString path = dialog.GetData(0), name = withoutExtension(fileName(path));
   return isBlockDefined(name) ? insertBlockByName(name, path, false) : insertFile(path, name, false);
 }
@@ -157,11 +152,11 @@ HostStatus CKvSubInsertCmd::insertBlockByName(const OdString& name, const OdStri
   if (id && !namesFile) {
     const bool fits = wanted_ == kAnyBlock || getObjectIdAnnotative(id) == (wanted_ == kAnnotativeBlocks);
     if (!fits) {
-      refuse(otherAnnotation);
+      refuseAnswer(otherAnnotation);
       return RTREJ;
     }
-    if (isExternalReferenceBlockName(name)) return refuse(isReference);
-    if (open<OdDbBlockTableRecord>(id)->isLayout()) return refuse(invalidName);
+    if (isExternalReferenceBlockName(name)) return refuseAnswer(isReference);
+    if (open<OdDbBlockTableRecord>(id)->isLayout()) return refuseAnswer(invalidName);
     const bool namesPath = isDrawingFile(answer) || !isValidBlockName(answer);
     if (!explode && namesPath && !drawingNamed(answer).empty())
       kvutPrintf(isThereAlready, name, withoutExtension(fileName(answer)), answer);
@@ -171,9 +166,9 @@ HostStatus CKvSubInsertCmd::insertBlockByName(const OdString& name, const OdStri
   if (!isDrawingFile(file)) file += L".dwg";
   if (fileName(file).find_first_of(L"\\/:*?\"<>|") != OdString::npos) {
     kvedAlert(formatText(invalidFile, file));
-    return refuse(formatText(L"%s\n", invalid));
+    return refuseAnswer(formatText(L"%s\n", invalid));
   }
-  if (!findDrawingFile(file, path)) return refuse(formatText(L"%s\n", invalid));
+  if (!findDrawingFile(file, path)) return refuseAnswer(formatText(L"%s\n", invalid));
   return insertFile(path, explode ? makeGuidBlockName() : name, explode);
 }
 
@@ -197,20 +192,20 @@ HostStatus CKvSubInsertCmd::insertNamedFile(const OdString& name, OdString file,
   if (name.empty()) {
     OdString given, path;
     if (!findDrawingFile(isDrawingFile(file) ? file : OdString(file + L".dwg"), path))
-      return refuse(formatText(L"%s\n", invalid));
+      return refuseAnswer(formatText(L"%s\n", invalid));
     return askNameForFile(given) ? insertNamedFile(given, file, false) : RTCAN;
   }
   if (file.empty()) file = name;
   if (!isDrawingFile(file)) file += L".dwg";
   if (!isBlockDefined(name)) return insertBlockByName(name, file, false);
-  if (isExternalReferenceBlockName(name)) return refuse(isReference);
+  if (isExternalReferenceBlockName(name)) return refuseAnswer(isReference);
   bool yes = true;
   if (mayAsk && asksToRedefine() && !lmutads::isCalledLispOrArx() &&
       (askYesNo(formatText(askRedefine, name), false, yes) == RTCAN || !yes)) {
     return RTCAN;
   }
   OdString path;
-  if (!findDrawingFile(file, path)) return refuse(formatText(L"%s\n", invalid));
+  if (!findDrawingFile(file, path)) return refuseAnswer(formatText(L"%s\n", invalid));
   const OdDbObjectId id = insertBlockFromFile(path, name);
   if (id.isNull()) return RTERROR;
   kvutPrintf(isRedefined, name);

@@ -124,12 +124,12 @@ HostStatus CKvInsertBlockRefJig::dragInsert(OdDbObjectId block, bool explode, bo
   if (explode) {
     const HostStatus status = askForParts();
     if (status != RTNORM) return status;
-    return place() ? insertParts() : (kvedRefuse(unusableScale), RTCAN);
+    return place() ? insertParts() : (refuse(unusableScale), RTCAN);
   }
   if (!pointFixed_ && askInsertionPoint() != RTNORM) return RTCAN;
   if (!scaleFixed_ && (uniform_ ? askUniformScale() : askFreeScale()) != RTNORM) return RTCAN;
   if (!rotationFixed_ && askRotation() != RTNORM) return RTCAN;
-  return place() ? finish() : (kvedRefuse(unusableScale), RTCAN);
+  return place() ? finish() : (refuse(unusableScale), RTCAN);
 }
 
 void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
@@ -337,19 +337,15 @@ bool CKvInsertBlockRefJig::acceptXScale(int status, bool allAxes, bool& isCorner
   OdString typed;
   acquireStringByJig(typed);
   if (double value = 0; !typed.empty() && kvdbDisToF(typed, -1, value) == RTNORM) {
-    if (std::abs(value) <= leastScale) {
-      printfTerminalLsp(value == 0 ? questions().isZero : questions().isTooSmall);
-      return false;
-    }
+    if (std::abs(value) <= leastScale) return refuseAnswer(value == 0 ? questions().isZero : questions().isTooSmall);
     scale_ = {value, value, zScale(value)};
     return true;
   }
   if (status == kOther || !takeCorner(typed)) {
-    printfTerminalLsp(allAxes ? questions().needsXOrCorner : questions().needsXOrOption);
-    return false;
+    return refuseAnswer(allAxes ? questions().needsXOrCorner : questions().needsXOrOption);
   }
   isCorner = std::min(std::abs(scale_.sx), std::abs(scale_.sy)) >= leastScale;
-  if (!isCorner) printfTerminalLsp(questions().isZero);
+  if (!isCorner) refuseAnswer(questions().isZero);
   return isCorner;
 }
 

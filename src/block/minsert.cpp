@@ -42,10 +42,7 @@ class CKvMInsertCmd final : public CKvSubInsertCmd {
 
 HostStatus CKvMInsertCmd::insertBlockById(OdDbObjectId id, bool explode) {
   const bool annotative = getObjectIdAnnotative(id);
-  if (explode || annotative) {
-    printfTerminalLsp(explode ? cantExplode : isAnnotative);
-    return RTERROR;
-  }
+  if (explode || annotative) return refuseAnswer(explode ? cantExplode : isAnnotative);
   CKvMInsertBlockRefJig insertion;
   return insertion.dragInsert(id, false, open<OdDbBlockTableRecord>(id)->blockScaling() == 1);
 }
@@ -81,7 +78,7 @@ bool CKvMInsertBlockRefJig::askCount(const OdString& prompt, int& count) {
     const HostStatus status = kvedGetInt(prompt, count);
     if (status == RTCAN) return false;
     if (status == RTNONE || (status == RTNORM && count >= 1 && count <= 32767)) return true;
-    printfTerminalLsp(badCount);
+    refuseAnswer(badCount);
   }
 }
 
@@ -108,7 +105,7 @@ bool CKvMInsertBlockRefJig::askSpacing() {
       const HostStatus corner = getBoxCorner(first, askCorner, second);
       if (corner == RTCAN) return false;
       if (corner != RTNORM || hasTypedZ()) {
-        printfTerminalLsp(badSpacing);
+        refuseAnswer(badSpacing);
         continue;
       }
       const OdGeVector3d cell = second - first;
@@ -116,7 +113,7 @@ bool CKvMInsertBlockRefJig::askSpacing() {
       columnSpacing_ = cell.x;
       return true;
     }
-    printfTerminalLsp(badSpacing);
+    refuseAnswer(badSpacing);
   }
   if (columns_ == 1) return true;
   kvedInitGet(kNoEnter);

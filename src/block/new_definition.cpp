@@ -139,10 +139,7 @@ OdDbObjectId createBlockFromEntities(const OdString& wanted, OdDbEntityArray ent
 
 bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool redefine, const OdGePoint3d& ucsBase,
                               bool annotative, bool matchesOrientation) {
-  if (blockReferencesItself(name, ids)) {
-    kvedRefuse(referencesItself, name);
-    return false;
-  }
+  if (blockReferencesItself(name, ids)) return refuse(referencesItself, name);
   lmutads::sortAarryByDrawOrder(ids);
   const OdDbObjectId id = createBlockFromObjects(name, ids, redefine, ucsBase);
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);

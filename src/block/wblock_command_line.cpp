@@ -49,12 +49,12 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
     OdString typed, message;
     if (kvedGetString(true, askFile, typed) == RTCAN) return RTCAN;
     if (typed.trim().empty()) {
-      printfTerminalLsp(noFile);
+      refuseAnswer(noFile);
       continue;
     }
     const FileNameCheck check = lmutads::KvEdCheckFileName(typed, path_, message, {L".dwg", L".dxf"}, L".dwg");
     if (check == FileNameCheck::kRefused) {
-      kvedRefuse(L"%s", message);
+      refuse(L"%s", message);
       return RTREJ;
     }
     usesDialog = check == FileNameCheck::kAskWithDialog;

@@ -48,7 +48,7 @@ static std::unique_ptr<OdDbDatabase> copied(const auto&... what) {
   const ModelScaleGuard scale(*curDatabase());
   auto made = curDatabase()->wblock(what...);
   if (!made) {
-    kvedRefuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."});
+    refuse(Text{8800114, L"\nThe objects cannot be copied: no file was written."});
     return nullptr;
   }
   bindOrphanedSymbols(*made);
@@ -61,7 +61,7 @@ std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return nullptr;
   if (block->isFromExternalReference()) {
-    kvedRefuse(isReference);
+    refuse(isReference);
     return nullptr;
   }
   return copied(id);
@@ -101,7 +101,7 @@ HostStatus promptSourceAndWrite(const OdString& path, const WblockSaveOptions& o
     const OdString name = answer == L"=" || answer == L"\"=\"" ? withoutExtension(fileName(path)) : answer;
     const OdDbObjectId block = findBlockRecordId(name);
     if (!isWhole && block.isNull()) {
-      kvedRefuse(noSuchBlock, answer == name ? answer : fileName(path));
+      refuse(noSuchBlock, answer == name ? answer : fileName(path));
       continue;
     }
     if (const auto made = isWhole ? wholeDrawing() : drawingOfBlock(block)) {

@@ -111,7 +111,7 @@ bool CKvBoundaryDlg::pickInternalPoints() {
     if (status == RTNONE || status == RTCAN) return status == RTNONE;
     if (status == RTKWORD) {
       if (chosenKeyword() != L"Undo") {
-        kvedRefuse(pointExpected);
+        refuse(pointExpected);
       } else if (!builder_.undoLastAdd()) {
         kvutPrintf(nothingToUndo);
       }

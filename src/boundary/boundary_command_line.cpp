@@ -60,9 +60,7 @@ class CKvSubBoundaryCmd final : public RxCommand {
 
 void reportReason(HatchPick reason) {
   if (reason == HatchPick::kDone || reason == HatchPick::kEmptyScreen) return;
-  kvedRefuse(reason == HatchPick::kOnObject     ? pointOnObject
-             : reason == HatchPick::kNothingNew ? isDuplicate
-                                                : noBoundary);
+  refuse(reason == HatchPick::kOnObject ? pointOnObject : reason == HatchPick::kNothingNew ? isDuplicate : noBoundary);
 }
 
 int CKvSubBoundaryCmd::execute() {
@@ -184,10 +182,10 @@ HostStatus CKvSubBoundaryCmd::askRayCasting() {
       return given;
     }
     if (typed == L"+") {
-      printfTerminalLsp(ambiguous);
+      refuseAnswer(ambiguous);
       prompt = askXOrY;
     } else {
-      kvedRefuse(badOption);
+      refuse(badOption);
     }
   }
 }

@@ -84,7 +84,7 @@ OdDbObjectIdArray CKvHatchLoopBuilder::createBoundaryObjects(const OdGeVector3d&
     if (!loop->isShown || (isSingleLine && !aroundSingleLineTexts)) continue;
     auto boundary = makeBoundaryEntity(loopEdgeCurves(*loop, normal), asPolylines, normal, elevation);
     if (!boundary && asPolylines) {
-      kvedRefuse(noPolyline);
+      refuse(noPolyline);
       break;
     }
     const OdDbObjectId id = boundary ? appendEntityFn(std::move(boundary)) : OdDbObjectId();

@@ -100,7 +100,7 @@ OdDbObjectIdArray boundariesToKeep(const HatchLoopInfo& loop, const OdDbHatch& h
     kvutPrintf(regionMade, 1, 1);
     return {region};
   }
-  kvedRefuse(noRegion);
+  refuse(noRegion);
   keep = KeepBoundary::kExisting;
   return {};
 }

@@ -136,7 +136,7 @@ void CKvOutlineCmd::traceOutline(const PlaneGroup& group) const {
   if (count) {
     kvedPromptF(asPolylines ? polylinesMade : regionsMade, count);
   } else {
-    kvedRefuse(L"\n" + OdString(noBoundary));
+    refuse(L"\n" + OdString(noBoundary));
   }
 }
 
@@ -148,7 +148,7 @@ int CKvOutlineCmd::execute() {
     bool yes = false;
     const HostStatus status = askYesNo(askPlanes, false, yes);
     if (status != RTNORM) {
-      kvedRefuse(L"\n" + OdString(noBoundary));
+      refuse(L"\n" + OdString(noBoundary));
       return status;
     }
     if (!yes) {
@@ -156,7 +156,7 @@ int CKvOutlineCmd::execute() {
       return RTNORM;
     }
   }
-  if (groups_.empty()) kvedRefuse(L"\n" + OdString(noBoundary));
+  if (groups_.empty()) refuse(L"\n" + OdString(noBoundary));
   const int planes = int(groups_.size());
   for (int i = 0; i < planes; ++i) {
     if (planes > 1) kvedPromptF(planeResult, planes, i + 1);

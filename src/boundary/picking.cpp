@@ -431,9 +431,9 @@ void CKvHatchLoopBuilder::addTextBoxLoops(const HatchLoopInfo* cell, std::vector
 
 HatchPick CKvHatchLoopBuilder::reportOutside(bool report) const {
   if (!report) return HatchPick::kOutside;
-  if (choice_ == LoopChoice::kByType) kvedRefuse(noBoundary);
+  if (choice_ == LoopChoice::kByType) refuse(noBoundary);
   if (choice_ != LoopChoice::kByType) kvedPrompt(pointOutside);
-  if (choice_ == LoopChoice::kAlongRay) kvedRefuse(notClosed);
+  if (choice_ == LoopChoice::kAlongRay) refuse(notClosed);
   return choice_ == LoopChoice::kNearestEdge ? HatchPick::kOutsideNearest : HatchPick::kOutside;
 }
 
@@ -444,7 +444,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     if (status == RTCAN) return HatchPick::kStopped;
     needsEvaluation_ = false;
     if (status != RTNORM) {
-      kvedRefuse(calculationFailed);
+      refuse(calculationFailed);
       return HatchPick::kNotEvaluated;
     }
   }
@@ -460,7 +460,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
       if (report) kvedPrompt(pointOnObject);
       return HatchPick::kOnObject;
     case OdGeLocation::failed:
-      kvedRefuse(unknownError);
+      refuse(unknownError);
       return HatchPick::kFailed;
   }
   const bool byType = choice_ == LoopChoice::kByType;

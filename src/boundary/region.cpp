@@ -130,9 +130,9 @@ void RegionCmd::gatherLoops() {
     if (shape) shape->addSpanningPoints(points);
   }
   const Span span = spanOf(points, plane_, toleranceAt(points.isEmpty() ? OdGePoint3d() : points[0]));
-  if (span == Span::space) return kvedRefuse(notCoplanar);
+  if (span == Span::space) return void(refuse(notCoplanar));
   if (span != Span::plane) {
-    if (groups_.empty()) kvedRefuse(allCollinear);
+    if (groups_.empty()) refuse(allCollinear);
     return;
   }
   CKvRegionLoopBuilder builder;

@@ -52,8 +52,7 @@ OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
   OdDbObjectId id;
   OdGePoint3d point, snapped;
   const auto hasSnap = [&](OdDbObjectId picked) {
-    return kvedOsnap(point, mode, snapped, isOfOne ? picked : OdDbObjectId()) == RTNORM ||
-           (kvedRefuse(wrongKind), false);
+    return kvedOsnap(point, mode, snapped, isOfOne ? picked : OdDbObjectId()) == RTNORM || refuse(wrongKind);
   };
   if (pickObject({prompt, nothingPicked, {}, kNoEnter}, hasSnap, id, &point) != Picked::kObject) cancelled();
   return snapped;
@@ -73,7 +72,7 @@ OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
   pickGeometry(prompt, [&](const lmutads::PickedGeometry& picked) {
     picked.entity->getOsnapPoints(mode, 0, kvdbUcs2Wcs(picked.point), kvdbUcs2Wcs(last),
                                   lmutads::getCurViewWcs2DcsMatrix(), points);
-    return !points.isEmpty() || (kvedRefuse(wrongKind), false);
+    return !points.isEmpty() || refuse(wrongKind);
   });
   return kvdbWcs2Ucs(points[0]);
 }
@@ -116,7 +115,7 @@ void refuseForRadius(OdDbObjectId picked) {
   const OdRxClass* kind = picked.objectClass();
   const auto is = [&](OdRxClass* one) { return kind && kind->isDerivedFrom(one); };
   if (is(OdDb3dPolyline::desc())) return kvutPrintf(L"\n%s\n", OdString(flatNeeded));
-  kvedRefuse(is(OdDbPolyline::desc()) || is(OdDb2dPolyline::desc()) ? arcNeeded : wrongKind);
+  refuse(is(OdDbPolyline::desc()) || is(OdDb2dPolyline::desc()) ? arcNeeded : wrongKind);
 }
 
 double pickRadius() {
@@ -145,7 +144,7 @@ OdGeVector3d pickNormal() {
     const OdRxClass* kind = id.objectClass();
     return kind->isDerivedFrom(OdDbArc::desc()) || kind->isDerivedFrom(OdDbCircle::desc()) ||
            kind->isDerivedFrom(OdDbPolyline::desc()) || kind->isDerivedFrom(OdDb2dPolyline::desc()) ||
-           (kvedRefuse(wrongKind), false);
+           refuse(wrongKind);
   };
   OdDbObjectId id;
   if (pickObject({askForNormal, nothingPicked, {}, kNoEnter}, isFlat, id) != Picked::kObject) cancelled();
@@ -178,8 +177,7 @@ bool pickEnds(const wchar_t* name, const Text* questions, Ends& ends) {
   ends.first = pickSnap(L"END", formatText(questions[0], name));
   ends.second = pickSnap(L"END", formatText(questions[1], name));
   if (!(ends.first == ends.second)) return true;
-  kvedRefuse(endsMustDiffer);
-  return false;
+  return refuse(endsMustDiffer);
 }
 Ends pickEnds(const wchar_t* name) {
   Ends ends;

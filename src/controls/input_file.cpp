@@ -38,12 +38,12 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
     kvedInitGet(0);
     if (const HostStatus status = kvedGetString(true, question, name); status != RTNORM) return status;
     if (name.trim().empty()) {
-      kvedRefuse(L"%s\n", OdString(emptyName));
+      refuse(L"%s\n", OdString(emptyName));
     } else if (name[0] == L'~') {
       return fileFromDialog(title, extension, path);
     } else if (name.find_first_of(L"?*\"<>|") != name.npos || name.find(L"//") != name.npos ||
                name.find(L"\\\\") != name.npos) {
-      kvedRefuse(badName, name);
+      refuse(badName, name);
       return RTREJ;
     } else {
       return findInputFile(name, extension, path);

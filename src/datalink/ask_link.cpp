@@ -23,6 +23,6 @@ HostStatus askDataLink(std::vector<DataLinkRecord>& records, DataLinkRecord*& ch
     }
     chosen = findDataLinkRecordByName(records, name);
     if (chosen) return RTNORM;
-    kvedRefuse(unknownName, name);
+    refuse(unknownName, name);
   }
 }

@@ -230,7 +230,7 @@ Source sourceOf(const DataLinkRecord& record, bool isThere = false) {
   source.area = linkedArea(record, *sheet);
   const int64_t cells = int64_t(source.area.rows()) * source.area.columns();
   if (cells > mostTableCells) {
-    kvedRefuse(tooManyCells, record.sheetName);
+    refuse(tooManyCells, record.sheetName);
     return Source();
   }
   if (cells >= largeTable && !isThere && !confirmLargeTable()) return {};

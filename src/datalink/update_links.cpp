@@ -69,6 +69,6 @@ void DataLinkUpdate::report() const {
   kvutPrintf(found, found_.size());
   if (found_.empty()) return;
   const size_t failed = found_.size() - updated_.size();
-  if (failed) kvedRefuse(notUpdated, failed);
+  if (failed) refuse(notUpdated, failed);
   kvutPrintf(updated, updated_.size());
 }

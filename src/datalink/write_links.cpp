@@ -110,23 +110,15 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   const CellArea area = linkedArea(record, *sheet);
   const bool isAsRead = checksumOf(*sheet, area) == table.linkChecksum(range.top, range.left);
   if (range.bottom - range.top + 1 != area.rows() || range.right - range.left + 1 != area.columns()) {
-    kvedRefuse(isAsRead ? otherSize : hasChanged, displayedPath(file));
-    return false;
+    return refuse(isAsRead ? otherSize : hasChanged, displayedPath(file));
   }
   if (!writeCells(table, range, *sheet, area)) return true;
-  if (!isAsRead) {
-    kvedRefuse(hasChanged, displayedPath(file));
-    return false;
-  }
+  if (!isAsRead) return refuse(hasChanged, displayedPath(file));
   if (const OdString sign = lockFileOfOtherProgram(file); !sign.empty()) {
-    kvedRefuse(openThere, displayedPath(file), displayedPath(sign));
-    return false;
+    return refuse(openThere, displayedPath(file), displayedPath(sign));
   }
   if (!askToWrite({{pathOfDrawing(*curDatabase()), file}})) return false;
-  if (!book.save(file)) {
-    kvedRefuse(L"\n%s", writingFailed(file));
-    return false;
-  }
+  if (!book.save(file)) return refuse(L"\n%s", writingFailed(file));
   table.setDataLink(range, record.objectId, checksumOf(*sheet, area));
   return true;
 }
@@ -155,6 +147,6 @@ void writeTableDataLinks(const OdDbObjectIdArray& tables) {
   kvutPrintf(found, all);
   if (extracted) kvutPrintf(notWritable, extracted);
   if (!all) return;
-  if (all > extracted + done) kvedRefuse(notWritten, all - extracted - done);
+  if (all > extracted + done) refuse(notWritten, all - extracted - done);
   kvutPrintf(written, done);
 }

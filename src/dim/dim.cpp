@@ -174,7 +174,7 @@ HostStatus DimensioningMode::runDimMode() {
     if (status == RTCAN) return RTCAN;
     if (status == RTNORM) previous_ = answer;
     if (status == RTERROR) {
-      printfTerminalLsp(unknownCommand, answer);
+      refuseAnswer(unknownCommand, answer);
       if (repeats_) kvedPrompt(typeExit);
     }
     if (!repeats_) return status;

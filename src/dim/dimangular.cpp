@@ -128,8 +128,8 @@ HostStatus CKvDimangularCmd::selectSecondLine(const OdDbLine& first) {
   const OdGeVector3d ways[] = {flat(first), flat(*second)};
   const bool isShort = std::min(ways[0].length(), ways[1].length()) < 1e-10;
   if (isShort || ways[0].isParallelTo(ways[1], directionTolerance)) {
-    kvedRefuse(areParallel);
-    if (isShort) kvedRefuse(hasNoLength);
+    refuse(areParallel);
+    if (isShort) refuse(hasNoLength);
     return RTCAN;
   }
   auto dimension = newDimension<OdDb2LineAngularDimension>();
@@ -154,7 +154,7 @@ HostStatus CKvDimangularCmd::getThreePoints() {
     recordPickedPointRef(references_, i);
   }
   if (vertex.isEqualTo(ends[0]) || vertex.isEqualTo(ends[1]) || ends[0].isEqualTo(ends[1])) {
-    kvedRefuse(endsCoincide);
+    refuse(endsCoincide);
     return RTCAN;
   }
   measure(vertex, ends[0], ends[1]);
@@ -190,7 +190,7 @@ HostStatus CKvDimangularCmd::drag(OdGePoint3d vertex) {
     } else if (answer != KvEdJig::kNormal) {
       return RTCAN;
     } else if (!isArcFixed_ && drag.point().isEqualTo(vertex)) {
-      printfTerminalLsp(invalidPoint);
+      refuseAnswer(invalidPoint);
       answer = -2;
     }
   }

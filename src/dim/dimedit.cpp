@@ -131,7 +131,7 @@ int sideOnTheLeft(const OdDbDimension& dimension) {
 
 void justify(OdDbDimension& dimension, int place) {
   if (castTo<OdDbOrdinateDimension>(&dimension)) {
-    kvedRefuse(cannotJustify);
+    refuse(cannotJustify);
     return;
   }
   const int left = sideOnTheLeft(dimension);

@@ -48,7 +48,7 @@ HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoin
     } else if (applyTypedDimVar(typed)) {
       continue;
     }
-    printfTerminalLsp(invalidPoint);
+    refuseAnswer(invalidPoint);
   }
 }
 
@@ -60,7 +60,7 @@ HostStatus getDimAngle(const OdString& prompt, double& angle) {
     if (status != RTKWORD) return status;
     OdString typed;
     kvedGetInput(typed);
-    if (!applyTypedDimVar(typed)) printfTerminalLsp(invalidInput);
+    if (!applyTypedDimVar(typed)) refuseAnswer(invalidInput);
   }
 }
 
@@ -76,7 +76,7 @@ HostStatus getDimText(const OdString& prompt, OdString& text) {
   for (;;) {
     const HostStatus status = kvedGetDrawingText(prompt, text, longestText);
     if (status != RTTOOLONG) return status;
-    printfTerminalLsp(textTooLong);
+    refuseAnswer(textTooLong);
   }
 }
 
@@ -120,7 +120,7 @@ int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int t
         }
       }
       if (!applyTypedDimVar(typed)) {
-        printfTerminalLsp(invalidPoint);
+        refuseAnswer(invalidPoint);
       } else if (setUp_) {
         setUp_();
       }

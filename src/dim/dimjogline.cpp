@@ -41,17 +41,13 @@ HostStatus CKvDimJogLineCmd::selectLinear() {
     id_ = first[0].id;
     clearPickfirst();
     if (!lmutads::isObjLocked(id_)) return RTNORM;
-    kvedRefuse(notLinear);
-    return RTERROR;
+    return refuse(notLinear);
   }
   const PreferredObjects dimensions(OdDbDimension::desc());
-  const auto accepts = [&](OdDbObjectId id) {
+  const auto accepts = [&](OdDbObjectId id) -> bool {
     const auto dimension = openLinear(id);
-    if (!dimension || lmutads::isObjLocked(id)) {
-      kvedRefuse(notLinear);
-      return false;
-    }
-    return !removes_ || dynamic_cast<const LinearDimension&>(*dimension).jogSymbolOn() || (kvedRefuse(hasNoJog), false);
+    if (!dimension || lmutads::isObjLocked(id)) return refuse(notLinear);
+    return !removes_ || dynamic_cast<const LinearDimension&>(*dimension).jogSymbolOn() || refuse(hasNoJog);
   };
   for (;;) {
     const OdString keywords = removes_ ? OdString() : OdString(removeOption);

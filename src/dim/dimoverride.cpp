@@ -44,9 +44,9 @@ HostStatus CKvDimOverRideCmd::askFirstVariable(bool& clears) {
     const DimVarRecord* variable = findDimVar(name);
     if (!variable) {
       if (findDimensionVariable(name)) offersClear = false;
-      printfTerminalLsp(unknownVariable, answer.upper());
+      refuseAnswer(unknownVariable, answer.upper());
     } else if (equalNoCase(name, L"DIMSCALE") && isCurrentDimStyleAnnotative()) {
-      printfTerminalLsp(noScale);
+      refuseAnswer(noScale);
     } else {
       return prompts_.ask(*variable);
     }
@@ -61,7 +61,7 @@ HostStatus CKvDimOverRideCmd::askMore() {
     if (status != RTNORM) return status;
     const DimVarRecord* variable = findDimVar(fullDimVarName(answer));
     if (!variable) {
-      printfTerminalLsp(unknownNext, answer.upper());
+      refuseAnswer(unknownNext, answer.upper());
       continue;
     }
     status = prompts_.ask(*variable);

@@ -218,12 +218,9 @@ bool CKvQDimCmd::select() {
     if (answer != kSelected && answer != kSelectCancelled) kvedPrompt(nothingFound);
     if (answer != kSelected) return false;
   }
-  if (selection.length() > mostObjects) {
-    kvedRefuse(tooMany);
-    return false;
-  }
+  if (selection.length() > mostObjects) return refuse(tooMany);
   if (!points_.collect(selection)) return false;
-  if (points_.points.empty()) kvedRefuse(badPoints);
+  if (points_.points.empty()) refuse(badPoints);
   return !points_.points.empty();
 }
 
@@ -238,7 +235,7 @@ void CKvQDimCmd::choose(Mode mode, bool isPossible) {
   if (isPossible) {
     mode_ = mode;
   } else {
-    kvedRefuse(mode >= kRadius ? noRound : onlyRound);
+    refuse(mode >= kRadius ? noRound : onlyRound);
   }
 }
 
@@ -265,7 +262,7 @@ void CKvQDimCmd::editPoints() {
     if (!nearest || nearest->flat.distanceTo(flat) >= realVariable(L"VIEWSIZE") * armOfCross) {
       kvedPrompt(noPointThere);
     } else if (points_.points.size() < 3) {
-      kvedRefuse(noneLeft);
+      refuse(noneLeft);
     } else {
       points_.remove(OdGePoint3d(nearest->point));
       kvedPrompt(oneRemoved);
@@ -378,10 +375,7 @@ bool CKvQDimCmd::place(const OdGePoint3d& cursor) const {
     return true;
   }
   const Row row = layOut(points_, mode_, kvdbWcs2Ucs(cursor).convert2d(), lastDatum.get().convert2d());
-  if (row.items.empty()) {
-    kvedRefuse(noRowThere);
-    return false;
-  }
+  if (row.items.empty()) return refuse(noRowThere);
   const OdDbObjectIdArray made = mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
   if (!points_.replaced.isEmpty()) inheritGroups(points_.replaced, made);
   for (OdDbObjectId id : points_.replaced) {
@@ -397,10 +391,7 @@ int CKvQDimCmd::execute() {
   for (;;) {
     mode_ = possible(mode_);
     const bool hasRow = points_.points.size() > 1;
-    if (mode_ >= kRadius && points_.arcs.empty()) {
-      kvedRefuse(badPoints);
-      return RTERROR;
-    }
+    if (mode_ >= kRadius && points_.arcs.empty()) return refuse(badPoints);
     QDimDrag drag(points_, mode_, lastDatum.get().convert2d());
     drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints);
     drag.setKeywordList(options);

@@ -184,7 +184,7 @@ int CKvAiDimStyleCmd::execute() {
     name = dialog.chosen;
   } else {
     if (option > int(names.size())) {
-      kvedRefuse(noSuchStyle, int(names.size()));
+      refuse(noSuchStyle, int(names.size()));
       return RTCAN;
     }
     name = names[size_t(option - 1)];

@@ -130,13 +130,13 @@ HostStatus askStyleName(const OdString& prompt, OdString& name) {
     if (name == L"?" || name == L"_?") {
       listDimStyles();
     } else if (!isValidSymbolName(name) || name == L"~") {
-      printfTerminalLsp(badName);
+      refuseAnswer(badName);
     } else if (!asksDifferences) {
       return RTNORM;
     } else if (const OdDbObjectId style = dimStyleNamed(name)) {
       listStyleDifferences(style);
     } else {
-      printfTerminalLsp(noSuchStyle);
+      refuseAnswer(noSuchStyle);
     }
   }
 }
@@ -160,7 +160,7 @@ HostStatus selectStyled(Styled& styled) {
   };
   if (!read(castTo<OdDbDimension>(entity.get())) && !read(castTo<OdDbLeader>(entity.get())) &&
       !read(castTo<OdDbFcf>(entity.get()))) {
-    kvedRefuse(notDimension);
+    refuse(notDimension);
     return RTREJ;
   }
   auto style = open<OdDbDimStyleTableRecord>(styled.style);
@@ -213,7 +213,7 @@ HostStatus CKvSubDimstyleCmd::restore() {
     HostStatus status = askStyleName(askName, name);
     if (status == RTNORM) {
       const OdDbObjectId style = dimStyleNamed(name);
-      style ? makeDimStyleCurrent(style) : kvedRefuse(noSuchStyle);
+      style ? makeDimStyleCurrent(style) : void(refuse(noSuchStyle));
     } else if (status == RTNONE) {
       Styled styled;
       status = selectStyled(styled);
@@ -251,7 +251,7 @@ HostStatus CKvSubDimstyleCmd::variables() {
         kvedPrompt(L"\n");
         listVariables(*style);
       } else {
-        kvedRefuse(noSuchStyle);
+        refuse(noSuchStyle);
       }
       return RTNORM;
     }

@@ -151,7 +151,7 @@ HostStatus DimVarPrompts::askColorValue(const DimVarRecord&, OdResBuf& value) {
       constexpr long most = 32767;
       const bool isMisled = refusesNegativeColors && number < 0 && number > -256;
       if (typed.empty() || *end || std::abs(number) > most || isMisled) {
-        printfTerminalLsp(needsColor);
+        refuseAnswer(needsColor);
         continue;
       }
       color = int(number);
@@ -182,14 +182,14 @@ HostStatus DimVarPrompts::askIntValue(const DimVarRecord& variable, OdResBuf& va
         value = {RTSHORT, number};
         return RTNORM;
       }
-      printfTerminalLsp(needsLineweight);
+      refuseAnswer(needsLineweight);
     } else if (number >= limits.lowest && number <= limits.highest) {
       value = {RTSHORT, number};
       return RTNORM;
     } else if (limits.lowest < 0) {
-      printfTerminalLsp(needsAngleDecimals);
+      refuseAnswer(needsAngleDecimals);
     } else {
-      printfTerminalLsp(needsRange, int(limits.lowest), int(limits.highest));
+      refuseAnswer(needsRange, int(limits.lowest), int(limits.highest));
     }
   }
 }
@@ -206,9 +206,9 @@ HostStatus DimVarPrompts::askRealValue(const DimVarRecord& variable, OdResBuf& v
     const HostStatus status = isFactor ? kvedGetReal(prompt, number) : kvedGetDist(nullptr, prompt, number);
     if (status != RTNORM) return status;
     if (number < 0 && !mayBeNegative) {
-      printfTerminalLsp(mayBeZero ? needsPositive : needsAboveZero);
+      refuseAnswer(mayBeZero ? needsPositive : needsAboveZero);
     } else if (number == 0 && !mayBeZero) {
-      printfTerminalLsp(isFactor ? needsFactorAboveZero : mayBeNegative ? needsNonzero : needsAboveZero);
+      refuseAnswer(isFactor ? needsFactorAboveZero : mayBeNegative ? needsNonzero : needsAboveZero);
     } else {
       value = {RTREAL, number};
       return RTNORM;
@@ -239,7 +239,7 @@ HostStatus DimVarPrompts::askSeparatorValue(OdResBuf& value) {
       value = {RTSHORT, int(text[0])};
       return RTNORM;
     }
-    printfTerminalLsp(needsOneCharacter);
+    refuseAnswer(needsOneCharacter);
   }
 }
 
@@ -254,7 +254,7 @@ HostStatus DimVarPrompts::askTextStyleValue(OdResBuf& value) {
       value = {RTSTR, name};
       return RTNORM;
     }
-    printfTerminalLsp(noStyle);
+    refuseAnswer(noStyle);
   }
 }
 

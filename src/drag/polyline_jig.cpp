@@ -160,8 +160,7 @@ HostStatus CKvEdPLineJig::onLineKeyword(int keyword) {
 
 void CKvEdPLineJig::undoVertex() {
   if (vertexCount() < 2) {
-    kvedRefuse(allSegmentsUndone);
-    kvedTerminalLsp();
+    refuseAnswer(allSegmentsUndone);
     return;
   }
   if (polyline_.removeLastVertex() != RTNORM) return;
@@ -186,7 +185,7 @@ HostStatus CKvEdPLineJig::closePolyline(bool close) {
   if (close) {
     if (state_ == kArcMode && !isSamePlace(lastVertex_, startPoint_)) {
       if (isAlongDirection(startPoint_)) {
-        kvedRefuse(invalid);
+        refuse(invalid);
       } else {
         polyline_.setLastBulge(std::tan(turnTo(startPoint_) / 2));
       }

@@ -197,7 +197,7 @@ HostStatus CKvEdPLineJig::askFlatPoint(const OdString& prompt, OdGePoint3d& poin
     if (status == RTCAN) cancelArcOption();
     if (status == RTNORM) point = applyElevation(given);
     if (status != RTNONE) return status;
-    printfTerminalLsp(invalidPoint);
+    refuseAnswer(invalidPoint);
   }
 }
 
@@ -329,7 +329,7 @@ HostStatus CKvEdPLineJig::validateArcPoint() {
 
 HostStatus CKvEdPLineJig::appendArcVertex() {
   const HostStatus status = validateArcPoint();
-  if (status == RTERROR) kvedRefuse(invalid);
+  if (status == RTERROR) refuse(invalid);
   if (status != RTNORM) return status;
   turnSign_ = radiusSign_ = 1;
   return fixSegment(true, arcEndDirection());

@@ -61,8 +61,7 @@ int _3DPolyCmd::execute() {
       }
       undo();
     } else if (status == RTNONE && points_.isEmpty()) {
-      kvedRefuse(invalidPoint);
-      kvedTerminalLsp();
+      refuseAnswer(invalidPoint);
     } else {
       if (status == RTCAN && points_.size() == 1) edit()->erase();
       finish(false);

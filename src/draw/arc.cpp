@@ -50,9 +50,9 @@ class kvrxArcCmd final : public RxCommand {
   HostStatus finishArc(const ArxArcJig& jig);
 };
 
-HostStatus refuse(const wchar_t* why = nullptr) {
+HostStatus refuseArc(const wchar_t* why = nullptr) {
   if (why) kvutPrintf(L"\n%s", why);
-  printfTerminalLsp(L"\n%s\n", invalid);
+  refuseAnswer(L"\n%s\n", invalid);
   return RTREJ;
 }
 
@@ -69,7 +69,7 @@ HostStatus acquireSecondArcPoint(const OdGePoint3d& base, const OdString& prompt
   const int status = jig.acquirePoint(point, base);
   if (status == KvEdJig::kNormal) return RTNORM;
   if (status == KvEdJig::kCancel) return RTCAN;
-  if (status <= 0) return refuse();
+  if (status <= 0) return refuseArc();
   *option = status;
   return RTKWORD;
 }
@@ -81,7 +81,7 @@ HostStatus kvrxArcCmd::drawArc() {
   HostStatus status = kvedGetPoint(nullptr, askStart, start);
   if (chosenKeyword() == L"Center") return arcCenterFirst();
   if (status == RTNONE) return arcContinue();
-  if (status != RTNORM) return status == RTCAN ? status : refuse();
+  if (status != RTNORM) return status == RTCAN ? status : refuseArc();
   start = kvdbUcs2Wcs(start);
   int option = 0;
   status = acquireSecondArcPoint(start, askSecond, second, secondOptions, &option);
@@ -98,7 +98,7 @@ HostStatus kvrxArcCmd::arcCenterFirst() {
     const HostStatus status = kvedGetPoint(nullptr, askCenter, center);
     if (status == RTNORM) break;
     if (status == RTCAN) return status;
-    kvedRefuse(L"%s\n", invalidPoint);
+    refuse(L"%s\n", invalidPoint);
   }
   center = kvdbUcs2Wcs(center);
   const HostStatus status = acquireSecondArcPoint(center, askStartAfterCenter, start);
@@ -111,13 +111,13 @@ HostStatus kvrxArcCmd::arcContinue() {
   LastDrawn type;
   const bool found = getLastEntityPoint(start, direction, type) == RTNORM;
   if (!found || std::abs(direction.dotProduct(ucsNormalVector())) > 1e-10) {
-    printfTerminalLsp(found ? continuationLeavesPlane : nothingToContinue);
+    refuseAnswer(found ? continuationLeavesPlane : nothingToContinue);
     return RTREJ;
   }
   ArxArcJig jig(start);
   jig.tangent = direction;
   if (jig.ask(ArxArcJig::kTangentEnd, askContinuedEnd) == KvEdJig::kCancel) return RTCAN;
-  return jig.isArc() ? finishArc(jig) : refuse();
+  return jig.isArc() ? finishArc(jig) : refuseArc();
 }
 
 HostStatus kvrxArcCmd::arcThreePoints(const OdGePoint3d& start, const OdGePoint3d& second) {
@@ -127,7 +127,7 @@ HostStatus kvrxArcCmd::arcThreePoints(const OdGePoint3d& start, const OdGePoint3
     if (jig.ask(ArxArcJig::kThirdPoint, askEnd) == KvEdJig::kCancel) return RTCAN;
     if (jig.isArc()) return finishArc(jig);
   } while (shortVariable(L"DYNMODE") >= 2);
-  return refuse();
+  return refuseArc();
 }
 
 HostStatus kvrxArcCmd::arcStartCenter(const OdGePoint3d& start, const OdGePoint3d& center) {
@@ -138,8 +138,8 @@ HostStatus kvrxArcCmd::arcStartCenter(const OdGePoint3d& start, const OdGePoint3
   if (status == kAngle) status = jig.ask(ArxArcJig::kAngleAtCenter, askAngle);
   if (status == kLength) status = jig.ask(ArxArcJig::kChord, askChord);
   if (status == KvEdJig::kCancel) return RTCAN;
-  if (start.distanceTo(center) <= 1e-5) return refuse(radiusIsZero);
-  return jig.isArc() ? finishArc(jig) : refuse();
+  if (start.distanceTo(center) <= 1e-5) return refuseArc(radiusIsZero);
+  return jig.isArc() ? finishArc(jig) : refuseArc();
 }
 
 HostStatus kvrxArcCmd::arcStartEnd(const OdGePoint3d& start, const OdGePoint3d& end) {
@@ -152,9 +152,9 @@ HostStatus kvrxArcCmd::arcStartEnd(const OdGePoint3d& start, const OdGePoint3d& 
   if (option == kDirection) status = jig.ask(ArxArcJig::kTangent, askDirection);
   if (option == kRadius) status = jig.ask(ArxArcJig::kRadius, askRadius);
   if (status == KvEdJig::kCancel) return RTCAN;
-  if ((option == kAngle || option == kDirection) && start.isEqualTo(end)) return refuse(radiusIsZero);
-  if (!jig.isArc()) return refuse();
-  return option == kRadius && std::abs(jig.sweep()) < 1e-5 ? refuse(anglesAreEqual) : finishArc(jig);
+  if ((option == kAngle || option == kDirection) && start.isEqualTo(end)) return refuseArc(radiusIsZero);
+  if (!jig.isArc()) return refuseArc();
+  return option == kRadius && std::abs(jig.sweep()) < 1e-5 ? refuseArc(anglesAreEqual) : finishArc(jig);
 }
 
 HostStatus kvrxArcCmd::finishArc(const ArxArcJig& jig) {

@@ -139,7 +139,7 @@ HostStatus askRadiusAt(const OdGePoint3d& center, bool mayUndo, double& radius) 
         radius = usual;
         if (usual) return RTNONE;
     }
-    kvedRefuse(needsRadius);
+    refuse(needsRadius);
   }
 }
 
@@ -198,7 +198,7 @@ HostStatus CKvCircleCmd::drawOnDiameter() {
     const HostStatus status = kvedGetPointEx(Deferred::kRefusedTangent, nullptr, askDiameterEnd[0], first, touched);
     if (status != RTNORM) return status;
     if (touched.snap == Snap::kNone) break;
-    kvedRefuse(noTangents);
+    refuse(noTangents);
   }
   CKvCircle2PCmdJig jig(kvdbUcs2Wcs(first));
   jig.setDispPrompt(askDiameterEnd[1]);
@@ -211,7 +211,7 @@ HostStatus CKvCircleCmd::drawOnDiameter() {
     if (status != KvEdJig::kNormal) return RTCAN;
     const bool isCircle = jig.radius() > OdGeContext::gTol.equalPoint();
     if (touched.snap == Snap::kNone && isCircle) return add(jig.center(), jig.radius()) ? RTNORM : RTERROR;
-    kvedRefuse(isCircle ? noTangents : invalid);
+    refuse(isCircle ? noTangents : invalid);
   }
 }
 
@@ -262,8 +262,7 @@ HostStatus CKvCircleCmd::drawThroughThree() {
   if (const auto circle = circleMeeting(picks)) {
     return add(kvdbUcs2Wcs(OdGePoint3d(circle->center, OdGePoint3d(points[0]).z)), circle->radius) ? RTNORM : RTERROR;
   }
-  kvedRefuse(rubberBand ? noCircle : invalid);
-  if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
+  refuseAnswer(rubberBand ? noCircle : invalid);
   return RTREJ;
 }
 
@@ -277,9 +276,7 @@ HostStatus CKvCircleCmd::drawTangent() {
 }
 
 HostStatus CKvCircleCmd::replaceArc() {
-  const auto isFreeArc = [](OdDbObjectId id) {
-    return mayChange(id) && (open<OdDbArc>(id) || (kvedRefuse(needsArc), false));
-  };
+  const auto isFreeArc = [](OdDbObjectId id) { return mayChange(id) && (open<OdDbArc>(id) || refuse(needsArc)); };
   OdDbObjectId id;
   const Picked picked = pickObject({.prompt = selectArc, .missed = needsArc, .endsProgram = true}, isFreeArc, id);
   if (picked != Picked::kObject) return statusOf(picked);

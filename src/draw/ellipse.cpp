@@ -61,11 +61,6 @@ class CKvEllipseCmd final : public RxCommand {
   bool arc_ = false;  // draws an elliptical arc
 };
 
-HostStatus refuse(const Text& why) {
-  printfTerminalLsp(why);
-  return RTREJ;
-}
-
 int CKvEllipseCmd::execute() {
   asPolyline_ = arc_ = shortVariable(L"PELLIPSE") != 0;
   isometric_ = shortVariable(L"SNAPSTYL") == 1;
@@ -107,7 +102,7 @@ HostStatus CKvEllipseCmd::askSecondAxis() {
   if (rotated) status = jig_.ask(Jig::kRotation, askRotation);
   if (status != Jig::kNormal) return RTCAN;
   const double thinnest = rotated && arc_ ? 1e-5 : 0.01;
-  if (jig_.ratio() < thinnest) return refuse(rotated ? invalidRotation : invalid);
+  if (jig_.ratio() < thinnest) return refuseAnswer(rotated ? invalidRotation : invalid);
   return finish();
 }
 

@@ -146,7 +146,7 @@ int CKvHelixCmd::execute() {
   for (;;) {
     if (!askRadius(jig, CKvHelixJig::kTop, askTopRadius, base, top)) return RTCAN;
     if (base > 1e-12 || top > 1e-12) break;
-    kvedRefuse(bothZero);
+    refuse(bothZero);
   }
   OdDbHelix& helix = jig.helix;
   // One of the radii may be 0, but not both at any time.
@@ -174,7 +174,7 @@ bool CKvHelixCmd::askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Te
                                       : jig.ask(stage, formatText(prompt, text(offered)), diameterOption);
     if (status == 1) {
       jig.asDiameter = stage == CKvHelixJig::kBase || offered > 1e-12;
-      if (!jig.asDiameter) kvedRefuse(bothZero);
+      if (!jig.asDiameter) refuse(bothZero);
       continue;
     }
     radius = status == KvEdJig::kNull ? offered : jig.asDiameter ? jig.distance() / 2 : jig.distance();
@@ -262,7 +262,7 @@ void CKvHelixCmd::askNumberOfTurns() {
   kvedInitGet(kNoZero | kNoNegative);
   const HostStatus status = kvedGetReal(formatText(askTurns, kvdbRToS(turns, kDecimal)), turns);
   if (status != RTNORM && status != RTNONE) return;
-  if (turns > mostTurns + 1e-14) return kvedRefuse(tooManyTurns);
+  if (turns > mostTurns + 1e-14) return void(refuse(tooManyTurns));
   turns_ = turns;
   turnsGiven_ = true;
 }
@@ -271,7 +271,7 @@ void CKvHelixCmd::askDistanceBetweenTurns() {
   double height = lastTurnHeight.get();
   const HostStatus status = kvedGetReal(formatText(askTurnHeight, text(height)), height);
   if (status != RTNORM && status != RTNONE) return;
-  if (height < 0) return kvedRefuse(negativeTurnHeight);
+  if (height < 0) return void(refuse(negativeTurnHeight));
   turnHeight_ = height;
   turnHeightGiven_ = true;
 }

@@ -162,7 +162,7 @@ LineCmd::Next LineCmd::continueFromLast() {
   OdGeVector3d direction;
   LastDrawn type;
   if (getLastEntityPoint(end, direction, type) != RTNORM) {
-    printfTerminalLsp(nothingToContinue);
+    refuseAnswer(nothingToContinue);
     return Next::kAsk;
   }
   points_.append(end);
@@ -272,7 +272,7 @@ LineCmd::Next LineCmd::dragAround(double length) {
 HostStatus directionOf(const OdDbLine& line, OdGeVector3d& direction) {
   direction = line.endPoint() - line.startPoint();
   if (direction.length() >= shortestReference) return RTNORM;
-  kvedRefuse(invalidReference);
+  refuse(invalidReference);
   return RTREJ;
 }
 

@@ -132,8 +132,7 @@ HostStatus askNumberOfSides(int& sides) {
     if (status == RTCAN || status == RTERROR) return status;
     if (status == RTNONE) sides = before;
     if (status != RTKWORD && sides >= 3 && sides <= 1024) return RTNORM;
-    kvedRefuse(sidesOutOfRange);
-    kvedTerminalLsp();
+    refuseAnswer(sidesOutOfRange);
     form = L"\n%s<%d>: ";
   }
 }
@@ -165,7 +164,7 @@ HostStatus CKvPolygonCmd::drawOnEdge(int sides) {
   EdgeJig jig(sides, start);
   while (jig.drag() != KvEdJig::kCancel) {
     if (jig.hasEdge()) return append(jig.takePolygon());
-    kvedRefuse(L"%s\n", invalidPoint);
+    refuse(L"%s\n", invalidPoint);
   }
   return RTCAN;
 }

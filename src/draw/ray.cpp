@@ -23,7 +23,7 @@ HostStatus askStartPoint(OdGePoint3d& start) {
   for (;;) {
     const HostStatus status = kvedGetPoint(nullptr, askStart, start);
     if (status != RTKWORD) return status;
-    kvedRefuse(invalidPoint);
+    refuse(invalidPoint);
   }
 }
 
@@ -45,7 +45,7 @@ int CKvRayCmd::execute() {
     if (status == KvEdJig::kNull || status == KvEdJig::kCancel) return RTNORM;
     if (status != KvEdJig::kNormal) continue;
     if (!hasDirection(drag.point())) {
-      printfTerminalLsp(invalid);
+      refuseAnswer(invalid);
       kvutPrintf(L"\n");
     } else if (appendEntityToCurrentSpace(cloneOf(*ray)).isNull()) {
       return RTERROR;

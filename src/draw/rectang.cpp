@@ -326,7 +326,7 @@ HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& o
     switch (jig.drag()) {
       case KvEdJig::kNormal:
         if (std::max(std::abs(jig.rectangle().a), std::abs(jig.rectangle().b)) > 1e-10) return draw(jig.rectangle());
-        printfTerminalLsp(cornerNeeded);  // it would be invisible
+        refuseAnswer(cornerNeeded);  // it would be invisible
         break;
       case KvEdJig::kNull:  // dimensions are given: draw it as previewed
         return draw(jig.rectangle());
@@ -361,12 +361,12 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
     const HostStatus status = kvedGetReal(formatText(askArea, before), area);
     if (status == RTCAN || status == RTERROR) return RTERROR;
     if (status == RTKWORD) {
-      printfTerminalLsp(numberNeeded);
+      refuseAnswer(numberNeeded);
     } else if (area > 0) {
       now.area = area;
       break;
     } else {
-      kvedRefuse(positiveNeeded);
+      refuse(positiveNeeded);
     }
   }
   kvedInitGet(0, basisOptions);
@@ -380,7 +380,7 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
       given = side;
       break;
     }
-    kvedRefuse(distanceNeeded);
+    refuse(distanceNeeded);
   }
   (byWidth ? now.length : now.breadth) = Rectangle::sideForArea(now.area, given, now);
   rectangle.a = now.length;

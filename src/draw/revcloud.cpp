@@ -217,9 +217,9 @@ HostStatus CKvRevcloud_Cmd::askLengths() {
     const HostStatus answer = kvedGetDist(nullptr, formatText(askMost, lmutads::FormatReal(most)), value);
     if (answer != RTNORM && answer != RTNONE) return answer;
     if (value < least) {
-      kvedRefuse(mostBelowLeast);
+      refuse(mostBelowLeast);
     } else if (value > 3 * least) {
-      kvedRefuse(mostAboveThrice);
+      refuse(mostAboveThrice);
     } else {
       settings_.least = least;
       settings_.most = value;
@@ -291,18 +291,11 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
     double length = 0;
     if (!curve || dynamic_cast<const UnboundedLine*>(curve.get()) ||
         lmutads::getCurveLength(curve.get(), length) != RTNORM) {
-      kvedRefuse(wrongObject);
-      return false;
+      return refuse(wrongObject);
     }
     const bool isClosed = curve->isClosed();
-    if (length < settings_.least * (isClosed ? 1.5 : 1)) {
-      kvedRefuse(tooSmall);
-      return false;
-    }
-    if (length / settings_.least > mostArcs) {
-      kvedRefuse(tooLarge);
-      return false;
-    }
+    if (length < settings_.least * (isClosed ? 1.5 : 1)) return refuse(tooSmall);
+    if (length / settings_.least > mostArcs) return refuse(tooLarge);
     OdGePlane plane;
     OdDb::Planarity planarity;
     const bool isFlat = curve->getPlane(plane, planarity) == eOk && planarity != OdDb::kNonPlanar;

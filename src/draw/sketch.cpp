@@ -238,7 +238,7 @@ void CKvSketchCmd::readTypedPoint(wchar_t first) {
   int kind = 0;
   if (kvedGetString(true, {}, rest) != RTNORM) return;
   if (lmutads::ParsePointFromString(OdString(1, first) + rest, point, kind) != RTNORM || kind == lmutads::kOneNumber)
-    return kvedRefuse(needsPoint);
+    return void(refuse(needsPoint));
   cursor_ = kvdbUcs2Wcs(point);
   cursorMoved();
   clicked();

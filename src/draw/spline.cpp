@@ -85,7 +85,7 @@ class CSPlineCmdJig final : public KvEdJig {
         way = along->normal();
         return kNormal;
       }
-      kvedRefuse(noTangent);
+      refuse(noTangent);
     }
   }
   // Zero tangents leave the ends free.
@@ -224,7 +224,7 @@ void SPlineCmd::convertPolylines() {
   RxSelectSet selection = RxSelectSet::editable();
   selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) {
-    if (selection.isEmpty()) kvedRefuse(nothingFound);
+    if (selection.isEmpty()) refuse(nothingFound);
     return;
   }
   int refused = 0;
@@ -247,8 +247,8 @@ void SPlineCmd::convertPolylines() {
     }
   }
   if (refused == 0) return;
-  kvedRefuse(onlySplineFit);
-  if (refused == 1 && selection.length() == 1) return kvedRefuse(notConverted);
+  refuse(onlySplineFit);
+  if (refused == 1 && selection.length() == 1) return void(refuse(notConverted));
   kvutPrintf(someNotConverted, refused);
 }
 

@@ -96,18 +96,18 @@ int KvSpecialLineJig::run() {
     kvedEndOsnapEx();
     if (status != kNormal && status != kOther) return status;
     if (status == kOther) {
-      refuse();
+      printMissed();
     } else if (second.snap != Snap::kNone) {
       if (touchSecond(second)) return kNormal;
     } else if (takeTypedLength() || possible_) {
       return kNormal;
     } else {
-      refuse();
+      printMissed();
     }
   }
 }
 
-void KvSpecialLineJig::refuse() const { kvedRefuse(first_.isTangent() ? noTangent : noPerpendicular); }
+void KvSpecialLineJig::printMissed() const { refuse(first_.isTangent() ? noTangent : noPerpendicular); }
 
 int KvSpecialLineJig::sampler() {
   const int status = acquirePoint(end_, picked_);
@@ -149,19 +149,15 @@ bool KvSpecialLineJig::takeTypedLength() {
 
 bool KvSpecialLineJig::touchSecond(const DeferredSnap& snap) {
   if (!canTouch(snap)) {
-    refuse();
+    printMissed();
     return false;
   }
   const TouchedCurve second(static_cast<const OdDbCurve&>(*snap.entity), snap.snap);
   const OdGePoint3d start = startPoint();
   if (first_.isRound() && second.isRound() && !first_.round().normal().isParallelTo(second.round().normal())) {
-    kvedRefuse(tiltedCircles);
-    return false;
+    return refuse(tiltedCircles);
   }
-  if (!first_.isRound() && !second.isRound()) {
-    kvedRefuse(undefinedLine);
-    return false;
-  }
+  if (!first_.isRound() && !second.isRound()) return refuse(undefinedLine);
 
   bool done = false;
   if (first_.isTangent() && second.isTangent()) {
@@ -188,7 +184,7 @@ bool KvSpecialLineJig::touchSecond(const DeferredSnap& snap) {
     const OdGeVector3d between = second.round().center() - first_.round().center();
     done = take(first_.nearest(start, first_.diameter(between)), second.nearest(end_, second.diameter(between)));
   }
-  if (!done) kvedRefuse(first_.isTangent() || second.isTangent() ? noTangent : noPerpendicular);
+  if (!done) refuse(first_.isTangent() || second.isTangent() ? noTangent : noPerpendicular);
   return done;
 }
 

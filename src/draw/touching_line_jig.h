@@ -53,7 +53,7 @@ class KvSpecialLineJig final : public KvEdJig {
   bool touchSecond(const DeferredSnap& snap);
   bool takeCommonTangent(const TouchedCurve& second);
   bool take(std::optional<OdGePoint3d> start, std::optional<OdGePoint3d> end);
-  void refuse() const;
+  void printMissed() const;
 
   OdGePoint3d picked_, end_;
   TouchedCurve first_;

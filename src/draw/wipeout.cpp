@@ -191,9 +191,9 @@ void CKvWipeoutCmd::takeCurve() {
   auto source = open<OdDbEntity>(id);
   const OdDbObjectId made = source ? createWipeout(points, source.get()) : OdDbObjectId();
   source.close();
-  if (!made) return kvedRefuse(noArea);
+  if (!made) return void(refuse(noArea));
   if (!erases) return;
-  if (lmutads::isObjLocked(id)) return kvedRefuse(cantErase);
+  if (lmutads::isObjLocked(id)) return void(refuse(cantErase));
   inheritGroups({id}, {made});
   if (auto curve = open<OdDbEntity>(id, OdDb::kForWrite)) curve->erase();
 }
@@ -214,7 +214,7 @@ void CKvWipeoutCmd::askAccuracy() {
     int count = chords();
     if (kvedGetInt(formatText(askChords, formatText(L"%d", count)), count) != RTNORM) return;
     if (count >= 3 && count <= 32767) return chordsOfCircle.set(count);
-    kvedRefuse(badChords);
+    refuse(badChords);
   }
 }
 

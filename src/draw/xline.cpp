@@ -192,7 +192,7 @@ std::unique_ptr<OdDbEntity> partNear(const OdDbEntity& whole, const OdGePoint3d&
 
 HostStatus LinearObject::pick() {
   highlight({});
-  const auto isStraight = [this](lmutads::PickedGeometry& picked) {
+  const auto isStraight = [this](lmutads::PickedGeometry& picked) -> bool {
     if (!mayChange(picked.id)) return false;
     if (castTo<OdDbRegion>(picked.entity.get()) || castTo<OdDbMline>(picked.entity.get())) {
       picked.entity = partNear(*picked.entity, kvdbUcs2Wcs(picked.point));
@@ -201,8 +201,7 @@ HostStatus LinearObject::pick() {
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;
     if (!straight || lmutads::getCurvePoints(curve, point, end) != RTNORM || end == point) {
-      kvedRefuse(L"%s\n", nothingUsable);
-      return false;
+      return refuse(L"%s\n", nothingUsable);
     }
     direction = (end - point).normal();
     return true;
@@ -244,7 +243,7 @@ HostStatus CKvXlineCmd::draw(CKvXLineJig& jig) {
     if (status == KvEdJig::kNull || status == KvEdJig::kCancel) return RTNORM;
     if (status != KvEdJig::kNormal) continue;
     if (!jig.isValid()) {
-      printfTerminalLsp(invalid);
+      refuseAnswer(invalid);
     } else if (appendEntityToCurrentSpace(jig.xline()).isNull()) {
       return RTERROR;
     }
@@ -277,10 +276,7 @@ HostStatus CKvXlineCmd::askDirection(LinearObject& reference, OdGeVector3d& dire
     return RTNORM;
   }
   if (chosenKeyword() != L"Reference" || reference.pick() != RTNORM) return RTERROR;
-  if (reference.direction.isParallelTo(ucsNormalVector())) {
-    kvedRefuse(parallelToZ);
-    return RTERROR;
-  }
+  if (reference.direction.isParallelTo(ucsNormalVector())) return refuse(parallelToZ);
   angle = 0;
   status = kvedGetAngle(nullptr, formatText(askAngleToObject, kvdbRawAngToS(0)), angle);
   if (status != RTNORM && status != RTNONE) return RTERROR;
@@ -296,7 +292,7 @@ HostStatus CKvXlineCmd::bisect() {
     kvedInitGet(kNoEnter);
     if (HostStatus status = kvedGetPoint(nullptr, askAngleStart, start); status != RTNORM) return status;
     if ((start - vertex).length() >= leastDistance) break;
-    kvedRefuse(startIsVertex);
+    refuse(startIsVertex);
   }
   BisectJig jig(kvdbUcs2Wcs(vertex), kvdbUcs2Wcs(start));
   return draw(jig);

@@ -88,7 +88,7 @@ HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point)
       if (changeByQuestions(*entity, ids.length() == 1 ? point : nullptr) == RTCAN) return RTCAN;
     }
   }
-  if (!changed) kvedRefuse(nothingToChange);
+  if (!changed) refuse(nothingToChange);
   return RTNORM;
 }
 

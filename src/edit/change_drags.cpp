@@ -167,14 +167,11 @@ HostStatus changeStyle(OdDbText& text) {
     name.trim();
     if (name.isEmpty()) return RTNONE;
     if (!isValidSymbolName(name)) {
-      printfTerminalLsp(invalidStyle);
+      refuseAnswer(invalidStyle);
       continue;
     }
     style = open<OdDbTextStyleTableRecord>(open<OdDbTextStyleTable>(curDatabase()->getTextStyleTableId())->getAt(name));
-    if (!style) {
-      printfTerminalLsp(unknownStyle, name);
-      return RTERROR;
-    }
+    if (!style) return refuseAnswer(unknownStyle, name);
     text.setTextStyle(style->objectId());
     text.setOblique(style->obliquingAngle());
     text.setWidthFactor(style->xScale());

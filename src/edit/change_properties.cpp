@@ -213,9 +213,9 @@ HostStatus PropertyList::askName(const NameQuestion& question, const OdString& n
     found = find(name);
     if (found.id) return RTNORM;
     if (isValidSymbolName(name)) {
-      printfTerminalLsp(question.notFound, name);
+      refuseAnswer(question.notFound, name);
     } else {
-      printfTerminalLsp(question.invalid);
+      refuseAnswer(question.invalid);
     }
   }
 }
@@ -327,12 +327,12 @@ HostStatus PropertyList::lineWeightOption() {
           prompt = askLineWeightAgain;
           break;
         default:
-          printfTerminalLsp(needLineWeight);
+          refuseAnswer(needLineWeight);
       }
     } else if (status != RTNORM) {
       return status;
     } else if (value < 0) {
-      printfTerminalLsp(invalidLineWeight);
+      refuseAnswer(invalidLineWeight);
     } else {
       const double exact = std::min(value * (isMetric() ? 100 : 2540), 1e6);
       const int nearest = OdDb::nearestLineWeight(int(exact + 1e-9));
@@ -356,7 +356,7 @@ HostStatus PropertyList::transparencyOption() {
     } else if (!equalNoCase(answer, L"ByLayer") && !equalNoCase(answer, L"_ByLayer")) {
       kvdbDisToF(answer, kDecimal, percent);
       if (percent < 0 || percent > 90 || percent != std::floor(percent)) {
-        printfTerminalLsp(needPercent);
+        refuseAnswer(needPercent);
         continue;
       }
       transparency = OdCmTransparency::fromPercent(int(percent));

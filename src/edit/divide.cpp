@@ -35,7 +35,7 @@ HostStatus askSegments(const OdString& prompt, const OdString& refusal, const Od
     if (status == RTNORM && count >= 2 && count <= 32767) return RTNORM;
     if (status == RTKWORD && !keywords.isEmpty() && chosenKeyword(keywords)) return RTKWORD;
     if (status != RTNORM && status != RTNONE && status != RTKWORD) return status;
-    printfTerminalLsp(refusal);
+    refuseAnswer(refusal);
   }
 }
 

@@ -38,7 +38,7 @@ HostStatus askReferences(const SelectionSet& moved, OdDbObjectIdArray& reference
     chosen.remove(moved);
     references = chosen.ids();
     if (!references.isEmpty()) return RTNORM;
-    if (any) kvedRefuse(sameObjects);
+    if (any) refuse(sameObjects);
   }
 }
 

@@ -142,14 +142,14 @@ HostStatus CKvExplodeCmd::explodeOneForProgram() {
     for (OdDbObjectId id : set.ids()) {
       if (!mayChange(id)) continue;
       if (!lmutads::isObjInCurrentSpace(id)) {
-        kvedRefuse(inOtherSpace);
+        refuse(inOtherSpace);
       } else if (rejectSelectedObject(id)) {
-        kvedRefuse(cannotExplode);
+        refuse(cannotExplode);
       } else {
         exploded = id;
       }
     }
-    return exploded || (kvedRefuse(nothingFound), false);
+    return exploded || refuse(nothingFound);
   };
   SelectionSet set;
   if (const Picked picked = pickSet({L":S"}, canExplode, set); picked != Picked::kObject) return statusOf(picked);
@@ -254,8 +254,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   if (!owner) return RTERROR;
   if (const auto* text = castTo<OdDbMText>(&entity)) addStylesForFonts(*text);
   if (entity.explode(parts) != eOk || parts.isEmpty()) {
-    kvedRefuse(classCannotExplode, translatedCaption(kindNameOf(entity)));
-    return RTERROR;
+    return refuse(classCannotExplode, translatedCaption(kindNameOf(entity)));
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
   if (isTable) explodeNamelessBlocks(parts);
@@ -303,10 +302,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   OdDbObjectIdArray ids;
   int skipped = 0;
   if (!open<OdDbBlockTableRecord>(owner, OdDb::kForWrite)) return RTERROR;
-  if (oddbExplodeToBlock(reference, owner, &ids, &skipped) != eOk || ids.isEmpty()) {
-    kvedRefuse(blockCannotExplode);
-    return RTERROR;
-  }
+  if (oddbExplodeToBlock(reference, owner, &ids, &skipped) != eOk || ids.isEmpty()) return refuse(blockCannotExplode);
   if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);
   if (reference.blockTransform().det() < 0) reattachMirrored(ids);
   if (skipped) kvutPrintf(someCannotExplode, skipped);

@@ -136,15 +136,9 @@ HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGe
   const Picked picked = pickObject({question.ask}, {}, id, &point);
   if (picked == Picked::kEnter) kvutPrintf(question.noAnswer);
   if (picked != Picked::kObject) return statusOf(picked);
-  if (lmutads::isObjLocked(id)) {
-    printfTerminalLsp(question.onLockedLayer);
-    return RTERROR;
-  }
+  if (lmutads::isObjLocked(id)) return refuseAnswer(question.onLockedLayer);
   if (refuseOutsideWorkset(id)) return RTERROR;
-  if (!hasLength(id)) {
-    printfTerminalLsp(question.hasNoLength);
-    return RTERROR;
-  }
+  if (!hasLength(id)) return refuseAnswer(question.hasNoLength);
   point = kvdbUcs2Wcs(point);
   return RTNORM;
 }
@@ -157,7 +151,7 @@ HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& 
     if (status != RTNORM) return status;
     name.trim();
     if (!isValidSymbolName(name)) {
-      printfTerminalLsp(questions.invalidName);
+      refuseAnswer(questions.invalidName);
     } else if (block = ordinaryBlock(*curDatabase(), name); !block) {
       refuseBlock(name, questions.unknownBlock);
     }

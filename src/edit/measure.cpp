@@ -44,9 +44,9 @@ OdArray<double> measuredDistances(const OdDbCurve& curve, double step, const OdG
   OdArray<double> distances;
   const double length = lengthOf(curve), count = stepsAlong(curve, step);
   if (step <= 1e-6 || count > most) {
-    kvedRefuse(tooLong);
+    refuse(tooLong);
   } else if (count < 1) {
-    kvedRefuse(notThatLong);
+    refuse(notThatLong);
   } else {
     const bool backwards = !castTo<OdDbCircle>(&curve) && isNearerToEnd(curve, picked);
     for (int i = 1; i <= int(count); ++i) {

@@ -157,21 +157,18 @@ HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
 bool tarnOffsetCmd::canOffset(OdDbObjectId id) const {
   if (!mayChange(id)) return false;
   auto curve = open<OdDbCurve>(id);
-  if (!curve) {
-    kvedRefuse(cannotOffset);
-    return false;
-  }
+  if (!curve) return refuse(cannotOffset);
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (curve->getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) {
     if (lmutads::isCalledLispOrArx()) {
-      kvedRefuse(notPlanar);
+      refuse(notPlanar);
     } else {
       KvUiMessageBox(notPlanarCaption, notPlanar, MB_ICONEXCLAMATION);
     }
     return false;
   }
-  return findOffsetPlane(*curve, lmutads::getCurViewDirection(), plane) || (kvedRefuse(cannotInThisView), false);
+  return findOffsetPlane(*curve, lmutads::getCurViewDirection(), plane) || refuse(cannotInThisView);
 }
 
 tarnOffsetCmd::Outcome tarnOffsetCmd::offsetOnce(const OdDbCurve& curve) {
@@ -240,8 +237,7 @@ static bool makeOffset(const OdDbCurve& curve, double distance, OdDbCurveArray& 
 static bool refuseDistance(const OdDbCurve& curve, double distance) {
   if (isEscTyped()) return false;
   OdDbCurveArray others;
-  kvedRefuse(makeOffset(curve, -distance, others) ? tooLarge : cannotOffset);
-  return false;
+  return refuse(makeOffset(curve, -distance, others) ? tooLarge : cannotOffset);
 }
 
 static bool isOn(const OdDbCurve& curve, const OdGePoint3d& point) {
@@ -252,18 +248,12 @@ static bool isOn(const OdDbCurve& curve, const OdGePoint3d& point) {
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
   const OdGePoint3d point = isThroughMode() ? picked : sidePoint(picked, isOn(curve, picked));
-  if (!findOffsetSide(curve, point, directionToViewer(point), side)) {
-    kvedRefuse(cannotOffset);
-    return false;
-  }
+  if (!findOffsetSide(curve, point, directionToViewer(point), side)) return refuse(cannotOffset);
   double distance = realVariable(L"OFFSETDIST");
   int& copies = side.isRight ? toRight_ : toLeft_;
   if (distance < 0) {
     distance = side.distance;
-    if (distance < OdGeContext::gTol.equalPoint()) {
-      kvedRefuse(invalidThroughPoint);
-      return false;
-    }
+    if (distance < OdGeContext::gTol.equalPoint()) return refuse(invalidThroughPoint);
   } else {
     distance *= ++copies;
   }

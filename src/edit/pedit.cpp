@@ -57,7 +57,7 @@ constexpr Keywords spatialWords{L"Close Open Edit Decurve Defit Undo X EXit Spli
 constexpr Keywords flatWords{L"Close Open Join Width Edit Fit Decurve Defit Undo X EXit Spline Ltype Reverse"};
 
 bool canBeEdited(OdDbObjectId id) {
-  return mayChange(id) && (lmutads::isObjInCurrentSpace(id) || (kvedRefuse(inOtherSpace), false));
+  return mayChange(id) && (lmutads::isObjInCurrentSpace(id) || refuse(inOtherSpace));
 }
 
 // RAII guard: sets the UCS to the polyline's plane for entering points.
@@ -172,7 +172,7 @@ HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
     if (canBecomePolyline(id)) (id.objectClass()->isDerivedFrom(OdDbSpline::desc()) ? splines : others).append(id);
   }
   if (ids_.isEmpty() && others.isEmpty() && splines.isEmpty()) {
-    kvedRefuse(nothingValid);
+    refuse(nothingValid);
     return RTREJ;
   }
   if ((!others.isEmpty() || !splines.isEmpty()) && askWhetherToConvert(askConvertSeveral, false)) {
@@ -189,7 +189,7 @@ HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
     }
   }
   if ((kinds_ & kMesh) && kinds_ != kMesh) {
-    kvedRefuse(meshesAndPolylines);
+    refuse(meshesAndPolylines);
     ids_.clear();
     return RTREJ;
   }
@@ -204,11 +204,11 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
     return RTNORM;
   }
   if (id.objectClass()->isDerivedFrom(OdDbPolyFaceMesh::desc())) {
-    kvedRefuse(cannotEdit, translatedCaption(kindNameOf(id.objectClass())).lower());
+    refuse(cannotEdit, translatedCaption(kindNameOf(id.objectClass())).lower());
     return RTCAN;
   }
   if (!canBecomePolyline(id)) {
-    kvedRefuse(noPolyline);
+    refuse(noPolyline);
     return RTREJ;
   }
   if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;

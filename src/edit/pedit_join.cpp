@@ -96,7 +96,7 @@ bool store(const Pieces& pieces, const JoinedPieces& joined) {
 HostStatus CKvPeditCmd::joinSelected() {
   const OdDbObjectId main = ids_[0];
   if (::open<OdDbCurve>(main)->isClosed()) {
-    kvedRefuse(isClosedAlready);
+    refuse(isClosedAlready);
     return RTREJ;
   }
   RxSelectSet selection;
@@ -112,7 +112,7 @@ HostStatus CKvPeditCmd::joinSelected() {
   const bool isOld = main.objectClass()->isDerivedFrom(OdDb2dPolyline::desc());
   for (OdDbObjectId id : selection.asIdArray()) {
     if (id == main) continue;
-    if (isOld && id.objectClass()->isDerivedFrom(OdDb3dPolyline::desc())) kvedRefuse(cannotJoinSpatial);
+    if (isOld && id.objectClass()->isDerivedFrom(OdDb3dPolyline::desc())) refuse(cannotJoinSpatial);
     pieces.add(id);
   }
   int added = 0;
@@ -145,7 +145,7 @@ HostStatus CKvPeditCmd::joinAmongThem() {
   Pieces pieces;
   for (OdDbObjectId id : ids_) pieces.add(id);
   if (pieces.ids.isEmpty()) {
-    kvedRefuse(nothingValid);
+    refuse(nothingValid);
     return RTNORM;
   }
   int added = 0, grown = 0;

@@ -30,8 +30,8 @@ bool smoothAnew(OdDbPolygonMesh& mesh) {
 }
 
 void smoothMesh(OdDbPolygonMesh& mesh) {
-  if (mesh.mSize() <= 3) return kvedRefuse(tooFewRows);
-  if (mesh.nSize() <= 3) return kvedRefuse(tooFewColumns);
+  if (mesh.mSize() <= 3) return void(refuse(tooFewRows));
+  if (mesh.nSize() <= 3) return void(refuse(tooFewColumns));
   if (smoothAnew(mesh)) kvutPrintf(makingSegments);
 }
 

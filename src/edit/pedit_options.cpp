@@ -62,7 +62,7 @@ void closePolyline(OdDbEntity& entity, bool closed) {
 bool CKvPeditCmd::clipsViewport(OdDbObjectId id, int message) const {
   const auto viewport = ::open<OdDbViewport>(findViewportByClipEntity(id));
   if (!viewport || !viewport->isNonRectClipOn()) return false;
-  if (message) kvedRefuse(message == cannotCurveOutline.number ? cannotCurveOutline : cannotDecurveOutline);
+  if (message) refuse(message == cannotCurveOutline.number ? cannotCurveOutline : cannotDecurveOutline);
   return true;
 }
 

@@ -85,7 +85,7 @@ void VertexWalk::showMark() const {
 HostStatus VertexWalk::run() {
   index_ = -1;
   if (!stepTo(true)) {
-    kvedRefuse(noneVisible);
+    refuse(noneVisible);
     return RTNORM;
   }
   for (;;) {
@@ -146,7 +146,7 @@ HostStatus VertexWalk::breakApart() {
   const bool isClosed = open<OdDbCurve>(id_)->isClosed();
   const bool isWhole = first == 0 && last == end && !isClosed, isEnd = first == last && (first == 0 || first == end);
   if (isWhole || isEnd || !breakBetween(id_, first, last)) {
-    printfTerminalLsp(invalid);
+    refuseAnswer(invalid);
     return RTREJ;
   }
   index_ = first ? first : 0;

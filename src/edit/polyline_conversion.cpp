@@ -51,7 +51,7 @@ bool askWhetherToConvert(const OdString& prompt, bool saysNoPolyline) {
     const HostStatus status = kvedGetKword(prompt, word);
     if (status == RTNONE || equalNoCase(word, L"Yes")) return true;
     if (status == RTCAN || equalNoCase(word, L"No")) return false;
-    printfTerminalLsp(answerYesOrNo);
+    refuseAnswer(answerYesOrNo);
   }
 }
 

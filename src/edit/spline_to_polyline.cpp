@@ -29,7 +29,7 @@ HostStatus askNumber(const OdString& prompt, int& precision) {
       return RTNORM;
     }
     if (status == RTNORM && precision >= 0 && precision <= 99) return RTNORM;
-    printfTerminalLsp(needPrecision);
+    refuseAnswer(needPrecision);
   }
 }
 

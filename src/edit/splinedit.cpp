@@ -61,17 +61,14 @@ HostStatus CKvSplineditCmd::selectSpline() {
 }
 
 bool CKvSplineditCmd::accept(OdDbObjectId id) {
-  const auto refuse = [](const Text& why) {
-    kvedRefuse(L"%s\n", OdString(why));
-    return false;
-  };
+  const auto reject = [](const Text& why) -> bool { return refuse(L"%s\n", OdString(why)); };
   if (!mayChange(id)) return false;
-  if (!lmutads::isObjInCurrentSpace(id)) return refuse(inOtherSpace);
+  if (!lmutads::isObjInCurrentSpace(id)) return reject(inOtherSpace);
   id_ = id;
   auto curve = ::open<OdDbCurve>(id, OdDb::kForWrite);
   if (castTo<OdDbSpline>(curve.get())) return true;
   std::unique_ptr<OdDbSpline> spline;
-  if (!curve || !isSplinedPolyline(*curve) || curve->getSpline(spline) != eOk) return refuse(noSpline);
+  if (!curve || !isSplinedPolyline(*curve) || curve->getSpline(spline) != eOk) return reject(noSpline);
   spline->setPropertiesFrom(curve.get());
   return curve->handOverTo(std::move(spline)) == eObjectToBeDeleted;
 }

@@ -98,7 +98,7 @@ HostStatus CKvSplineditCmd::addFitPoints() {
     if (status != RTNORM) return status;
     const int index = findPoint(Points::kFit, point);
     if (index < 0) {
-      kvedRefuse(noFitPoint);
+      refuse(noFitPoint);
     } else if (status = addFitPointsFrom(index); status == RTCAN) {
       return RTCAN;
     }
@@ -148,7 +148,7 @@ HostStatus CKvSplineditCmd::deleteFitPoints() {
     const bool closed = read()->isClosed();
     const int count = read()->numFitPoints(), fewest = closed ? 3 : 2;
     if (count <= fewest) {
-      kvedRefuse(nothingToDelete);
+      refuse(nothingToDelete);
       return RTREJ;
     }
     OdGePoint3d point;
@@ -157,7 +157,7 @@ HostStatus CKvSplineditCmd::deleteFitPoints() {
     if (status != RTNORM) return status;
     const int index = findPoint(Points::kFit, point);
     if (index < 0) {
-      kvedRefuse(noFitPoint);
+      refuse(noFitPoint);
       continue;
     }
     undoMark();

@@ -172,7 +172,7 @@ HostStatus CKvSplineditCmd::elevateOrder() {
       if (spline->hasFitData()) spline->purgeFitData();
       return RTNORM;
     }
-    printfTerminalLsp(needOrder, order, highestOrder);
+    refuseAnswer(needOrder, order, highestOrder);
   }
 }
 

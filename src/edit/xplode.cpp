@@ -115,7 +115,7 @@ OdDbObjectIdArray withoutOthers(const OdDbObjectIdArray& selected) {
     } else if (lmutads::isObjLocked(id)) {
       ++locked;
     } else if (!lmutads::isObjInWorkset(id)) {
-      kvedRefuse(outsideWorkset);
+      refuse(outsideWorkset);
     } else {
       kept.append(id);
     }
@@ -167,7 +167,7 @@ bool staysWhole(OdDbObjectId id) {
 bool CKvXplodeCmd::explodeAtOnce(const OdDbObjectIdArray& ids) {
   const int before = resultIds().length();
   OdDbObjectIdArray exploded;
-  for (OdDbObjectId id : ids) staysWhole(id) ? kvedRefuse(blockCannotExplode) : void(exploded.append(id));
+  for (OdDbObjectId id : ids) staysWhole(id) ? void(refuse(blockCannotExplode)) : void(exploded.append(id));
   if (exploded.isEmpty()) return false;
   beginUndoGroup();
   {

@@ -57,7 +57,7 @@ void printAssumedUnit(double there) {
 HostStatus importBodies(const OdString& file) {
   double unit = 1;
   std::vector<std::unique_ptr<OdDbEntity>> bodies = readBodyFile(file, unit);
-  if (bodies.empty()) kvedRefuse(L"%s%s.", OdString(cantRead), displayedPath(file));
+  if (bodies.empty()) refuse(L"%s%s.", OdString(cantRead), displayedPath(file));
   for (auto& body : bodies) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
@@ -68,12 +68,12 @@ HostStatus importBodies(const OdString& file) {
 
 HostStatus exportBodies(OdString file) {
   if (lmutads::isRefEditting()) {
-    kvedRefuse(notInReference, L"ACISOUT");
+    refuse(notInReference, L"ACISOUT");
     return RTNORM;
   }
   SelectionSet selected;
   if (const HostStatus status = kvedSSGet(L":C:P", selected); status != RTNORM) {
-    if (status == RTERROR) kvedRefuse(nothingSelected);
+    if (status == RTERROR) refuse(nothingSelected);
     return status;
   }
   std::vector<Opened<OdDbEntity>> opened;
@@ -88,7 +88,7 @@ HostStatus exportBodies(OdString file) {
   }
   const OdString hidden = OdString(hiddenLeftOut).trim() + L"\n";
   if (bodies.empty()) {
-    kvedRefuse(OdString(noBodies) + hidden);
+    refuse(OdString(noBodies) + hidden);
     return RTNORM;
   }
   const int others = selected.length() - int(bodies.size());
@@ -104,8 +104,8 @@ HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& 
   BodyFaults faults;
   const bool isWritten = write(file, bodies, faults);
   if (faults.missing == int(bodies.size())) {
-    kvedRefuse(Text{7136001, L"\nNothing was written because the selected bodies are damaged or of an unknown type."});
-    return RTERROR;
+    return refuse(
+        Text{7136001, L"\nNothing was written because the selected bodies are damaged or of an unknown type."});
   }
   const HostStatus status = reportSaved(isWritten, file);
   if (faults.missing && status == RTNORM)

@@ -265,8 +265,7 @@ int CKvDxbinCmd::execute() {
   std::string bytes;
   DxbContent content;
   if (!readFile(file, bytes) || !readDxb(std::move(bytes), content)) {
-    kvedRefuse(Text{0, L"\n%s is not a DXB file.\n"}, displayedPath(file));
-    return RTERROR;
+    return refuse(Text{0, L"\n%s is not a DXB file.\n"}, displayedPath(file));
   }
   if (content.isCutOff) warnTruncatedFile(file, content.objects.length());
   if (content.leftOut) kvutPrintf(Text{0, L"\n3D line extensions ignored: %d"}, content.leftOut);

@@ -83,7 +83,7 @@ HostStatus exportTriangles(const OdString& path) {
     }
     if (!others) continue;
     const OdString reason = OdString(solidsNeeded) + OdString(hiddenLeftOut);
-    solids.isEmpty() ? kvedRefuse(reason) : kvutPrintf(reason);
+    solids.isEmpty() ? void(refuse(reason)) : kvutPrintf(reason);
     kvutPrintf(removed, others);
   }
   std::vector<const OdDbEntity*> bodies;
@@ -210,19 +210,18 @@ HostStatus CKvExportCmd::askFileName() {
   if (name.trim().empty()) name = offered;
   if (name == L"~") return chooseFile();
   if (equalNoCase(fileExtension(name), L".dgn")) {
-    kvedRefuse(noDesignFiles);
+    refuse(noDesignFiles);
     return RTCAN;
   }
   form_ = formOf(fileExtension(name));
   // The user has typed only an extension, such as "stl".
   if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;
   if (!form_) {
-    kvedRefuse(isPublished(fileExtension(name)) ? notWritten : noForm);
+    refuse(isPublished(fileExtension(name)) ? notWritten : noForm);
     return RTCAN;
   }
   if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
-    kvedRefuse(L"%s", message);
-    return RTERROR;
+    return refuse(L"%s", message);
   }
   return askToReplace(path_) == RTNORM ? RTNORM : RTCAN;
 }

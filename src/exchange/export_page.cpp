@@ -56,16 +56,10 @@ int ExportPdfCmd::execute() {
 }
 
 class ExportDwfCmd final : public RxCommand {
-  int execute() override {
-    kvedRefuse(notWritten);
-    return RTERROR;
-  }
+  int execute() override { return refuse(notWritten); }
 };
 class ExportDwfxCmd final : public RxCommand {
-  int execute() override {
-    kvedRefuse(notWritten);
-    return RTERROR;
-  }
+  int execute() override { return refuse(notWritten); }
 };
 
 class CKvDWFFormatCmd final : public RxCommand {

@@ -74,7 +74,7 @@ HostStatus CKvWMFINCmd::askFileName(OdString& file) {
   if (isMetafile(fileExtension(name)) &&
       (kvedFindFile(name, file) == RTNORM || kvedFindFile(besideLast, file) == RTNORM))
     return RTNORM;
-  kvedRefuse(noMetafile);
+  refuse(noMetafile);
   return RTREJ;
 }
 
@@ -139,21 +139,15 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
     OdString name;
     if (const HostStatus status = kvedGetString(true, askFile, name); status != RTNORM) return status;
     if (name.trim().empty()) {
-      kvedRefuse(emptyName);
+      refuse(emptyName);
       continue;
     }
     if (name == L"~") return chooseFile(file);
-    if (isPublished(name)) {
-      kvedRefuse(notImported);
-      return RTERROR;
-    }
+    if (isPublished(name)) return refuse(notImported);
     if (kvedFindFile(name, file) == RTNORM) return RTNORM;
     const OdString extension = fileExtension(name);
-    if (equalNoCase(extension, L".sat")) {
-      kvedRefuse(L"%s%s", OdString(cantReadBodies), name);
-      return RTERROR;
-    }
-    equalNoCase(extension, L".3ds") ? kvedRefuse(cantReadScene, name) : kvedRefuse(notFound);
+    if (equalNoCase(extension, L".sat")) return refuse(L"%s%s", OdString(cantReadBodies), name);
+    equalNoCase(extension, L".3ds") ? refuse(cantReadScene, name) : refuse(notFound);
     return RTERROR;
   }
 }
@@ -162,10 +156,7 @@ int CKvImportCmd::execute() {
   OdString file;
   if (const HostStatus status = usesFileDialogs() ? chooseFile(file) : askFileName(file); status != RTNORM)
     return status;
-  if (isPublished(file)) {
-    kvedRefuse(notImported);
-    return RTERROR;
-  }
+  if (isPublished(file)) return refuse(notImported);
   const OdString ending = fileExtension(file), extension = ending.empty() || isMetafile(ending) ? L".wmf" : ending;
   const ImportForm* form =
       std::ranges::find_if(forms, [&](const ImportForm& one) { return equalNoCase(extension, one.extension); });

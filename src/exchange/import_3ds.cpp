@@ -95,11 +95,11 @@ int CKV3dSinCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // not available without dialogs
   const OdDbDatabase* drawing = curDatabase();
   if (lmutads::getCurrentSpaceId() != drawing->getModelSpaceId()) {
-    kvedRefuse(onlyInModel);
+    refuse(onlyInModel);
     return RTNORM;
   }
   if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer()); layer && layer->isLocked()) {
-    kvedRefuse(layerIsLocked);
+    refuse(layerIsLocked);
     return RTNORM;
   }
   const bool byDialog = shortVariable(L"FILEDIA") != 0;
@@ -112,10 +112,7 @@ int CKV3dSinCmd::execute() {
   folder_ = file.substr(0, file.size() - fileName(file).size());
   std::string bytes;
   auto scene = readFile(file, bytes) ? readScene3ds(bytes) : std::nullopt;
-  if (!scene) {
-    kvedRefuse(cantOpen);
-    return RTERROR;
-  }
+  if (!scene) return refuse(cantOpen);
   scene_ = std::move(*scene);
 
   if (const auto lights = open<OdDbLayerTableRecord>(layerNamed(L"ASHADE"), OdDb::kForWrite)) lights->setIsLocked(true);
@@ -153,11 +150,11 @@ OdString CKV3dSinCmd::askFileName() {
       return OdString();
     }
     if (name.trim().empty()) {
-      kvedRefuse(emptyName);
+      refuse(emptyName);
       continue;
     }
     if (kvedFindFile(name, path) == RTNORM) return path;
-    kvedRefuse(cantOpen);
+    refuse(cantOpen);
     return {};
   }
 }

@@ -57,7 +57,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
       case FileNameCheck::kAskWithDialog:
         return fileFromDialog(title, filters, offered, path, chosen);
       case FileNameCheck::kRefused:
-        kvedRefuse(L"%s", message);
+        refuse(L"%s", message);
         continue;
       case FileNameCheck::kUsable:
         break;
@@ -69,10 +69,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
 OdString folderOfDrawing() { return shortVariable(L"DWGTITLED") ? folderForNewFiles() : OdString(); }
 
 HostStatus reportSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
-  if (!written) {
-    kvedRefuse(L"\n%s", writingFailed(path));
-    return RTERROR;
-  }
+  if (!written) return refuse(L"\n%s", writingFailed(path));
   kvutPrintf(Text{9300120, L"\nSaved as %s"}, displayedPath(path));
   if (seen.isEmpty()) return RTNORM;
   std::unordered_set<OdDbObjectId> missing(seen.begin(), seen.end());

@@ -12,8 +12,7 @@ constexpr Text notInReference{254663, L"** The BMPOUT command is not allowed dur
 class CKvBmpOutCmd final : public RxCommand {
   int execute() override {
     if (!lmutads::isRefEditting()) return exportScreenImage(L"bmp");
-    kvedRefuse(notInReference);
-    return RTERROR;
+    return refuse(notInReference);
   }
 };
 

@@ -87,15 +87,13 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
     const size_t folderEnd = name.find_last_of(L"/\\:");
     const bool isFolder = folderEnd != name.npos && folderEnd + 1 == name.size();
     if (name.empty() || name.find_first_of(L"<>\"?*|") != name.npos || (isFolder && pathExists(name))) {
-      kvedRefuse(L"%s",
-                 isPicture(extension) ? OdString(badName) : formatText(L"\n\"%s\":  %s", reply, OdString(noFileName)));
-      return RTERROR;
+      return refuse(
+          L"%s", isPicture(extension) ? OdString(badName) : formatText(L"\n\"%s\":  %s", reply, OdString(noFileName)));
     }
     if (folderEnd == name.npos) return take(folder + name, extension, file);
     if (pathExists(name.substr(0, folderEnd + 1))) return take(name, extension, file);
     if (shortVariable(L"FILEDIA") == 0) {
-      kvedRefuse(Text{8800140, L"\nCannot find the folder \"%s\"."}, name.substr(0, folderEnd + 1));
-      return RTERROR;
+      return refuse(Text{8800140, L"\nCannot find the folder \"%s\"."}, name.substr(0, folderEnd + 1));
     }
   }
 }

@@ -375,8 +375,8 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
   showSource();
   const auto object = std::ranges::find(lines, L"object", [](const auto& line) { return line[0]; });
   if (data_.isAlone && selects() && selected_.isEmpty() && object != lines.end())
-    kvedRefuse(Text{0, L"\n%s is based on objects that were selected in %s."}, displayedPath(data_.dxeFilePath),
-               displayedPath(object->back()));
+    refuse(Text{0, L"\n%s is based on objects that were selected in %s."}, displayedPath(data_.dxeFilePath),
+           displayedPath(object->back()));
 }
 
 int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
@@ -391,7 +391,7 @@ int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
     OdString names;
     for (const OdString& path : found.unreadable) names += displayedPath(path) + L"\n";
     if (data_.isAlone) {
-      kvedRefuse(listStays, names.trimRight());
+      refuse(listStays, names.trimRight());
       return -1;
     }
     KvUiMessageBox(nullptr, formatText(cantRead, names).c_str(), MB_ICONEXCLAMATION);

@@ -200,7 +200,7 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   const OdString& title = styles.rows[0];
   const int columns = int(grid[0].size());
   if (int64_t(grid.size()) * columns > mostTableCells) {
-    kvedRefuse(tooManyCells, fileName(data_.dxeFilePath));
+    refuse(tooManyCells, fileName(data_.dxeFilePath));
     return nullptr;
   }
   constexpr double heightFactor = 1.4;

@@ -185,7 +185,7 @@ static bool extractFor(OdDbObjectId id, CWnd* parent, bool isAlone) {
     const OdString missing = formatText(noFile, displayedSavedPath(storedPath(id)));
     OdResBuf file;
     if (!isPersonAsked()) {  // in scripts
-      kvedRefuse(L"\n%s", missing);
+      refuse(L"\n%s", missing);
       return false;
     }
     if (kvedGetFileD(missing, {}, L"dxe", 0, file) != RTNORM || !data.saved.read(file.text())) return false;

@@ -160,7 +160,7 @@ HostStatus CKvTrimAngleCmd::askCorner(bool repeating) {
     };
     while (index < picked.length() && !canTake()) ++index;
     if (index == picked.length()) {
-      kvedRefuse(L"%s", why);
+      refuse(L"%s", why);
       continue;
     }
     SelectionSet rest;
@@ -227,7 +227,7 @@ HostStatus CKvTrimAngleCmd::askSecond(const CornerObject& first, const Selection
     if (status != RTNORM) continue;
     const bool sharp = lmedIsPressShift();
     if (picked.id == first.id && !first.isPolyline()) {
-      kvedRefuse(say.itself);
+      refuse(say.itself);
       return RTCAN;
     }
     auto entity = open<OdDbEntity>(picked.id);
@@ -241,7 +241,7 @@ HostStatus CKvTrimAngleCmd::askSecond(const CornerObject& first, const Selection
     }
     entity.close();
     if (!why.isEmpty()) {
-      kvedRefuse(L"%s", why);
+      refuse(L"%s", why);
       continue;
     }
     return second.id == first.id ? joinSegments(first, second, sharp) : join(first, second, sharp);
@@ -249,38 +249,37 @@ HostStatus CKvTrimAngleCmd::askSecond(const CornerObject& first, const Selection
 }
 
 HostStatus CKvTrimAngleCmd::join(const CornerObject& first, const CornerObject& second, bool sharp) {
-  const auto refuse = [](const OdString& why) {
-    kvedRefuse(L"%s", why);
+  const auto reject = [](const OdString& why) {
+    refuse(L"%s", why);
     return RTREJ;
   };
   const bool bothPolylines = first.isPolyline() && second.isPolyline();
   OdDbObjectId ids[] = {first.id, second.id};
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id);
-    if (!entity || castTo<OdDbHelix>(entity.get()) || !entity->isPlanar()) return refuse(notPlanar);
-    if (isFitted(*entity)) return refuse(bothPolylines ? texts().cannotBeJoined : texts().lineWithFitted);
+    if (!entity || castTo<OdDbHelix>(entity.get()) || !entity->isPlanar()) return reject(notPlanar);
+    if (isFitted(*entity)) return reject(bothPolylines ? texts().cannotBeJoined : texts().lineWithFitted);
   }
   // Only lines and polyline segments can be joined to a polyline.
   const auto fitsPolyline = [](const CornerObject& object) {
     return object.isPolyline() || object.leg.part->type() == OdGeType::lineSeg;
   };
   if ((first.isPolyline() || second.isPolyline()) && !(fitsPolyline(first) && fitsPolyline(second))) {
-    return refuse(formatText(texts().cannotJoin,
+    return reject(formatText(texts().cannotJoin,
                              translatedCaption(lmutads::getAcdbCurveName(open<OdDbEntity>(first.id).get())),
                              translatedCaption(lmutads::getAcdbCurveName(open<OdDbEntity>(second.id).get()))));
   }
   OdGeVector3d normal;
-  if (!planeOfCorner(first.leg, second.leg, ucsNormalVector(), normal)) return refuse(notCoplanar);
+  if (!planeOfCorner(first.leg, second.leg, ucsNormalVector(), normal)) return reject(notCoplanar);
   Corner corner;
   OdString why;
   if (!makeCorner(first, second, sharp, normal, corner, why)) {
-    refuse(why);
-    kvedTerminalLsp();
+    refuseAnswer(L"%s", why);
     return RTREJ;
   }
   const bool cuts = sharp || isTrimming();
   if (cuts && !(canOpen(first, second, corner.ends[0].at, normal) && canOpen(second, first, corner.ends[1].at, normal)))
-    return refuse(texts().cannotOpen);
+    return reject(texts().cannotOpen);
   undoMark();
   if (!corner.isSharp() && !(cuts && (first.isPolyline() || second.isPolyline()))) {
     const bool inOrder = rankOf(first.id) <= rankOf(second.id);
@@ -342,21 +341,21 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
 
 HostStatus CKvTrimAngleCmd::joinSegments(const CornerObject& first, const CornerObject& second, bool sharp) {
   if (first.segment == second.segment) {
-    kvedRefuse(texts().itself);
+    refuse(texts().itself);
     return RTREJ;
   }
   auto stored = open<OdDbCurve>(first.id, OdDb::kForWrite);
   auto* polyline = dynamic_cast<PlanarPolyline*>(stored.get());
   if (!polyline) return RTERROR;
   if (isFitted(*polyline)) {
-    kvedRefuse(texts().cannotBeJoined);
+    refuse(texts().cannotBeJoined);
     return RTREJ;
   }
   OdGiPolyline shape = polyline->shape();
   Corner corner;
   OdString why;
   if (cutSegments(shape, first, second, sharp, false, corner, why) != Made::kYes) {
-    kvedRefuse(L"%s", why);
+    refuse(L"%s", why);
     return RTREJ;
   }
   undoMark();
@@ -375,7 +374,7 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
     if (status != RTNORM) return status;
     stored = open<OdDbCurve>(picked.id, OdDb::kForWrite);
     polyline = dynamic_cast<PlanarPolyline*>(stored.get());
-    if (!polyline) kvedRefuse(noPolyline);
+    if (!polyline) refuse(noPolyline);
   }
   int made = 0, left = 0, tooShort = 0;  // left: number of corners that were already sharp
   const OdDbObjectId id = polyline->objectId();

@@ -42,7 +42,7 @@ HostStatus askExpressionFor(double& radius) {
         distanceFromText(calculator->resultText(), radius)) {
       return radius >= least ? RTNORM : RTREJ;
     }
-    kvedRefuse(wrong);
+    refuse(wrong);
   }
 }
 
@@ -55,7 +55,7 @@ HostStatus askRadiusOfEdges() {
     HostStatus status = kvedGetDist(nullptr, question, radius);
     if (status == RTNONE || status == RTCAN) return status;
     if (status == RTNORM && radius < least) {
-      kvedRefuse(tooSmall);
+      refuse(tooSmall);
       continue;
     }
     if (chosenKeyword() == L"Expression") status = askExpressionFor(radius);
@@ -76,18 +76,12 @@ class CKvFilletedgeCmd final : public RxCommand {
 
 void CKvFilletedgeCmd::take(const SelectedObject& picked) {
   const OdArray<OdDbFullSubentPath> found = partsUnder(picked, OdDb::kEdgeSubentType);
-  if (found.isEmpty()) {
-    kvedRefuse(invalidEdge);
-    return void();
-  }
+  if (found.isEmpty()) return void(refuse(invalidEdge));
   if (refuseLocked(picked.id)) return;
-  if (!solid_.isNull() && solid_ != picked.id) {
-    kvedRefuse(severalBodies);
-    return void();
-  }
+  if (!solid_.isNull() && solid_ != picked.id) return void(refuse(severalBodies));
   solid_ = picked.id;
   if (edges_.contains(found.first())) {
-    if (!isChain_) kvedRefuse(chosenAlready);
+    if (!isChain_) refuse(chosenAlready);
     return;
   }
   edges_.append(found.first());
@@ -139,10 +133,7 @@ int CKvFilletedgeCmd::execute() {
   const std::vector<double> radii(edges_.size(), realVariable(L"FILLETRAD"));
   auto solid = open<OdDb3dSolid>(solid_, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges_), radii) : nullptr;
-  if (!rounded) {
-    kvedRefuse(cannotRound);
-    return RTERROR;
-  }
+  if (!rounded) return refuse(cannotRound);
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
 

@@ -96,14 +96,14 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
     if (status == RTKWORD && equalNoCase(word, L"Radius")) status = askFilletRadius();
     if (status != RTNORM || set.isEmpty()) continue;
     if (set[0].id != first.id) {
-      kvedRefuse(severalBodies);
+      refuse(severalBodies);
       continue;
     }
     const OdArray<OdDbFullSubentPath> under = partsUnder(set[0], OdDb::kEdgeSubentType);
-    if (under.isEmpty()) kvedRefuse(invalidEdge);
+    if (under.isEmpty()) refuse(invalidEdge);
     for (const OdDbFullSubentPath& edge : under) {
       if (edges.contains(edge)) {
-        kvedRefuse(chosenAlready);
+        refuse(chosenAlready);
       } else {
         edges.append(edge);
         radii.push_back(realVariable(L"FILLETRAD"));
@@ -117,10 +117,7 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
   }
   auto solid = open<OdDb3dSolid>(first.id, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges), radii) : BodyShape();
-  if (!rounded) {
-    kvedRefuse(cannotRound);
-    return RTERROR;
-  }
+  if (!rounded) return refuse(cannotRound);
   command.undoMark();
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
@@ -130,7 +127,7 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
 HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);
   if (edges.isEmpty()) {
-    kvedRefuse(invalidEdge);
+    refuse(invalidEdge);
     return RTREJ;
   }
   const double radiusBefore = realVariable(L"FILLETRAD");
@@ -183,12 +180,12 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
     if (status == RTKWORD) takesLoop = equalNoCase(word, L"Loop");
     if (status != RTNORM) continue;
     if (set[0].id != first.id) {
-      kvedRefuse(set[0].id.objectClass()->isDerivedFrom(OdDb3dSolid::desc()) ? severalBodiesToCut : invalidEdge);
+      refuse(set[0].id.objectClass()->isDerivedFrom(OdDb3dSolid::desc()) ? severalBodiesToCut : invalidEdge);
       continue;
     }
     for (int edge : numbersOf(partsUnder(set[0], OdDb::kEdgeSubentType))) {
       if (std::find(onBase.begin(), onBase.end(), edge) == onBase.end()) {
-        kvedRefuse(notOnBase);
+        refuse(notOnBase);
       } else {
         add(edge);
         if (takesLoop) std::for_each(onBase.begin(), onBase.end(), add);
@@ -199,10 +196,7 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const BodyShape cut =
       solid ? modeller().chamfer(solid->shape(), edges, base.subentId.index - 1, baseDistance, otherDistance)
             : BodyShape();
-  if (!cut) {
-    kvedRefuse(chamferFailed);
-    return RTERROR;
-  }
+  if (!cut) return refuse(chamferFailed);
   command.undoMark();
   if (solid->setShape(cut) != eOk) return RTERROR;
   lmutads::setVar(L"CHAMFERA", baseDistance);

@@ -126,8 +126,7 @@ HostStatus CKvSubGroupCmd::chooseGroup(const OdString& prompt) {
     } else if (!isValidGroupName(name)) {
       if (refuseGroupName(name)) return RTCAN;
     } else {
-      kvutPrintf(undefined, name.upper());
-      noteRefusal();
+      refuse(undefined, name.upper());
     }
   }
 }
@@ -155,7 +154,7 @@ void CKvSubGroupCmd::create() {
   SelectionSet chosen;
   const HostStatus status = kvedSSGet(L":L:R", chosen);
   if (status == RTCAN) return;
-  if (status != RTNORM) return kvedRefuse(nothingSelected);
+  if (status != RTNORM) return void(refuse(nothingSelected));
   group.memberIds = chosen.ids();
   group.anonymous = group.name == L"*";
   group.selectable = isDefaultSelectable();
@@ -219,7 +218,7 @@ void CKvSubGroupCmd::order() {
   auto group = open<OdDbGroup>(currentGroup.objectId, OdDb::kForWrite);
   if (!group) return;
   const int members = group->numEntities();
-  if (members < 2) return kvedRefuse(tooFewToOrder);
+  if (members < 2) return void(refuse(tooFewToOrder));
   enum { kFrom, kTo, kCount };
   int values[3] = {};
   for (int asked = kFrom; asked <= kCount;) {
@@ -237,7 +236,7 @@ void CKvSubGroupCmd::order() {
     if (status == RTNORM && value >= lowest && value <= highest) {
       values[asked++] = value;
     } else if (status == RTNORM || asked != kFrom) {
-      printfTerminalLsp(outOfRange, highest);
+      refuseAnswer(outOfRange, highest);
     }
   }
   if (values[kFrom] != values[kTo] && values[kCount]) group->transfer(values[kFrom], values[kTo], values[kCount]);

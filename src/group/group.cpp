@@ -72,8 +72,7 @@ HostStatus CKvNewGroupCmd::selectObjects() {
     if (status == RTNORM) return RTNORM;
     if (typed.empty()) {
       if (!group_.memberIds.isEmpty()) return RTNORM;
-      kvedRefuse(nothingSelected);
-      return RTERROR;
+      return refuse(nothingSelected);
     }
     const HostStatus answered =
         typed == L"Name" ? askNameOf() : kvedGetString(true, askDescription, group_.description);

@@ -58,10 +58,7 @@ bool CKvUngroupCmd::ungroup(const OdDbObjectIdArray& objects) {
     if (holdsOne) (group.selectable ? groups : loose).append(group.objectId);
   }
   if (groups.isEmpty()) groups = loose;
-  if (groups.isEmpty()) {
-    kvedRefuse(noGroup);
-    return false;
-  }
+  if (groups.isEmpty()) return refuse(noGroup);
   OdDbObjectId chosen;
   if (chooseAmongGroups(groups, chosen) == RTNORM) {
     explodeGroup(chosen);

@@ -22,7 +22,7 @@ constexpr Text notABoundary{20832, L"\nThe selected object is not a derived isla
 HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder) {
   const auto isBoundary = [&](OdDbObjectId id) {
     builder.highlightBoundaryObject(id, false);
-    return builder.removeBoundaryObject(id) || (kvedRefuse(notABoundary), false);
+    return builder.removeBoundaryObject(id) || refuse(notABoundary);
   };
   for (;;) {
     const bool canUndo = builder.removeRecordCount();

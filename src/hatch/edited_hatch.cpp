@@ -92,7 +92,7 @@ HostStatus selectHatchForEdit(OdDbObjectId& id, bool allowGradient) {
   const auto isHatch = [&](const SelectionSet& set) {
     reason = nullptr;
     id = onlyHatch(set.ids(), allowGradient, reason);
-    return id || (kvedRefuse(reason ? *reason : wrongObjects), false);
+    return id || refuse(reason ? *reason : wrongObjects);
   };
   const PreferredObjects hatches(OdDbHatch::desc());
   return statusOf(pickSet({L":S:C-M-P-G:$", {selectHatch, selectHatch, {}, {}, {}}}, isHatch, selection));
@@ -127,6 +127,6 @@ bool rebuildHatch(OdDbObjectId id, CKvHatchLoopBuilder& builder, HatchSettings s
   };
   const bool isMade = !builder.createHatch(settings, id).isEmpty();
   builder.hatchFn = nullptr;
-  if (!isMade) kvedRefuse(cannotHatch);
+  if (!isMade) refuse(cannotHatch);
   return isMade;
 }

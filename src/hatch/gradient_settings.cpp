@@ -155,7 +155,7 @@ HostStatus askGradient(GradientSettings& settings) {
       settings.name = chosen;
       break;
     }
-    kvedRefuse(unknownName);
+    refuse(unknownName);
   }
   if (kvedGetAngle(nullptr, formatText(askAngle, kvdbRawAngToS(settings.angle)), settings.angle) == RTCAN) return RTCAN;
   bool isCentered = true;

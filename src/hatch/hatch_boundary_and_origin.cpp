@@ -65,7 +65,7 @@ int CKvHatchSetBoundarycmd::execute() {
   const OdDbObjectIdArray hatches = selectHatches(L":S:$");
   if (hatches.length() != 1) return RTCAN;
   if (lmutads::isObjLocked(hatches[0])) {
-    kvedRefuse(isLocked);
+    refuse(isLocked);
     return RTCAN;
   }
   SelectionSet selection;
@@ -91,8 +91,7 @@ bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectId
   HatchLoopList loops;
   if (found.evaluateHatch() == RTNORM) found.getAllLoops(loops);
   if (loops.size() != 1 || !loops[0]->isClosed || isOnOneLine(loopEdgeCurves(*loops[0], hatch->normal()))) {
-    kvedRefuse(cantHatch);
-    return false;
+    return refuse(cantHatch);
   }
   const auto isInPlane = [&](OdDbObjectId object) {
     auto entity = open<OdDbEntity>(object);
@@ -103,10 +102,7 @@ bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectId
   removeAllHatchLoops(*hatch);
   loops[0]->loopType = OdDbHatch::kExternal;
   loops[0]->boundaryIds.clear();
-  if (!appendLoopToHatch(*loops[0], *hatch)) {
-    kvedRefuse(cantHatch);
-    return false;
-  }
+  if (!appendLoopToHatch(*loops[0], *hatch)) return refuse(cantHatch);
   hatch->setAssociative(follows);
   if (follows) hatch->setAssocObjIdsAt(0, objects);
   if (followed && !follows) kvutPrintf(isDisassociated);
@@ -122,7 +118,7 @@ void CKvHatchSetBoundarycmd::finishObjects(OdDbObjectId id, const OdDbObjectIdAr
   std::erase_if(free, lmutads::isObjLocked);
   if (free.length() < objects.length()) {
     kvutPrintf(oneLocked);
-    if (hatch->associative()) kvedRefuse(notUpdated);
+    if (hatch->associative()) refuse(notUpdated);
   }
   if (!isErased) return;
   if (hatch->associative() && free.length() == objects.length()) {

@@ -233,7 +233,7 @@ void HatchRun::createHatch() {
     return fill(hatch);
   };
   const OdDbObjectIdArray made = builder_.createHatch(settings);
-  if (made.isEmpty()) kvedRefuse(fill_.isGradient || fill_.hasLines() ? cantHatch : unknownPattern);
+  if (made.isEmpty()) refuse(fill_.isGradient || fill_.hasLines() ? cantHatch : unknownPattern);
   if (storesOrigin_ && !made.isEmpty()) storeOrigin(settings.originPoint);
 }
 
@@ -291,7 +291,7 @@ HostStatus HatchRun::askOrigin() {
 HostStatus HatchRun::askOriginPoint() {
   OdGePoint3d point;
   HostStatus status;
-  while ((status = getPointSimple({}, point)) == RTNONE) printfTerminalLsp(badPoint);
+  while ((status = getPointSimple({}, point)) == RTNONE) refuseAnswer(badPoint);
   if (status != RTNORM) return status;
   origin_ = kvdbWcs2Ecs(point, ucsNormalVector()).convert2d();
   lmutads::setVar(L"HPORIGINMODE", 0);
@@ -312,7 +312,7 @@ HostStatus HatchRun::askTransparency() {
       lmutads::setVar(L"HPTRANSPARENCY", textOfTransparency(*typed));
       return RTNORM;
     }
-    kvedRefuse(badTransparency);
+    refuse(badTransparency);
   }
 }
 
@@ -384,7 +384,7 @@ HostStatus HatchRun::askRayCasting() {
     } else if (begins(L"-Y")) {
       angle = 3 * OdaPI2;
     } else if (!begins(L"+X")) {
-      kvedRefuse(badOption);
+      refuse(badOption);
       continue;
     }
     builder_.setLoopChoiceAlongRay(angle);
@@ -415,7 +415,7 @@ HostStatus HatchRun::askGapTolerance() {
       kvutPrintf(gapIsSet, textOfGap(gap));
       return RTNORM;
     }
-    kvedRefuse(badGap);
+    refuse(badGap);
   }
 }
 

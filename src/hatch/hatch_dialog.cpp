@@ -742,7 +742,7 @@ void CKvHatchDlg::inheritProperties() {
 HostStatus CKvHatchDlg::selectSource(OdDbObjectId& id) const {
   const auto isHatch = [&](const SelectionSet& set) {
     id = set[0].id;
-    return open<OdDbHatch>(id) ? !refuseOutsideWorkset(id) : (kvedRefuse(noHatch), false);
+    return open<OdDbHatch>(id) ? !refuseOutsideWorkset(id) : refuse(noHatch);
   };
   SelectionSet selection;
   const PreferredObjects hatches(OdDbHatch::desc());
@@ -851,7 +851,7 @@ void CKvHatchDlg::OnOK() {
       newBoundary_ == kRegion ? builder_.recreateBoundaryAsRegion(edited_, followsNewBoundary_)
                               : builder_.recreateBoundaryAsPolylines(edited_, ids, followsNewBoundary_, false);
     }
-    if (!createHatches()) kvedRefuse(cannotHatch);
+    if (!createHatches()) refuse(cannotHatch);
   }
   if (isNew()) storeVariables();
   if (!hasGradient()) patternPage_.keepPattern();

@@ -191,7 +191,7 @@ void CKvSubHatchEditcmd::setDrawOrder() {
       settings.drawOrder = DrawOrder(order);
       break;
     }
-    kvedRefuse(boundaryNeeded);
+    refuse(boundaryNeeded);
   }
   if (settings.drawOrder) rebuildHatch(id_, builder_, settings);
 }
@@ -285,7 +285,7 @@ void CKvSubHatchEditcmd::setOriginAtExtents(int corner) {
 void CKvSubHatchEditcmd::setOriginPoint() {
   OdGePoint3d point;
   HostStatus status;
-  while ((status = getPointSimple(askOriginPoint, point)) == RTNONE) kvedRefuse(badPoint);
+  while ((status = getPointSimple(askOriginPoint, point)) == RTNONE) refuse(badPoint);
   if (status != RTNORM) return;
   bool isStored = false;
   if (askYesNo(askStore, false, isStored) == RTCAN) return;
@@ -314,7 +314,7 @@ void CKvSubHatchEditcmd::setTransparency() {
       edited->setTransparency(typed->value_or(curDatabase()->cetransparency()));
       return;
     }
-    kvedRefuse(badTransparency);
+    refuse(badTransparency);
   }
 }
 

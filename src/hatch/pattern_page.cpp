@@ -236,7 +236,7 @@ void CKvPaddingDlg::pickOrigin() {
     for (;;) {
       const HostStatus answer = getPointSimple(askOrigin, point);
       if (answer != RTNONE) return answer;
-      kvedRefuse(badPoint);
+      refuse(badPoint);
     }
   });
   if (status != RTNORM) return;

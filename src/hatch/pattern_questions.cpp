@@ -36,7 +36,7 @@ HostStatus askLength(const Text& prompt, double& value) {
     kvedInitGet(kNoZero | kNoNegative | kAnyText);
     const HostStatus status = kvedGetDist(nullptr, formatText(prompt, formatDistanceDimzin1(value)), value);
     if (status != RTKWORD) return status;
-    printfTerminalLsp(distanceNeeded);
+    refuseAnswer(distanceNeeded);
   }
 }
 
@@ -89,8 +89,7 @@ bool HatchFill::hasLines() const {
 bool HatchFill::explodes() const {
   if (isGradient || name.left(2).find(L'*') == name.npos) return false;
   if (!equalNoCase(plainName(), L"SOLID")) return true;
-  kvedRefuse(cantExplode);
-  return false;
+  return refuse(cantExplode);
 }
 
 bool HatchFill::applyTo(OdDbHatch& hatch, double modelPerPaper) const {
@@ -162,7 +161,7 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       const OdString style = answer.substr(std::min(answer.find_first_not_of(L'_', comma + 1), answer.size()));
       const size_t place = style.length() == 1 ? OdString(L"NOI").find(style) : OdString::npos;
       if (place == OdString::npos) {
-        kvedRefuse(badStyle);
+        refuse(badStyle);
         continue;
       }
       if (!fill.isInUse) lmutads::setVar(L"HPISLANDDETECTION", int(place));
@@ -200,6 +199,6 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       if (isGood(last) && hasLines) fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
       return last;
     }
-    kvedRefuse(unknownPattern);
+    refuse(unknownPattern);
   }
 }

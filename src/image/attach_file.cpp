@@ -80,7 +80,7 @@ bool findFileOfKind(const OdString& name, AttachKind kind, OdString& path) {
   return kind == AttachKind::kDwf ? kindOf(path) == L"DWF" : kind != AttachKind::kPdf || kindOf(path) == L"PDF";
 }
 
-void refuse(const OdString& prefix, bool isKindUnknown) {
+void showCannotAttach(const OdString& prefix, bool isKindUnknown) {
   CKvMessageDlg message;
   message.setTitle(prefix + OdString(invalidTitle));
   if (isKindUnknown) {
@@ -102,7 +102,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
     path.trim();
     bool leadsOn = path == L"~";
     if (path.empty()) {
-      printfTerminalLsp(noFileName);
+      refuseAnswer(noFileName);
       leadsOn = fallsBackToDialog && kind != AttachKind::kDgn;
     } else if (!leadsOn && kind == AttachKind::kDgn) {
       if (path.find(L'.') == OdString::npos) path += L".dgn";
@@ -120,7 +120,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
       if (kvedFindFile(path, other) == RTNORM)
         reportInvalidFile({});
       else
-        printfTerminalLsp(notFound, path);
+        refuseAnswer(notFound, path);
       leadsOn = fallsBackToDialog;
     }
     if (leadsOn) {
@@ -132,7 +132,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
 
 }  // namespace
 
-void reportInvalidFile(const OdString& prefix) { refuse(prefix, false); }
+void reportInvalidFile(const OdString& prefix) { showCannotAttach(prefix, false); }
 
 CNavFilterArray pictureFilters() {
   return {{allPictures, picturePatterns},
@@ -166,7 +166,7 @@ bool chooseFileToAttach(AttachKind kind, OdString& path, int* filter) {
 }
 
 void attachGivenFile(const OdString& path) {
-  if (!attachFile(path)) refuse(kindOf(path), kindOf(path) == L"DWF");
+  if (!attachFile(path)) showCannotAttach(kindOf(path), kindOf(path) == L"DWF");
 }
 
 bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog) {
@@ -177,7 +177,7 @@ bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog)
     if (!isChosen) return false;
     if (attachFile(path)) return true;
     const OdString is = kindOf(path);
-    refuse(kind != AttachKind::kImage ? OdString() : is.empty() ? OdString(L"IMAGE") : is, is == L"DWF");
+    showCannotAttach(kind != AttachKind::kImage ? OdString() : is.empty() ? OdString(L"IMAGE") : is, is == L"DWF");
   }
 }
 

@@ -48,19 +48,13 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
   OdDbObjectId id = imageDefinitionNamed(request.name);
   if (id && !open<OdDbRasterImageDef>(id)->isLoaded()) loadAgain(id);
   auto made = std::make_unique<OdDbRasterImageDef>();
-  if (!id && (made->setSourceFileName(request.path) || made->load())) {
-    printfTerminalLsp(wrongFile);
-    return RTERROR;
-  }
+  if (!id && (made->setSourceFileName(request.path) || made->load())) return refuseAnswer(wrongFile);
   OdGePoint2d pixels = made->size(), pixelSize = made->resolutionMMPerPixel();
   if (const auto known = open<OdDbRasterImageDef>(id)) {
     pixels = known->size();
     pixelSize = known->resolutionMMPerPixel();
   }
-  if (pixels.x <= 0 || pixels.y <= 0) {
-    printfTerminalLsp(wrongFile);
-    return RTERROR;
-  }
+  if (pixels.x <= 0 || pixels.y <= 0) return refuseAnswer(wrongFile);
 
   ImagePlacement placement(pixels, pixelSize);
   OdGeVector3d side = kvdbUcs2Wcs(request.worldSide), upper = kvdbUcs2Wcs(request.worldUpper);

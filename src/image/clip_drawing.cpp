@@ -70,7 +70,7 @@ bool ClipDrawing::askPolygon(const PolygonTexts& texts, OdGePoint2dArray& corner
     } else if (canClose && (status == KvEdJig::kNull || status == 1)) {
       return true;
     } else if (status == KvEdJig::kNull) {
-      printfTerminalLsp(texts.incomplete);
+      refuseAnswer(texts.incomplete);
     } else if (!isFirst && status > 0) {
       corners.pop_back();
     }

@@ -41,7 +41,7 @@ HostStatus askPercent(const OdString& prompt, int& percent) {
       percent = int(std::wcstol(text.c_str(), nullptr, 10));
       return RTNORM;
     }
-    printfTerminalLsp(outOfRange);
+    refuseAnswer(outOfRange);
   }
 }
 

@@ -39,12 +39,12 @@ void CKvImageAttachCmd::typeFile() const {
     if (status == RTCAN) return;
     answer.trim();
     if (answer.empty()) {
-      printfTerminalLsp(noFileName);
+      refuseAnswer(noFileName);
     } else if (answer[0] == L'~') {
       chooseAndAttachFile(AttachKind::kImage, true);
       return;
     } else if (kvedFindFile(answer, path) != RTNORM) {
-      printfTerminalLsp(notFound, answer);
+      refuseAnswer(notFound, answer);
     } else if (attachImageFile(path)) {
       return;
     } else {

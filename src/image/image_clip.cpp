@@ -126,7 +126,7 @@ void ImageClip::askNew() {
       return;
     } else if (option == kPolygonal) {
       if (!drawing.askPolygon(polygonTexts, points_)) return;
-      if (!hasArea(points_)) return printfTerminalLsp(isInvalid);
+      if (!hasArea(points_)) return void(refuseAnswer(isInvalid));
       points_.append(OdGePoint2d(points_.first()));
       return write(OdDbRasterImage::kPoly, points_);
     } else if (option == kRectangular) {
@@ -142,7 +142,7 @@ bool ImageClip::askRectangle(const ClipDrawing& drawing, const std::optional<OdG
   for (int status = given ? KvEdJig::kNormal : KvEdJig::kOther; status != KvEdJig::kNormal;) {
     status = drawing.askFirst(askFirstCorner, first);
     if (status == KvEdJig::kCancel) return false;
-    if (status == KvEdJig::kOther) printfTerminalLsp(needsPoint);
+    if (status == KvEdJig::kOther) refuseAnswer(needsPoint);
   }
   for (const Text* prompt = &askOpposite;; prompt = &askOppositeAgain) {
     opposite = first;
@@ -150,10 +150,9 @@ bool ImageClip::askRectangle(const ClipDrawing& drawing, const std::optional<OdG
     if (status == KvEdJig::kCancel) return false;
     if (status != KvEdJig::kNormal && status != KvEdJig::kNull) continue;
     if (!ClipDrawing::hasArea(first, opposite)) {
-      printfTerminalLsp(noSize);
+      refuseAnswer(noSize);
     } else if (status == KvEdJig::kNull) {
-      printfTerminalLsp(cantCreate);
-      return false;
+      return refuseAnswer(cantCreate);
     } else {
       points_ = {{std::min(first.x, opposite.x), std::min(first.y, opposite.y)},
                  {std::max(first.x, opposite.x), std::max(first.y, opposite.y)}};
@@ -187,7 +186,7 @@ bool ImageClip::selectPolyline() {
     if (outline.length() > 1 && outline.first().isEqualTo(outline.last())) outline.pop_back();
     const bool isOpen = castTo<OdDb2dPolyline>(polyline.get()) && !polyline->isClosed();
     if (isOpen || outline.length() < 3 || classifyDegenerateCurve(*polyline) != CurveExtent::kUsable) {
-      printfTerminalLsp(isInvalid);
+      refuseAnswer(isInvalid);
       continue;
     }
     OdGeClipBoundary2d(whole).clipPolyline(outline, inside);
@@ -195,7 +194,7 @@ bool ImageClip::selectPolyline() {
       return std::ranges::any_of(inside, [&](const OdGePoint2d& point) { return isSamePlace(point, corner); });
     });
     if (inside.length() < 3 || (isWhole && inside.length() == 4)) {
-      printfTerminalLsp(isOutside);
+      refuseAnswer(isOutside);
       continue;
     }
     points_ = inside;
@@ -214,10 +213,7 @@ void ImageClip::write(OdDbRasterImage::ClipBoundaryType type, const OdGePoint2dA
 
 // Service for CLIP, which calls it by name.
 HostStatus clipPickedImage(OdDbObjectId image) {
-  if (lmutads::isObjLocked(image)) {
-    kvedRefuse(L"\n%s", OdString(isLocked));
-    return RTERROR;
-  }
+  if (lmutads::isObjLocked(image)) return refuse(L"\n%s", OdString(isLocked));
   return ImageClip(image).askWhat();
 }
 REGISTER(clipPickedImage);

@@ -125,7 +125,7 @@ class CKvSubImageCmd final : public RxCommand {
 
 int CKvSubImageCmd::execute() {
   if (lmutads::isRefEditting()) {
-    kvedRefuse(notWhileEditing, L"IMAGE");
+    refuse(notWhileEditing, L"IMAGE");
     return RTNORM;
   }
   kvedInitGet(0, options);
@@ -173,17 +173,14 @@ HostStatus CKvSubImageCmd::list() {
 
 bool CKvSubImageCmd::askNames(const OdString& prompt) {
   images_ = imagesOf(*curDatabase(), false);
-  if (images_.empty()) {
-    kvedRefuse(noImages);
-    return false;
-  }
+  if (images_.empty()) return refuse(noImages);
   OdString names;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, prompt, names) != RTNORM) return false;
   const auto isThere = [](const OdString& name) { return !imageDefinitionNamed(name).isNull(); };
   const OdString pattern = patternForNames(names.trim(), isThere);
   std::erase_if(images_, [&](const Image& image) { return !kvutWcMatchEx(image.name, pattern); });
-  if (images_.empty()) kvedRefuse(noneFound);
+  if (images_.empty()) refuse(noneFound);
   return !images_.empty();
 }
 
@@ -198,7 +195,7 @@ HostStatus CKvSubImageCmd::detach() {
     for (OdDbObjectId id : image.instances) open<OdDbRasterImage>(id, OdDb::kForWrite)->erase();
     open<OdDbRasterImageDef>(image.id, OdDb::kForWrite)->erase();
   }
-  if (!refused.empty()) kvedRefuse(OdString(notDetached) + refused);
+  if (!refused.empty()) refuse(OdString(notDetached) + refused);
   return RTNORM;
 }
 
@@ -222,7 +219,7 @@ HostStatus CKvSubImageCmd::changePaths() {
       definition->load();
     }
     definition.close();
-    if (!isThere) kvedRefuse(notReloaded, images_[i].name);
+    if (!isThere) refuse(notReloaded, images_[i].name);
     redraw(images_[i]);
   }
   return RTNORM;
@@ -290,24 +287,15 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
     path_ = knownFile;
     return true;
   }
-  if (!findPicture(file, path_)) {
-    printfTerminalLsp(notFound);
-    return false;
-  }
+  if (!findPicture(file, path_)) return refuseAnswer(notFound);
   const bool isSame = !knownFile.empty() && !isNamed && isSamePath(knownFile, path_);
-  if (!isValidSymbolName(name_)) {
-    printfTerminalLsp(needsName, file);
-    return false;
-  }
-  if (known && !isSame) {
-    printfTerminalLsp(nameTaken, name_);
-    return false;
-  }
+  if (!isValidSymbolName(name_)) return refuseAnswer(needsName, file);
+  if (known && !isSame) return refuseAnswer(nameTaken, name_);
   return true;
 }
 
 bool CKvSubImageCmd::askFileToAttach() {
-  const auto isPicture = [this] { return isPictureFile(path_) || (printfTerminalLsp(wrongFile), false); };
+  const auto isPicture = [this] { return isPictureFile(path_) || refuseAnswer(wrongFile); };
   if (shortVariable(L"FILEDIA") == 1 && !lmutads::isCalledLispOrArx()) {
     while (chooseFileToAttach()) {
       if (isPicture()) return true;
@@ -326,7 +314,7 @@ bool CKvSubImageCmd::askFileToAttach() {
       path_ = usual;
       name_ = lastImageName.get();
     } else if (answer.empty()) {
-      printfTerminalLsp(wrongFile);
+      refuseAnswer(wrongFile);
       continue;
     } else {
       isGiven = answer == L"~" ? chooseFileToAttach() : takeTyped(answer);

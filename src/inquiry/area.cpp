@@ -225,7 +225,7 @@ HostStatus AreaRun::measureObjects() {
   const auto hasArea = [&](OdDbObjectId id) {
     lmutads::setVar(L"LASTPOINT", point);
     measured = measure(id);
-    return measured == RTNORM || measured == RTCAN || (kvedRefuse(hasNoArea), false);
+    return measured == RTNORM || measured == RTCAN || refuse(hasNoArea);
   };
   for (OdDbObjectId last;;) {
     OdDbObjectId id;

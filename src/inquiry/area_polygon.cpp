@@ -60,7 +60,7 @@ void CKvAreaPLineJig::prepareArcStep() {
 HostStatus CKvAreaPLineJig::appendLineVertex() {
   if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) <= pointToleranceAt(currentPoint_))
     return CKvEdPLineJig::appendLineVertex();
-  kvedRefuse(notCoplanar);
+  refuse(notCoplanar);
   return RTNORM;
 }
 

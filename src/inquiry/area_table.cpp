@@ -148,7 +148,7 @@ int CKvAreaTableCmd::execute() {
 // ---- The table
 
 HostStatus CKvAreaTableCmd::chooseTable() {
-  const auto isUsable = [&](OdDbObjectId id) { return table_.take(id) || (kvedRefuse(invalidObject), false); };
+  const auto isUsable = [&](OdDbObjectId id) { return table_.take(id) || refuse(invalidObject); };
   for (;;) {  // Enter and the option switch between the two prompts
     OdGePoint3d point;
     kvedInitGet(0, placeOptions);
@@ -182,7 +182,7 @@ bool CKvAreaTableCmd::askPoint() {
   const auto found = regionsAround(point);  // includes islands
   double area = 0;
   if (found.isEmpty() || found.first()->getArea(area) != eOk) {
-    kvedRefuse(noBoundary);
+    refuse(noBoundary);
     return true;
   }
   shown_.emplace().show(*found.first(), MeasuredShapes::kAdded);
@@ -198,7 +198,7 @@ bool CKvAreaTableCmd::askObject() {
     return entity && isMeasurable(*entity, area);
   });
   const auto accepts = [&](OdDbObjectId object) {
-    return isMeasurable(*open<OdDbEntity>(object), area) || (kvedRefuse(notMeasurable), false);
+    return isMeasurable(*open<OdDbEntity>(object), area) || refuse(notMeasurable);
   };
   const Picked picked = pickObject({measured_ ? askObjectOrUndo : ::askObject, missed, objectOptions}, accepts, id);
   if (picked == Picked::kKeyword) return obey(chosenKeyword(objectOptions));
@@ -222,7 +222,7 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
     return std::abs(other.area - area) <= 1e-6 * std::abs(area) &&
            other.middle.distanceTo(place.middle) <= 1e-3 * std::sqrt(std::abs(area));
   };
-  if (std::ranges::any_of(places_, isSame) || (id && table_.has(id))) return void(kvedRefuse(alreadyCounted));
+  if (std::ranges::any_of(places_, isSame) || (id && table_.has(id))) return void(refuse(alreadyCounted));
   const bool showsArea = settings_.textContent == AreaTableSettings::kArea;
   const OdString value = areaValueText(area * settings_.areaScale / settings_.drawingScale);
   AreaRecord record{settings_.numberText(), settings_.areaText(value)};

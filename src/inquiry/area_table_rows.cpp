@@ -126,19 +126,14 @@ bool AreaTableRows::take(OdDbObjectId id) {
   AreaTableSettings& settings = areaTableSettings();
   const auto table = open<OdDbTable>(id);
   if (!table) return false;
-  if (table->numRows() < firstRow || table->numColumns() != 2) {
-    kvedRefuse(otherSize);
-    return false;
-  }
+  if (table->numRows() < firstRow || table->numColumns() != 2) return refuse(otherSize);
   if (table->cellStyleInForce(0, 0) != OdDbTableStyle::kTitle ||
       table->cellStyleInForce(1, 0) != OdDbTableStyle::kHeader) {
-    kvedRefuse(otherFormat);
-    return false;
+    return refuse(otherFormat);
   }
   if (table->textString(0, 0) != settings.title || table->textString(1, 0) != settings.numberHeading ||
       table->textString(1, 1) != settings.areaHeading) {
-    kvedRefuse(otherTitle);
-    return false;
+    return refuse(otherTitle);
   }
   bool isAlike = true;
   for (int row = firstRow; row < table->numRows(); ++row) {

@@ -332,7 +332,7 @@ void MeasuredPath::add(Segment segment, std::unique_ptr<OdDbCurve> shown) {
 }
 
 void MeasuredPath::undo() {
-  if (segments_.empty()) return isQuiet() ? void() : kvedRefuse(allUndone);
+  if (segments_.empty()) return isQuiet() ? void() : void(refuse(allUndone));
   arcMode_ = segments_.back().isArc;
   eraseFrom(segments_.size() - 1);
   if (!segments_.empty()) direction_ = segments_.back().direction;

@@ -125,13 +125,13 @@ HostStatus MassRun::run() {
   if (!regions_.isEmpty()) areCoplanar(plane_, ucs) ? measureFlatRegions() : measureTiltedRegions();
   if (!solids_.isEmpty()) measureSolids();
   if (report_.empty()) {
-    if (failedRegions_) kvedRefuse(noRegionMeasured);
-    if (failedSolids_) kvedRefuse(noSolidMeasured);
+    if (failedRegions_) refuse(noRegionMeasured);
+    if (failedSolids_) refuse(noSolidMeasured);
     return RTNONE;
   }
   kvutPrintf(L"%s", report_);
-  if (failedRegions_) kvedRefuse(regionsFailed, failedRegions_);
-  if (failedSolids_) kvedRefuse(solidsFailed, failedSolids_);
+  if (failedRegions_) refuse(regionsFailed, failedRegions_);
+  if (failedSolids_) refuse(solidsFailed, failedSolids_);
   bool writes = false;
   const HostStatus status = askYesNo(askWrite, false, writes);
   return writes ? writeReport() : status;
@@ -142,7 +142,7 @@ HostStatus MassRun::selectObjects() {
   const PreferredBodies bodies;
   SelectionSet selection;
   const HostStatus status = kvedSSGet(L":C:P", selection);
-  if (status == RTERROR) kvedRefuse(nothingSelected);
+  if (status == RTERROR) refuse(nothingSelected);
   if (status != RTNORM) return status;
   int ignored = 0;
   for (OdDbObjectId id : selection.ids()) {
@@ -159,10 +159,7 @@ HostStatus MassRun::selectObjects() {
       ++ignored;
     }
   }
-  if (regions_.isEmpty() && solids_.isEmpty()) {
-    kvedRefuse(noneOfThem);
-    return RTERROR;
-  }
+  if (regions_.isEmpty() && solids_.isEmpty()) return refuse(noneOfThem);
   if (ignored) kvutPrintf(regionsIgnored, ignored);
   return RTNORM;
 }
@@ -363,8 +360,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
     case FileNameCheck::kAskWithDialog:
       return chooseInDialog(offered, path);
     case FileNameCheck::kRefused:
-      printfTerminalLsp(L"%s", message);
-      return RTERROR;
+      return refuseAnswer(L"%s", message);
     case FileNameCheck::kUsable:
       break;
   }
@@ -380,7 +376,7 @@ HostStatus MassRun::writeReport() const {
   if (hasDialogs) {
     kvedAlert(writingFailed(path));
   } else {
-    kvedRefuse(L"\n%s", writingFailed(path));
+    refuse(L"\n%s", writingFailed(path));
   }
   return RTERROR;
 }

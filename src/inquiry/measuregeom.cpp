@@ -89,16 +89,10 @@ HostStatus angleToSecondLine(const OdDbLine& first, double& angle) {
   if (status != RTNORM) return status;
   const auto& second = *castTo<OdDbLine>(picked.entity.get());
   const OdGeVector3d a = first.endPoint() - first.startPoint(), b = second.endPoint() - second.startPoint();
-  if (a.isParallelTo(b, directionTolerance)) {
-    kvedRefuse(areParallel);
-    return RTERROR;
-  }
+  if (a.isParallelTo(b, directionTolerance)) return refuse(areParallel);
   const OdGeVector3d across = a.crossProduct(b).normal(), between = second.startPoint() - first.startPoint();
   // Scale the tolerance with the distance: the angle doesn't depend on it, and lines far apart are less exact.
-  if (!isLevel(first.startPoint(), between / (1 + between.length()), across)) {
-    kvedRefuse(notCoplanar);
-    return RTERROR;
-  }
+  if (!isLevel(first.startPoint(), between / (1 + between.length()), across)) return refuse(notCoplanar);
   angle = a.angleTo(b);
   angle = std::min(angle, OdaPI - angle);
   return RTNORM;

@@ -105,7 +105,7 @@ bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {
       continue;
     }
     if (!isValidSymbolName(name)) {
-      printfTerminalLsp(nameRefused);
+      refuseAnswer(nameRefused);
       continue;
     }
     if (lmutads::layerName2Id(name)) return true;

@@ -64,7 +64,7 @@ int CKvLaymcurCmd::execute() {
   OdString name;
   if (!takeLayerName(object, name)) return RTERROR;
   if (referenceBehind(*curDatabase(), name))
-    kvedRefuse(Text{8800143, L"\nLayer \"%s\" belongs to an external reference."}, name);
+    refuse(Text{8800143, L"\nLayer \"%s\" belongs to an external reference."}, name);
   if (curDatabase()->setClayer(layerOf(object)) != eOk) return RTERROR;
   kvutPrintf(nowCurrent, name);
   return RTNORM;

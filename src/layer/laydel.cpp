@@ -153,14 +153,14 @@ void CKvSubLaydelCmd::printChosen() const {
 CKvSubLaydelCmd::Next CKvSubLaydelCmd::choose(OdDbObjectId layer) {
   offersUndo_ = true;
   if (const OdString reason = reasonToKeep(layer); !reason.empty()) {
-    kvedRefuse(L"%s", reason);
+    refuse(L"%s", reason);
     return kAskOn;
   }
   if (chosen_.contains(layer)) return kAskOn;
   if (!contents_) contents_ = contentsOfAll();
   const Contents& contents = (*contents_)[layer];
   if (!contents.mayGo) {
-    kvedRefuse(L"\n%s\n", reasonForbidden({layer}));
+    refuse(L"\n%s\n", reasonForbidden({layer}));
     return kStop;
   }
   chosen_.append(layer);

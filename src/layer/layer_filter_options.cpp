@@ -95,7 +95,7 @@ OdLyLayerFilter* askFilter(const FilterTree& tree, const Text& prompt) {
     if (name == L"?") {
       listFilters(*tree.root);
     } else {
-      printfTerminalLsp(notFound);
+      refuseAnswer(notFound);
     }
   }
   return nullptr;
@@ -104,7 +104,7 @@ OdLyLayerFilter* askFilter(const FilterTree& tree, const Text& prompt) {
 bool askValidName(const Text& prompt, OdString& name) {
   while (kvmdGetStringSpecial(true, prompt, name) == RTNORM) {
     if (isValidSymbolName(name.trim())) return true;
-    printfTerminalLsp(nameRefused);
+    refuseAnswer(nameRefused);
   }
   return false;
 }
@@ -113,8 +113,8 @@ bool takeDefinition(const Text& prompt, OdLyLayerFilter& filter) {
   OdString typed;
   if (askNames(prompt, typed) != RTNORM) return false;
   const OdResult result = filter.setFilterExpression(typed);
-  if (result != eOk && result != eInvalidInput) kvedRefuse(isFixed, shownName(filter));
-  if (result == eInvalidInput) kvedRefuse(definitionNeeded);
+  if (result != eOk && result != eInvalidInput) refuse(isFixed, shownName(filter));
+  if (result == eInvalidInput) refuse(definitionNeeded);
   return result == eOk;
 }
 
@@ -127,7 +127,7 @@ HostStatus newFilter() {
   while (!parent) {
     if (kvmdGetStringSpecial(true, askParent, name) != RTNORM) return RTCAN;
     parent = name.empty() ? tree.root.get() : tree.find(name);
-    if (!parent) printfTerminalLsp(notFound);
+    if (!parent) refuseAnswer(notFound);
   }
   std::unique_ptr<OdLyLayerFilter> filter;
   OdString answer;
@@ -145,7 +145,7 @@ HostStatus newFilter() {
   if (!askValidName(askName, name)) return RTCAN;
   if (OdLyLayerFilter* old = tree.find(name)) {
     if (kind == L"Property") {
-      kvedRefuse(exists, name);
+      refuse(exists, name);
       return RTCAN;
     }
     bool yes = false;
@@ -154,7 +154,7 @@ HostStatus newFilter() {
     for (const OdLyLayerFilter* at = parent; at; at = at->parent()) isAbove |= at == old;
     if (!yes) return RTCAN;
     if (isAbove || !tree.remove(old)) {
-      kvedRefuse(isFixed, shownName(*old));
+      refuse(isFixed, shownName(*old));
       return RTCAN;
     }
   }
@@ -178,12 +178,12 @@ HostStatus renameFilter() {
   OdLyLayerFilter* filter = askFilter(tree, askToRename);
   OdString name;
   if (filter && !filter->allowDelete()) {
-    kvedRefuse(isFixed, shownName(*filter));
+    refuse(isFixed, shownName(*filter));
     return RTCAN;
   }
   if (!filter || !askValidName(askNewName, name)) return RTCAN;
   if (tree.find(name)) {
-    kvedRefuse(nameTaken, name);
+    refuse(nameTaken, name);
     return RTCAN;
   }
   filter->setName(name);
@@ -199,9 +199,9 @@ HostStatus deleteFilters() {
       if (name == L"?") {
         listFilters(*tree.root);
       } else if (OdLyLayerFilter* filter = tree.find(name)) {
-        if (!tree.remove(filter)) kvedRefuse(isFixed, shownName(*filter));
+        if (!tree.remove(filter)) refuse(isFixed, shownName(*filter));
       } else {
-        kvedRefuse(notFound);
+        refuse(notFound);
       }
     }
     tree.store();
@@ -248,7 +248,7 @@ HostStatus editFilter() {
     group->setName(filter->name());
     group->addLayerId(curDatabase()->clayer());
     if (!tree.remove(filter)) {
-      kvedRefuse(isFixed, shownName(*filter));
+      refuse(isFixed, shownName(*filter));
       return RTNORM;
     }
     tree.add(parent, std::move(group));

@@ -34,7 +34,7 @@ static OdDbObjectId layerNamed(const OdString& name) { return lmutads::layerName
 static bool askValidName(const OdString& prompt, OdString& name) {
   while (askNames(prompt, name) == RTNORM) {
     if (name.empty() || isValidSymbolName(name) || layerNamed(name)) return true;
-    printfTerminalLsp(nameRefused);
+    refuseAnswer(nameRefused);
   }
   return false;
 }
@@ -49,14 +49,8 @@ static bool refuseDependent(const OdDbLayerTableRecord& layer) {
 static bool makeCurrent(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
   if (!layer || refuseDependent(*layer)) return false;
-  if (layer->isHidden()) {
-    printfTerminalLsp(OdString(notFound) + L"\n", layer->getName());
-    return false;
-  }
-  if (layer->isFrozen()) {
-    printfTerminalLsp(OdString(isFrozen) + L"\n", layer->getName());
-    return false;
-  }
+  if (layer->isHidden()) return refuseAnswer(OdString(notFound) + L"\n", layer->getName());
+  if (layer->isFrozen()) return refuseAnswer(OdString(isFrozen) + L"\n", layer->getName());
   if (layer->isOff()) layer->setIsOff(false);
   return curDatabase()->setClayer(id) == eOk;
 }
@@ -73,7 +67,7 @@ void layerOptionSet(const LayerOptions& how) {
   if (!askValidName(askSet, name)) return;
   if (!name.empty()) {
     const OdDbObjectId layer = layerNamed(name);
-    if (layer.isNull()) return printfTerminalLsp(OdString(notFound) + L"\n", name);
+    if (layer.isNull()) return void(refuseAnswer(OdString(notFound) + L"\n", name));
     makeCurrent(layer);
     return;
   }
@@ -83,7 +77,7 @@ void layerOptionSet(const LayerOptions& how) {
   };
   OdDbObjectId object;
   if (pickObject({{}, noObject}, isUnlocked, object) != Picked::kObject) return;
-  if (isHiddenLayer(nameOfObject(layerOf(object)))) return kvedRefuse(noLayer);
+  if (isHiddenLayer(nameOfObject(layerOf(object)))) return void(refuse(noLayer));
   if (makeCurrent(layerOf(object))) kvedPromptF(madeCurrent, currentLayerName());
 }
 
@@ -92,9 +86,9 @@ void layerOptionNew() {
   if (askNames(askNew, answer) != RTNORM) return;
   for (const OdString& name : splitNames(answer)) {
     if (layerNamed(name)) {
-      kvedRefuse(exists, name);
+      refuse(exists, name);
     } else if (!makeLayer(name)) {
-      kvedRefuse(thisNameRefused, name);
+      refuse(thisNameRefused, name);
     }
   }
 }
@@ -104,16 +98,16 @@ void layerOptionRename() {
   OdDbObjectId layer;
   while (layer.isNull()) {
     if (!askValidName(askOldName, oldName) || oldName.empty()) return;
-    if (oldName == L"0") return kvedRefuse(zeroKeepsName);
+    if (oldName == L"0") return void(refuse(zeroKeepsName));
     layer = layerNamed(oldName);
-    if (layer.isNull()) printfTerminalLsp(notFound, oldName);
+    if (layer.isNull()) refuseAnswer(notFound, oldName);
     if (layer && refuseDependent(*open<OdDbLayerTableRecord>(layer))) layer = {};
   }
   if (!askValidName(askNewName, newName) || newName.empty()) return;
   const OdDbObjectId other = layerNamed(newName);
-  if (other && other != layer) return kvedRefuse(nameTaken, newName);
+  if (other && other != layer) return void(refuse(nameTaken, newName));
   if (open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setName(newName) != eOk)
-    printfTerminalLsp(OdString(nameRefused) + L"\n");
+    refuseAnswer(OdString(nameRefused) + L"\n");
 }
 
 // ---- Template
@@ -127,7 +121,7 @@ static constexpr Text askFreezeNew{24896, L"\nFreeze in all viewports? [Yes/No] 
 void layerOptionTemplate() {
   OdString model, name;
   if (askNames(askTemplate, model) != RTNORM || !askValidName(askFromTemplate, name) || name.empty()) return;
-  if (layerNamed(name)) return kvedRefuse(cantAdd, name);
+  if (layerNamed(name)) return void(refuse(cantAdd, name));
   bool showUsed = false, freeze = false;
   if (askYesNo(askShowUsed, false, showUsed) == RTNORM && showUsed) {
     for (const ListedLayer& layer : allLayers()) {
@@ -177,7 +171,7 @@ void layerOptionDelete(const LayerOptions& how) {
     if (isLeft(layer)) left += (left.empty() ? L"" : L", ") + layer.name;
   }
   if (!left.empty())
-    ids.isEmpty() ? kvedRefuse(cantDelete) : kvedRefuse(Text{0, L"\nLayers that cannot be deleted: %s.\n"}, left);
+    ids.isEmpty() ? refuse(cantDelete) : refuse(Text{0, L"\nLayers that cannot be deleted: %s.\n"}, left);
   eraseLayers(ids);
 }
 

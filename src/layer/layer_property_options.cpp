@@ -155,13 +155,13 @@ void layerOptionMaterial() {
       return;
     }
     if (!isValidSymbolName(name) || symbol::isByLayerName(name) || symbol::isByBlockName(name)) {
-      printfTerminalLsp(materialRefused);
+      refuseAnswer(materialRefused);
       continue;
     }
     for (const NamedItem& item : getMaterialNameList()) {
       if (equalNoCase(shownName(item.name), shownName(name))) material = item.id;
     }
-    if (material.isNull()) printfTerminalLsp(materialMissing, name);
+    if (material.isNull()) refuseAnswer(materialMissing, name);
   }
   changeLayers(formatText(askMaterialLayers, name, currentLayerName()),
                [&](OdDbLayerTableRecord& layer) { layer.setMaterialId(material); });

@@ -29,10 +29,10 @@ OdDbObjectId askLayerLinetype() {
     }
     const OdString plain = name.starts_with(L'_') ? name.mid(1) : name;
     if (isValidSymbolName(name) && !symbol::isByLayerName(plain) && !symbol::isByBlockName(plain)) break;
-    printfTerminalLsp(linetypeRefused);
+    refuseAnswer(linetypeRefused);
   }
   const OdDbObjectId linetype = loadedLinetype(name);
-  if (linetype.isNull()) printfTerminalLsp(linetypeMissing, name);
+  if (linetype.isNull()) refuseAnswer(linetypeMissing, name);
   return linetype;
 }
 
@@ -54,7 +54,7 @@ std::optional<OdDb::LineWeight> askLayerLineweight() {
     const HostStatus status = kvedGetReal(inches ? askWeightInches : askWeight, width);
     if (status == RTNORM && width >= 0) break;
     if (status == RTNORM) {
-      printfTerminalLsp(weightRefused);
+      refuseAnswer(weightRefused);
       continue;
     }
     if (status != RTKWORD) return std::nullopt;
@@ -66,7 +66,7 @@ std::optional<OdDb::LineWeight> askLayerLineweight() {
     if (word == L"?") {
       printLineweightList(!inches);
     } else {
-      printfTerminalLsp(needsWeight);
+      refuseAnswer(needsWeight);
     }
   }
   const NearestLineweight nearest(width, inches);
@@ -86,7 +86,7 @@ std::optional<int> askLayerTransparency() {
     if (kvedGetString(false, askTransparency, answer) != RTNORM || answer.empty()) return std::nullopt;
     const bool isNumber = kvdbDisToF(answer, kDecimal, value) == RTNORM && answer.find(L'-') == answer.npos;
     if (isNumber && value >= 0 && value <= 90 && value == std::floor(value)) break;
-    printfTerminalLsp(needsWhole);
+    refuseAnswer(needsWhole);
   }
   return int(value);
 }
@@ -107,11 +107,11 @@ OdString askLayerPlotStyle() {
       kvutPrintf(plotStyleHeading);
       for (const OdString& style : collectPlotStyleNames()) kvutPrintf(L"\n%s", style);
     } else if (symbol::isByLayerName(name) || symbol::isByBlockName(name)) {
-      kvedRefuse(notForLayers, name);
+      refuse(notForLayers, name);
     } else if (equalNoCase(name, L"Normal") || plotStyleNamed(name)) {
       break;
     } else {
-      printfTerminalLsp(unknownStyle);
+      refuseAnswer(unknownStyle);
     }
   }
   return name;

@@ -91,14 +91,14 @@ bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
   if (layer.isNull()) return false;
   const OdString name = nameOfObject(layer);
   if (isHiddenLayer(name)) {
-    kvedRefuse(hiddenCantChange);
+    refuse(hiddenCantChange);
     return true;
   }
   const OdDbObjectId viewport =
       worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   if (layer == curDatabase()->clayer()) {
     if (!viewport) {
-      kvedRefuse(currentCantFreeze, name);
+      refuse(currentCantFreeze, name);
       return true;
     }
     bool yes = false;
@@ -113,7 +113,7 @@ bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
 }
 
 void CKvLayfrzCmd::undo() {
-  if (!frozen_) return kvedRefuse(allUndone);
+  if (!frozen_) return void(refuse(allUndone));
   undoBack();
   --frozen_;
   lmutads::KvedRegenAll();

@@ -189,7 +189,7 @@ void CKvLaymrgCmd::add(const OdDbObjectIdArray& layers) {
   OdDbObjectIdArray added;
   for (OdDbObjectId id : layers) {
     if (const OdString reason = reasonToKeep(id); !reason.empty()) {
-      kvedRefuse(L"%s", reason);
+      refuse(L"%s", reason);
     } else if (!layers_.contains(id)) {
       layers_.append(id);
       added.append(id);
@@ -257,7 +257,7 @@ bool CKvLaymrgCmd::chooseLayers() {
 bool CKvLaymrgCmd::chooseTarget(OdDbObjectId& target) {
   const auto isAnother = [&](OdDbObjectId layer) {
     target = layer;
-    return !layers_.contains(layer) || (kvedRefuse(withItself, nameOfObject(layer)), false);
+    return !layers_.contains(layer) || refuse(withItself, nameOfObject(layer));
   };
   const auto liesOnAnother = [&](OdDbObjectId object) {
     OdString name;

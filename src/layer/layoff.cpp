@@ -102,7 +102,7 @@ int CKvLayoffCmd::execute() {
 HostStatus CKvLayoffCmd::takeOption(const OdString& option) {
   if (equalNoCase(option, L"Undo")) {
     if (!changed_) {
-      kvedRefuse(allUndone);
+      refuse(allUndone);
       return RTNORM;
     }
     undoBack();
@@ -127,7 +127,7 @@ void CKvLayoffCmd::switchOff(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id);
   if (!layer) return;
   const OdString name = layer->getName();
-  if (layer->isHidden()) return kvedRefuse(hiddenCantChange);
+  if (layer->isHidden()) return void(refuse(hiddenCantChange));
   const OdDbObjectId viewportId =
       worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   if (!viewportId && layer->isOff()) return kvutPrintf(turnedOff, name);

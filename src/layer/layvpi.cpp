@@ -63,15 +63,15 @@ OdDbObjectIdArray viewportsOf(bool allLayouts) {
 
 int CKvLayvpiCmd::execute() {
   if (curDatabase()->tilemode()) {
-    kvedRefuse(onlyOnSheets);
+    refuse(onlyOnSheets);
     return RTCAN;
   }
   if (viewportsOf(true).length() < 2) {
-    kvedRefuse(needsTwoViewports);
+    refuse(needsTwoViewports);
     return RTCAN;
   }
   if (viewportsOf(false).isEmpty()) {
-    kvedRefuse(noViewport);
+    refuse(noViewport);
     return RTCAN;
   }
   const OdString levels[] = {levelNone, levelBlock, Text{0, L"Entity"}};
@@ -108,7 +108,7 @@ bool CKvLayvpiCmd::takeOption() {
 void CKvLayvpiCmd::isolateLayerOf(OdDbObjectId object) {
   const OdDbObjectId layer = layerOf(object);
   const OdString name = nameOfObject(layer);
-  if (isHiddenLayer(name)) return kvedRefuse(hiddenCantChange);
+  if (isHiddenLayer(name)) return void(refuse(hiddenCantChange));
   undoMark();
   ++isolations_;
   for (OdDbObjectId id : viewportsOf(!onlyThisLayout.get())) {
@@ -120,7 +120,7 @@ void CKvLayvpiCmd::isolateLayerOf(OdDbObjectId object) {
 }
 
 void CKvLayvpiCmd::undo() {
-  if (!isolations_) return kvedRefuse(allUndone);
+  if (!isolations_) return void(refuse(allUndone));
   undoBack();
   --isolations_;
   lmutads::KvedRegenAll();

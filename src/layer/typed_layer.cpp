@@ -46,7 +46,7 @@ HostStatus askExistingLayer(OdString& name) {
       name = spelled;
       return RTNORM;
     }
-    printfTerminalLsp(nameRefused);
+    refuseAnswer(nameRefused);
   }
 }
 
@@ -54,7 +54,7 @@ bool askOrMakeLayer(OdString& name) {
   for (;;) {
     if (kvedGetString(true, askAnyName, name) != RTNORM || name.empty()) return false;
     if (OdString(name).trim() == name && isValidSymbolName(name)) break;
-    kvedRefuse(L"%s\n", OdString(theseCharacters));
+    refuse(L"%s\n", OdString(theseCharacters));
   }
   if (lmutads::layerName2Id(name)) return true;
   bool yes = false;

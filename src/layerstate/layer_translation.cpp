@@ -194,7 +194,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   const OdString path = folderForNewFiles() + drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log";
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (!readToAppend(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
+  if (!readToAppend(path, text, encoding)) return void(refuse(L"\n%s", writingFailed(path)));
   if (!text.empty()) text += L"\n";
   const auto line = [&](const OdString& words) { text += words + L"\n"; };
   const std::time_t now = std::time(nullptr);
@@ -217,7 +217,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(logOthers);
   line(OdString(21, L'-'));
   for (const OdString& name : others) line(name);
-  if (!writeTextFile(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
+  if (!writeTextFile(path, text, encoding)) return void(refuse(L"\n%s", writingFailed(path)));
   kvutPrintf(logWritten, displayedPath(path));
 }
 

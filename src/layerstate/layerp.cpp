@@ -26,14 +26,8 @@ class CKvLayerpCmd final : public RxCommand {
 
 int CKvLayerpCmd::execute() {
   LayerHistory* history = layerHistory();
-  if (!history || !history->isOn()) {
-    kvedRefuse(isSwitchedOff);
-    return RTERROR;
-  }
-  if (!history->undoLastStep()) {
-    kvedRefuse(nothingBefore);
-    return RTERROR;
-  }
+  if (!history || !history->isOn()) return refuse(isSwitchedOff);
+  if (!history->undoLastStep()) return refuse(nothingBefore);
   const auto current = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (current && current->isOff()) kvedPrompt(currentIsOff);
   kvedPrompt(restored);

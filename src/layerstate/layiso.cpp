@@ -132,7 +132,7 @@ HostStatus selectObjects(SelectionSet& selection) {
     return SelectionReply();
   };
   prompts.other = [](const OdString&) {
-    kvedRefuse(notUnderstood);
+    refuse(notUnderstood);
     kvutPrintf(methods);
     return SelectionReply();
   };

@@ -455,7 +455,7 @@ void LayerTranslator::load() {
       return std::none_of(targets_.begin(), targets_.end(), isSame);
     };
     if (!readStandard(file.text(), isNew, entries)) {
-      kvedRefuse(notADrawing, displayedPath(file.text()));
+      refuse(notADrawing, displayedPath(file.text()));
       continue;
     }
     for (const StandardEntry& entry : entries) {

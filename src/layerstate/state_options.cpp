@@ -86,9 +86,9 @@ void save() {
   for (;;) {
     if (askNames(askNewName, name) != RTNORM || name.empty()) return;
     if (!isValidSymbolName(name)) {
-      printfTerminalLsp(nameRefused, name);
+      refuseAnswer(nameRefused, name);
     } else if (hasState(name)) {
-      printfTerminalLsp(exists, name);
+      refuseAnswer(exists, name);
     } else {
       break;
     }
@@ -104,9 +104,9 @@ bool askState(const Text& prompt, OdString& name, const Text* refusal = nullptr)
     if (name == L"?" || name == L"_?") {
       listStates();
     } else if (!hasState(name)) {
-      printfTerminalLsp(unknown);
+      refuseAnswer(unknown);
     } else if (refusal && isFromReference(name)) {
-      printfTerminalLsp(*refusal);
+      refuseAnswer(*refusal);
     } else {
       return true;
     }
@@ -129,8 +129,8 @@ void edit() {
 void rename() {
   OdString name, newName;
   if (!askState(askToRename, name, &cantRename) || askNames(askNewName, newName) != RTNORM || newName.empty()) return;
-  if (!isValidSymbolName(newName)) return printfTerminalLsp(nameRefused, newName);
-  if (hasState(newName) && !equalNoCase(name, newName)) return kvedRefuse(nameTaken, newName);
+  if (!isValidSymbolName(newName)) return void(refuseAnswer(nameRefused, newName));
+  if (hasState(newName) && !equalNoCase(name, newName)) return void(refuse(nameTaken, newName));
   layerStates().renameLayerState(name, newName);
 }
 
@@ -161,8 +161,8 @@ void exportState() {
     if (askToReplace(file) != RTNORM) return;
   }
   const OdResult result = layerStates().exportLayerState(name, file);
-  if (result == eFileAccessErr) return kvedRefuse(L"\n%s", writingFailed(file));
-  if (result != eOk) printfTerminalLsp(cantExport);
+  if (result == eFileAccessErr) return void(refuse(L"\n%s", writingFailed(file)));
+  if (result != eOk) refuseAnswer(cantExport);
 }
 
 void importState() {
@@ -196,7 +196,7 @@ void importState() {
     if (!yes) return;
     result = states.importLayerState(path, name, true);
   }
-  if (result != eOk && result != eLinetypesMissing && result != ePlotStylesMissing) printfTerminalLsp(cantImport);
+  if (result != eOk && result != eLinetypesMissing && result != ePlotStylesMissing) refuseAnswer(cantImport);
 }
 
 }  // namespace

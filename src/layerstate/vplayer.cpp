@@ -73,7 +73,7 @@ OdDbObjectIdArray pickedViewports(const SelectionSet& selection) {
   for (const SelectedObject& object : selection) {
     const OdDbObjectId id = open<OdDbViewport>(object.id) ? object.id : findViewportByClipEntity(object.id);
     if (id.isNull()) {
-      kvedRefuse(notAViewport);
+      refuse(notAViewport);
     } else if (!refuseLocked(id) && !viewports.contains(id)) {
       viewports.append(id);
     }
@@ -227,12 +227,12 @@ bool CKvVPLayerCmd::newFrozen() const {
   bool made = false;
   for (const OdString& name : splitNames(answer)) {
     if (lmutads::layerName2Id(name)) {
-      kvedRefuse(exists, name);
+      refuse(exists, name);
     } else if (const OdDbObjectId layer = makeLayer(name)) {
       open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setVPDFLT(true);
       made = true;
     } else {
-      kvedRefuse(nameRefused, name);
+      refuse(nameRefused, name);
     }
   }
   return made;

@@ -50,14 +50,10 @@ HostStatus askName(const OdString& prompt, OdString& name) {
 }
 
 bool isUsableName(const OdString& name, const Text& otherwise = badCharacter) {
-  if (name.getLength() > longestName) {
-    printfTerminalLsp(invalidName);
-    return false;
-  }
+  if (name.getLength() > longestName) return refuseAnswer(invalidName);
   if (isValidSymbolName(name)) return true;
-  printfTerminalLsp(otherwise, name);
-  kvedRefuse(badCharacters);
-  return false;
+  refuseAnswer(otherwise, name);
+  return refuse(badCharacters);
 }
 
 // Returns the name with the next unused number, for example "Layout1 (2)".
@@ -112,7 +108,7 @@ HostStatus CKvLayoutCmd::set() {
   if (const HostStatus status = askName(formatText(askCurrent, usual), name); status != RTNORM) return status;
   if (name.empty()) name = usual;
   if (isModelTab(name)) name = L"Model";
-  if (layoutManager()->setCurrentLayout(name) != eOk) printfTerminalLsp(notFound, name);
+  if (layoutManager()->setCurrentLayout(name) != eOk) refuseAnswer(notFound, name);
   return RTNORM;
 }
 
@@ -124,7 +120,7 @@ HostStatus CKvLayoutCmd::create() {
     if (name.empty()) name = usual;
     if (!isUsableName(name)) return RTERROR;
     if (layoutExists(name)) {
-      printfTerminalLsp(exists, name);
+      refuseAnswer(exists, name);
       continue;
     }
     OdDbObjectId layout, block;
@@ -140,11 +136,11 @@ HostStatus CKvLayoutCmd::askForLayout(const Text& prompt, const Text& modelRefus
   if (const HostStatus status = askName(formatText(prompt, usual), name); status != RTNORM) return status;
   if (name.empty()) name = usual;
   if (isModelTab(name)) {
-    printfTerminalLsp(modelRefused);
+    refuseAnswer(modelRefused);
     return RTREJ;
   }
   if (!layoutExists(name)) {
-    printfTerminalLsp(unknown, name);
+    refuseAnswer(unknown, name);
     return RTREJ;
   }
   return RTNORM;
@@ -159,7 +155,7 @@ HostStatus CKvLayoutCmd::copy() {
   if (newName.empty()) newName = usual;
   if (!isUsableName(newName, badCharacterOfCopy)) return RTERROR;
   if (layoutExists(newName)) {
-    printfTerminalLsp(copyExists, newName);
+    refuseAnswer(copyExists, newName);
     return RTNORM;
   }
   if (layoutManager()->copyLayout(name, newName) != eOk) return RTERROR;
@@ -184,12 +180,12 @@ HostStatus CKvLayoutCmd::rename() {
     return status;
   if (const HostStatus status = askName(askNewName, newName); status != RTNORM) return status;
   if (newName.empty()) {
-    printfTerminalLsp(invalidName);
+    refuseAnswer(invalidName);
     return RTNORM;
   }
   if (!isUsableName(newName)) return RTERROR;
   if (layoutExists(newName) && !equalNoCase(name, newName)) {
-    printfTerminalLsp(renameExists, newName);
+    refuseAnswer(renameExists, newName);
     return RTNORM;
   }
   if (layoutManager()->renameLayout(name, newName) != eOk) return RTERROR;

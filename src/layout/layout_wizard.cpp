@@ -177,7 +177,7 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
     }
     if (status == RTCAN) return RTCAN;
     if (status != RTNORM) {
-      printfTerminalLsp(invalidWindow);
+      refuseAnswer(invalidWindow);
       continue;
     }
     const OdGePoint3d a = kvdbUcs2Wcs(first), b = kvdbUcs2Wcs(other);

@@ -91,8 +91,7 @@ HostStatus askAtCommandLine(const OdDbDatabase& source, const OdString& path) {
       isFound = true;
     }
     if (isFound) return RTNORM;
-    kvutPrintf(noneFound, fileName(path));
-    noteRefusal();
+    refuse(noneFound, fileName(path));
   }
 }
 
@@ -100,9 +99,7 @@ HostStatus readTemplate(const OdString& path, bool withDialog) {
   OdDbDatabase source(false, true);
   OdString problem;
   if (readDrawingFile(source, path, &problem) != eOk) {
-    kvutPrintf(Text{8800148, L"\n%s cannot be read%s"}, fileName(path), problem.empty() ? L"." : L": " + problem);
-    noteRefusal();
-    return RTERROR;
+    return refuse(Text{8800148, L"\n%s cannot be read%s"}, fileName(path), problem.empty() ? L"." : L": " + problem);
   }
   const MissingParts missing = missingPartsOf(*curDatabase());
   const HostStatus status =
@@ -126,11 +123,11 @@ HostStatus layoutsFromTemplate() {
   for (;;) {
     if (const HostStatus status = kvedGetString(true, askFile, name); status != RTNORM) return status;
     if (!name.trim().empty()) break;
-    printfTerminalLsp(noFile);
+    refuseAnswer(noFile);
   }
   if (name.starts_with(L'~')) return chooseTemplate();
   if (fileName(name).find_first_of(L"\\<>/\":?*|") != name.npos) {
-    printfTerminalLsp(badFile, name);
+    refuseAnswer(badFile, name);
     return RTNORM;
   }
   const OdString extension = fileExtension(name);
@@ -138,8 +135,7 @@ HostStatus layoutsFromTemplate() {
   if (!is(L".dwt") && !is(L".dwg") && !is(L".dxf")) name += L".dwt";
   OdString path;
   if (kvedFindFile(joinPath(templateFolder(), name), path) != RTNORM && kvedFindFile(name, path) != RTNORM) {
-    printfTerminalLsp(notFound, fileName(name));
-    return RTERROR;
+    return refuseAnswer(notFound, fileName(name));
   }
   return readTemplate(path, false);
 }

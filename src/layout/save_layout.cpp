@@ -48,13 +48,13 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
     OdString typed, message;
     if (const HostStatus status = kvedGetString(true, askFile, typed); status != RTNORM) return status;
     if (typed.trim().empty()) {
-      printfTerminalLsp(noFile);
+      refuseAnswer(noFile);
       continue;
     }
     const auto check = lmutads::KvEdCheckFileName(typed, path, message, {L".dwt", L".dwg", L".dxf"}, L".dwt");
     if (check == FileNameCheck::kAskWithDialog || typed.starts_with(L'~')) return chooseFile(path, options);
     if (check == FileNameCheck::kRefused) {
-      printfTerminalLsp(message);
+      refuseAnswer(message);
       return RTREJ;
     }
     options.version = OdDb::k2010;
@@ -71,12 +71,12 @@ HostStatus saveLayout() {
     return status;
   if (name.trim().empty()) name = usual;
   if (isModelTab(name)) {
-    printfTerminalLsp(cantSaveModel);
+    refuseAnswer(cantSaveModel);
     return RTNORM;
   }
   const auto layout = open<OdDbLayout>(layoutManager()->findLayout(name));
   if (!layout) {
-    printfTerminalLsp(doesntExist, name);
+    refuseAnswer(doesntExist, name);
     return RTNORM;
   }
 

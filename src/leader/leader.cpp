@@ -36,7 +36,7 @@ class CKvLeaderCmd final : public CKvDimRxCommand {
   int askPoints(OdDbLeader& leader);
   void askLeaderFormat(OdDbLeader& leader);
   void undoPoint(OdDbLeader& leader);
-  void refusePoint() { printfTerminalLsp(std::exchange(wasRefused_, true) ? pointIsInvalid : invalidPointInput); }
+  void refusePoint() { refuseAnswer(std::exchange(wasRefused_, true) ? pointIsInvalid : invalidPointInput); }
   HostStatus annotate(OdDbObjectId id) const;
   void leaveParts(OdDbObjectId id) const;
 
@@ -66,7 +66,7 @@ void CKvLeaderCmd::askLeaderFormat(OdDbLeader& leader) {
       case kExitInFull:
         return;
     }
-    printfTerminalLsp(invalidInput);
+    refuseAnswer(invalidInput);
   }
 }
 
@@ -74,7 +74,7 @@ void CKvLeaderCmd::undoPoint(OdDbLeader& leader) {
   if (leader.numVertices() >= 2) {
     leader.removeLastVertex();
   } else if (!isDimMode()) {
-    printfTerminalLsp(invalidInput);
+    refuseAnswer(invalidInput);
   } else if (leader.numVertices() == 1) {
     kvutPrintf(allUndone);
   } else {
@@ -98,14 +98,14 @@ int CKvLeaderCmd::askPoints(OdDbLeader& leader) {
         if (given == 0 && acquireStringByJig(typed) == RTNORM && !typed.empty() &&
             kvdbDisToF(typed, kCurrentUnit, distance) == RTNORM) {
           leader.removeLastVertex();
-          printfTerminalLsp(invalidInput);
+          refuseAnswer(invalidInput);
           continue;
         }
         picks_.append(drag.picks());
         wasRefused_ = false;
         break;
       case KvEdJig::kOther:
-        isDimMode() ? refusePoint() : printfTerminalLsp(invalidInput);
+        isDimMode() ? refusePoint() : void(refuseAnswer(invalidInput));
         break;
       case KvEdJig::kNull:
         return given >= 2 ? RTNORM : RTCAN;

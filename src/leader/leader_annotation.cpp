@@ -178,7 +178,7 @@ HostStatus LeaderAnnotation::askOption() {
       case kMtext:
         return writeText();
       default:
-        printfTerminalLsp(invalidInput);
+        refuseAnswer(invalidInput);
     }
   }
 }

@@ -272,7 +272,7 @@ HostStatus CKvMLeaderCmd::askPoints() {
       }
     }
     if (answer == KvEdJig::kOther) {
-      printfTerminalLsp(invalidInput);
+      refuseAnswer(invalidInput);
     } else if (answer == KvEdJig::kNull) {
       if (given == 0 && now.answers[0] == kOverwrite) {
         overwrites_ = true;
@@ -344,7 +344,7 @@ HostStatus CKvMLeaderCmd::askBlockValues() {
 HostStatus CKvMLeaderCmd::placeContent() {
   if (look().content == MLeaderLook::kBlock) {
     if (isBlockWithoutObjects(look().block)) {
-      printfTerminalLsp(invalidInput);
+      refuseAnswer(invalidInput);
       return RTCAN;
     }
     store();
@@ -400,10 +400,7 @@ HostStatus CKvMLeaderCmd::finishContent() {
 int CKvMLeaderCmd::execute() {
   const OdDbDatabase* database = curDatabase();
   auto style = open<OdDbMLeaderStyle>(database ? database->mleaderstyle() : OdDbObjectId());
-  if (!style) {
-    kvedRefuse(Text{0, L"\nThe current multileader style is damaged. Choose another one."});
-    return RTERROR;
-  }
+  if (!style) return refuse(Text{0, L"\nThe current multileader style is damaged. Choose another one."});
   shown_.setDatabaseDefaults();
   maxPoints_ = std::max(style->maxLeaderSegmentsPoints(), 0);
   if (maxPoints_ == 1) maxPoints_ = 0;
@@ -535,7 +532,7 @@ HostStatus CKvMLeaderCmd::chooseContentType() {
       changeLook([&](MLeaderLook& look) { look.takeBlock(block); });
       break;
     }
-    name.empty() ? printfTerminalLsp(invalidInput) : refuseBlock(name, noBlock);
+    name.empty() ? void(refuseAnswer(invalidInput)) : refuseBlock(name, noBlock);
   }
   changeLook([&](MLeaderLook& look) { look.content = type; });
   return RTNORM;
@@ -551,7 +548,7 @@ HostStatus CKvMLeaderCmd::chooseMaxPoints() {
       maxPoints_ = count;
       return RTNORM;
     }
-    printfTerminalLsp(invalidInput);
+    refuseAnswer(invalidInput);
   }
 }
 
@@ -569,7 +566,7 @@ HostStatus CKvMLeaderCmd::chooseAngle(const Text& prompt, const Remembered<doubl
       angle = chosen;
       return RTNORM;
     }
-    printfTerminalLsp(invalidInput);
+    refuseAnswer(invalidInput);
   }
 }
 

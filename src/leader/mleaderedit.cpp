@@ -52,9 +52,7 @@ HostStatus CKvMLeaderEditCmd::select() {
     return RTNORM;
   }
   const PreferredObjects multileaders(OdDbMLeader::desc());
-  const auto accepts = [](OdDbObjectId id) {
-    return open<OdDbMLeader>(id) ? mayChange(id) : (kvedRefuse(notMLeader), false);
-  };
+  const auto accepts = [](OdDbObjectId id) { return open<OdDbMLeader>(id) ? mayChange(id) : refuse(notMLeader); };
   if (pickObject({selectOne}, accepts, id_) != Picked::kObject) return RTCAN;
   kvutPrintf(found);
   return RTNORM;
@@ -101,7 +99,7 @@ HostStatus CKvMLeaderEditCmd::addLine() {
     const int answer = given ? drag.from(line.points.front()) : drag.drag();
     if (answer == 1) return RTKWORD;
     if (answer == KvEdJig::kOther) {
-      printfTerminalLsp(invalidInput);
+      refuseAnswer(invalidInput);
     } else if (answer != KvEdJig::kNormal) {
       return RTCAN;
     } else {
@@ -151,13 +149,10 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
   OdDbObjectId picked;
   OdGePoint3d point;
   std::optional<LinePlace> place;
-  const auto isAtLine = [&](OdDbObjectId id) {
-    if (id != id_) {
-      kvedRefuse(notMLeader);
-      return false;
-    }
+  const auto isAtLine = [&](OdDbObjectId id) -> bool {
+    if (id != id_) return refuse(notMLeader);
     place = nearestLine(*open<OdDbMLeader>(id_), kvdbUcs2Wcs(point));
-    return place || (kvedRefuse(noLineThere), false);
+    return place || refuse(noLineThere);
   };
   Picked answer;
   while ((answer = pickObject({selectLines, {}, addOption}, isAtLine, picked, &point)) == Picked::kObject) {

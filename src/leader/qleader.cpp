@@ -60,7 +60,7 @@ bool CKvQleaderCmd::askPoints(OdDbLeader& leader) {
     const int answer = drag.dragVertex(given == 0);
     if (answer == KvEdJig::kCancel) return false;
     if (answer == KvEdJig::kNormal) picks_.append(drag.picks());
-    if (answer == KvEdJig::kOther) printfTerminalLsp(invalidInput);
+    if (answer == KvEdJig::kOther) refuseAnswer(invalidInput);
     if (answer != KvEdJig::kNull && answer != CKvLeaderJig::kFirstOption) continue;
     if (given >= 2) return true;
     if (given == 1) continue;
@@ -85,7 +85,7 @@ HostStatus CKvQleaderCmd::askTextWidth(const LeaderAnnotation& annotation) {
         settings_.textWidth = std::max(width, 0.0);
         return RTNORM;
       case RTKWORD:
-        printfTerminalLsp(invalidInput);
+        refuseAnswer(invalidInput);
         break;
       default:
         return RTCAN;

@@ -217,20 +217,20 @@ void CKvMultiLight::promptName() {
     OdString typed;
     const HostStatus status = kvedGetStringB(true, OdString(askName) + name_ + L">: ", typed, 260);
     if (status == RTTOOLONG) {
-      kvedRefuse(L"\n\"%s\"%s\n", typed, badName);
+      refuse(L"\n\"%s\"%s\n", typed, badName);
       continue;
     }
-    if (status == RTERROR) kvedRefuse(L"\n\"%s\"%s\n", typed, badName);
+    if (status == RTERROR) refuse(L"\n\"%s\"%s\n", typed, badName);
     if (status != RTNORM || typed.empty()) return;
     if (hasBadLetters(typed, L"'")) {
-      kvedRefuse(badLetters);
+      refuse(badLetters);
     } else if (const auto names = namesOfLights(light_->objectId());
                equalNoCase(typed, name_) ||
                std::ranges::any_of(names, [&](const OdString& name) { return equalNoCase(name, typed); })) {
-      kvedRefuse(nameIsTaken);
+      refuse(nameIsTaken);
       offer();
     } else if (typed.length() > 255) {
-      kvedRefuse(L"“%s”%s", typed, badName);
+      refuse(L"“%s”%s", typed, badName);
     } else {
       name_ = typed;
       return;

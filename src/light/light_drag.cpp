@@ -59,7 +59,7 @@ bool CKvLightJig::acquireTarget() {
     if (status == kCancel) return false;
     if (status == kNull) target_ = position_ - ucsNormalVector() * 10;
     if (is(L"SpotLight") && target_ == position_) {
-      kvedRefuse(sameAsPosition);
+      refuse(sameAsPosition);
       continue;
     }
     // Point lights shine in all directions, so the target may be at the light itself. Use a default target then.

@@ -98,7 +98,7 @@ bool askConeAngle(const Text& question, const OdString& present, double& angle) 
   for (;;) {
     if (kvedGetReal(formatText(question, present), angle) != RTNORM) return false;
     if (angle >= 0 && angle <= 160) return true;
-    kvedRefuse(angle < 0 ? notPositive : outOfRange);
+    refuse(angle < 0 ? notPositive : outOfRange);
   }
 }
 
@@ -165,7 +165,7 @@ const LightKind freeWeb{
 
 class WebLightCommand : public CKvMultiLight {
   bool canCreate() const override {
-    if (!isPhotometric()) kvedRefuse(needsUnits);
+    if (!isPhotometric()) refuse(needsUnits);
     return isPhotometric();
   }
 };
@@ -268,7 +268,7 @@ HostStatus CKvDistantLightCmd::promptVector() {
       if (read < 3) vector = {};
     }
     if (vector.length() > 0 && light().setLightDirection(vector.normalize()) == eOk) return RTNORM;
-    kvedRefuse(badVector);
+    refuse(badVector);
   }
 }
 

@@ -121,7 +121,7 @@ void CKvMultiLight::promptColor() {
         return;
       case kColorBook: {  // there are no colour books, so every name is unknown
         OdString book;
-        while (kvedGetString(true, askBook, book) == RTNORM && !book.empty()) kvedRefuse(noBook);
+        while (kvedGetString(true, askBook, book) == RTNORM && !book.empty()) refuse(noBook);
         return;
       }
     }
@@ -132,7 +132,7 @@ void CKvMultiLight::promptColor() {
       light().setLightColor(color);
       return;
     }
-    kvedRefuse(badColor);
+    refuse(badColor);
   }
 }
 
@@ -149,7 +149,7 @@ HostStatus CKvMultiLight::promptIndexColor() {
       light().setLightColor(color);
       return RTNORM;
     }
-    kvedRefuse(badIndex);
+    refuse(badIndex);
   }
 }
 
@@ -171,7 +171,7 @@ HostStatus CKvMultiLight::promptHslColor() {
       light().setLightColor(color);
       return RTNORM;
     }
-    kvedRefuse(badHsl);
+    refuse(badHsl);
   }
 }
 
@@ -268,7 +268,7 @@ void CKvMultiLight::promptShadowMap() {
       shadows.mapSize = size;
       if (light().setShadowParameters(shadows) == eOk) break;
     }
-    kvedRefuse(badMapSize);
+    refuse(badMapSize);
     shadows = light().shadowParameters();
   }
   for (int softness = 0;;) {
@@ -278,7 +278,7 @@ void CKvMultiLight::promptShadowMap() {
       light().setShadowParameters(shadows);
       return;
     }
-    kvedRefuse(badSoftness);
+    refuse(badSoftness);
   }
 }
 

@@ -137,7 +137,7 @@ void listLamps(const OdString& asked) {
     kvutPrintf(L"\n%s", shown);
     return;
   }
-  kvedRefuse(L"\n%s%s", asked, noPreset);
+  refuse(L"\n%s%s", asked, noPreset);
 }
 
 }  // namespace
@@ -166,7 +166,7 @@ void CKvMultiLight::promptLampColor() {
     light().setLampColorType(OdDbLight::kPreset);
     for (int i = 0; i < OdDbLight::presets; ++i)
       if (equalNoCase(typed, lamps[i].keyword)) return void(light().setLampColorPreset(i));
-    kvedRefuse(L"%s%s", typed, noPreset);
+    refuse(L"%s%s", typed, noPreset);
   }
 }
 
@@ -189,11 +189,11 @@ OdString webFileFrom(const OdString& typed, bool& gaveUp) {
     if (gaveUp) return {};
     path = dialog.GetData(0);
   } else if (kvedFindFile(typed, path) != RTNORM) {
-    kvedRefuse(badFileName, typed);
+    refuse(badFileName, typed);
     return {};
   }
   if (!equalNoCase(fileExtension(path), L".ies")) {
-    kvedRefuse(badFileName, displayedPath(path));
+    refuse(badFileName, displayedPath(path));
     return {};
   }
   return path;

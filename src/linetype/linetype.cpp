@@ -102,7 +102,7 @@ OdString askFile(const Text& prompt) {
   if (fileExtension(typed).empty()) typed += L".lin";
   path = placeOf(typed);
   if (fileExists(path)) return path;
-  printfTerminalLsp(fileMissing, typed);
+  refuseAnswer(fileMissing, typed);
   return {};
 }
 
@@ -112,7 +112,7 @@ bool readFile(const OdString& path, std::vector<LinetypeDefinition>& definitions
     KvUiMessageBox(nullptr, cantOpen);
     return false;
   }
-  for (int line : badHeadings) kvedRefuse(badHeading, line, displayedPath(path));
+  for (int line : badHeadings) refuse(badHeading, line, displayedPath(path));
   return true;
 }
 
@@ -180,7 +180,7 @@ void CKvSubLintTypeCmd::load() {
     kvedPrompt((fault.empty() ? formatText(isThere ? reloaded : loaded, definition.name) : fault) + L"\n");
     if (isThere) kvedPostRegen(kRegenEverything);
   }
-  if (!found) kvedRefuse(noMatch, displayedPath(path));
+  if (!found) refuse(noMatch, displayedPath(path));
 }
 
 void CKvSubLintTypeCmd::set() {
@@ -197,11 +197,11 @@ void CKvSubLintTypeCmd::set() {
     if (symbol::isByLayerName(plain) || symbol::isByBlockName(plain)) name = plain;
     name.trim(L"\"");
     if (!isValidSymbolName(name)) {
-      printfTerminalLsp(nameRefused);
+      refuseAnswer(nameRefused);
       continue;
     }
     const OdDbObjectId linetype = loadedLinetype(name);
-    if (linetype.isNull()) return printfTerminalLsp(notInFile, name, displayedPath(standardFile(L".lin")));
+    if (linetype.isNull()) return void(refuseAnswer(notInFile, name, displayedPath(standardFile(L".lin"))));
     database->setCeltype(linetype);
     return;
   }
@@ -220,7 +220,7 @@ OdString askFileToWriteTo() {
   const bool isOfKind = fileExtension(typed).empty() || equalNoCase(fileExtension(typed), L".lin");
   if (!isOfKind || equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos ||
       typed.find(L"//") != typed.npos) {
-    printfTerminalLsp(fileRefused, typed);
+    refuseAnswer(fileRefused, typed);
     return OdString();
   }
   if (fileExtension(typed).empty()) typed += L".lin";
@@ -249,13 +249,13 @@ void CKvSubLintTypeCmd::create() {
     if (kvedGetString(true, askName, name) != RTNORM || name.trim().empty()) return;
     const OdString plain = name.starts_with(L'_') ? name.mid(1) : name;
     if (isValidSymbolName(name) && !symbol::isByLayerName(plain) && !symbol::isByBlockName(plain)) break;
-    printfTerminalLsp(nameRefused);
+    refuseAnswer(nameRefused);
   }
   const OdString path = askFileToWriteTo();
   if (path.empty()) return;
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
-  if (!isWritable(path) || !readToAppend(path, text, encoding)) return kvedRefuse(L"\n%s", writingFailed(path));
+  if (!isWritable(path) || !readToAppend(path, text, encoding)) return void(refuse(L"\n%s", writingFailed(path)));
   std::vector<LinetypeDefinition> definitions;
   if (!fileExists(path)) {
     kvutPrintf(makingFile);
@@ -277,13 +277,13 @@ void CKvSubLintTypeCmd::create() {
   if (kvedGetString(true, askDescription, description) != RTNORM) return;
   if (kvedGetString(true, askPattern, pattern) != RTNORM) return;
   if (const OdString fault = faultOf({name, description, L"A," + pattern}); !fault.empty())
-    return kvedRefuse(L"\n%s", fault);
+    return void(refuse(L"\n%s", fault));
   if (!text.empty() && !text.ends_with(L'\n')) text += L"\n";
   text += formatText(L"*%s,%s\nA,%s\n", name, description, pattern);
   if (writeTextFile(path, text, encoding)) {
     kvedPrompt(saved);
   } else {
-    kvedRefuse(L"\n%s", writingFailed(path));
+    refuse(L"\n%s", writingFailed(path));
   }
 }
 

@@ -37,7 +37,7 @@ bool typeFile(OdString& path) {
     }
     if (typed.empty() && again) return false;
     if (typed.empty()) {
-      printfTerminalLsp(L"%s\n", OdString(needsName));
+      refuseAnswer(L"%s\n", OdString(needsName));
       if (lmutads::isCalledLispOrArx()) return false;
       again = false;
       continue;
@@ -68,8 +68,7 @@ int CKvLoadCmd::execute() {
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (reportDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
-  kvedRefuse(Text{8800155, L"\n%s holds no shapes."}, displayedPath(path));
-  return RTERROR;
+  return refuse(Text{8800155, L"\n%s holds no shapes."}, displayedPath(path));
 }
 
 REGISTER_COMMAND(CKvLoadCmd);

@@ -44,7 +44,7 @@ int CKvSubLWeight::execute() {
     kvedInitGet(kAnyText, options);
     const HostStatus status = kvedGetReal(askWeight, width);
     if (status == RTNORM && width < 0) {
-      printfTerminalLsp(weightRefused);
+      refuseAnswer(weightRefused);
     } else if (status == RTNORM) {
       const NearestLineweight nearest(width, inches);
       if (nearest.isRounded) kvedPromptF(inches ? roundedInches : rounded, widthText(nearest.width, inches));
@@ -61,7 +61,7 @@ int CKvSubLWeight::execute() {
                                                          : int(OdDb::kLnWtByLayer));
       return RTNORM;
     } else {
-      printfTerminalLsp(needsWeight);
+      refuseAnswer(needsWeight);
     }
   }
 }

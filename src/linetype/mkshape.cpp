@@ -68,9 +68,9 @@ bool askShapeName(const OdString& path, OdString& name) {
   for (;;) {
     if (kvedGetString(false, askName, name) != RTNORM) return false;
     if (name.size() >= 64) {
-      printfTerminalLsp(nameTooLong);
+      refuseAnswer(nameTooLong);
     } else if (!isValidSymbolName(name.trim()) || name.find(L'\u00B7') != name.npos) {
-      printfTerminalLsp(nameRefused);
+      refuseAnswer(nameRefused);
     } else {
       break;
     }
@@ -86,7 +86,7 @@ bool askPlaceOfShape(OdGePoint3d& place) {  // UCS
     const HostStatus status = kvedGetPoint(nullptr, askPlace, place);
     if (status == RTNORM) return true;
     if (status != RTNONE) return false;
-    kvedRefuse(badPoint);
+    refuse(badPoint);
   }
 }
 
@@ -159,10 +159,7 @@ int CKvMkshapeCmd::execute() {
   SelectionSet selection;
   if (kvedSSGet({}, selection, whatCanBeDrawn()) != RTNORM) return RTERROR;
   if (leaveOutMeshes(selection)) {
-    if (selection.isEmpty()) {
-      kvedRefuse(onlyMeshes);
-      return RTERROR;
-    }
+    if (selection.isEmpty()) return refuse(onlyMeshes);
     kvutPrintf(someMeshes);
   }
 
@@ -173,10 +170,7 @@ int CKvMkshapeCmd::execute() {
   const double extent = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) / 2 : 0;
   const std::vector<PenWay> ways = waysOf(selection, place, std::max(extent, 1e-8) / resolution / 5);
   kvutPrintf(done);
-  if (extentOf(ways) < 1e-10) {
-    kvedRefuse(nothingDrawn);
-    return RTERROR;
-  }
+  if (extentOf(ways) < 1e-10) return refuse(nothingDrawn);
   kvutPrintf(formatting);
   const ShapeCode code = encodeShape(ways, resolution);
   kvutPrintf(done);
@@ -187,10 +181,7 @@ int CKvMkshapeCmd::execute() {
     return RTERROR;
   }
   kvutPrintf(writing);
-  if (!writeShape(path, name, code)) {
-    kvedRefuse(L"\n%s", writingFailed(path));
-    return RTERROR;
-  }
+  if (!writeShape(path, name, code)) return refuse(L"\n%s", writingFailed(path));
   kvutPrintf(done);
   lastResolution.set(resolution);
   return loadShapeFile(path) ? RTNORM : RTERROR;

@@ -127,14 +127,14 @@ bool askShapeName(OdString& name) {
     }
     if (name.empty()) name = usual;
     if (name.empty()) {
-      printfTerminalLsp(noDefault);
+      refuseAnswer(noDefault);
     } else if (name.size() > 31 && name != usual) {
-      printfTerminalLsp(tooLong);
+      refuseAnswer(tooLong);
     } else if (isKnown(name)) {
       name.makeUpper();
       return true;
     } else {
-      printfTerminalLsp(L"\n" + formatText(notFound, name.upper()));
+      refuseAnswer(L"\n" + formatText(notFound, name.upper()));
     }
   }
 }

@@ -73,6 +73,6 @@ HostStatus askMeshSmoothness() {
       return RTNORM;
     }
     kvedPrompt(OdString(tooSmooth) + L"\n");
-    kvedRefuse(formatText(between, most) + L"\n");
+    refuse(formatText(between, most) + L"\n");
   }
 }

@@ -72,9 +72,9 @@ HostStatus CKvPFaceCmd::askFaces() {
         vertex);
     if (status == RTNORM) {
       if (vertex == 0) {
-        printfTerminalLsp(noVertex);
+        refuseAnswer(noVertex);
       } else if (std::abs(vertex) > vertices_) {
-        printfTerminalLsp(numberNeeded, -vertices_, vertices_);
+        refuseAnswer(numberNeeded, -vertices_, vertices_);
       } else {
         corners.push_back(vertex);
       }
@@ -86,7 +86,7 @@ HostStatus CKvPFaceCmd::askFaces() {
     } else if (status == RTKWORD) {
       const int option = chosenKeyword(cornerOptions);
       if (!option) {
-        printfTerminalLsp(numberNeeded, -vertices_, vertices_);
+        refuseAnswer(numberNeeded, -vertices_, vertices_);
       } else if (!(option == kLayer ? askFaceLayer() : askFaceColor())) {
         return RTCAN;
       }
@@ -133,7 +133,7 @@ bool CKvPFaceCmd::askFaceLayer() {
     if (kvedGetString(true, formatText(askLayer, offered), name) != RTNORM) return false;
     if (name.empty()) return true;
     if (!isAcceptableLayerName(name)) {
-      printfTerminalLsp(badLayerName);
+      refuseAnswer(badLayerName);
       continue;
     }
     for (const NamedItem& layer : layers) {
@@ -142,7 +142,7 @@ bool CKvPFaceCmd::askFaceLayer() {
         return true;
       }
     }
-    printfTerminalLsp(noLayer, name);
+    refuseAnswer(noLayer, name);
   }
 }
 

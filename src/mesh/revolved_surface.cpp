@@ -60,14 +60,14 @@ int CKvRevsurfCmd::execute() {
     return statusOf(picked);
   const auto path = open<OdDbEntity>(pathId);
   if (pathAlong(*path).empty()) {
-    kvedRefuse(badPath);
+    refuse(badPath);
     return RTNORM;
   }
   const auto& curve = *castTo<OdDbCurve>(path.get());
   const OdGePoint3d pickedPath = kvdbUcs2Wcs(point);
   const auto isAxis = [&](OdDbObjectId id) {
     if (id == pathId) {
-      kvedRefuse(pickedAlready);
+      refuse(pickedAlready);
       return false;
     }
     const auto entity = open<OdDbEntity>(id);
@@ -76,7 +76,7 @@ int CKvRevsurfCmd::execute() {
                           castTo<OdDb3dPolyline>(axis);
     if (canServe && axis->getStartPoint(start) == eOk && axis->getEndPoint(end) == eOk && !start.isEqualTo(end))
       return true;
-    kvedRefuse(badAxis);
+    refuse(badAxis);
     return false;
   };
   if (const Picked picked = pickObject({askAxis}, isAxis, axisId, &point); picked != Picked::kObject)

@@ -69,7 +69,7 @@ HostStatus RulesurfCmd::askGroupMember(OdDbObjectId& id) {
       const OdDbObjectIdArray members = group->allEntityIds();
       return members.isEmpty() ? RTNONE : (id = members.last(), RTNORM);
     }
-    kvedRefuse(noGroup);
+    refuse(noGroup);
   }
 }
 
@@ -95,11 +95,11 @@ HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Def
     if (!entity) {
       if (!byGroup) kvutPrintf(nothingThere);
     } else if (definer.id == first) {
-      kvedRefuse(pickedBefore);
+      refuse(pickedBefore);
     } else if (canDefine(*entity)) {
       return RTNORM;
     } else {
-      kvedRefuse(notDefining);
+      refuse(notDefining);
     }
   }
 }
@@ -146,14 +146,8 @@ int RulesurfCmd::execute() {
     isPoint[i] = !curve;
     isClosed[i] = curve && curve->isClosed();
   }
-  if (isPoint[0] && isPoint[1]) {
-    kvedRefuse(twoPoints);
-    return RTERROR;
-  }
-  if (!isPoint[0] && !isPoint[1] && isClosed[0] != isClosed[1]) {
-    kvedRefuse(openAndClosed);
-    return RTERROR;
-  }
+  if (isPoint[0] && isPoint[1]) return refuse(twoPoints);
+  if (!isPoint[0] && !isPoint[1] && isClosed[0] != isClosed[1]) return refuse(openAndClosed);
   return addSurfaceMesh({rowOf(first), rowOf(second)}, isClosed[0] || isClosed[1]);
 }
 

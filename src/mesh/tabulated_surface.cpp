@@ -85,15 +85,14 @@ int TabsurfCmd::execute() {
   if (!isOneOf(pathEntity.get(),
                {OdDbLine::desc(), OdDbSpline::desc(), OdDbArc::desc(), OdDbCircle::desc(), OdDbPolyline::desc(),
                 OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbEllipse::desc()})) {
-    kvedRefuse(notPath);
-    return RTERROR;
+    return refuse(notPath);
   }
   const auto* curve = castTo<OdDbCurve>(pathEntity.get());
   const Highlighted shown(path);
   for (;;) {
     if (pick(askDirection, direction) != RTNORM) return RTCAN;
     if (direction.objectIdAt(0) == path.objectIdAt(0)) {
-      kvedRefuse(pickedBefore);
+      refuse(pickedBefore);
       continue;
     }
     const auto entity = open<OdDbEntity>(direction.objectIdAt(0));
@@ -107,7 +106,7 @@ int TabsurfCmd::execute() {
       for (const OdGePoint3d& point : row) moved.append(point + move);
       return addSurfaceMesh({row, moved}, curve->isClosed());
     }
-    kvedRefuse(notDirection);
+    refuse(notDirection);
   }
 }
 

@@ -85,7 +85,7 @@ bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick
       kvedPrompt(anotherLine);
       return false;
     }
-    return open<OdDbMline>(id) || (kvedRefuse(notAMultiline), false);
+    return open<OdDbMline>(id) || refuse(notAMultiline);
   };
   Picked picked;
   while ((picked = pickObject(
@@ -128,11 +128,11 @@ void joinLines(Joint joint, const Pick& first, const Pick& second) {
   if (!isSame) other.emplace(*otherLine);
   switch (join(joint, {edited, first.point}, {isSame ? edited : *other, second.point})) {
     case JointFault::kDontMeet:
-      return kvedRefuse(dontMeet);
+      return void(refuse(dontMeet));
     case JointFault::kMeetsWrongly:
-      return kvedRefuse(meetsWrongly);
+      return void(refuse(meetsWrongly));
     case JointFault::kIsClosed:
-      return kvedRefuse(isClosed);
+      return void(refuse(isClosed));
     case JointFault::kPickedTooNear:
       return;
     case JointFault::kNone:

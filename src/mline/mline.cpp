@@ -62,7 +62,7 @@ void takeScale() {
   double scale = 0;
   kvedInitGet(0);
   if (kvedGetReal(formatText(askScale, database->cmlscale()), scale) != RTNORM) return;
-  if (database->setCmlscale(std::abs(scale) <= 1e-10 ? 0 : scale) != eOk) kvedRefuse(scaleRefused);
+  if (database->setCmlscale(std::abs(scale) <= 1e-10 ? 0 : scale) != eOk) refuse(scaleRefused);
 }
 
 void listStyles() {
@@ -83,8 +83,7 @@ bool loadFromFile(const OdString& name) {
   const OdString path = chosen[0].text();
   lastFile.set(path);
   if (kvdbLoadMlineStyleFile(name, path) == eOk) return true;
-  printfTerminalLsp(notInFile, name.upper(), displayedPath(path));
-  return false;
+  return refuseAnswer(notInFile, name.upper(), displayedPath(path));
 }
 
 void takeStyle() {

@@ -58,7 +58,7 @@ class CKv3DAlignCmd final : public RxCommand {
 
 int CKv3DAlignCmd::execute() {
   if (kvdbGetBeditBlockTableRecord()) {
-    kvedRefuse(notInBlockEditor, L"3DALIGN");
+    refuse(notInBlockEditor, L"3DALIGN");
     return RTNORM;
   }
   if (selection_.impliedSelect() != kSelected && selection_.userSelect() != kSelected) return RTCAN;
@@ -100,7 +100,7 @@ HostStatus CKv3DAlignCmd::askSources() {
     } else if (!isFirst && chosenKeyword(continueOption)) {
       break;
     } else {
-      kvedRefuse(invalidInput);
+      refuse(invalidInput);
     }
   }
   return RTNORM;
@@ -127,7 +127,7 @@ HostStatus CKv3DAlignCmd::askDestinations() {
     } else if (status == KvEdJig::kCancel) {
       return RTCAN;
     } else if (status != KvEdJig::kNormal) {
-      kvedRefuse(invalidPoint);
+      refuse(invalidPoint);
     } else if (const Text* reason = refusal(destinations_, drag.point(), refusals)) {
       kvutPrintf(*reason);
     } else {

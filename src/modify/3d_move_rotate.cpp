@@ -154,7 +154,7 @@ HostStatus CKv3dRotateCmd::askRotationAxis(OdGeVector3d& axis) {
       axis = axes[option - 1];
       return RTNORM;
     }
-    kvedRefuse(noAxis);
+    refuse(noAxis);
   }
 }
 
@@ -181,10 +181,10 @@ HostStatus CKv3dRotateCmd::askTurn(const SelectionSet& selection, const OdGePoin
           return RTNORM;
         }
         if (answer == KvEdJig::kCancel) return RTCAN;
-        kvedRefuse(angleNeeded);
+        refuse(angleNeeded);
       }
     }
-    kvedRefuse(angleNeeded);
+    refuse(angleNeeded);
   }
 }
 

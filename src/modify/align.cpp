@@ -48,7 +48,7 @@ HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, co
     kvedInitGet(kAnyText | (mayEnd ? 0 : kNoEnter));
     const HostStatus status = base ? ::askPoint(*base, prompt, point) : ::askPoint(prompt, point);
     if (status == RTKWORD) {
-      kvedRefuse(invalidInput);
+      refuse(invalidInput);
     } else if (status != RTNORM) {
       return status;
     } else if (const Text* reason = refusal(points, point, texts)) {

@@ -310,8 +310,7 @@ void CKvCopyCmd::copyDivide(const OdGePoint3d& base) {
 void CKvCopyCmd::copyAlongPath(const OdGePoint3d& base) {
   const auto hasEnds = [](OdDbObjectId id) {
     const auto curve = open<OdDbCurve>(id);
-    return (curve && !castTo<OdDbRay>(curve.get()) && !castTo<OdDbXline>(curve.get())) ||
-           (kvedRefuse(curveRefused), false);
+    return (curve && !castTo<OdDbRay>(curve.get()) && !castTo<OdDbXline>(curve.get())) || refuse(curveRefused);
   };
   OdDbObjectId id;
   if (pickObject({askCurve}, hasEnds, id) != Picked::kObject) return;
@@ -328,11 +327,11 @@ void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoin
   for (;;) {
     if (kvedGetDist(nullptr, askStep, step) != RTNORM) return;
     if (step > 0) break;
-    kvedRefuse(stepNotPositive);
+    refuse(stepNotPositive);
   }
   const double length = lengthOf(curve);
   const double count = stepsAlong(curve, step);
-  if (count > 32767) return kvedRefuse(tooManyCopies);
+  if (count > 32767) return void(refuse(tooManyCopies));
   OdArray<double> distances;
   for (int i = 0; i <= count; ++i) distances.append(std::min(i * step, length));
   copyTo(pointsAlong(curve, distances), base);

@@ -31,7 +31,7 @@ int CEraseCmd::execute() {
   UnchangedObjects unchanged;
   for (const SelectedObject& object : selection) {
     if (!object.parts.isEmpty()) {  // never erase a whole object because of a selected part
-      if (hasFace(object)) kvedRefuse(faceCantGo);
+      if (hasFace(object)) refuse(faceCantGo);
       continue;
     }
     auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);

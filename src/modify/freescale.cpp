@@ -111,7 +111,7 @@ static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, b
 
 void CKvFreeScaleCmd::scale(const FreeScale& wanted) {
   OdDbObjectIdArray ids = withoutClippedViewports(objectsOrCopies(wanted.copy), wanted.copy);
-  if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvedRefuse(notScaled, failures);
+  if (const int failures = scaleUnevenly(ids, wanted.matrix)) refuse(notScaled, failures);
 }
 
 // ---- Scaling to a rectangle ----
@@ -133,15 +133,9 @@ static bool extentsOfObjects(const OdDbObjectIdArray& ids, OdGeExtents3d& box) {
 
 HostStatus CKvFreeScaleCmd::scaleToRectangle() {
   OdGeExtents3d box;
-  if (!extentsOfObjects(selection_.ids(), box)) {
-    kvedRefuse(invalidExtents);
-    return RTERROR;
-  }
+  if (!extentsOfObjects(selection_.ids(), box)) return refuse(invalidExtents);
   const OdGeVector3d size = box.maxPoint - box.minPoint;
-  if (size.x < 1e-8 || size.y < 1e-8) {
-    kvedRefuse(zeroSize);
-    return RTERROR;
-  }
+  if (size.x < 1e-8 || size.y < 1e-8) return refuse(zeroSize);
   OdGePoint3d corner;
   kvedInitGet(kNoZero | kNoNegative);
   if (kvedGetPoint(nullptr, askFirstPoint, corner) != RTNORM) return RTCAN;
@@ -156,7 +150,7 @@ HostStatus CKvFreeScaleCmd::scaleToRectangle() {
 HostStatus CKvFreeScaleCmd::askFrame(const Text& prompt, OdDbObjectId& frame, bool* copy) {
   const auto isFrame = [](OdDbObjectId id) {
     const auto polyline = open<OdDbPolyline>(id);
-    return (polyline && isValidReferenceFrame(*polyline)) || (kvedRefuse(notAFrame), false);
+    return (polyline && isValidReferenceFrame(*polyline)) || refuse(notAFrame);
   };
   for (;;) {
     const Picked answer = pickObject({prompt, {}, copy ? L"Copy" : L"", kNoEnter}, isFrame, frame);
@@ -171,10 +165,7 @@ HostStatus CKvFreeScaleCmd::scaleBetweenFrames() {
   if (askFrame(askSource, source, nullptr) != RTNORM) return RTCAN;
   if (askFrame(askDestination, destination, &copy) != RTNORM) return RTCAN;
   const auto mapping = FrameMapping::between(*open<OdDbPolyline>(source), *open<OdDbPolyline>(destination));
-  if (!mapping) {
-    kvedRefuse(notAFrame);
-    return RTERROR;
-  }
+  if (!mapping) return refuse(notAFrame);
 
   bool all = true;
   OdDbObjectIdArray ids;
@@ -187,7 +178,7 @@ HostStatus CKvFreeScaleCmd::scaleBetweenFrames() {
     if (auto useless = open<OdDbEntity>(id, OdDb::kForWrite)) useless->erase();
   }
   if (!mapObjects(ids, *mapping)) all = false;
-  if (!all) kvedRefuse(unsupported);
+  if (!all) refuse(unsupported);
   return RTNORM;
 }
 

@@ -112,7 +112,7 @@ class FactorPrompt {
       if (answer == copyOption && isX) {
         copy = true;
       } else if (answer != KvEdJig::kNull) {
-        kvedRefuse(needsDistance);
+        refuse(needsDistance);
       }
     }
   }
@@ -146,7 +146,7 @@ class FactorPrompt {
       } else if (answer == 1) {
         if (!askDistance(askTwoPoints, last_.newLength, length)) return RTCAN;
       } else {
-        kvedRefuse(needsDistance);
+        refuse(needsDistance);
         continue;
       }
       factor = length / reference;

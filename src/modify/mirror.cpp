@@ -129,9 +129,7 @@ HostStatus askMirrorLine(const SelectionSet& selection, MirrorLine& line) {
   if (jig.drag() != KvEdJig::kNormal) return RTCAN;
   line.second = atElevation(jig.lastPoint());
   if (!(line.second == line.first)) return RTNORM;
-  kvedRefuse(pointsMustDiffer);
-  kvedTerminalLsp();
-  return RTERROR;
+  return refuseAnswer(pointsMustDiffer);
 }
 
 class CKvMirrorCmd final : public RxCommand {

@@ -141,10 +141,10 @@ HostStatus askMirrorPlane(OdGePlane& plane) {
           plane.set(lastPoint.get(), normal);
           return RTNORM;
         }
-        kvedRefuse(noLastPlane);
+        refuse(noLastPlane);
         break;
       default:
-        kvedRefuse(invalidInput);
+        refuse(invalidInput);
     }
   }
 }

@@ -240,7 +240,7 @@ bool CKvRotateCmd::askNumberOfItems(int& items) {
     const HostStatus status = kvedGetInt(askItems, items);
     if (status != RTNORM && status != RTKWORD) return false;
     if (status == RTNORM && items >= 1 && items <= 32767) return true;
-    printfTerminalLsp(itemsOutOfRange);
+    refuseAnswer(itemsOutOfRange);
   }
 }
 
@@ -259,7 +259,7 @@ void CKvRotateCmd::copyToFill() {
   const OdGePoint3d center = kvdbWcs2Ucs(base_);
   double fill = 0;
   HostStatus status;
-  while ((status = getTurn(&center, askFill, fill)) == RTNORM && fill == 0) printfTerminalLsp(fillIsZero);
+  while ((status = getTurn(&center, askFill, fill)) == RTNORM && fill == 0) refuseAnswer(fillIsZero);
   if (status == RTNONE) fill = Oda2PI;
   int items = 0;
   if ((status != RTNORM && status != RTNONE) || !askNumberOfItems(items)) return;

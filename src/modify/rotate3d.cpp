@@ -57,7 +57,7 @@ HostStatus askAxisPoint(const OdGePoint3d* base, const OdString& prompt, bool ma
       point = kvdbUcs2Wcs(OdGePoint3d::kOrigin);
       return RTNORM;
     }
-    kvedRefuse(invalidInput);
+    refuse(invalidInput);
     kvutPrintf(L"\n");
   }
 }
@@ -141,13 +141,13 @@ HostStatus askRotationAxis(Axis& axis) {
         case kLast:
           axis = {lastOrigin.get(), lastDirection.get().asVector()};
           if (!axis.direction.isZeroLength()) return RTNORM;
-          kvedRefuse(noLastAxis);
+          refuse(noLastAxis);
           continue;
         case kTwoPoints:
           status = axisThroughPoints(nullptr, axis);
           break;
         default:
-          kvedRefuse(invalidInput);
+          refuse(invalidInput);
           continue;
       }
     }

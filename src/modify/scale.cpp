@@ -142,7 +142,7 @@ HostStatus CKvScaleCmd::askScale(const OdGePoint3d& base) {
     switch (jig.drag()) {
       case KvEdJig::kNormal:
         if (jig.distance() < 1e-9) {
-          kvedRefuse(tooSmall);
+          refuse(tooSmall);
           return RTCAN;
         }
         return takeFactor(jig.distance());
@@ -185,7 +185,7 @@ HostStatus CKvScaleCmd::askByReference(PakEntity& preview, const OdGePoint3d& ba
 
 HostStatus CKvScaleCmd::takeFactor(double factor) {
   if (!isUsableScale(factor)) {
-    kvedRefuse(factor < 1 ? tooSmall : tooLarge);
+    refuse(factor < 1 ? tooSmall : tooLarge);
     return RTCAN;
   }
   lastFactor.set(factor);

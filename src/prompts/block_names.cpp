@@ -42,7 +42,7 @@ bool isExternalReferenceBlockName(std::wstring_view name) {
 }
 
 void refuseBlock(const OdString& name, const Text& unknown) {
-  isExternalReferenceBlockName(name) ? printfTerminalLsp(dependentBlock) : printfTerminalLsp(unknown, name);
+  isExternalReferenceBlockName(name) ? refuseAnswer(dependentBlock) : refuseAnswer(unknown, name);
 }
 
 int countBlockReferences(OdDbObjectId id) {

@@ -39,7 +39,7 @@ HostStatus askOtherPoint(const OdGePoint3d& base, const OdString& prompt, const 
     kvedInitGet(kNoEnter);
     const HostStatus status = askPoint(base, prompt, point);
     if (status != RTNORM || !point.isEqualTo(base)) return status;
-    printfTerminalLsp(L"%s", isSame);
+    refuseAnswer(L"%s", isSame);
   }
 }
 
@@ -56,7 +56,7 @@ HostStatus askYesNo(const OdString& question, bool defaultIsYes, bool& yes) {
       yes = status == RTNONE ? defaultIsYes : answer == L"Yes";
       return RTNORM;
     }
-    printfTerminalLsp(answerYesOrNo);
+    refuseAnswer(answerYesOrNo);
   }
 }
 

@@ -3,7 +3,7 @@
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/monitors.h"
-#include "editor/output.h"
+#include "editor/refusal.h"
 
 class KvApDocument;
 
@@ -41,13 +41,6 @@ inline HostStatus acquireStringByJig(OdString& text) {
 }
 // Converts an angle relative to ANGBASE and ANGDIR, as returned by drags, to one from the X axis.
 double angleFromXAxis(double angle);
-// Prints why an answer was rejected, and discards the rest of the script or expression that gave it.
-template <class... A>
-void printfTerminalLsp(std::wstring_view pattern, const A&... arguments) {
-  kvutPrintf(pattern, arguments...);
-  noteRefusal();
-  kvedTerminalLsp();
-}
 
 // Records how the next point is given. Create it on the stack around a single prompt.
 class CKvEdFunEx final : public KvEdInputContextReactor {

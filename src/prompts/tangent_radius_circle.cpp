@@ -82,8 +82,7 @@ HostStatus pickTangentObject(const OdString& prompt, TouchedObject& object) {
     if (status == RTNORM && !snap.entity) snap.entity = entityAt(point);  // typed points don't snap to objects
     const Text* refused = status == RTNORM ? take(snap, kvdbUcs2Wcs(point), object) : &needsTangent;
     if (!refused) return RTNORM;
-    kvedPrompt(*refused);
-    if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
+    refuseAnswer(*refused);
   }
 }
 
@@ -116,7 +115,7 @@ HostStatus getTanTanRadiusCircle(double defaultRadius, OdGePoint3d& center, doub
   if (status != RTNORM) return status;
   OdGeCircArc3d circle;
   if (!circle.set(*objects[0].curve, *objects[1].curve, radius, objects[0].param, objects[1].param)) {
-    kvedRefuse(noneExists[int(kind)]);
+    refuse(noneExists[int(kind)]);
     return RTREJ;
   }
   center = circle.center();

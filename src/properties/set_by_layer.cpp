@@ -155,7 +155,7 @@ int CKvSetByLayerCmd::execute() {
   SelectionSet chosen;
   HostStatus status = kvedSSGet(L":$:K:R:L:C:P", prompts, chosen);
   if (status == RTNORM && !(mode_ & kProperties)) {
-    kvedRefuse(L"\n%s", OdString(nothingChosen));
+    refuse(L"\n%s", OdString(nothingChosen));
     return RTCAN;
   }
   if (status == RTNORM) {

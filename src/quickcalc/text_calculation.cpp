@@ -57,17 +57,14 @@ bool isSingleText(OdDbObjectId id) { return id.objectClass() == OdDbText::desc()
 Texts askTextsWithNumbers(const Text& question, bool onlyOne, bool forDivision) {
   Texts texts;
   double value = 0;
-  const auto isNumber = [&](OdDbObjectId id) {
+  const auto isNumber = [&](OdDbObjectId id) -> bool {
     const auto text = isSingleText(id) ? open<OdDbText>(id) : Opened<OdDbText>();
-    if (!text) {
-      kvedRefuse(onlyTexts);
-      return false;
-    }
+    if (!text) return refuse(onlyTexts);
     if (!distanceFromText(text->textString(), value)) {
       kvutPrintf(notANumber);
       return false;
     }
-    return !forDivision || std::abs(value) > 1e-10 || (kvedRefuse(zeroDivisor), false);
+    return !forDivision || std::abs(value) > 1e-10 || refuse(zeroDivisor);
   };
   for (OdDbObjectId id; pickObject({question}, isNumber, id) == Picked::kObject;) {
     const auto text = open<OdDbText>(id);
@@ -132,9 +129,7 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
   if (status != RTKWORD) return false;
   OdDbObjectIdArray chosen;
   OdDbObjectId id;
-  const auto isText = [](OdDbObjectId picked) {
-    return isSingleText(picked) ? mayChange(picked) : (kvedRefuse(onlyTexts), false);
-  };
+  const auto isText = [](OdDbObjectId picked) { return isSingleText(picked) ? mayChange(picked) : refuse(onlyTexts); };
   while (pickObject({askTexts}, isText, id) == Picked::kObject) {
     chosen.append(id);
     kvutPrintf(foundOne, int(chosen.size()));
@@ -175,7 +170,7 @@ bool calculateTexts(int operation, double& first, int& error) {
       return false;
     }
     if (!divides || std::abs(n) > 1e-10) break;
-    kvedRefuse(zeroDivisor);
+    refuse(zeroDivisor);
   }
   const std::vector<double> values = results(operation, a, b, n);
   error = 0;

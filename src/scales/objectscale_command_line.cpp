@@ -73,7 +73,7 @@ void CKvSubObjectScaleCmd::addScales() {
   for (bool isFirst = true; askScale(askToAdd, name, isFirst) == RTNORM;) {
     const int at = findScale(drawing_.scales, name);
     if (at < 0) {
-      kvedRefuse(L"%s\n", formatText(cannotFind, name));
+      refuse(L"%s\n", formatText(cannotFind, name));
       continue;
     }
     scales_.addNames = {drawing_.scales[size_t(at)].name};
@@ -91,7 +91,7 @@ void CKvSubObjectScaleCmd::deleteScales() {
   OdString name;
   for (bool isFirst = true; askScale(askToDelete, name, isFirst) == RTNORM;) {
     if (findScale(drawing_.scales, name) < 0) {
-      kvedRefuse(L"%s\n", formatText(cannotFind, name));
+      refuse(L"%s\n", formatText(cannotFind, name));
       continue;
     }
     scales_.removedCount = scales_.singleScaleCount = 0;

@@ -85,9 +85,9 @@ HostStatus askScaleName(const Text& prompt, OdString& name) {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = kvedGetString(true, prompt, name); status != RTNORM) return status;
     if (name.trim().getLength() > longestName) {
-      kvedRefuse(tooLong);
+      refuse(tooLong);
     } else if (name.empty()) {
-      kvedRefuse(needsName);
+      refuse(needsName);
     } else {
       return RTNORM;
     }
@@ -99,7 +99,7 @@ HostStatus askScaleRatio(ScaleListEntry& scale) {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = kvedGetString(true, askRatio, scale.ratioText); status != RTNORM) return status;
     if (parseScaleRatio(scale.ratioText, scale)) return RTNORM;
-    kvedRefuse(badRatio);
+    refuse(badRatio);
   }
 }
 
@@ -113,12 +113,12 @@ void CKvScaleListEditSubCmd::addScaleOption() {
   }
   if (askScaleRatio(scale) != RTNORM) return;
   if (known < 0) {
-    if (!list_.addDrawingScale(scale)) kvedRefuse(L"%s\n", formatText(exists, scale.name));
+    if (!list_.addDrawingScale(scale)) refuse(L"%s\n", formatText(exists, scale.name));
     return list_.loadDrawingScales();
   }
   // Changing these two would resize existing objects.
   if (equalNoCase(scale.name, L"1:1") || equalNoCase(scale.name, currentScaleName())) {
-    kvedRefuse(L"%s\n", formatText(exists, scale.name));
+    refuse(L"%s\n", formatText(exists, scale.name));
   } else {
     list_.redefineScaleByName(scale);
   }
@@ -128,11 +128,11 @@ void CKvScaleListEditSubCmd::deleteScaleOption() {
   OdString name;
   if (askScaleName(askToDelete, name) != RTNORM) return;
   const int at = findScale(list_.scales, name);
-  if (at < 0) return kvedRefuse(notFound, name);
+  if (at < 0) return void(refuse(notFound, name));
   ScaleListEntry scale = list_.scales[size_t(at)];
   const std::vector<OdString> inUse = collectScalesInUse();
   scale.inUse |= std::ranges::find(inUse, scale.name) != inUse.end();
-  if (!list_.deleteDrawingScale(scale)) return kvedRefuse(isInUse, name);
+  if (!list_.deleteDrawingScale(scale)) return void(refuse(isInUse, name));
   list_.loadDrawingScales();
   kvutPrintf(deleted, name);
 }

@@ -207,16 +207,10 @@ int CKvFlatShotCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();
   const OdGePoint3d center = currentView().target;
-  if (bodies.empty()) {
-    kvedRefuse(nothingToShow);
-    return RTERROR;
-  }
+  if (bodies.empty()) return refuse(nothingToShow);
   SeenLines lines = linesInView(bodies, toward, axes.column(1), center,
                                 {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
-  if (lines.visible.isEmpty()) {
-    kvedRefuse(cantBeSeen);
-    return RTERROR;
-  }
+  if (lines.visible.isEmpty()) return refuse(cantBeSeen);
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   if (partly) kvutPrintf(drawnInPart, partly);
   // Transform the lines from the view plane to the XY plane of the block.

@@ -69,10 +69,7 @@ int CKvSectionCmd::execute() {
   for (OdDbObjectId id : selection.ids()) {
     if (canBeCut(open<OdDbEntity>(id).get())) bodies.append(id);
   }
-  if (bodies.isEmpty()) {
-    kvedRefuse(nothingToCut);
-    return RTERROR;
-  }
+  if (bodies.isEmpty()) return refuse(nothingToCut);
   const Highlighted highlighted(bodies);
   OdGePoint3d picked;  // base point for relative coordinates
   const bool isPicked = selection.pickPointAt(selection.length() - 1, picked) == RTNORM;

@@ -389,7 +389,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
       }
     }
   }
-  if (sources.isEmpty()) return void(kvedRefuse(nothingToShow));
+  if (sources.isEmpty()) return void(refuse(nothingToShow));
   if (made.isEmpty()) return void(KvUiMessageBox(nullptr, nothingMade, MB_ICONEXCLAMATION));
   const OdGePoint3d first = section->getVertex(0);
   // A 3D section in a file keeps its coordinates.

@@ -218,7 +218,7 @@ HostStatus CKvSectionPlaneCmd::throughPoint(const OdGePoint3d& first) {
     const int status = drag.from(first);
     if (status != KvEdJig::kNormal) return status == KvEdJig::kCancel ? RTCAN : RTNONE;
     if (!(drag.point() == first)) break;
-    kvedRefuse(invalid);
+    refuse(invalid);
   }
   setHeights(*section);
   finish(std::move(section), false);
@@ -259,7 +259,7 @@ HostStatus CKvSectionPlaneCmd::drawn() {
       points = section->vertices();
       continue;
     }
-    kvedRefuse(mustStayOpen);
+    refuse(mustStayOpen);
     if (earlier != points.end()) points.erase(earlier + 1, points.end());  // continue from the earlier point
   }
   if (points.size() < 2) return RTNONE;

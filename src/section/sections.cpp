@@ -20,8 +20,7 @@
 
 bool isInModelSpace(const Text& refusal) {
   if (lmutads::isModelSpace()) return true;
-  kvedRefuse(refusal);
-  return false;
+  return refuse(refusal);
 }
 
 OdDbObjectId selectedSection() {

@@ -109,7 +109,7 @@ void CKvSPSettingsDlg::onSelectSection() {
   keep();
   OdDbObjectId id;
   const auto isSection = [](OdDbObjectId picked) {
-    return picked.objectClass() == OdDbSection::desc() || (kvedRefuse(L"\n%s", wrongObject), false);
+    return picked.objectClass() == OdDbSection::desc() || refuse(L"\n%s", wrongObject);
   };
   const auto hasPicked = [&] { return pickObject({askSectionObject}, isSection, id) == Picked::kObject; };
   if (pick([&] { return hasPicked() ? RTNORM : RTNONE; }) != RTNORM) id = {};

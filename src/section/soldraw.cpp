@@ -55,10 +55,7 @@ class CKvSolDrawCmd final : public RxCommand {
 };
 
 int CKvSolDrawCmd::execute() {
-  if (!curDatabase()->getLayerTable()->has(viewportLayer)) {
-    kvedRefuse(noViews);
-    return RTERROR;
-  }
+  if (!curDatabase()->getLayerTable()->has(viewportLayer)) return refuse(noViews);
   saveSysVar(L"OSMODE");
   lmutads::setVar(L"OSMODE", suspendedSnaps());
   if (shortVariable(L"TILEMODE"))
@@ -268,7 +265,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
     if (!solids.empty())
       lines = linesInView(solids, direction, screenAxes(*viewport).second, viewport->viewTarget(), {});
   }
-  if (!solids.empty() && lines.visible.isEmpty()) return kvedRefuse(cantBeSeen);
+  if (!solids.empty() && lines.visible.isEmpty()) return void(refuse(cantBeSeen));
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   OdDbEntityArray drawn;
   const auto add = [&](OdDbEntityArray& some, const wchar_t* suffix) {

@@ -40,15 +40,9 @@ class CKvSolProfCmd final : public RxCommand {
 };
 
 int CKvSolProfCmd::execute() {
-  if (shortVariable(L"TILEMODE")) {
-    kvedRefuse(needsLayout);
-    return RTERROR;
-  }
+  if (shortVariable(L"TILEMODE")) return refuse(needsLayout);
   const OdDbObjectId viewport = kvedGetCurViewportObjectId();
-  if (!viewport || isPaperSpaceViewport(viewport)) {
-    kvedRefuse(needsModelSpace);
-    return RTERROR;
-  }
+  if (!viewport || isPaperSpaceViewport(viewport)) return refuse(needsModelSpace);
   if (const HostStatus status = selectSolids(viewport); status != RTNORM) return status;
   bool hidden = true, projected = true, dropsTangential = true;
   if (askYesNo(askHidden, true, hidden) == RTCAN || askYesNo(askProjected, true, projected) == RTCAN ||
@@ -59,10 +53,7 @@ int CKvSolProfCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target,
                                 {.hidden = hidden, .smooth = !dropsTangential, .flat = projected});
-  if (lines.visible.isEmpty()) {
-    kvedRefuse(cantBeSeen);
-    return RTERROR;
-  }
+  if (lines.visible.isEmpty()) return refuse(cantBeSeen);
   if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   const OdString handle = viewport.handle().ascii();
   OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};

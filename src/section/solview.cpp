@@ -140,8 +140,7 @@ int CKvSolViewCmd::execute() {
     if (status == kGaveUp && viewport_) {  // the view was cancelled before its corners were specified
       if (auto unfinished = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer)) unfinished->erase();
     }
-    kvedRefuse(failed, isExtension ? OdString(L"extension") : OdString(word).lower());
-    return RTERROR;
+    return refuse(failed, isExtension ? OdString(L"extension") : OdString(word).lower());
   }
 }
 
@@ -155,7 +154,7 @@ bool CKvSolViewCmd::enterModelViewport(const Text& reason) {
     if (open<OdDbViewport>(id)->isOn()) last = id;
   });
   if (!last) {
-    kvedRefuse(noViewports);
+    refuse(noViewports);
     kvutPrintf(reason);
     kvutPrintf(L"\n");
     return false;
@@ -203,7 +202,7 @@ bool CKvSolViewCmd::askViewScale() {
       view_.scale = scale;
       return true;
     }
-    kvedRefuse(tooSmall);
+    refuse(tooSmall);
   }
 }
 
@@ -253,7 +252,7 @@ bool CKvSolViewCmd::chooseUcs() {
     for (OdString name; !view_.ucs;) {
       if (kvedGetString(true, askSaved, name) != RTNORM) return false;
       view_.ucs = curDatabase()->getSymbolTable(curDatabase()->getUCSTableId())->getAt(name);
-      if (!view_.ucs) kvedRefuse(noSaved, name);
+      if (!view_.ucs) refuse(noSaved, name);
     }
     const auto ucs = open<OdDbUCSTableRecord>(view_.ucs);
     view_.ucsOrigin = ucs->origin();
@@ -289,7 +288,7 @@ Status CKvSolViewCmd::byEdge() {
   bool any = false;
   forEachViewport([&](OdDbObjectId) { any = true; });
   if (!any) {
-    kvedRefuse(noViewports);
+    refuse(noViewports);
     kvutPrintf(needsViewport);
     kvutPrintf(L"\n");
     return kAskAgain;
@@ -369,7 +368,7 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
       if (status != RTNORM) return false;
       if (!viewport) viewport = kvedGetCurViewportObjectId();
       if (kvedGetCurViewportObjectId() == viewport) return true;
-      kvedRefuse(otherViewport);
+      refuse(otherViewport);
     }
   };
   if (!ask(nullptr, texts.first, a) || !ask(&a, texts.second, b)) return kGaveUp;
@@ -470,7 +469,7 @@ Status CKvSolViewCmd::place() {
     const HostStatus status = kvedGetPoint(base_ ? &from : nullptr, viewport_ ? askCenterAgain : askCenter, point);
     if (status == RTNONE && viewport_) break;
     if (status == RTNONE) {
-      kvedRefuse(invalidPoint);
+      refuse(invalidPoint);
       continue;
     }
     if (status != RTNORM) return kGaveUp;
@@ -496,7 +495,7 @@ Status CKvSolViewCmd::place() {
     const HostStatus status = kvedGetCorner(a, askOpposite, b);
     if (status != RTNORM && status != RTNONE) return kGaveUp;
     if (status == RTNORM && std::abs(a.x - b.x) > 1e-9 && std::abs(a.y - b.y) > 1e-9) break;
-    kvedRefuse(invalidPoint);
+    refuse(invalidPoint);
   }
   a = kvdbUcs2Wcs(a);
   b = kvdbUcs2Wcs(b);
@@ -515,12 +514,12 @@ HostStatus CKvSolViewCmd::nameView(OdString& name) {
     }
     if (status == RTNONE) continue;
     if (!isValidSymbolName(name.trim())) {
-      kvedRefuse(badName);
+      refuse(badName);
       continue;
     }
     auto views = curDatabase()->getSymbolTable(curDatabase()->getViewTableId(), OdDb::kForWrite);
     if (views->has(name)) {
-      kvedRefuse(nameIsTaken, name);
+      refuse(nameIsTaken, name);
       continue;
     }
     auto view = std::make_unique<OdDbViewTableRecord>();

@@ -389,7 +389,7 @@ void addObjectLines(const PickedKind& kind, const OdResBufList& groups, FilterLi
 HostStatus addSelectedObjectLines(FilterList& lines) {
   const PickedKind* kind = nullptr;
   OdResBufList groups;
-  const auto isSupported = [&](OdDbObjectId id) {
+  const auto isSupported = [&](OdDbObjectId id) -> bool {
     groups = kvdbEntGet(id);
     const auto type = std::ranges::find(groups, 0, &OdResBuf::type);
     for (const PickedKind& each : pickedKinds()) {
@@ -398,8 +398,7 @@ HostStatus addSelectedObjectLines(FilterList& lines) {
         return true;
       }
     }
-    kvedRefuse(notSupported);
-    return false;
+    return refuse(notSupported);
   };
   OdDbObjectId id;
   const Picked picked = pickObject({}, isSupported, id);

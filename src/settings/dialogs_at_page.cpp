@@ -36,7 +36,7 @@ class CKvPlusUcsmanCmd final : public RxCommand {
         CKvUcsManDlg(int(page)).DoModal();
         return RTNORM;
       }
-      printfTerminalLsp(needsPage);
+      refuseAnswer(needsPage);
     }
   }
 };

@@ -122,15 +122,9 @@ bool KVGridCmd::takeOption(const OdString& answer) {
       askAspect();
       return true;
   }
-  if (!isTimesSnap(answer)) {
-    printfTerminalLsp(needsSpacing);
-    return false;
-  }
+  if (!isTimesSnap(answer)) return refuseAnswer(needsSpacing);
   double times = 0;
-  if (!timesSnap(answer, times) || times <= 0) {
-    printfTerminalLsp(needsPositive);
-    return false;
-  }
+  if (!timesSnap(answer, times) || times <= 0) return refuseAnswer(needsPositive);
   const OdGePoint2d snap = spacingOf(L"SNAPUNIT");
   if (shortVariable(L"SNAPSTYL") == 1) {
     setSpacing(snap.y * times);
@@ -178,7 +172,7 @@ bool askSide(const OdString& question, double snap, double& value) {
       value = snap * distance;
       return true;
     }
-    printfTerminalLsp(L"\n%s\n", OdString(needsDistance));
+    refuseAnswer(L"\n%s\n", OdString(needsDistance));
   }
 }
 

@@ -36,7 +36,7 @@ HostStatus askCorner(const OdString& question, const OdString& keywords, OdGePoi
       corner = point;
       return status;
     }
-    printfTerminalLsp(needsFlatPoint);
+    refuseAnswer(needsFlatPoint);
   }
 }
 
@@ -52,7 +52,7 @@ int CKvLimitsCmd::execute() {
     status = askCorner(askHigh, {}, high);
     if (status != RTNORM && status != RTNONE) return RTCAN;
     if (status == RTNORM && inModel && !(high.x > low.x && high.y > low.y)) {
-      printfTerminalLsp(invalidLimits);
+      refuseAnswer(invalidLimits);
       continue;
     }
     lmutads::setVar(L"LIMMIN", low);

@@ -52,7 +52,7 @@ int CKvOsnapCmd::execute() {
     if (status != RTNORM && status != RTNONE) return status;
     const int modes = status == RTNONE || equalNoCase(answer, L"OFF") ? 0 : modesFromText(answer);
     if (modes >= 0) return lmutads::setVar(L"OSMODE", modes);
-    printfTerminalLsp(L"%s\n", OdString(noSuchMode));
+    refuseAnswer(L"%s\n", OdString(noSuchMode));
   }
 }
 

@@ -12,7 +12,7 @@ constexpr Text notWhileEditing{49044, L"The %s command is not allowed during ref
 
 int showRibbon(bool on, const wchar_t* command) {
   if (lmutads::isRefEditting()) {
-    kvedRefuse(notWhileEditing, command);
+    refuse(notWhileEditing, command);
     return RTNORM;
   }
   auto* workspace = CLmSystem::instance().find<CLmWorkspace>(L"CLmWorkspace");

@@ -92,7 +92,7 @@ HostStatus CKvSubUnitsCmd::askLinearPrecision() {
     for (int i = 0; i <= decimalPlaces; ++i) {
       if (fraction == 1 << i) return lmutads::setVar(L"LUPREC", i);
     }
-    printfTerminalLsp(noSuchFraction);
+    refuseAnswer(noSuchFraction);
   }
 }
 

@@ -12,6 +12,6 @@ HostStatus askWholeNumber(const OdString& prompt, int lowest, int highest, const
       return status;
     }
     if (status != RTNORM && status != RTKWORD) return status;
-    printfTerminalLsp(L"%s", refusal);
+    refuseAnswer(L"%s", refusal);
   }
 }

@@ -102,7 +102,7 @@ HostStatus RoundQuestions::askOnDiameter() {
     const double diameter = 2 * base_.radius;
     if (diameter > (isSphere() ? 0.1 : 2e-6)) return RTNORM;
     if (isSphere() && diameter > 0 && diameter <= 1e-6) {
-      kvedRefuse(tooClose);
+      refuse(tooClose);
       return RTCAN;
     }
     kvutPrintf(says(CircleTexts::kSamePoint));

@@ -142,7 +142,7 @@ HostStatus ConeCommand::askEllipse() {
     take(drag.point());
     firstAxis_ = drag.point() - first;
     if (yRadius_ > least) return askSecondRadius();
-    kvedRefuse(noAxis);
+    refuse(noAxis);
   }
 }
 
@@ -175,7 +175,7 @@ HostStatus ConeCommand::askSecondRadius() {
     if (drag.askPoint(askSecondAxis, center_) != KvEdJig::kNormal) return RTCAN;
     take(drag.point());
     if (xRadius_ > least) return RTNORM;
-    kvedRefuse(noAxis);
+    refuse(noAxis);
   }
 }
 
@@ -192,7 +192,7 @@ HostStatus ConeCommand::askBodyHeight() {
     switch (status) {
       case KvEdJig::kNormal:
         if (std::abs(drag.size()) > 1e-6) return finish(drag.size());
-        kvedRefuse(noHeight);
+        refuse(noHeight);
         break;
       case kTwoPoints:
         return askHeightByPoints();
@@ -220,7 +220,7 @@ HostStatus ConeCommand::askHeightByPoints() {
     if (drag.askPoint(baseTexts[CircleTexts::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
     const double height = drag.point().distanceTo(first);
     if (height >= least) return finish(height);
-    kvedRefuse(noDistance);
+    refuse(noDistance);
   }
 }
 
@@ -241,7 +241,7 @@ HostStatus ConeCommand::askAxis() {
   for (;;) {
     if (drag.askPoint(askEndOfAxis, center_) != KvEdJig::kNormal) return RTCAN;
     if (take(drag.point())) return finish(drag.point().distanceTo(center_));
-    kvedRefuse(noDistance);
+    refuse(noDistance);
   }
 }
 
@@ -262,7 +262,7 @@ HostStatus ConeCommand::askTop(double height) {
     if (status != KvEdJig::kNormal) return RTCAN;
     take(drag);
     if (topRadius_ >= (drag.isPicked() ? least : 0) && drag.size() >= 0) return RTNORM;
-    kvedRefuse(invalid);
+    refuse(invalid);
   }
 }
 

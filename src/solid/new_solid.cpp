@@ -53,10 +53,7 @@ OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const 
 }
 
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
-  if (!body) {
-    kvedRefuse(Text{8800168, L"\nA solid of this size cannot be created."});
-    return RTERROR;
-  }
+  if (!body) return refuse(Text{8800168, L"\nA solid of this size cannot be created."});
   body->setDatabaseDefaults();
   if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
   if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;

@@ -100,7 +100,7 @@ HostStatus CKvPyramidCmd::askNumberOfSides() {
       sides_ = sides;
       return RTNORM;
     }
-    printfTerminalLsp(sidesOutOfRange);
+    refuseAnswer(sidesOutOfRange);
   }
 }
 
@@ -129,7 +129,7 @@ HostStatus CKvPyramidCmd::askBaseRadius() {
     if (status != KvEdJig::kNormal) return RTCAN;
     takeRadius(drag);
     if (radius_ > least) return RTNORM;
-    kvedRefuse(noRadius);
+    refuse(noRadius);
   }
 }
 
@@ -156,7 +156,7 @@ HostStatus CKvPyramidCmd::askSecondEdgePoint() {
       lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(center_));
       return RTNORM;
     }
-    kvedRefuse(samePoint);
+    refuse(samePoint);
   }
 }
 
@@ -173,7 +173,7 @@ HostStatus CKvPyramidCmd::askBodyHeight() {
     switch (status) {
       case KvEdJig::kNormal:
         if (std::abs(drag.size()) > least) return finish(drag.size());
-        printfTerminalLsp(noHeight);
+        refuseAnswer(noHeight);
         break;
       case kTwoPoints:
         return askHeightByPoints();
@@ -199,7 +199,7 @@ HostStatus CKvPyramidCmd::askHeightByPoints() {
     if (drag.askPoint(askSecond, first) != KvEdJig::kNormal) return RTCAN;
     const double height = drag.point().distanceTo(first);
     if (height > least) return finish(height);
-    printfTerminalLsp(samePoint);
+    refuseAnswer(samePoint);
   }
 }
 
@@ -221,7 +221,7 @@ HostStatus CKvPyramidCmd::askAxis() {
   for (;;) {
     if (drag.askPoint(askAxisEnd, center_) != KvEdJig::kNormal) return RTCAN;
     if (take(drag.point())) return finish(drag.point().distanceTo(center_));
-    printfTerminalLsp(noAxis);
+    refuseAnswer(noAxis);
   }
 }
 

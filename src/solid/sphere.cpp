@@ -86,7 +86,7 @@ HostStatus HalfSphereCommand::askRadius(const OdGePoint3d& center, double& radiu
     if (status != RTNORM) return status;
     if (isDiameter) radius /= 2;
     if (radius >= least) return RTNORM;
-    kvedRefuse(noSize);
+    refuse(noSize);
   }
 }
 
@@ -95,10 +95,7 @@ HostStatus HalfSphereCommand::add(const OdGePoint3d& center, double radius) cons
   auto* half = castTo<OdDb3dSolid>(whole.get());
   const OdGeVector3d kept = isUpper_ ? ucsNormalVector() : -ucsNormalVector();
   std::unique_ptr<OdDb3dSolid> other;
-  if (!half || half->getSlice({center, kept}, false, other) != eOk) {
-    kvedRefuse(outOfRange);
-    return RTERROR;
-  }
+  if (!half || half->getSlice({center, kept}, false, other) != eOk) return refuse(outOfRange);
   return addBody(std::move(whole));
 }
 

@@ -69,14 +69,10 @@ std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
 
 // With a negative ring radius, only the lemon shape in the middle remains, if the tube is thick enough to reach it.
 bool CKvTorusCmd::isThickEnough(double radius) const {
-  if (radius < 1e-10) {
-    kvedRefuse(noTube);
-    return false;
-  }
+  if (radius < 1e-10) return refuse(noTube);
   if (ring_.radius >= 0 || -ring_.radius < radius) return true;
   const TemporaryVariable zeros(L"DIMZIN", 1);
-  kvedRefuse(tubeTooThin, kvdbRToS(ring_.radius), kvdbRToS(-ring_.radius));
-  return false;
+  return refuse(tubeTooThin, kvdbRToS(ring_.radius), kvdbRToS(-ring_.radius));
 }
 
 HostStatus CKvTorusCmd::askTubeRadius(double& radius) {

@@ -35,7 +35,7 @@ constexpr Text notCombined{7110003, L"\nObjects that cannot be combined and were
 
 // Reports how many objects couldn't be combined, unless the user cancelled.
 void reportNotCombined(int left) {
-  if (left > 0 && !isEscTyped()) kvedRefuse(notCombined, left);
+  if (left > 0 && !isEscTyped()) refuse(notCombined, left);
 }
 
 // Combines all solids in one step, which is much faster. False if that isn't possible.
@@ -165,7 +165,7 @@ int CKvUnionCmd::execute() {
   } while (operands.hasMeshes && operands.count() == 0);
   const auto groups = coplanarGroups(operands.regions);
   if (operands.solids.length() < 2 && operands.surfaces.length() < 2 && groups.isEmpty()) {
-    if (operands.regions.length() < 2) kvedRefuse(tooFew);
+    if (operands.regions.length() < 2) refuse(tooFew);
     return RTNORM;
   }
   int combined = combine<OdDb3dSolid>(operands.solids, OdDb::kBoolUnite);
@@ -202,10 +202,7 @@ bool CKvSubtractCmd::select(BodyOperands& operands, const BodyOperands& excluded
     operands = {};
     if (!sortOperands(ids, operands)) return false;
     if (operands.count()) return true;
-    if (operands.ignored + chosenBefore) {
-      kvedRefuse(chosenBefore ? subtractedFrom : noneUsable);
-      return false;
-    }
+    if (operands.ignored + chosenBefore) return refuse(chosenBefore ? subtractedFrom : noneUsable);
   }
 }
 
@@ -251,7 +248,7 @@ int CKvSubtractCmd::execute() {
     }
   }
   eraseAll(used);
-  if (!subtracted && !isEscTyped()) kvedRefuse(nothingSubtracted);
+  if (!subtracted && !isEscTyped()) refuse(nothingSubtracted);
   return RTNORM;
 }
 
@@ -319,7 +316,7 @@ int CKvIntersectCmd::execute() {
   const auto groups = coplanarGroups(operands.regions);
   const bool hasSurfaces = !operands.surfaces.isEmpty() && operands.count() > 1;
   if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) {
-    kvedRefuse(tooFew);
+    refuse(tooFew);
     return RTCAN;
   }
   if (hasSurfaces) {

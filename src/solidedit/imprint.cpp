@@ -76,7 +76,7 @@ int CKvImprintCmd::execute() {
       if (!operands.solids.isEmpty()) return imprintInto(operands.solids.first());
       if (!operands.surfaces.isEmpty()) return imprintInto(operands.surfaces.first());
     }
-    kvedRefuse(notSolid);
+    refuse(notSolid);
   }
 }
 
@@ -90,17 +90,17 @@ HostStatus imprintInto(OdDbObjectId target) {
     OdDbObjectId id;
     if (const HostStatus status = pick(askObject, id); status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (id == target || (shortVariable(L"PICKSTYLE") == 1 && areGrouped(id, target))) {
-      kvedRefuse(sameObject);
+      refuse(sameObject);
       continue;
     }
     const BodyShape tool = pressed(*open<OdDbEntity>(id), shapeOf(target));
     if (!tool) {
-      kvedRefuse(unsuitable);
+      refuse(unsuitable);
       continue;
     }
     const BodyShape made = modeller().imprint(shapeOf(target), tool);
     if (!made) {
-      kvedRefuse(apart);
+      refuse(apart);
       continue;
     }
     if (askYesNo(formatText(askDelete, OdString(erases ? yes : no)), erases, erases) == RTCAN) return RTCAN;

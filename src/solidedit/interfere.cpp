@@ -144,23 +144,14 @@ HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
   removeSelectionFilter();
   if (status == RTCAN) return RTCAN;
   if (!checksFirst) ids = set.ids();
-  if (!haveEqualScales(ids)) {
-    kvedRefuse(unequalScales);
-    return RTERROR;
-  }
+  if (!haveEqualScales(ids)) return refuse(unequalScales);
   return ids.isEmpty() ? RTNONE : RTNORM;
 }
 
 bool CKvSubInterfereCmd::check() {
   const auto result = found_.check(first_, second_);
-  if (result == InterferenceSet::kOnlyOne) {
-    kvedRefuse(onlyOne);
-    return false;
-  }
-  if (result == InterferenceSet::kFailed) {
-    kvedRefuse(cannotCompare);
-    return false;
-  }
+  if (result == InterferenceSet::kOnlyOne) return refuse(onlyOne);
+  if (result == InterferenceSet::kFailed) return refuse(cannotCompare);
   if (found_.failedCount()) kvutPrintf(notCompared, found_.failedCount());
   if (!found_.pairCount() && found_.failedCount()) return false;
   if (!found_.pairCount()) {
@@ -172,13 +163,13 @@ bool CKvSubInterfereCmd::check() {
 
 int CKvSubInterfereCmd::execute() {
   if (!lmutads::isModelSpace()) {
-    kvedRefuse(onlyInModel);
+    refuse(onlyInModel);
     return RTNORM;
   }
   OdDbDatabase& drawing = *curDatabase();
   styles_ = {drawing.interfereVpVisStyle(), drawing.interfereObjVisStyle()};
   if (const HostStatus status = select(false, first_); status != RTNORM) {
-    if (status == RTNONE) kvedRefuse(noneUsable);
+    if (status == RTNONE) refuse(noneUsable);
     return RTCAN;
   }
   if (const HostStatus status = select(true, second_); status != RTNORM && status != RTNONE) return status;

@@ -100,18 +100,15 @@ BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
 
 int CKvLoftCmd::execute() {
   const HostStatus selected = selectProfiles(askSections, {removedText, invalid, notFlat, invalid}, sections_);
-  if (selected == RTNONE) kvedRefuse(nothingSelected);
+  if (selected == RTNONE) refuse(nothingSelected);
   if (selected != RTNORM) return RTCAN;
   if (sections_.size() < 2) {
-    kvedRefuse(tooFew);
+    refuse(tooFew);
     return RTNONE;
   }
   isSolid_ = sections_.front().isClosed;
   for (const BodyProfile& section : sections_)
-    if (section.isClosed != isSolid_) {
-      kvedRefuse(invalid);
-      return RTERROR;
-    }
+    if (section.isClosed != isSolid_) return refuse(invalid);
   const Highlighted highlighted(sourcesOf(sections_));
   for (;;) {
     OdString option;
@@ -151,27 +148,23 @@ HostStatus CKvLoftCmd::loftThroughSections() {
     return RTREJ;
   }
   if (shape) return finish(shape, {});
-  kvedRefuse(form.surface == LoftForm::kDraft ? OdString(swingsTooFar) : OdString(notLofted));
-  return RTERROR;
+  return refuse(form.surface == LoftForm::kDraft ? OdString(swingsTooFar) : OdString(notLofted));
 }
 
 HostStatus CKvLoftCmd::loftAlongPath() {
   OdDbObjectId path;
   if (const Picked picked = pickObject({askPath}, {}, path); picked != Picked::kObject) return statusOf(picked);
   for (const BodyProfile& section : sections_)
-    if (section.source == path) {
-      kvedRefuse(isSection);
-      return RTERROR;
-    }
+    if (section.source == path) return refuse(isSection);
   const std::vector<BodyCurve> along = pathAlong(*open<OdDbEntity>(path));
   if (along.empty()) {
-    kvedRefuse(badPath);
+    refuse(badPath);
     return RTNONE;
   }
   std::vector<BodyShape> shapes;
   for (const BodyProfile& section : sections_) shapes.push_back(section.shape);
   const BodyShape shape = modeller().loftAlong(shapes, along, isSolid_);
-  return shape ? finish(shape, {path}) : (kvedRefuse(notLofted), RTERROR);
+  return shape ? finish(shape, {path}) : refuse(notLofted);
 }
 
 HostStatus CKvLoftCmd::loftAlongGuides() {
@@ -181,19 +174,13 @@ HostStatus CKvLoftCmd::loftAlongGuides() {
   std::vector<std::vector<BodyCurve>> guides;
   for (const SelectedObject& guide : selection) ids.append(guide.id);
   for (const BodyProfile& section : sections_)
-    if (ids.contains(section.source)) {
-      kvedRefuse(sectionAsGuide);
-      return RTERROR;
-    }
+    if (ids.contains(section.source)) return refuse(sectionAsGuide);
   for (OdDbObjectId id : ids) guides.push_back(pathAlong(*open<OdDbEntity>(id)));
   const bool areCurves = std::none_of(guides.begin(), guides.end(), [](const auto& guide) { return guide.empty(); });
   const auto outlines = areCurves ? outlinesAlongGuides(sections_, guides) : std::vector<std::vector<BodyCurve>>();
-  if (outlines.empty()) {
-    kvedRefuse(badGuide);
-    return RTERROR;
-  }
+  if (outlines.empty()) return refuse(badGuide);
   const BodyShape shape = modeller().loftMatched(outlines, isSolid_);
-  return shape ? finish(shape, ids) : (kvedRefuse(notLofted), RTERROR);
+  return shape ? finish(shape, ids) : refuse(notLofted);
 }
 
 REGISTER_COMMAND(CKvLoftCmd);

@@ -215,7 +215,7 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
     // Reports that the user pressed Esc.
     if (isEscTyped()) {
       eraseAll(bodies.made);
-      kvedRefuse(failedOne);
+      refuse(failedOne);
       return MadeBodies();
     }
     auto body = bodyFrom(shapeOf(profile), profile.isClosed);
@@ -227,7 +227,7 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
     }
   }
   const int failed = int(profiles.size()) - bodies.made.length();
-  if (failed) profiles.size() > 1 ? kvedRefuse(failedSome, failed) : kvedRefuse(failedOne);
+  if (failed) profiles.size() > 1 ? refuse(failedSome, failed) : refuse(failedOne);
   return bodies;
 }
 

@@ -69,7 +69,7 @@ int CKvRevolveCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   std::vector<BodyProfile> profiles;
   HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles);
-  if (status == RTNONE) kvedRefuse(nothingSelected);
+  if (status == RTNONE) refuse(nothingSelected);
   if (status == RTNORM) {
     const Highlighted highlighted(sourcesOf(profiles));
     status = askAxis();
@@ -126,10 +126,7 @@ HostStatus CKvRevolveCmd::askAxis() {
     OdGePoint3d end;
     kvedInitGet(kNoEnter);
     if (const HostStatus answer = askPoint(axisPoint_, askAxisEnd, end); answer != RTNORM) return answer;
-    if (end.isEqualTo(axisPoint_)) {
-      kvedRefuse(noLength);
-      return RTERROR;
-    }
+    if (end.isEqualTo(axisPoint_)) return refuse(noLength);
     axis_ = (end - axisPoint_).normal();
     return RTNORM;
   }
@@ -143,7 +140,7 @@ HostStatus CKvRevolveCmd::askAxis() {
 
 // The axis points away from the end that is nearer to the pick.
 HostStatus CKvRevolveCmd::takeAxisFromObject() {
-  const auto isAxis = [this](const SelectionSet& set) {
+  const auto isAxis = [this](const SelectionSet& set) -> bool {
     const SelectedObject& picked = set[set.length() - 1];
     if (!mayChange(picked.id)) return false;
     const auto entity = open<OdDbEntity>(picked.id);
@@ -152,15 +149,11 @@ HostStatus CKvRevolveCmd::takeAxisFromObject() {
       edge = lmutads::kvGetSubEntityByGsMark(*entity, picked.marker, picked.point, {OdDbCurve::desc()});
     }
     const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
-    if (!curve) {
-      kvedRefuse(noCurve);
-      return false;
-    }
+    if (!curve) return refuse(noCurve);
     OdGePoint3d start, end;
     if (curve->isClosed() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk ||
         start.isEqualTo(end)) {
-      kvedRefuse(closedAxis);
-      return false;
+      return refuse(closedAxis);
     }
     axisId_ = picked.id;
     axisPoint_ = start;
@@ -191,7 +184,7 @@ HostStatus CKvRevolveCmd::askAngles() {
     if (status != RTNORM) return status;
     if (std::abs(angle_) > Oda2PI) angle_ = Oda2PI;
     if (std::abs(angle_) > 1e-6) return RTNORM;
-    kvedRefuse(isZero);
+    refuse(isZero);
   }
 }
 

@@ -85,7 +85,7 @@ bool CKvSliceCmd::select() {
     prompts.add = askObjects;
     prompts.remove = askRemoved;
     const HostStatus status = kvedSSGet(L"_:L:C:P:$:R", prompts, set);
-    if (status == RTERROR) kvedRefuse(nothingSelected);
+    if (status == RTERROR) refuse(nothingSelected);
     operands_ = {};
     if (status != RTNORM || !sortOperands(set, operands_)) return false;
   } while (isEmpty() && operands_.hasMeshes);
@@ -108,7 +108,7 @@ HostStatus CKvSliceCmd::askKeptSide() {
       if (plane_.signedDistanceTo(point) < 0) plane_.reverseNormal();
       return RTNORM;
     }
-    kvedRefuse(onThePlane);
+    refuse(onThePlane);
   }
 }
 
@@ -184,8 +184,8 @@ void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
   } else if (missed) {
     missed > 1 ? kvutPrintf(missedSomeOfAll, missed) : kvutPrintf(missedOneOfAll);
   }
-  if (solids.failed) solids.failed > 1 ? kvedRefuse(failedSome, solids.failed) : kvedRefuse(failedOne);
-  if (surfaces.failed) surfaces.failed > 1 ? kvedRefuse(unusableSome, surfaces.failed) : kvedRefuse(unusableOne);
+  if (solids.failed) solids.failed > 1 ? refuse(failedSome, solids.failed) : refuse(failedOne);
+  if (surfaces.failed) surfaces.failed > 1 ? refuse(unusableSome, surfaces.failed) : refuse(unusableOne);
 }
 
 // Deletes the half that isn't chosen. RTCAN if the user cancels.
@@ -208,7 +208,7 @@ void CKvSliceCmd::cutBySurface() {
   OdDbObjectId id;
   const auto isFreeSurface = [](OdDbObjectId picked) {
     if (!mayChange(picked)) return false;
-    return castTo<OdDbBody>(open<OdDbEntity>(picked).get()) || (kvedRefuse(noSurface), false);
+    return castTo<OdDbBody>(open<OdDbEntity>(picked).get()) || refuse(noSurface);
   };
   if (pickObject({askSurface, noSurface}, isFreeSurface, id) != Picked::kObject) return;
   const BodyShape surface = open<OdDbBody>(id)->shape();

@@ -63,10 +63,7 @@ void CKvSolidEditCmd::undoBack() {
 }
 
 HostStatus CKvSolidEditCmd::replace(OdDbObjectId id, const BodyShape& shape) {
-  if (!shape || !modeller().parts(shape).solids) {
-    kvedRefuse(failed);
-    return RTERROR;
-  }
+  if (!shape || !modeller().parts(shape).solids) return refuse(failed);
   undoMark();
   auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
   return solid && solid->setShape(shape) == eOk ? RTNORM : RTERROR;
@@ -139,7 +136,7 @@ HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSub
     for (const SelectedObject& picked : set) {
       if (!mayChange(picked.id)) continue;
       if (!castTo<OdDb3dSolid>(open<OdDbEntity>(picked.id).get())) {
-        kvedRefuse(notSolid);
+        refuse(notSolid);
         continue;
       }
       if (solid && solid != picked.id) {
@@ -147,7 +144,7 @@ HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSub
         continue;
       }
       const auto under = partsUnder(picked, OdDb::kEdgeSubentType);
-      if (under.isEmpty()) kvedRefuse(noEdge);
+      if (under.isEmpty()) refuse(noEdge);
       solid = picked.id;
       for (const OdDbFullSubentPath& edge : under) {
         auto &from = adds ? removed : edges, &to = adds ? edges : removed;
@@ -172,8 +169,7 @@ HostStatus CKvSolidEditCmd::changeEdges(bool paints) {
     if (!copy || copy->transformBy(OdGeMatrix3d::translation(by)) != eOk ||
         appendEntityToCurrentSpace(std::move(copy)).isNull()) {
       undoBack();
-      kvedRefuse(failed);
-      return RTERROR;
+      return refuse(failed);
     }
   }
   return RTNORM;
@@ -185,7 +181,7 @@ HostStatus CKvSolidEditCmd::paint(OdDbObjectId id, const OdArray<OdDbFullSubentP
   undoMark();
   auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
   for (const OdDbFullSubentPath& part : parts) {
-    if (!solid || solid->setSubentColor(part.subentId, color) != eOk) kvedRefuse(L"\nerror!");
+    if (!solid || solid->setSubentColor(part.subentId, color) != eOk) refuse(L"\nerror!");
   }
   return RTNORM;
 }
@@ -194,7 +190,7 @@ HostStatus CKvSolidEditCmd::pickSolid(OdDbObjectId& id) {
   const PreferredObjects solids(OdDb3dSolid::desc());
   const auto isFreeSolid = [](OdDbObjectId picked) {
     if (!mayChange(picked)) return false;
-    return castTo<OdDb3dSolid>(open<OdDbEntity>(picked).get()) || (kvedRefuse(notSolid), false);
+    return castTo<OdDb3dSolid>(open<OdDbEntity>(picked).get()) || refuse(notSolid);
   };
   return pickObject({askSolid}, isFreeSolid, id) == Picked::kObject ? RTNORM : RTCAN;
 }
@@ -230,15 +226,12 @@ HostStatus CKvSolidEditCmd::changeBody(const OdString& option) {
   }
   if (equalNoCase(option, L"seParate")) {
     if (modeller().parts(body).solids < 2) {
-      kvedRefuse(onePiece);
+      refuse(onePiece);
       return RTNONE;
     }
     undoMark();
     OdArray<std::unique_ptr<OdDb3dSolid>> pieces;
-    if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) {
-      kvedRefuse(failed);
-      return RTERROR;
-    }
+    if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) return refuse(failed);
     for (auto& piece : pieces) inheritGroups({id}, {appendEntityToCurrentSpace(std::move(piece))});
     return RTNORM;
   }

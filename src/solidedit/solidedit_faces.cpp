@@ -106,7 +106,7 @@ HostStatus askAxisObject(Axis& axis) {
   if (pickObject({askAxisCurve}, {}, id) != Picked::kObject) return RTCAN;
   const auto entity = open<OdDbEntity>(id);
   if (!castTo<OdDbCurve>(entity.get())) {
-    kvedRefuse(notAnAxis);
+    refuse(notAnAxis);
     return RTNONE;
   }
   return axisOf(*entity, axis) ? RTNORM : RTREJ;
@@ -208,7 +208,7 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   if (status != RTNORM || paths.isEmpty()) return status;
   if (!mayChange(id)) return RTREJ;
   if (!castTo<OdDb3dSolid>(open<OdDbEntity>(id).get())) {
-    kvedRefuse(notSolid);
+    refuse(notSolid);
     return RTREJ;
   }
   const HighlightedParts highlighted(paths);
@@ -224,23 +224,23 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   if (equalNoCase(option, L"Offset")) {
     double distance = 0;
     do {
-      if (distance != 0) kvedRefuse(noOffset);
+      if (distance != 0) refuse(noOffset);
       kvedInitGet(kNoEnter | kNoZero);
       if (status = kvedGetDist(nullptr, askOffset, distance); status != RTNORM) return status;
     } while (std::abs(distance) < 1e-6);
     const BodyShape made = modeller().offsetFaces(body, faces, distance);
-    return made ? replaceChecked(id, made) : (kvedRefuse(cannotMove), RTERROR);
+    return made ? replaceChecked(id, made) : refuse(cannotMove);
   }
   OdGeVector3d by;
   if (status = askMove(by); status != RTNORM) return status;
   const OdGeMatrix3d matrix = OdGeMatrix3d::translation(by);
   if (equalNoCase(option, L"Move")) {
     if (by.isZeroLength()) {
-      kvedRefuse(noMove);
+      refuse(noMove);
       return RTREJ;
     }
     const BodyShape made = modeller().moveFaces(body, faces, matrix);
-    return made ? replaceChecked(id, made) : (kvedRefuse(cannotMove), RTERROR);
+    return made ? replaceChecked(id, made) : refuse(cannotMove);
   }
   undoMark();
   for (const OdDbFullSubentPath& path : paths) {
@@ -262,7 +262,7 @@ HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullS
     name.trim();
     if (name.empty()) name = L"ByLayer";
     if (!isValidSymbolName(name)) {
-      kvedRefuse(badMaterial);
+      refuse(badMaterial);
       continue;
     }
     const auto materials = workingDatabase()->getMaterialDictionary();
@@ -270,13 +270,13 @@ HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullS
         materials ? materials->getAt(equalNoCase(name, OdString(globalName)) ? OdString(L"Global") : name)
                   : OdDbObjectId();
     if (!material) {
-      kvedRefuse(noMaterial, name);
+      refuse(noMaterial, name);
       continue;
     }
     undoMark();
     auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
     for (const OdDbFullSubentPath& face : faces) {
-      if (!solid || solid->setSubentMaterial(face.subentId, material) != eOk) kvedRefuse(L"\nerror!");
+      if (!solid || solid->setSubentMaterial(face.subentId, material) != eOk) refuse(L"\nerror!");
     }
     return RTNORM;
   }
@@ -293,14 +293,14 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
     if (pickObject({askPath}, mayChange, curve) != Picked::kObject) return RTCAN;
     const auto entity = open<OdDbEntity>(curve);
     if (!castTo<OdDbCurve>(entity.get())) {
-      kvedRefuse(cannotFollow);
+      refuse(cannotFollow);
       kvutPrintf(noPath);
       return RTCAN;
     }
     if (!castTo<OdDbLeader>(entity.get())) path = pathAlong(*entity);
     if (path.empty()) {
-      kvedRefuse(wrongPath);
-      kvedRefuse(cannotFollow);
+      refuse(wrongPath);
+      refuse(cannotFollow);
       return RTREJ;
     }
   } else if (status != RTNORM) {
@@ -314,7 +314,7 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
   for (int face : faces) {
     const BodyParts::Face& part = modeller().parts(body).faces[size_t(face)];
     if (!part.isPlanar) {
-      kvedRefuse(notFlat);
+      refuse(notFlat);
       return RTCAN;
     }
     const OdGeVector3d out = part.plane.normal();
@@ -323,7 +323,7 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
     form.bank = true;
     const BodyShape grown =
         path.empty() ? modeller().extrude(profile, out * height, taper) : modeller().sweep(profile, path, form);
-    if (!grown) return path.empty() ? replace(id, nullptr) : (kvedRefuse(cannotFollow), RTNONE);
+    if (!grown) return path.empty() ? replace(id, nullptr) : (refuse(cannotFollow), RTNONE);
     const bool growsOut = path.empty() ? height > 0 : isPathOutside(path, part.plane);
     (growsOut ? added : removed).push_back(grown);
   }
@@ -339,12 +339,12 @@ HostStatus CKvSolidEditCmd::rotateFaces(OdDbObjectId id, const std::vector<int>&
   if (const HostStatus status = askRotationAxis(axis); status != RTNORM) return status;
   if (const HostStatus status = askRotation(axis.origin, angle); status != RTNORM) return status;
   if (std::abs(angle) < 1e-9 || axis.direction.isZeroLength()) {
-    kvedRefuse(noTurn);
+    refuse(noTurn);
     return RTREJ;
   }
   const OdGeMatrix3d matrix = OdGeMatrix3d::rotation(angle, axis.direction.normal(), axis.origin);
   const BodyShape turned = modeller().moveFaces(open<OdDb3dSolid>(id)->shape(), faces, matrix);
-  return turned ? replaceChecked(id, turned) : (kvedRefuse(unturned), RTREJ);
+  return turned ? replaceChecked(id, turned) : (refuse(unturned), RTREJ);
 }
 
 HostStatus CKvSolidEditCmd::taperFaces(OdDbObjectId id, const std::vector<int>& faces) {
@@ -360,13 +360,13 @@ HostStatus CKvSolidEditCmd::taperFaces(OdDbObjectId id, const std::vector<int>& 
     kvedInitGet(kNoEnter);
     const HostStatus status = getTurn(nullptr, askTaper, angle);
     if (status == RTNONE) {
-      kvedRefuse(needsAngle);
+      refuse(needsAngle);
       continue;
     }
     if (status != RTNORM) return status;
     if (std::abs(angle) < OdaPI2 && angle != 0) break;
     const OdString most = kvdbAngToS(OdaPI2);
-    kvedRefuse(badTaper, most, most);
+    refuse(badTaper, most, most);
   }
   const OdGePlane neutral(base, (other - base).normal());
   return replaceChecked(id, modeller().taperFaces(open<OdDb3dSolid>(id)->shape(), faces, neutral, angle));

@@ -194,7 +194,7 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
     matrix = matrix * standing(normal);
   } else if (profile.line.isZeroLength() ? std::abs(normal.dotProduct(tangent_)) < 1e-9
                                          : profile.line.isParallelTo(tangent_)) {
-    kvedRefuse(inPlane);
+    refuse(inPlane);
     return nullptr;
   }
   const BodyShape shape = modeller().transformed(profile.shape, matrix);
@@ -226,13 +226,13 @@ int CKvSweepCmd::execute() {
   const ProfileRefusals refusals{removedText, wrongType, notFlat, noArea};
   HostStatus status = selectProfiles(askObjects, refusals, profiles_);
   while (status == RTNORM && !areInOnePlane(profiles_)) {
-    kvedRefuse(notCoplanar);
+    refuse(notCoplanar);
     kvutPrintf(removedText, int(profiles_.size()));
     profiles_.clear();
     clearPickfirst();
     status = selectProfiles(askObjects, refusals, profiles_);
   }
-  if (status == RTNONE) kvedRefuse(nothingSelected);
+  if (status == RTNONE) refuse(nothingSelected);
   form_.bank = lastBanks.get();
   if (status == RTNORM) {
     const Highlighted highlighted(sourcesOf(profiles_));
@@ -273,18 +273,14 @@ bool CKvSweepCmd::takePath(const OdGePoint3d& point) {
   const auto entity = open<OdDbEntity>(pathId_);
   const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
   const auto isPath = [&](const BodyProfile& profile) { return profile.source == pathId_; };
-  if (!body && std::ranges::any_of(profiles_, isPath)) {
-    kvedRefuse(isProfile);
-    return false;
-  }
+  if (!body && std::ranges::any_of(profiles_, isPath)) return refuse(isProfile);
   const std::unique_ptr<OdDbEntity> edge = body ? edgeNear(*body, kvdbUcs2Wcs(point)) : nullptr;
   const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
   path_ = curve ? pathAlong(*curve) : std::vector<BodyCurve>();
   double first = 0;
   if (path_.empty() || curve->getStartPoint(start_) != eOk || curve->getStartParam(first) != eOk ||
       curve->getFirstDeriv(first, tangent_) != eOk || tangent_.length() <= 1e-12) {
-    kvedRefuse(badPath);
-    return false;
+    return refuse(badPath);
   }
   tangent_ = tangent_.normal();
   if (isNearerToEnd(*curve, kvdbUcs2Wcs(point))) beginAtOtherEnd();

@@ -55,7 +55,7 @@ int CKvThickenCmd::execute() {
       const SelectResult selected = selection.userSelect(askSurfaces);
       if (selected == kSelectCancelled) return RTCAN;
       if (selected != kSelected) {
-        kvedRefuse(noneSelected);
+        refuse(noneSelected);
         return RTCAN;
       }
     }
@@ -67,10 +67,7 @@ int CKvThickenCmd::execute() {
     }
     const int others = selection.length() - surfaces.length() - meshes.length();
     if (others) kvutPrintf(filtered, others);
-    if (surfaces.isEmpty() && meshes.isEmpty()) {
-      kvedRefuse(noneSelected);
-      return RTERROR;
-    }
+    if (surfaces.isEmpty() && meshes.isEmpty()) return refuse(noneSelected);
     if (const HostStatus status = thicken(surfaces, meshes); status != RTREJ) return status;
   }
 }
@@ -206,10 +203,7 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdAr
   if (std::abs(thickness) <= 1e-7) return RTCAN;
   int failed = 0;
   for (OdDbObjectId id : chosen) {
-    if (isEscTyped()) {
-      kvedRefuse(failedText, failed);
-      return RTERROR;
-    }
+    if (isEscTyped()) return refuse(failedText, failed);
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     BodyShape shape;
     if (const auto* mesh = castTo<OdDbSubDMesh>(entity.get())) shape = wallOf(*mesh, isSmooth, thickness);
@@ -227,10 +221,7 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray chosen, const OdDbObjectIdAr
       entity->erase();
     }
   }
-  if (failed) {
-    kvedRefuse(failedText, failed);
-    return RTERROR;
-  }
+  if (failed) return refuse(failedText, failed);
   lastThickness.set(thickness);
   return RTNORM;
 }

@@ -59,7 +59,7 @@ int CKvXEdgesCmd::execute() {
         for (const OdDbRegion::Edge& edge : loop) added += add(OdDbCurve::fromGeCurve(*edge, region->normal()));
       }
     }
-    if (!added) kvedRefuse(noEdges);
+    if (!added) refuse(noEdges);
   }
   if (hasOthers) kvutPrintf(notBodies);
   return RTNORM;

@@ -231,8 +231,7 @@ HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits) {
     kvedInitGet(bits | kNoObjectSnap);  // snapping to a corner could select a neighbouring cell
     if (const HostStatus status = askPoint(prompt, point); status != RTNORM) return status;
     if (cellUnder(point, cell)) return RTNORM;
-    kvutPrintf(noCell);
-    noteRefusal();
+    refuse(noCell);
   }
 }
 
@@ -273,7 +272,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     row = merged.top;
     column = merged.left;
     if (!table->isContentEditable(row, column)) {
-      kvedRefuse(isLocked);
+      refuse(isLocked);
       return RTCAN;
     }
     const auto& all = table->contents(row, column);
@@ -390,7 +389,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
     ++row;
   }
   if (cells.empty() && locked) {
-    kvedRefuse(isLocked);
+    refuse(isLocked);
     return RTCAN;
   }
   // Insert before writing: new rows and columns copy the data types of the last ones.

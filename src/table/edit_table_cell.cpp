@@ -138,7 +138,7 @@ HostStatus CKvEditTableCellCmd::askCells() {
     OdString text;
     if (HostStatus status = kvedGetString(false, askRange, text); status != RTNORM) return status;
     if (readCells(text)) return RTNORM;
-    kvedRefuse(badRange);
+    refuse(badRange);
   }
 }
 
@@ -147,7 +147,7 @@ bool CKvEditTableCellCmd::refuseLockedCells(bool (OdDbTable::*isEditable)(int, i
   for (int row = top_; row <= bottom_; ++row) {
     for (int column = left_; column <= right_; ++column) {
       if (!(*table.*isEditable)(row, column)) {
-        kvedRefuse(L"\n%s", OdString(isLocked));
+        refuse(L"\n%s", OdString(isLocked));
         return true;
       }
     }
@@ -157,7 +157,7 @@ bool CKvEditTableCellCmd::refuseLockedCells(bool (OdDbTable::*isEditable)(int, i
 
 void CKvEditTableCellCmd::change(const std::function<OdResult(OdDbTable&)>& how) {
   auto table = open<OdDbTable>(table_, OdDb::kForWrite);
-  if (!table || how(*table) != eOk) kvedRefuse(cantChange);
+  if (!table || how(*table) != eOk) refuse(cantChange);
 }
 
 HostStatus CKvEditTableCellCmd::operation() {
@@ -269,7 +269,7 @@ HostStatus CKvEditTableCellCmd::merge() {
     }
   }
   if (isAnyLocked) {
-    kvedRefuse(L"\n%s", OdString(isLocked));
+    refuse(L"\n%s", OdString(isLocked));
     return RTNORM;
   }
   change([&](OdDbTable& table) {

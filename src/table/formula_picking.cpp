@@ -43,13 +43,13 @@ bool pickRange(OdDbObjectId& table, CellRange& range) {
     kvedInitGet(0);
     if (askPoint(askFirst, from) != RTNORM) return false;
     if (cellUnder(from, first)) break;
-    kvedRefuse(noCellOfTable);
+    refuse(noCellOfTable);
   }
   while (true) {
     kvedInitGet(0);
     if (kvedGetCorner(kvdbWcs2Ucs(from), askSecond, to) != RTNORM) return false;
     if (cellUnder(kvdbUcs2Wcs(to), second) && second.table == first.table) break;
-    kvedRefuse(noCellOfTable);
+    refuse(noCellOfTable);
   }
   table = first.table;
   range = between(rangeOf(first), rangeOf(second));

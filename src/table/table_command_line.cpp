@@ -75,10 +75,7 @@ HostStatus insertFromLink() {
   if (const HostStatus status = askDataLink(links, link); status != RTNORM) return status;
   askForWorkbooks();
   if (!link->isValid()) refreshDataLinkRecord(*link);
-  if (!link->isValid()) {
-    kvedRefuse(cantRead, link->name);
-    return RTERROR;
-  }
+  if (!link->isValid()) return refuse(cantRead, link->name);
   dragTableOnce(createTableFromDataLink(*link));
   return RTNORM;
 }
@@ -157,10 +154,7 @@ HostStatus CKvsubTableCmd::askSize() {
 
 HostStatus CKvsubTableCmd::confirmLarge() {
   if (!reaches(table_.rows, table_.columns, kManyCells + 1)) return RTNORM;
-  if (reaches(table_.rows, table_.columns, kMostCells + 1)) {
-    kvedRefuse(tooLarge);
-    return RTERROR;
-  }
+  if (reaches(table_.rows, table_.columns, kMostCells + 1)) return refuse(tooLarge);
   const OdString last = lastLargeAnswer.get(yesText);
   OdString word;
   kvedInitGet(0, yesOrNo);
@@ -195,10 +189,7 @@ HostStatus CKvsubTableCmd::askOption(const OdString& option) {
     double width = table_.columnWidth;
     const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(width)), width);
     if (status != RTNORM) return status;
-    if (width > most) {
-      kvedRefuse(tooWide);
-      return RTERROR;
-    }
+    if (width > most) return refuse(tooWide);
     table_.columnWidth = width;
     settings().setReal(L"ColumnWidth", width);
     return status;
@@ -215,7 +206,7 @@ HostStatus CKvsubTableCmd::askOption(const OdString& option) {
   auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
   const OdDbObjectId found = styles ? styles->getAt(name) : OdDbObjectId();
   table_.style = found ? found : curDatabase()->tablestyle();
-  if (!found) kvedRefuse(noSuchStyle);
+  if (!found) refuse(noSuchStyle);
   return found ? RTNORM : RTERROR;
 }
 
@@ -249,7 +240,7 @@ HostStatus CKvsubTableCmd::askStartingStyle() {
       table_.style = id;
       return RTNORM;
     }
-    kvedRefuse(hasNoTable);
+    refuse(hasNoTable);
   }
 }
 

@@ -57,9 +57,9 @@ int CKvTableExportCmd::execute() {
         KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
         return RTNORM;
       }
-      kvedRefuse(notATable);
+      refuse(notATable);
     } else if (ids.isEmpty() && asked_) {
-      kvedRefuse(nothingSelected);
+      refuse(nothingSelected);
     }
     clearPickfirst();
     selected = {};

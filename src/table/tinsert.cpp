@@ -89,7 +89,7 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
       for (int column = range.left; column <= range.right; ++column) hasRoom |= table->isContentEditable(row, column);
     }
     if (!hasRoom) {
-      kvedRefuse(isLocked);
+      refuse(isLocked);
       return RTNORM;
     }
     if (replaced >= 0) present = table->contents(range.top, range.left)[size_t(replaced)];

@@ -441,9 +441,7 @@ void CKvTableStyleXSJX::takeCellStylesOf(const OdDbTable& table) {
 }
 
 void CKvTableStyleXSJX::pickTable() {
-  const auto isTable = [](const SelectionSet& set) {
-    return open<OdDbTable>(set[0].id) || (kvedRefuse(notATable), false);
-  };
+  const auto isTable = [](const SelectionSet& set) { return open<OdDbTable>(set[0].id) || refuse(notATable); };
   const SelectionQuestion question{
       L":$:S-B-M-W-C-A-F-WP-CP-G-P", {askTable, askTable, {}, {}, {}}, nothingSelected, {}, kNoEnter};
   SelectionSet selected;

@@ -337,11 +337,11 @@ class KvArcTect final : public RxCommand {
 int KvArcTect::execute() {
   const auto accepts = [](OdDbObjectId id) {
     if (lmutads::isObjLocked(id)) {
-      kvedRefuse(lockedLayer);
+      refuse(lockedLayer);
       return false;
     }
     const OdRxClass* type = id.objectClass();
-    return type == OdDbArc::desc() || type == OdDbArcAlignedText::desc() || (kvedRefuse(wrongType), false);
+    return type == OdDbArc::desc() || type == OdDbArcAlignedText::desc() || refuse(wrongType);
   };
   OdDbObjectId id;
   if (const Picked picked = pickObject({askObject}, accepts, id); picked != Picked::kObject) {

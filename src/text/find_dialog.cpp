@@ -489,18 +489,12 @@ void CKvTextFindDlg::selectObjectsClicked() {
 void CKvTextFindDlg::pickText(int button) {
   endShowing();
   OdString text;
-  const auto hasText = [&](const NestedPick& picked) {
+  const auto hasText = [&](const NestedPick& picked) -> bool {
     const auto entity = open<OdDbEntity>(picked.id);
     const TextHolder* holder = entity ? textHolderOf(*entity) : nullptr;
-    if (!holder || holder->kind == TextHolder::kNotation) {
-      kvedRefuse(notAText);
-      return false;
-    }
+    if (!holder || holder->kind == TextHolder::kNotation) return refuse(notAText);
     const std::vector<OdString> texts = holder->read(*entity);
-    if (texts.empty()) {
-      kvedRefuse(notAText);
-      return false;
-    }
+    if (texts.empty()) return refuse(notAText);
     text = SearchedText(texts[0], holder->hasCodes).shown();
     text.replace(L"\r\n", L" ");
     return true;

@@ -102,7 +102,7 @@ HostStatus askRemoteTextStyle(OdString& name) {
       if (!typed.empty()) name = typed;
       return RTNORM;
     } else {
-      kvedRefuse(styleMissing, typed);
+      refuse(styleMissing, typed);
     }
   }
 }
@@ -149,7 +149,7 @@ HostStatus editSource(RText& text) {
     contents = pathFrom(*text.database(), file);
   }
   if (!survivesEncoding(lines, encoding)) {
-    kvedRefuse(notText, displayedPath(file));
+    refuse(notText, displayedPath(file));
     return RTNORM;
   }
   const OdString shown = lines;
@@ -237,11 +237,8 @@ class KvRTedit final : public RxCommand {
 };
 
 bool mayBeEdited(OdDbObjectId id) {
-  if (id.objectClass() != RText::desc()) {
-    kvedRefuse(needsRemoteText);
-    return false;
-  }
-  return !lmutads::isObjLocked(id) || (kvedRefuse(lockedLayer), false);
+  if (id.objectClass() != RText::desc()) return refuse(needsRemoteText);
+  return !lmutads::isObjLocked(id) || refuse(lockedLayer);
 }
 
 int KvRTedit::execute() {

@@ -264,8 +264,7 @@ HostStatus askScaleFactor(double& factor) {
 HostStatus pickMatchHeight(double& height) {
   const auto isText = [](const NestedPick& picked) {
     const OdRxClass* kind = picked.id.objectClass();
-    return kind->isDerivedFrom(OdDbText::desc()) || kind->isDerivedFrom(OdDbMText::desc()) ||
-           (kvedRefuse(notAText), false);
+    return kind->isDerivedFrom(OdDbText::desc()) || kind->isDerivedFrom(OdDbMText::desc()) || refuse(notAText);
   };
   NestedPick picked;
   if (const Picked answer = pickNested({askMatch}, isText, picked); answer != Picked::kObject) return statusOf(answer);

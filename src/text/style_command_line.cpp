@@ -75,12 +75,6 @@ constexpr Text blankFileName{26253, L"\nThe file name cannot be empty."};
 
 constexpr Remembered<OdString> lastDimensionText{L"SETSTYLENAME_IS"};
 
-template <class... A>
-HostStatus refuse(const Text& reason, const A&... arguments) {
-  kvedRefuse(reason, arguments...);
-  return RTERROR;
-}
-
 OdString trimmed(OdString text) { return text.trim(L" "); }
 
 // ---- The font, entered as one line ----
@@ -138,7 +132,7 @@ HostStatus FontAnswer::takeFile(const OdString& usual) {
   OdString name;
   while (lmutads::isCalledLispOrArx()) {
     if (HostStatus status = kvedGetString(true, fontFileLabel, name); status != RTNORM) return status;
-    if (name.empty()) kvedRefuse(blankFileName);
+    if (name.empty()) refuse(blankFileName);
     if (!name.empty() && name[0] != '~') return takeAny(name);
   }
   OdResBufList files;
@@ -192,8 +186,7 @@ HostStatus askWidthFactor(double& factor) {
       factor = value;
       return RTNORM;
     }
-    kvedRefuse(badWidth);
-    kvedTerminalLsp();
+    refuseAnswer(badWidth);
   }
 }
 
@@ -207,8 +200,7 @@ HostStatus askObliqueAngle(double& angle) {
       angle = value;
       return RTNORM;
     }
-    kvedRefuse(tooSteep);
-    kvedTerminalLsp();
+    refuseAnswer(tooSteep);
   }
 }
 
@@ -406,7 +398,7 @@ HostStatus CKvStyleCmd::setDimensionTextStyle() {
       lastDimensionText.set(name);
       return RTNORM;
     }
-    kvedRefuse(styleNotFound);
+    refuse(styleNotFound);
   }
 }
 
@@ -425,8 +417,7 @@ HostStatus CKvStyleCmd::editStyles() {
     if (name == L"?" || name == L"_?") return askAndListTextStyles();
     isGood = isGood && hasOnlyValidStyleNameChars(name);
     if (isGood) return textStyleExists(name) ? editExistingStyle(name) : createNewStyle(name);
-    kvedRefuse(invalidName);
-    kvedTerminalLsp();
+    refuseAnswer(invalidName);
   }
 }
 

@@ -538,8 +538,7 @@ class CKvExecutetoolCmd final : public RxCommand {
     const bool isTyped = session().input.isInMacro() || session().evaluating;
     // Prevents endless recursion, for example if it runs itself.
     if (isTyped && dynamic_cast<const YbTcCommandTool*>(tool)) {
-      kvedRefuse(Text{0, L"\nA macro cannot run a command tool."});
-      return RTERROR;
+      return refuse(Text{0, L"\nA macro cannot run a command tool."});
     }
     // Run a copy: the user may delete the tool while its command is active.
     const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;

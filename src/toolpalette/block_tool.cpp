@@ -209,11 +209,11 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
 
 OdDbObjectId YbTcBlockTool::blockInDrawing() const {
   if (blockName_.starts_with(L'*')) {  // for example *Model_Space
-    kvedRefuse(invalidName);
+    refuse(invalidName);
     return OdDbObjectId();
   }
   if (isExternalReferenceBlockName(blockName_)) {
-    kvedRefuse(dependentBlock);
+    refuse(dependentBlock);
     return OdDbObjectId();
   }
   const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
@@ -222,14 +222,14 @@ OdDbObjectId YbTcBlockTool::blockInDrawing() const {
     return known;
   }
   const OdDbObjectId made = fileExists(sourceFile_) ? importBlock() : OdDbObjectId();
-  if (made.isNull()) kvedRefuse(noFile, displayedPath(sourceFile_));
+  if (made.isNull()) refuse(noFile, displayedPath(sourceFile_));
   return made;
 }
 
 void YbTcBlockTool::execute() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || blockName_.empty()) return;
-  if (sourceFile_.empty()) return kvedRefuse(noFile, name());
+  if (sourceFile_.empty()) return void(refuse(noFile, name()));
   const OdDbObjectId block = blockInDrawing();
   if (block.isNull()) return;
   double scale = scale_;

@@ -346,10 +346,7 @@ bool YbTcCommandTool::isAgreedTo() const {
   typed.replace(L"\n", L";");  // line breaks and semicolons are equivalent
   typed = answersInLines(typed);
   if (const OdString settings = settings_.text(); !settings.empty()) typed += formatText(drawing, inOneLine(settings));
-  if (wrapText(CFont(), typed, usualWidth).size() > mostLines) {
-    kvedRefuse(tooLong, name());
-    return false;
-  }
+  if (wrapText(CFont(), typed, usualWidth).size() > mostLines) return refuse(tooLong, name());
   return KvUiMessageBox(nullptr, formatText(question, typed).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                         {L"Run", L"Don't run"}) == IDYES;
 }

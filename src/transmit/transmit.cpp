@@ -179,7 +179,7 @@ HostStatus CKvSubEtransmitCmd::chooseSetup() const {
       transmittalSetups().read(typed, setup);
       return RTNORM;
     } else {
-      kvedRefuse(unknownSetup);
+      refuse(unknownSetup);
     }
   }
 }
@@ -227,8 +227,8 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
     return answers[std::clamp(answer - 1, 0, 3)];
   };
   const PackageResult result = makePackage(request);
-  if (result == PackageResult::kFailed) kvedRefuse(L"\n%s", OdString(cantWrite));
-  if (result == PackageResult::kOntoSources) kvedRefuse(L"\n%s", OdString(ontoSources));
+  if (result == PackageResult::kFailed) refuse(L"\n%s", OdString(cantWrite));
+  if (result == PackageResult::kOntoSources) refuse(L"\n%s", OdString(ontoSources));
   if (result == PackageResult::kMade) printWarnings(needed);
   return result == PackageResult::kMade ? RTNORM : RTERROR;
 }
@@ -243,7 +243,7 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
   const OdString folder = setup.folder.empty() ? folderOf(currentDrawingPath()) : setup.folder;
   if (!folderExists(folder)) {
     if (setup.packageType != TransmittalSetup::kFolder && setup.fileAction == TransmittalSetup::kAddNumber) {
-      kvedRefuse(noNumber);
+      refuse(noNumber);
       kvutPrintf(L"\n%s", formatText(noFolder, displayedPath(folder)));
       return RTERROR;
     }

@@ -83,8 +83,7 @@ class CKvBreakCmd final : public RxCommand {
 bool isBreakable(const OdDbEntity& entity) {
   if ((castTo<OdDbCurve>(&entity) && !castTo<OdDbLeader>(&entity)) || castTo<OdDbTrace>(&entity)) return true;
   const OdString why = entity.isA() == OdDbBlockReference::desc() ? isBlock : cantBreak;
-  kvedRefuse(L"\n%s\n", why);
-  return false;
+  return refuse(L"\n%s\n", why);
 }
 
 int CKvBreakCmd::execute() {
@@ -102,14 +101,14 @@ HostStatus CKvBreakCmd::selectObject() {
     }
     const bool askBoth = lmedIsPressShift() && !lmutads::isCalledLispOrArx();
     const Picked picked = meaningOf(status);
-    if (picked == Picked::kMissed) kvedRefuse(nothingFound);
+    if (picked == Picked::kMissed) refuse(nothingFound);
     if (picked == Picked::kNothing || picked == Picked::kEnter) return statusOf(picked);
     for (int i = 0; i < selection.length(); ++i) {
       const SelectedObject& object = selection[i];
       if (!mayChange(object.id)) continue;
       auto entity = open<OdDbEntity>(object.id);
       if (!entity || !lmutads::isObjInCurrentSpace(object.id)) {
-        kvedRefuse(entity ? otherSpace : cantOpen);
+        refuse(entity ? otherSpace : cantOpen);
         continue;
       }
       if (!isBreakable(*entity)) break;
@@ -192,7 +191,7 @@ HostStatus CKvBreakCmd::breakCurve() {
   if (auto curve = open<OdDbCurve>(id_)) {
     plan = this->plan(*curve);
     if (plan && plan->removed != BreakPlan::kEverything && curve->getSplitCurves(plan->params, pieces) != eOk) {
-      kvedRefuse(cantBreak);
+      refuse(cantBreak);
       return RTFAIL;
     }
   }
@@ -204,7 +203,7 @@ HostStatus CKvBreakCmd::breakCurve() {
   if (plan->removed >= 0 && plan->removed < pieces.length()) pieces.removeAt(size_t(plan->removed));
   releaseFollowers(id_);
   if (replaceByPieces(id_, std::move(pieces)).isEmpty()) {
-    kvedRefuse(cantBreak);
+    refuse(cantBreak);
     return RTFAIL;
   }
   return RTNORM;
@@ -218,7 +217,7 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
     const OdGePoint3d center = circle ? circle->center() : arc->center();
     const bool firstInMiddle = isSamePlace(first_, center), secondInMiddle = isSamePlace(second_, center);
     if (firstInMiddle && secondInMiddle) {
-      kvedRefuse(circleNeedsTwo);
+      refuse(circleNeedsTwo);
       return std::nullopt;
     }
     if (firstInMiddle) curve.getStartPoint(first_);
@@ -236,17 +235,17 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
     const bool isLightweight = castTo<OdDbPolyline>(&curve);
     const bool isWhole = !isLightweight && !isOnePoint && isAtEnd(curve, a) && isAtEnd(curve, b) && !areSame;
     if ((areSame && isAtEnd(curve, a)) || isWhole) {
-      if (!isLightweight) kvedRefuse(notOnPolyline);
+      if (!isLightweight) refuse(notOnPolyline);
       return {};
     }
   }
   if (areSame) {
     if (!isPolyline(curve) && curve.isClosed()) {
-      kvedRefuse(circle ? circleNeedsTwo : closedNeedsTwo);
+      refuse(circle ? circleNeedsTwo : closedNeedsTwo);
       return {};
     }
     if (isAtEnd(curve, a)) {
-      kvedRefuse(cantBreak);
+      refuse(cantBreak);
       return std::nullopt;
     }
     return BreakPlan{{a}, BreakPlan::kNoPiece};

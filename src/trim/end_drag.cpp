@@ -72,10 +72,7 @@ HostStatus dragEnd(OdDbObjectId id, const OdGePoint3d& picked) {
   OdGePoint3d start, end;
   shown->getStartPoint(start);
   shown->getEndPoint(end);
-  if (start.isEqualTo(end)) {
-    kvedRefuse(badLength);
-    return RTERROR;
-  }
+  if (start.isEqualTo(end)) return refuse(badLength);
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
   if (!curve) return RTERROR;
   moveEnd(*curve, *before, atStart, drag.point());

@@ -192,7 +192,7 @@ std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain, bool isClosed) {
 HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
   const Pieces pieces = piecesIn(objects);
   if (pieces.size() < 2) {
-    kvedRefuse(nothingJoined, objects.length());
+    refuse(nothingJoined, objects.length());
     return RTNONE;
   }
   EndPointIndex ends(pointToleranceAt(pieces[0].start));
@@ -208,7 +208,7 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
     if (chain.size() < 2 || !isSamePlace(chain[chain.size() - 2].end, closing.start)) chain.clear();
   }
   if (chain.size() < 2) {
-    kvedRefuse(nothingJoined, objects.length());
+    refuse(nothingJoined, objects.length());
     return RTNONE;
   }
 
@@ -217,7 +217,7 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
                                      : shape.isStraight ? straightCurve(chain, isClosed)
                                                         : smoothCurve(chain, isClosed);
   if (!whole) {
-    kvedRefuse(nothingJoined, objects.length());
+    refuse(nothingJoined, objects.length());
     return RTNONE;
   }
   const auto isInChain = [&](OdDbObjectId id) {

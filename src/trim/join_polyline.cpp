@@ -75,10 +75,7 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
     path = FlatPath::of(*source, normal);
     source->getPlane(plane, planarity);
   }
-  if (!path) {
-    kvedRefuse(segmentsAdded, 0);
-    return RTERROR;
-  }
+  if (!path) return refuse(segmentsAdded, 0);
   std::vector<FlatPath> shapes;
   OdDbObjectIdArray ids;
   EndPointIndex ends(pointToleranceAt(flatPoint(path->shape().vertices.front())));

@@ -117,7 +117,7 @@ bool shortenInPlace(OdDbCurve& curve, const OdDbCurve& piece, bool atStart) {
 HostStatus shorten(OdDbCurve& curve, bool atStart, double by) {
   const double length = lengthOf(curve);
   if (by > length - least) {
-    kvedRefuse(badLength);
+    refuse(badLength);
     return RTNONE;
   }
   double param = 0;
@@ -135,20 +135,20 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   const double length = lengthOf(curve);
   const std::optional<double> full = fullLength(curve);
   if (full && length + by >= *full - least) {
-    if (castTo<OdDbArc>(&curve)) kvedRefuse(badLength);
+    if (castTo<OdDbArc>(&curve)) refuse(badLength);
     return RTNONE;
   }
   const auto* free = castTo<OdDbSpline>(&curve);
   const auto* chain = castTo<OdDb3dPolyline>(&curve);
   if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) {
-    kvedRefuse(cantLengthen);
+    refuse(cantLengthen);
     return RTNONE;
   }
   auto* fitted = castTo<OdDb2dPolyline>(&curve);
   if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // same as in TRIM
   double param = 0;
   const bool isDone = curve.getParamAtDist(atStart ? -by : length + by, param) == eOk && curve.extend(param) == eOk;
-  return isDone ? RTNORM : (kvedRefuse(badLength), RTNONE);
+  return isDone ? RTNORM : (refuse(badLength), RTNONE);
 }
 
 HostStatus changeLength(OdDbObjectId id, const OdGePoint3d& at, const std::function<double(const OdDbCurve&)>& change) {
@@ -195,7 +195,7 @@ class CKvLengthenCmd final : public RxCommand {
 void describeLength(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   double length = 0;
-  if (!hasLength(entity)) return kvedRefuse(noLength);
+  if (!hasLength(entity)) return void(refuse(noLength));
   if (lmutads::getCurveLength(curve, length) != RTNORM) return;
   lmutads::setVar(L"PERIMETER", length, true);
   if (!castTo<OdDbArc>(curve)) return kvutPrintf(onlyLength, lmutads::FormatReal(length));
@@ -287,7 +287,7 @@ HostStatus CKvLengthenCmd::totalMode() {
       lastTotalAngle.set(angle);
       break;
     }
-    kvedRefuse(angleRange);
+    refuse(angleRange);
     angle = lastTotalAngle.get();
   }
   return changeObjects(Way::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
@@ -318,18 +318,9 @@ HostStatus CKvLengthenCmd::changeObjects(Way way, const Change& change) {
 bool canLengthen(const OdDbEntity& entity, Way way) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   const bool isRound = castTo<OdDbArc>(&entity) || castTo<OdDbEllipse>(&entity);
-  if (!hasLength(entity) || curve->isClosed()) {
-    kvedRefuse(cantLengthen);
-    return false;
-  }
-  if (way == Way::kAngle && !isRound) {
-    kvedRefuse(cantByAngle);
-    return false;
-  }
-  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) {
-    kvedRefuse(cantDrag);
-    return false;
-  }
+  if (!hasLength(entity) || curve->isClosed()) return refuse(cantLengthen);
+  if (way == Way::kAngle && !isRound) return refuse(cantByAngle);
+  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) return refuse(cantDrag);
   return true;
 }
 

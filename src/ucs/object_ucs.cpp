@@ -51,7 +51,7 @@ Ucs inPlane(const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d
   return frame(origin, x, normal.crossProduct(x), normal);
 }
 Ucs coinciding() {
-  kvedRefuse(pointsCoincide);
+  refuse(pointsCoincide);
   return {};
 }
 

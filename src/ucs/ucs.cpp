@@ -151,7 +151,7 @@ HostStatus UcsCmd::dispatchOption(const OdString& option) {
 HostStatus UcsCmd::worldOption() { return kvedSetCurrentUCS(OdGeMatrix3d::kIdentity); }
 
 HostStatus UcsCmd::previousOption() {
-  if (kvedRestorePreviousUCS() != RTNORM) printfTerminalLsp(L"%s\n", OdString(noPrevious));
+  if (kvedRestorePreviousUCS() != RTNORM) refuseAnswer(L"%s\n", OdString(noPrevious));
   return RTNORM;
 }
 
@@ -197,7 +197,7 @@ HostStatus UcsCmd::saveOption() {
     } else if (isValidSymbolName(name) && !isNameOfWorld(name) && saveCurrentUcs(name)) {
       return RTNORM;
     } else {
-      printfTerminalLsp(L"%s", OdString(invalidName));
+      refuseAnswer(L"%s", OdString(invalidName));
     }
   }
 }
@@ -215,9 +215,9 @@ HostStatus UcsCmd::restoreOption() {
     const OdDbObjectId saved = curDatabase()->getUCSTable()->getAt(name);
     if (saved) return kvedSetCurrentUCS(saved);
     if (isValidSymbolName(name)) {
-      printfTerminalLsp(notFound, name);
+      refuseAnswer(notFound, name);
     } else {
-      printfTerminalLsp(L"%s", OdString(invalidName));
+      refuseAnswer(L"%s", OdString(invalidName));
     }
   }
 }
@@ -238,7 +238,7 @@ HostStatus UcsCmd::deleteUcsOption() {
     ++count;
   }
   if (!count) {
-    kvedRefuse(nothingDeleted);
+    refuse(nothingDeleted);
     return RTNORM;
   }
   kvedPromptF(deleted, count);

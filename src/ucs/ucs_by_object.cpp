@@ -35,7 +35,7 @@ constexpr Keywords faceOptions{L"Next Xflip Yflip"};
 const SelectedObject* pickedObject(const SelectionSet& set) {
   for (const SelectedObject& object : set) {
     if (lmutads::isObjInCurrentSpace(object.id)) return &object;
-    kvedRefuse(inOtherSpace);
+    refuse(inOtherSpace);
   }
   return nullptr;
 }
@@ -128,19 +128,13 @@ class PickedFaces {
 HostStatus UcsCmd::zAxisObjectOption() {
   ZAxisResult result = ZAxisResult::kFailed;
   OdGeMatrix3d ucs;
-  const auto hasZAxis = [&](const SelectionSet& set) {
+  const auto hasZAxis = [&](const SelectionSet& set) -> bool {
     const SelectedObject* object = pickedObject(set);
-    if (!object) {
-      kvedRefuse(nothingFound);
-      return false;
-    }
-    if (lmutads::isObjLocked(object->id)) {
-      kvedRefuse(L"%s%s", OdString(onLockedLayer), OdString(nothingFound));
-      return false;
-    }
+    if (!object) return refuse(nothingFound);
+    if (lmutads::isObjLocked(object->id)) return refuse(L"%s%s", OdString(onLockedLayer), OdString(nothingFound));
     const auto entity = open<OdDbEntity>(object->id);
     result = getZAxisUcsFromEntity(*entity, pickOf(*object), ucs);
-    if (result != ZAxisResult::kFound) kvedRefuse(hasNoZAxis);
+    if (result != ZAxisResult::kFound) refuse(hasNoZAxis);
     return result == ZAxisResult::kFound || result == ZAxisResult::kFailed;
   };
   SelectionSet set;
@@ -154,13 +148,13 @@ HostStatus UcsCmd::objectOption() {
   SelectionPrompts prompts;
   prompts.add = askObject;
   const HostStatus status = kvedSSGet(L":S:$:N:E-P", prompts, set);
-  if (meaningOf(status) == Picked::kMissed) kvedRefuse(nothingFound);
+  if (meaningOf(status) == Picked::kMissed) refuse(nothingFound);
   if (status != RTNORM || set.isEmpty()) return RTCAN;
   const SelectedObject* object = pickedObject(set);
   const auto entity = open<OdDbEntity>(object ? object->id : OdDbObjectId());
   if (!entity) return RTERROR;
   if (const auto ucs = getUcsFromEntity(*entity, pickOf(*object))) return kvedSetCurrentUCS(*ucs);
-  printfTerminalLsp(definesNone);
+  refuseAnswer(definesNone);
   return RTNORM;
 }
 

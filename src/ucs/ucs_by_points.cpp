@@ -108,7 +108,7 @@ HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
     }
     const OdGeVector3d x = (point - origin).normal();
     if (point.distanceTo(origin) <= shortest) {
-      printfTerminalLsp(sameAsFirst);
+      refuseAnswer(sameAsFirst);
       continue;
     }
     const OdGeVector3d z = ucs.column(2);
@@ -172,7 +172,7 @@ HostStatus UcsCmd::threePointOption() {
     if (status != RTNORM) return status;
     const double size = origin.asVector().length();
     if (onX.distanceTo(origin) >= shortest * (size < shortest ? 1 : size)) break;
-    printfTerminalLsp(sameAsOrigin);
+    refuseAnswer(sameAsOrigin);
   }
   const OdGeVector3d x = onX - origin, z = OdGeVector3d::kZAxis;
   const OdGePoint3d usualY = origin + (z.isParallelTo(x) ? OdGeVector3d::kYAxis : z.crossProduct(x).normal());
@@ -211,7 +211,7 @@ HostStatus UcsCmd::zAxisOption() {
     const HostStatus answer = askUcsPoint(&origin, prompt, usual, point);
     if (answer != RTNORM) return answer;
     if (point.distanceTo(origin) > shortest) break;
-    printfTerminalLsp(zPointCoincides);
+    refuseAnswer(zPointCoincides);
   }
   return kvedSetCurrentUCS(fromZAxis(kvdbUcs2Wcs(origin), kvdbUcs2Wcs(point - origin)));
 }

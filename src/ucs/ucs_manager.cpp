@@ -15,7 +15,7 @@ constexpr int templates[] = {560, 613, 624}, tabControl = 565;
 class CKvUcsmanCmd final : public RxCommand {
   int execute() override {
     if (kvdbGetBeditBlockTableRecord()) {
-      kvedRefuse(notInBlockEditor);
+      refuse(notInBlockEditor);
     } else {
       CKvUcsManDlg().DoModal();
     }

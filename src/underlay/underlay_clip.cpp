@@ -123,7 +123,7 @@ bool UnderlayClip::askPoints() {
         return selectPolyline();
       case kPolygonal:
         if (!drawing.askPolygon(polygonTexts, points_)) return false;
-        return (hasArea(points_) && !isPolygonSelfIntersecting(points_, true)) || (kvedRefuse(isInvalid), false);
+        return (hasArea(points_) && !isPolygonSelfIntersecting(points_, true)) || refuse(isInvalid);
       case kInvert:
         hidesInside_ = !hidesInside_;
         kvutPrintf(L"\n%s%s", OdString(hidesInside_ ? hidesInside : hidesOutside), OdString(chooseOutline));
@@ -143,38 +143,28 @@ bool UnderlayClip::askRectangle(const ClipDrawing& drawing, OdGePoint2d first) {
   OdGePoint2d opposite = first;
   const int status = drawing.askOpposite(first, askOpposite, opposite);
   if (status == KvEdJig::kCancel) return false;
-  if (status != KvEdJig::kNormal || !ClipDrawing::hasArea(first, opposite)) {
-    kvedRefuse(isInvalid);
-    return false;
-  }
+  if (status != KvEdJig::kNormal || !ClipDrawing::hasArea(first, opposite)) return refuse(isInvalid);
   points_ = {first, opposite};
   return true;
 }
 
 bool UnderlayClip::selectPolyline() {
-  const auto canClip = [&](OdDbObjectId id) {
-    if (!open<PlanarPolyline>(id)) {
-      kvedRefuse(isNoPolyline);
-      return false;
-    }
+  const auto canClip = [&](OdDbObjectId id) -> bool {
+    if (!open<PlanarPolyline>(id)) return refuse(isNoPolyline);
     if (lmutads::isObjLocked(id)) {
       kvutPrintf(polylineIsLocked);
       return false;
     }
     const auto underlay = open<OdDbUnderlayReference>(id_);
     const auto shape = cloneOf(*underlay);  // a temporary copy converts the polyline
-    if (shape->generateClipBoundaryFromPline(id) != eOk) {
-      kvedRefuse(isInvalid);
-      return false;
-    }
+    if (shape->generateClipBoundaryFromPline(id) != eOk) return refuse(isInvalid);
     points_ = shape->clipBoundary();
     const bool isBeside = std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x <= least_.x; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x >= most_.x; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y <= least_.y; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y >= most_.y; });
     if (!isBeside && !isPolygonSelfIntersecting(points_, true)) return true;
-    kvedRefuse(isBeside ? isInvalid : crossesItself);
-    return false;
+    return refuse(isBeside ? isInvalid : crossesItself);
   };
   OdDbObjectId id;
   return pickObject({.prompt = askPolyline, .missed = severalObjects, .endsProgram = true}, canClip, id) ==
@@ -190,10 +180,7 @@ class CKvDgnClipCmd final : public RxCommand {
 
 // Service for CLIP, which calls it by name.
 HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
-  if (lmutads::isObjLocked(underlay)) {
-    kvedRefuse(isOnLockedLayer);
-    return RTERROR;
-  }
+  if (lmutads::isObjLocked(underlay)) return refuse(isOnLockedLayer);
   return UnderlayClip(underlay).askWhat();
 }
 REGISTER(clipPickedUnderlay);

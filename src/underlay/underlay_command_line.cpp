@@ -64,7 +64,7 @@ HostStatus askFile(const FileTexts& texts, OdString& path) {
       return RTNONE;
     }
     if (typed.empty()) {
-      printfTerminalLsp(texts.noFileName);
+      refuseAnswer(texts.noFileName);
       continue;
     }
     const OdString extension = fileExtension(typed).lower();
@@ -72,7 +72,7 @@ HostStatus askFile(const FileTexts& texts, OdString& path) {
         texts.kind == AttachKind::kDgn ? !extension.empty() : extension == texts.extension || extension == L".dwfx";
     if (!isComplete) typed += texts.extension;
     if (kvedFindFile(typed, path) == RTNORM) return RTNORM;
-    printfTerminalLsp(texts.notFound, typed);
+    refuseAnswer(texts.notFound, typed);
   }
 }
 
@@ -102,7 +102,7 @@ HostStatus askPageOf(const PageFile& file, const PageTexts& texts, const OdStrin
         return RTNORM;
       }
     }
-    printfTerminalLsp(noSuchPage, typed, displayedPath(path));
+    refuseAnswer(noSuchPage, typed, displayedPath(path));
   }
 }
 
@@ -118,7 +118,7 @@ HostStatus askFileAndPage(const UnderlayKind& kind, const FileTexts& texts, cons
     if (const HostStatus status = askFile(texts, chosen.path); status != RTNORM) return status;
     chosen.file = kind.open(chosen.path);
     if (chosen.file) return askPageOf(*chosen.file, pageTexts, chosen.path, chosen.page);
-    printfTerminalLsp(texts.notReadable);
+    refuseAnswer(texts.notReadable);
   }
 }
 
@@ -143,7 +143,7 @@ class CKvSubDwfattachCmd final : public RxCommand {
   int execute() override {  // DWF files can't be read
     for (OdString path;;) {
       if (const HostStatus status = askFile(dwf, path); status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
-      printfTerminalLsp(noDwf);
+      refuseAnswer(noDwf);
     }
   }
 };

@@ -51,7 +51,7 @@ bool UnderlayPlacement::askPoint() {
   for (;;) {
     const int status = ask(kPoint, prefixed(askInsertion), kAcceptEnter | kAccept3dPoints);
     if (status != kNull) return status == kNormal;
-    printfTerminalLsp(needsPoint);
+    refuseAnswer(needsPoint);
   }
 }
 
@@ -68,7 +68,7 @@ bool UnderlayPlacement::askScale() {
     }
     if (status == kNormal && scale_ > 1e-10) return true;
     if (status == kNormal) {
-      printfTerminalLsp(mustBePositive);
+      refuseAnswer(mustBePositive);
     } else if (status > 0) {
       askUnits();
     } else {

@@ -186,7 +186,7 @@ namespace {
 class CDdvPointCmd final : public RxCommand {
   int execute() override {
     if (!lmutads::isModelSpace()) {
-      kvedRefuse(L"%s", OdString(notOnPaper));
+      refuse(L"%s", OdString(notOnPaper));
     } else if (!refusesLockedView()) {
       chooseViewpoint();
     }

@@ -138,12 +138,11 @@ HostStatus askDisplayWindow(const Text& askFirst, const Text& askOther, DisplayW
     const HostStatus status = kvedGetCorner(first, askOther, other);
     if (status == RTCAN) return RTCAN;
     if (status != RTNORM) {
-      printfTerminalLsp(L"%s", OdString(invalidWindow));
+      refuseAnswer(L"%s", OdString(invalidWindow));
       continue;
     }
     if (window.setCorners(first, other)) return RTNORM;
-    printfTerminalLsp(invalid);
-    return RTERROR;
+    return refuseAnswer(invalid);
   }
 }
 
@@ -164,7 +163,7 @@ HostStatus askViewBoundary(std::optional<DisplayWindow>& window) {
     if (status != RTNORM) continue;
     if (!picked.emplace().setCorners(first, other)) {
       picked.reset();
-      kvedRefuse(L"%s", OdString(invalidWindow));
+      refuse(L"%s", OdString(invalidWindow));
     }
   }
 }
@@ -235,10 +234,7 @@ void forgetLayersOfView(OdDbViewTableRecord& record) {
 
 HostStatus chooseModelSpaceViewport() {
   if (curDatabase()->tilemode() || lmutads::isModelSpace()) return RTNORM;
-  if (!viewportsOn()) {
-    kvedRefuse(L"\n%s\n", OdString(noViewport));
-    return RTERROR;
-  }
+  if (!viewportsOn()) return refuse(L"\n%s\n", OdString(noViewport));
   kvutPrintf(restoresModelView);
   const auto isOn = [](const SelectionSet& set) { return open<OdDbViewport>(set[0].id)->isOn(); };
   SelectionSet set;
@@ -249,7 +245,7 @@ HostStatus chooseModelSpaceViewport() {
   if (viewport->isPaperSpaceViewport()) return RTERROR;
   kvedSetCurrentVPort(viewport->number());
   if (!viewport->isLocked()) return RTNORM;
-  kvedRefuse(L"\n%s\n", OdString(isLocked));
+  refuse(L"\n%s\n", OdString(isLocked));
   return RTREJ;
 }
 
@@ -269,7 +265,7 @@ void takeUcsOfView(const OdDbViewTableRecord& record) {
 HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
   if (record.isPaperspaceView()) {
     if (layoutManager()->setCurrentLayout(record.getLayout()) != eOk) {
-      kvedRefuse(L"\n%s", OdString(cantRestoreSheet));
+      refuse(L"\n%s", OdString(cantRestoreSheet));
       takeScaleAndLayers(record);
       return RTNORM;
     }

@@ -2,6 +2,7 @@
 #include "core/translation.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "viewport/view_fitting.h"
 
@@ -24,8 +25,7 @@ HostStatus tarn_PanCmd::ask(const OdGePoint3d* base, const Text& prompt, const T
     kvedInitGet(kNoLimits | kNoObjectSnap);
     const HostStatus status = kvedGetPoint(base, prompt, point);
     if (status == RTNORM || status == RTCAN || (base && status == RTNONE)) return status;
-    kvutPrintf(otherwise);
-    noteRefusal();
+    refuse(otherwise);
   }
 }
 

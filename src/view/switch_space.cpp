@@ -19,7 +19,7 @@ bool isOnPaper() { return shortVariable(L"CVPORT") == 1; }
 struct KVMSpaceCmd final : RxCommand {
   int execute() override {
     if (isModelTab()) {
-      kvedRefuse(noModelInModelTab);
+      refuse(noModelInModelTab);
       return RTNORM;
     }
     if (!isOnPaper()) {
@@ -34,7 +34,7 @@ REGISTER_COMMAND(KVMSpaceCmd);
 struct PSpaceCmd final : RxCommand {
   int execute() override {
     if (isModelTab()) {
-      kvedRefuse(noPaperInModelTab);
+      refuse(noPaperInModelTab);
       return RTNORM;
     }
     if (isOnPaper()) {

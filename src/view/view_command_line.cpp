@@ -64,7 +64,7 @@ HostStatus askViewName(const Text& prompt, OdString& name) {
     if (const HostStatus status = kvedGetString(true, prompt, name); status != RTNORM) return status;
     if (name.trim().empty()) return RTNONE;
     if (isValidSymbolName(name)) return RTNORM;
-    printfTerminalLsp(L"%s", OdString(invalidName));
+    refuseAnswer(L"%s", OdString(invalidName));
   }
 }
 
@@ -127,7 +127,7 @@ HostStatus CKvsubViewCmd::promptDeleteViews() {
   if (typed.trim().find_first_not_of(L',') == typed.npos) return RTNORM;
   const std::vector<OdString> names = matchingNames(typed);
   for (const OdString& name : names) openNamedView(name, OdDb::kForWrite)->erase();
-  if (names.empty()) kvedRefuse(nothingDeleted);
+  if (names.empty()) refuse(nothingDeleted);
   return RTNORM;
 }
 
@@ -145,7 +145,7 @@ HostStatus CKvsubViewCmd::promptRestoreView() {
     const HostStatus status = askViewName(askToRestore, name);
     if (status != RTNORM) return status;
     if (const auto record = openNamedView(name)) return restoreNamedView(*record);
-    printfTerminalLsp(notFound, name);
+    refuseAnswer(notFound, name);
   }
 }
 
@@ -155,7 +155,7 @@ HostStatus CKvsubViewCmd::promptSaveView() {
     if (const HostStatus status = askViewName(askToSave, name); status != RTNORM) return status;
     const auto existing = openNamedView(name);
     if (existing && existing->isPaperspaceView() == lmutads::isModelSpace()) {
-      printfTerminalLsp(inOtherSpace, name);
+      refuseAnswer(inOtherSpace, name);
       continue;
     }
     if (existing && !lmutads::isCalledLispOrArx()) {

@@ -90,7 +90,7 @@ HostStatus CKvsubViewCmd::askForView(const OdString& prompt, OdString& name) {
     } else if (openNamedView(name)) {
       return RTNORM;
     } else {
-      printfTerminalLsp(L"%s", OdString(nothingFound));
+      refuseAnswer(L"%s", OdString(nothingFound));
     }
   }
 }
@@ -110,7 +110,7 @@ HostStatus CKvsubViewCmd::promptCategorizeView() {
       openNamedView(name, OdDb::kForWrite)->setCategoryName(category == L"*" ? OdString() : category);
       return RTNORM;
     } else {
-      printfTerminalLsp(invalidCategory);
+      refuseAnswer(invalidCategory);
     }
   }
 }
@@ -149,6 +149,6 @@ HostStatus CKvsubViewCmd::promptViewVisualStyle() {
       openNamedView(name, OdDb::kForWrite)->setVisualStyle(style);
       return RTNORM;
     }
-    printfTerminalLsp(L"%s", OdString(invalidStyle));
+    refuseAnswer(L"%s", OdString(invalidStyle));
   }
 }

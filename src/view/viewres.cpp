@@ -25,7 +25,7 @@ int CKvViewresCmd::execute() {
     const HostStatus status = kvedGetInt(formatText(askPercent, now), percent);
     if (status != RTNORM && status != RTKWORD) return status;
     if (status == RTNORM && percent >= 1 && percent <= 20000) break;
-    printfTerminalLsp(outOfRange);
+    refuseAnswer(outOfRange);
   }
   if (percent != now) withActiveViewport(OdDb::kForWrite, [&](auto& viewport) { viewport.setCircleSides(percent); });
   return RTNORM;

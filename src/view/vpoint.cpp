@@ -31,7 +31,7 @@ class CKvVPointCmd final : public RxCommand {
 int CKvVPointCmd::execute() {
   if (refusesLockedView()) return RTCAN;
   if (!lmutads::isModelSpace()) {
-    kvedRefuse(onlyInModelSpace);
+    refuse(onlyInModelSpace);
     return RTREJ;
   }
   // With these settings the viewpoint is in WCS.
@@ -67,7 +67,7 @@ HostStatus CKvVPointCmd::ask() {
       chooseViewpoint();
       return RTNORM;
     }
-    printfTerminalLsp(invalid);
+    refuseAnswer(invalid);
   }
 }
 

@@ -76,9 +76,9 @@ HostStatus CKvVpClipPlineJig::closePolyline(bool) {
   const bool isShown = isCurrentLayerShown();
   if (isShown && count > 2) return CKvEdPLineJig::closePolyline(true);
   if (!isShown) {
-    kvedRefuse(isHidden);
+    refuse(isHidden);
   } else if (count == 2) {
-    kvedRefuse(needsVertices);
+    refuse(needsVertices);
   }
   polyline_.erase();
   state_ = kNothingDrawn;
@@ -87,6 +87,5 @@ HostStatus CKvVpClipPlineJig::closePolyline(bool) {
 
 void CKvVpClipPlineJig::undoVertex() {
   if (vertexCount() >= 2) return CKvEdPLineJig::undoVertex();
-  kvedRefuse(allUndone);
-  kvedTerminalLsp();
+  refuseAnswer(allUndone);
 }

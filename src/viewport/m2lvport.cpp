@@ -135,10 +135,7 @@ int CKvM2LVportCmd::execute() {
   lmutads::setVar(L"TILEMODE", 1);
   if (const HostStatus status = captureRange(dialog.range); status != RTNORM) return status;
   const OdGeVector2d size = range_.maxPoint - range_.minPoint;
-  if (!(size.x > 0 && size.y > 0)) {
-    kvedRefuse(isFlat);
-    return RTERROR;
-  }
+  if (!(size.x > 0 && size.y > 0)) return refuse(isFlat);
   view_ = currentView();
   if (const auto tile = lmutads::openCurViewPortTableRecord(OdDb::kForRead)) visualStyle_ = tile->visualStyle();
 
@@ -203,10 +200,7 @@ HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const
   const OdGeVector2d size = range_.maxPoint - range_.minPoint;
   const OdDbObjectId id = lmutads::postToDb(newEntity<OdDbViewport>());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (!viewport) {
-    kvedRefuse(creationFailed);
-    return RTERROR;
-  }
+  if (!viewport) return refuse(creationFailed);
   viewport->setWidth(size.x * scale);
   viewport->setHeight(size.y * scale);
   viewport->setCenterPoint({corner.x + size.x * scale / 2, corner.y + size.y * scale / 2, 0});

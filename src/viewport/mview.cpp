@@ -78,7 +78,7 @@ const Text* faultOf(OdDbObjectId id) {
 
 int CKvMviewCmd::execute() {
   if (maximizedViewport()) {
-    kvedRefuse(L"%s", OdString(isMaximized));
+    refuse(L"%s", OdString(isMaximized));
     return RTREJ;
   }
   const PaperSpaceScope paperSpaceScope(toPaperSpace, toModelSpace);
@@ -139,11 +139,7 @@ LayoutArea areaBetween(const OdGePoint3d& corner, const OdGePoint3d& other) {
 }
 
 HostStatus CKvMviewCmd::create(const LayoutArea& area, OdDbObjectId outline, const OdDbViewportTableRecord* view) {
-  if (area.width < smallest || area.height < smallest) {
-    kvutPrintf(L"%s", OdString(needsSize));
-    noteRefusal();
-    return RTERROR;
-  }
+  if (area.width < smallest || area.height < smallest) return refuse(L"%s", OdString(needsSize));
   const UnlockedCurrentLayer unlocked;
   const OdDbObjectId shown = view ? OdDbObjectId() : shownViewport();
   const auto tile = open<OdDbViewportTableRecord>(view || shown ? OdDbObjectId() : kvedActiveViewportId());

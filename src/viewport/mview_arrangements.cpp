@@ -135,7 +135,7 @@ HostStatus CKvMviewCmd::mviewRestoreConfig() {
     }
     if (name.empty()) name = usual;
     if (curDatabase()->getViewportTable()->has(name)) break;
-    printfTerminalLsp(notFound, name);
+    refuseAnswer(notFound, name);
   }
   LayoutArea area;
   HostStatus status = askForArea(area);

@@ -147,10 +147,7 @@ HostStatus CKvMviewCmd::mviewShadeplotVisualStyle() {
     const HostStatus named = askNamed(askStyleName, noSuchStyle, findVisualStyleByName, listVisualStyles, style);
     if (named != RTNORM) return named;
   }
-  if (style.isNull()) {
-    kvedRefuse(noSuchStyle, word);
-    return RTERROR;
-  }
+  if (style.isNull()) return refuse(noSuchStyle, word);
   return applyToSelectedViewports(
       [style](OdDbViewport& viewport) { viewport.setShadePlot(OdDb::kShadeVisualStyle, style); });
 }
@@ -191,7 +188,7 @@ HostStatus CKvMviewCmd::mviewResetLayerOverrides() {
     };
     if (begins(L"No")) return RTREJ;
     if (begins(L"Yes")) break;
-    printfTerminalLsp(answerYesOrNo);
+    refuseAnswer(answerYesOrNo);
   }
   return applyToSelectedViewports([](OdDbViewport& viewport) {
     for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator(true, true, false))

@@ -52,7 +52,7 @@ void printCurrentUcs() {
 
 int PlanCmd::execute() {
   if (!lmutads::isModelSpace()) {
-    kvedRefuse(onlyInModelSpace);
+    refuse(onlyInModelSpace);
     return RTREJ;
   }
   if (refusesLockedView()) return RTCAN;
@@ -80,7 +80,7 @@ HostStatus PlanCmd::planOfNamedUcs() {
     if (kvedGetString(true, askName, name) != RTNORM || name.empty()) return RTNORM;
     if (name.find(L'?') != OdString::npos) {
       if (OdString(name).trim() != L"?") {
-        kvedRefuse(L"%s", OdString(invalidName));
+        refuse(L"%s", OdString(invalidName));
       } else if (list() != RTNORM) {
         return RTNORM;
       }
@@ -88,7 +88,7 @@ HostStatus PlanCmd::planOfNamedUcs() {
       planViewOfUcsRecord(&*record);
       return RTNORM;
     } else {
-      printfTerminalLsp(notFound, name);
+      refuseAnswer(notFound, name);
     }
   }
 }
@@ -104,7 +104,7 @@ HostStatus PlanCmd::list() {
   if (!name.empty() && name != L"*") {
     kvutPrintf(savedSystems);
     const auto record = savedUcs(name);
-    record ? printUcsRecord(oneSystem, *record) : kvedRefuse(noSuchSystem);
+    record ? printUcsRecord(oneSystem, *record) : void(refuse(noSuchSystem));
     return RTNORM;
   }
   kvutPrintf(allSavedSystems);

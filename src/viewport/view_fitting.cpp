@@ -26,7 +26,7 @@ constexpr double marginPixels = 6;
 bool refusesLockedView() {
   const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
   if (!viewport || !viewport->holdsView() || viewport->isPaperSpaceViewport()) return false;
-  kvedRefuse(L"\n%s", OdString(isLocked));
+  refuse(L"\n%s", OdString(isLocked));
   return true;
 }
 
@@ -71,8 +71,7 @@ OdGePoint3dArray cornersOfThawed() {
 HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin) {
   if (!kvedGetCurViewportObjectId().isNull()) margin = Margin::kSmall;
   if (corner == other) {
-    kvedRefuse(L"%s", OdString(invalid));
-    if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
+    refuseAnswer(L"%s", OdString(invalid));
     return RTREJ;
   }
   const OdGeVector2d size = other - corner;

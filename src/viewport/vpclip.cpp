@@ -60,7 +60,7 @@ class CKvVPClipCmd final : public RxCommand {
 
 int CKvVPClipCmd::execute() {
   if (shortVariable(L"TILEMODE")) {
-    kvedRefuse(notInModelTab);
+    refuse(notInModelTab);
     return RTREJ;
   }
   PaperSpaceScope paperSpaceScope(toPaperSpace, toModelSpace);
@@ -74,14 +74,8 @@ int CKvVPClipCmd::execute() {
 // Selecting the viewport -------------------------------------------------------------------------------------------
 
 bool isEditable(OdDbObjectId id) {
-  if (lmutads::isObjLocked(id)) {
-    kvedRefuse(onLockedLayer);
-    return false;
-  }
-  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) {
-    kvedRefuse(notInWorkset);
-    return false;
-  }
+  if (lmutads::isObjLocked(id)) return refuse(onLockedLayer);
+  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return refuse(notInWorkset);
   return true;
 }
 
@@ -141,7 +135,7 @@ HostStatus CKvVPClipCmd::selectGroup(OdDbObjectId& last) {
       tell(nothingFound);
       return RTERROR;
     }
-    printfTerminalLsp(noSuchGroup);
+    refuseAnswer(noSuchGroup);
   }
 }
 

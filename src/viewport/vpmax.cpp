@@ -31,7 +31,7 @@ struct CKvVPMaxCmd final : RxCommand {
 
 int CKvVPMaxCmd::execute() {
   if (isModelTab()) {
-    kvedRefuse(L"%s", OdString(notInModelTab));
+    refuse(L"%s", OdString(notInModelTab));
     return RTNORM;
   }
   // Within a viewport's model space, no other viewport can be selected.
@@ -41,7 +41,7 @@ int CKvVPMaxCmd::execute() {
     const auto viewport = open<OdDbViewport>(open<OdDbViewport>(picked) ? picked : findViewportByClipEntity(picked));
     const bool hasNumber = viewport && viewport->number() > 1;  // viewports that are off have no number
     if (!hasNumber) {
-      kvedRefuse(L"\n%s", OdString(needsOne));
+      refuse(L"\n%s", OdString(needsOne));
       return false;
     }
     chosen = viewport->objectId();
@@ -64,9 +64,9 @@ struct CKvVPMinCmd final : RxCommand {
 
 int CKvVPMinCmd::execute() {
   if (isModelTab()) {
-    kvedRefuse(L"%s", OdString(notInModelTabMin));
+    refuse(L"%s", OdString(notInModelTabMin));
   } else if (!maximizedViewport()) {
-    kvedRefuse(L"%s", OdString(noneIsMaximized));
+    refuse(L"%s", OdString(noneIsMaximized));
   } else {
     kvedPspace();  // also restores the sheet's own view
   }

@@ -49,14 +49,10 @@ class CKvVpscaleCmd final : public RxCommand {
 };
 
 int CKvVpscaleCmd::execute() {
-  if (shortVariable(L"TILEMODE") == 1) {
-    kvedRefuse(onlyOnSheets);
-    return RTERROR;
-  }
+  if (shortVariable(L"TILEMODE") == 1) return refuse(onlyOnSheets);
   OdDbObjectId id = kvedGetCurViewportObjectId();
   if (const auto viewport = open<OdDbViewport>(id); viewport && viewport->view().perspective) {
-    kvedRefuse(notInPerspective);
-    return RTERROR;
+    return refuse(notInPerspective);
   }
   if (isPaperSpaceViewport(id) && select(id) != RTNORM) return RTERROR;
   const auto viewport = open<OdDbViewport>(id);
@@ -74,7 +70,7 @@ HostStatus CKvVpscaleCmd::select(OdDbObjectId& id) {
   SelectionSet set;
   if (kvedSSGet(L"I", set, viewports) == RTNORM && hasScale(set)) return RTNORM;
   const Picked picked = pickSet({L":S:C:P:$", {askEdge, {}, {}, {}, {}}, {}, viewports}, hasScale, set);
-  if (picked == Picked::kEnter) kvedRefuse(nothingFound);
+  if (picked == Picked::kEnter) refuse(nothingFound);
   return statusOf(picked);
 }
 

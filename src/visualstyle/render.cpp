@@ -34,10 +34,7 @@ OdDbObjectId CKvRenderCmd::makeStyle() {
 }
 
 int CKvRenderCmd::execute() {
-  if (!lmutads::isModelSpace()) {
-    kvedRefuse(OdString(onlyInModel).trimLeft());
-    return RTERROR;
-  }
+  if (!lmutads::isModelSpace()) return refuse(OdString(onlyInModel).trimLeft());
   OdDbObjectId style;
   if (curDatabase()->getVisualStyleDictionary()->getAt(styleName, style) != eOk) style = makeStyle();
   const auto shown = open<OdDbVisualStyle>(style, OdDb::kForWrite);

@@ -30,7 +30,7 @@ class CKvVSCurrentCmd final : public RxCommand {
 
 int CKvVSCurrentCmd::execute() {
   if (!lmutads::isModelSpace()) {
-    kvedRefuse(notOnPaper);
+    refuse(notOnPaper);
     return RTCAN;
   }
   struct Choice {
@@ -72,7 +72,7 @@ HostStatus CKvVSCurrentCmd::askOther(OdDbObjectId& style) {
       kvutPrintf(L"\n");
     } else if (!name.empty()) {
       if ((style = findVisualStyleByName(name))) return RTNORM;
-      printfTerminalLsp(doesntExist, name);
+      refuseAnswer(doesntExist, name);
     }
   }
 }

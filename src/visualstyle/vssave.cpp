@@ -32,14 +32,14 @@ class CKvVSSaveCmd final : public RxCommand {
 
 int CKvVSSaveCmd::execute() {
   if (!lmutads::isModelSpace()) {
-    kvedRefuse(needsModel);
+    refuse(needsModel);
     return RTNORM;
   }
   const OdDbObjectId current = styleOfCurrentViewport();
   const auto style = open<OdDbVisualStyle>(current);
   if (!style) return RTNONE;
   if (style->type() == OdGiVisualStyle::k2DWireframe) {
-    kvedRefuse(isWireframe);
+    refuse(isWireframe);
     return RTNORM;
   }
   OdString name;
@@ -69,13 +69,13 @@ HostStatus CKvVSSaveCmd::askForName(OdDbObjectId current, OdString& name) {
       continue;
     }
     if (name.find_first_of(L"\\<>/\":;?*|,='") != name.npos) {
-      printfTerminalLsp(invalidName, name);
+      refuseAnswer(invalidName, name);
       continue;
     }
     const auto same = std::ranges::find_if(styles, [&](const auto& s) { return equalNoCase(s.shownName, name); });
     if (same == styles.end()) return RTNORM;
     if (same->isBuiltIn) {
-      printfTerminalLsp(isBuiltIn, name);
+      refuseAnswer(isBuiltIn, name);
       continue;
     }
     kvutPrintf(exists, name);
@@ -85,7 +85,7 @@ HostStatus CKvVSSaveCmd::askForName(OdDbObjectId current, OdString& name) {
     if (status == RTNORM && answer == L"No") return RTCAN;
     if (status != RTNORM || answer != L"Yes") continue;
     if (same->id != current) return RTNORM;
-    kvedRefuse(isInUse, name);
+    refuse(isInUse, name);
     return RTCAN;
   }
 }

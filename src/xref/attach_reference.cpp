@@ -100,9 +100,9 @@ bool showsFileNamed(const OdDbDatabase& drawing, const OdString& name) {
 }
 
 void showFailure(OdResult result) {
-  if (result == eSelfReference) return kvedRefuse(isThisDrawing);
+  if (result == eSelfReference) return void(refuse(isThisDrawing));
   const bool isWrongName = result == eInvalidInput || result == eDuplicateKey;
-  kvedRefuse(isWrongName ? OdString(wrongName) : L"\n" + OdString(cantOpen) + L"\n");
+  refuse(isWrongName ? OdString(wrongName) : L"\n" + OdString(cantOpen) + L"\n");
 }
 
 }  // namespace
@@ -112,7 +112,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   const OdString& name = request.name;
   const OdString ownName = plainName(drawing.getFilename());
   if (!ownName.empty() && equalNoCase(ownName, name)) {
-    kvedRefuse(isThisDrawing);
+    refuse(isThisDrawing);
     return RTNORM;
   }
 
@@ -120,7 +120,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   bool isLoaded = false;
   if (const auto block = open<OdDbBlockTableRecord>(id)) {
     if (!block->isFromExternalReference()) {
-      kvedRefuse(isOrdinaryBlock, name);
+      refuse(isOrdinaryBlock, name);
       return RTNORM;
     }
     isLoaded = block->xrefDatabase() && isShownByDrawing(id);  // otherwise it is loaded again with its own path

@@ -43,7 +43,7 @@ int CKvClipCmd::execute() {
   SelectionSet selected;
   if (kvedSSGet(L"I", selected) == RTNORM) {
     if (selected.length() == 1 && clip(selected[0].id)) return RTNORM;
-    if (selected.length() > 1) kvedRefuse(invalidSelection);
+    if (selected.length() > 1) refuse(invalidSelection);
   }
   OdDbObjectId id;
   return statusOf(pickObject({.prompt = askObject, .missed = nothingSelected, .endsProgram = true}, clip, id));
@@ -53,10 +53,7 @@ int CKvClipCmd::execute() {
 bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
   if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
-  if (lmutads::isObjLocked(id)) {
-    kvedRefuse(L"%s\n", isLocked);
-    return false;
-  }
+  if (lmutads::isObjLocked(id)) return refuse(L"%s\n", isLocked);
   using Clip = HostStatus(OdDbObjectId);  // these functions are in higher-level modules and are called by name
   if (isClippableImage(id)) return findRegistered<Clip>("clipPickedImage")(id) != RTERROR;
   if (open<OdDbUnderlayReference>(id)) return findRegistered<Clip>("clipPickedUnderlay")(id) != RTERROR;
@@ -64,8 +61,7 @@ bool CKvClipCmd::clip(OdDbObjectId id) {
     runCommandObject("CKvXClipCmd", selected);
     return true;
   }
-  kvedRefuse(invalidSelection);
-  return false;
+  return refuse(invalidSelection);
 }
 
 REGISTER_COMMAND(CKvClipCmd);

@@ -23,7 +23,7 @@ static HostStatus askFirstCorner(OdGePoint2dArray& corners) {
       return RTNORM;
     }
     if (status != RTKWORD) return RTCAN;
-    if (!chosenKeyword(undoOption)) printfTerminalLsp(noPoint);  // no corner is left to undo
+    if (!chosenKeyword(undoOption)) refuseAnswer(noPoint);  // no corner is left to undo
   }
 }
 
@@ -64,18 +64,18 @@ HostStatus askClipPolygon(OdGePoint2dArray& corners) {
     if (status == KvEdJig::kNull) {
       if (corners.size() < 2) return RTCAN;
       if (hasArea(corners) && !isPolygonSelfIntersecting(corners, true)) return RTNORM;
-      printfTerminalLsp(crosses);
+      refuseAnswer(crosses);
     }
     if (status != KvEdJig::kNormal) continue;
     const OdGePoint3d point = kvdbWcs2Ucs(drag.point());
     const OdGePoint2d corner(point.x, point.y);
     if (corner.isEqualTo(corners.last())) {
-      printfTerminalLsp(noLength);
+      refuseAnswer(noLength);
     } else if (!corner.isEqualTo(corners.first())) {  // ignore the first corner, since the outline closes automatically
       corners.push_back(corner);
       if (!isPolygonSelfIntersecting(corners, false)) continue;
       corners.pop_back();
-      printfTerminalLsp(crosses);
+      refuseAnswer(crosses);
     }
   }
 }

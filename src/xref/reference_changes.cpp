@@ -170,7 +170,7 @@ OdResult bindReference(const XrefTreeNode& reference, bool insert) {
   const OdResult result = bindDesignUnderlay(reference.objectId, reference.name);
   if (result == eDuplicateKey) kvutPrintf(Text{8800195, L"\nA block named \"%s\" already exists."}, reference.name);
   if (result && result != eDuplicateKey)
-    kvedRefuse(Text{8800196, L"\n\"%s\" cannot be bound: its file cannot be read."}, reference.name);
+    refuse(Text{8800196, L"\n\"%s\" cannot be bound: its file cannot be read."}, reference.name);
   return result;
 }
 

@@ -405,7 +405,7 @@ bool CKvXRefControlPanel::rename(const XrefTreeNode& reference, const OdString& 
     const OdString was = reference.fullName;
     result = renameReference(reference, name);
     if (result == eDuplicateKey) {
-      kvedRefuse(L"\n%s\n", formatText(reference.kind == kDrawing ? blockExists : referenceExists, name));
+      refuse(L"\n%s\n", formatText(reference.kind == kDrawing ? blockExists : referenceExists, name));
     } else if (!result && reference.kind == kDrawing) {
       kvutPrintf(L"\n%s\n%s\n", formatText(renamedBlock, was), OdString(renamedSymbols));
     }

@@ -31,5 +31,5 @@ bool findReferencedDrawing(const OdString& typed, OdString& path) {
 void reportFileNotOnSearchPath(const OdString& path) {
   const bool inBox = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
   const OdString report = formatText(inBox ? notFoundBox : notFoundLine, fileName(path)) + folderLines(currentMark);
-  inBox ? kvedAlert(report) : kvedRefuse(L"\n%s\n", report);
+  inBox ? kvedAlert(report) : void(refuse(L"\n%s\n", report));
 }

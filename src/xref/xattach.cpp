@@ -8,6 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "xref/attach_dialog.h"
 #include "xref/pending_attach.h"
 #include "xref/search_paths.h"
@@ -65,8 +66,7 @@ HostStatus CKvXAttachCmd::typeFile() const {
     OdString answer, path;
     if (kvedGetFullString(true, askFile, answer) != RTNORM) return RTCAN;
     if (answer.empty()) {
-      kvutPrintf(noFileName);
-      noteRefusal();
+      refuse(noFileName);
     } else if (answer[0] == L'~') {
       chooseFiles();
       return RTNORM;

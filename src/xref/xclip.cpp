@@ -105,7 +105,7 @@ int CKvXClipCmd::execute() {
     if (status != RTNORM && status != RTNONE) return status;
     const int option = status == RTNONE ? int(kNew) : chosenKeyword(options);
     if (option != kNew && !hasClip) {
-      printfTerminalLsp(option == kDepth ? depthNeedsClip : noClip);
+      refuseAnswer(option == kDepth ? depthNeedsClip : noClip);
       continue;
     }
     bool replaces = true;
@@ -180,16 +180,13 @@ void CKvXClipCmd::askDepth() const {
   DepthPlane front, back;
   if (!askPlane(askFront, front) || !askPlane(askBack, back)) return;
   if (front.change == DepthPlane::kStays && back.change == DepthPlane::kStays) return;
-  changeClips([&](OdDbSpatialFilter& filter) {
+  changeClips([&](OdDbSpatialFilter& filter) -> bool {
     OdDbSpatialFilter::Definition clip = filter.definition();
     front.measure(clip.worldToClip);
     back.measure(clip.worldToClip);
     clip.front = front.applied(clip.front);
     clip.back = back.applied(clip.back);
-    if (clip.front && clip.back && *clip.front - *clip.back <= nothing) {
-      kvedRefuse(wrongOrder);
-      return false;
-    }
+    if (clip.front && clip.back && *clip.front - *clip.back <= nothing) return refuse(wrongOrder);
     return !filter.setDefinition(clip, filter.isEnabled());
   });
 }
@@ -260,15 +257,12 @@ bool CKvXClipCmd::askRectangle(Outline& outline) const {
                               : isPlan ? kvedGetCorner(corners[0], askOpposite, corners[1])
                                        : kvedGetPoint(&corners[0], askOpposite, corners[1]);
     if (status == RTCAN) return false;
-    if (status == RTNONE) printfTerminalLsp(noWindow);
+    if (status == RTNONE) refuseAnswer(noWindow);
     i += status == RTNORM;
   }
   const auto [left, right] = std::minmax({corners[0].x, corners[1].x});
   const auto [low, high] = std::minmax({corners[0].y, corners[1].y});
-  if (right - left <= nothing || high - low <= nothing) {
-    kvedRefuse(noArea);
-    return false;
-  }
+  if (right - left <= nothing || high - low <= nothing) return refuse(noArea);
   outline.points = {{left, low}, {right, high}};
   return true;
 }
@@ -281,14 +275,11 @@ bool CKvXClipCmd::selectPolyline(Outline& outline) const {
     if (kvedSSGet(L":$:L:R:C:P:S", prompts, selection) != RTNORM) return false;
     const auto polyline = open<PlanarPolyline>(selection[0].id);
     if (!polyline) {
-      printfTerminalLsp(isNoPolyline);
+      refuseAnswer(isNoPolyline);
       continue;
     }
     double area = 0;
-    if (!polyline->getArea(area) && area < nothing) {
-      kvedRefuse(noArea);
-      return false;
-    }
+    if (!polyline->getArea(area) && area < nothing) return refuse(noArea);
     const OdGeVector3d normal = polyline->normal(), x = normal.perpVector().normal();
     outline.toWorld = OdGeMatrix3d::coordSystem(OdGePoint3d(), x, normal.crossProduct(x), normal);
     const OdGeMatrix3d toClip = outline.toWorld.inverse();
@@ -303,8 +294,7 @@ bool CKvXClipCmd::selectPolyline(Outline& outline) const {
     }
     if (outline.points.size() > 1 && outline.points.last().isEqualTo(outline.points.first())) outline.points.pop_back();
     if (outline.points.size() > 2 && !isPolygonSelfIntersecting(outline.points, true)) return true;
-    kvedRefuse(crossesItself);
-    return false;
+    return refuse(crossesItself);
   }
 }
 

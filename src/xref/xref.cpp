@@ -29,7 +29,7 @@ constexpr Text ignore{52004, L"Ignore unresolved references and continue"},
 constexpr const wchar_t* ignoreKey = L"IsAlwaysIgnoreUpdateXref";
 
 void showExternalReferencesPalette() {
-  if (lmutads::isRefEditting()) return kvedRefuse(notWhileEditing, L"XREF");
+  if (lmutads::isRefEditting()) return void(refuse(notWhileEditing, L"XREF"));
   if (auto* palette = CKvXRefControlPanel::instancePtr()) palette->ShowPane(true, true);
 }
 

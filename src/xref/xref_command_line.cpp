@@ -120,7 +120,7 @@ class CKvSubXRefCmd final : public RxCommand {
 
 int CKvSubXRefCmd::execute() {
   if (lmutads::isRefEditting()) {
-    kvedRefuse(notWhileEditing, L"XREF");
+    refuse(notWhileEditing, L"XREF");
     return RTNORM;
   }
   kvedInitGet(0, options);
@@ -156,7 +156,7 @@ HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd:
   if (names.empty() && !isList) return RTNONE;
   selected_ = referencesNamed(names.empty() ? OdString(L"*") : names);
   if (selected_.empty() && !isList) {
-    kvedRefuse(noneFound);
+    refuse(noneFound);
     return RTNORM;
   }
   (this->*act)();
@@ -199,8 +199,8 @@ void CKvSubXRefCmd::bind() {
     const bool isMissing = reference.status == OdDb::kXrfFileNotFound,
                isUnloaded = reference.status == OdDb::kXrfUnloaded;
     if (!kvedXrefBind(reference.name, insertStyle, isMissing || isUnloaded)) continue;
-    if (isMissing) kvedRefuse(bindMissing, reference.name);
-    if (isUnloaded) kvedRefuse(bindUnloaded, reference.name);
+    if (isMissing) refuse(bindMissing, reference.name);
+    if (isUnloaded) refuse(bindUnloaded, reference.name);
   }
   kvedPostRegen(kRegenEverything);
 }
@@ -245,7 +245,7 @@ bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
       return true;
     }
     if (!fileExists(path) && !isUsablePath(path)) {
-      printfTerminalLsp(wrongPath);
+      refuseAnswer(wrongPath);
       continue;
     }
     if (!isDrawingName(path)) path += L".dwg";
@@ -322,7 +322,7 @@ bool CKvSubXRefCmd::typeFile(bool overlay) {
     if (kvedGetString(true, overlay ? askFileToOverlay : askFile, answer) != RTNORM) return false;
     answer.trim();
     if (answer.empty()) {
-      printfTerminalLsp(noFileName);
+      refuseAnswer(noFileName);
       continue;
     }
     return answer[0] == L'~' ? chooseFile(overlay) : takeTypedFile(answer);
@@ -339,26 +339,16 @@ bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
   const OdString name = fileName(file);
   if (isNamed) {
     blockName_ = OdString(answer.substr(0, equals)).trim();
-    if (!isValidSymbolName(blockName_)) {
-      printfTerminalLsp(needsBlockName, blockName_);
-      return false;
-    }
+    if (!isValidSymbolName(blockName_)) return refuseAnswer(needsBlockName, blockName_);
     if (isValidSymbolName(file)) {  // stored without a folder
       file_ = file;
       return true;
     }
   } else if (name.find_first_of(L",;`") != OdString::npos) {
-    printfTerminalLsp(needsBlockName, file);
-    return false;
+    return refuseAnswer(needsBlockName, file);
   }
-  if (name.empty() || name.find_first_of(L"<>|?:*") != OdString::npos) {
-    printfTerminalLsp(wrongFile, file);
-    return false;
-  }
-  if (!findReferencedDrawing(file, file_)) {
-    printfTerminalLsp(fileMissing, file);
-    return false;
-  }
+  if (name.empty() || name.find_first_of(L"<>|?:*") != OdString::npos) return refuseAnswer(wrongFile, file);
+  if (!findReferencedDrawing(file, file_)) return refuseAnswer(fileMissing, file);
   if (!isNamed) blockName_ = kvedXrefCreateBlockname(file_);
   return true;
 }

@@ -133,11 +133,11 @@ TEST_F(Commands, LeaveNothingWhereEscEndsLongWork) {
 TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
   command(L"LONGWORK", 0, [] {
     userBreak = 1;
-    kvedRefuse(L"\nToo difficult.");
+    refuse(L"\nToo difficult.");
   });
   command(L"NOPROMPT", 0, [] {
     EXPECT_FALSE(kvedUsrBrk());
-    kvedRefuse(L"\nNothing there.");
+    refuse(L"\nNothing there.");
   });
   type(L"LONGWORK\n(command \"NOPROMPT\")\n");
   runAll();
