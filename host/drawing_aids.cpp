@@ -36,8 +36,7 @@ void DrawingAid::turn() const {
   const bool on = !isOn();
   if (this == &snaps) {  // keep the chosen object snaps while they are off
     lmutads::setVar(variable, on ? value & ~bit : value | bit);
-    if (on && !isOn())
-      lmutads::setVar(variable, int(findVariable(variable)->initialValue().integer()));  // use the defaults
+    if (on && !isOn()) setVariable(variable, variable->initialValue());  // use the defaults
   } else {
     lmutads::setVar(variable, !bit ? (value ? -value : everything) : on ? value | bit : value & ~bit);
   }

@@ -3,13 +3,13 @@
 #pragma once
 #include <span>
 
-#include "core/text.h"
+#include "core/variables.h"
 
 struct DrawingAid {
   const wchar_t* name;
   const wchar_t* tip;  // in English, without the shortcut key
   int key;
-  const wchar_t* variable;
+  VariableName variable;
   int bit;               // in the variable; 0: the variable is negative while the aid is off
   int settingsPage = 0;  // page of the dialog DSETTINGS
 

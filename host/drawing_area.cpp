@@ -130,7 +130,8 @@ void DrawingArea::moveTo(CPoint at) {
 // When the user changes snap, ortho or similar settings, the cursor is updated even if the mouse doesn't move.
 void DrawingArea::followAids() {
   std::vector<int> aids{isOrthoOn()};
-  for (const wchar_t* aid : {L"OSMODE", L"SNAPMODE", L"AUTOSNAP"}) aids.push_back(shortVariable(aid));
+  for (const VariableName aid : std::initializer_list<VariableName>{L"OSMODE", L"SNAPMODE", L"AUTOSNAP"})
+    aids.push_back(shortVariable(aid));
   if (std::exchange(aids_, aids) != aids && mouse_.x >= 0 && session().rubberBand) pointTo(mouse_);
 }
 

@@ -182,7 +182,7 @@ void StatusLine::OnRButtonUp(UINT, CPoint point) {
   if (!aid || !curDatabase() || isAnswered) return;
   CMenu menu;
   constexpr int settings = -1;  // menu id; the others are object snap modes
-  if (aid->variable == OdString(L"OSMODE")) {
+  if (aid->variable == L"OSMODE") {
     for (const ObjectSnap& snap : objectSnaps()) {
       if (!snap.caption) continue;
       menu.AppendMenu(snap.mode, snap.caption);

@@ -54,7 +54,7 @@ struct Writing {
 };
 
 void Writing::useCurrentStyle() {
-  lmutads::getVar(L"TEXTSTYLE", style);
+  style = textVariable(L"TEXTSTYLE");
   height = realVariable(L"TEXTSIZE");
   auto record = open<OdDbTextStyleTableRecord>(styleId());
   fixedHeight = record && record->textSize() > 0;

@@ -61,7 +61,7 @@ static void listVariables() {
   if (pattern.empty()) pattern = L"*";
   for (const SystemVariable& variable : systemVariables()) {
     OdResBuf value;
-    if (!kvutWcMatchEx(variable.name, pattern) || !getVariable(variable.name, value)) continue;
+    if (!kvutWcMatchEx(variable.name, pattern) || !getVariable(variable, value)) continue;
     kvutPrintf(L"\n%-24s %s%s", variable.name, shownValue(variable, value),
                variable.readOnly ? Text{7113016, L"  (read only)"} : L"");
   }
@@ -174,7 +174,7 @@ static bool isArrowOfReference(const SystemVariable& variable, const OdResBuf& v
 
 static void change(const SystemVariable& variable) {
   OdResBuf value;
-  getVariable(variable.name, value);
+  getVariable(variable, value);
   if (variable.readOnly)
     return kvutPrintf(Text{7113018, L"\n%s = %s (read only)"}, variable.name, shownValue(variable, value));
   if (equalNoCase(variable.name, L"CANNOSCALE") && !lmutads::isModelSpace())
@@ -184,7 +184,7 @@ static void change(const SystemVariable& variable) {
   const OdString prompt =
       formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM &&
-         (isArrowOfReference(variable, value) || !setVariable(variable.name, value))) {
+         (isArrowOfReference(variable, value) || !setVariable(variable, value))) {
     const OdString taken = whatItTakes(variable);
     if (const wchar_t* kind = whatItNames(variable.name)) {
       kvutPrintf(Text{7134011, L"\nThe %s %s does not exist in the drawing or cannot be made current."},

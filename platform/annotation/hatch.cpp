@@ -298,11 +298,9 @@ HatchIslands OdDbHatch::getFilledLoops(OdArray<int>& loops) const {
 std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
   if (lines_) return lines_;
   auto made = std::make_shared<Lines>();
-  OdResBuf most;
-  getVariable(L"HPMAXLINES", most);
   if (families_) {
-    made->isTooDense = !fillWithLines(fillLoops(), islands(), families(),
-                                      size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
+    made->isTooDense =
+        !fillWithLines(fillLoops(), islands(), families(), size_t(shortVariable(L"HPMAXLINES")), made->segments);
   }
   if (made->isTooDense) made->segments.clear();
   made->segments.shrink_to_fit();  // it may have reserved space for a million segments

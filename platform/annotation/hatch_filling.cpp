@@ -5,9 +5,8 @@
 // ---- Pattern ----
 
 static bool isMetric(const OdDbHatch& hatch) {
-  OdResBuf value;
   const OdDbDatabase* drawing = hatch.database() ? hatch.database() : workingDatabase();
-  return !drawing || !drawing->headerVar(L"MEASUREMENT", value) || value.integer() != 0;
+  return !drawing || drawing->measurement() != 0;
 }
 
 static OdGeMatrix3d turnAndScaleAbout(const OdGePoint2d& origin, double turn, double scale) {

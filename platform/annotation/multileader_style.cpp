@@ -115,8 +115,7 @@ static void addStandard(OdDbDatabase* drawing) {
     MLeaderLook look;
     look.textStyle = standardTextStyle(drawing);
     look.linetype = drawing->getLinetypeByBlockId();
-    OdResBuf measurement;
-    if (drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0) {
+    if (drawing->measurement() == 0) {
       look.gap = 0.09;
       look.doglegLength = 0.36;
       look.arrowSize = look.textHeight = 0.18;

@@ -17,10 +17,10 @@ template <class T>
 using ByName = std::unordered_map<OdString, T, HashNoCase, EqualNoCase>;
 
 // Index of a table that never changes: it points to the rows of `rows`. findIn() returns null for an unknown name.
-template <class Row>
-ByName<const Row*> indexByName(const std::vector<Row>& rows) {
-  ByName<const Row*> all;
-  for (const Row& row : rows) all.emplace(row.name, &row);
+template <class Rows>
+auto indexByName(const Rows& rows) {
+  ByName<decltype(&*rows.begin())> all;
+  for (const auto& row : rows) all.emplace(row.name, &row);
   return all;
 }
 template <class T>

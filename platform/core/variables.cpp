@@ -97,21 +97,29 @@ bool keepsRule(VariableRule rule, const OdResBuf& value) {
 
 }  // namespace
 
+static_assert(std::ranges::is_sorted(variableTable, {},
+                                     [](const SystemVariable& v) { return std::wstring_view(v.name); }));
+
+std::span<const SystemVariable> systemVariables() { return variableTable; }
+
 const SystemVariable* findVariable(std::wstring_view name) {
   static const auto& all = *new auto(indexByName(systemVariables()));
   return findIn(all, name);
 }
 
-OdResBuf SystemVariable::initialValue() const {
-  if (isInteger(type)) return OdResBuf(type, int64_t(std::wcstoll(initial, nullptr, 10)));
-  if (isReal(type)) return OdResBuf(type, std::wcstod(initial, nullptr));
-  if (!isPoint(type)) return OdResBuf(type, OdString(initial));
+VariableName::VariableName(const SystemVariable& found) : index_(uint16_t(&found - variableTable.data())) {}
+const SystemVariable& VariableName::operator*() const { return variableTable[index_]; }
+
+OdResBuf SystemVariable::initialValue(bool metric) const {
+  const wchar_t* text = metric ? initial.metric : initial.imperial;
+  if (isInteger(type)) return OdResBuf(type, int64_t(std::wcstoll(text, nullptr, 10)));
+  if (isReal(type)) return OdResBuf(type, std::wcstod(text, nullptr));
+  if (!isPoint(type)) return OdResBuf(type, OdString(text));
   double xyz[3] = {};
-  const wchar_t* rest = initial;
   for (double& coordinate : xyz) {
     wchar_t* end = nullptr;
-    coordinate = std::wcstod(rest, &end);
-    rest = *end == L',' ? end + 1 : end;
+    coordinate = std::wcstod(text, &end);
+    text = *end == L',' ? end + 1 : end;
   }
   return OdResBuf(type, OdGePoint3d(xyz[0], xyz[1], xyz[2]));
 }
@@ -149,9 +157,8 @@ bool SystemVariable::convert(OdResBuf& value) const {
   return true;
 }
 
-bool getVariable(const wchar_t* name, OdResBuf& value) {
-  const SystemVariable* variable = findVariable(name ? name : L"");
-  if (!variable) return false;
+bool getVariable(VariableName name, OdResBuf& value) {
+  const SystemVariable* variable = &*name;
   auto& computed = computedVariables();
   if (auto at = computed.find(variable); at != computed.end()) {
     OdResBuf result = at->second.get();
@@ -178,7 +185,7 @@ bool getVariableForText(const OdString& name, OdResBuf& value) {
   const SystemVariable* variable = findVariable(name);
   const bool isOfDrawing = variable && variable->home == VariableHome::kDrawing;
   const bool isForTitleBlocks = equalNoCase(name, L"LOGINNAME") || equalNoCase(name, L"DATE");
-  return (isOfDrawing || isForTitleBlocks) && getVariable(name.c_str(), value);
+  return (isOfDrawing || isForTitleBlocks) && getVariable(*variable, value);
 }
 
 static bool store(const SystemVariable& variable, const OdResBuf& value) {
@@ -203,33 +210,28 @@ static bool store(const SystemVariable& variable, const OdResBuf& value) {
   return true;
 }
 
-bool setVariable(const wchar_t* name, const OdResBuf& given, bool force) {
-  const SystemVariable* variable = findVariable(name ? name : L"");
+bool setVariable(VariableName name, const OdResBuf& given, bool force) {
   OdResBuf value = given;
-  return variable && (force || !variable->readOnly) && variable->convert(value) && store(*variable, value);
+  return (force || !name->readOnly) && name->convert(value) && store(*name, value);
 }
 
-void computeVariable(const wchar_t* name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put) {
-  const SystemVariable* variable = findVariable(name);
+void computeVariable(VariableName name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put) {
   if (!get) {
-    computedVariables().erase(variable);
+    computedVariables().erase(&*name);
   } else {
-    computedVariables()[variable] = {std::move(get), std::move(put)};
+    computedVariables()[&*name] = {std::move(get), std::move(put)};
   }
 }
 
-HostStatus kvedGetVar(const wchar_t* name, OdResBuf& value) { return getVariable(name, value) ? RTNORM : RTERROR; }
+HostStatus kvedGetVar(const wchar_t* name, OdResBuf& value) {
+  const SystemVariable* variable = findVariable(name);
+  return variable && getVariable(*variable, value) ? RTNORM : RTERROR;
+}
 HostStatus kvedSetVar(const wchar_t* name, const OdResBuf& value) {
-  return setVariable(name, value) ? RTNORM : RTERROR;
+  const SystemVariable* variable = findVariable(name);
+  return variable && setVariable(*variable, value) ? RTNORM : RTERROR;
 }
-HostStatus kvedSetVarEx(const wchar_t* name, const OdResBuf& value, bool force) {
-  return setVariable(name, value, force) ? RTNORM : RTERROR;
-}
-bool kvedHasVar(const wchar_t* name) { return findVariable(name ? name : L""); }
-bool lmdbIsReadOnlySysvar(const wchar_t* name) {
-  const SystemVariable* variable = findVariable(name ? name : L"");
-  return variable && variable->readOnly;
-}
+bool kvedHasVar(const wchar_t* name) { return findVariable(name); }
 void kvedSetLastVar(const wchar_t* name, bool chosen) { offered() = {OdString(name).upper(), chosen}; }
 const OdString& lastVariableName() { return offered().name; }
 bool isVariableChosen() { return offered().chosen; }
@@ -237,74 +239,66 @@ bool isVariableChosen() { return offered().chosen; }
 namespace lmutads {
 
 template <class T, class Take>
-static HostStatus read(const wchar_t* name, T& value, bool (*fits)(int type), Take take) {
+static HostStatus read(VariableName name, T& value, bool (*fits)(int type), Take take) {
   OdResBuf found;
   if (!getVariable(name, found) || !fits(found.type)) return RTERROR;
   value = take(found);
   return RTNORM;
 }
 
-HostStatus getVar(const wchar_t* name, bool& value) {
+HostStatus getVar(VariableName name, bool& value) {
   return read(name, value, isInteger, [](const OdResBuf& v) { return v.integer() != 0; });
 }
-HostStatus getVar(const wchar_t* name, short& value) {
-  return read(name, value, isInteger, [](const OdResBuf& v) { return short(v.integer()); });
-}
-HostStatus getVar(const wchar_t* name, int& value) {
+HostStatus getVar(VariableName name, int& value) {
   return read(name, value, isInteger, [](const OdResBuf& v) { return int(v.integer()); });
 }
-HostStatus getVar(const wchar_t* name, double& value) {
+HostStatus getVar(VariableName name, double& value) {
   return read(name, value, isReal, [](const OdResBuf& v) { return v.real(); });
 }
-HostStatus getVar(const wchar_t* name, OdGePoint2d& value) {
+HostStatus getVar(VariableName name, OdGePoint2d& value) {
   return read(name, value, isPoint, [](const OdResBuf& v) { return v.point().convert2d(); });
 }
-HostStatus getVar(const wchar_t* name, OdGePoint3d& value) {
-  return read(name, value, isPoint, [](const OdResBuf& v) { return v.point(); });
-}
-HostStatus getVar(const wchar_t* name, OdGeVector3d& value) {
-  return read(name, value, isPoint, [](const OdResBuf& v) { return v.point().asVector(); });
-}
-HostStatus getVar(const wchar_t* name, OdString& value) {
+HostStatus getVar(VariableName name, OdString& value) {
   return read(
       name, value, [](int type) { return type == RTSTR; }, [](const OdResBuf& v) { return v.text(); });
 }
 
-HostStatus setVar(const wchar_t* name, int value, bool force) {
-  return kvedSetVarEx(name, OdResBuf(RTLONG, value), force);
+static HostStatus write(VariableName name, const OdResBuf& value, bool force) {
+  return setVariable(name, value, force) ? RTNORM : RTERROR;
 }
-HostStatus setVar(const wchar_t* name, double value, bool force) {
-  return kvedSetVarEx(name, OdResBuf(RTREAL, value), force);
+HostStatus setVar(VariableName name, int value, bool force) { return write(name, OdResBuf(RTLONG, value), force); }
+HostStatus setVar(VariableName name, double value, bool force) { return write(name, OdResBuf(RTREAL, value), force); }
+HostStatus setVar(VariableName name, const OdGePoint3d& value, bool force) {
+  return write(name, OdResBuf(RT3DPOINT, value), force);
 }
-HostStatus setVar(const wchar_t* name, const OdGePoint3d& value, bool force) {
-  return kvedSetVarEx(name, OdResBuf(RT3DPOINT, value), force);
-}
-HostStatus setVar(const wchar_t* name, const OdGeVector3d& value, bool force) {
+HostStatus setVar(VariableName name, const OdGeVector3d& value, bool force) {
   return setVar(name, value.asPoint(), force);
 }
-HostStatus setVar(const wchar_t* name, const OdString& value, bool force) {
-  return kvedSetVarEx(name, OdResBuf(RTSTR, value), force);
+HostStatus setVar(VariableName name, const OdString& value, bool force) {
+  return write(name, OdResBuf(RTSTR, value), force);
 }
 
 }  // namespace lmutads
 
-static OdResBuf valueOrInitial(const wchar_t* name) {
+static OdResBuf valueOrInitial(VariableName name) {
   OdResBuf value;
-  return getVariable(name, value) ? value : findVariable(name)->initialValue();
+  return getVariable(name, value) ? value : name->initialValue();
 }
-int shortVariable(const wchar_t* name) { return int(valueOrInitial(name).integer()); }
-double realVariable(const wchar_t* name) { return valueOrInitial(name).real(); }
+int shortVariable(VariableName name) { return int(valueOrInitial(name).integer()); }
+double realVariable(VariableName name) { return valueOrInitial(name).real(); }
+OdString textVariable(VariableName name) { return valueOrInitial(name).text(); }
+OdGePoint3d pointVariable(VariableName name) { return valueOrInitial(name).point(); }
 
-TemporaryVariable::TemporaryVariable(const wchar_t* name) : name_(name), known_(getVariable(name, kept_)) {}
-TemporaryVariable::TemporaryVariable(const wchar_t* name, const OdResBuf& value) : TemporaryVariable(name) {
+TemporaryVariable::TemporaryVariable(VariableName name) : name_(name), known_(getVariable(name, kept_)) {}
+TemporaryVariable::TemporaryVariable(VariableName name, const OdResBuf& value) : TemporaryVariable(name) {
   if (known_) setVariable(name, value);
 }
-TemporaryVariable::TemporaryVariable(const wchar_t* name, int value)
+TemporaryVariable::TemporaryVariable(VariableName name, int value)
     : TemporaryVariable(name, OdResBuf(RTSHORT, value)) {}
-TemporaryVariable::TemporaryVariable(const wchar_t* name, double value)
+TemporaryVariable::TemporaryVariable(VariableName name, double value)
     : TemporaryVariable(name, OdResBuf(RTREAL, value)) {}
 TemporaryVariable::~TemporaryVariable() {
   OdResBuf now;
   // without checks: files may contain values that a user couldn't set
-  if (known_ && getVariable(name_.c_str(), now) && !(now == kept_)) store(*findVariable(name_), kept_);
+  if (known_ && getVariable(name_, now) && !(now == kept_)) store(*name_, kept_);
 }

@@ -1,94 +1,97 @@
 // System variables: named settings, case-insensitive. Each is stored in the drawing, the profile or the session, or is
 // computed when it is read.
+//
+//   if (shortVariable(L"ORTHOMODE")) lmutads::setVar(L"SNAPANG", realVariable(L"SNAPANG") + angle);
 #pragma once
 #include <functional>
-#include <vector>
+#include <span>
 
-#include "core/resbuf.h"
+#include "core/variable_table.h"
 
-enum class VariableHome : uint8_t { kDrawing, kProfile, kSession };
-// Constraints on a value in addition to type and limits.
-enum class VariableRule : uint8_t {
-  kAnyValue,
-  kNotZero,
-  kAngle,         // radians; shown and typed in the user's angle format
-  kLineweight,    // a standard lineweight
-  kColor,         // kColor and kTransparency also accept "." (the current value) if that is their initial value
-  kTransparency,  // 0 to 90
-};
-
-struct SystemVariable {
-  const wchar_t* name;
-  int type;  // RTSHORT, RTLONG, RTREAL, RTANG, RTSTR, RTPOINT, RT3DPOINT, or RTENAME for a named object
-  VariableHome home;
-  bool readOnly;                            // for the user; commands can change it with `force`
-  const wchar_t* initial;                   // value in a new drawing, profile or session: "0", "1,0,0", "BYLAYER"
-  double lowest = -1e300, highest = 1e300;  // for points: limits for each coordinate
-  VariableRule rule = VariableRule::kAnyValue;
-
-  OdResBuf initialValue() const;
-  bool mayBePoint() const { return *initial == L'.'; }
-  // Converts the value to the variable's type. False if it is of another kind or out of range.
-  bool convert(OdResBuf& value) const;
-};
-
-const std::vector<SystemVariable>& systemVariables();  // sorted by name
+std::span<const SystemVariable> systemVariables();  // sorted by name
 const SystemVariable* findVariable(std::wstring_view name);
 
-// False, with the value unchanged, if the variable is unknown or unreadable.
-bool getVariable(const wchar_t* name, OdResBuf& value);
-// Integers and reals are converted if that is exact. Returns false and changes nothing if the variable is unknown or
-// read-only (without `force`), or the value is out of range or of another kind.
-bool setVariable(const wchar_t* name, const OdResBuf& value, bool force = false);
+// A system variable, given by its name in capitals. A name that isn't in the table doesn't compile.
+class VariableName {
+ public:
+  consteval VariableName(const wchar_t* name) : index_(indexOf(name)) {}
+  VariableName(const SystemVariable& found);  // for names known only at run time: *findVariable(name)
+  const SystemVariable& operator*() const;
+  const SystemVariable* operator->() const { return &**this; }
+  bool operator==(const VariableName&) const = default;
 
-// The same with the editor's status codes.
+ private:
+  static void thereIsNoVariableOfThisName() {}
+  static consteval uint16_t indexOf(std::wstring_view name) {
+    size_t low = 0, high = variableTable.size();
+    while (low < high) {
+      const size_t middle = (low + high) / 2;
+      const int order = name.compare(variableTable[middle].name);
+      if (order == 0) return uint16_t(middle);
+      if (order < 0) {
+        high = middle;
+      } else {
+        low = middle + 1;
+      }
+    }
+    thereIsNoVariableOfThisName();
+    return 0;
+  }
+
+  uint16_t index_;
+};
+
+// The current value. Without a drawing, the initial value.
+int shortVariable(VariableName name);
+double realVariable(VariableName name);
+OdString textVariable(VariableName name);
+OdGePoint3d pointVariable(VariableName name);
+
+// For values of any type. False, with the value unchanged, if the variable can't be read now.
+bool getVariable(VariableName name, OdResBuf& value);
+// Integers and reals are converted if that is exact. Returns false and changes nothing if the variable is read-only
+// (without `force`), or the value is out of range or of another kind.
+bool setVariable(VariableName name, const OdResBuf& value, bool force = false);
+
+// For names that users type.
 HostStatus kvedGetVar(const wchar_t* name, OdResBuf& value);
 HostStatus kvedSetVar(const wchar_t* name, const OdResBuf& value);
-HostStatus kvedSetVarEx(const wchar_t* name, const OdResBuf& value, bool force);
 bool kvedHasVar(const wchar_t* name);
-bool lmdbIsReadOnlySysvar(const wchar_t* name);
 // The default name that SETVAR offers. With `chosen`, SETVAR asks for the value at once.
 void kvedSetLastVar(const wchar_t* name, bool chosen = false);
 const OdString& lastVariableName();
 bool isVariableChosen();
 
-// Typed access. For a variable of another kind they return RTERROR and leave the value unchanged.
 namespace lmutads {
-HostStatus getVar(const wchar_t* name, bool& value);
-HostStatus getVar(const wchar_t* name, short& value);
-HostStatus getVar(const wchar_t* name, int& value);
-HostStatus getVar(const wchar_t* name, double& value);
-HostStatus getVar(const wchar_t* name, OdGePoint2d& value);
-HostStatus getVar(const wchar_t* name, OdGePoint3d& value);
-HostStatus getVar(const wchar_t* name, OdGeVector3d& value);
-HostStatus getVar(const wchar_t* name, OdString& value);
+// For templates. Returns RTERROR and leaves the value unchanged if the variable is of another kind.
+HostStatus getVar(VariableName name, bool& value);
+HostStatus getVar(VariableName name, int& value);
+HostStatus getVar(VariableName name, double& value);
+HostStatus getVar(VariableName name, OdGePoint2d& value);
+HostStatus getVar(VariableName name, OdString& value);
 // `force` also writes read-only variables: LASTANGLE, PERIMETER, AREA, DISTANCE.
-HostStatus setVar(const wchar_t* name, int value, bool force = false);
-HostStatus setVar(const wchar_t* name, double value, bool force = false);
-HostStatus setVar(const wchar_t* name, const OdGePoint3d& value, bool force = false);
-HostStatus setVar(const wchar_t* name, const OdGeVector3d& value, bool force = false);
-HostStatus setVar(const wchar_t* name, const OdString& value, bool force = false);
-inline HostStatus setVar(const wchar_t* name, const wchar_t* value, bool force = false) {
+HostStatus setVar(VariableName name, int value, bool force = false);
+HostStatus setVar(VariableName name, double value, bool force = false);
+HostStatus setVar(VariableName name, const OdGePoint3d& value, bool force = false);
+HostStatus setVar(VariableName name, const OdGeVector3d& value, bool force = false);
+HostStatus setVar(VariableName name, const OdString& value, bool force = false);
+inline HostStatus setVar(VariableName name, const wchar_t* value, bool force = false) {
   return setVar(name, OdString(value), force);
 }
 }  // namespace lmutads
 
-// The value as a number: shortVariable(L"OSMODE"). Without a drawing, the initial value.
-int shortVariable(const wchar_t* name);
-double realVariable(const wchar_t* name);
-
 // RAII guard that changes a variable and restores it at the end of the scope.
 class TemporaryVariable {
  public:
-  explicit TemporaryVariable(const wchar_t* name);  // only saves the value, for the caller to change
-  TemporaryVariable(const wchar_t* name, const OdResBuf& value);
-  TemporaryVariable(const wchar_t* name, int value);
-  TemporaryVariable(const wchar_t* name, double value);
+  explicit TemporaryVariable(VariableName name);  // only saves the value, for the caller to change
+  TemporaryVariable(VariableName name, const OdResBuf& value);
+  TemporaryVariable(VariableName name, int value);
+  TemporaryVariable(VariableName name, double value);
   TemporaryVariable(const TemporaryVariable&) = delete;
   ~TemporaryVariable();
 
  private:
-  OdString name_;
+  VariableName name_;
   OdResBuf kept_;
   bool known_;
 };
@@ -97,7 +100,7 @@ class TemporaryVariable {
 
 // Registers functions that compute a variable when it is read, and handle writing. Without `put` it is read-only for
 // everybody; an empty `get` removes the functions.
-void computeVariable(const wchar_t* name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put = {});
+void computeVariable(VariableName name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put = {});
 // Access to the header variables of the current drawing, set by the database. False if there is no drawing or no such
 // variable.
 extern bool (*readHeaderVariable)(const wchar_t* name, OdResBuf& value);

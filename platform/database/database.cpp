@@ -46,8 +46,7 @@ OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)
   const Unrecorded making(this);
   state_->resetHeader();
   if (buildDefaultDrawing) {
-    OdResBuf policy;
-    if (getVariable(L"PSTYLEPOLICY", policy)) setHeaderVar(L"PSTYLEMODE", policy);
+    setHeaderVar(L"PSTYLEMODE", {RTSHORT, shortVariable(L"PSTYLEPOLICY")});
     addMissingContents();
   }
 }

@@ -269,9 +269,6 @@ class OdDbDatabase : public OdRxObject {
   std::unique_ptr<DrawingState> state_;
 };
 
-// Creates a drawing with metric or imperial defaults.
-std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument = false);
-
 void odDbSetTDUSRTIMER(OdDbDatabase* database, OdDbDate time);
 
 // Number of entities in a block, without erased ones.

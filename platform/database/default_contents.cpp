@@ -4,7 +4,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
-#include "database/insertion_units.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_style.h"
@@ -16,7 +15,6 @@
 #include "database/styles/view_records.h"
 #include "database/styles/visual_style.h"
 #include "database/symbol_names.h"
-#include "database/unrecorded.h"
 
 static std::vector<void (*)(OdDbDatabase*)>& additions() {
   static auto* all = new std::vector<void (*)(OdDbDatabase*)>;
@@ -67,12 +65,13 @@ static Opened<T> entry(OdDbObjectId dictionary, const wchar_t* name) {
   return entries->setAt(name, std::make_unique<T>());
 }
 
-// Shows the whole sheet, starting at the origin, with a margin.
-static void showArea(OdDbViewportTableRecord& viewport, double width, double height) {
+// Shows the limits of a new drawing with a margin.
+static void showLimits(OdDbViewportTableRecord& viewport) {
   constexpr double margin = 1.1;
+  const OdGePoint3d size = VariableName(L"LIMMAX")->initialValue().point();
   auto view = viewport.view();
-  view.center = {width / 2, height / 2};
-  view.height = height * margin;
+  view.center = {size.x / 2, size.y / 2};
+  view.height = size.y * margin;
   view.width = view.height * 4 / 3;
   viewport.setView(view);
 }
@@ -124,7 +123,7 @@ void OdDbDatabase::addMissingContents() {
     if (style && !style->dimtxsty() && style.upgradeOpen() == eOk) style->setDimtxsty(textStyle);
   }
   if (!getViewportTable()->has(L"*Active"))
-    showArea(*record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active"), 420, 297);
+    showLimits(*record<OdDbViewportTableRecord>(getViewportTableId(), L"*Active"));
   const OdDbObjectId model = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Model_Space")->objectId();
   const OdDbObjectId paper = record<OdDbBlockTableRecord>(getBlockTableId(), L"*Paper_Space")->objectId();
 
@@ -152,38 +151,4 @@ void OdDbDatabase::addMissingContents() {
   resolveHeader(textStyle, dimStyle);  // the following functions depend on these values
   for (auto add : additions()) add(this);
   resolveHeader(textStyle, dimStyle);
-}
-
-std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
-  auto drawing = std::make_unique<OdDbDatabase>(true, noDocument);
-  if (metric) return drawing;
-  const Unrecorded making(drawing.get());
-  const std::pair<const wchar_t*, OdResBuf> inches[] = {
-      {L"MEASUREMENT", {RTSHORT, 0}},
-      {L"INSUNITS", {RTSHORT, OdDb::kUnitsInches}},
-      {L"LIMMAX", {RTPOINT, OdGePoint3d(12, 9, 0)}},
-      {L"TEXTSIZE", {RTREAL, 0.2}},
-      {L"TRACEWID", {RTREAL, 0.05}},
-  };
-  for (const auto& [name, value] : inches) drawing->setHeaderVar(name, value);
-  auto viewport = open<OdDbViewportTableRecord>(drawing->activeViewportId(), OdDb::kForWrite);
-  auto settings = viewport->settings();
-  settings.gridSpacing = settings.snapSpacing = {0.5, 0.5};
-  viewport->setSettings(settings);
-  showArea(*viewport, 12, 9);
-  auto style = open<OdDbDimStyleTableRecord>(drawing->dimstyle(), OdDb::kForWrite);
-  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
-    const DimensionVariable& variable = dimensionVariable(Dim(i));
-    if (!variable.isId()) style->setValue(Dim(i), initialValue(variable, false));
-  }
-  drawing->setDimstyleData(*style);
-  style.close();
-  // Recreates the default styles of other libraries with sizes in inches.
-  for (const wchar_t* styles : {L"ACAD_MLEADERSTYLE", L"ACAD_TABLESTYLE"}) {
-    const auto dictionary = open<OdDbDictionary>(drawing->getDictionaryId(styles));
-    const OdDbObjectId standard = dictionary ? dictionary->getAt(L"Standard") : OdDbObjectId();
-    if (auto old = open<OdDbObject>(standard, OdDb::kForWrite)) old->erase();
-  }
-  for (auto* add : additions()) add(drawing.get());
-  return drawing;
 }

@@ -219,7 +219,7 @@ std::span<const Row> allRows() {
       {L"PLINEGEN", 70, kR12},
       {L"PSLTSCALE", 70, kR12},
       {L"TREEDEPTH", 70, k2000, kShort, L"3020"},
-      {L"CMLSTYLE", 2, k2000, kMlineStyle, L"Standard"},
+      {L"CMLSTYLE", 2, k2000, kMlineStyle},
       {L"CMLJUST", 70, k2000},
       {L"CMLSCALE", 40, k2000},
       {L"PROXYGRAPHICS", 70, k2000, kShort, L"1"},
@@ -252,7 +252,7 @@ std::span<const Row> allRows() {
       {L"DIMASSOC", 280, k2004},
       {L"PROJECTNAME", 1, k2004, kText, L""},
       {L"CAMERADISPLAY", 290, k2007, kShort, L"0"},
-      {L"LENSLENGTH", 40, k2007, kReal, L"50"},
+      {L"LENSLENGTH", 40, k2007},
       {L"CAMERAHEIGHT", 40, k2007, kReal, L"0"},
       {L"STEPSPERSEC", 40, k2007, kReal, L"2"},
       {L"STEPSIZE", 40, k2007, kReal, L"6"},
@@ -361,7 +361,7 @@ std::vector<HeaderVariable> keptVariables() {
     if (row.kind == kElsewhere) continue;
     const SystemVariable* known = row.kind && row.initial ? nullptr : findVariable(row.name);
     all.push_back(
-        {row.name, row.kind ? *row.kind : kindOfType(known->type), row.initial ? row.initial : known->initial});
+        {row.name, row.kind ? *row.kind : kindOfType(known->type), row.initial ? row.initial : known->initial.metric});
   }
   return all;
 }

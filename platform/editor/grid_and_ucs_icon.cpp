@@ -99,8 +99,8 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!area.isValid()) return true;
   OdGePoint2d low(-1e300, -1e300), high(1e300, 1e300);
   if (!(settings->gridFlags & kBeyondLimits)) {
-    lmutads::getVar(L"LIMMIN", low);
-    lmutads::getVar(L"LIMMAX", high);
+    low = pointVariable(L"LIMMIN").convert2d();
+    high = pointVariable(L"LIMMAX").convert2d();
   }
 
   OdGePoint2d spacing = settings->gridSpacing;

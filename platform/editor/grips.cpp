@@ -273,7 +273,7 @@ void drag(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
   // Points are picked at the height of the grip.
   const double height = kvdbWcs2Ucs(grip).z;
   std::optional<TemporaryVariable> elevation;
-  if (height != realVariable(L"ELEVATION")) elevation.emplace(L"ELEVATION", height);
+  if (height != realVariable(L"ELEVATION")) elevation.emplace(VariableName(L"ELEVATION"), height);
   GripJig(hot, grip).run();
 }
 

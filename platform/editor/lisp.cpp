@@ -251,12 +251,12 @@ class Reader {
 
   static OdResBufList variable(const OdResBufList& arguments) {
     OdResBuf value;
-    const bool known = !arguments.empty() && getVariable(arguments[0].text().c_str(), value);
+    const bool known = !arguments.empty() && kvedGetVar(arguments[0].text().c_str(), value) == RTNORM;
     return {known ? value : OdResBuf(RTNIL)};
   }
   static OdResBufList setVariableValue(const OdResBufList& arguments) {
     if (!arguments.empty() && !mayStart(arguments[0].text().upper())) throw LispError{stopped};
-    if (arguments.size() != 2 || !setVariable(arguments[0].text().c_str(), arguments[1])) {
+    if (arguments.size() != 2 || kvedSetVar(arguments[0].text().c_str(), arguments[1]) != RTNORM) {
       throw LispError{Text{0, L"invalid value for the variable"}};
     }
     return {arguments[1]};

@@ -7,8 +7,7 @@ static OdResBuf dimunit() {
 }
 static bool setDimunit(const OdResBuf& value) {
   const DimensionUnit unit = unitOfDimunit(int(value.integer()));
-  return setVariable(L"DIMLUNIT", OdResBuf(RTSHORT, unit.format)) &&
-         setVariable(L"DIMFRAC", OdResBuf(RTSHORT, unit.fraction));
+  return lmutads::setVar(L"DIMLUNIT", unit.format) == RTNORM && lmutads::setVar(L"DIMFRAC", unit.fraction) == RTNORM;
 }
 
 static OdResBuf dimfit() {
@@ -16,8 +15,7 @@ static OdResBuf dimfit() {
 }
 static bool setDimfit(const OdResBuf& value) {
   const DimensionFit fit = fitOfDimfit(int(value.integer()));
-  return setVariable(L"DIMATFIT", OdResBuf(RTSHORT, fit.fit)) &&
-         setVariable(L"DIMTMOVE", OdResBuf(RTSHORT, fit.movement));
+  return lmutads::setVar(L"DIMATFIT", fit.fit) == RTNORM && lmutads::setVar(L"DIMTMOVE", fit.movement) == RTNORM;
 }
 
 static const bool connected = [] {

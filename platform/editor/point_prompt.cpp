@@ -24,10 +24,8 @@ PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
 }
 
 static bool withinLimits(const OdGePoint3d& ucsPoint) {
-  OdGePoint2d low, high;
   if (!shortVariable(L"LIMCHECK")) return true;
-  lmutads::getVar(L"LIMMIN", low);
-  lmutads::getVar(L"LIMMAX", high);
+  const OdGePoint3d low = pointVariable(L"LIMMIN"), high = pointVariable(L"LIMMAX");
   const OdGePoint3d point = kvdbUcs2Wcs(ucsPoint);
   return point.x >= low.x && point.y >= low.y && point.x <= high.x && point.y <= high.y;
 }

@@ -73,13 +73,10 @@ OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool al
 }
 
 OdGePoint3d onGrid(const OdGePoint3d& point) {
-  OdGePoint2d spacing, base;
   const bool polar = shortVariable(L"SNAPTYPE") == 1;
-  if (!shortVariable(L"SNAPMODE") || polar || lmutads::getVar(L"SNAPUNIT", spacing) != RTNORM || spacing.x <= 0 ||
-      spacing.y <= 0) {
-    return point;
-  }
-  lmutads::getVar(L"SNAPBASE", base);
+  OdGePoint2d spacing = pointVariable(L"SNAPUNIT").convert2d();
+  if (!shortVariable(L"SNAPMODE") || polar || spacing.x <= 0 || spacing.y <= 0) return point;
+  const OdGePoint2d base = pointVariable(L"SNAPBASE").convert2d();
   if (shortVariable(L"SNAPSTYL") == 1) spacing.x = spacing.y;  // isometric snap uses the same spacing in all directions
   const SnapAxes axes;
   const OdGeVector2d parts = axes.parts(point.convert2d() - base);
@@ -144,8 +141,7 @@ static std::vector<double> polarAngles(const OdGePoint3d& from) {
   const double step = std::abs(realVariable(L"POLARANG"));
   std::vector<double> angles;
   for (int i = 0; step > 1e-3 && i * step < Oda2PI - 1e-9; ++i) angles.push_back(start + i * step);
-  OdString more;
-  if (mode & kAdditional) lmutads::getVar(L"POLARADDANG", more);
+  const OdString more = mode & kAdditional ? textVariable(L"POLARADDANG") : OdString();
   for (size_t at = 0; at < more.size();) {
     const size_t end = std::min(more.find(L';', at), more.size());
     double angle;

@@ -13,9 +13,9 @@ namespace {
 using Settings = OdDbViewportTableRecord::Settings;
 
 template <class Get, class Put>
-void keptByViewport(const wchar_t* name, Get get, Put put) {
+void keptByViewport(VariableName name, Get get, Put put) {
   auto read = [name, get] {
-    OdResBuf value = findVariable(name)->initialValue();
+    OdResBuf value = name->initialValue();
     withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { value = get(viewport.settings()); });
     return value;
   };
@@ -29,17 +29,17 @@ void keptByViewport(const wchar_t* name, Get get, Put put) {
   computeVariable(name, read, write);
 }
 
-void flag(const wchar_t* name, bool Settings::*field) {
+void flag(VariableName name, bool Settings::*field) {
   keptByViewport(
       name, [field](const Settings& s) { return OdResBuf(RTSHORT, s.*field ? 1 : 0); },
       [field](Settings& s, const OdResBuf& v) { s.*field = v.integer() != 0; });
 }
-void number(const wchar_t* name, int Settings::*field) {
+void number(VariableName name, int Settings::*field) {
   keptByViewport(
       name, [field](const Settings& s) { return OdResBuf(RTSHORT, s.*field); },
       [field](Settings& s, const OdResBuf& v) { s.*field = int(v.integer()); });
 }
-void point(const wchar_t* name, OdGePoint2d Settings::*field) {
+void point(VariableName name, OdGePoint2d Settings::*field) {
   keptByViewport(
       name, [field](const Settings& s) { return OdResBuf(RTPOINT, OdGePoint3d(s.*field)); },
       [field](Settings& s, const OdResBuf& v) { s.*field = v.point().convert2d(); });
@@ -54,17 +54,18 @@ OdDbObjectId tabFor(const OdDbDatabase& drawing, std::wstring_view name, const O
 }
 
 // Registers a variable stored in the drawing, whose name there may vary. `changed` is called after each change.
-void keptByDrawing(const wchar_t* name, OdString (*inDrawing)(const wchar_t*), void (*changed)()) {
+void keptByDrawing(VariableName name, OdString (*inDrawing)(const wchar_t*), void (*changed)()) {
   auto read = [name, inDrawing] {
-    OdResBuf value = findVariable(name)->initialValue();
-    if (const OdDbDatabase* database = workingDatabase()) database->headerVar(inDrawing(name), value);
-    value.type = findVariable(name)->type;
+    OdResBuf value = name->initialValue();
+    if (const OdDbDatabase* database = workingDatabase()) database->headerVar(inDrawing(name->name), value);
+    value.type = name->type;
     return value;
   };
   auto write = [name, inDrawing, changed](const OdResBuf& value) {
     OdDbDatabase* database = workingDatabase();
-    const OdDbObjectId tab = database ? tabFor(*database, name, value) : OdDbObjectId();
-    if (!database || (tab ? showLayout(tab) : database->setHeaderVar(inDrawing(name), value)) != eOk) return false;
+    const OdDbObjectId tab = database ? tabFor(*database, name->name, value) : OdDbObjectId();
+    if (!database || (tab ? showLayout(tab) : database->setHeaderVar(inDrawing(name->name), value)) != eOk)
+      return false;
     if (changed) changed();
     return true;
   };
@@ -113,23 +114,24 @@ const bool connected = [] {
       });
 
   computeVariable(L"VISUALSTYLE", [] {
-    OdResBuf name = findVariable(L"VISUALSTYLE")->initialValue();
+    OdResBuf name = VariableName(L"VISUALSTYLE")->initialValue();
     withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
       if (const auto style = open<OdDbVisualStyle>(viewport.view().visualStyle)) name = {RTSTR, style->name()};
     });
     return name;
   });
   computeVariable(L"UCSNAME", nameOfUcs);
-  for (const wchar_t* name : {L"UCSORG", L"UCSXDIR", L"UCSYDIR", L"UCSBASE"}) {
+  for (const VariableName name : std::initializer_list<VariableName>{L"UCSORG", L"UCSXDIR", L"UCSYDIR", L"UCSBASE"}) {
     keptByDrawing(name, ucsVariable, nullptr);
   }
-  for (const wchar_t* name : {L"CVPORT", L"TILEMODE", L"CTAB"}) keptByDrawing(name, asItIs, takeUcsOfViewport);
+  for (const VariableName name : std::initializer_list<VariableName>{L"CVPORT", L"TILEMODE", L"CTAB"})
+    keptByDrawing(name, asItIs, takeUcsOfViewport);
 
   // The drawing stores it in WCS.
   computeVariable(
       L"INSBASE",
       [] {
-        OdResBuf value = findVariable(L"INSBASE")->initialValue();
+        OdResBuf value = VariableName(L"INSBASE")->initialValue();
         if (readHeaderVariable && readHeaderVariable(L"INSBASE", value)) value.value = kvdbWcs2Ucs(value.point());
         return value;
       },

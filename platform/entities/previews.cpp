@@ -95,8 +95,7 @@ static HBITMAP pictureFromPng(std::span<const uint8_t> file) {
 
 void setThumbnailFromView(OdDbDatabase& drawing) {
   constexpr double longest = 256;
-  OdGePoint2d screen(longest, 188);
-  lmutads::getVar(L"SCREENSIZE", screen);
+  const OdGePoint3d screen = pointVariable(L"SCREENSIZE");
   const double scale = longest / std::max({screen.x, screen.y, 1.0});
   const int width = std::max(int(screen.x * scale), 64), height = std::max(int(screen.y * scale), 64);
   const OdDbObjectId block = open<OdDbLayout>(drawing.currentLayoutId())->getBlockTableRecordId();

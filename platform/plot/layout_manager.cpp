@@ -72,8 +72,8 @@ static void addFirstViewport(OdDbLayout& layout) {
 
 // Zooms so that the layout fits into the window, even if that is narrower than the paper.
 static void fitIntoWindow(const OdDbLayout& layout) {
-  OdGePoint2d window;
-  const bool isKnown = screen() && lmutads::getVar(L"SCREENSIZE", window) == RTNORM && window.x > 0 && window.y > 0;
+  const OdGePoint3d window = pointVariable(L"SCREENSIZE");
+  const bool isKnown = screen() && window.x > 0 && window.y > 0;
   const OdDbObjectIdArray viewports = layout.getViewportArray();
   if (!isKnown || viewports.isEmpty()) return;
   const auto sheet = open<OdDbViewport>(viewports.first(), OdDb::kForWrite);

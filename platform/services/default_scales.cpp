@@ -105,7 +105,7 @@ static void countPaperIn(OdDbDatabase& drawing, OdDb::UnitsValue unit) {
   const bool metric = unit == OdDb::kUnitsMillimeters;
   if (drawing.measurement() == metric) return;
   drawing.setMeasurement(metric);
-  drawing.setTextsize(makeDrawing(metric)->textsize());
+  drawing.setTextsize(VariableName(L"TEXTSIZE")->initialValue(metric).real());
   const auto style = open<OdDbDimStyleTableRecord>(drawing.dimstyle(), OdDb::kForWrite);
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     const DimensionVariable& variable = dimensionVariable(Dim(i));

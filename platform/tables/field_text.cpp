@@ -346,9 +346,7 @@ OdString takeFormat(OdString& code) {
 OdString nameOfDrawing(const OdString& format) {
   const size_t mark = format.find(L"%fn");
   const int parts = mark == format.npos ? 0 : int(std::wcstol(format.c_str() + mark + 3, nullptr, 10));
-  OdString folder, name;
-  lmutads::getVar(L"DWGPREFIX", folder);
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString folder = textVariable(L"DWGPREFIX"), name = textVariable(L"DWGNAME");
   if (!parts) return name;
   return OdString((parts & 1 ? folder : OdString()) + (parts & 2 ? withoutExtension(name) : OdString()) +
                   (parts & 4 ? fileExtension(name) : OdString()));

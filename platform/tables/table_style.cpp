@@ -39,10 +39,7 @@ std::vector<TableCellStyle> usualStyles(OdDbObjectId textStyle, bool inInches) {
   return styles;
 }
 
-bool isInInches(const OdDbDatabase* drawing) {
-  OdResBuf measurement;
-  return drawing && drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0;
-}
+bool isInInches(const OdDbDatabase* drawing) { return drawing && drawing->measurement() == 0; }
 
 void addStandard(OdDbDatabase* drawing) {
   auto styles = open<OdDbDictionary>(drawing->getTableStyleDictionaryId(true), OdDb::kForWrite);

@@ -35,7 +35,7 @@ struct FieldRule {
 
 // Saves a field in a system variable. Any class with `recall` and `keep` can be used instead, e.g. Remembered.
 struct VariableValue {
-  const wchar_t* name;
+  VariableName name;
   template <class T>
   void recall(T& value) const {
     lmutads::getVar(name, value);

@@ -12,7 +12,7 @@ void CPwUiEdit::Convert() const {
   };
   double value, again;
   if (mask_ == kText || !read(typed, value)) return;
-  const int first = shortVariable(mask_ == kAngle ? L"AUPREC" : L"LUPREC");
+  const int first = mask_ == kAngle ? shortVariable(L"AUPREC") : shortVariable(L"LUPREC");
   for (int precision = first; precision <= std::max(first, 8); ++precision) {
     const OdString text =
         mask_ == kAngle ? kvdbAngToS(value, kCurrentUnit, precision) : kvdbRToS(value, kCurrentUnit, precision);

@@ -44,16 +44,16 @@ void RxCommand::undoBack() {
   --undoMarkCount_;
 }
 
-void RxCommand::saveSysVar(const wchar_t* name) {
+void RxCommand::saveSysVar(VariableName name) {
   OdResBuf value;
-  if (name && *name && kvedGetVar(name, value) == RTNORM) savedSysVars_.push_back({name, value});
+  if (getVariable(name, value)) savedSysVars_.push_back({name, value});
 }
 
 void RxCommand::restoreLastSavedSysVar() {
   if (savedSysVars_.empty()) return;
   SavedSysVar saved = std::move(savedSysVars_.back());
   savedSysVars_.pop_back();
-  kvedSetVar(saved.name.c_str(), saved.value);
+  setVariable(saved.name, saved.value);
 }
 
 void RxCommand::installSelectionFilter() {

@@ -33,7 +33,7 @@ class RxCommand {
   int undoMarkCount() const { return undoMarkCount_; }
 
   // Saves a system variable, so that the command can change it temporarily. The destructor restores it.
-  void saveSysVar(const wchar_t* name);
+  void saveSysVar(VariableName name);
   void restoreLastSavedSysVar();
 
   // After this call, rejectSelectedObject is called for each object that is added to a selection.
@@ -48,7 +48,7 @@ class RxCommand {
  private:
   friend class RxCmdManager;
   struct SavedSysVar {
-    OdString name;
+    VariableName name;
     OdResBuf value;
   };
   OdString globalName_;

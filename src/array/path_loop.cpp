@@ -20,8 +20,8 @@ constexpr Text prompt{52915,
 
 // Whether the user picked the first half of the curve: the array starts at the nearer end.
 bool isPickedOnFirstHalf(const OdDbCurve& curve, const OdGeCurve3d& shape, const OdGePoint3d& pickPoint, bool& first) {
-  OdGePoint3d direction, closest, start;
-  lmutads::getVar(L"VIEWDIR", direction);
+  OdGePoint3d closest, start;
+  const OdGePoint3d direction = pointVariable(L"VIEWDIR");
   const double total = shape.length();
   if (!(total >= 0)) return false;
   if (curve.getClosestPointTo(pickPoint, kvdbUcs2Wcs(direction.asVector()).normal(), closest) != eOk)

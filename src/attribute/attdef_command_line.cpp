@@ -226,9 +226,9 @@ void CKvSubAttdefCmd::printCurrentStyle() const {
 
 HostStatus CKvSubAttdefCmd::askTextStyle() {
   for (;;) {
-    OdString name, current;
-    lmutads::getVar(L"TEXTSTYLE", current);
-    if (kvedGetString(shortVariable(L"EXTNAMES"), formatText(askStyleName, current), name) == RTCAN) return RTCAN;
+    OdString name;
+    const OdString question = formatText(askStyleName, textVariable(L"TEXTSTYLE"));
+    if (kvedGetString(shortVariable(L"EXTNAMES"), question, name) == RTCAN) return RTCAN;
     name.trim();
     if (name.empty()) return RTNONE;
     const bool ofLines = modes_ & kSeveralLines;

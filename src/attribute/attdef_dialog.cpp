@@ -115,7 +115,7 @@ BOOL CKvAttdefDlg::OnInitDialog() {
     if (!style->isShapeFile() && !style->getName().empty()) styles.AddString(style->getName());
   }
   CKvUiDialog::OnInitDialog();
-  lmutads::getVar(L"TEXTSTYLE", styleName);
+  styleName = textVariable(L"TEXTSTYLE");
   styles.SetCurSel(styles.FindStringExact(-1, styleName));
   fillJustificationList(item<CComboBox>(kJustification), hasSeveralLines());
   ShowItems({kLinesBox, kWidth, kPickWidth, 1055}, shortVariable(L"ATTMULTI") != 0);

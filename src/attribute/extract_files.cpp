@@ -4,8 +4,7 @@
 #include "services/folders.h"
 
 OdString usualExtractFile(ExtractForm form) {
-  OdString name;
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString name = textVariable(L"DWGNAME");
   return withExtension(folderForNewFiles() + name, extensionOf(form));
 }
 

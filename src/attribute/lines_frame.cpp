@@ -6,8 +6,7 @@
 
 void CKvSubattdefCmdMtextFrameEntity::show(const OdDbMText& text, double rotation) {
   sample_ = text;
-  OdString shown;
-  lmutads::getVar(L"MTJIGSTRING", shown);
+  const OdString shown = textVariable(L"MTJIGSTRING");
   sample_.setContents(shown);
   right_ = OdGeVector3d(std::cos(rotation), std::sin(rotation), 0);
   up_ = OdGeVector3d(-right_.y, right_.x, 0);

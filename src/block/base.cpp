@@ -24,8 +24,7 @@ OdString formatBaseCoordinate(double value) {
 }
 
 int CKvBaseCmd::execute() {
-  OdGePoint3d base;
-  if (lmutads::getVar(L"INSBASE", base) != RTNORM) return RTERROR;
+  OdGePoint3d base = pointVariable(L"INSBASE");
   const OdString prompt = OdString(askBase) + formatBaseCoordinate(base.x) + L"," + formatBaseCoordinate(base.y) +
                           L"," + formatBaseCoordinate(base.z) + L">: ";
   kvedInitGet(0);

@@ -64,8 +64,7 @@ OdString textOf(const OdResBuf& value) {
 }
 
 OdGePoint3d lastPoint() {
-  OdGePoint3d point;
-  lmutads::getVar(L"LASTPOINT", point);
+  const OdGePoint3d point = pointVariable(L"LASTPOINT");
   return point;
 }
 

@@ -66,8 +66,7 @@ void pickGeometry(const OdString& prompt, const std::function<bool(lmutads::Pick
 
 // For perpendicular and tangent snaps, which depend on LASTPOINT.
 OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
-  OdGePoint3d last;
-  lmutads::getVar(L"LASTPOINT", last);
+  const OdGePoint3d last = pointVariable(L"LASTPOINT");
   OdGePoint3dArray points;
   pickGeometry(prompt, [&](const lmutads::PickedGeometry& picked) {
     picked.entity->getOsnapPoints(mode, 0, kvdbUcs2Wcs(picked.point), kvdbUcs2Wcs(last),

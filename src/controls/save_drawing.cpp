@@ -9,8 +9,7 @@
 
 // Shows the dialog itself, since SAVEAS asks at the command line when it is run by another command.
 bool letUserNameDrawing() {
-  OdString name;
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString name = textVariable(L"DWGNAME");
   CKvUiNavDialog dialog(CNavFilterArray{{L"DWG", L"*.dwg"}, {L"DXF", L"*.dxf"}});
   dialog.SetDialogCaption(L"Save Drawing As");
   dialog.SetCreatingFile(true);

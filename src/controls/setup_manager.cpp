@@ -199,8 +199,7 @@ void SetupListBox::openMenu(CPoint onScreen) {
 }
 
 OdString userName() {
-  OdString name;
-  lmutads::getVar(L"LOGINNAME", name);
+  const OdString name = textVariable(L"LOGINNAME");
   return name;
 }
 

@@ -26,8 +26,7 @@ constexpr int standardWeights[32] = {0,   13,  30,  40,  53,  70,  80,  100, 106
                                      211, 211, 211, 211, 211, 211, 211, 211, 211, 211, 211, 211, 211, 211, 211, 211};
 
 OdString setupsFile() {
-  OdString folder;
-  lmutads::getVar(L"DGNMAPPINGPATH", folder);
+  const OdString folder = textVariable(L"DGNMAPPINGPATH");
   return joinPath(folder.empty() ? kvutGetAppDataDir() : folder, L"DgnSetups.ini");
 }
 

@@ -37,8 +37,7 @@ HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoin
     if (status != RTKWORD) return status;
     OdString typed;
     kvedGetInput(typed);
-    OdGePoint3d from, toward;
-    lmutads::getVar(L"LASTPOINT", from);
+    OdGePoint3d from = pointVariable(L"LASTPOINT"), toward;
     if (lmutads::isNumber(typed)) {
       if (lmutads::kvedDist2Point(typed, from, toward) == RTNORM && !toward.isEqualTo(from)) {
         point = kvdbUcs2Wcs(toward);
@@ -110,8 +109,7 @@ int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int t
       OdString typed;
       kvedGetInput(typed);
       if (textOption && lmutads::isNumber(typed)) {  // distance towards the cursor
-        OdGePoint3d from, toward;
-        lmutads::getVar(L"LASTPOINT", from);
+        OdGePoint3d from = pointVariable(L"LASTPOINT"), toward;
         if (lmutads::kvedDist2Point(typed, from, toward) == RTNORM && !toward.isEqualTo(from)) {
           lmutads::setVar(L"LASTPOINT", toward);
           point_ = kvdbUcs2Wcs(toward);

@@ -90,8 +90,7 @@ struct Row {
 // the factor for jogs, which is used here, too.
 double rowSpacing() {
   const OdDbDatabase* database = workingDatabase();
-  OdString name;
-  lmutads::getVar(L"TEXTSTYLE", name);
+  const OdString name = textVariable(L"TEXTSTYLE");
   auto style = open<OdDbTextStyleTableRecord>(database->getSymbolTable(database->getTextStyleTableId())->getAt(name));
   auto dimStyle = open<OdDbDimStyleTableRecord>(database->dimstyle());
   const double factor = dimStyle ? EditedStyle::of(*dimStyle).jogHeight : 0;

@@ -55,8 +55,7 @@ class AiDimStyleOtherDlg final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    OdString current;
-    lmutads::getVar(L"DIMSTYLE", current);
+    const OdString current = textVariable(L"DIMSTYLE");
     const auto& list = item<CListBox>(kStyles);
     for (const OdString& name : dimStyleNames(curDatabase())) {
       const int row = list.AddString(name);

@@ -103,7 +103,7 @@ HostStatus DimVarPrompts::ask(const DimVarRecord& variable) {
   OdResBuf value;
   if (const Answer* answered = find(variable.name)) {
     value = answered->value;
-  } else if (!getVariable(variable.name, value)) {
+  } else if (kvedGetVar(variable.name, value) != RTNORM) {
     return RTERROR;
   }
   const HostStatus status = [&] {

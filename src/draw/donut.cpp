@@ -70,7 +70,7 @@ class CKvDonutCmd final : public RxCommand {
 };
 
 // Enter takes the value of the system variable.
-bool askDiameter(const Text& prompt, const wchar_t* variable, int refused, double& diameter) {
+bool askDiameter(const Text& prompt, VariableName variable, int refused, double& diameter) {
   diameter = realVariable(variable);
   kvedInitGet(refused);
   const HostStatus status = kvedGetDist(nullptr, formatText(prompt, kvdbRToS(diameter)), diameter);

@@ -145,8 +145,7 @@ const ExportForm* formOf(const OdString& extension) {
 }
 
 OdString drawingFile() {
-  OdString name;
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString name = textVariable(L"DWGNAME");
   return folderOfDrawing() + name;
 }
 

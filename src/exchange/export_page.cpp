@@ -44,9 +44,8 @@ class ExportPdfCmd final : public RxCommand {
 };
 
 int ExportPdfCmd::execute() {
-  OdString name, file;
-  lmutads::getVar(L"DWGNAME", name);
-  const OdString offered = folderOfDrawing() + withoutExtension(name);
+  OdString file;
+  const OdString offered = folderOfDrawing() + withoutExtension(textVariable(L"DWGNAME"));
   const CNavFilterArray forms{{files, L"*.pdf"}, {allSheets, L"*.pdf"}};
   int form;
   if (const HostStatus status = askOutputFile(title, forms, offered, file, form); status != RTNORM) return status;

@@ -209,8 +209,7 @@ void MetafileConverter::take(const MetafileRecord& record) {
       isInPath_ = false;
       break;
     case EMR_SETWINDOWEXTEX: {
-      OdGePoint2d screen(800, 600);
-      lmutads::getVar(L"SCREENSIZE", screen);
+      const OdGePoint3d screen = pointVariable(L"SCREENSIZE");
       const CPoint extent = record.point();
       if (!extent.x || !extent.y || screen.y < 1) break;
       if (whole_.x) break;

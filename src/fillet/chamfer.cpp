@@ -48,7 +48,7 @@ class CKvChamferCmd final : public CKvTrimAngleCmd {
 
   // Changes a setting as an undo step.
   template <typename Value>
-  void set(const wchar_t* variable, Value value) {
+  void set(VariableName variable, Value value) {
     undoMark();
     lmutads::setVar(variable, value);
   }
@@ -57,7 +57,7 @@ class CKvChamferCmd final : public CKvTrimAngleCmd {
 };
 
 bool goesByAngle() { return shortVariable(L"CHAMMODE") == 1; }
-OdString shown(const wchar_t* variable) { return kvdbRToS(realVariable(variable)); }
+OdString shown(VariableName variable) { return kvdbRToS(realVariable(variable)); }
 
 const CKvTrimAngleCmd::Texts& CKvChamferCmd::texts() const {
   static constexpr Texts all{

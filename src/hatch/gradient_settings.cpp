@@ -10,6 +10,7 @@
 #include "hatch/color_model.h"
 #include "hatch/fill_angle.h"
 #include "prompts/prompts.h"
+#include "windows/fields.h"
 
 namespace {
 
@@ -47,12 +48,6 @@ void listNames() {
   }
 }
 
-template <class T>
-void setIfChanged(const wchar_t* name, T value) {
-  T now{};
-  if (lmutads::getVar(name, now) != RTNORM || now != value) lmutads::setVar(name, value);
-}
-
 }  // namespace
 
 OdString gradientDescription(int index) { return Text{firstDescription + index, L""}; }
@@ -69,20 +64,18 @@ int gradientIndexByName(const OdString& name) {
   return 0;
 }
 
-OdCmColor colorVariable(const wchar_t* name, OdCmColor fallback) {
-  OdString text;
-  lmutads::getVar(name, text);
-  colorFromText(text, true, fallback);
+OdCmColor colorVariable(VariableName name, OdCmColor fallback) {
+  colorFromText(textVariable(name), true, fallback);
   return fallback;
 }
 
-void setColorVariable(const wchar_t* name, const OdCmColor& color) {
+void setColorVariable(VariableName name, const OdCmColor& color) {
   const OdString text = color.isByColor()   ? formatText(L"%d,%d,%d", color.red(), color.green(), color.blue())
                         : color.isByLayer() ? OdString(L"BYLAYER")
                         : color.isByBlock() ? OdString(L"BYBLOCK")
                         : color.isNone()    ? OdString(L".")
                                             : formatText(L"%d", color.colorIndex());
-  setIfChanged(name, text);
+  VariableValue{name}.keep(text);
 }
 
 OdString GradientSettings::gradientName(bool isLong) const { return gradientNameByIndex(name - 1, isLong); }
@@ -98,11 +91,11 @@ void GradientSettings::load() {
 }
 
 void GradientSettings::store() const {
-  setIfChanged(L"GFNAME", name);
-  setIfChanged(L"GFCLRSTATE", int(isOneColor));
-  setIfChanged(L"GFCLRLUM", luminance);
-  setIfChanged(L"GFANG", angle);
-  setIfChanged(L"GFSHIFT", int(isShifted));
+  VariableValue{L"GFNAME"}.keep(name);
+  VariableValue{L"GFCLRSTATE"}.keep(int(isOneColor));
+  VariableValue{L"GFCLRLUM"}.keep(luminance);
+  VariableValue{L"GFANG"}.keep(angle);
+  VariableValue{L"GFSHIFT"}.keep(int(isShifted));
   setColorVariable(L"GFCLR1", color1);
   setColorVariable(L"GFCLR2", color2);
 }

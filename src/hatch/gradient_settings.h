@@ -27,5 +27,5 @@ OdString gradientDescription(int index);  // "Inverted curved"
 HostStatus askGradient(GradientSettings& settings);
 
 // Colours stored in a variable in the form that users type.
-OdCmColor colorVariable(const wchar_t* name, OdCmColor fallback);
-void setColorVariable(const wchar_t* name, const OdCmColor& color);
+OdCmColor colorVariable(VariableName name, OdCmColor fallback);
+void setColorVariable(VariableName name, const OdCmColor& color);

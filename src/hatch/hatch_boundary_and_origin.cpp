@@ -139,7 +139,7 @@ class CKvHatchSetOrigincmd final : public RxCommand {
     OdGePoint3d point;
     if (kvedGetPoint(nullptr, askOrigin, point) != RTNORM) return RTNORM;
     point = kvdbUcs2Wcs(point);
-    kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(point.x, point.y, 0)));
+    lmutads::setVar(L"HPORIGIN", OdGePoint3d(point.x, point.y, 0));
     lmutads::setVar(L"HPORIGINMODE", 0);
     for (OdDbObjectId id : hatches) {
       auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);

@@ -277,11 +277,10 @@ void CKvHatchDlg::loadVariables() {
   boundaryType_ = shortVariable(L"HPBOUND");
   takesOrigin_ = shortVariable(L"HPINHERIT");
   gap_ = realVariable(L"HPGAPTOL");
-  OdString text;
-  if (lmutads::getVar(L"HPLAYER", text) == RTNORM && text != L"." && text != OdString(useCurrent)) layer_ = text;
-  if (lmutads::getVar(L"HPTRANSPARENCY", text) == RTNORM)
-    transparency_ = transparencyFromText(text).value_or(HatchTransparency());
-  lmutads::getVar(L"HPORIGIN", patternPage_.originPoint);
+  const OdString layer = textVariable(L"HPLAYER");
+  if (layer != L"." && layer != OdString(useCurrent)) layer_ = layer;
+  transparency_ = transparencyFromText(textVariable(L"HPTRANSPARENCY")).value_or(HatchTransparency());
+  patternPage_.originPoint = pointVariable(L"HPORIGIN").convert2d();
   const int mode = shortVariable(L"HPORIGINMODE");
   patternPage_.isOriginSpecified = patternPage_.isOriginFromExtents = mode;
   patternPage_.corner = std::max(mode - 1, 0);
@@ -292,7 +291,7 @@ void CKvHatchDlg::loadVariables() {
 }
 
 void CKvHatchDlg::storeVariables() {
-  const auto store = [](const wchar_t* name, int value) { VariableValue{name}.keep(value); };
+  const auto store = [](VariableName name, int value) { VariableValue{name}.keep(value); };
   hasGradient() ? gradientPage_.gradient.store() : patternPage_.fill.store();
   store(L"HPANNOTATIVE", isAnnotative_);
   storesOrigin.set(patternPage_.storesOrigin);
@@ -310,9 +309,8 @@ void CKvHatchDlg::storeVariables() {
   VariableValue{L"HPLAYER"}.keep(layer_.empty() ? OdString(L".") : layer_);
   setColorVariable(L"HPCOLOR", patternPage_.color);
   setColorVariable(L"HPBACKGROUNDCOLOR", patternPage_.background);
-  const OdGePoint2d origin = patternPage_.originPoint;
   if (patternPage_.isOriginSpecified && patternPage_.storesOrigin)
-    kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin.x, origin.y, 0)));
+    lmutads::setVar(L"HPORIGIN", OdGePoint3d(patternPage_.originPoint));
 }
 
 void CKvHatchDlg::loadHatch() {
@@ -801,7 +799,7 @@ bool CKvHatchDlg::createHatches() {
   settings.associative = isAssociative_ || isAnnotative_;
   settings.origin = patternPage_.origin();
   settings.originPoint = patternPage_.originPoint;
-  if (!patternPage_.isOriginSpecified) lmutads::getVar(L"HPORIGIN", settings.originPoint);
+  if (!patternPage_.isOriginSpecified) settings.originPoint = pointVariable(L"HPORIGIN").convert2d();
   settings.drawOrder = DrawOrder(drawOrder_);
   settings.annotative = isAnnotative_;
   settings.layer = layer_.empty() ? nameOfObject(curDatabase()->clayer()) : layer_;

@@ -278,7 +278,7 @@ void CKvSubHatchEditcmd::setOriginAtExtents(int corner) {
   settings.origin = HatchOrigin(corner);
   if (!rebuildHatch(id_, builder_, settings) || !isStored) return;
   const OdGePoint2d origin = settingsOf(id_).originPoint;
-  kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin.x, origin.y, 0)));
+  lmutads::setVar(L"HPORIGIN", OdGePoint3d(origin.x, origin.y, 0));
   lmutads::setVar(L"HPORIGINMODE", corner);
 }
 
@@ -294,7 +294,7 @@ void CKvSubHatchEditcmd::setOriginPoint() {
   edited->setOriginPoint(origin);
   edited->evaluateHatch();
   if (!isStored) return;
-  kvedSetVar(L"HPORIGIN", OdResBuf(RTPOINT, OdGePoint3d(origin.x, origin.y, 0)));
+  lmutads::setVar(L"HPORIGIN", OdGePoint3d(origin.x, origin.y, 0));
   lmutads::setVar(L"HPORIGINMODE", 0);
 }
 

@@ -51,7 +51,7 @@ bool abbreviates(const OdString& answer, std::wstring_view word) {
 
 HatchFill HatchFill::current() {
   HatchFill fill;
-  lmutads::getVar(L"HPNAME", fill.name);
+  fill.name = textVariable(L"HPNAME");
   fill.type = patternType.get();
   fill.scale = realVariable(L"HPSCALE");
   fill.angle = realVariable(L"HPANG");

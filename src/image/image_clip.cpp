@@ -55,7 +55,7 @@ class ShownFrames {
  private:
   void show(int frame) const {
     if (!areChanged_) return;
-    setVariable(L"IMAGEFRAME", {RTSHORT, frame});
+    lmutads::setVar(L"IMAGEFRAME", frame);
     lmutads::KvedRegen();
   }
   const bool areChanged_;

@@ -22,7 +22,7 @@ int CKvImageFrameCmd::execute() {
     status = kvedGetInt(formatText(*prompt, now), frame);
     if (status == RTNONE || status == RTCAN) break;
     if (status != RTNORM || frame < 0 || frame > 2) continue;
-    if (frame != now) setVariable(L"IMAGEFRAME", {RTSHORT, frame});
+    if (frame != now) lmutads::setVar(L"IMAGEFRAME", frame);
     break;
   }
   kvedPostRegen(kRegenEverything);

@@ -37,7 +37,7 @@ bool PictureDrag::askUnit(const OdString& now) {
   kvedInitGet(0, names);
   OdString word;
   if (kvedGetKword(formatText(askForUnit, now), word) != RTNORM) return false;
-  setVariable(L"INSUNITS", OdResBuf(RTSHORT, codes[std::max(1, chosenKeyword(names)) - 1]));
+  lmutads::setVar(L"INSUNITS", codes[std::max(1, chosenKeyword(names)) - 1]);
   scale_ = 1;
   return true;
 }

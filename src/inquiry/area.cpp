@@ -268,9 +268,8 @@ HostStatus AreaRun::measure(OdDbObjectId id, bool again) {
 }
 
 HostStatus AreaRun::askVolume(Measured& found) {
-  OdGePoint3d base;
+  const OdGePoint3d base = pointVariable(L"LASTPOINT");
   double height = 0;
-  lmutads::getVar(L"LASTPOINT", base);
   kvedInitGet(kNoEnter);
   const HostStatus status = kvedGetDist(&base, askHeight, height);
   if (status == RTNORM) lastVolume_ = found.area *= std::abs(height);

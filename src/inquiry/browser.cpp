@@ -26,8 +26,8 @@ HostStatus launchBrowser(OdString address, bool (*open)(const OdString&)) {
 
 class CKvBrowserCmd final : public RxCommand {
   int execute() override {
-    OdString offered, address;
-    lmutads::getVar(L"INETLOCATION", offered);
+    const OdString offered = textVariable(L"INETLOCATION");
+    OdString address;
     OdString question = formatText(askAddress, offered);
     if (offered.empty()) question.replace(L" <>", L"");
     const HostStatus status = kvedGetStringB(false, question, address, 256);

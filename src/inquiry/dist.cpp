@@ -439,8 +439,7 @@ HostStatus measureDistance() {
   if (status == RTNORM) start = snappedReference();
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNONE && !lmutads::isCalledLispOrArx()) {
-    lmutads::getVar(L"LASTPOINT", first);
-    first = kvdbUcs2Wcs(first);
+    first = kvdbUcs2Wcs(pointVariable(L"LASTPOINT"));
   }
   PointDrag second(first, nextPointControls);
   switch (second.ask(askSecond, secondOptions)) {

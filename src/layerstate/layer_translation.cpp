@@ -188,9 +188,7 @@ void restyleLayers(const std::vector<LayerMapping>& mappings, const TranslationS
 
 void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& translated,
                          const std::vector<OdString>& others) {
-  OdString folder, drawing, user;
-  if (lmutads::getVar(L"DWGPREFIX", folder) != RTNORM || lmutads::getVar(L"DWGNAME", drawing) != RTNORM) return;
-  lmutads::getVar(L"LOGINNAME", user);
+  const OdString drawing = textVariable(L"DWGNAME");
   const OdString path = folderForNewFiles() + drawing.left(int(std::min(drawing.find(L'.'), drawing.size()))) + L".log";
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
@@ -206,8 +204,8 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(logTitle);
   line(formatText(logDate, at->tm_year + 1900, at->tm_mon + 1, at->tm_mday, fromUtf8(weekday), at->tm_hour, at->tm_min,
                   at->tm_sec));
-  line(formatText(logDrawing, displayedPath(folder + drawing)));
-  line(formatText(logUser, user));
+  line(formatText(logDrawing, displayedPath(textVariable(L"DWGPREFIX") + drawing)));
+  line(formatText(logUser, textVariable(L"LOGINNAME")));
   line(rule);
   line({});
   line(logTranslated);

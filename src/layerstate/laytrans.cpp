@@ -500,8 +500,7 @@ void LayerTranslator::edit() {
 // ---- Results
 
 bool LayerTranslator::save() {
-  OdString name;
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString name = textVariable(L"DWGNAME");
   OdResBufList files;
   if (kvedGetFileNavDialog(saveTitle, withoutExtension(name) + L".dws", L"dws;dwg", L"AcLaytransFindFile", kNewFile,
                            files) != RTNORM) {

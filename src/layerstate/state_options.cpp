@@ -166,10 +166,9 @@ void exportState() {
 }
 
 void importState() {
-  OdString drawing, folder, file;
-  lmutads::getVar(L"DWGNAME", drawing);
-  if (shortVariable(L"DWGTITLED")) lmutads::getVar(L"DWGPREFIX", folder);
-  const OdString usual = folder + withoutExtension(drawing);
+  const OdString folder = shortVariable(L"DWGTITLED") ? textVariable(L"DWGPREFIX") : OdString();
+  const OdString usual = folder + withoutExtension(textVariable(L"DWGNAME"));
+  OdString file;
   if (askNames(formatText(askImportFile, usual), file) != RTNORM) return;
   if (file.starts_with(L'~')) {
     OdResBufList chosen;

@@ -165,9 +165,8 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
   makeCurrent();
   insertTitleBlock();
   for (;;) {
-    OdGePoint3d last, first, other;
+    OdGePoint3d last = pointVariable(L"LASTPOINT"), first, other;
     OdString distance;
-    lmutads::getVar(L"LASTPOINT", last);
     kvedInitGet(kNoEnter | kNoLimits | kAnyText);
     HostStatus status = kvedGetPoint(nullptr, askFirst, first);
     if (status == RTKWORD && kvedGetInput(distance) == RTNORM) status = lmutads::kvedDist2Point(distance, last, first);

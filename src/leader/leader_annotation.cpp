@@ -39,8 +39,7 @@ constexpr Text notCopyable{21451, L"\nA text, a block reference or a tolerance i
 constexpr Text askDimensionText{21454, L"\nDimension text <%s>: "};
 
 bool isAddSelectedRunning() {
-  OdString names;
-  lmutads::getVar(L"CMDNAMES", names);
+  const OdString names = textVariable(L"CMDNAMES");
   return names.upper().starts_with(L"ADDSELECTED");
 }
 

@@ -108,7 +108,7 @@ class CKvArrowDlg final : public CKvUiCmdTabChildDialog {
     item<CSpinButtonCtrl>(kLimitSpin).SetRange(QleaderSettings::fewestPoints, QleaderSettings::mostPoints);
     arrows_.SetUseOrigin2(true);
     CKvUiCmdTabChildDialog::OnInitDialog();
-    lmutads::getVar(L"DIMLDRBLK", settings_.arrowhead);
+    settings_.arrowhead = textVariable(L"DIMLDRBLK");
     if (settings_.arrowhead == L".") settings_.arrowhead.clear();
     arrows_.selectArrowByName(settings_.arrowhead);
     enableLimit();

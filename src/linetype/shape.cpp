@@ -115,8 +115,7 @@ bool isKnown(const OdString& name) {
 }
 
 bool askShapeName(OdString& name) {
-  OdString usual;
-  lmutads::getVar(L"SHPNAME", usual);
+  OdString usual = textVariable(L"SHPNAME");
   for (;;) {
     if (kvedGetString(false, formatText(askName, usual.empty() ? usual : L" <" + usual + L">"), name) != RTNORM) {
       return false;

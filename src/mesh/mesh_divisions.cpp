@@ -26,15 +26,15 @@ class DivisionRows final : public LiveRows {
     clear();
     heading(divisions);
     for (const MeshDivision& division : primitive.divisions) {
-      const SystemVariable& variable = *findVariable(division.variable);
+      const VariableName variable = division.variable;
       add(
-          division.name, [&variable] { return formatText(L"%d", shortVariable(variable.name)); },
-          [this, &variable](const OdString& typed) {
+          division.name, [variable] { return formatText(L"%d", shortVariable(variable)); },
+          [this, variable](const OdString& typed) {
             const long value = std::wcstol(typed.c_str(), nullptr, 10);
-            if (value < variable.lowest || value > variable.highest) {
-              refused(int(variable.lowest), int(variable.highest));
+            if (value < variable->lowest || value > variable->highest) {
+              refused(int(variable->lowest), int(variable->highest));
             } else {
-              lmutads::setVar(variable.name, int(value));
+              lmutads::setVar(variable, int(value));
             }
           },
           {}, division.explanation);

@@ -95,7 +95,7 @@ const std::vector<MeshPrimitive>& meshPrimitives() {
 
 namespace {
 
-int count(const wchar_t* variable) { return shortVariable(variable); }
+int count(VariableName variable) { return shortVariable(variable); }
 
 template <class Set>
 std::unique_ptr<OdDbEntity> meshBy(Set set) {

@@ -7,7 +7,7 @@ class OdDbSubDMesh;
 
 struct MeshDivision {
   Text name, explanation;
-  const wchar_t* variable;
+  VariableName variable;
 };
 struct MeshPrimitive {
   Text name;

@@ -63,8 +63,7 @@ OdArray<OdString> collectOrdinaryBlockNames() {
 }
 
 OdString getInsName() {
-  OdString name;
-  lmutads::getVar(L"INSNAME", name);
+  const OdString name = textVariable(L"INSNAME");
   return name;
 }
 

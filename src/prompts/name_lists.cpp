@@ -32,9 +32,7 @@ NamedItems getLinetypeNameList() { return recordsOf(&OdDbDatabase::getLinetypeTa
 NamedItems getTextStyleNameList() { return recordsOf(&OdDbDatabase::getTextStyleTableId); }
 
 OdString getDrawingFullPath() {
-  OdString folder, name;
-  lmutads::getVar(L"DWGPREFIX", folder);
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString folder = textVariable(L"DWGPREFIX"), name = textVariable(L"DWGNAME");
   return joinPath(folder, name);
 }
 

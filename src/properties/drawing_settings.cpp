@@ -32,7 +32,7 @@ using Values = std::vector<OdString>;
 // ---- System variables
 
 template <class T>
-std::function<bool(PropertyValue&)> variable(const wchar_t* name) {
+std::function<bool(PropertyValue&)> variable(VariableName name) {
   return [name](PropertyValue& value) {
     T held{};
     if (lmutads::getVar(name, held) != RTNORM) return false;
@@ -41,14 +41,14 @@ std::function<bool(PropertyValue&)> variable(const wchar_t* name) {
   };
 }
 template <class T>
-std::function<bool(const PropertyValue&)> setVariableTo(const wchar_t* name) {
+std::function<bool(const PropertyValue&)> setVariableTo(VariableName name) {
   return [name](const PropertyValue& value) {
     const T* wanted = std::get_if<T>(&value);
     return wanted && lmutads::setVar(name, *wanted) == RTNORM;
   };
 }
 template <class T>
-DrawingProperty setting(const wchar_t* name, Text shown, int category, PropertyKind kind) {
+DrawingProperty setting(VariableName name, Text shown, int category, PropertyKind kind) {
   return {.name = shown,
           .category = category,
           .categoryName = general,
@@ -58,7 +58,7 @@ DrawingProperty setting(const wchar_t* name, Text shown, int category, PropertyK
 }
 
 // Row for a single bit of a system variable.
-DrawingProperty switchOf(const wchar_t* name, Text shown, int bit) {
+DrawingProperty switchOf(VariableName name, Text shown, int bit) {
   return {.name = shown,
           .category = inMisc,
           .kind = PropertyKind::kYesNo,
@@ -81,9 +81,7 @@ DrawingProperty readOnly(Text shown, Text category, PropertyKind kind, std::func
 }
 std::function<bool(PropertyValue&)> centre(double OdGePoint3d::*axis) {
   return [axis](PropertyValue& value) {
-    OdGePoint3d center;
-    if (lmutads::getVar(L"VIEWCTR", center) != RTNORM) return false;
-    value = center.*axis;
+    value = pointVariable(L"VIEWCTR").*axis;
     return true;
   };
 }

@@ -35,8 +35,7 @@ class CKvPropertiesCloseCmd final : public RxCommand {
 class CKvPGetPointCmd final : public RxCommand {
   int execute() override {
     auto* palette = CKvPropertiesPaletteSet::instancePtr();
-    OdGePoint3d point;
-    lmutads::getVar(L"LASTPOINT", point);
+    OdGePoint3d point = pointVariable(L"LASTPOINT");
     const bool isAsked = palette && palette->beginPointRequest(point);
     const OdGePoint3d base = point;
     const HostStatus status = kvedGetPoint(&base, askPointOfProperty, point);

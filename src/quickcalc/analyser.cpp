@@ -438,8 +438,7 @@ QuickValue QuickExpression::operand() {
   if (token().kind == Token::kName) return name();
   if (takes(L'[')) return vectorLiteral();
   if (takes(L'@')) {  // LASTPOINT
-    OdGePoint3d last;
-    lmutads::getVar(L"LASTPOINT", last);
+    const OdGePoint3d last = pointVariable(L"LASTPOINT");
     return vectorOf(last);
   }
   if (!takes(L'(')) throw Fault{kSyntax};
@@ -475,8 +474,7 @@ QuickValue QuickExpression::vectorLiteral() {
   }
   if (isWorld) point = kvdbWcs2Ucs(point);
   if (isRelative) {
-    OdGePoint3d last;
-    lmutads::getVar(L"LASTPOINT", last);
+    const OdGePoint3d last = pointVariable(L"LASTPOINT");
     point += last.asVector();
   }
   return vectorOf(point);
@@ -526,8 +524,7 @@ QuickValue QuickExpression::name() {
 
   if (name == L"PI") return numberOf(OdaPI);
   if (name == L"LPTWYZ") {
-    OdGePoint3d last;
-    lmutads::getVar(L"LASTPOINT", last);
+    const OdGePoint3d last = pointVariable(L"LASTPOINT");
     return vectorOf(last);
   }
   if (name == L"TEXTCAL") {
@@ -561,7 +558,7 @@ OdString QuickExpression::rawArguments() {
 
 QuickValue QuickExpression::systemVariable() {
   OdResBuf value;
-  if (!getVariable(rawArguments().c_str(), value)) throw Fault{kUnknownName};
+  if (kvedGetVar(rawArguments().c_str(), value) != RTNORM) throw Fault{kUnknownName};
   switch (value.type) {
     case RTREAL:
     case RTANG:

@@ -113,8 +113,7 @@ OdDbObjectIdArray idsOf(const ScaleList& scales) {
 }  // namespace
 
 OdString currentScaleName() {
-  OdString name;
-  lmutads::getVar(L"CANNOSCALE", name);
+  const OdString name = textVariable(L"CANNOSCALE");
   return name;
 }
 

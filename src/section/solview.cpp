@@ -302,7 +302,7 @@ Status CKvSolViewCmd::byEdge() {
   OdDbObjectId picked;
   const Edge* side = nullptr;
   OdGePoint3d point;
-  std::optional<TemporaryVariable> middles(std::in_place, L"OSMODE", 2);
+  std::optional<TemporaryVariable> middles(std::in_place, VariableName(L"OSMODE"), 2);
   while (!side) {
     const HostStatus status = kvedGetPoint(nullptr, askEdge, point);
     if (status == RTNONE) continue;
@@ -462,7 +462,7 @@ void CKvSolViewCmd::placeModelViews(const LayoutArea& layout) {
 Status CKvSolViewCmd::place() {
   switchToLayout();
   std::optional<TemporaryVariable> inLine;  // suspends object snap, as snapping to the new view would misalign it
-  if (base_) inLine.emplace(L"OSMODE", suspendedSnaps());
+  if (base_) inLine.emplace(VariableName(L"OSMODE"), suspendedSnaps());
   for (;;) {
     OdGePoint3d point;
     const OdGePoint3d from = base_ ? kvdbWcs2Ucs(*base_) : OdGePoint3d();
@@ -563,8 +563,7 @@ void CKvSolViewCmd::keep(const OdString& name) {
     return keepRecord(viewport_, view);
   }
   const OdDbObjectId hatch = mark(name + L"-HAT", {{1000, L"HAT"}});
-  OdString pattern = L"ANSI31";
-  lmutads::getVar(L"HPNAME", pattern);
+  const OdString pattern = textVariable(L"HPNAME");
   const double scale = realVariable(L"HPSCALE"), angle = realVariable(L"HPANG");
   mark(name + L"-VIS", {{1000, type_},
                         handle(viewport_),

@@ -14,7 +14,7 @@ class CKvElevCmd final : public RxCommand {
   int execute() override;
 };
 
-HostStatus askFor(const wchar_t* variable, const OdString& prompt) {
+HostStatus askFor(VariableName variable, const OdString& prompt) {
   double value = realVariable(variable);
   kvedInitGet(0);
   const HostStatus status = kvedGetDist(nullptr, formatText(prompt, formatLinearDistance(value)), value);

@@ -7,7 +7,6 @@
 #include "editor/output.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
-#include "settings/spacing.h"
 #include "settings/whole_number.h"
 
 namespace {
@@ -70,7 +69,7 @@ int KVGridCmd::execute() {
     question.replace(L"/纵横向间距(A)", L"");
   }
   for (;;) {
-    const OdGePoint2d spacing = spacingOf(L"GRIDUNIT");
+    const OdGePoint2d spacing = pointVariable(L"GRIDUNIT").convert2d();
     const bool differ = !isometric && spacing.x != spacing.y;
     const OdString usual = differ ? OdString(aspectText) : formatDistanceDimzin1(isometric ? 2 * spacing.y : spacing.x);
     kvedInitGet(kNoNegative | kAnyText, isometric ? isometricOptions : options);
@@ -125,7 +124,7 @@ bool KVGridCmd::takeOption(const OdString& answer) {
   if (!isTimesSnap(answer)) return refuseAnswer(needsSpacing);
   double times = 0;
   if (!timesSnap(answer, times) || times <= 0) return refuseAnswer(needsPositive);
-  const OdGePoint2d snap = spacingOf(L"SNAPUNIT");
+  const OdGePoint2d snap = pointVariable(L"SNAPUNIT").convert2d();
   if (shortVariable(L"SNAPSTYL") == 1) {
     setSpacing(snap.y * times);
   } else {
@@ -177,8 +176,8 @@ bool askSide(const OdString& question, double snap, double& value) {
 }
 
 void KVGridCmd::askAspect() {
-  OdGePoint2d spacing = spacingOf(L"GRIDUNIT");
-  const OdGePoint2d snap = spacingOf(L"SNAPUNIT");
+  OdGePoint2d spacing = pointVariable(L"GRIDUNIT").convert2d();
+  const OdGePoint2d snap = pointVariable(L"SNAPUNIT").convert2d();
   if (askSide(askAcross, snap.x, spacing.x)) askSide(askUp, snap.y, spacing.y);
   setSpacing(spacing);
   turnOn();

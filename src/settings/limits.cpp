@@ -8,7 +8,6 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "prompts/prompts.h"
-#include "settings/spacing.h"
 
 namespace {
 
@@ -45,7 +44,7 @@ int CKvLimitsCmd::execute() {
   const TemporaryVariable onTheGround(L"ELEVATION", 0.0);  // so that points without Z get height 0
   const bool inModel = lmutads::isModelSpace();
   for (;;) {
-    OdGePoint3d low(spacingOf(L"LIMMIN")), high(spacingOf(L"LIMMAX"));
+    OdGePoint3d low = pointVariable(L"LIMMIN"), high = pointVariable(L"LIMMAX");
     HostStatus status = askCorner(inModel ? askLowInModel : askLowOnSheet, onOrOff, low);
     if (status == RTKWORD) return lmutads::setVar(L"LIMCHECK", int(chosenKeyword(onOrOff) == 1));
     if (status != RTNORM && status != RTNONE) return RTCAN;

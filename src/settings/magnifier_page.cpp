@@ -30,7 +30,7 @@ struct Range {
 class MagnifierPage final : public DraftingPage {
  public:
   MagnifierPage() {
-    const auto add = [this](int id, int& value, const Range& range, const wchar_t* variable) {
+    const auto add = [this](int id, int& value, const Range& range, VariableName variable) {
       field(id, value, count(range.least, range.most), {0, range.message.c_str()}, VariableValue{variable});
     };
     add(kFactor, factor_, factors_, L"MAGFACT");

@@ -65,8 +65,7 @@ class PolarTrackingPage final : public DraftingPage {
   BOOL OnInitDialog() override {
     const BOOL result = DraftingPage::OnInitDialog();
     list().InsertColumn(0, angleHeading, 110);
-    OdString angles;
-    lmutads::getVar(L"POLARADDANG", angles);
+    const OdString angles = textVariable(L"POLARADDANG");
     for (size_t at = 0; at < angles.size();) {
       const size_t end = std::min(angles.find(L';', at), angles.size());
       if (end > at) insertSorted(angleText(angleOf(angles.mid(int(at), int(end - at)))));

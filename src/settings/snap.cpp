@@ -5,7 +5,6 @@
 #include "core/variables.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
-#include "settings/spacing.h"
 
 namespace {
 
@@ -44,7 +43,7 @@ HostStatus setSpacing(double x, double y) {
   return status == RTNORM ? turnOn() : status;
 }
 
-double verticalSpacing() { return spacingOf(L"SNAPUNIT").y; }
+double verticalSpacing() { return pointVariable(L"SNAPUNIT").y; }
 
 // Enter keeps the value and also returns RTNORM.
 HostStatus askDistance(const OdString& prompt, int bits, double& distance, const OdString& keywords = {}) {
@@ -54,8 +53,7 @@ HostStatus askDistance(const OdString& prompt, int bits, double& distance, const
 }
 
 int CKvSnapCmd::execute() {
-  OdGePoint2d spacing;
-  if (lmutads::getVar(L"SNAPUNIT", spacing) != RTNORM) return RTERROR;
+  const OdGePoint3d spacing = pointVariable(L"SNAPUNIT");
   const bool isometric = shortVariable(L"SNAPSTYL") == 1;
   const bool differ = !isometric && std::abs(spacing.x - spacing.y) >= 1e-5;
 
@@ -85,7 +83,7 @@ int CKvSnapCmd::execute() {
 }
 
 HostStatus CKvSnapCmd::askAspect() {
-  OdGePoint2d spacing = spacingOf(L"SNAPUNIT");
+  OdGePoint2d spacing = pointVariable(L"SNAPUNIT").convert2d();
   constexpr int bits = kNoZero | kNoNegative | kNoLimits;
   if (const HostStatus status = askDistance(askAcross, bits, spacing.x); status != RTNORM) return status;
   if (const HostStatus status = askDistance(askUp, bits, spacing.y); status != RTNORM) return status;
@@ -109,7 +107,7 @@ HostStatus CKvSnapCmd::useStandard() {
   if (chosenKeyword() == L"Aspect") status = askAspect();
   if (status != RTNORM) return status;
   if (shortVariable(L"SNAPSTYL") == 1) {  // back to a square grid, keeping its width
-    const double spacing = 2 * spacingOf(L"GRIDUNIT").y;
+    const double spacing = 2 * pointVariable(L"GRIDUNIT").y;
     lmutads::setVar(L"GRIDUNIT", OdGePoint3d(spacing, spacing, 0));
   }
   return lmutads::setVar(L"SNAPSTYL", 0);
@@ -143,7 +141,7 @@ HostStatus CKvSnapCmd::askForType() {
 }
 
 HostStatus CKvSnapCmd::askTurn() {
-  OdGePoint3d base(spacingOf(L"SNAPBASE"));
+  OdGePoint3d base = pointVariable(L"SNAPBASE");
   kvedInitGet(0);
   HostStatus status =
       kvedGetPoint(nullptr, formatText(askBase, lmutads::FormatReal(base.x), lmutads::FormatReal(base.y)), base);

@@ -1,6 +1,6 @@
 #include "core/units.h"
+#include "core/variables.h"
 #include "settings/drafting_pages.h"
-#include "settings/spacing.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 
@@ -95,7 +95,7 @@ class SnapAndGridPage final : public DraftingPage {
     const auto read = [this](int id, double& value) {
       return kvdbDisToF(fieldText(*this, id), -1, value) == RTNORM && value > leastSnap;
     };
-    const OdGePoint2d now = spacingOf(L"SNAPUNIT");
+    const OdGePoint2d now = pointVariable(L"SNAPUNIT").convert2d();
     const int wrong = !read(kSnapX, typed.x) ? kSnapX : !read(kSnapY, typed.y) ? kSnapY : 0;
     if (!wrong || typed.isEqualTo(now)) return true;
     KvUiMessageBox(nullptr, wrongSnap);
@@ -154,7 +154,7 @@ class SnapAndGridPage final : public DraftingPage {
   }
 
   bool snapOn_ = false, gridOn_ = false, polar_ = shortVariable(L"SNAPTYPE") == 1;
-  OdGePoint2d snap_ = spacingOf(L"SNAPUNIT"), grid_ = spacingOf(L"GRIDUNIT");
+  OdGePoint2d snap_ = pointVariable(L"SNAPUNIT").convert2d(), grid_ = pointVariable(L"GRIDUNIT").convert2d();
   double polarDistance_ = 0;
   int major_ = 5, style_ = 0;
 };

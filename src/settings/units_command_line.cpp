@@ -50,7 +50,7 @@ class CKvSubUnitsCmd final : public RxCommand {
 };
 
 // Enter (RTNONE) leaves the variable unchanged.
-HostStatus answered(HostStatus status, const wchar_t* variable, int value) {
+HostStatus answered(HostStatus status, VariableName variable, int value) {
   if (status == RTNONE) return RTNORM;
   return status == RTNORM ? lmutads::setVar(variable, value) : status;
 }

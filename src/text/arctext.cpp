@@ -144,8 +144,7 @@ BOOL CArcTextDlg::OnInitDialog() {
     auto style = open<OdDbTextStyleTableRecord>(id);
     if (style && !style->isShapeFile()) styles.AddString(style->getName());
   }
-  OdString style;
-  lmutads::getVar(L"TEXTSTYLE", style);
+  const OdString style = textVariable(L"TEXTSTYLE");
   styles.SetCurSel(std::max(styles.FindStringExact(-1, style), 0));
   for (const FontEntry& entry : fontCatalogue()) {
     if (entry.kind != FontEntry::kBigFont) item<CComboBox>(kFont).AddString(entry.name);

@@ -155,8 +155,7 @@ BOOL CKvTextFindDlg::OnInitDialog() {
   list_.InsertColumn(1, typeColumn, 125);
   list_.InsertColumn(2, textColumn, 258);
   auto& where = item<CComboBox>(kWhere);
-  OdString edited;
-  lmutads::getVar(L"REFEDITNAME", edited);
+  const OdString edited = textVariable(L"REFEDITNAME");
   const bool inReference = !edited.empty(), inBlock = shortVariable(L"BLOCKEDITOR");
   if (!inReference && !inBlock) where.AddString(wholeDrawing, TextFinder::kDrawing);
   if (!inReference) where.AddString(currentSpace, TextFinder::kCurrentSpace);

@@ -136,8 +136,7 @@ class CKvGB2BIG5Dialog final : public CKvUiDialog {
 
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    OdString page;
-    lmutads::getVar(L"DWGCODEPAGE", page);
+    const OdString page = textVariable(L"DWGCODEPAGE");
     const bool isTraditional = page == L"ANSI_950";
     SetDlgItemText(kPage, isTraditional ? L"ANSI_950" : L"ANSI_936");
     CheckRadioButton(kSimplified, kTraditional, isTraditional ? kSimplified : kTraditional);

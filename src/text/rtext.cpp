@@ -52,16 +52,15 @@ HostStatus KvRtext::askFileName() {
     if (typed[0] != '~') return RTNORM;
   }
   const OdString last = settingsKey().text(lastPath);
-  OdString drawing = L"Drawing1.dwg";
-  lmutads::getVar(L"DWGNAME", drawing);
-  if (!chooseRemoteTextFile(last.empty() ? withExtension(drawing, L".txt") : last, contents_)) return RTCAN;
+  if (!chooseRemoteTextFile(last.empty() ? withExtension(textVariable(L"DWGNAME"), L".txt") : last, contents_))
+    return RTCAN;
   settingsKey().setText(lastPath, contents_);
   return RTNORM;
 }
 
 HostStatus KvRtext::askSource() {
   for (;;) {
-    lmutads::getVar(L"TEXTSTYLE", style_);
+    style_ = textVariable(L"TEXTSTYLE");
     height_ = realVariable(L"TEXTSIZE");
     rotation_ = realVariable(L"TEXTANGLE");
     showRemoteTextStatus(style_, height_, rotation_);
@@ -132,8 +131,7 @@ HostStatus KvRtext::place(OdDbObjectId id) const {
 
 int KvRtext::execute() {
   if (HostStatus status = askSource(); status != RTNORM) return status;
-  OdGePoint3d center;
-  lmutads::getVar(L"VIEWCTR", center);
+  const OdGePoint3d center = pointVariable(L"VIEWCTR");
   auto text = std::make_unique<RText>();
   text->setDatabaseDefaults();
   text->setStringContents(contents_);

@@ -364,8 +364,7 @@ void printTextStyleList(const OdString& pattern, bool onlyOwn) {
   for (const auto& style : styles) report(*open<OdDbTextStyleTableRecord>(style.second));
   kvutPrintf(styles.empty() ? OdString(nothingMatches) : OdString(L"\n"));
   if (leftOut) kvutPrintf(dependentOmitted, leftOut);
-  OdString current;
-  lmutads::getVar(L"TEXTSTYLE", current);
+  const OdString current = textVariable(L"TEXTSTYLE");
   kvutPrintf(L"%s%s", currentStyle, current);
 }
 
@@ -388,7 +387,7 @@ class CKvStyleCmd final : public CKvDimRxCommand {
 
 HostStatus CKvStyleCmd::setDimensionTextStyle() {
   OdString usual = lastDimensionText.get(), name;
-  if (usual.empty()) lmutads::getVar(L"DIMTXSTY", usual);
+  if (usual.empty()) usual = textVariable(L"DIMTXSTY");
   for (;;) {
     const HostStatus status = kvmdGetStringBSpedial(1, formatText(askDimensionStyle, usual), name);
     if (status == RTCAN) return status;
@@ -403,8 +402,7 @@ HostStatus CKvStyleCmd::setDimensionTextStyle() {
 }
 
 HostStatus CKvStyleCmd::editStyles() {
-  OdString current;
-  lmutads::getVar(L"TEXTSTYLE", current);
+  const OdString current = textVariable(L"TEXTSTYLE");
   for (;;) {
     OdString name;
     const HostStatus status = kvmdGetStringBSpedial(shortVariable(L"EXTNAMES"), formatText(askName, current), name);

@@ -258,7 +258,7 @@ BOOL CKvdlgStyle::OnInitDialog() {
   filter.AddString(allStyles);
   filter.AddString(stylesInUse);
   filter.SetCurSel(settingsKey().integer(L"StyleSelection") == 1);
-  if (preset_.empty()) lmutads::getVar(L"TEXTSTYLE", current_);
+  if (preset_.empty()) current_ = textVariable(L"TEXTSTYLE");
   fillStyles();
   return TRUE;
 }

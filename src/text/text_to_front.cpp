@@ -27,8 +27,7 @@ const wchar_t* classesOf(const OdString& kind) {
 
 OdResBufList inCurrentSpace(const wchar_t* classes) {
   if (lmutads::isModelSpace()) return {{67, 0}, {0, classes}};
-  OdString layout;
-  lmutads::getVar(L"CTAB", layout);
+  const OdString layout = textVariable(L"CTAB");
   return {{67, 1}, {410, layout}, {0, classes}};
 }
 

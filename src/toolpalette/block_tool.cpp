@@ -237,7 +237,7 @@ void YbTcBlockTool::execute() {
   if (!(scale > 1e-7) || scale > 1e30) scale = 1;
   const bool comesInParts = explodes_ && open<OdDbBlockTableRecord>(block)->explodable();
   std::optional<TemporaryVariable> withoutQuestions;  // the parts of an exploded block have no attributes
-  if (comesInParts) withoutQuestions.emplace(L"ATTREQ", 0);
+  if (comesInParts) withoutQuestions.emplace(VariableName(L"ATTREQ"), 0);
   CLmCmdExecutetool placing([this](OdDbEntity& reference) { applyTo(reference); });
   placing.setScale(OdGeScale3d(scale));
   placing.setRotation(asksRotation_ ? 0 : rotation_, !asksRotation_);

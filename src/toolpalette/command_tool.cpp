@@ -116,12 +116,6 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApD
 YbTcPaletteEditorReactor* YbTcPaletteEditorReactor::instance = nullptr;
 REGISTER_PART(YbTcPaletteEditorReactor);
 
-OdString textVariable(const wchar_t* name) {
-  OdString value;
-  lmutads::getVar(name, value);
-  return value;
-}
-
 }  // namespace
 
 YbTcToolSettings YbTcToolSettings::current() {
@@ -139,10 +133,10 @@ OdString YbTcToolSettings::text() const {
 
 void YbTcToolSettings::apply() const {
   constexpr Text lacksIt{7123001, L"\n\"%s\" cannot be used in this drawing. The current setting was not changed."};
-  const auto set = [](const wchar_t* variable, const OdString& value) {
+  const auto set = [](VariableName variable, const OdString& value) {
     return value.empty() || lmutads::setVar(variable, value) == RTNORM;
   };
-  const auto setNamed = [&](const wchar_t* variable, const OdString& name) {
+  const auto setNamed = [&](VariableName variable, const OdString& name) {
     if (!set(variable, name)) kvutPrintf(lacksIt, name);
   };
   OdCmColor parsed;

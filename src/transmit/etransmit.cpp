@@ -67,8 +67,7 @@ CKvEtransmitDlg::CKvEtransmitDlg() : FilesDialog(ids, transmittalPresetActions()
 
 BOOL CKvEtransmitDlg::OnInitDialog() {
   const BOOL first = FilesDialog::OnInitDialog();
-  OdString drawing;
-  lmutads::getVar(L"DWGNAME", drawing);
+  const OdString drawing = textVariable(L"DWGNAME");
   SetDlgItemText(kHeading, OdString(currentDrawing) + L": " + drawing);
   files_.addDrawing(currentDrawingPath(), *curDatabase());
   showSetups(currentTransmittalSetup().name);

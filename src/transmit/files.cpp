@@ -322,8 +322,7 @@ bool PackageFiles::add(const OdString& path) {
 
 void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) {
   if (!depth && !file.isAdded && !onlyReferences) {
-    OdString map;
-    lmutads::getVar(L"FONTMAP", map);
+    const OdString map = textVariable(L"FONTMAP");
     // Only the user's own font map: a file of this name beside the drawing may be from somebody else.
     if (const OdString path = findSettingsFile(map); !path.empty())
       record(file, PackageFile::kFontMap, path, map);
@@ -346,8 +345,7 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
     if (!path.empty() && isOfKind(kind, path)) return void(record(file, kind, path, name));
     if (!isBuiltInFont(name)) recordMissing(file, kind, name, !path.empty());
   };
-  OdString other;
-  lmutads::getVar(L"FONTALT", other);
+  const OdString other = textVariable(L"FONTALT");
   if (const OdString path = OdFontTable::fileOf(other); file.kind == PackageFile::kDrawing && !path.empty())
     add(path, other);
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) {

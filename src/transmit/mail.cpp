@@ -15,8 +15,7 @@ namespace {
 // Creates a copy with the same name in a new temporary folder. It isn't deleted here, since the mail program reads it
 // only when the user sends the mail.
 OdString copyOfDrawing(OdDbDatabase& drawing) {
-  OdString name;
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString name = textVariable(L"DWGNAME");
   const OdString folder = makeTemporaryFolder(L"mail");
   if (folder.empty()) return {};
   const OdString path = joinPath(folder, fileName(name));

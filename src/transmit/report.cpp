@@ -186,8 +186,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
     return lines;
   }
   addNotes(lines, present);
-  OdString other;
-  lmutads::getVar(L"FONTALT", other);
+  const OdString other = textVariable(L"FONTALT");
   heading(formatText(fontAlt, productName()));
   const OdString font = OdFontTable::fileOf(other);
   plain(fileName(font.empty() ? other : font) + L"\n\r\n\r");

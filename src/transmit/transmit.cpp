@@ -20,9 +20,7 @@
 #include "windows/message_box.h"
 
 OdString currentDrawingPath() {
-  OdString folder, name;
-  lmutads::getVar(L"DWGPREFIX", folder);
-  lmutads::getVar(L"DWGNAME", name);
+  const OdString folder = textVariable(L"DWGPREFIX"), name = textVariable(L"DWGNAME");
   return absolutePath(joinPath(folder, name));
 }
 
@@ -132,8 +130,7 @@ PackageFiles CKvSubEtransmitCmd::files() {
 
 int CKvSubEtransmitCmd::execute() {
   const bool isSaved = makeSureDrawingIsSaved([](SaveReason reason) {
-    OdString name;
-    lmutads::getVar(L"DWGNAME", name);
+    const OdString name = textVariable(L"DWGNAME");
     int answer = 0;
     const OdString question = reason == SaveReason::kNoFile ? OdString(askFirstSave) : formatText(askSave, name);
     return askWord(question, yesNo, 1, answer) == RTNORM && answer == 1 ? SaveAnswer::kSave : SaveAnswer::kCancel;

@@ -78,8 +78,7 @@ double includedAngle(const OdDbCurve& curve) {
 
 // Displays a full turn as zero.
 OdString angleText(double angle) {
-  int units = 0;
-  lmutads::getVar(L"AUNITS", units);
+  int units = shortVariable(L"AUNITS");
   if (units == 4) units = 1;
   if (units < 2 && std::abs(std::abs(angle) - Oda2PI) < 1e-10) angle = 0;
   return kvdbRawAngToS(angle, units);

@@ -89,8 +89,7 @@ void CKvTrimCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjec
 
 OdString CKvTrimCmd::settings() const {
   const OdString seen = projection_ == EdgeRules::kUcs ? OdString(L"UCS") : OdString(projection_ ? view : none);
-  OdGeVector3d direction;
-  lmutads::getVar(L"VIEWDIR", direction);
+  const OdGeVector3d direction = pointVariable(L"VIEWDIR").asVector();
   const bool isFlat = direction.isParallelTo(OdGeVector3d::kZAxis, directionTolerance);
   return formatText(isFlat ? settingsText : tiltedSettingsText, seen, OdString(edgesExtend_ ? extended : none));
 }

@@ -58,8 +58,7 @@ constexpr Keywords sideOptions{L"Top Bottom Front BAck Left Right"};
 constexpr int replacesWithoutAsking = 4;  // minimum value of EXPERT
 
 void showCurrentUcsName() {
-  OdString name;
-  lmutads::getVar(L"UCSNAME", name);
+  OdString name = textVariable(L"UCSNAME");
   if (name.empty()) name = shortVariable(L"WORLDUCS") == 1 ? world : noName;
   kvutPrintf(L"%s%s", OdString(currentName), name);
 }

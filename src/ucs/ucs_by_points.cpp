@@ -95,7 +95,7 @@ HostStatus UcsCmd::originFromPoint(const OdGePoint3d& origin) {
     still.reset();
     return kvedSetCurrentUCS(ucs);
   };
-  std::optional<TemporaryVariable> still(std::in_place, L"UCSFOLLOW", 0);
+  std::optional<TemporaryVariable> still(std::in_place, VariableName(L"UCSFOLLOW"), 0);
   shown.show(ucs);
   for (;;) {
     OdGePoint3d point;

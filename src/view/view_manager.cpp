@@ -332,11 +332,10 @@ void CDlgViewManage::OnCancel() {
 class CKvViewCmd final : public RxCommand {
   int execute() override {
     if (!isDialogWanted()) return CKvsubViewCmd().execute();
-    OdString scale, newScale;
-    lmutads::getVar(L"CANNOSCALE", scale);
+    const OdString scale = textVariable(L"CANNOSCALE");
     const bool isTaken = CDlgViewManage().DoModal() == IDOK;
-    lmutads::getVar(L"CANNOSCALE", newScale);
-    if (newScale != scale && curDatabase()->tilemode()) oddbUpdateModelSpaceEntAnnotative(curDatabase());
+    if (textVariable(L"CANNOSCALE") != scale && curDatabase()->tilemode())
+      oddbUpdateModelSpaceEntAnnotative(curDatabase());
     return isTaken ? RTNORM : RTCAN;
   }
 };

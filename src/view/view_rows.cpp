@@ -317,8 +317,7 @@ void ViewRows::showCurrent() {
     return;
   }
   heading(viewTitle);
-  OdGePoint3d center;
-  lmutads::getVar(L"VIEWCTR", center);
+  const OdGePoint3d center = pointVariable(L"VIEWCTR");
   add(centerX, [center] { return kvdbRToS(center.x); });
   add(centerY, [center] { return kvdbRToS(center.y); });
   add(centerZ, [center] { return kvdbRToS(center.z); });
@@ -332,8 +331,7 @@ void ViewRows::showPreset() {
       restoreUcs, [] { return yesOrNo(shortVariable(L"UCSORTHO") == 1); },
       [](const OdString& typed) { lmutads::setVar(L"UCSORTHO", int(equalNoCase(typed, yes))); }, {{yes, no}});
   const auto base = [] {
-    OdString name;
-    lmutads::getVar(L"UCSBASE", name);
+    const OdString name = textVariable(L"UCSBASE");
     return name.empty() ? OdString(world) : name;
   };
   const auto setBase = [](const OdString& typed) {

@@ -46,8 +46,7 @@ int CKvVPointCmd::execute() {
 
 HostStatus CKvVPointCmd::ask() {
   for (;;) {
-    OdGeVector3d now;
-    lmutads::getVar(L"VIEWDIR", now);
+    const OdGeVector3d now = pointVariable(L"VIEWDIR").asVector();
     kvedPrompt(OdString(currentDirection) + kvdbRToS(now.x) + L"," + kvdbRToS(now.y) + L"," + kvdbRToS(now.z) + L"\n");
     OdGePoint3d point;
     kvedInitGet(kNoLimits | kAnyText, options);
@@ -72,8 +71,7 @@ HostStatus CKvVPointCmd::ask() {
 }
 
 HostStatus CKvVPointCmd::rotate(const OdGeVector3d& now) {
-  OdGePoint3d base;
-  lmutads::getVar(L"LASTPOINT", base);
+  const OdGePoint3d base = pointVariable(L"LASTPOINT");
   ViewpointAngles angles = anglesOf(now);
   const auto withDefault = [](const Text& prompt, double angle) {
     const OdString shown = kvdbRawAngToS(std::abs(angle));

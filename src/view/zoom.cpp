@@ -163,9 +163,9 @@ HostStatus CKvZoomCmd::getOppositeCorner(const OdGePoint3d& first, OdGePoint3d& 
 }
 
 HostStatus CKvZoomCmd::zoomWindow() {
-  OdGePoint3d first, other, last;
+  OdGePoint3d first, other;
   for (;;) {
-    lmutads::getVar(L"LASTPOINT", last);
+    OdGePoint3d last = pointVariable(L"LASTPOINT");
     kvedInitGet(anyPoint);
     const HostStatus status = kvedGetPoint(nullptr, askFirstCorner, first);
     if (status == RTCAN) return RTCAN;
@@ -186,9 +186,7 @@ HostStatus CKvZoomCmd::zoomAll() {
 }
 
 HostStatus CKvZoomCmd::zoomVmax() {
-  OdGePoint3d low, high;
-  lmutads::getVar(L"VSMIN", low);
-  lmutads::getVar(L"VSMAX", high);
+  const OdGePoint3d low = pointVariable(L"VSMIN"), high = pointVariable(L"VSMAX");
   return zoomToWindow(inDisplay(low), inDisplay(high), Margin::kSmall);
 }
 

@@ -174,9 +174,7 @@ HostStatus CKvM2LVportCmd::captureRange(Range range) {
     range_.addPoint(view.center - half);
     range_.addPoint(view.center + half);
   } else {
-    OdGePoint2d low, high;
-    lmutads::getVar(L"LIMMIN", low);
-    lmutads::getVar(L"LIMMAX", high);
+    const OdGePoint2d low = pointVariable(L"LIMMIN").convert2d(), high = pointVariable(L"LIMMAX").convert2d();
     range_.addPoint(low);
     range_.addPoint(high);
   }

@@ -44,8 +44,7 @@ Opened<OdDbUCSTableRecord> savedUcs(const OdString& name) {
 }
 
 void printCurrentUcs() {
-  OdString name;
-  lmutads::getVar(L"UCSNAME", name);
+  const OdString name = textVariable(L"UCSNAME");
   if (!name.empty()) return kvutPrintf(currentName, name);
   kvutPrintf(L"%s", OdString(shortVariable(L"WORLDUCS") == 1 ? currentIsWorld : currentHasNoName));
 }

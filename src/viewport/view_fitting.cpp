@@ -110,9 +110,7 @@ HostStatus zoomToWindow(const OdGePoint3d& corner, const OdGePoint3d& other) {
 HostStatus zoomToBox(const OdGeExtents3d& box) { return zoomToPoints(cornersInDisplay(box)); }
 
 OdGeExtents3d drawingLimits() {
-  OdGePoint2d min, max;
-  lmutads::getVar(L"LIMMIN", min);
-  lmutads::getVar(L"LIMMAX", max);
+  const OdGePoint2d min = pointVariable(L"LIMMIN").convert2d(), max = pointVariable(L"LIMMAX").convert2d();
   return {OdGePoint3d(min), OdGePoint3d(max)};
 }
 

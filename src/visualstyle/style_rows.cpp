@@ -138,7 +138,7 @@ void step(const std::function<void()>& change) {
   change();
 }
 
-void setVariable(const wchar_t* name, double value, bool whole = true) {
+void setVariable(VariableName name, double value, bool whole = true) {
   step([&] { whole ? lmutads::setVar(name, int(value), true) : lmutads::setVar(name, value, true); });
 }
 
@@ -258,19 +258,19 @@ void StyleRows::color(const Title& title, int property, bool canChange) {
             : add(title.name, shown, {}, {}, title.tip);
 }
 
-void StyleRows::variable(const Title& title, const wchar_t* variable, Range range) {
+void StyleRows::variable(const Title& title, VariableName variable, Range range) {
   number(
       title, [variable, range] { return range.whole ? shortVariable(variable) : realVariable(variable); },
       [variable, range](double value) { setVariable(variable, value, range.whole); }, range);
 }
 
-void StyleRows::variable(const Title& title, const wchar_t* variable, const std::vector<Choice>& choices) {
+void StyleRows::variable(const Title& title, VariableName variable, const std::vector<Choice>& choices) {
   choice(
       title, [variable] { return shortVariable(variable); }, [variable](double value) { setVariable(variable, value); },
       choices);
 }
 
-void StyleRows::variableColor(const Title& title, const wchar_t* variable) {
+void StyleRows::variableColor(const Title& title, VariableName variable) {
   add(
       title.name, [variable] { return textOf(indexColor(shortVariable(variable))); },
       [variable](const OdString& typed) {

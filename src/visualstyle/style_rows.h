@@ -36,9 +36,9 @@ class StyleRows : public LiveRows {
   void trait(const Title& title, int property, const std::vector<Choice>& choices, bool canChange = true);
   void flag(const Title& title, int property, int bit, const std::vector<Choice>& choices);
   void color(const Title& title, int property, bool canChange = true);
-  void variable(const Title& title, const wchar_t* variable, Range range);
-  void variable(const Title& title, const wchar_t* variable, const std::vector<Choice>& choices);
-  void variableColor(const Title& title, const wchar_t* variable);
+  void variable(const Title& title, VariableName variable, Range range);
+  void variable(const Title& title, VariableName variable, const std::vector<Choice>& choices);
+  void variableColor(const Title& title, VariableName variable);
   void strength(const Title& title, Switch what, int property, double factor = 1);
 
   int valueOf(int property) const;

@@ -308,10 +308,7 @@ void CKvXRefControlPanel::noteChange(const OdDbObject* object) {
 }
 
 void CKvXRefControlPanel::sysVarChanged(const OdString& name, bool) {
-  if (name != L"REFEDITNAME") return;
-  OdString edited;
-  lmutads::getVar(name.c_str(), edited);
-  splitter_.EnableWindow(edited.empty());
+  if (name == L"REFEDITNAME") splitter_.EnableWindow(textVariable(L"REFEDITNAME").empty());
 }
 
 void CKvXRefControlPanel::documentActivated(KvApDocument* document) {

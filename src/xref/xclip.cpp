@@ -251,7 +251,7 @@ bool CKvXClipCmd::askRectangle(Outline& outline) const {
   const bool isPlan = isUcsNormal(lmutads::getCurViewDirection());
   for (int i = 0; i < 2;) {
     std::optional<TemporaryVariable> ortho;
-    if (i && !isPlan) ortho.emplace(L"ORTHOMODE", 0);
+    if (i && !isPlan) ortho.emplace(VariableName(L"ORTHOMODE"), 0);
     kvedInitGet(0);
     const HostStatus status = !i       ? kvedGetPoint(nullptr, askCorner, corners[0])
                               : isPlan ? kvedGetCorner(corners[0], askOpposite, corners[1])

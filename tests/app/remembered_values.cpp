@@ -44,8 +44,7 @@ TEST_F(RememberedValues, LastEndOfADrawing) {
   lmutads::setVar(L"LASTPOINT", OdGePoint3d(9, 9, 9));
   EXPECT_EQ(getLastEntityPoint(end, direction, type), RTNORM);
   EXPECT_TRUE(end == OdGePoint3d(1, 2, 0) && direction == OdGeVector3d(0, -1, 0) && type == LastDrawn::kArc);
-  OdGePoint3d last;
-  lmutads::getVar(L"LASTPOINT", last);
+  const OdGePoint3d last = pointVariable(L"LASTPOINT");
   EXPECT_TRUE(last == end);
 }
 

@@ -26,13 +26,13 @@ TEST(Variables, RefuseWhatDoesNotFit) {
   };
   for (const auto& c : cases) {
     OdResBuf before, after;
-    const bool known = getVariable(c.name, before);
-    EXPECT_EQ(setVariable(c.name, c.value), c.accepted) << utf8(c.name);
+    const bool known = kvedGetVar(c.name, before) == RTNORM;
+    EXPECT_EQ(kvedSetVar(c.name, c.value) == RTNORM, c.accepted) << utf8(c.name);
     if (!known) continue;
-    getVariable(c.name, after);
+    kvedGetVar(c.name, after);
     EXPECT_EQ(after.type, before.type);
     EXPECT_EQ(after.real(), c.accepted ? c.value.real() : before.real()) << utf8(c.name);
-    setVariable(c.name, before);
+    kvedSetVar(c.name, before);
   }
   EXPECT_EQ(lmutads::setVar(L"AREA", 12.5, true), RTNORM);
   double area = 0;

@@ -73,16 +73,6 @@ TEST(DimensionData, ChildrenAndCurrentOverrides) {
   EXPECT_EQ(data.dimtxt(), 9);
 }
 
-TEST(NewDrawing, InInchesHasSizesToMatch) {
-  auto drawing = makeDrawing(false);
-  EXPECT_EQ(drawing->insunits(), OdDb::kUnitsInches);
-  EXPECT_EQ(open<OdDbDimStyleTableRecord>(drawing->dimstyle())->dimtxt(), 0.18);
-  OdResBuf value;
-  drawing->headerVar(L"DIMTXT", value);
-  EXPECT_EQ(value.real(), 0.18);
-  EXPECT_EQ(drawing->undoSteps(1), 0);
-}
-
 TEST(CurrentUcs, OrthographicToTheWorldOrToANamedOne) {
   OdDbDatabase drawing;
   OdResBuf value;

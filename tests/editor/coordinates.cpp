@@ -50,8 +50,7 @@ TEST_F(Coordinates, FollowTheView) {
   EXPECT_TRUE(pixel == OdGePoint2d(512, 384));
   EXPECT_TRUE(lmtfWorld2Screen({51, 21, 0}) == OdGePoint2d(522, 374)) << "pixels count downward";
   EXPECT_TRUE(lmtfScreen2World({522, 374}) == OdGePoint3d(51, 21, 0));
-  OdGePoint3d center;
-  lmutads::getVar(L"VIEWCTR", center);
+  const OdGePoint3d center = pointVariable(L"VIEWCTR");
   EXPECT_TRUE(center == OdGePoint3d(50, 20, 0));
   EXPECT_NEAR(realVariable(L"VIEWSIZE"), 76.8, 1e-9);
 

@@ -12,10 +12,10 @@ static bool isReference(const SystemVariable& variable) {
 TEST_F(DrawingVariables, AllTakeTheirOwnValue) {
   for (const SystemVariable& variable : systemVariables()) {
     OdResBuf value;
-    ASSERT_TRUE(getVariable(variable.name, value)) << utf8(variable.name);
+    ASSERT_TRUE(getVariable(variable, value)) << utf8(variable.name);
     EXPECT_EQ(value.type, variable.type) << utf8(variable.name);
     const bool settable = !variable.readOnly && !isReference(variable);
-    EXPECT_TRUE(!settable || setVariable(variable.name, value)) << utf8(variable.name);
+    EXPECT_TRUE(!settable || setVariable(variable, value)) << utf8(variable.name);
   }
 }
 
@@ -49,10 +49,10 @@ TEST_F(DrawingVariables, ChangesAreToldOnceWhateverTheWay) {
     OdString told;
   } watcher;
   odedEditor()->addReactor(&watcher);
-  lmutads::setVar(L"Elevation", 5);
+  kvedSetVar(L"Elevation", {RTSHORT, 5});
   curDatabase()->setLtscale(3);
-  lmutads::setVar(L"pickbox", 4);
-  lmutads::setVar(L"pickbox", 3);
+  lmutads::setVar(L"PICKBOX", 4);
+  lmutads::setVar(L"PICKBOX", 3);
   odedEditor()->removeReactor(&watcher);
   EXPECT_EQ(watcher.told, L"ELEVATION ELEVATION! LTSCALE LTSCALE! PICKBOX PICKBOX! PICKBOX PICKBOX! ");
 }

@@ -324,7 +324,7 @@ class Transcript {
     OdResBuf variable;
     const OdDbDatabase* drawing = curDatabase();
     const OdString name = fromUtf8(what);
-    if (name == name.upper() && getVariable(name.c_str(), variable)) return variableValue(variable);
+    if (name == name.upper() && kvedGetVar(name.c_str(), variable) == RTNORM) return variableValue(variable);
     if (what == "file") {
       const std::string name = takeWord(expected);
       expected = takeContent();

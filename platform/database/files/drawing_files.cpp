@@ -158,7 +158,7 @@ void noteSave(OdDbDatabase& drawing) {
   DrawingState& state = drawing.state();
   if (state.keepsTimes) return;
   state.updated = OdDbDate::now();
-  if (OdResBuf user; getVariable(L"LOGINNAME", user)) state.header[findHeaderVariable(L"LASTSAVEDBY")] = user.text();
+  state.header[findHeaderVariable(L"LASTSAVEDBY")] = textVariable(L"LOGINNAME");
 }
 
 OdResult finish(OdDbDatabase& drawing, const OdString& path, std::string_view data, bool keepBackup) {

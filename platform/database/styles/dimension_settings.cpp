@@ -1,69 +1,42 @@
 #include "database/styles/dimension_settings.h"
 
 #include "core/by_name.h"
-#include "core/variables.h"
 #include "database/database.h"
 #include "database/symbol_tables.h"
 
-namespace {
-// Defaults of imperial drawings that differ from metric ones.
-constexpr std::pair<Dim, const wchar_t*> englishValues[] = {
-    {Dim::DIMALTD, L"2"},     {Dim::DIMALTF, L"25.4"}, {Dim::DIMALTTD, L"2"},  {Dim::DIMASZ, L"0.18"},
-    {Dim::DIMCEN, L"0.09"},   {Dim::DIMDEC, L"4"},     {Dim::DIMDLI, L"0.38"}, {Dim::DIMEXE, L"0.18"},
-    {Dim::DIMEXO, L"0.0625"}, {Dim::DIMGAP, L"0.09"},  {Dim::DIMTAD, L"0"},    {Dim::DIMTDEC, L"4"},
-    {Dim::DIMTIH, L"1"},      {Dim::DIMTOFL, L"0"},    {Dim::DIMTOH, L"1"},    {Dim::DIMTOLJ, L"1"},
-    {Dim::DIMTXT, L"0.18"},   {Dim::DIMTZIN, L"0"},    {Dim::DIMZIN, L"0"}};
-
-std::vector<DimensionVariable> allVariables() {
-  std::vector<DimensionVariable> all = {
-#define X(getter, setter, name, code, kind) {L"" #name, code, DimensionVariable::kind},
-      DIMENSION_VARIABLES(X)
+static constexpr std::array variables = {
+#define X(getter, setter, name, code, kind) DimensionVariable{L"" #name, code, DimensionVariable::kind, L"" #name},
+    DIMENSION_VARIABLES(X)
 #undef X
-  };
-  for (DimensionVariable& variable : all) {
-    const SystemVariable& known = *findVariable(variable.name);
-    variable.metric = variable.english = known.initial;
-    variable.lowest = known.lowest;
-    variable.highest = known.highest;
-  }
-  for (const auto& [which, value] : englishValues) all[size_t(which)].english = value;
-  return all;
-}
-
-const std::vector<DimensionVariable>& variables() {
-  static const std::vector<DimensionVariable> all = allVariables();
-  return all;
-}
-
-}  // namespace
+};
 
 OdDbObjectId (*makeArrowBlock)(int, OdDbDatabase*) = nullptr;
 
-const DimensionVariable& dimensionVariable(Dim which) { return variables()[size_t(which)]; }
-Dim indexOf(const DimensionVariable& variable) { return Dim(&variable - variables().data()); }
+const DimensionVariable& dimensionVariable(Dim which) { return variables[size_t(which)]; }
+Dim indexOf(const DimensionVariable& variable) { return Dim(&variable - variables.data()); }
 
 const DimensionVariable* findDimensionVariable(std::wstring_view name) {
-  static const auto& all = *new auto(indexByName(variables()));
+  static const auto& all = *new auto(indexByName(variables));
   return findIn(all, name);
 }
 
 const DimensionVariable* findDimensionVariable(int code) {
-  for (const DimensionVariable& variable : variables()) {
+  for (const DimensionVariable& variable : variables) {
     if (variable.code == code) return &variable;
   }
   return nullptr;
 }
 
 DimensionValue initialValue(const DimensionVariable& variable, bool metric) {
-  const wchar_t* text = metric ? variable.metric : variable.english;
+  const OdResBuf value = variable.system->initialValue(metric);
   switch (variable.kind) {
     case DimensionVariable::kShort:
     case DimensionVariable::kBool:
-      return int(std::wcstol(text, nullptr, 10));
+      return int(value.integer());
     case DimensionVariable::kReal:
-      return std::wcstod(text, nullptr);
+      return value.real();
     case DimensionVariable::kText:
-      return OdString(text);
+      return value.text();
     case DimensionVariable::kColor:
       return OdCmColor(OdCmEntityColor::fromIndex(0));
     default:
@@ -77,7 +50,7 @@ OdResult checkValue(Dim which, const DimensionValue& value) {
   double number = 0;
   if (auto* i = std::get_if<int>(&value)) number = *i;
   if (auto* d = std::get_if<double>(&value)) number = *d;
-  if (!(number >= variable.lowest && number <= variable.highest)) return eOutOfRange;
+  if (!(number >= variable.system->lowest && number <= variable.system->highest)) return eOutOfRange;
   if (which == Dim::DIMLFAC && number == 0) return eOutOfRange;
   return eOk;
 }

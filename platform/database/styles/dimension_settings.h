@@ -2,11 +2,11 @@
 // current values, and for overrides of single dimensions, leaders and tolerances.
 #pragma once
 #include "core/color.h"
-#include "core/resbuf.h"
+#include "core/variables.h"
 #include "database/id.h"
 
 // X(getter, Setter, variable, group in files and extended data, kind). Defaults and limits are in
-// core/variable_table.cpp.
+// core/variable_table.h.
 #define DIMENSION_VARIABLES(X)                                     \
   X(dimadec, Dimadec, DIMADEC, 179, kShort)                        \
   X(dimalt, Dimalt, DIMALT, 170, kBool)                            \
@@ -92,9 +92,7 @@ struct DimensionVariable {
   const wchar_t* name;
   int code;
   Kind kind;
-  const wchar_t* metric = L"";   // default in metric drawings
-  const wchar_t* english = L"";  // default in imperial drawings
-  double lowest = 0, highest = 0;
+  VariableName system;  // has the default and the limits
   bool isId() const { return kind >= kArrow; }
 };
 
