@@ -37,3 +37,7 @@ void keep(const wchar_t* name, RememberedFor scope, const OdGePoint3d& value) {
 void keep(const wchar_t* name, RememberedFor scope, const OdGeVector3d& value) {
   registered(name, scope).setVector(name, value);
 }
+
+std::any& objectOfDrawing(const wchar_t* name) {
+  return KvGlobalVarManager::instance().getOrCreateObject<std::any>(KvGlobalVarManager::kPerDocument, name);
+}

@@ -4,10 +4,13 @@
 //   int inscribed = lastInscribed.get();
 //   lastInscribed.set(inscribed);
 //
-// Supports numbers, strings, points, vectors, bools and enums. By default each open drawing has its own value; to share
-// one: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. Can be passed to `field` in a dialog (windows/fields.h). For
-// other types, such as whole objects, use variable_store.h.
+// Supports numbers, strings, points, vectors, bools and enums; rememberedObject() those of any other type. By default
+// each open drawing has its own value; to share one: {L"key_ArrayUi_Type", 0, RememberedFor::kProgram}. Can be passed
+// to `field` in a dialog (windows/fields.h).
+//
+// Values last until the program ends. Those that last longer are in the user's profile: core/profile.h, DialogValue.
 #pragma once
+#include <any>
 #include <string>
 #include <type_traits>
 
@@ -63,3 +66,12 @@ class Remembered {
 template <class T>
 Remembered(const wchar_t*, T, RememberedFor = RememberedFor::kDrawing)
     -> Remembered<std::conditional_t<std::is_same_v<T, const wchar_t*>, OdString, T>>;
+
+// An object that exists as long as the drawing. Created on first use.
+std::any& objectOfDrawing(const wchar_t* name);
+template <class T>
+T& rememberedObject(const wchar_t* name) {
+  std::any& object = objectOfDrawing(name);
+  if (!object.has_value()) object = T();
+  return *std::any_cast<T>(&object);
+}

@@ -1,6 +1,5 @@
-// Storage for values that commands remember between runs: the last radius, the last folder, the state of an option.
-// Each name is registered either for the whole program or per drawing; values per drawing are deleted when it is
-// closed.
+// The storage of remembered.h, which commands use: values that last until the program ends, by name. Each name is
+// registered either for the whole program or per drawing; values per drawing are deleted when it is closed.
 //
 //   auto& store = KvGlobalVarManager::instance();
 //   store.registerVar(KvGlobalVarManager::kPerDocument, L"g_KeyDefaultRadiusDoc");

@@ -2,10 +2,10 @@
 
 #include "annotation/annotative.h"
 #include "annotation/hyperlink.h"
-#include "app/profile_value.h"
 #include "block/new_definition.h"
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
+#include "core/profile.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -87,21 +87,20 @@ enum Control {
 };
 
 constexpr wchar_t settingsKey[] = L"block_definition_dialog";
-ProfileValue kept(const wchar_t* name, int first = 0) { return {dialogSettings() / settingsKey, name, first}; }
 
 // The profile numbers the options for the source objects differently.
 struct KeptDisposition {
   enum { kConverted = 0, kDeleted = 1, kRetained = 3 };
-  const ProfileValue value = kept(L"ObjectsPostprocessing");
+  static constexpr wchar_t name[] = L"ObjectsPostprocessing";
   void recall(int& disposition) const {
-    const int code = value.get();
+    const int code = int((dialogSettings() / settingsKey).integer(name));
     disposition = code == kConverted ? KvUiBlockCmdDialog::kConvert
                   : code == kDeleted ? KvUiBlockCmdDialog::kDelete
                                      : KvUiBlockCmdDialog::kRetain;
   }
   void keep(int disposition) const {
     constexpr int codes[] = {kRetained, kConverted, kDeleted};
-    value.set(codes[disposition]);
+    (dialogSettings() / settingsKey).setInteger(name, codes[disposition]);
   }
 };
 
@@ -127,20 +126,20 @@ bool tell(const Notice& notice) {  // returns whether OK was pressed
 KvUiBlockCmdDialog::KvUiBlockCmdDialog(OdDbObjectIdArray selected)
     : CKvUiCmdDialog(248), objectIds(std::move(selected)) {
   insertUnits = lmutads::unitHere();
-  field(kBaseOnScreen, basePointOnScreen, kept(L"BasePointOnScreen"));
+  field(kBaseOnScreen, basePointOnScreen, DialogValue{L"BasePointOnScreen"});
   field(kX, basePoint.x, distance(), badCoordinates[0]);
   field(kY, basePoint.y, distance(), badCoordinates[1]);
   field(kZ, basePoint.z, distance(), badCoordinates[2]);
   reformatFields({kX, kY, kZ});
-  field(kObjectsOnScreen, objectsOnScreen, kept(L"ObjectsOnScreen"));
+  field(kObjectsOnScreen, objectsOnScreen, DialogValue{L"ObjectsOnScreen"});
   field({kRetainObjects, kConvertObjects, kDeleteObjects}, disposition, KeptDisposition());
   field(kAnnotative, annotative);
   field(kOrientation, matchesOrientation);
-  field(kUniform, scalesUniformly, kept(L"ScaleUniform"));
-  field(kExplodable, explodable, kept(L"Explode", 1));
+  field(kUniform, scalesUniformly, DialogValue{L"ScaleUniform"});
+  field(kExplodable, explodable, DialogValue{L"Explode"});
   field(kUnits, insertUnits);
   field(kDescription, description);
-  field(kBlockEditor, opensInBlockEditor, kept(L"OpenInBEdit"));
+  field(kBlockEditor, opensInBlockEditor, DialogValue{L"OpenInBEdit"});
 
   on(BN_CLICKED, kPickBase, &KvUiBlockCmdDialog::pickBasePoint);
   on(BN_CLICKED, kSelectObjects, &KvUiBlockCmdDialog::selectObjects);

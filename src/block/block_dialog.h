@@ -15,7 +15,7 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
   bool keepsContents = false;  // redefine only the properties of an existing block, as no objects were selected
   bool redefines = false;
   int basePointOnScreen = 0, objectsOnScreen = 0, opensInBlockEditor = 0;
-  int annotative = 0, matchesOrientation = 0, scalesUniformly = 1, explodable = 0;
+  int annotative = 0, matchesOrientation = 0, scalesUniformly = 0, explodable = 1;
   OdGePoint3d basePoint;    // in UCS coordinates
   bool hasNewBase = false;  // the user has typed or picked it
   int disposition = kConvert, insertUnits = 0;

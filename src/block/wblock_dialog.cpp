@@ -1,12 +1,12 @@
 #include "block/wblock_dialog.h"
 
-#include "app/profile_value.h"
 #include "block/new_definition.h"
 #include "block/unit_names.h"
 #include "blocks/dynamic_block.h"
 #include "controls/notice.h"
 #include "controls/save_formats.h"
 #include "core/displayed_path.h"
+#include "core/profile.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/current_space.h"
@@ -71,7 +71,9 @@ enum Control {
 
 constexpr wchar_t settingsKey[] = L"Write_block_dialog";
 // Index in the list of file formats; -1 if none was chosen yet.
-ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"FileType", -1}; }
+constexpr wchar_t formatName[] = L"FileType";
+ProfileKey formatKey() { return dialogSettings() / L"Wblock"; }
+int chosenFormat() { return int(formatKey().integer(formatName, -1)); }
 constexpr int mostFiles = 10;
 
 bool tell(const OdString& title, const OdString& heading, const OdString& body = {}) {
@@ -87,8 +89,7 @@ CKvWblockDialog::CKvWblockDialog(OdDbObjectIdArray selected) : CKvUiCmdDialog(12
   field(kY, basePoint.y, distance(), badCoordinates[1]);
   field(kZ, basePoint.z, distance(), badCoordinates[2]);
   reformatFields({kX, kY, kZ});
-  field({kRetainObjects, kConvertObjects, kDeleteObjects}, objectsAction,
-        ProfileValue{dialogSettings() / settingsKey, L"ObjectsAction", kRetain});
+  field({kRetainObjects, kConvertObjects, kDeleteObjects}, objectsAction, DialogValue{L"ObjectsAction"});
   field(kUnits, insertUnits);
   on(BN_CLICKED, {kSourceBlock, kSourceDrawing, kSourceObjects}, [this](int) {
     enableControls();
@@ -129,7 +130,7 @@ BOOL CKvWblockDialog::OnInitDialog() {
   const OdString name = block >= 0 ? blocks.GetLBText(block) : OdString(newBlock);
   files.SetWindowText(
       displayedPath(joinPath(folder, ::fileName(name)) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));
-  const size_t format = size_t(chosenFormat().get());
+  const size_t format = size_t(chosenFormat());
   if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
   if (block >= 0) blockChosen();
   showUnit();
@@ -207,13 +208,13 @@ void CKvWblockDialog::browse() {
   const OdString now = GetDlgItemText(kFile);
   dialog.SetCreatingFile(true);
   dialog.SetDialogCaption(createFile);
-  dialog.SetForceFilterIndex(std::max(chosenFormat().get(), 0));
+  dialog.SetForceFilterIndex(std::max(chosenFormat(), 0));
   dialog.SetInitialFileName(::fileName(now));
   dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   SetDlgItemText(kFile, displayedPath(dialog.GetData(0)));
   GotoDlgCtrl(GetDlgItem(IDOK));  // so that Enter continues and doesn't open the file dialog again
-  chosenFormat().set(dialog.GetFilterIndex());
+  formatKey().setInteger(formatName, dialog.GetFilterIndex());
   saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
 }
 

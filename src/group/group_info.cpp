@@ -3,13 +3,13 @@
 #include <unordered_set>
 
 #include "app/remembered.h"
-#include "app/variable_store.h"
 #include "core/equivalent_names.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/group.h"
 #include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/selection.h"
 
 namespace GroupCore {
@@ -108,9 +108,7 @@ bool isDefaultSelectable() { return Remembered<int>(L"keyDefaultIsSelected", 1).
 // ---- Order of members ----
 
 using Orders = std::map<OdString, OdDbObjectIdArray>;
-static Orders& orders() {
-  return KvGlobalVarManager::instance().getOrCreateObject<Orders>(KvGlobalVarManager::kPerDocument, L"GroupOrders");
-}
+static Orders& orders() { return rememberedObject<Orders>(L"GroupOrders"); }
 
 void recordGroupOrder(const OdString& name, const OdDbObjectIdArray& ids) {
   OdDbObjectIdArray& order = orders()[name];

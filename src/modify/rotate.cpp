@@ -1,6 +1,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "app/variable_store.h"
+#include "app/remembered.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -47,9 +47,7 @@ struct RotationAngles {
   double last = 0, reference = 0, fresh = 0;
 };
 RotationAngles& remembered() {
-  using Layouts = std::map<OdDbObjectId, RotationAngles>;
-  Layouts& layouts =
-      KvGlobalVarManager::instance().getOrCreateObject<Layouts>(KvGlobalVarManager::kPerDocument, L"sRotateDataEx");
+  auto& layouts = rememberedObject<std::map<OdDbObjectId, RotationAngles>>(L"sRotateDataEx");
   return layouts[curDatabase()->currentLayoutId()];
 }
 

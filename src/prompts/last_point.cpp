@@ -1,24 +1,22 @@
 #include "prompts/last_point.h"
 
-#include "app/variable_store.h"
+#include "app/remembered.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/point_tracking.h"
 #include "editor/selection_set.h"
 
 namespace {
-constexpr wchar_t pointName[] = L"LAST_ENTITY_POINT";
-constexpr wchar_t directionName[] = L"LAST_ENTITY_DIR";
-constexpr wchar_t typeName[] = L"LAST_ENTITY_TYPE";
+constexpr Remembered<OdGePoint3d> lastEnd{L"LAST_ENTITY_POINT"};
+constexpr Remembered<OdGeVector3d> lastDirection{L"LAST_ENTITY_DIR"};
+constexpr int none = -1;
+constexpr Remembered<int> lastType{L"LAST_ENTITY_TYPE", none};
 }  // namespace
 
 void setLastEntityPoint(const OdGePoint3d& end, const OdGeVector3d& direction, LastDrawn type, bool setVariables) {
-  KvGlobalVarManager& store = KvGlobalVarManager::instance();
-  for (const wchar_t* name : {pointName, directionName, typeName})
-    store.registerVar(KvGlobalVarManager::kPerDocument, name);
-  store.setPoint(pointName, end);
-  store.setVector(directionName, direction);
-  store.setShort(typeName, int(type));
+  lastEnd.set(end);
+  lastDirection.set(direction);
+  lastType.set(int(type));
   storeLastSegment(end, direction);
   if (!setVariables) return;
   lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(end));
@@ -28,12 +26,10 @@ void setLastEntityPoint(const OdGePoint3d& end, const OdGeVector3d& direction, L
 }
 
 HostStatus getLastEntityPoint(OdGePoint3d& end, OdGeVector3d& direction, LastDrawn& type) {
-  const KvGlobalVarManager& store = KvGlobalVarManager::instance();
-  int kind = 0;
-  if (store.getPoint(pointName, end) || store.getVector(directionName, direction) || store.getShort(typeName, kind)) {
-    return RTNONE;
-  }
-  type = kind ? LastDrawn::kArc : LastDrawn::kLine;
+  if (lastType.get() == none) return RTNONE;
+  end = lastEnd.get();
+  direction = lastDirection.get();
+  type = LastDrawn(lastType.get());
   lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(end));
   return RTNORM;
 }
