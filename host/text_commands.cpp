@@ -19,6 +19,7 @@
 #include "editor/document.h"
 #include "editor/drawing_text.h"
 #include "editor/kept_point.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/point_prompt.h"
@@ -171,10 +172,7 @@ HostStatus Lines::askPlace() {
 }
 
 std::unique_ptr<OdDbText> Lines::textOf(const OdString& line) const {
-  auto text = std::make_unique<OdDbText>();
-  text->setDatabaseDefaults(curDatabase());
-  text->setNormal(ucsNormalVector());
-  text->setThickness(realVariable(L"THICKNESS"));
+  auto text = newEntity<OdDbText>();
   text->setTextStyle(writing_.styleId());
   if (auto record = open<OdDbTextStyleTableRecord>(writing_.styleId())) {
     text->setWidthFactor(record->xScale());
@@ -340,9 +338,7 @@ void Paragraphs::run() {
   if (kvedGetPoint(nullptr, Text{9300083, L"\nSpecify first corner: "}, corner) != RTNORM ||
       askOptions(corner) != RTNORM)
     return;
-  auto text = std::make_unique<OdDbMText>();
-  text->setDatabaseDefaults(curDatabase());
-  text->setNormal(ucsNormalVector());
+  auto text = newEntity<OdDbMText>();
   text->setRotation(ecsRotation(writing_.rotation));
   text->setTextStyle(writing_.styleId());
   text->setTextHeight(writing_.height * writing_.paperFactor());

@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "dim/association.h"
 #include "editor/coordinates.h"
+#include "editor/new_entity.h"
 
 class OdDbFcf;
 class OdDbLeader;
@@ -41,9 +42,7 @@ OdDbObjectId lastDimension();  // the last dimension that is in the current spac
 // Creates a dimension in the plane of the UCS.
 template <class T>
 std::unique_ptr<T> newDimension(ViewportFactor factor = {}) {
-  auto dimension = std::make_unique<T>();
-  dimension->setDatabaseDefaults();
-  dimension->setNormal(ucsNormalVector());
+  auto dimension = newEntity<T>();
   setDimHorizontalRotationToUcs(*dimension);
   applyCurrentDimStyleToDimension(*dimension, factor);
   return dimension;

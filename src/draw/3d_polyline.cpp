@@ -7,6 +7,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/monitors.h"
+#include "editor/new_entity.h"
 #include "editor/refusal.h"
 #include "entities/polyline3d.h"
 #include "prompts/last_point.h"
@@ -80,8 +81,7 @@ HostStatus _3DPolyCmd::askPoint(OdGePoint3d& point) const {
 
 void _3DPolyCmd::addPoint(const OdGePoint3d& point) {
   if (points_.isEmpty()) {
-    auto polyline = std::make_unique<OdDb3dPolyline>();
-    polyline->setDatabaseDefaults();
+    auto polyline = newEntity<OdDb3dPolyline>();
     lineWeight_ = polyline->lineWeight();
     polyline->setLineWeight(OdDb::kLnWt000);
     polyline_ = appendEntityToCurrentSpace(std::move(polyline));

@@ -13,6 +13,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/kept_point.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -291,9 +292,7 @@ HostStatus CKvCircleCmd::replaceArc() {
 }
 
 OdDbObjectId CKvCircleCmd::add(const OdGePoint3d& center, double radius) {
-  auto circle = std::make_unique<OdDbCircle>(center, ucsNormalVector(), radius);
-  circle->setDatabaseDefaults();
-  return add(std::move(circle));
+  return add(newEntity<OdDbCircle>(center, ucsNormalVector(), radius));
 }
 
 OdDbObjectId CKvCircleCmd::add(std::unique_ptr<OdDbCircle> circle) {

@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/new_entity.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
 
@@ -24,11 +25,8 @@ struct Donut {
     const double width = (outside - inside) / 2, radius = (outside + inside) / 4;
     const OdGeVector3d normal = ucsNormalVector(), toEdge = ucsXDir() * radius;
     const OdGePoint3d left = kvdbWcs2Ecs(center - toEdge, normal), right = kvdbWcs2Ecs(center + toEdge, normal);
-    auto ring = std::make_unique<OdDbPolyline>(2);
-    ring->setDatabaseDefaults();
-    ring->setNormal(normal);
+    auto ring = newEntity<OdDbPolyline>(2);
     ring->setElevation(left.z);
-    ring->setThickness(realVariable(L"THICKNESS"));
     ring->addVertexAt(0, left.convert2d(), 1);
     ring->addVertexAt(1, right.convert2d(), 1);
     ring->setConstantWidth(width);

@@ -10,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/level_point.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -300,10 +301,7 @@ LineCmd::Next LineCmd::addPoint(const OdGePoint3d& point) {
 }
 
 bool LineCmd::addSegment(const OdGePoint3d& start, const OdGePoint3d& end) {
-  auto line = std::make_unique<OdDbLine>(start, end);
-  line->setDatabaseDefaults();
-  line->setNormal(ucsNormalVector());
-  line->setThickness(realVariable(L"THICKNESS"));
+  auto line = newEntity<OdDbLine>(start, end);
   if (isSamePlace(start, end)) {
     const OdGePoint3d p = kvdbWcs2Ucs(start);
     kvedPromptF(zeroLengthLine, distanceToString(p.x), distanceToString(p.y), distanceToString(p.z));

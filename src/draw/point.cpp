@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 
 namespace {
@@ -27,10 +28,7 @@ double markRotation() {
 }
 
 OdDbObjectId createPoint(const OdGePoint3d& ucsPoint) {
-  auto point = std::make_unique<OdDbPoint>(kvdbUcs2Wcs(ucsPoint));
-  point->setDatabaseDefaults();
-  point->setNormal(ucsNormalVector());
-  point->setThickness(realVariable(L"THICKNESS"));
+  auto point = newEntity<OdDbPoint>(kvdbUcs2Wcs(ucsPoint));
   point->setEcsRotation(markRotation());
   return appendEntityToCurrentSpace(std::move(point));
 }

@@ -1,10 +1,10 @@
 #include "app/command.h"
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "app/remembered.h"
 #include "core/translation.h"
 #include "editor/jig.h"
 #include "editor/kept_point.h"
+#include "editor/new_entity.h"
 #include "editor/refusal.h"
 #include "entities/polyline.h"
 

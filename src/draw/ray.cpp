@@ -2,9 +2,9 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "core/translation.h"
 #include "drag/following_drag.h"
+#include "editor/new_entity.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 

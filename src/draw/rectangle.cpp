@@ -1,6 +1,7 @@
 #include "draw/rectangle.h"
 
 #include "editor/coordinates.h"
+#include "editor/new_entity.h"
 #include "entities/polyline.h"
 #include "geometry/tolerances.h"
 
@@ -18,9 +19,7 @@ double Rectangle::sideForArea(double area, double side, const RectangleModes& mo
 std::unique_ptr<OdDbPolyline> Rectangle::polyline(const RectangleModes& modes) const {
   const OdGeVector3d normal = ucsNormalVector();
   const OdGePoint3d corners[4] = {first, first + x * a, first + x * a + y * b, first + y * b};
-  auto rectangle = std::make_unique<OdDbPolyline>(8);
-  rectangle->setDatabaseDefaults();
-  rectangle->setNormal(normal);
+  auto rectangle = newEntity<OdDbPolyline>(8);
   rectangle->setElevation(elevation);
   rectangle->setThickness(modes.thickness);
   if (modes.corners == RectangleCorners::kPlain) {

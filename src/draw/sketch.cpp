@@ -1,12 +1,12 @@
 // SKETCH: records the path of the cursor as lines or polylines.
 #include "app/command.h"
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/session.h"

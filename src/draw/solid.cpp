@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/new_entity.h"
 
 namespace {
 
@@ -60,10 +61,7 @@ void createSolid(const OdGePoint3dArray& corners) {
   const OdGeVector3d normal = ucsNormalVector();
   OdGePoint3d p[4];
   for (int i = 0; i < 4; ++i) p[i] = kvdbWcs2Ecs(corners[i], normal);
-  auto solid = std::make_unique<OdDbSolid>(p[0], p[1], p[2], p[3]);
-  solid->setDatabaseDefaults();
-  solid->setThickness(realVariable(L"THICKNESS"));
-  solid->setNormal(normal);
+  auto solid = newEntity<OdDbSolid>(p[0], p[1], p[2], p[3]);
   appendEntityToCurrentSpace(std::move(solid));
 }
 

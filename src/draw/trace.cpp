@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/new_entity.h"
 #include "entities/solid.h"
 
 namespace {
@@ -66,10 +67,7 @@ struct TraceChain {
     }
     const OdGeVector3d normal = ucsNormalVector();
     auto ecs = [&](const OdGePoint3d& p) { return kvdbUcs2Ecs(p, normal); };
-    auto trace = std::make_unique<OdDbTrace>(ecs(from.left), ecs(from.right), ecs(to.left), ecs(to.right));
-    trace->setDatabaseDefaults();
-    trace->setThickness(realVariable(L"THICKNESS"));
-    trace->setNormal(normal);
+    auto trace = newEntity<OdDbTrace>(ecs(from.left), ecs(from.right), ecs(to.left), ecs(to.right));
     return trace;
   }
 };

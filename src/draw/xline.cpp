@@ -11,6 +11,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/kept_point.h"
+#include "editor/new_entity.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -321,10 +322,8 @@ HostStatus CKvXlineCmd::offsetBy(double distance) {
     side = sidePoint(side, OdGeLine3d(object.point, object.direction).isOn(side, toleranceAt(side)));
     const OdGeVector3d toSide = (side - object.point).project(up, directionToViewer(side));
     if (toSide.dotProduct(across) < 0) across.negate();
-    const auto line = OdDbXline(object.point + across * distance, object.direction);
-    auto added = std::make_unique<OdDbXline>(line);
-    added->setDatabaseDefaults();
-    if (appendEntityToCurrentSpace(std::move(added)).isNull()) return RTERROR;
+    auto line = newEntity<OdDbXline>(object.point + across * distance, object.direction);
+    if (appendEntityToCurrentSpace(std::move(line)).isNull()) return RTERROR;
   }
   return RTNORM;
 }

@@ -2,7 +2,6 @@
 
 #include "annotation/annotative.h"
 #include "annotation/leader.h"
-#include "app/new_entity.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -10,6 +9,7 @@
 #include "edit/polyline_vertices.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "entities/curve_geometry.h"

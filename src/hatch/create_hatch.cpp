@@ -11,6 +11,7 @@
 #include "database/transactions.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/new_entity.h"
 #include "geometry/interrupt_poll.h"
 
 namespace {
@@ -155,8 +156,7 @@ bool HatchMaker::fill(const HatchLoopSorter::Loops& loops) {
 }
 
 bool HatchMaker::startHatch() {
-  auto made = std::make_unique<OdDbHatch>();
-  made->setDatabaseDefaults();
+  auto made = newEntity<OdDbHatch>();
   made->setNormal(normal_);
   made->setElevation(elevation_);
   made->setAssociative(associative_);

@@ -9,6 +9,7 @@
 #include "database/followed_files.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "graphics/image_file.h"
 #include "image/image_placement.h"
@@ -76,8 +77,7 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
     id = dictionary->setAt(request.name, std::move(made))->objectId();
     if (isPictureCutOff(request.path)) kvutPrintf(isCutOff, displayedPath(request.path));
   }
-  auto image = std::make_unique<OdDbRasterImage>();
-  image->setDatabaseDefaults();
+  auto image = newEntity<OdDbRasterImage>();
   for (auto option : {OdDbRasterImage::kShow, OdDbRasterImage::kShowUnAligned, OdDbRasterImage::kClip}) {
     image->setDisplayOpt(option, true);
   }

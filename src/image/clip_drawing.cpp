@@ -1,7 +1,7 @@
 #include "image/clip_drawing.h"
 
-#include "app/new_entity.h"
 #include "drag/following_drag.h"
+#include "editor/new_entity.h"
 #include "editor/views.h"
 #include "entities/polyline.h"
 #include "prompts/prompts.h"

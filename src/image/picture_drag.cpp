@@ -1,6 +1,6 @@
 #include "image/picture_drag.h"
 
-#include "app/new_entity.h"
+#include "editor/new_entity.h"
 #include "prompts/prompts.h"
 
 static constexpr Text askForUnit{23566,

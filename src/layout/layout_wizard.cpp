@@ -1,7 +1,6 @@
 #include "layout/layout_wizard.h"
 
 #include "app/command.h"
-#include "app/new_entity.h"
 #include "block/drawing_as_block.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -18,6 +17,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/views.h"
 #include "entities/picture.h"

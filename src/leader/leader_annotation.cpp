@@ -18,6 +18,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/drawing_text.h"
+#include "editor/new_entity.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "editor/text_editing.h"
@@ -102,8 +103,7 @@ void LeaderAnnotation::place(OdDbMText& text, const LeaderAttachment& attachment
 
 std::unique_ptr<OdDbMText> LeaderAnnotation::newText(const LeaderAttachment& attachment) const {
   auto leader = open<OdDbLeader>(leader_);
-  auto text = std::make_unique<OdDbMText>();
-  text->setDatabaseDefaults();
+  auto text = newEntity<OdDbMText>();
   text->setTextHeight(textHeight_);
   const OdDbObjectId styleId = leader->dimtxsty() ? leader->dimtxsty() : curDatabase()->textstyle();
   if (auto style = open<OdDbTextStyleTableRecord>(styleId)) {
@@ -219,8 +219,7 @@ void LeaderAnnotation::moveToSide(OdDbFcf& tolerance) const {
 }
 
 HostStatus LeaderAnnotation::makeTolerance() {
-  auto tolerance = std::make_unique<OdDbFcf>();
-  tolerance->setDatabaseDefaults();
+  auto tolerance = newEntity<OdDbFcf>();
   applyCurrentDimStyleToFcf(*tolerance);
   if (isAnnotative_) tolerance->setDimscale(modelPerPaper(*curDatabase()));
   tolerance->setOrientation(normal_, direction_);

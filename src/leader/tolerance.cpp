@@ -9,6 +9,7 @@
 #include "dim/new_dimension.h"
 #include "drag/following_drag.h"
 #include "editor/document.h"
+#include "editor/new_entity.h"
 #include "leader/leader_annotation.h"
 
 namespace {
@@ -20,8 +21,7 @@ class ToleranceCmd final : public RxCommand {
 };
 
 int ToleranceCmd::execute() {
-  auto frame = std::make_unique<OdDbFcf>();
-  frame->setDatabaseDefaults();
+  auto frame = newEntity<OdDbFcf>();
   applyCurrentDimStyleToFcf(*frame);
   frame->setOrientation(ucsNormalVector(), ucsXDir());
   if (!editToleranceInteractive(frame.get()) || frame->text().empty()) return RTCAN;

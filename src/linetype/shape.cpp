@@ -2,7 +2,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/current_layer.h"
-#include "app/new_entity.h"
 #include "core/displayed_path.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -10,6 +9,7 @@
 #include "core/wildcards.h"
 #include "editor/coordinates.h"
 #include "editor/jig.h"
+#include "editor/new_entity.h"
 #include "linetype/loaded_shapes.h"
 #include "prompts/prompts.h"
 

@@ -3,6 +3,7 @@
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "editor/coordinates.h"
+#include "editor/new_entity.h"
 #include "entities/face.h"
 #include "prompts/prompts.h"
 
@@ -48,9 +49,8 @@ bool CKv3dFaceCmd::makeFace() {
     corners_.append(corners_.last());
     visible_[3] = visible_[3] && visible_[2];  // a triangle uses the fourth flag for its last edge
   }
-  auto face = std::make_unique<OdDbFace>(corners_[0], corners_[1], corners_[2], corners_[3], visible_[0], visible_[1],
-                                         visible_[2], visible_[3]);
-  face->setDatabaseDefaults();
+  auto face = newEntity<OdDbFace>(corners_[0], corners_[1], corners_[2], corners_[3], visible_[0], visible_[1],
+                                  visible_[2], visible_[3]);
   if (appendEntityToCurrentSpace(std::move(face)).isNull()) return false;
   corners_ = {corners_[2], corners_[3]};
   visible_[0] = visible_[2];

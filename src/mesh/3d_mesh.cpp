@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
+#include "editor/new_entity.h"
 #include "prompts/prompts.h"
 #include "solids/polygon_mesh.h"
 
@@ -21,8 +22,7 @@ int CKv3DMeshCmd::execute() {
     kvedInitGet(kNoEnter);
     if (kvedGetIntInRange(*question, 2, 256, *size) != RTNORM) return RTCAN;
   }
-  auto mesh = std::make_unique<OdDbPolygonMesh>();
-  mesh->setDatabaseDefaults();
+  auto mesh = newEntity<OdDbPolygonMesh>();
   mesh->setMSize(m);
   mesh->setNSize(n);
   for (int i = 0; i < m * n; ++i) {

@@ -8,6 +8,7 @@
 #include "database/database.h"
 #include "editor/color_prompt.h"
 #include "editor/document.h"
+#include "editor/new_entity.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 
@@ -34,14 +35,13 @@ class CKvPFaceCmd final : public RxCommand {
   bool askFaceLayer();
   bool askFaceColor();
 
-  std::unique_ptr<OdDbPolyFaceMesh> mesh_ = std::make_unique<OdDbPolyFaceMesh>();
+  std::unique_ptr<OdDbPolyFaceMesh> mesh_ = newEntity<OdDbPolyFaceMesh>();
   int vertices_ = 0;
   NamedItem layer_;  // for the next faces; if its id is null, they use the layer of the mesh
   std::optional<OdCmColor> color_;
 };
 
 int CKvPFaceCmd::execute() {
-  mesh_->setDatabaseDefaults();
   if (!askVertices()) return RTCAN;
   if (const HostStatus status = askFaces(); status != RTNONE) return status;
   return appendEntityToCurrentSpace(std::move(mesh_)).isNull() ? RTERROR : RTNORM;

@@ -6,6 +6,7 @@
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "entities/curve_geometry.h"
 #include "solids/polygon_mesh.h"
@@ -33,8 +34,7 @@ bool refuseHugeMesh(double vertices) {
 static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& rows, bool closed, bool isRing) {
   size_t width = 0;
   for (const auto& row : rows) width = std::max(width, row.size());
-  auto mesh = std::make_unique<OdDbPolygonMesh>();
-  mesh->setDatabaseDefaults();
+  auto mesh = newEntity<OdDbPolygonMesh>();
   if (mesh->setMSize(int(rows.size())) != eOk || mesh->setNSize(int(width)) != eOk) return nullptr;
   for (const auto& row : rows) {
     for (size_t i = 0; i < width; ++i)
@@ -94,8 +94,7 @@ static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& 
     }
   }
   joinEqualPoints(points, faces);
-  auto mesh = std::make_unique<OdDbSubDMesh>();
-  mesh->setDatabaseDefaults();
+  auto mesh = newEntity<OdDbSubDMesh>();
   if (mesh->setSubDMesh(points, faces, 0) != eOk) return nullptr;
   return mesh;
 }

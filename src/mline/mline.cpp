@@ -2,7 +2,6 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "app/remembered.h"
 #include "core/displayed_path.h"
 #include "core/translation.h"
@@ -12,6 +11,7 @@
 #include "database/styles/mline_style.h"
 #include "drag/following_drag.h"
 #include "editor/document.h"
+#include "editor/new_entity.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"

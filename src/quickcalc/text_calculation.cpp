@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "calc/function.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -12,6 +11,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"

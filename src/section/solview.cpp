@@ -17,6 +17,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -478,8 +479,7 @@ Status CKvSolViewCmd::place() {
     if (getLayoutPrintableArea(area) != RTNORM) return kGaveUp;
     if (!viewport_) {
       placeModelViews(area);
-      auto made = std::make_unique<OdDbViewport>();
-      made->setDatabaseDefaults();
+      auto made = newEntity<OdDbViewport>();
       made->setLayer(OdString(viewportLayer));
       made->setOn();
       viewport_ = lmutads::postToDb(std::move(made));

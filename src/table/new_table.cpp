@@ -3,13 +3,13 @@
 #include <numeric>
 
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "datalink/linked_table.h"
 #include "datalink/place_table.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/new_entity.h"
 #include "table/cell_editing.h"
 
 std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId styleId, int leftOut) {

@@ -1,9 +1,9 @@
 #include "tablestyle/table_styles.h"
 
-#include "app/new_entity.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
 #include "database/objects_of_class.h"
+#include "editor/new_entity.h"
 #include "tablestyle/table_words.h"
 
 OdDbObjectIdArray tablesOfStyle(OdDbObjectId style) {

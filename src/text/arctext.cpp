@@ -13,6 +13,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -312,8 +313,7 @@ void CArcTextDlg::OnOK() {
   last.color = colors_.GetCurrentItemColorIndex();
   values.text = text;
   if (isArc_) {
-    auto made = std::make_unique<OdDbArcAlignedText>();
-    made->setDatabaseDefaults();
+    auto made = newEntity<OdDbArcAlignedText>();
     made->setNormal(normal_);
     made->setColorIndex(uint16_t(last.color));
     values.arc = {};

@@ -14,6 +14,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
@@ -132,14 +133,12 @@ HostStatus KvRtext::place(OdDbObjectId id) const {
 int KvRtext::execute() {
   if (HostStatus status = askSource(); status != RTNORM) return status;
   const OdGePoint3d center = pointVariable(L"VIEWCTR");
-  auto text = std::make_unique<RText>();
-  text->setDatabaseDefaults();
+  auto text = newEntity<RText>();
   text->setStringContents(contents_);
   text->setStringExpression(isExpression_);
   text->setTextStyle(style_);
   text->setPoint(kvdbUcs2Wcs(center));
   text->setHeight(height_);
-  text->setNormal(ucsNormalVector());
   text->setRotAngle(ecsAngle(ucsXDir(), ucsNormalVector()) + rotation_);
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(text));
   if (id.isNull()) return RTERROR;

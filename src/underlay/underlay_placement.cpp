@@ -1,12 +1,12 @@
 #include "underlay/underlay_placement.h"
 
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "app/remembered.h"
 #include "block/unit_names.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "editor/current_space.h"
+#include "editor/new_entity.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "prompts/number_text.h"

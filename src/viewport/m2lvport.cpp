@@ -1,7 +1,6 @@
 // M2LVPORT: shows a part of the model at a chosen scale in a new locked viewport on a sheet.
 #include "annotation/annotative.h"
 #include "app/command.h"
-#include "app/new_entity.h"
 #include "app/remembered.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -15,6 +14,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/new_entity.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/views.h"

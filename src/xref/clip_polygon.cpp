@@ -1,8 +1,8 @@
 #include "xref/clip_polygon.h"
 
-#include "app/new_entity.h"
 #include "core/translation.h"
 #include "drag/following_drag.h"
+#include "editor/new_entity.h"
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
 #include "xref/clip_outline.h"

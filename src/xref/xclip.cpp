@@ -1,12 +1,12 @@
 // The command XCLIP: clips block references and external references to the inside or outside of an outline.
 #include "app/command.h"
 #include "app/command_services.h"
-#include "app/new_entity.h"
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
 #include "core/translation.h"
 #include "database/dictionary.h"
 #include "editor/coordinates.h"
+#include "editor/new_entity.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/polyline.h"

@@ -3,6 +3,9 @@
 //
 //   auto line = newEntity<OdDbLine>(start, end);
 //   appendEntityToCurrentSpace(std::move(line));
+//
+// Entities of another drawing and those that other functions have created (regions, copies, previews) get the
+// properties by setDatabaseDefaults().
 #pragma once
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -11,7 +14,7 @@ template <class T, class... A>
 std::unique_ptr<T> newEntity(A&&... arguments) {
   auto entity = std::make_unique<T>(std::forward<A>(arguments)...);
   entity->setDatabaseDefaults();
-  if constexpr (requires { entity->setNormal(OdGeVector3d()); }) entity->setNormal(ucsNormalVector());
-  if constexpr (requires { entity->setThickness(0.0); }) entity->setThickness(realVariable(L"THICKNESS"));
+  entity->setNormal(ucsNormalVector());
+  entity->setThickness(realVariable(L"THICKNESS"));
   return entity;
 }
