@@ -68,6 +68,15 @@ static OdDbObjectId fieldOf(OdDbObjectId text) {
   return field ? field : text;
 }
 
+// Texts and tables that weren't copied go on showing the original object only.
+void CKvAreaTableReactorData::copiedFrom(const OdDbObject& source) {
+  const auto& original = static_cast<const CKvAreaTableReactorData&>(source);
+  for (auto list :
+       {&CKvAreaTableReactorData::texts_, &CKvAreaTableReactorData::cells_, &CKvAreaTableReactorData::tables_})
+    std::erase_if(this->*list,
+                  [&](OdDbObjectId id) { return !id || std::ranges::count(original.*list, fieldOf(id), fieldOf); });
+}
+
 OdResult CKvAreaTableReactorData::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"CKVAREATABLEDATA");

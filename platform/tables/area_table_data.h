@@ -4,7 +4,7 @@
 #include "database/follow_up.h"
 #include "database/object.h"
 
-class CKvAreaTableReactorData : public OdDbObject, public Follower {
+class CKvAreaTableReactorData : public OdDbObject, public Follower, public SharingCopy {
   ODRX_CLASS(CKvAreaTableReactorData, OdDbObject)
  public:
   static constexpr wchar_t kDictionaryKey[] = L"TARN_AREATABLEDATA";
@@ -13,7 +13,7 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
   void addLink(OdDbObjectId text, OdDbObjectId table);
 
   void followUp() override;
-  bool isClonedWithOwner(bool) const override { return false; }  // a copy of the measured object has no area texts
+  void copiedFrom(const OdDbObject& source) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
