@@ -3,6 +3,7 @@
 #include <map>
 #include <unordered_set>
 
+#include "annotation/dimension_association.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -241,6 +242,7 @@ void GripJig::apply(bool copies) {
     else if (entity && mode_ != kStretch)
       entity->transformBy(matrix());  // also transforms a viewport's clipping object
   }
+  if (mode_ == kMirror) reattachMirrored(copies ? made : ids);
 }
 
 void GripJig::run() {
