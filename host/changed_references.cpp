@@ -1,6 +1,9 @@
 #include "changed_references.h"
 
+#include "core/file_version.h"
 #include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
@@ -8,13 +11,15 @@
 #include "services/references.h"
 #include "windows/message_loop.h"
 
-// Records that another drawing has become current, and the last message for each drawing.
+using FileVersions = std::map<OdDbObjectId, std::string>;  // by reference
+
+// Records that another drawing has become current, and the changed files reported last for each drawing.
 struct Activation final : KvApDocManagerReactor {
   bool isNew = false;
-  std::map<const OdDbDatabase*, OdString> told;
+  std::map<const OdDbDatabase*, FileVersions> reported;
   Activation() { kvDocManagerPtr()->addReactor(this); }
   void documentActivated(KvApDocument*) override { isNew = true; }
-  void documentToBeDestroyed(KvApDocument* document) override { told.erase(document->database()); }
+  void documentToBeDestroyed(KvApDocument* document) override { reported.erase(document->database()); }
 };
 
 // Checks at regular intervals, and when the user returns from another drawing: that may be a reference of this one.
@@ -27,8 +32,13 @@ void printChangedReferences() {
   last = GetTickCount();
   activation.isNew = false;
   const InBackground background;
-  const OdString names = outdatedReferences(*curDatabase());
-  if (names == std::exchange(activation.told[curDatabase()], names) || names.empty()) return;
-  printOutdatedReferences(names);
+  OdDbObjectIdArray changed;
+  if (shortVariable(L"XREFNOTIFY")) kvdbGetXrefNeedReloadList(curDatabase(), changed);
+  FileVersions versions;
+  for (OdDbObjectId id : changed)
+    versions[id] = fileVersion(open<OdDbBlockTableRecord>(id)->xrefDatabase()->getFilename());
+  const FileVersions before = std::exchange(activation.reported[curDatabase()], versions);
+  if (std::ranges::includes(before, versions)) return;
+  printOutdatedReferences(changed);
   kvedPostCommandPrompt();
 }

@@ -201,14 +201,8 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
   return true;
 }
 
-OdString outdatedReferences(OdDbDatabase& drawing) {
-  OdDbObjectIdArray changed;
-  if (shortVariable(L"XREFNOTIFY")) kvdbGetXrefNeedReloadList(&drawing, changed);
+void printOutdatedReferences(const OdDbObjectIdArray& blocks) {
   std::vector<OdString> names;
-  for (OdDbObjectId id : changed) names.push_back(L"\"" + nameOfObject(id) + L"\"");
-  return shortList(names);
-}
-void printOutdatedReferences(const OdString& names) {
-  if (names.empty()) return;
-  kvutPrintf(Text{7113010, L"\nChanged references: %s. Use -XREF Reload to update them."}, names);
+  for (OdDbObjectId id : blocks) names.push_back(L"\"" + nameOfObject(id) + L"\"");
+  kvutPrintf(Text{7113010, L"\nChanged references: %s. Use -XREF Reload to update them."}, shortList(names));
 }

@@ -27,8 +27,4 @@ OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols,
 OdResult kvdbGetHostDwgXrefGraph(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts = true);
 // Finds the references whose files have changed since they were loaded. Returns false if that can't be determined.
 bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks);
-// Names of the outdated references, or nothing if the user has switched off these notifications (XREFNOTIFY 0).
-// printOutdatedReferences() prints them.
-OdString outdatedReferences(OdDbDatabase& drawing);
-void printOutdatedReferences(const OdString& names);
-
+void printOutdatedReferences(const OdDbObjectIdArray& blocks);
