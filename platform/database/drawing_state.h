@@ -79,6 +79,7 @@ class DrawingState {
   OdString filename, originalName, originalFile;  // originalFile is originalName with symbolic links resolved
   // Folders that the drawing was stored in since it was opened, oldest first.
   std::vector<OdString> formerFolders;
+  std::set<OdDbObjectId> waitingForRelativePaths;  // see followed_files.h
   int originalVersion = 33;
   bool isVersionChosen = false;      // by the user
   bool keepsTimes = false;           // a copy of a file, that nobody works on

@@ -42,8 +42,15 @@ static bool isNamed(const PathIn& place) {
   return type == Style::desc() || (type && type->isDerivedFrom(OdDbPlotSettings::desc()));
 }
 
-// These always get relative paths, which stay valid when the whole project is copied.
-static bool isKeptRelative(const PathIn& place) { return isNamed(place) || place.id.objectClass()->name() == L"RText"; }
+std::set<OdDbObjectId>& waitingForRelativePaths(const OdDbDatabase& drawing) {
+  return drawing.state().waitingForRelativePaths;
+}
+
+// These get relative paths, which stay valid when the whole project is copied.
+static bool isKeptRelative(const PathIn& place) {
+  return isNamed(place) || place.id.objectClass()->name() == L"RText" ||
+         waitingForRelativePaths(*place.id.database()).contains(place.id);
+}
 
 OdString storedPath(const PathIn& place) {
   const auto object = open<OdDbObject>(place.id);
@@ -216,7 +223,10 @@ void FoundFiles::restorePaths() const {
   for (const auto& [place, file] : files_) {
     // Still part of a reference, so its path isn't stored here.
     if (storedPath(place).empty() || isStoredElsewhere(*open<OdDbObject>(place.id))) continue;
-    if (!leadsTo(place, file)) storePath(place, file.empty() ? file : pathFrom(*place.id.database(), file));
+    if (leadsTo(place, file)) continue;
+    const OdDbDatabase& drawing = *place.id.database();
+    storePath(place, file.empty() ? file : pathFrom(drawing, file));
+    if (drawing.getFilename().empty()) waitingForRelativePaths(drawing).insert(place.id);
   }
 }
 
@@ -300,6 +310,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     if (goesByName ? stored == name : hasCopy || (leadsTo(place, file) && !isDetour(place, stored, file))) continue;
     paths_.emplace_back(place, stored);
     storeForGood(drawing, place, goesByName ? name : pathFrom(drawing, file));
+    if (path.empty()) waitingForRelativePaths(drawing).insert(place.id);
   }
 }
 
@@ -307,6 +318,7 @@ MovedDrawing::~MovedDrawing() {
   const OdString folder = before_.empty() ? currentFolder() : folderOf(before_);
   if (isKept_ && !isSamePath(folder, folderOf(drawing_.getFilename())))
     drawing_.state().formerFolders.push_back(folder);
+  if (isKept_ && !drawing_.getFilename().empty()) waitingForRelativePaths(drawing_).clear();
   if (isKept_) return;
   drawing_.setFilename(before_);
   drawing_.setOriginalFile(drawing_.originalFileName(), version_);

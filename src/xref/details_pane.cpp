@@ -202,7 +202,7 @@ void CXrefInfoPanelDlg::fillRows() {
     for (size_t i = 0; i < std::size(values); ++i) add(imageLabels[i], values[i]);
   }
   if (!shortVariable(L"DWGTITLED") && node.kind != kHostDrawing) {
-    add(relativePending, palette_.waitingForRelativePaths.contains(node.objectId) ? yes : no);
+    add(relativePending, waitingForRelativePaths(*curDatabase()).contains(node.objectId) ? yes : no);
   }
 }
 

@@ -329,7 +329,7 @@ void CXrefPanelDlg::openReferenceMenu(const std::vector<XrefTreeNode*>& selected
   std::set<int> types;  // path types of the selected references that can be edited
   for (const XrefTreeNode* node : selected) {
     if (node->isNested) continue;
-    const bool waits = palette_.waitingForRelativePaths.contains(node->objectId);
+    const bool waits = waitingForRelativePaths(*curDatabase()).contains(node->objectId);
     const bool isPlain = fileName(node->savedPath) == node->savedPath;
     types.insert(isPlain ? kNoPathType : waits || !isAbsolutePath(node->savedPath) ? kRelativePathType : kFullPathType);
   }
@@ -493,8 +493,8 @@ void CXrefPanelDlg::applyPathType(int command) {
       // A reference attached by file name only may have no path: then use the file that was loaded.
       const OdString file = node->foundPath.empty() ? oddbGetXrefActivePath(node->objectId) : node->foundPath;
       if (node->isNested || file.empty()) continue;
-      palette_.waitingForRelativePaths.erase(node->objectId);
-      if (waits) palette_.waitingForRelativePaths.insert(node->objectId);
+      waitingForRelativePaths(*curDatabase()).erase(node->objectId);
+      if (waits) waitingForRelativePaths(*curDatabase()).insert(node->objectId);
       const OdString path = pathInForm(file, waits ? kWholePath : form);
       if (!path.empty()) {
         storePath(node->objectId, path);

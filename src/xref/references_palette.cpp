@@ -9,7 +9,6 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
-#include "database/followed_files.h"
 #include "database/reactors.h"
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
@@ -60,7 +59,6 @@ CKvXRefControlPanel* palette = nullptr;
 
 }  // namespace
 
-// Sets the relative paths that had to wait until the drawing has a file.
 class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerReactor {
  public:
   explicit SaveReactor(CKvXRefControlPanel& palette) : palette_(palette) {
@@ -76,29 +74,8 @@ class CKvXRefControlPanel::SaveReactor final : OdEditorReactor, KvApDocManagerRe
   void documentToBeDestroyed(KvApDocument* document) override {
     palette_.selections_.erase(document);
     palette_.highlighted_.reset();
-    std::erase_if(palette_.waitingForRelativePaths,
-                  [&](OdDbObjectId id) { return id.database() == document->database(); });
   }
-  void saveComplete(OdDbDatabase* drawing, const OdString& file) override {
-    palette_.isStale_ = true;
-    std::set<OdDbObjectId>& waiting = palette_.waitingForRelativePaths;
-    const auto isOfDrawing = [&](OdDbObjectId id) { return id.database() == drawing; };
-    // It was a copy.
-    if (std::ranges::none_of(waiting, isOfDrawing) || !isSamePath(file, drawing->getFilename())) return;
-    int changed = 0;
-    const std::unique_ptr<XrefTreeNode> tree = referenceTree(*drawing);
-    for (const XrefTreeNode* node : allReferences(tree.get())) {
-      if (!waiting.erase(node->objectId) || node->foundPath.empty()) continue;
-      const OdString path = relativePath(folderOf(file), node->foundPath);
-      if (!path.empty() && !storePath(node->objectId, path)) ++changed;
-    }
-    std::erase_if(waiting, isOfDrawing);
-    if (!changed) return;
-    // Save again, so that the file contains these paths.
-    const auto version = OdDb::DwgVersion(drawing->originalFileVersion());
-    equalNoCase(fileExtension(file), L".dxf") ? drawing->dxfOut(file, 16, version, false)
-                                              : drawing->saveAs(file, false, version);
-  }
+  void saveComplete(OdDbDatabase*, const OdString&) override { palette_.isStale_ = true; }
   CKvXRefControlPanel& palette_;
 };
 

@@ -52,9 +52,6 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void attach(ReferenceKind kind);
   void hide() { ShowPane(false, true, false); }
 
-  // References of an unsaved drawing that get relative paths when it is saved.
-  std::set<OdDbObjectId> waitingForRelativePaths;
-
  private:
   class SaveReactor;
   int OnCreate() override;
