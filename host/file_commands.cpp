@@ -325,7 +325,7 @@ static int askToSave(const KvApDocument* document, const OdString& remark = {}) 
   const OdString name = document->fileName().empty() ? document->title() : displayedPath(document->fileName());
   return ask(formatText(Text{7120101, L"Save changes to %s?"}, inOneLine(name)) + remark +
                  OdString(Text{0, L"\nIf you don't save, your changes will be lost."}),
-             MB_YESNOCANCEL, {L"Save", L"Don't save"});
+             MB_YESNOCANCEL, {L"Save", L"Don't save", true});
 }
 
 // Returns false if the user wants to keep the drawing open. `answer` is the user's earlier reply to whether to save it.

@@ -126,7 +126,7 @@ int QuestionBox::DoModal() {
   if (choices_.empty() && buttons_.size() > 1) captions = withLetters(captions);
   for (size_t i = 0; i < buttons_.size(); ++i)
     plan += formatText(L"%sbutton %d %s%s", i ? L" | " : L"", buttons_[i].id, quotedCaption(captions[i]),
-                       isQuestion() ? L"" : L" default");
+                       isQuestion() && buttons_[i].id != enterId_ ? L"" : L" default");
   for (const auto& list : {choices_, buttons_})
     for (const Choice& c : list)
       if (c.id != IDCANCEL) on(BN_CLICKED, c.id, [this](int id) { chosen(id); });
@@ -155,9 +155,10 @@ BOOL QuestionBox::PreTranslateMessage(MSG* m) {
     return TRUE;  // if its first press had counted, the box would be closed already
   const int key = int(m->wParam);
   if (m->message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0) return CKvUiDialog::PreTranslateMessage(m);
+  if (key != VK_RETURN) enterId_ = 0;
   if (isLetterKey(key)) return TRUE;
   const Window* const focus = focusWindow();
-  if (isQuestion() && key == VK_RETURN && !(focus && isPushButton(*focus))) return TRUE;
+  if (isQuestion() && key == VK_RETURN && !enterId_ && !(focus && isPushButton(*focus))) return TRUE;
   // Up and Down recall the command history elsewhere; buttons in one row don't need them.
   const bool isOfLines = choices_.empty() && (key == VK_UP || key == VK_DOWN);
   const bool isOnward = key == VK_RIGHT || key == VK_DOWN || (key == VK_TAB && GetKeyState(VK_SHIFT) >= 0);

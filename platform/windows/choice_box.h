@@ -14,7 +14,8 @@ OdString inOneLine(const OdString& name);
 
 // Base class of message boxes: icon, instruction, explanation, answers and buttons. It protects against accidental
 // answers: a click counts only after the mouse has moved, or on the second press; letters work only with Alt; Enter
-// does nothing until a button has the focus; the first Tab or arrow key focuses the last button, which changes nothing.
+// does nothing until a button has the focus, except as the first key where it saves changes; the first Tab or arrow key
+// focuses the last button, which changes nothing.
 // Up and Down do the same in boxes without choices, since the user may have meant the command history.
 class QuestionBox : public CKvUiDialog {
  public:
@@ -37,6 +38,7 @@ class QuestionBox : public CKvUiDialog {
   int width_ = 400;  // with choices; otherwise the text determines it
   int icon_ = -1;    // a SystemIcon; -1: chosen automatically
   int checkId_ = 1000;
+  int enterId_ = 0;  // the answer to Enter; 0: none, as after other keys, which may belong to a command
   bool isChecked_ = false;
 
  private:

@@ -31,6 +31,7 @@ class MessageBox final : public QuestionBox {
                                                          : kWarningIcon;
     if (caption) title_ = caption;
     instruction_ = text;
+    if (verbs.isYesForEnter) enterId_ = buttons_[0].id;
   }
 
   // Alt+Y and Alt+N work whatever the captions are, unless a button uses that mnemonic.

@@ -17,6 +17,7 @@ enum MessageBoxType : UINT {
 // Button captions that say what happens, instead of "Yes" and "No" or "OK". Scripts may still answer "Yes" and "No".
 struct MessageVerbs {
   OdString yes, no;
+  bool isYesForEnter = false;  // for questions whether to save changes
 };
 
 // Returns IDOK, IDCANCEL, IDYES or IDNO. The first line of the text is the headline. The default caption is that of the

@@ -73,7 +73,7 @@ void closeArraySourceEditing(bool withDialog) {
   bool save = true;
   if (withDialog && !isScripted()) {
     const int answer =
-        KvUiMessageBox(closeTitle, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
+        KvUiMessageBox(closeTitle, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save", true});
     if (answer != IDYES && answer != IDNO) return;
     save = answer == IDYES;
   } else {

@@ -163,7 +163,8 @@ void CKvBattmanCmd_MainDlg::blockChosen() {
 
 bool CKvBattmanCmd_MainDlg::mayLeaveBlock() {
   if (!definitions_.hasChanges()) return true;
-  const int answer = KvUiMessageBox(nullptr, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
+  const int answer =
+      KvUiMessageBox(nullptr, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save", true});
   if (answer == IDYES) apply();
   return answer != IDCANCEL;
 }

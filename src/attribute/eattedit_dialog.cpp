@@ -315,7 +315,8 @@ void CKvEatteditDlg::apply() {
 
 void CKvEatteditDlg::selectBlock() {
   if (reference_.isChanged) {
-    const int answer = KvUiMessageBox(nullptr, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
+    const int answer =
+        KvUiMessageBox(nullptr, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save", true});
     if (answer == IDCANCEL) return;
     if (answer == IDNO) reference_.restore();
     reference_.reload();

@@ -634,7 +634,8 @@ void CKvdlgStyle::applied() {
 
 bool CKvdlgStyle::askToSave() {
   if (!GetDlgItem(kApply)->IsWindowEnabled()) return true;
-  if (KvUiMessageBox(nullptr, askSave, MB_YESNO | MB_ICONQUESTION, {L"Save", L"Don't save"}) != IDYES) return true;
+  if (KvUiMessageBox(nullptr, askSave, MB_YESNO | MB_ICONQUESTION, {L"Save", L"Don't save", true}) != IDYES)
+    return true;
   if (!apply()) return false;
   applied();
   return true;

@@ -164,7 +164,7 @@ class CKvEtransmitCmd final : public RxCommand {
       const bool isNew = reason == SaveReason::kNoFile;
       const int answer =
           KvUiMessageBox(OdString(saveTitle).c_str(), isNew ? mustSave : isChanged,
-                         (isNew ? MB_OKCANCEL : MB_YESNOCANCEL) | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
+                         (isNew ? MB_OKCANCEL : MB_YESNOCANCEL) | MB_ICONEXCLAMATION, {L"Save", L"Don't save", true});
       return answer == IDOK || answer == IDYES ? SaveAnswer::kSave
              : answer == IDNO                  ? SaveAnswer::kGoOn
                                                : SaveAnswer::kCancel;

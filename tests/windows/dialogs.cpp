@@ -210,21 +210,21 @@ TEST_F(Dialogs, TheNumberPadTypesAPointExceptIntoWords) {
   EXPECT_EQ(dialog.words, L"1,5");
 }
 
-// "Save changes?" comes while the next command is typed, fast or slowly: its N must not discard the drawing, nor a
-// second Enter save it.
+// "Save changes?" may come while the next command is typed, fast or slowly: its N must not discard the drawing, nor its
+// Enter save it.
 TEST_F(Dialogs, QuestionsAreAnsweredByWhoeverHasChosen) {
   const auto answered = [](UINT message, int held, std::string_view typed) {
     runLater([=] {
       for (char c : typed) postTyped({message, c, 0, held, windowWithKeyboard(), false});
     });
     queueWindowLines({L"wait 400", L"cancel"});
-    return KvUiMessageBox(L"Plan", L"Save changes to it?", MB_YESNOCANCEL, {L"Save", L"Don't save"});
+    return KvUiMessageBox(L"Plan", L"Save changes to it?", MB_YESNOCANCEL, {L"Save", L"Don't save", true});
   };
   useVirtualTime(true);
-  for (const char* word : {"N", "D", "LINE", "NN", "\r\r", " \r", "NEW\r", "LIN\t\r", "LIN\t\t\r", "''\r", "&&\r"})
+  for (const char* word : {"N", "D", "LINE", "NN", " \r", "NEW\r", "LIN\t\r", "LIN\t\t\r", "''\r", "&&\r"})
     EXPECT_EQ(answered(WM_KEYDOWN, 0, word), IDCANCEL) << word;
   for (const char* letter : {"N", "D"}) EXPECT_EQ(answered(WM_SYSKEYDOWN, MOD_ALT, letter), IDNO) << letter;
-  for (const char* keys : {"%%%\r", "\t%% "}) EXPECT_EQ(answered(WM_KEYDOWN, 0, keys), IDYES) << keys;
+  for (const char* keys : {"\r", "%%%\r", "\t%% "}) EXPECT_EQ(answered(WM_KEYDOWN, 0, keys), IDYES) << keys;
   useVirtualTime(false);
 }
 
