@@ -26,6 +26,7 @@ OdDbObjectIdArray sourcesOf(const std::vector<BodyProfile>& profiles);  // witho
 struct ProfileRefusals {
   OdString removed;                     // how many
   OdString wrongType, notFlat, noArea;  // why one is refused
+  bool countsSingleBlock = true;        // false: a block reference selected alone gets only the reason
 };
 // Asks for objects, or uses the current selection, until there is at least one profile.
 HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles);

@@ -68,7 +68,7 @@ void closeOutline(BodyProfile& profile) {
 int CKvRevolveCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   std::vector<BodyProfile> profiles;
-  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles);
+  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea, false}, profiles);
   if (status == RTNONE) refuse(nothingSelected);
   if (status == RTNORM) {
     const Highlighted highlighted(sourcesOf(profiles));
