@@ -4,8 +4,8 @@
 #include "core/text_file.h"
 #include "core/worker_thread.h"
 #include "graphics/font.h"
+#include "graphics/installed_fonts.h"
 #include "graphics/shape_font.h"
-#include "graphics/truetype.h"
 
 OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing) = nullptr;
 

@@ -13,7 +13,7 @@
 #include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "graphics/font.h"
-#include "graphics/truetype.h"
+#include "graphics/installed_fonts.h"
 #include "services/folders.h"
 #include "windows/controls.h"
 

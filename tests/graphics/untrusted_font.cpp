@@ -7,6 +7,7 @@
 #include "core/path.h"
 #include "core/temporary_folder.h"
 #include "core/user_break.h"
+#include "graphics/installed_fonts.h"
 #include "graphics/truetype.h"
 
 // Fonts of strangers are read by another program, which shows in nothing but what they can't do.
