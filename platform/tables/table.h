@@ -146,9 +146,9 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   std::unique_ptr<OdDbMText> emptyText(int row, int column) const;
 
   void generateLayout();  // fits row heights to their contents; rows that had grown also shrink
-  void evaluateFields();  // also those that depend on other objects
-  // Updates fields about the drawing and the formulas that depend on them. `sheet` is the layout for a table within a
-  // block.
+  // Also those that depend on other objects. `sheet` is the layout for a table within a block.
+  void evaluateFields(OdDbObjectId sheet = {});
+  // Updates fields about the drawing and the formulas that depend on them.
   void updateFields(FieldMoment moment, OdDbObjectId sheet);
   FieldResult evaluate(int row, int column, const FieldText& field);  // result that the field would have in this cell
   void followUp() override { evaluateFields(); }
