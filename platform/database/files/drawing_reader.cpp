@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <deque>
-#include <ranges>
 
 #include "core/cancellation.h"
 #include "core/code_page.h"
@@ -16,18 +15,16 @@
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
-#include "database/file_definition.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
 #include "database/files/groups_in_data.h"
 #include "database/files/read_ahead.h"
+#include "database/files/repair_structure.h"
 #include "database/files/setting_text.h"
 #include "database/group.h"
 #include "database/insertion_units.h"
-#include "database/layout.h"
 #include "database/named_tables.h"
-#include "database/nesting.h"
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"
@@ -132,7 +129,6 @@ class DrawingReader {
   void entity(OdDbObjectId block);
   void addMissingLayout();
   void object();
-  void findOwners();
   void thumbnail();
   void applyHeader();
   void findNamesInHandles();
@@ -143,9 +139,7 @@ class DrawingReader {
   void setExactColor(const OdString& name, const OdString& exact);
   void applySettings();
   void findPlotStyle();
-  void breakRings();
   void findUndefined();
-  void findLayouts();
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
   void reportProblem();
 
@@ -197,12 +191,7 @@ class DrawingReader {
   std::set<OdDbObjectId> sheets_;             // layouts whose first viewport was read
   std::unordered_set<OdDbObjectId> defined_;  // table records and blocks that the file defines
   bool hasModel_ = false;                     // the file contains a model space block
-  struct Unowned {
-    OdDbStub* named;  // the owner according to the file
-    size_t size;      // approximate size in memory
-  };
-  // Objects whose owner isn't determined yet, without table records and entities.
-  std::unordered_map<OdDbStub*, Unowned> unowned_;
+  UnownedObjects unowned_;
   bool isEmpty_ = true;
   int lost_ = 0;  // number of objects that can't be preserved in any form
   std::vector<OdString> leftOut_;
@@ -221,8 +210,8 @@ OdResult DrawingReader::read() {
   }
   block_.close();
   database_.addMissingContainers();
-  findOwners();
-  findLayouts();
+  findOwners(database_, unowned_, leftOut_);
+  findLayouts(database_, leftOut_);
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
     if (arrow.group == 5) style->setDimblk(arrow.name);
@@ -234,7 +223,7 @@ OdResult DrawingReader::read() {
   findDimensionUnits();
   database_.addMissingContents();  // from here on, changes of dimension styles update dimensions
   removeStoredContents(database_);
-  breakRings();
+  breakRings(database_, leftOut_);
   findUndefined();
   database_.getLayerStateManager()->findNamedLayers();
   for (const OdString& name : applications_) registerApplication(&database_, name);
@@ -968,212 +957,6 @@ void DrawingReader::object() {
   if (root && added.object()) unowned_[added.object()->objectId().stub()] = {head.owner.stub(), size};
 }
 
-// Finds objects owned by objects other than dictionaries, such as the nested fields of a field.
-class PartsOfObjects final : public OdDbDwgFiler {
- public:
-  bool has(const OdDbStub& owner, OdDbObjectId part) {
-    if (!owner.object || castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner.object))) return false;
-    owner_ = &owner;
-    if (known_.insert(owner_).second) owner.object->dxfOutFields(*this);
-    return parts_.contains({owner_, part});
-  }
-
- private:
-  void wrHardOwnershipId(OdDbObjectId id) override { parts_.emplace(owner_, id); }
-  const OdDbStub* owner_ = nullptr;
-  std::unordered_set<const OdDbStub*> known_;
-  std::set<std::pair<const OdDbStub*, OdDbObjectId>> parts_;
-};
-
-// Copies an entry if it only contains data, or is a dictionary of such objects.
-static void addCopy(OdDbDictionary& list, const OdDbDictionary::Entry& entry) {
-  const auto isData = [](const OdDbDictionary::Entry& one) {
-    return one.id.objectClass() == OdDbXrecord::desc() || one.id.objectClass()->dxfName() == L"SPATIAL_FILTER";
-  };
-  const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(entry.id.stub()->object));
-  const auto data = dictionary ? dictionary->entries() : std::vector{entry};
-  if (!std::ranges::all_of(data, isData)) return;
-  const auto copy = dictionary ? list.setAt(entry.name, cloneOf(*dictionary)) : Opened<OdDbDictionary>();
-  for (const auto& [name, id] : data) (copy ? *copy : list).setAt(name, cloneOf(*id.stub()->object));
-}
-
-// Determines the owners of all objects, which files may state inconsistently.
-//
-// A dictionary owns its entries, and an object its extension dictionary. If several dictionaries list an object, its
-// owner is, in this order: one that the drawing itself knows by name, one belonging to a table, the one that the object
-// states (which may also be another object that contains it as a part), the first one. The others get a copy if the
-// object only contains data, otherwise they lose the entry, so that changes to one object never affect another. No
-// dictionary may list an object that contains it. Objects in no dictionary belong to the owner that they state.
-//
-// Objects that are nested too deeply are erased, since finding the block of an object means
-// walking up the chain of owners.
-void DrawingReader::findOwners() {
-  const DrawingState& state = database_.state();
-  const auto containsFile = [](const OdDbStub* slot, const OdDbStub* outer) {
-    for (int left = mostLevels; slot && slot != outer && left; --left) slot = slot->owner();
-    return slot != nullptr;
-  };
-  std::vector<OdDbStub*> owners{state.namedObjects.stub()};
-  bool isPart = false;  // of a single object: other owners get copies
-  // Size of objects that would be copied; 0 for others.
-  std::unordered_map<const OdDbStub*, size_t> owned{{owners[0], 0}};
-  const auto isOfPart = [&](OdDbObjectId id) { return owned.contains(id.stub()) && owned[id.stub()]; };
-  // Copies to be made, by the dictionary that gets them.
-  std::vector<std::pair<OdDbObjectId, OdDbDictionary::Entry>> copies;
-  // Objects that refer to the extension dictionary of another one.
-  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> sharing;
-  PartsOfObjects parts;
-  const auto ownAll = [&](bool onlyNamed = false) {
-    const auto own = [&](OdDbStub* owner, OdDbObjectId id) {
-      const auto found = unowned_.find(id.stub());
-      if (found == unowned_.end()) return id.stub()->owner() == owner;
-      const OdDbStub* named = found->second.named == owner ? nullptr : found->second.named;
-      if (onlyNamed && named) return true;  // its stated owner comes later
-      if (isPart && named && parts.has(*named, id)) return false;
-      const size_t size = isPart ? found->second.size : 0;
-      unowned_.erase(found);
-      id.stub()->setOwner(owner);
-      owners.push_back(id.stub());
-      owned[id.stub()] = size;
-      if (const auto outer = owned.find(owner); outer != owned.end()) outer->second += size;
-      return true;
-    };
-    std::vector<std::pair<OdDbObjectId, OdString>> notOwned;
-    for (size_t i = 0; i < owners.size(); ++i) {
-      OdDbStub* owner = owners[i];
-      if (const auto* dictionary = castTo<OdDbDictionary>(static_cast<const OdRxObject*>(owner->object)))
-        for (const auto& entry : dictionary->entries()) {
-          if (own(owner, entry.id)) continue;
-          const bool isOthers = (owned.contains(entry.id.stub()) || unowned_.contains(entry.id.stub())) &&
-                                !containsFile(owner, state.namedObjects.stub());
-          if (!isOthers && !containsFile(owner, entry.id.stub())) continue;
-          notOwned.emplace_back(OdDbObjectId(owner), entry.name);
-          if (isOthers && isOfPart(entry.id)) copies.emplace_back(OdDbObjectId(owner), entry);
-        }
-      const OdDbObjectId dictionary = owner->object->extensionDictionary();
-      const bool isDictionary = dictionary && dictionary.objectClass()->isDerivedFrom(OdDbDictionary::desc());
-      if (dictionary && !(isDictionary && own(owner, dictionary))) {
-        ObjectAccess::extras(*owner->object).links.dictionary = {};
-        if (isDictionary && isOfPart(dictionary)) sharing.emplace_back(OdDbObjectId(owner), dictionary);
-      }
-    }
-    for (const auto& [list, name] : notOwned) open<OdDbDictionary>(list, OdDb::kForWrite)->remove(name);
-  };
-  ownAll();
-  owners.clear();
-  for (OdDbObjectId table : state.tables) owners.push_back(table.stub());
-  ownAll();
-  owners.clear();
-  isPart = true;
-  state.slots.forEach([&](OdDbStub& slot) {
-    if (slot.object && slot.object->extensionDictionary() && !unowned_.contains(&slot)) owners.push_back(&slot);
-  });
-  ownAll(true);
-  ownAll();
-  while (!unowned_.empty()) {
-    const auto [slot, unowned] = *unowned_.begin();
-    unowned_.erase(unowned_.begin());
-    owners = {slot};
-    ownAll();
-    if (containsFile(unowned.named, slot)) continue;
-    slot->setOwner(unowned.named);
-    // File definitions need an entry, as they are looked up by name.
-    const OdDbObjectId id(slot);
-    const auto* definition = dynamic_cast<const FileDefinition*>(slot->object);
-    if (const auto list = open<OdDbDictionary>(OdDbObjectId(slot->owner()), OdDb::kForWrite); list && definition)
-      list->takeOver(
-          id, formatText(L"%s (%s)", withoutExtension(fileName(definition->sourceFileName())), id.handle().ascii()));
-  }
-  size_t copied = 0;
-  // Limits the memory that a damaged file can request.
-  const auto fits = [&](OdDbObjectId id) { return (copied += owned[id.stub()]) < 1e8; };
-  for (const auto& [id, dictionary] : sharing) {
-    if (!fits(dictionary)) break;
-    const OpenedObject object(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    object.object()->createExtensionDictionary();
-    for (const auto& entry : open<OdDbDictionary>(dictionary)->entries())
-      copies.emplace_back(object.object()->extensionDictionary(), entry);
-  }
-  for (const auto& [list, entry] : copies)
-    if (fits(entry.id)) addCopy(*open<OdDbDictionary>(list, OdDb::kForWrite), entry);
-  std::vector<OdDbObjectId> tooDeep;
-  state.slots.forEach([&](OdDbStub& slot) {
-    const OdDbStub* outer = &slot;
-    for (int left = mostLevels; outer && left; --left) outer = outer->owner();
-    if (outer && !outer->owner()) tooDeep.push_back(OdDbObjectId(&slot));  // erases everything that it owns, too
-  });
-  for (OdDbObjectId id : tooDeep)
-    if (auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)) object->erase();
-  if (!tooDeep.empty()) leaveOut(Text{0, L"objects that are nested too deeply"});
-}
-
-// Removes invalid insertions: of model space or layouts, and of blocks within themselves, which could never be drawn.
-// If blocks are nested too deeply, it removes an insertion in the middle, so that both ends are preserved.
-void DrawingReader::breakRings() {
-  struct Insertion {
-    OdDbObjectId id, block;
-  };
-  struct Block {
-    std::vector<Insertion> inside;
-    size_t next = 0;  // index of the next one to visit
-    bool isOpen = false;
-    int levels = 0, outerLevels = 0;
-  };
-  std::set<OdString> wrong;
-  const auto leaveOutInsertion = [&](const Insertion& insertion) {
-    wrong.insert(nameOfObject(insertion.block));
-    OpenedObject entity(insertion.id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (entity.object()) entity.object()->erase();
-  };
-  std::vector<OdDbObjectId> outermostFirst{database_.getModelSpaceId()};
-  std::unordered_map<OdDbObjectId, Block> blocks;
-  for (OdDbObjectId id : database_.getBlockTable()->newIterator()) {
-    outermostFirst.push_back(id);
-    const auto block = open<OdDbBlockTableRecord>(id);
-    for (OdDbObjectId insertion : block->getBlockReferenceIds()) {
-      if (block->isLayout())
-        leaveOutInsertion({insertion, id});
-      else
-        blocks[OdDbObjectId(insertion.stub()->owner())].inside.push_back({insertion, id});
-    }
-  }
-  std::vector<Block*> way, innermostFirst;
-  const auto enter = [&](Block& block) {
-    if (block.levels) return false;
-    block.levels = 1;
-    block.isOpen = true;
-    way.push_back(&block);
-    return true;
-  };
-  for (OdDbObjectId id : outermostFirst) {
-    enter(blocks[id]);
-    while (!way.empty()) {
-      Block& outer = *way.back();
-      if (outer.next == outer.inside.size()) {
-        outer.isOpen = false;
-        innermostFirst.push_back(&outer);
-        way.pop_back();
-        continue;
-      }
-      const Insertion& insertion = outer.inside[outer.next];
-      Block& inner = blocks[insertion.block];
-      if (enter(inner)) continue;
-      ++outer.next;
-      inner.isOpen ? leaveOutInsertion(insertion) : void(outer.levels = std::max(outer.levels, inner.levels + 1));
-    }
-  }
-  for (const Block* outer : innermostFirst | std::views::reverse) {
-    for (const Insertion& insertion : outer->inside) {
-      Block& inner = blocks[insertion.block];
-      if (outer->outerLevels >= mostLevels / 2 && outer->outerLevels + inner.levels > mostLevels)
-        leaveOutInsertion(insertion);
-      else
-        inner.outerLevels = std::max(inner.outerLevels, outer->outerLevels + 1);
-    }
-  }
-  for (const OdString& name : wrong) leaveOut(formatText(Text{0, L"invalid references to the block %s"}, name));
-}
-
 void DrawingReader::findUndefined() {
   for (const auto& [what, _, id] : filer_.names()) {
     if (defined_.contains(id)) continue;
@@ -1182,58 +965,6 @@ void DrawingReader::findUndefined() {
     const bool isShown =
         what == NameOf::kLinetype ? !isNameOfSystem(name) : block && !block->getBlockReferenceIds().isEmpty();
     if (isShown && !name.empty()) database_.state().undefined.insert(name);
-  }
-}
-
-// Assigns blocks to layouts: model space to "Model", each other layout block to exactly one layout. A layout without a
-// valid block gets an unused one, or is erased.
-void DrawingReader::findLayouts() {
-  using Entry = OdDbDictionary::Entry;
-  const auto model = open<OdDbBlockTableRecord>(database_.getModelSpaceId());
-  if (const auto layout = open<OdDbLayout>(model ? model->getLayoutId() : OdDbObjectId())) {
-    const auto lists = database_.getNamedObjectsDictionary(OdDb::kForWrite);
-    lists->setName(lists->nameAt(layout->ownerId()), L"ACAD_LAYOUT");  // there may be several dictionaries of that name
-  }
-  const auto layouts = open<OdDbDictionary>(database_.getDictionaryId(L"ACAD_LAYOUT"), OdDb::kForWrite);
-  const auto entries = [&] { return layouts ? layouts->entries() : std::vector<Entry>(); };
-  for (const Entry& entry : entries()) {
-    const auto layout = open<OdDbLayout>(entry.id);
-    if (layout && entry.name.starts_with(L"*A")) layouts->setName(entry.name, layout->nameInFile());  // it had no key
-  }
-  std::vector<Entry> left = entries();
-  const auto blockOf = [](const Entry& entry) {
-    const auto layout = open<OdDbLayout>(entry.id);
-    return layout ? layout->getBlockTableRecordId() : OdDbObjectId();
-  };
-  // If several layouts refer to a block, the one that the block refers to comes first.
-  std::ranges::stable_partition(left, [&](const Entry& entry) {
-    const auto block = open<OdDbBlockTableRecord>(blockOf(entry));
-    return block && block->getLayoutId() == entry.id;
-  });
-  std::set<OdDbObjectId> free;
-  const auto table = database_.getBlockTable();
-  for (OdDbObjectId id : table->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
-    if (symbol::isLayoutBlockName(block->getName())) free.insert(id);
-    if (block->isLayout()) block->setLayoutId({});
-  }
-  const auto fits = [&](const Entry& entry, OdDbObjectId block) {
-    return (block == database_.getModelSpaceId()) == equalNoCase(entry.name, L"Model");
-  };
-  const auto give = [&](const Entry& entry, OdDbObjectId block) {
-    const auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite);
-    if (!layout || !fits(entry, block) || !free.erase(block)) return false;
-    layout->setBlockTableRecordId(block);
-    open<OdDbBlockTableRecord>(block, OdDb::kForWrite)->setLayoutId(entry.id);
-    return true;
-  };
-  std::erase_if(left, [&](const Entry& entry) { return give(entry, blockOf(entry)); });
-  for (const Entry& entry : left) {
-    const auto block = std::ranges::find_if(free, [&](OdDbObjectId id) { return fits(entry, id); });
-    if (block != free.end() && give(entry, *block)) continue;
-    leaveOut(formatText(Text{0, L"the layout %s, whose contents are missing"}, entry.name));
-    layouts->remove(entry.id);
-    if (auto layout = open<OdDbLayout>(entry.id, OdDb::kForWrite)) layout->erase();
   }
 }
 
