@@ -4,7 +4,6 @@
 #include "annotation/dimension.h"
 #include "annotation/remote_text.h"
 #include "blocks/block_reference.h"
-#include "blocks/exploded_contents.h"
 #include "blocks/transform_or_replace.h"
 #include "core/path.h"
 #include "core/profile.h"

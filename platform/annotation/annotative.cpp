@@ -22,6 +22,7 @@
 #include "database/reactors.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/text_style.h"
+#include "database/upcalls.h"
 #include "entities/match_properties.h"
 #include "entities/mtext.h"
 #include "entities/scale_representations.h"
@@ -653,7 +654,7 @@ void restoreScalesOf(const OdDbEntity& entity) {
   }
 }
 
-static void showAt(OdDbDatabase& database, OdDbObjectId scale) {
+void showModelSpaceAt(OdDbDatabase& database, OdDbObjectId scale) {
   if (scale.isNull()) return;
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : objectsOfClass(database, ScaleLook::desc())) {
@@ -678,7 +679,7 @@ static void showAt(OdDbDatabase& database, OdDbObjectId scale) {
   }
 }
 
-void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showAt(*database, currentScale(database)); }
+void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showModelSpaceAt(*database, currentScale(database)); }
 
 namespace {
 
@@ -783,7 +784,6 @@ void completeSizes(OdDbDatabase* database) {
 [[maybe_unused]] const bool isInstalled = [] {
   static const AnnotationScales scales;
   scaleRepresentations = &scales;
-  showModelSpaceAt = showAt;
   addDefaultContents(keepOneDefault);
   addDefaultContents(completeSizes);
   return true;

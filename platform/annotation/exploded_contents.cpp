@@ -1,9 +1,9 @@
-#include "blocks/exploded_contents.h"
-
 #include "annotation/dimension.h"
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
+#include "annotation/reattach.h"
 #include "blocks/block_reference.h"
+#include "blocks/upcalls.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
 #include "entities/vertex.h"
@@ -105,22 +105,20 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
   }
 }
 
-[[maybe_unused]] static const bool isInstalled = [] {
-  reattachToExplodedCopies = [](OdDbObjectId reference, const ExplodedContents& copies) {
-    const OdDbObjectIdArray followers =
-        reference ? open<OdDbObject>(reference)->persistentReactors() : OdDbObjectIdArray();
-    for (OdDbObjectId id : followers) {
-      if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadOut(*association, reference, copies);
-      if (auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) leadOut(*breaks, reference, copies);
-    }
-  };
-  reattachToBlockCopies = [](OdDbObjectId reference, const ExplodedContents& copies) {
-    IdSet followers;
-    for (const auto& [source, copy] : copies)
-      if (const auto object = open<OdDbObject>(source))
-        for (OdDbObjectId id : OdDbDimAssoc::followersOf(*object)) followers.add(id);
-    for (OdDbObjectId id : followers.all())
-      if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadIn(*association, reference, copies);
-  };
-  return true;
-}();
+void reattachToExplodedCopies(OdDbObjectId reference, const ExplodedContents& copies) {
+  const OdDbObjectIdArray followers =
+      reference ? open<OdDbObject>(reference)->persistentReactors() : OdDbObjectIdArray();
+  for (OdDbObjectId id : followers) {
+    if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadOut(*association, reference, copies);
+    if (auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) leadOut(*breaks, reference, copies);
+  }
+}
+
+void reattachToBlockCopies(OdDbObjectId reference, const ExplodedContents& copies) {
+  IdSet followers;
+  for (const auto& [source, copy] : copies)
+    if (const auto object = open<OdDbObject>(source))
+      for (OdDbObjectId id : OdDbDimAssoc::followersOf(*object)) followers.add(id);
+  for (OdDbObjectId id : followers.all())
+    if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadIn(*association, reference, copies);
+}

@@ -7,6 +7,7 @@
 #include "annotation/hatch_data.h"
 #include "annotation/hatch_edges.h"
 #include "annotation/text_boxes.h"
+#include "annotation/upcalls.h"
 #include "core/missing_files.h"
 #include "core/result_cache.h"
 #include "core/units.h"
@@ -32,9 +33,6 @@
 ODRX_DEFINE(OdDbHatch, OdDbEntity, L"HATCH")
 ODRX_DEFINE_ABSTRACT(OdDbHatchWatcherPE, OdRxObject)
 ODRX_DEFINE_ABSTRACT(OdDbEvalWatcherPE, OdDbHatchWatcherPE)
-
-OdResult (*regionOfHatch)(const OdDbHatch&, std::unique_ptr<OdDbRegion>&) = nullptr;
-OdResult (*edgesOfFilledHatch)(const OdDbHatch&, std::vector<OdArray<OdGeCurve2dPtr>>&) = nullptr;
 
 template <class T>
 OdResult OdDbHatch::change(T& field, std::type_identity_t<T> value) {
@@ -307,11 +305,13 @@ std::shared_ptr<const OdDbHatch::Lines> OdDbHatch::lines() const {
   return cacheResult<Lines>(made, made->segments.size() * sizeof(HatchSegment), lines_);
 }
 
+OdResult OdDbHatch::getRegionArea(std::unique_ptr<OdDbRegion>& region) const { return regionOfHatch(*this, region); }
+
 std::shared_ptr<const OdDbHatch::Filling> OdDbHatch::filling() const {
   if (filling_) return filling_;
   auto made = std::make_shared<Filling>();
   std::vector<OdArray<OdGeCurve2dPtr>> loops;
-  if (edgesOfFilledHatch && edgesOfFilledHatch(*this, loops) == eOk) made->area = 0;
+  if (edgesOfFilledHatch(*this, loops) == eOk) made->area = 0;
   for (const auto& loop : loops) {
     OdGePoint2d start;
     loop.first()->hasStartPoint(start);

@@ -2,7 +2,7 @@
 // reference. A point is reattached to any object that has the same snap point at the same position. If there is none,
 // the dimension keeps its position and value but is no longer associative.
 #pragma once
-#include "database/id.h"
+#include "blocks/exploded_contents.h"
 
 class OdDbDimAssoc;
 
@@ -19,3 +19,5 @@ void reportDetached(const OdDbObjectIdArray& dimensions);
 
 // Reattaches dimensions by position, after the object was reversed or joined with others.
 void reattachByPosition(OdDbObjectId object);
+// Reattaches dimensions of objects that are replaced by their copies in a new block, shown by the reference.
+void reattachToBlockCopies(OdDbObjectId reference, const ExplodedContents& copies);

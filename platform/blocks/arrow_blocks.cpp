@@ -2,6 +2,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/dimension_settings.h"
+#include "database/upcalls.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -118,11 +119,9 @@ void ArrowDrawing::draw(int arrowhead) {
   }
 }
 
-OdDbObjectId makeBlock(int arrowhead, OdDbDatabase* database) {
+}  // namespace
+
+OdDbObjectId makeArrowBlock(int arrowhead, OdDbDatabase* database) {
   return findOrMakeBlock(arrowheadBlocks[arrowhead], database,
                          [&](OdDbBlockTableRecord& block) { ArrowDrawing(block).draw(arrowhead); });
 }
-
-[[maybe_unused]] const bool registered = (makeArrowBlock = makeBlock, true);
-
-}  // namespace

@@ -2,7 +2,7 @@
 
 #include "database/external_references.h"
 #include "database/filer.h"
-#include "database/name_in_block.h"
+#include "database/upcalls.h"
 #include "entities/owned_entities.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
@@ -11,15 +11,12 @@
 ODRX_DEFINE(OdDbAttributeDefinition, OdDbText, L"ATTDEF")
 ODRX_DEFINE(OdDbAttribute, OdDbText, L"ATTRIB")
 
-namespace {
+OdString nameInBlock(const OdDbObject& part) {
+  const auto* definition = OdDbAttributeDefinition::cast(&part);
+  return definition ? definition->tag().upper() : OdString();
+}
 
-[[maybe_unused]] const bool isInstalled = [] {
-  nameInBlock = [](const OdDbObject& part) {
-    const auto* definition = OdDbAttributeDefinition::cast(&part);
-    return definition ? definition->tag().upper() : OdString();
-  };
-  return true;
-}();
+namespace {
 
 enum Flags { kInvisible = 1, kConstant = 2, kVerify = 4, kPreset = 8 };
 

@@ -5,6 +5,7 @@
 #include "database/drawing_state.h"
 #include "database/files/file_filer.h"
 #include "database/objects_of_class.h"
+#include "database/upcalls.h"
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 
@@ -17,22 +18,6 @@ OdString inOneLine(const OdDbMText& lines) {
   OdString text = lines.text();
   text.replace(L"\r\n", L" ");
   return text;
-}
-
-LinesApart apart(const OdDbObject& object) {
-  const auto* attribute = castTo<OdDbAttribute>(&object);
-  const auto* definition = castTo<OdDbAttributeDefinition>(&object);
-  const auto lines = attribute    ? attribute->getMTextAttribute()
-                     : definition ? definition->getMTextAttributeDefinition()
-                                  : nullptr;
-  if (!lines) return {};
-  OdResBufList data{{1001, application}, {1000, mark}, {1002, L"{"}, {1040, lines->width()}};
-  std::wstring_view rest = lines->contents();
-  for (; !rest.empty(); rest.remove_prefix(std::min(longest, rest.size()))) {
-    data.emplace_back(1000, OdString(rest.substr(0, longest)));
-  }
-  data.emplace_back(1002, L"}");
-  return {inOneLine(*lines), std::move(data)};
 }
 
 void join(OdDbObjectId id) {
@@ -71,6 +56,22 @@ void joinAll(OdDbDatabase* drawing) {
       open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)->updateMTextAttribute();
 }
 
-[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), linesApart = apart, true);
+[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), true);
 
 }  // namespace
+
+LinesApart linesApart(const OdDbObject& object) {
+  const auto* attribute = castTo<OdDbAttribute>(&object);
+  const auto* definition = castTo<OdDbAttributeDefinition>(&object);
+  const auto lines = attribute    ? attribute->getMTextAttribute()
+                     : definition ? definition->getMTextAttributeDefinition()
+                                  : nullptr;
+  if (!lines) return {};
+  OdResBufList data{{1001, application}, {1000, mark}, {1002, L"{"}, {1040, lines->width()}};
+  std::wstring_view rest = lines->contents();
+  for (; !rest.empty(); rest.remove_prefix(std::min(longest, rest.size()))) {
+    data.emplace_back(1000, OdString(rest.substr(0, longest)));
+  }
+  data.emplace_back(1002, L"}");
+  return {inOneLine(*lines), std::move(data)};
+}

@@ -7,6 +7,7 @@
 #include "database/dictionary.h"
 #include "database/files/drawing_writer.h"
 #include "database/objects_of_class.h"
+#include "entities/spatial_index.h"
 
 namespace {
 
@@ -94,7 +95,7 @@ void findFrame(const OdDbSpatialFilter& filter, const OdGePoint2dArray& inner, O
   }
   const auto reference = open<OdDbBlockReference>(owner);
   const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
-  const OdGeExtents3d box = block && extentsOfSpace ? extentsOfSpace(block->objectId()) : OdGeExtents3d();
+  const OdGeExtents3d box = block ? extentsOf(block->objectId()) : OdGeExtents3d();
   const OdGeMatrix3d toClip = filter.definition().worldToClip * filter.definition().worldToBlock.inverse();
   if (box.minPoint.x <= box.maxPoint.x) {
     for (double x : {box.minPoint.x, box.maxPoint.x}) {

@@ -4,5 +4,3 @@
 
 int lengthUnit();          // a LinearUnit
 bool isInFeetAndInches();  // engineering or architectural
-// Whether the current layout's paper is measured in millimetres; false in model space.
-extern bool (*isLayoutInMillimetres)();

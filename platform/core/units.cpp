@@ -5,6 +5,7 @@
 #include "core/directions.h"
 #include "core/length_unit.h"
 #include "core/needed_precision.h"
+#include "core/upcalls.h"
 #include "core/variables.h"
 #include "geometry/point.h"
 
@@ -247,12 +248,10 @@ bool readDegMinSec(NumberReader& in, double& degrees) {
 
 }  // namespace
 
-bool (*isLayoutInMillimetres)() = nullptr;
-
 int lengthUnit() {
   const int unit = shortVariable(L"LUNITS");
   const bool isInFeet = unit == kEngineering || unit == kArchitectural;
-  return isInFeet && isLayoutInMillimetres && isLayoutInMillimetres() ? int(kDecimal) : unit;
+  return isInFeet && isLayoutInMillimetres() ? int(kDecimal) : unit;
 }
 
 bool isInFeetAndInches() { return lengthUnit() == kEngineering || lengthUnit() == kArchitectural; }

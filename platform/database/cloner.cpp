@@ -15,7 +15,6 @@
 #include "database/follow_up.h"
 #include "database/followed_files.h"
 #include "database/layout.h"
-#include "database/name_in_block.h"
 #include "database/object_access.h"
 #include "database/proxy.h"
 #include "database/styles/annotation_scale.h"
@@ -23,8 +22,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "database/styles/text_style.h"
-
-OdString (*nameInBlock)(const OdDbObject&) = nullptr;
+#include "database/upcalls.h"
 
 namespace {
 struct ReferencesOf final : public OdDbDwgFiler {
@@ -262,7 +260,7 @@ OdDbObjectId Cloner::sameShapes(OdDbObjectId owner, const OdDbTextStyleTableReco
 void Cloner::mapPartsOf(OdDbObjectId equal, OdDbObjectId id) {
   const auto* source = objectAs<OdDbBlockTableRecord>(id);
   const auto* block = objectAs<OdDbBlockTableRecord>(equal);
-  if (!source || !block || !nameInBlock) return;
+  if (!source || !block) return;
   std::map<OdString, OdDbObjectId> parts;
   for (OdDbObjectId part : source->newIterator()) {
     if (const OdString name = nameInBlock(*objectOf(part)); !name.empty()) parts.emplace(name, part);

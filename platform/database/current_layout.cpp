@@ -121,8 +121,6 @@ OdResult setLastLayout(OdDbDatabase& drawing, OdDbObjectId id) {
   return eOk;
 }
 
-OdResult (*showLayout)(OdDbObjectId layout) = [](OdDbObjectId id) { return id.database()->setCurrentLayout(id); };
-
 OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id);
   if (!layout) return layout.status();

@@ -1,8 +1,8 @@
 // System variables that describe the current drawing.
 #include "annotation/annotative.h"
-#include "core/length_unit.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/upcalls.h"
 #include "core/variables.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
@@ -51,12 +51,6 @@ bool setAnnotationScale(const OdResBuf& name) {
   return scale && drawing->setCannoscale(scale.get()) == eOk;
 }
 
-bool isCurrentLayoutInMillimetres() {
-  const OdDbDatabase* drawing = workingDatabase();
-  return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() &&
-         layoutUnit(*drawing) == OdDb::kUnitsMillimeters;
-}
-
 template <class Get>
 std::function<OdResBuf()> ofView(Get get) {
   return [get] {
@@ -77,8 +71,13 @@ const bool connected = [] {
                   [] { return OdResBuf(RTSHORT, workingDatabase() ? workingDatabase()->undoMarks() : 0); });
   computeVariable(L"FRONTZ", ofView([](const auto& view) { return view.frontClip; }));
   computeVariable(L"BACKZ", ofView([](const auto& view) { return view.backClip; }));
-  isLayoutInMillimetres = isCurrentLayoutInMillimetres;
   return true;
 }();
 
 }  // namespace
+
+bool isLayoutInMillimetres() {
+  const OdDbDatabase* drawing = workingDatabase();
+  return drawing && drawing->currentSpaceId() != drawing->getModelSpaceId() &&
+         layoutUnit(*drawing) == OdDb::kUnitsMillimeters;
+}

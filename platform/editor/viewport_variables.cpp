@@ -2,10 +2,10 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
-#include "database/last_layout.h"
 #include "database/styles/visual_style.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"
+#include "editor/upcalls.h"
 #include "editor/views.h"
 
 namespace {

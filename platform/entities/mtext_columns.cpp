@@ -4,6 +4,7 @@
 #include "database/extended_data.h"
 #include "database/files/drawing_writer.h"
 #include "database/objects_of_class.h"
+#include "database/upcalls.h"
 #include "entities/mtext.h"
 #include "graphics/text_layout.h"
 
@@ -108,7 +109,11 @@ void joinAll(OdDbDatabase* drawing) {
   }
 }
 
-std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uint64_t nextHandle) {
+[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), true);
+
+}  // namespace
+
+std::vector<std::unique_ptr<OdDbObject>> columnsApart(const OdDbObject& object, uint64_t nextHandle) {
   std::vector<std::unique_ptr<OdDbObject>> texts;
   const auto* whole = castTo<OdDbMText>(&object);
   int type = 0;
@@ -155,7 +160,3 @@ std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uin
   texts.front()->setXData(data);
   return texts;
 }
-
-[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), columnsApart = columnsOf, true);
-
-}  // namespace

@@ -70,7 +70,3 @@ class OdFontTable {
   // Removes a file from the cache, so that the next use loads it again. The file name may end in "00000000".
   static void DeletelookUp(std::wstring_view fileName);
 };
-
-// Callback that searches a drawing's font files; null means the current drawing. Set by the services module. Returns an
-// empty string if not found.
-extern OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing);

@@ -6,8 +6,7 @@
 #include "graphics/font.h"
 #include "graphics/installed_fonts.h"
 #include "graphics/shape_font.h"
-
-OdString (*findFontFile)(std::wstring_view name, const OdDbDatabase* drawing) = nullptr;
+#include "graphics/upcalls.h"
 
 // Fonts by full path, because drawings may bring different fonts of the same name, and installed faces by name. Missing
 // ones are stored as null.
@@ -40,12 +39,6 @@ static bool isOutlineFile(std::wstring_view name) {
   return extension == L".ttf" || extension == L".ttc" || extension == L".otf";
 }
 
-static OdString findFile(const OdString& name, const OdDbDatabase* drawing) {
-  if (findFontFile) return findFontFile(name, drawing);
-  OdString own = visiblePath(resourceFolder() + "/fonts/") + fileName(name);
-  return fileExists(own) ? own : OdString();
-}
-
 // The extension of a shape font may be omitted.
 static OdString inFull(std::wstring_view fileName) {
   const bool isWhole = isOutlineFile(fileName) || equalNoCase(fileExtension(fileName), L".shx");
@@ -54,9 +47,9 @@ static OdString inFull(std::wstring_view fileName) {
 
 OdString OdFontTable::fileOf(std::wstring_view fileName, const OdDbDatabase* drawing) {
   if (fileName.empty()) return {};
-  const OdString name = inFull(fileName), path = findFile(name, drawing);
+  const OdString name = inFull(fileName), path = findFontFile(name, drawing);
   if (!path.empty()) return absolutePath(path);
-  return isOutlineFile(name) ? installedFile(::fileName(name)) : findFile(withExtension(name, L".shp"), drawing);
+  return isOutlineFile(name) ? installedFile(::fileName(name)) : findFontFile(withExtension(name, L".shp"), drawing);
 }
 
 static std::shared_ptr<const OdFont> readFont(const OdString& name) {

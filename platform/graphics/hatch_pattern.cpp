@@ -7,8 +7,7 @@
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/text_file.h"
-
-std::vector<OdString> (*findPatternFiles)(const std::vector<OdString>&, const OdDbDatabase*) = nullptr;
+#include "graphics/upcalls.h"
 
 HatchFamily HatchFamily::transformed(const OdGeMatrix3d& map) const {
   if (map == OdGeMatrix3d()) return *this;  // recalculating would change the last digits with every save
@@ -102,8 +101,7 @@ std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric
     if (const HatchPattern* pattern = patternIn(last.path, name)) return *pattern;
   }
   const OdString standard = metric ? L"acadiso.pat" : L"acad.pat", ownFile = OdString(name) + L".pat";
-  std::vector<OdString> paths;
-  if (findPatternFiles) paths = findPatternFiles({standard, L"tarnusr.pat", ownFile}, drawing);
+  std::vector<OdString> paths = findPatternFiles({standard, L"tarnusr.pat", ownFile}, drawing);
   paths.push_back(visiblePath(resourceFolder() + "/patterns/") + standard);
   for (const OdString& path : paths) {
     if (const HatchPattern* pattern = patternIn(path, name)) {

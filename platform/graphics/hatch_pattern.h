@@ -32,6 +32,3 @@ std::vector<HatchPattern> readHatchPatterns(std::string_view file);
 // with the pattern's name in the folders of the drawing (null: the current one).
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric,
                                              const OdDbDatabase* drawing = nullptr);
-// Callback, set by the services module: the existing files with these names. Files of the user and the program come
-// first, then those next to the drawing, which may be from somebody else. If null, only built-in files are used.
-extern std::vector<OdString> (*findPatternFiles)(const std::vector<OdString>& names, const OdDbDatabase* drawing);

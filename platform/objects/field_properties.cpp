@@ -1,9 +1,9 @@
 // Lets fields display object properties.
 #include "database/object.h"
 #include "objects/object_property.h"
-#include "tables/field_text.h"
+#include "tables/upcalls.h"
 
-static bool valueForField(OdDbObjectId id, const OdString& name, OdValue& value) {
+bool fieldProperty(OdDbObjectId id, const OdString& name, OdValue& value) {
   const auto object = open<OdDbObject>(id);
   const ObjectProperty* property = object ? findProperty(object->isA(), name) : nullptr;
   PropertyValue found;
@@ -24,4 +24,3 @@ static bool valueForField(OdDbObjectId id, const OdString& name, OdValue& value)
   }
   return true;
 }
-[[maybe_unused]] static const bool connected = (fieldProperty = valueForField, true);

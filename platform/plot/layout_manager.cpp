@@ -11,6 +11,7 @@
 #include "database/transactions.h"
 #include "database/unrecorded.h"
 #include "editor/current_ucs.h"
+#include "editor/upcalls.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "plot/page_output.h"
@@ -108,10 +109,7 @@ OdResult KvApLayoutManager::setCurrentLayout(const OdString& name, OdDbDatabase*
   return id ? setCurrentLayout(id) : eKeyNotFound;
 }
 
-static const bool connected = [] {
-  showLayout = [](OdDbObjectId id) { return layoutManager()->setCurrentLayout(id); };
-  return true;
-}();
+OdResult showLayout(OdDbObjectId layout) { return layoutManager()->setCurrentLayout(layout); }
 
 // ---- Creating and deleting ----
 

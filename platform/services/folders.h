@@ -4,6 +4,8 @@
 #include "core/result.h"
 #include "core/text.h"
 
+class OdDbDatabase;
+
 // Searches for a file by the name that was typed: in the drawing's folder, the current folder, the support folders and
 // the installed files. Returns RTERROR and an empty path if there is none.
 HostStatus kvedFindFile(std::wstring_view name, OdString& path);
@@ -13,6 +15,10 @@ std::vector<OdString> supportFolders();  // only those of the user and of the pr
 OdString findSettingsFile(std::wstring_view name);
 // The default file for linetypes (".lin") or multiline styles (".mln"), available to every drawing.
 OdString standardFile(std::wstring_view extension);
+OdString ownLinetypeFile();  // for linetypes defined by the user
+// The existing files with these names. Files of the user and the program come first, then those next to the drawing,
+// which may be from somebody else.
+std::vector<OdString> findPatternFiles(const std::vector<OdString>& names, const OdDbDatabase* drawing);
 OdString folderOfToolPatterns();                       // lowest priority among hatch patterns with the same name
 void KvShowSearchFilePath(std::wstring_view missing);  // prints where the file was searched for
 

@@ -6,6 +6,7 @@
 #include "database/files/drawing_writer.h"
 #include "database/files/group_stream.h"
 #include "database/styles/material.h"
+#include "database/upcalls.h"
 #include "entities/curve.h"
 #include "entities/point.h"
 #include "geometry/polygon.h"
@@ -82,11 +83,10 @@ const BodyShape& BodyEntity::shape() const {
 
 bool BodyEntity::canBeStored(bool binary) const { return !file_ || isBinaryBody(file_->text) == binary || shape(); }
 
-static bool losesBody(const OdDbObject& entity, OdDb::DwgVersion version) {
+bool losesContents(const OdDbObject& entity, OdDb::DwgVersion version) {
   const auto* body = dynamic_cast<const BodyEntity*>(&entity);
   return body && !body->canBeStored(version >= OdDb::k2013);
 }
-[[maybe_unused]] static const bool isSet = (losesContents = losesBody, true);
 
 OdResult BodyEntity::setShape(const BodyShape& shape) {
   assertWriteEnabled();

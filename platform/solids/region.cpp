@@ -2,6 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "annotation/hatch_edges.h"
+#include "annotation/upcalls.h"
 #include "core/user_break.h"
 #include "database/filer.h"
 #include "entities/curve.h"
@@ -217,7 +218,9 @@ OdResult filledAreaOf(const OdDbHatch& hatch, PlanarArea& filled, OdGePoint2d& f
   return eOk;
 }
 
-OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
+}  // namespace
+
+OdResult regionOfHatch(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
   region = nullptr;
   PlanarArea filled;
   OdGePoint2d from;
@@ -228,7 +231,7 @@ OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
   return eOk;
 }
 
-OdResult edgesOf(const OdDbHatch& hatch, std::vector<OdArray<OdGeCurve2dPtr>>& loops) {
+OdResult edgesOfFilledHatch(const OdDbHatch& hatch, std::vector<OdArray<OdGeCurve2dPtr>>& loops) {
   PlanarArea filled;
   OdGePoint2d from;
   if (OdResult result = filledAreaOf(hatch, filled, from)) return result;
@@ -237,9 +240,6 @@ OdResult edgesOf(const OdDbHatch& hatch, std::vector<OdArray<OdGeCurve2dPtr>>& l
   loops = std::move(filled.loops);
   return eOk;
 }
-[[maybe_unused]] const bool hatchesBecomeRegions = (regionOfHatch = regionOf, edgesOfFilledHatch = edgesOf, true);
-
-}  // namespace
 
 OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
                                       OdArray<std::unique_ptr<OdDbRegion>>& regions) {

@@ -20,8 +20,7 @@
 #include "tables/cell_text.h"
 #include "tables/drawing_fields.h"
 #include "tables/field_marks.h"
-
-bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value) = nullptr;
+#include "tables/upcalls.h"
 
 namespace {
 
@@ -411,7 +410,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     const OdString name = dot == code.npos ? OdString() : OdString(code.substr(dot + 2)).trim();
     if (index >= field.objects.size() || !field.objects[index] || field.objects[index].isErased()) {
       part.problem = Text{0, L"The field refers to an object that does not exist."};
-    } else if (!fieldProperty || !fieldProperty(field.objects[index], name, value)) {
+    } else if (!fieldProperty(field.objects[index], name, value)) {
       part.problem = formatText(Text{0, L"The object has no property \"%s\"."}, name);
       part.isKnown = false;
     }

@@ -102,10 +102,6 @@ enum class FieldCodes { kAll, kWithPlotDate, kOfObjects };  // codes to evaluate
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
                           OdDbObjectId block = {}, FieldCodes which = FieldCodes::kAll);
 
-// Reads a property of an object by its name in fields; false if the object doesn't have it. Set by the library that
-// knows the objects.
-extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);
-
 // Sets the format of one code, given with its marks.
 OdString withFormat(const OdString& code, const OdString& format);
 OdString columnLetters(int column);                                   // 0 A, 25 Z, 26 AA; empty for negative numbers

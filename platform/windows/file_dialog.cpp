@@ -9,13 +9,13 @@
 #include "core/translation.h"
 #include "core/work_folders.h"
 #include "windows/controls.h"
-#include "windows/initial_folder.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
 #include "windows/replaced_file.h"
 #include "windows/screen.h"
+#include "windows/upcalls.h"
 
 namespace {
 
@@ -66,8 +66,6 @@ void rememberFolder(const OdString& folder) {
 }
 
 }  // namespace
-
-OdString (*initialFolder)(bool isForNew) = nullptr;
 
 struct CKvUiNavDialog::Entry {
   OdString name;
@@ -161,7 +159,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
     if (creating_ && isTemporary(placeOf(joinPath(folder, L"*")))) folder.clear();
   }
   if (folder.empty()) folder = defaultFolder_;
-  if (folder.empty() && screen() && initialFolder) folder = initialFolder(creating_);
+  if (folder.empty() && screen()) folder = initialFolder(creating_);
   offerFolders();
   showFolder(folderExists(folder) ? folder : currentFolder());
   SetDlgItemText(kName, fileName(name_));

@@ -1,11 +1,11 @@
 // The command BLOCK: creates or redefines a block with the dialog.
 #include "annotation/hyperlink.h"
+#include "annotation/reattach.h"
 #include "app/command.h"
 #include "attribute/value_dialog.h"
 #include "block/block_dialog.h"
 #include "block/insertion.h"
 #include "block/new_definition.h"
-#include "blocks/exploded_contents.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"

@@ -28,6 +28,7 @@
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/unrecorded.h"
+#include "database/upcalls.h"
 #include "database/variables_of.h"
 
 OdString fileToName;

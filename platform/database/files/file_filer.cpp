@@ -12,6 +12,7 @@
 #include "database/object_access.h"
 #include "database/proxy.h"
 #include "database/symbol_names.h"
+#include "database/upcalls.h"
 
 static std::string wordOf(std::wstring_view text) {
   OdString word(text);
@@ -31,8 +32,6 @@ static OdString withExactCodes(std::wstring_view text, bool isExact) {
   }
   return exact;
 }
-
-LinesApart (*linesApart)(const OdDbObject& object) = nullptr;
 
 FileWriter::FileWriter(const OdDbDatabase& database, GroupOutput& out, const FileForm& form)
     : database_(database), out_(out), form_(form), nextSpareHandle_(uint64_t(database.handseed())) {}
@@ -56,7 +55,7 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   foreign_ = extras && writesForeign(extras->foreign) ? extras->foreign.get() : nullptr;
   nextForeign_ = 0;
   findForeign();
-  const bool hasOneLine = form_.isDxf && form_.version < OdDb::k2018 && linesApart;
+  const bool hasOneLine = form_.isDxf && form_.version < OdDb::k2018;
   lines_ = hasOneLine ? linesApart(object) : LinesApart();
   const ProxyHolder* proxy = ProxyHolder::of(object);
   const auto number = proxy ? classNumbers_.find(proxy->proxyContent().standsFor) : classNumbers_.end();

@@ -23,12 +23,10 @@ struct FileForm {
 };
 
 // Before 2018 a multiline attribute is stored as a single line plus extended data. Empty for other attributes.
-// Set by the blocks library.
 struct LinesApart {
   OdString line;
   OdResBufList data;
 };
-extern LinesApart (*linesApart)(const OdDbObject& object);
 
 class FileWriter final : public OdDbDxfFiler {
  public:

@@ -9,9 +9,7 @@
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "database/unrecorded.h"
-
-OdString (*searchSupportFolders)(const OdString&, const OdDbDatabase*) = nullptr;
-OdString (*searchSettingsFolders)(const OdString&) = nullptr;
+#include "database/upcalls.h"
 
 // Beside recovered unsaved drawings there are only other recovered files, which the drawing doesn't refer to.
 OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
@@ -20,8 +18,7 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
     const OdString beside = joinPath(folderOf(drawing->getFilename()), name);
     if (fileExists(beside) && !isRecoveryFile(beside)) return absolutePath(beside);
   }
-  if (searchSupportFolders) return searchSupportFolders(name, drawing);
-  return fileExists(name) ? name : OdString();
+  return searchSupportFolders(name, drawing);
 }
 
 static constexpr wchar_t folderWhenSaved[] = L"FOLDERWHENSAVED";

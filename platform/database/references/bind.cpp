@@ -3,15 +3,13 @@
 #include "database/followed_files.h"
 #include "database/group.h"
 #include "database/nesting.h"
-#include "database/own_layers.h"
 #include "database/references/place_at_reference.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
 #include "database/transactions.h"
+#include "database/upcalls.h"
 
 using namespace references;
-
-void (*moveOwnToLayers)(const OdDbDatabase&, const OdDbIdMapping&) = nullptr;
 
 namespace references {
 // Renames layers and other symbols to their plain names, so that they keep the settings made in this drawing and remain
@@ -214,7 +212,7 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
       others.push_back(id);
   }
   bindRecords(others, plainNames);
-  if (moveOwnToLayers && layers.begin() != layers.end()) moveOwnToLayers(*symbols.first().database(), layers);
+  if (layers.begin() != layers.end()) moveOwnToLayers(*symbols.first().database(), layers);
   for (OdDbObjectId id : needed.definitions) {
     const OdDbObjectId dictionary = open<OdDbObject>(id)->ownerId();
     bindRecords(dictionary, open<OdDbDictionary>(dictionary)->nameAt(id));

@@ -16,10 +16,9 @@
 #include "database/styles/layer_states.h"
 #include "database/transactions.h"
 #include "database/undoable_state.h"
+#include "database/upcalls.h"
 
 using namespace references;
-
-void (*referencesLoaded)(OdDbDatabase&) = nullptr;
 
 namespace references {
 using Way = std::vector<OdString>;  // resolved paths of the files that contain a reference, the outermost first
@@ -100,7 +99,7 @@ static std::shared_ptr<OdDbDatabase> readFile(const OdString& path, const Way& w
   file->setFilename(path);
   recallUnloaded(referencesOf(*file));
   loadNested(*file, way, loading);
-  if (referencesLoaded) referencesLoaded(*file);
+  followReferences(*file);  // updates dimensions in it for changes of its own references
   return loading.files[nativePath(path)] = file;
 }
 

@@ -9,10 +9,10 @@
 #include "database/insertion_units.h"
 #include "database/model_scale_guard.h"
 #include "database/stored_values.h"
+#include "database/upcalls.h"
 
 ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
 
-void (*showModelSpaceAt)(OdDbDatabase&, OdDbObjectId) = [](OdDbDatabase&, OdDbObjectId) {};
 void showCurrentScale(OdDbDatabase& drawing) {
   if (!drawing.state().log.isRecording()) return;
   const bool isInModel = drawing.currentSpaceId() == drawing.getModelSpaceId();

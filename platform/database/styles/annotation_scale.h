@@ -89,7 +89,6 @@ std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  /
 // Called when the current scale or viewport has changed. Does nothing while a drawing is being read, or during a
 // temporary switch that isn't recorded for undo.
 void showCurrentScale(OdDbDatabase& drawing);
-extern void (*showModelSpaceAt)(OdDbDatabase& drawing, OdDbObjectId scale);  // set by the annotation library
 
 class OdDbObjectContextManager {
  public:

@@ -3,14 +3,13 @@
 #include "core/by_name.h"
 #include "database/database.h"
 #include "database/symbol_tables.h"
+#include "database/upcalls.h"
 
 static constexpr std::array variables = {
 #define X(getter, setter, name, code, kind) DimensionVariable{L"" #name, code, DimensionVariable::kind, L"" #name},
     DIMENSION_VARIABLES(X)
 #undef X
 };
-
-OdDbObjectId (*makeArrowBlock)(int, OdDbDatabase*) = nullptr;
 
 const DimensionVariable& dimensionVariable(Dim which) { return variables[size_t(which)]; }
 Dim indexOf(const DimensionVariable& variable) { return Dim(&variable - variables.data()); }
@@ -73,7 +72,7 @@ bool isFilledArrow(const OdString& name) { return name.empty() || name == L"." |
 
 OdDbObjectId OdDmUtil::getArrowId(const OdString& name, OdDbDatabase* database) {
   if (isFilledArrow(name) || !database) return {};
-  for (int i = 1; makeArrowBlock && i < 20; ++i) {
+  for (int i = 1; i < 20; ++i) {
     const std::wstring_view known = arrowheadBlocks[i];
     if (equalNoCase(name, known) || equalNoCase(name, known.substr(1))) return makeArrowBlock(i, database);
   }

@@ -168,5 +168,3 @@ namespace OdDmUtil {
 // standard arrowheads. Null for the filled arrow and for unknown names.
 OdDbObjectId getArrowId(const OdString& name, OdDbDatabase* database);
 }  // namespace OdDmUtil
-// Creates the block of a standard arrowhead (index 1 to 19) if the drawing lacks it. Set by the blocks library.
-extern OdDbObjectId (*makeArrowBlock)(int arrowhead, OdDbDatabase* database);

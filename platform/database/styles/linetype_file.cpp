@@ -9,6 +9,7 @@
 #include "database/followed_files.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_names.h"
+#include "database/upcalls.h"
 #include "graphics/font.h"
 
 // Translates the beginning of a description like "Divide (.5x) __ . .", if it is one from the supplied linetype files.
@@ -218,15 +219,13 @@ LinetypeFault checkPattern(const LinetypeDefinition& definition, const OdDbDatab
   return readPattern(definition, record, drawing, nullptr);
 }
 
-OdString (*ownLinetypeFile)() = nullptr;
-
 LinetypeFinder::LinetypeFinder(OdDbDatabase& drawing, const OdString& source) : drawing_(drawing) {
   const OdString usual = drawing.measurement() ? L"acadiso.lin" : L"acad.lin";
   if (!source.empty()) files_ = findFiles(joinPath(folderOf(source), L"*.lin"));
   files_.push_back(usual);  // found in the drawing's folder
   std::ranges::reverse(files_);
-  if (ownLinetypeFile) files_.push_back(ownLinetypeFile());
-  if (searchSettingsFolders) files_.push_back(searchSettingsFolders(usual));
+  files_.push_back(ownLinetypeFile());
+  files_.push_back(searchSettingsFolders(usual));
 }
 
 OdDbObjectId LinetypeFinder::find(const OdString& name) {

@@ -69,7 +69,6 @@ class LinetypeFinder {
 };
 OdDbObjectId linetypeNamed(OdDbDatabase& drawing, const OdString& name);  // for a single name
 void printMissingLinetypes(const std::set<OdString, LessNoCase>& names);
-extern OdString (*ownLinetypeFile)();  // file for linetypes defined by the user
 
 // Shape files are represented by an unnamed text style. Finds it, or adds it if it is missing.
 OdDbObjectId styleOfShapes(OdDbDatabase& drawing, const OdString& file);
