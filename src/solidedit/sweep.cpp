@@ -202,6 +202,7 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
   if (made || !form_.bank) return made;
   SweepForm plain = form_;  // far from the origin, the ends of the path may have too little curvature for banking
   plain.bank = false;
+  plain.up = ucsNormalVector();
   const BodyShape upright = modeller().sweep(shape, path_, plain);
   if (upright) kvutPrintf(noBank);
   return upright;
@@ -213,12 +214,11 @@ void CKvSweepCmd::decideBank() {
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   path->getPlane(plane, planarity);
-  const bool banks = path->isKindOf(OdDbHelix::desc()) || (form_.bank && canBankAlong(path_));
+  const auto* helix = castTo<OdDbHelix>(path.get());
+  const bool banks = helix || (form_.bank && canBankAlong(path_));
   if (form_.bank && !banks && planarity == OdDb::kNonPlanar) kvutPrintf(noBank);
   form_.bank = banks;
-  OdGePoint3d origin;
-  OdGeVector3d x, y;
-  kvedGetCurrentUCS().getCoordSystem(origin, x, y, form_.up);
+  form_.up = helix ? helix->axisVector() : banks ? OdGeVector3d() : ucsNormalVector();
 }
 
 int CKvSweepCmd::execute() {
