@@ -479,7 +479,10 @@ TopoDS_Shape offsetSurface(const TopoDS_Shape& face, double offset, double reach
     if (v2 < v1) std::swap(v1, v2);
   }
   BRepOffset_Status status = BRepOffset_Good;
-  const double way = face.Orientation() == TopAbs_REVERSED ? -offset : offset;
+  // The kernel offsets cones away from their axis, even if their normals point towards it.
+  const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
+  const bool isInwards = !cone.IsNull() && !cone->Position().Direct();
+  const double way = (face.Orientation() == TopAbs_REVERSED) != isInwards ? -offset : offset;
   const Handle(Geom_Surface) moved = BRepOffset::Surface(surface, way, status);
   if (status != BRepOffset_Good || moved.IsNull()) return {};
   if (moved->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
