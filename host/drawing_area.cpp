@@ -2,6 +2,7 @@
 
 #include "command_area.h"
 #include "core/translation.h"
+#include "core/upcalls.h"
 #include "core/user_break.h"
 #include "core/variables.h"
 #include "database/block_record.h"

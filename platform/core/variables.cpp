@@ -5,11 +5,7 @@
 #include "core/macro_expression.h"
 #include "core/profile.h"
 #include "core/profile_changes.h"
-
-bool (*readHeaderVariable)(const wchar_t*, OdResBuf&) = nullptr;
-bool (*writeHeaderVariable)(const wchar_t*, const OdResBuf&) = nullptr;
-void (*variableWillChange)(const wchar_t*) = [](const wchar_t*) {};
-void (*variableChanged)(const wchar_t*, bool) = [](const wchar_t*, bool) {};
+#include "core/upcalls.h"
 
 namespace {
 
@@ -170,7 +166,7 @@ bool getVariable(VariableName name, OdResBuf& value) {
     value = readProfile(*variable);
     return true;
   }
-  if (variable->home == VariableHome::kDrawing && readHeaderVariable) {
+  if (variable->home == VariableHome::kDrawing && workingDatabase()) {
     OdResBuf result;
     value = readHeaderVariable(variable->name, result) ? result : variable->initialValue();
     value.type = variable->type;
@@ -197,7 +193,7 @@ static bool store(const SystemVariable& variable, const OdResBuf& value) {
     variableChanged(variable.name, done);
     return done;
   }
-  if (variable.home == VariableHome::kDrawing && writeHeaderVariable) {
+  if (variable.home == VariableHome::kDrawing && workingDatabase()) {
     return writeHeaderVariable(variable.name, value);
   }
   variableWillChange(variable.name);

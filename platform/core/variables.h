@@ -101,11 +101,3 @@ class TemporaryVariable {
 // Registers functions that compute a variable when it is read, and handle writing. Without `put` it is read-only for
 // everybody; an empty `get` removes the functions.
 void computeVariable(VariableName name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put = {});
-// Access to the header variables of the current drawing, set by the database. False if there is no drawing or no such
-// variable.
-extern bool (*readHeaderVariable)(const wchar_t* name, OdResBuf& value);
-extern bool (*writeHeaderVariable)(const wchar_t* name, const OdResBuf& value);
-// Notifications for variables that aren't in the header; the database sends those for header variables. Names are in
-// upper case.
-extern void (*variableWillChange)(const wchar_t* name);
-extern void (*variableChanged)(const wchar_t* name, bool ok);

@@ -3,6 +3,7 @@
 #include "core/date.h"
 #include "core/missing_files.h"
 #include "core/real_path.h"
+#include "core/upcalls.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -30,15 +31,14 @@ static const wchar_t* nameInCurrentSpace(const wchar_t* name) {
 void setWorkingDatabase(OdDbDatabase* database) {
   working = database;
   beginSearchRound();
-  readHeaderVariable = nullptr;
-  writeHeaderVariable = nullptr;
-  if (!database) return;  // without a drawing, these variables belong to the session
-  readHeaderVariable = [](const wchar_t* name, OdResBuf& value) {
-    return working->headerVar(nameInCurrentSpace(name), value);
-  };
-  writeHeaderVariable = [](const wchar_t* name, const OdResBuf& value) {
-    return working->setHeaderVar(nameInCurrentSpace(name), value) == eOk;
-  };
+}
+
+bool readHeaderVariable(const wchar_t* name, OdResBuf& value) {
+  return working && working->headerVar(nameInCurrentSpace(name), value);
+}
+
+bool writeHeaderVariable(const wchar_t* name, const OdResBuf& value) {
+  return working && working->setHeaderVar(nameInCurrentSpace(name), value) == eOk;
 }
 
 OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)

@@ -1,5 +1,6 @@
 #include "editor/session.h"
 
+#include "core/upcalls.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
@@ -44,15 +45,8 @@ OdResBuf commandNames() {
   return OdResBuf(RTSTR, names);
 }
 
-// Forwards changes of system variables to the editor's reactors.
 struct VariableConnections {
   VariableConnections() {
-    variableWillChange = [](const wchar_t* name) {
-      odedEditor()->notify([&](OdEditorReactor& r) { r.sysVarWillChange(name); });
-    };
-    variableChanged = [](const wchar_t* name, bool ok) {
-      odedEditor()->notify([&](OdEditorReactor& r) { r.sysVarChanged(name, ok); });
-    };
     computeVariable(L"CMDACTIVE", commandsActive);
     computeVariable(L"CMDNAMES", commandNames);
     computeVariable(
@@ -65,3 +59,10 @@ struct VariableConnections {
 } const connections;
 
 }  // namespace
+
+void variableWillChange(const wchar_t* name) {
+  odedEditor()->notify([&](OdEditorReactor& r) { r.sysVarWillChange(name); });
+}
+void variableChanged(const wchar_t* name, bool ok) {
+  odedEditor()->notify([&](OdEditorReactor& r) { r.sysVarChanged(name, ok); });
+}

@@ -1,4 +1,5 @@
 // System variables that describe the current view or are stored per viewport.
+#include "core/upcalls.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -132,11 +133,11 @@ const bool connected = [] {
       L"INSBASE",
       [] {
         OdResBuf value = VariableName(L"INSBASE")->initialValue();
-        if (readHeaderVariable && readHeaderVariable(L"INSBASE", value)) value.value = kvdbWcs2Ucs(value.point());
+        if (readHeaderVariable(L"INSBASE", value)) value.value = kvdbWcs2Ucs(value.point());
         return value;
       },
       [](const OdResBuf& value) {
-        return writeHeaderVariable && writeHeaderVariable(L"INSBASE", {RT3DPOINT, kvdbUcs2Wcs(value.point())});
+        return writeHeaderVariable(L"INSBASE", {RT3DPOINT, kvdbUcs2Wcs(value.point())});
       });
   computeVariable(L"VIEWCTR", [] { return OdResBuf(RT3DPOINT, displayToUcs(currentView().center)); });
   computeVariable(L"VIEWSIZE", [] { return OdResBuf(RTREAL, currentView().height); });
