@@ -209,6 +209,8 @@ static OdResult merge(OdDbObjectId id, OdDbDatabase& file, const std::vector<OdD
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file.insbase());
+  if (block->blockInsertUnits() && file.insunits() && block->blockInsertUnits() != file.insunits())
+    kvutPrintf(Text{0, L"\nThe unit of %s has changed. Its insertions keep their scale."}, block->getName());
   block->setBlockInsertUnits(file.insunits());
   block->setUnloaded(false);
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
