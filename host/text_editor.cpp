@@ -18,6 +18,7 @@
 #include "editor/views.h"
 #include "host_commands.h"
 #include "packages/comma_text.h"
+#include "tables/field_evaluation.h"
 #include "tables/text_fields.h"
 #include "windows/choice_box.h"
 #include "windows/clipboard.h"

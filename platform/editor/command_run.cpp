@@ -23,6 +23,7 @@
 #include "editor/selection_prompt.h"
 #include "editor/text_editing.h"
 #include "entities/display.h"
+#include "tables/field_evaluation.h"
 #include "tables/text_fields.h"
 #include "windows/message_loop.h"
 

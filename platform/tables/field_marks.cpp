@@ -1,7 +1,5 @@
 #include "tables/field_marks.h"
 
-static constexpr std::wstring_view endMark = L">%";
-
 OdString withMark(std::wstring_view mark, uint64_t number) {
   return OdString(mark) + std::to_wstring(number) + OdString(endMark);
 }

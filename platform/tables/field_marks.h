@@ -5,7 +5,7 @@
 
 #include "database/id.h"
 
-constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ";  // followed by the index in the list of objects
+constexpr std::wstring_view placeMark = L"%<\\_ObjIdx ", endMark = L">%";  // with the index in the list of objects
 
 OdString withMark(std::wstring_view mark, uint64_t number);
 // Replaces each mark of this kind. The function gets its number and the whole mark.

@@ -4,6 +4,7 @@
 
 #include "core/translation.h"
 #include "core/without_controls.h"
+#include "tables/field_evaluation.h"
 
 // The digits and separators before and after the part of a number that a field shows. In "1.5 m", where the field shows
 // the 1, that is nothing before it and ".5" after it.

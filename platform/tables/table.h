@@ -21,6 +21,7 @@
 
 class OdDbBlockTableRecord;
 class OdDbMText;
+struct FieldResult;
 
 struct CellRange {
   int top = -1, left = -1, bottom = -1, right = -1;  // -1: not set

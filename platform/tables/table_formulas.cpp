@@ -5,6 +5,8 @@
 #include "core/value_format.h"
 #include "core/variables.h"
 #include "entities/mtext.h"
+#include "tables/cell_address.h"
+#include "tables/field_evaluation.h"
 #include "tables/table.h"
 
 // Default format for results: all digits if there are few, otherwise the drawing's precision.

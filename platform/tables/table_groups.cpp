@@ -10,7 +10,9 @@
 #include "database/filer.h"
 #include "database/proxy.h"
 #include "entities/mtext.h"
+#include "tables/cell_address.h"
 #include "tables/compatibility_data.h"
+#include "tables/field_evaluation.h"
 #include "tables/field_objects.h"
 #include "tables/table.h"
 

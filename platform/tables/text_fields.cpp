@@ -17,6 +17,7 @@
 #include "database/unrecorded.h"
 #include "database/variables_of.h"
 #include "graphics/text_layout.h"
+#include "tables/field_evaluation.h"
 #include "tables/field_marks.h"
 #include "tables/field_objects.h"
 #include "tables/kept_fields.h"

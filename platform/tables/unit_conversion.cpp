@@ -12,6 +12,7 @@
 #include "database/styles/dimension_style.h"
 #include "database/styles/text_style.h"
 #include "entities/viewport.h"
+#include "tables/field_evaluation.h"
 #include "tables/table.h"
 #include "tables/text_fields.h"
 

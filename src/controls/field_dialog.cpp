@@ -11,6 +11,7 @@
 #include "editor/selection.h"
 #include "objects/object_property.h"
 #include "prompts/prompts.h"
+#include "tables/field_evaluation.h"
 #include "tables/field_text.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"

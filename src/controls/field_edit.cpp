@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
+#include "tables/field_evaluation.h"
 #include "tables/text_fields.h"
 #include "windows/clipboard.h"
 #include "windows/edit_window.h"

@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "editor/refusal.h"
 #include "table/new_table.h"
+#include "tables/field_evaluation.h"
 #include "windows/message_box.h"
 
 namespace {

@@ -22,6 +22,7 @@
 #include "table/cell_requests.h"
 #include "table/formula_text.h"
 #include "tables/cell_text.h"
+#include "tables/field_evaluation.h"
 #include "tables/kept_fields.h"
 #include "text/object_texts.h"
 

@@ -11,6 +11,8 @@
 #include "table/cell_requests.h"
 #include "table/content_dialog.h"
 #include "table/formula_picking.h"
+#include "tables/cell_address.h"
+#include "tables/field_evaluation.h"
 #include "tablestyle/format_dialog.h"
 #include "tablestyle/style_editor.h"
 #include "tablestyle/table_styles.h"

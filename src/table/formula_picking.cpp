@@ -9,6 +9,7 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "table/cell_editing.h"
+#include "tables/cell_address.h"
 
 namespace {
 

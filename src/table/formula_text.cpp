@@ -1,6 +1,8 @@
 #include "table/formula_text.h"
 
 #include "entities/mtext.h"
+#include "tables/cell_address.h"
+#include "tables/field_evaluation.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "packages/formula.h"
 #include "packages/number_format.h"
+#include "tables/field_evaluation.h"
 #include "tables/field_text.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -8,6 +8,7 @@
 #include "entities/line.h"
 #include "table/cell_editing.h"
 #include "tables/cell_text.h"
+#include "tables/field_evaluation.h"
 #include "tables/table.h"
 #include "tables/text_fields.h"
 
