@@ -460,7 +460,7 @@ std::vector<OdDbSection::Pieces> OdDbSection::generateSectionGeometry(const OdDb
   const int type = settings->currentSectionType();
   if (type == Settings::k2dSection) {
     addFlatPieces(cuts, *settings, pieces);
-    return std::move(pieces);
+    return pieces;
   }
 
   const auto bodyOf = [&](const BodyShape& shape) {
