@@ -22,9 +22,10 @@ EditedList::EditedList() : edit_(std::make_unique<LabelEdit>()) {
 EditedList::~EditedList() = default;
 
 int EditedList::AddColumn(std::wstring_view heading, int width, Editor editor, int format) {
-  if (editors_.empty()) SetExtendedStyle(GetExtendedStyle() | LVS_EX_FULLROWSELECT);
-  editors_.push_back(std::move(editor));
-  return InsertColumn(int(editors_.size()) - 1, heading, width, format);
+  const int column = AddColumn(heading, width, format);
+  editors_.resize(size_t(column + 1));
+  if (column >= 0) editors_.back() = std::move(editor);
+  return column;
 }
 
 void EditedList::SetSample(int column, std::function<void(CDC&, const CRect&, const OdString&)> sample) const {

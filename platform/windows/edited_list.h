@@ -32,8 +32,8 @@ class EditedList : public CListCtrl {
   EditedList();
   ~EditedList() override;
 
+  using CListCtrl::AddColumn;
   int AddColumn(std::wstring_view heading, int width, Editor editor, int format = LVCFMT_LEFT);
-  int AddColumn(std::wstring_view heading, int width) { return AddColumn(heading, width, Editor()); }
   static Editor typed(Put put);
   static Editor chosen(std::vector<OdString> choices, Put put);
   static Editor chosen(std::function<std::vector<OdString>(LPARAM row)> choices, Put put);

@@ -133,13 +133,12 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   }
   CListCtrl& files = item<CListCtrl>(kFiles);
   if (!several_) files.ModifyStyle(0, LVS_SINGLESEL);
-  files.SetExtendedStyle(LVS_EX_FULLROWSELECT);
   CImageList images;
   for (const wchar_t* picture : {L"folder", L"drawing"}) images.Add(buttonPicture(picture));
   files.SetImageList(images);
-  files.InsertColumn(kNameColumn, translatedCaption(L"Name"), 270);
-  files.InsertColumn(kTimeColumn, translatedCaption(L"Modified"), 120);
-  files.InsertColumn(kSizeColumn, translatedCaption(L"Size"), 80, LVCFMT_RIGHT);
+  files.AddColumn(translatedCaption(L"Name"), 270);
+  files.AddColumn(translatedCaption(L"Modified"), 120);
+  files.AddColumn(translatedCaption(L"Size"), 80, LVCFMT_RIGHT);
   const int kept = screen() ? int(keptOrder().integer(L"Sorted", 1)) : 1,
             order = newestFirst_ ? -kTimeColumn - 1 : kept;
   sortedBy_ = std::clamp(std::abs(order) - 1, int(kNameColumn), int(kSizeColumn));
@@ -298,9 +297,9 @@ void CKvUiNavDialog::showEntries() {
   const CListCtrl& list = item<CListCtrl>(kFiles);
   list.DeleteAllItems();
   for (const Entry& entry : entries_) {
-    const int row = list.InsertItem(list.GetItemCount(), entry.name, !entry.status.isFolder);
-    list.SetItemText(row, kTimeColumn, fileTimeText(entry.status.modified).left(16));  // without seconds
-    if (!entry.status.isFolder) list.SetItemText(row, kSizeColumn, fileSizeText(entry.status.size));
+    const OdString time = fileTimeText(entry.status.modified).left(16);  // without seconds
+    const OdString size = entry.status.isFolder ? OdString() : fileSizeText(entry.status.size);
+    list.AddRow({entry.name, time, size}, 0, !entry.status.isFolder);
   }
   for (int column : {kNameColumn, kTimeColumn, kSizeColumn})
     list.GetHeaderCtrl().SetSortArrow(column, column != sortedBy_ ? 0 : descends_ ? -1 : 1);

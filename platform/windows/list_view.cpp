@@ -29,18 +29,15 @@ void CHeaderCtrl::SetSortArrow(int column, int direction) const {
 }
 CRect CHeaderCtrl::GetItemRect(int column) const { return window() ? window()->revealItem(column) : CRect(); }
 
-int CListCtrl::InsertColumn(int column, std::wstring_view heading, int width, int format) const {
+int CListCtrl::AddColumn(std::wstring_view heading, int width, int format) const {
   ListViewWindow* v = view(m_hWnd);
   if (!v) return -1;
-  const int at = std::clamp(column, 0, int(v->columns.size()));
-  v->columns.insert(v->columns.begin() + at, {OdString(heading), width, format});
+  v->columns.push_back({OdString(heading), width, format});
   v->order.clear();
   v->isFitted_ = false;
-  for (ListViewWindow::Row& row : v->rows)
-    if (at < int(row.texts.size())) row.texts.insert(row.texts.begin() + at, OdString());
   v->invalidate();
   v->header->invalidate();
-  return at;
+  return int(v->columns.size()) - 1;
 }
 void CListCtrl::DeleteColumn(int column) const {
   ListViewWindow* v = viewColumn(m_hWnd, column);
@@ -89,11 +86,26 @@ CHeaderCtrl& CListCtrl::GetHeaderCtrl() const {
   return of<CHeaderCtrl>(view(m_hWnd) ? view(m_hWnd)->header->handle : nullptr);
 }
 
-int CListCtrl::InsertItem(int row, std::wstring_view text, int image, LPARAM data) const {
+int CListCtrl::AddRow(std::vector<OdString> texts, LPARAM data, int image) const {
+  ListViewWindow* v = view(m_hWnd);
+  if (!v) return -1;
+  const int row = int(v->rows.size());
+  v->rows.push_back({std::move(texts), {image}, data});
+  v->invalidate();
+  v->sendNotification(LVN_INSERTITEM, row);
+  return row;
+}
+void CListCtrl::SetRow(int row, std::vector<OdString> texts) const {
+  ListViewWindow* v = view(m_hWnd, row);
+  if (!v) return;
+  v->rows[size_t(row)].texts = std::move(texts);
+  v->invalidate();
+}
+int CListCtrl::InsertItem(int row, std::wstring_view text) const {
   ListViewWindow* v = view(m_hWnd);
   if (!v) return -1;
   const int at = std::clamp(row, 0, int(v->rows.size()));
-  v->rows.insert(v->rows.begin() + at, {{OdString(text)}, {image}, data});
+  v->rows.insert(v->rows.begin() + at, {{OdString(text)}, {-1}});
   if (v->edited_ >= at) ++v->edited_;
   v->invalidate();
   v->sendNotification(LVN_INSERTITEM, at);

@@ -1,4 +1,10 @@
 // CListCtrl: tables with columns and headings. Rows and columns are counted from 0.
+//
+//   list.AddColumn(L"Name", 130);
+//   list.AddColumn(L"Size", 80, LVCFMT_RIGHT);
+//   for (const File& file : files) list.AddRow({file.name, fileSizeText(file.size)});
+//
+// A column that is read, changed or compared later gets a name: enum Column { kName, kSize }, in the order above.
 #pragma once
 #include "windows/cwnd.h"
 #include "windows/image_list.h"
@@ -18,7 +24,7 @@ class CHeaderCtrl : public CWnd {
 
 class CListCtrl : public CWnd {
  public:
-  int InsertColumn(int column, std::wstring_view heading, int width = 100, int format = LVCFMT_LEFT) const;
+  int AddColumn(std::wstring_view heading, int width = 100, int format = LVCFMT_LEFT) const;
   void DeleteColumn(int column) const;
   int GetColumnCount() const;
   OdString GetColumnText(int column) const;
@@ -27,11 +33,14 @@ class CListCtrl : public CWnd {
   void SetColumnWidth(int column, int width) const;
   CHeaderCtrl& GetHeaderCtrl() const;
 
-  int InsertItem(int row, std::wstring_view text, int image = -1, LPARAM data = 0) const;
+  // Adds a row at the end and returns its number. The image is shown in the first column.
+  int AddRow(std::vector<OdString> texts, LPARAM data = 0, int image = -1) const;
+  void SetRow(int row, std::vector<OdString> texts) const;  // replaces the texts of all columns
+  int InsertItem(int row, std::wstring_view text) const;    // `text` is for the first column
   bool DeleteItem(int row) const;
   void DeleteAllItems() const;
   int GetItemCount() const;
-  OdString GetItemText(int row, int column) const;
+  OdString GetItemText(int row, int column = 0) const;
   void SetItemText(int row, int column, std::wstring_view text) const;
   LPARAM GetItemData(int row) const;
   void SetItemData(int row, LPARAM data) const;

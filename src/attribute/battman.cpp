@@ -80,6 +80,7 @@ class CKvBattmanCmd_MainDlg final : public CKvUiDialog {
   const OdDbObjectIdArray blocks_;
   EditedDefinitions definitions_;
   ManagerSettings settings_;
+  std::vector<const ManagerColumn*> columns_;  // those in the list
   bool isFilling_ = false;
 };
 
@@ -100,15 +101,7 @@ CKvBattmanCmd_MainDlg::CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks) : CKvUiDi
   on(LVN_ITEMCHANGED, kList, &CKvBattmanCmd_MainDlg::rowChosen);
   on(NM_RCLICK, kList, &CKvBattmanCmd_MainDlg::openMenu);
   on(NM_CUSTOMDRAW, kList, &CKvBattmanCmd_MainDlg::colorRow);
-  on(NM_DBLCLK, kList, [this](Notification& click) {
-    const int column = std::max(click.subItem, 0);
-    const OdString title = list().GetColumnText(column);
-    const auto& columns = managerColumns();
-    const auto at =
-        std::ranges::find_if(columns, [&](const ManagerColumn& each) { return title == OdString(each.title); });
-    const auto place = at - columns.begin();
-    edit(place <= 3 ? DefinitionTab::kAttribute : place <= 11 ? DefinitionTab::kText : DefinitionTab::kProperties);
-  });
+  on(NM_DBLCLK, kList, [this](Notification& click) { edit(columns_[size_t(click.subItem)]->tab); });
   on(BN_CLICKED, kUp, [this] { move(-1); });
   on(BN_CLICKED, kDown, [this] { move(1); });
   on(BN_CLICKED, kEdit, [this] { edit(DefinitionTab::kLast); });
@@ -138,7 +131,6 @@ BOOL CKvBattmanCmd_MainDlg::OnInitDialog() {
   const CComboBox& names = item<CComboBox>(kBlocks);
   for (OdDbObjectId id : blocks_) names.AddString(open<OdDbBlockTableRecord>(id)->getName());
   names.SetCurSel(std::max(names.FindStringExact(-1, lastUsed().text(L"KvBattman:LastBlock")), 0));
-  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   SetDefID(kOk);
   const OdString lastAttribute = lastUsed().text(L"KvBattman:LastAttribute");
   showBlock(blocks_[size_t(names.GetCurSel())]);
@@ -202,19 +194,17 @@ void CKvBattmanCmd_MainDlg::fillList(int selected) {
   ScopedValue filling(isFilling_, true);
   list().DeleteAllItems();
   while (list().GetColumnCount()) list().DeleteColumn(0);
-  const auto& columns = managerColumns();
-  for (size_t i = 0; i < columns.size(); ++i) {
+  columns_.clear();
+  for (size_t i = 0; i < managerColumns().size(); ++i) {
+    const ManagerColumn& column = managerColumns()[i];
     if (i && !(settings_.columns >> (i - 1) & 1)) continue;
-    const int width = int(columnWidths().integer(OdString(columns[i].title), columns[i].width));
-    const int column = list().InsertColumn(list().GetColumnCount(), columns[i].title, width);
-    for (size_t r = 0; r < definitions_.rows.size(); ++r) {
-      const OdString text = columns[i].text(definitions_.rows[r]);
-      if (i) {
-        list().SetItemText(int(r), column, text);
-      } else {
-        list().InsertItem(int(r), text);
-      }
-    }
+    columns_.push_back(&column);
+    list().AddColumn(column.title, int(columnWidths().integer(OdString(column.title), column.width)));
+  }
+  for (const EditedDefinition& row : definitions_.rows) {
+    std::vector<OdString> texts;
+    for (const ManagerColumn* column : columns_) texts.push_back(column->text(row));
+    list().AddRow(texts);
   }
   selected = std::min(selected, int(definitions_.rows.size()) - 1);
   if (selected >= 0) {
@@ -227,7 +217,7 @@ void CKvBattmanCmd_MainDlg::fillList(int selected) {
 
 void CKvBattmanCmd_MainDlg::rowChosen() {
   if (isFilling_) return;
-  if (row() >= 0) lastUsed().setText(L"KvBattman:LastAttribute", list().GetItemText(row(), 0));
+  if (row() >= 0) lastUsed().setText(L"KvBattman:LastAttribute", list().GetItemText(row()));
   enableButtons();
 }
 

@@ -2,13 +2,14 @@
 #pragma once
 #include <vector>
 
-#include "attribute/edited_definitions.h"
+#include "attribute/definition_dialog.h"
 #include "core/translation.h"
 
 struct ManagerColumn {
   Text title;
   int width;
-  int box;  // control id of its check box in the settings; the first column is always visible
+  int box;            // control id of its check box in the settings; the first column is always visible
+  DefinitionTab tab;  // opened by a double click
   OdString (*text)(const EditedDefinition& row);
 };
 const std::vector<ManagerColumn>& managerColumns();

@@ -58,8 +58,8 @@ BOOL CDgnImportDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetDlgItemText(kPath, GetDlgItemText(kPath) + displayedPath(request_.fileInfo.path));
   const CListCtrl& list = item<CListCtrl>(kMapping);
-  list.InsertColumn(0, L"DGN", 170);
-  list.InsertColumn(1, L"DWG", 170);
+  list.AddColumn(L"DGN", 170);
+  list.AddColumn(L"DWG", 170);
   for (int i = 0; i < 4; ++i) item<CTabCtrl>(kTabs).InsertItem(i, tabs[i]);
   for (const Text& entry : overwriting) item<CComboBox>(kOverwrite).AddString(entry);
 
@@ -119,14 +119,9 @@ void CDgnImportDlg::fillMapping() {
   const CListCtrl& list = item<CListCtrl>(kMapping);
   const MappingSetup* setup = selectedSetup();
   list.DeleteAllItems();
-  const auto add = [&](const OdString& dgn, const OdString& dwg) {
-    const int row = list.GetItemCount();
-    list.InsertItem(row, dgn);
-    list.SetItemText(row, 1, dwg);
-  };
   const auto mapped = [&](MappingSetup::Kind kind, const OdString& name, const OdString& otherwise) {
     const MappingSetup::Entry* entry = setup ? setup->find(kind, name) : nullptr;
-    add(name, entry && !entry->dwg.empty() ? entry->dwg : otherwise);
+    list.AddRow({name, entry && !entry->dwg.empty() ? entry->dwg : otherwise});
   };
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
   if (page == 0)
@@ -143,11 +138,11 @@ void CDgnImportDlg::fillMapping() {
     for (const auto& [key, entry] : setup->tables[MappingSetup::kLineweights])
       weights.emplace_back(mappedLineweight(entry.dwg).value_or(-3), entry.dgn);
     if (setup->isBuiltIn) std::ranges::stable_sort(weights, {}, [](const auto& weight) { return weight.first; });
-    for (const auto& [weight, dgn] : weights) add(dgn, weight < -2 ? OdString() : shownLineweight(weight));
+    for (const auto& [weight, dgn] : weights) list.AddRow({dgn, weight < -2 ? OdString() : shownLineweight(weight)});
   } else {
     for (const auto& [key, entry] : setup->tables[MappingSetup::kColors]) {
       const auto color = mappedColor(entry.dwg);
-      add(entry.dgn, color ? color->colorNameForDisplay() : OdString());
+      list.AddRow({entry.dgn, color ? color->colorNameForDisplay() : OdString()});
     }
   }
 }

@@ -101,12 +101,12 @@ BOOL CDGNMappingDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetDlgItemText(kUser, GetDlgItemText(kUser) + userName());
   const CListCtrl& list = item<CListCtrl>(kSetups);
-  int widths[] = {200, 60}, chosen = 0;
-  GetDialogData(L"DgnMappingSetupsDlgListItemWidth0", widths[0]);
-  GetDialogData(L"DgnMappingSetupsDlgListItemWidth1", widths[1]);
+  int nameWidth = 200, typeWidth = 60, chosen = 0;
+  GetDialogData(L"DgnMappingSetupsDlgListItemWidth0", nameWidth);
+  GetDialogData(L"DgnMappingSetupsDlgListItemWidth1", typeWidth);
   GetDialogData(L"DgnMappingSetupsDlgSelectListItem", chosen);
-  list.InsertColumn(0, nameHeading, widths[0]);
-  list.InsertColumn(1, typeHeading, widths[1]);
+  list.AddColumn(nameHeading, nameWidth);
+  list.AddColumn(typeHeading, typeWidth);
   setups_.load();
   const std::vector<OdString> names = setups_.names(false);
   fill(!selectedName.empty() ? selectedName : names[size_t(chosen) < names.size() ? size_t(chosen) : 0]);
@@ -116,19 +116,17 @@ BOOL CDGNMappingDlg::OnInitDialog() {
 OdString CDGNMappingDlg::selected() const {
   const CListCtrl& list = item<CListCtrl>(kSetups);
   const int row = list.GetNextItem(-1, LVIS_SELECTED);
-  return row < 0 ? OdString() : list.GetItemText(row, 0);
+  return row < 0 ? OdString() : list.GetItemText(row);
 }
 
 void CDGNMappingDlg::fill(const OdString& chosen) {
   const CListCtrl& list = item<CListCtrl>(kSetups);
   list.DeleteAllItems();
-  int row = 0, selectedRow = 0;
   for (const OdString& name : setups_.names(false)) {
-    list.InsertItem(row, name);
-    if (row) list.SetItemText(row, 1, setups_.find(name)->isImport ? importType : exportType);
-    if (equalNoCase(name, chosen)) selectedRow = row;
-    ++row;
+    const MappingSetup& setup = *setups_.find(name);
+    list.AddRow({name, setup.isBuiltIn ? L"" : setup.isImport ? importType : exportType});
   }
+  const int selectedRow = std::max(list.FindItem(chosen), 0);
   list.SetItemState(selectedRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
   selectionChanged();
   list.SetFocus();
@@ -151,7 +149,7 @@ void CDGNMappingDlg::makeSetup() {
 void CDGNMappingDlg::rename(Notification& edited) {
   edited.result = 0;
   if (!edited.text) return;
-  const OdString old = item<CListCtrl>(kSetups).GetItemText(edited.item, 0), name = OdString(edited.text).trim();
+  const OdString old = item<CListCtrl>(kSetups).GetItemText(edited.item), name = OdString(edited.text).trim();
   MappingSetup* setup = setups_.find(old);
   if (equalNoCase(name, old) || !setup || setup->isBuiltIn || !isGoodName(name, setups_, old)) return;
   setup->name = name;
@@ -396,7 +394,8 @@ std::vector<OdString> CDGNMapSettingDlg::knownNames(int page) const {
 void CDGNMapSettingDlg::OnSize(UINT type, int width, int height) {
   CKvUiDialog::OnSize(type, width, height);
   for (const EditedList& list : lists_)
-    if (list.GetColumnCount() == 2) list.SetColumnWidth(1, list.GetClientRect().Width() - list.GetColumnWidth(0) - 4);
+    if (list.GetColumnCount() == 2)
+      list.SetColumnWidth(kTarget, list.GetClientRect().Width() - list.GetColumnWidth(kSource) - 4);
 }
 
 BOOL CDGNMapSettingDlg::OnInitDialog() {
@@ -408,7 +407,7 @@ BOOL CDGNMapSettingDlg::OnInitDialog() {
     addColumns(page);
     fill(page);
   }
-  markColumn(0);
+  markColumn(kSource);
   int page = 0;
   GetDialogData(L"DgnModifyMappingDialogTabIndex", page);
   item<CTabCtrl>(kTabs).SetCurSel(page >= 0 && page < 4 ? page : 0);
@@ -451,10 +450,9 @@ void CDGNMapSettingDlg::fill(int page) {
   for (const auto& [key, entry] : rows) {
     const OdString dwg = dwgText(entry.dwg);
     if (dwg.empty() && !setup.isImport) continue;  // a colour or weight that drawings don't support
-    const int row = int(keys_[page].size());
+    const OdString &source = setup.isImport ? entry.dgn : dwg, &target = setup.isImport ? dwg : entry.dgn;
+    const int row = list.AddRow({source, target}, LPARAM(keys_[page].size()));
     keys_[page].push_back(key);
-    list.InsertItem(row, setup.isImport ? entry.dgn : dwg, -1, row);
-    list.SetItemText(row, 1, setup.isImport ? dwg : entry.dgn);
     if (selected.contains(key)) list.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   }
   list.SortAgain();
@@ -512,13 +510,13 @@ void CDGNMapSettingDlg::markColumn(int column) {
 
 void CDGNMapSettingDlg::openMenu(Notification& click) {
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
-  markColumn(click.point.x >= lists_[page].GetColumnWidth(0));
+  markColumn(click.point.x >= lists_[page].GetColumnWidth(kSource) ? kTarget : kSource);
   CMenu menu;
   if (page == kColorPage) menu.AppendMenu(kAddColor, L"&Add Color...");
   menu.AppendMenu(kCopy, L"&Copy");
   menu.AppendMenu(kPaste, L"&Paste");
   menu.AppendMenu(kRemove, L"&Delete");
-  menu.EnableMenuItem(kPaste, clipboardHasText() && click.item >= 0 && (column_ || page == kColorPage));
+  menu.EnableMenuItem(kPaste, clipboardHasText() && click.item >= 0 && (column_ == kTarget || page == kColorPage));
   menu.EnableMenuItem(kRemove, page != kWeightPage && click.item >= 0);
   menu.EnableMenuItem(kCopy, click.item >= 0);
   CPoint at = click.point;
@@ -528,7 +526,7 @@ void CDGNMapSettingDlg::openMenu(Notification& click) {
 
 // Design file colours are typed, drawing colours are selected in a dialog.
 void CDGNMapSettingDlg::addColor() {
-  if ((column_ == 0) == setup.isImport) return typeNewColor({});
+  if ((column_ == kSource) == setup.isImport) return typeNewColor({});
   OdCmColor color;
   if (OdDbDatabase* drawing = curDatabase())
     if (auto layer = open<OdDbLayerTableRecord>(drawing->clayer())) color = layer->color();
@@ -545,11 +543,11 @@ void CDGNMapSettingDlg::addColor() {
 // Opens the editor in a new row at the end, which disappears if nothing is typed. Invalid input can be corrected.
 void CDGNMapSettingDlg::typeNewColor(const OdString& shown) {
   const EditedList& list = lists_[kColorPage];
-  const int row = list.GetItemCount();
+  const int row = list.AddRow({}, list.GetItemCount());
   keys_[kColorPage].emplace_back();
-  list.InsertItem(row, L"", -1, row);
   list.EnsureVisible(row);
-  newColor_.begin(list.window(), list.GetSubItemRect(row, setup.isImport ? 0 : 1), shown, [this](const wchar_t* text) {
+  const CRect cell = list.GetSubItemRect(row, setup.isImport ? kSource : kTarget);
+  newColor_.begin(list.window(), cell, shown, [this](const wchar_t* text) {
     const OdString typed = OdString(text ? text : L"").trim();
     fill(kColorPage);
     if (!typed.empty() && !addDgnColor(typed) && newColor_.endedByEnter()) typeNewColor(typed);
@@ -571,14 +569,14 @@ bool CDGNMapSettingDlg::addDgnColor(const OdString& text) {
 // The Delete key in the right column removes the mapping of weights and colours.
 void CDGNMapSettingDlg::clearMapping() {
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
-  if (column_ == 0 || (page != kWeightPage && page != kColorPage)) return;
+  if (column_ == kSource || (page != kWeightPage && page != kColorPage)) return;
   for (int row : lists_[page].GetSelectedItems()) {
     MappingSetup::Entry& entry = setup.tables[kinds[page]].at(keyAt(page, lists_[page].GetItemData(row)));
     if (!setup.isImport)
       entry.dgn.clear();
     else
       entry.dwg = page == kWeightPage ? L"-10" : L"";
-    lists_[page].SetItemText(row, 1, L"");
+    lists_[page].SetItemText(row, kTarget, L"");
   }
 }
 
@@ -606,7 +604,7 @@ void CDGNMapSettingDlg::copy() {
 // Pastes one line per row, starting with the selected row. For layers and linetypes, only pastes the first line.
 void CDGNMapSettingDlg::paste() {
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
-  if (column_ == 0 && page != kColorPage) return;
+  if (column_ == kSource && page != kColorPage) return;
   std::vector<OdString> lines;
   for (OdString rest = clipboardText(); !rest.empty();) {
     const size_t end = std::min(rest.find(L'\n'), rest.size());
@@ -614,7 +612,7 @@ void CDGNMapSettingDlg::paste() {
     rest = rest.substr(std::min(end + 1, rest.size()));
   }
   if (page == kLayerPage || page == kLinetypePage) lines.resize(1);
-  const bool isDgn = (column_ == 0) == setup.isImport;
+  const bool isDgn = (column_ == kSource) == setup.isImport;
   if (page == kColorPage) {  // if one colour is invalid, nothing is pasted
     for (const OdString& line : lines) {
       if (isDgn ? !isGoodDgnColor(line) : !mappedColor(line) && !refuse(dwgBadColor, formatText(dwgBadLetters, line)))

@@ -50,6 +50,8 @@ class CDGNMapSettingDlg final : public CKvUiDialog {
   MappingSetup setup;
 
  private:
+  enum Column { kSource, kTarget };
+
   void DoDataExchange(CDataExchange& dx) override;
   BOOL OnInitDialog() override;
   void OnSize(UINT type, int width, int height) override;
@@ -76,5 +78,5 @@ class CDGNMapSettingDlg final : public CKvUiDialog {
   EditedList lists_[4];
   std::vector<OdString> keys_[4];
   LabelEdit newColor_;
-  int column_ = 0;  // last clicked column
+  int column_ = kSource;  // last clicked column
 };

@@ -21,6 +21,7 @@ constexpr Text noneFound{24483, L"%s found no differences."};
 
 class CKvCompareDimstyleDlg final : public CKvUiDialog {
   enum Control { kFirst = 3001, kSecond = 3002, kTable = 3014, kCopy = 3019, kSummary = 3036 };
+  enum Column { kDescription, kVariable, kFirstValue, kSecondValue };
 
  public:
   CKvCompareDimstyleDlg(CWnd* parent, const std::vector<ListedStyle>& styles, const ListedStyle& first)
@@ -56,10 +57,10 @@ BOOL CKvCompareDimstyleDlg::OnInitDialog() {
   item<CComboBox>(kFirst).SetCurSel(int(std::ranges::find(styles_, first_) - styles_.begin()));
   item<CComboBox>(kSecond).SetCurSel(current == styles_.end() ? 0 : int(current - styles_.begin()) + 1);
   const auto& table = item<CListCtrl>(kTable);
-  table.InsertColumn(0, description);
-  table.InsertColumn(1, variable);
-  table.InsertColumn(2, {});
-  table.InsertColumn(3, {});
+  table.AddColumn(description);
+  table.AddColumn(variable);
+  table.AddColumn({});  // the headings of the values are the names of the styles
+  table.AddColumn({});
   compare();
   return TRUE;
 }
@@ -73,17 +74,17 @@ void CKvCompareDimstyleDlg::compare() {
 
   const auto& table = item<CListCtrl>(kTable);
   columns_ = isPair ? 4 : 3;
-  table.SetColumnText(2, labelOf(one));
-  table.SetColumnText(3, isPair ? labelOf(other) : OdString());
+  table.SetColumnText(kFirstValue, labelOf(one));
+  table.SetColumnText(kSecondValue, isPair ? labelOf(other) : OdString());
   table.DeleteAllItems();
-  if (!isPair) table.InsertItem(0, {});  // empty first row
+  if (!isPair) table.AddRow({});  // empty first row
   for (const DimVarRow& row : rows) {
-    const int line = table.InsertItem(table.GetItemCount(), textsOf(row.which).compared);
-    table.SetItemText(line, 1, dimensionVariable(row.which).name);
-    table.SetItemText(line, 2, row.value1);
-    if (isPair) table.SetItemText(line, 3, row.value2);
+    table.AddRow(
+        {textsOf(row.which).compared, dimensionVariable(row.which).name, row.value1, isPair ? row.value2 : OdString()});
   }
-  for (int column = 0; column < 4; ++column) table.SetColumnWidth(column, LVSCW_AUTOSIZE_USEHEADER);
+  for (int column = 0; column < table.GetColumnCount(); ++column) {
+    table.SetColumnWidth(column, LVSCW_AUTOSIZE_USEHEADER);
+  }
   SetDlgItemText(kSummary, !isPair        ? formatText(allOf, labelOf(one))
                            : rows.empty() ? formatText(noneFound, productName())
                                           : formatText(found, productName(), int(rows.size())));

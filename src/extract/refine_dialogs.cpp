@@ -24,6 +24,7 @@ constexpr Text isTaken{7105003, L"A column named \"%s\" already exists."},
 
 class CKvEattextOptimizeDataSort final : public CPwUiDialog {
   enum Control { kDown = 189, kRemove = 386, kUp = 498, kList = 506, kAdd, kOk, kCancel };
+  enum Column { kColumn, kOrder };
 
  public:
   CKvEattextOptimizeDataSort(const std::vector<OdString>& columns, std::vector<SortCriterion>& criteria, CWnd* parent)
@@ -49,7 +50,7 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
       std::vector<OdString> names;
       for (const OdString& name : columns_) {
         bool taken = false;
-        for (int row = 0; row < list_.GetItemCount(); ++row) taken = taken || list_.GetItemText(row, 0) == name;
+        for (int row = 0; row < list_.GetItemCount(); ++row) taken = taken || list_.GetItemText(row, kColumn) == name;
         if (!taken) names.push_back(name);
       }
       return names;
@@ -71,8 +72,7 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
     showButtons();
   }
   void add(const SortCriterion& criterion) {
-    const int row = list_.InsertItem(list_.GetItemCount(), criterion.column);
-    list_.SetItemText(row, 1, criterion.ascending ? ascending : descending);
+    list_.AddRow({criterion.column, criterion.ascending ? ascending : descending});
   }
   void remove() {
     const int row = selected();
@@ -83,7 +83,7 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
   void move(int by) {
     const int from = selected(), to = from + by;
     if (from < 0 || to < 0 || to >= list_.GetItemCount()) return;
-    for (int i : {0, 1}) {
+    for (int i : {kColumn, kOrder}) {
       const OdString text = list_.GetItemText(from, i);
       list_.SetItemText(from, i, list_.GetItemText(to, i));
       list_.SetItemText(to, i, text);
@@ -99,8 +99,9 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
   void OnOK() override {
     criteria_.clear();
     for (int row = 0; row < list_.GetItemCount(); ++row) {
-      const OdString name = list_.GetItemText(row, 0);
-      if (name != OdString(selectColumn)) criteria_.push_back({name, list_.GetItemText(row, 1) == OdString(ascending)});
+      const OdString name = list_.GetItemText(row, kColumn);
+      if (name == OdString(selectColumn)) continue;
+      criteria_.push_back({name, list_.GetItemText(row, kOrder) == OdString(ascending)});
     }
     CPwUiDialog::OnOK();
   }
@@ -119,12 +120,9 @@ class CPreviewDialog final : public CPwUiDialog {
   BOOL OnInitDialog() override {
     const BOOL result = CPwUiDialog::OnInitDialog();
     auto& list = item<CListCtrl>(57044);
-    for (const OdString& heading : grid_[0]) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
+    for (const OdString& heading : grid_[0]) list.AddColumn(heading, 100, LVCFMT_CENTER);
     list.SetRedraw(false);
-    for (size_t i = 1; i < grid_.size(); ++i) {
-      const int row = list.InsertItem(int(i) - 1, grid_[i].empty() ? OdString() : grid_[i][0]);
-      for (size_t j = 1; j < grid_[i].size(); ++j) list.SetItemText(row, int(j), grid_[i][j]);
-    }
+    for (size_t i = 1; i < grid_.size(); ++i) list.AddRow(grid_[i]);
     list.SetRedraw(true);
     return result;
   }
@@ -141,7 +139,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
       on(BN_CLICKED, button, [this, sign = sign] { append(sign); });
     }
     on(NM_DBLCLK, kColumns, [this](Notification& click) {
-      const OdString name = click.item < 0 ? OdString() : item<CListCtrl>(kColumns).GetItemText(click.item, 0);
+      const OdString name = click.item < 0 ? OdString() : item<CListCtrl>(kColumns).GetItemText(click.item);
       if (!name.empty()) append(formatText(L"  <%s>", name));
     });
     on(BN_CLICKED, kValidate, [this] {
@@ -155,8 +153,8 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
     const BOOL result = CPwUiDialog::OnInitDialog();
     SetDlgItemText(kName, column);
     auto& list = item<CListCtrl>(kColumns);
-    list.InsertColumn(0, columnName, 230);
-    for (const OdString& name : columns_) list.InsertItem(list.GetItemCount(), name);
+    list.AddColumn(columnName, 230);
+    for (const OdString& name : columns_) list.AddRow({name});
     return result;
   }
   void OnOK() override {

@@ -297,7 +297,7 @@ void CKvEattextOptimizeDataPage::fill() {
   for (int i = 0; i < list.GetColumnCount(); ++i) shown.push_back(list.GetColumnText(i));
   if (names != shown) {  // otherwise keep widths and order
     while (list.GetColumnCount()) list.DeleteColumn(0);
-    for (const OdString& heading : names) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
+    for (const OdString& heading : names) list.AddColumn(heading, 100, LVCFMT_CENTER);
   }
   const int count = names.empty() ? 0 : int(lineCount()) - 1;
   showRows(list, count, [this](int row) { return grid()[size_t(row) + 1]; });

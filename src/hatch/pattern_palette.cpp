@@ -51,7 +51,7 @@ class PatternListTab final : public CKvUiTabChildDialog {
     constexpr int size = 32;
     const BOOL first = CKvUiTabChildDialog::OnInitDialog();
     const auto& list = item<CListCtrl>(kList);
-    list.InsertColumn(0, L"", 370);
+    list.AddColumn(L"", 370);
     list.SetRowHeight(size + 4);
     CImageList pictures(size, size);
     for (const SiglePattern* pattern : patterns_) {
@@ -60,7 +60,7 @@ class PatternListTab final : public CKvUiTabChildDialog {
       pictures.Add(hatchPicture(fill, size, size));
     }
     list.SetImageList(pictures);
-    for (int i = 0; i < int(patterns_.size()); ++i) list.InsertItem(i, patterns_[size_t(i)]->name, i);
+    for (int i = 0; i < int(patterns_.size()); ++i) list.AddRow({patterns_[size_t(i)]->name}, 0, i);
     return first;
   }
 

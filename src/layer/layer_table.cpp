@@ -87,10 +87,7 @@ void LayerTable::Fill() {
     return compareForSorting(a.layerName, b.layerName) < 0;
   });
   DeleteAllItems();
-  for (int row = 0; row < int(layers.size()); ++row) {
-    InsertItem(row, layers[size_t(row)].layerName, -1, row);
-    Show(row);
-  }
+  for (size_t i = 0; i < layers.size(); ++i) Show(AddRow({}, LPARAM(i)));
   SortAgain();
 }
 

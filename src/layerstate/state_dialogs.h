@@ -12,6 +12,8 @@ class ImportStatesDialog final : public CKvUiDialog {
   OdArray<OdString> chosen;  // result after OK
 
  private:
+  enum Column { kName, kSpace, kDescription };
+
   BOOL OnInitDialog() override;
   void OnOK() override;
   void sort(Notification& click);

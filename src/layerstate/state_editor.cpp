@@ -25,11 +25,11 @@ class AddLayersDialog final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& table = item<CListCtrl>(192);
-    table.InsertColumn(0, name, 140);
-    table.InsertColumn(1, description, 140);
+    table.AddColumn(name, 140);
+    table.AddColumn(description, 140);
     for (OdDbObjectId id : candidates_) {
       const auto layer = open<OdDbLayerTableRecord>(id);
-      table.SetItemText(table.InsertItem(table.GetItemCount(), layer->getName()), 1, layer->description());
+      table.AddRow({layer->getName(), layer->description()});
     }
     return TRUE;
   }

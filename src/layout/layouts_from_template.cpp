@@ -59,14 +59,14 @@ class CKvdlgInsertLayout final : public CKvUiDialog {
   CListCtrl& list() const { return item<CListCtrl>(kLayouts); }
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    list().InsertColumn(0, translatedCaption(L"Layout"), 240);
-    for (const OdString& name : layoutsOf(source_)) list().InsertItem(list().GetItemCount(), name);
+    list().AddColumn(translatedCaption(L"Layout"), 240);
+    for (const OdString& name : layoutsOf(source_)) list().AddRow({name});
     list().SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     GetDlgItem(IDOK)->SetFocus();
     return FALSE;
   }
   void OnOK() override {
-    for (int row : list().GetSelectedItems()) importLayoutFromDatabase(list().GetItemText(row, 0), source_);
+    for (int row : list().GetSelectedItems()) importLayoutFromDatabase(list().GetItemText(row), source_);
     CKvUiDialog::OnOK();
   }
 

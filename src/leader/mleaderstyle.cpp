@@ -136,7 +136,7 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
     on(LVN_ITEMCHANGED, kStyles, &CKvMleaderStyleMainDlg::showSelected);
     on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
     on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
-      if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);
+      if (edit.text) rename(list_.GetItemText(edit.item), edit.text);
     });
     on(NM_RCLICK, kStyles, &CKvMleaderStyleMainDlg::openMenu);
   }
@@ -150,7 +150,7 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
   void fill(const OdString& toSelect);
   OdString selected() const {
     const int row = list_.GetNextItem(-1, LVIS_SELECTED);
-    return row < 0 ? OdString() : list_.GetItemText(row, 0);
+    return row < 0 ? OdString() : list_.GetItemText(row);
   }
   void showSelected();
   void setCurrent() {
@@ -173,7 +173,7 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
 
 BOOL CKvMleaderStyleMainDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  list_.InsertColumn(0, column, 160);
+  list_.AddColumn(column, 160);
   CImageList icons(16, 16);
   icons.Add(LoadPicture(annotativeMark));
   list_.SetImageList(icons);
@@ -192,7 +192,7 @@ void CKvMleaderStyleMainDlg::fill(const OdString& toSelect) {
     if (!style) continue;
     const bool counts = equalNoCase(name, standard) || id == curDatabase()->mleaderstyle() || isUsed(id);
     if (onlyUsed && !counts) continue;
-    list_.InsertItem(list_.GetItemCount(), name, style->annotative() ? 0 : -1);
+    list_.AddRow({name}, 0, style->annotative() ? 0 : -1);
   }
   const int row = std::max(list_.FindItem(toSelect), 0);
   list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
@@ -272,7 +272,7 @@ void CKvMleaderStyleMainDlg::rename(const OdString& from, const OdString& typed)
 
 void CKvMleaderStyleMainDlg::openMenu(Notification& click) {
   if (click.item < 0) return;
-  const OdString name = list_.GetItemText(click.item, 0);
+  const OdString name = list_.GetItemText(click.item);
   const bool isStandard = equalNoCase(name, standard);
   CMenu menu;
   menu.AppendMenu(kSetCurrent, L"Set &current");

@@ -125,9 +125,8 @@ int CKvLightList::OnCreate() {
   const CRect anywhere{0, 0, 100, 100};
   header_.Create(L"Static", L"", shown, anywhere, this, kHeader);
   list_.Create(L"ListView", L"", shown | WS_TABSTOP | LVS_REPORT | LVS_SHOWSELALWAYS, anywhere, this, kLights);
-  list_.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  list_.InsertColumn(kKind, kindTitle, 50);
-  list_.InsertColumn(kName, nameTitle, 120);
+  list_.AddColumn(kindTitle, 50);
+  list_.AddColumn(nameTitle, 120);
   CImageList icons(21, 21);
   for (int picture : {678, 677, 676, 741}) icons.Add(LoadPicture(picture));
   list_.SetImageList(icons);
@@ -228,11 +227,7 @@ void CKvLightList::sortBy(int column) {
 
 void CKvLightList::show() {
   list_.DeleteAllItems();
-  for (int i = 0; i < int(rows_.size()); ++i) {
-    const Row& row = rows_[size_t(i)];
-    list_.InsertItem(i, L"", row.type == OdDbLight::kWeb ? 3 : row.type - 1);
-    list_.SetItemText(i, kName, row.name);
-  }
+  for (const Row& row : rows_) list_.AddRow({L"", row.name}, 0, row.type == OdDbLight::kWeb ? 3 : row.type - 1);
   showSelection();
 }
 

@@ -43,9 +43,8 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& table = item<CListCtrl>(12);
-    table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-    table.InsertColumn(0, translatedCaption(L"Linetype"), 140);
-    table.InsertColumn(1, translatedCaption(L"Description"), 310);
+    table.AddColumn(translatedCaption(L"Linetype"), 140);
+    table.AddColumn(translatedCaption(L"Description"), 310);
     EnableItems({IDOK}, false);
     if (const OdString path = standardFile(L".lin"); fileExists(path)) show(path);
     table.SetFocus();
@@ -60,10 +59,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     table.DeleteAllItems();
     EnableItems({IDOK}, false);
     readLinetypeFile(path, definitions_);
-    for (size_t i = 0; i < definitions_.size(); ++i) {
-      table.InsertItem(int(i), definitions_[i].name);
-      table.SetItemText(int(i), 1, definitions_[i].description);
-    }
+    for (const LinetypeDefinition& definition : definitions_) table.AddRow({definition.name, definition.description});
   }
 
   void chooseFile() {
@@ -130,9 +126,8 @@ class LinetypeManager final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& table = item<CListCtrl>(14);
-    table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-    table.InsertColumn(0, translatedCaption(L"Linetype"), 140);
-    table.InsertColumn(1, translatedCaption(L"Description"), 310);
+    table.AddColumn(translatedCaption(L"Linetype"), 140);
+    table.AddColumn(translatedCaption(L"Description"), 310);
     constexpr int currentOnes[] = {12, 13, 19};
     if (chooses_) {
       SetWindowText(translatedCaption(L"Select Linetype"));
@@ -154,9 +149,8 @@ class LinetypeManager final : public CKvUiDialog {
     for (const NamedItem& linetype : linetypes) {
       if (referenceBehind(*curDatabase(), linetype.name)) continue;
       if (!byLayerAndBlock_ && (symbol::isByLayerName(linetype.name) || symbol::isByBlockName(linetype.name))) continue;
-      const int row = table.InsertItem(int(ids_.size()), linetype.name);
+      const int row = table.AddRow({linetype.name, open<OdDbLinetypeTableRecord>(linetype.id)->comments()});
       ids_.append(linetype.id);
-      table.SetItemText(row, 1, open<OdDbLinetypeTableRecord>(linetype.id)->comments());
       if (linetype.id != marked) continue;
       table.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
       table.EnsureVisible(row);
@@ -191,9 +185,7 @@ class LinetypeManager final : public CKvUiDialog {
     if (name != linetype->getName() && (!isValidSymbolName(name) || linetype->setName(name) != eOk))
       return refuseField(15, badName);
     linetype->setComments(description);
-    const int row = ids_.find(linetype->objectId());
-    item<CListCtrl>(14).SetItemText(row, 0, linetype->getName());
-    item<CListCtrl>(14).SetItemText(row, 1, description);
+    item<CListCtrl>(14).SetRow(ids_.find(linetype->objectId()), {linetype->getName(), description});
     return true;
   }
 

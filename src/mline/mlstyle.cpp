@@ -174,7 +174,7 @@ class StyleManager final : public CKvUiDialog {
     DDX_Control(exchange, kPreview, preview_);
   }
   CListCtrl& list() const { return item<CListCtrl>(kStyles); }
-  OdString selected() const { return list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED), 0); }
+  OdString selected() const { return list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED)); }
   bool isUsed(const OdString& name) const { return used_.count(styles()->getAt(name)) > 0; }
   static bool isCurrent(const OdString& name) { return styles()->getAt(name) == curDatabase()->cmlstyleID(); }
 
@@ -208,7 +208,7 @@ StyleManager::StyleManager() : CKvUiDialog(5301) {
 
 BOOL StyleManager::OnInitDialog() {
   const BOOL result = CKvUiDialog::OnInitDialog();
-  list().InsertColumn(0, translatedCaption(L"Style"), 200);
+  list().AddColumn(translatedCaption(L"Style"), 200);
   fill(styles()->nameAt(curDatabase()->cmlstyleID()));
   return result;
 }
@@ -226,7 +226,7 @@ BOOL StyleManager::PreTranslateMessage(MSG* message) {
 
 void StyleManager::fill(const OdString& selected) {
   list().DeleteAllItems();
-  for (const OdString& name : styleNames()) list().InsertItem(list().GetItemCount(), name);
+  for (const OdString& name : styleNames()) list().AddRow({name});
   SetDlgItemText(kCurrent, styles()->nameAt(curDatabase()->cmlstyleID()));
   const int row = std::max(list().FindItem(selected), 0);
   list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
@@ -329,7 +329,7 @@ void StyleManager::deleteStyle() {
     return;
   const OdDbObjectId id = styles()->getAt(name);
   if (styles(OdDb::kForWrite)->remove(id) == eOk) open<OdDbMlineStyle>(id, OdDb::kForWrite)->erase();
-  fill(list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED) - 1, 0));
+  fill(list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED) - 1));
 }
 
 void StyleManager::load() {

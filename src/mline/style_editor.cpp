@@ -28,6 +28,7 @@ enum Control {
   kAdd = 5342,
   kLinetype = 5344
 };
+enum Column { kOffsetColumn, kColorColumn, kLinetypeColumn };
 
 struct Check {
   int id;
@@ -93,10 +94,9 @@ BOOL StyleEditor::OnInitDialog() {
   }
   for (const Check& check : checks) CheckDlgButton(check.id, (style_.*check.get)());
   auto& table = item<CListCtrl>(kElements);
-  table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  table.InsertColumn(0, translatedCaption(L"Offset"), 80);
-  table.InsertColumn(1, translatedCaption(L"Color"), 100);
-  table.InsertColumn(2, translatedCaption(L"Linetype"), 130);
+  table.AddColumn(translatedCaption(L"Offset"), 80);
+  table.AddColumn(translatedCaption(L"Color"), 100);
+  table.AddColumn(translatedCaption(L"Linetype"), 130);
   listElements(0);
   return result;
 }
@@ -107,9 +107,7 @@ void StyleEditor::listElements(int selected) {
   table.DeleteAllItems();
   for (int i = 0; i < style_.numElements(); ++i) {
     const OdDbMlineStyle::Element& element = style_.elementAt(i);
-    table.InsertItem(i, formatText(L"%.15G", element.offset));
-    table.SetItemText(i, 1, colorLabel(element.color));
-    table.SetItemText(i, 2, nameOfObject(element.linetype));
+    table.AddRow({formatText(L"%.15G", element.offset), colorLabel(element.color), nameOfObject(element.linetype)});
   }
   listing.end();
   table.SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
@@ -151,7 +149,7 @@ void StyleEditor::offsetTyped() {
   const int row = selected();
   double offset = 0;
   if (isListing_ || row < 0 || kvdbDisToF(GetDlgItemText(kOffset), -1, offset) != RTNORM) return;
-  item<CListCtrl>(kElements).SetItemText(row, 0, formatText(L"%.15G", offset));
+  item<CListCtrl>(kElements).SetItemText(row, kOffsetColumn, formatText(L"%.15G", offset));
 }
 
 void StyleEditor::addElement() {

@@ -105,7 +105,6 @@ BOOL CXxxDlg::OnInitDialog() {
   item<CTabCtrl>(kTabs).InsertItem(1, shellTab);
   CheckDlgButton(kConfirm, 1);
   EnableItems({kApply}, false);
-  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   showTab();
   list().SetFocus();
   return FALSE;
@@ -117,28 +116,25 @@ void CXxxDlg::showTab() {
   while (list().GetColumnCount()) list().DeleteColumn(0);
   if (showsShellCommands()) {
     SetDlgItemText(kLabel, shellLabel);
-    int column = 0;
-    for (const Text* heading : {&nameHeading, &shellHeading, &flagsHeading})
-      list().InsertColumn(column++, *heading, 60);
-    list().InsertColumn(column, promptHeading, 200);
+    list().AddColumn(nameHeading, 60);
+    list().AddColumn(shellHeading, 60);
+    list().AddColumn(flagsHeading, 60);
+    list().AddColumn(promptHeading, 200);
   } else {
     SetDlgItemText(kLabel, formatText(aliasLabel, productName()));
-    list().InsertColumn(0, nameHeading, 80);
-    list().InsertColumn(1, formatText(commandHeading, productName()), 200);
+    list().AddColumn(nameHeading, 80);
+    list().AddColumn(formatText(commandHeading, productName()), 200);
   }
   fill();
 }
 
 void CXxxDlg::fill() {
   list().DeleteAllItems();
-  const auto add = [this](std::initializer_list<OdString> texts) {
-    const int row = list().InsertItem(list().GetItemCount(), *texts.begin(), -1, list().GetItemCount());
-    for (int i = 1; i < int(texts.size()); ++i) list().SetItemText(row, i, texts.begin()[i]);
-  };
   if (showsShellCommands()) {
-    for (const auto& one : data_.shellCommands) add({one.name, one.command, one.flags, one.prompt});
+    for (const auto& one : data_.shellCommands)
+      list().AddRow({one.name, one.command, one.flags, one.prompt}, list().GetItemCount());
   } else {
-    for (const auto& one : data_.aliases) add({one.name, one.command});
+    for (const auto& one : data_.aliases) list().AddRow({one.name, one.command}, list().GetItemCount());
   }
   if (sortedBy_ >= 0) sort(sortedBy_);
   EnableItems({kEdit, kRemove}, false);

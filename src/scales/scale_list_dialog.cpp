@@ -30,7 +30,7 @@ ScaleListDialog::ScaleListDialog(int templateNumber, const Controls& controls)
 
 BOOL ScaleListDialog::OnInitDialog() {
   const BOOL result = CKvUiDialog::OnInitDialog();
-  list().InsertColumn(0, translatedCaption(L"Scale"), 246);
+  list().AddColumn(translatedCaption(L"Scale"), 246);
   fill(0);
   return result;
 }
@@ -38,7 +38,7 @@ BOOL ScaleListDialog::OnInitDialog() {
 void ScaleListDialog::fill(int selected) {
   ScopedValue filling(isFilling_, true);
   list().DeleteAllItems();
-  for (const ScaleListEntry& scale : scales()) list().InsertItem(list().GetItemCount(), scale.name);
+  for (const ScaleListEntry& scale : scales()) list().AddRow({scale.name});
   selected = std::clamp(selected, 0, std::max(list().GetItemCount() - 1, 0));
   list().SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
   list().EnsureVisible(selected);

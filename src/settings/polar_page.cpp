@@ -64,7 +64,7 @@ class PolarTrackingPage final : public DraftingPage {
  private:
   BOOL OnInitDialog() override {
     const BOOL result = DraftingPage::OnInitDialog();
-    list().InsertColumn(0, angleHeading, 110);
+    list().AddColumn(angleHeading, 110);
     const OdString angles = textVariable(L"POLARADDANG");
     for (size_t at = 0; at < angles.size();) {
       const size_t end = std::min(angles.find(L';', at), angles.size());
@@ -127,7 +127,7 @@ class PolarTrackingPage final : public DraftingPage {
     }
     lmutads::setVar(L"POLARMODE", (shortVariable(L"POLARMODE") & ~7) | bitsOf(modeBoxes));
     OdString angles;
-    for (int row = 0; row < list().GetItemCount(); ++row) angles += (row ? L";" : L"") + list().GetItemText(row, 0);
+    for (int row = 0; row < list().GetItemCount(); ++row) angles += (row ? L";" : L"") + list().GetItemText(row);
     lmutads::setVar(L"POLARADDANG", angles);
   }
 
@@ -149,7 +149,7 @@ class PolarTrackingPage final : public DraftingPage {
   int insertSorted(const OdString& text) const {
     const double angle = angleOf(text);
     int row = 0;
-    while (row < list().GetItemCount() && angleOf(list().GetItemText(row, 0)) <= angle) ++row;
+    while (row < list().GetItemCount() && angleOf(list().GetItemText(row)) <= angle) ++row;
     return list().InsertItem(row, text);
   }
 

@@ -48,13 +48,13 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     SetWindowText(title);
-    list_.InsertColumn(0, L"", 220);
+    list_.AddColumn(L"", 220);
     fill();
     return TRUE;
   }
   OdString selected() const {
     const int row = list_.GetNextItem(-1, LVIS_SELECTED);
-    return row < 0 ? OdString(OdDbTableStyle::kData) : cellStyleOfShown(list_.GetItemText(row, 0));
+    return row < 0 ? OdString(OdDbTableStyle::kData) : cellStyleOfShown(list_.GetItemText(row));
   }
   bool canDelete() const {
     return !OdDbTableStyle::isBuiltIn(selected()) && !(stored_ && isCellStyleUsed(stored_, nameInStored(selected())));
@@ -72,8 +72,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
   void fill() {
     const OdString toSelect = current_;
     list_.DeleteAllItems();
-    for (const TableCellStyle& style : style_.cellStyles())
-      list_.InsertItem(list_.GetItemCount(), shownCellStyle(style.name));
+    for (const TableCellStyle& style : style_.cellStyles()) list_.AddRow({shownCellStyle(style.name)});
     const int row = std::max(list_.FindItem(shownCellStyle(toSelect)), 0);
     list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     showSelected();
@@ -100,7 +99,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
       return;
     const int row = list_.GetNextItem(-1, LVIS_SELECTED);
     style_.deleteCellStyle(selected());
-    current_ = cellStyleOfShown(list_.GetItemText(std::max(row - 1, 0), 0));
+    current_ = cellStyleOfShown(list_.GetItemText(std::max(row - 1, 0)));
     fill();
   }
   void openMenu(Notification& click) {

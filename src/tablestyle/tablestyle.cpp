@@ -74,7 +74,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
     on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
     on(LVN_BEGINLABELEDIT, kStyles, [this](Notification& edit) { edit.result = equalNoCase(selected(), standard); });
     on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
-      if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);
+      if (edit.text) rename(list_.GetItemText(edit.item), edit.text);
     });
     on(NM_RCLICK, kStyles, &CKvTableStyleXS::openMenu);
   }
@@ -87,7 +87,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     SetWindowText(dialogTitle);
-    list_.InsertColumn(0, L"", 220);
+    list_.AddColumn(L"", 220);
     for (const Text& text : {allStyles, stylesInUse}) item<CComboBox>(kFilter).AddString(text);
     int filter = 0;
     GetDialogData(L"TableStyleCombo", filter);
@@ -97,13 +97,13 @@ class CKvTableStyleXS final : public CKvUiDialog {
   }
   OdString selected() const {
     const int row = list_.GetNextItem(-1, LVIS_SELECTED);
-    return row < 0 ? OdString() : list_.GetItemText(row, 0);
+    return row < 0 ? OdString() : list_.GetItemText(row);
   }
   void fill(const OdString& toSelect) {
     const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
     list_.DeleteAllItems();
     for (const auto& [name, id] : styles()->entries()) {
-      if (!onlyUsed || !canBeDeleted(name)) list_.InsertItem(list_.GetItemCount(), name);
+      if (!onlyUsed || !canBeDeleted(name)) list_.AddRow({name});
     }
     const int row = std::max(list_.FindItem(toSelect), 0);
     list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);

@@ -248,7 +248,7 @@ BOOL CKvdlgStyle::OnInitDialog() {
   list_.Attach(GetDlgItem(kStyles)->m_hWnd);
   preview_.SubclassDlgItem(kPreview, this);
   preview_.margin = 1.2;
-  list_.InsertColumn(0, styleColumn, 160);
+  list_.AddColumn(styleColumn, 160);
   CImageList icons(16, 16);  // [0] plain, [1] annotative
   icons.Add(LoadPicture(129));
   icons.Add(LoadPicture(424));
@@ -295,7 +295,7 @@ void CKvdlgStyle::addStyles(const std::set<OdDbObjectId>& ids) {
     styles.emplace_back(style->getName(), isAnnotativeStyle(*style));
   }
   std::ranges::sort(styles, SortsBefore(), &std::pair<OdString, bool>::first);
-  for (const auto& [name, isAnnotative] : styles) list_.InsertItem(list_.GetItemCount(), name, isAnnotative ? 1 : 0);
+  for (const auto& [name, isAnnotative] : styles) list_.AddRow({name}, 0, isAnnotative ? 1 : 0);
 }
 
 void CKvdlgStyle::fillStyles() {
@@ -321,7 +321,7 @@ void CKvdlgStyle::fillStyles() {
 
 OdString CKvdlgStyle::selectedName() const {
   const int row = list_.GetNextItem(-1, LVIS_SELECTED);
-  return row < 0 ? OdString() : list_.GetItemText(row, 0);
+  return row < 0 ? OdString() : list_.GetItemText(row);
 }
 
 void CKvdlgStyle::selectionChanged() {
@@ -703,7 +703,7 @@ void CKvdlgStyle::deleteStyle() {
   enableApply(false);
   list_.DeleteItem(row);
   const int next = std::min(row, list_.GetItemCount() - 1);
-  shown_ = list_.GetItemText(next, 0);
+  shown_ = list_.GetItemText(next);
   selectRow(next);
   load(shown_);
   applied();
@@ -713,7 +713,7 @@ void CKvdlgStyle::deleteStyle() {
 void CKvdlgStyle::rename() {
   const int row = list_.GetNextItem(-1, LVIS_SELECTED);
   if (row < 0) return;
-  if (equalNoCase(list_.GetItemText(row, 0), L"Standard")) {
+  if (equalNoCase(list_.GetItemText(row), L"Standard")) {
     KvUiMessageBox(nullptr, noRename, MB_ICONEXCLAMATION);
     return;
   }

@@ -50,7 +50,7 @@ class NamedUcsPage final : public CKvUiTabChildDialog {
     pictures_.Add(LoadPicture(617));
     pictures_.Add(LoadPicture(615));
     rows().SetImageList(pictures_);
-    rows().InsertColumn(0, L"", 300);
+    rows().AddColumn(L"", 300);
     fill();
     return result;
   }
@@ -104,7 +104,7 @@ void NamedUcsPage::fill() {
                         : entry->kind == kWorldUcs       ? kWorldPicture
                         : rank(entry) == kUnnamedPicture ? kUnnamedPicture
                                                          : kNamedPicture;
-    const int row = rows().InsertItem(rows().GetItemCount(), entry->name, picture, reinterpret_cast<LPARAM>(entry));
+    const int row = rows().AddRow({entry->name}, reinterpret_cast<LPARAM>(entry), picture);
     if (entry->isCurrent) current = row;
   }
   select(current);

@@ -43,6 +43,8 @@ enum Control {
   kSwitchOff = 32864
 };
 
+enum Column { kOn, kName };
+
 class CKvDgnLayersDlg final : public CKvUiCmdDialog {
  public:
   explicit CKvDgnLayersDlg(OdDbObjectId reference) : CKvUiCmdDialog(391), reference_(reference) {
@@ -89,8 +91,8 @@ BOOL CKvDgnLayersDlg::OnInitDialog() {
   GetDlgItem(kSearch)->SetTip(searchHint);
   const CListCtrl& rows = item<CListCtrl>(kLayers);
   rows.SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
-  rows.InsertColumn(0, onHeading, 50);
-  rows.InsertColumn(1, nameHeading, 250);
+  rows.AddColumn(onHeading, 50);
+  rows.AddColumn(nameHeading, 250);
   collectReferences();
   showLayers();
   return TRUE;
@@ -128,9 +130,7 @@ void CKvDgnLayersDlg::showLayers() {
   rows.DeleteAllItems();
   for (size_t i = 0; i < layers.size(); ++i) {
     if (!pattern.empty() && !kvutWcMatchEx(layers[i].name, pattern + L"*")) continue;
-    const int row = rows.InsertItem(rows.GetItemCount(), L"", -1, LPARAM(i));
-    rows.SetItemText(row, 1, layers[i].name);
-    rows.SetCheck(row, layers[i].isOn);
+    rows.SetCheck(rows.AddRow({L"", layers[i].name}, LPARAM(i)), layers[i].isOn);
   }
   filling.end();
   sort();
@@ -143,13 +143,13 @@ void CKvDgnLayersDlg::sort() {
   const CListCtrl& rows = item<CListCtrl>(kLayers);
   if (sortColumn_ < 0) return;
   const auto isBefore = [&](int a, int b) {  // layers that are off come first
-    return sortColumn_ ? compareForSorting(rows.GetItemText(a, 1), rows.GetItemText(b, 1)) < 0
-                       : rows.GetCheck(a) < rows.GetCheck(b);
+    return sortColumn_ == kName ? compareForSorting(rows.GetItemText(a, kName), rows.GetItemText(b, kName)) < 0
+                                : rows.GetCheck(a) < rows.GetCheck(b);
   };
   ScopedValue filling(isFilling_, true);
   rows.SortItemsByRow([&](int a, int b) { return ascending_ ? isBefore(a, b) : isBefore(b, a); });
   filling.end();
-  for (int column : {0, 1}) {
+  for (int column : {kOn, kName}) {
     rows.GetHeaderCtrl().SetSortArrow(column, column != sortColumn_ ? 0 : ascending_ ? 1 : -1);
   }
 }

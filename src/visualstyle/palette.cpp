@@ -130,10 +130,10 @@ int CKvVisualStylePanel::OnCreate() {
   title_.Create(L"Static", listTitle, WS_CHILD | WS_VISIBLE, {0, 0, 100, 16}, this, kTitle);
   list_.Create(L"ListView", L"", shown | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, {0, 0, 100, 100}, this,
                kStyles);
-  const Text* titles[] = {&nameTitle, &currentTitle, &builtInTitle};
-  list_.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  for (int i = 0; i < 3; ++i) list_.InsertColumn(i, *titles[i], 130);
-  for (int i = 1; i < 3; ++i) list_.SetColumnWidth(i, LVSCW_AUTOSIZE_USEHEADER);
+  list_.AddColumn(nameTitle, 130);
+  for (const Text& title : {currentTitle, builtInTitle}) {
+    list_.SetColumnWidth(list_.AddColumn(title), LVSCW_AUTOSIZE_USEHEADER);
+  }
   const auto button = [&](CButton& made, const wchar_t* caption, const Text& tip, int id) {
     made.Create(L"Button", translatedCaption(caption), shown, {0, 0, 60, 23}, this, id);
     made.SetTip(tip);
@@ -218,9 +218,7 @@ void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
   list_.DeleteAllItems();
   for (int i = 0; i < int(styles_.size()); ++i) {
     const VisualStyleEntry& style = styles_[size_t(i)];
-    list_.InsertItem(i, style.shownName);
-    list_.SetItemText(i, 1, style.id == current ? yes : no);
-    list_.SetItemText(i, 2, style.isBuiltIn ? yes : no);
+    list_.AddRow({style.shownName, style.id == current ? yes : no, style.isBuiltIn ? yes : no});
     if (style.id != chosen) continue;
     list_.SetItemState(i, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     list_.EnsureVisible(i);

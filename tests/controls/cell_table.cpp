@@ -32,7 +32,7 @@ struct Mapping : CDialog {
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, list); }
   BOOL OnInitDialog() override {
     CDialog::OnInitDialog();
-    for (int column = 0; column < 4; ++column) list.InsertColumn(column, formatText(L"Column %d", column), 80);
+    for (int column = 0; column < 4; ++column) list.AddColumn(formatText(L"Column %d", column), 80);
     for (int row = 0; row < 8; ++row) {
       list.insertRow(row, formatText(L"%d0", row));
       for (int column = 1; column < 4; ++column) list.SetItemText(row, column, formatText(L"%d%d", row, column));

@@ -179,8 +179,8 @@ TEST(Lists, EntriesAreReachedAndTicked) {
       CListCtrl& table = item<CListCtrl>(6);
       table.SetExtendedStyle(LVS_EX_CHECKBOXES);
       table.ModifyStyle(0, LVS_EDITLABELS);
-      table.InsertColumn(0, L"Name");
-      for (int i = 0; i < 9; ++i) table.InsertItem(i, formatText(L"Row %d", i));
+      table.AddColumn(L"Name");
+      for (int i = 0; i < 9; ++i) table.AddRow({formatText(L"Row %d", i)});
       return CDialog::OnInitDialog();
     }
     void OnOK() override {

@@ -207,9 +207,9 @@ TEST(Mouse, WorksOnLists) {
   ControlDialog d("table 5 lines 4 width 200 | tree 6 lines 4 width 200");
   d.prepare = [](CDialog& d) {
     CListCtrl& table = d.item<CListCtrl>(5);
-    table.InsertColumn(0, L"Name", 60);
-    table.InsertColumn(1, L"Type", 60);
-    for (const wchar_t* name : {L"Wall", L"A door of solid oak"}) table.InsertItem(table.GetItemCount(), name);
+    table.AddColumn(L"Name", 60);
+    table.AddColumn(L"Type", 60);
+    for (const wchar_t* name : {L"Wall", L"A door of solid oak"}) table.AddRow({name});
     d.item<CTreeCtrl>(6).InsertItem(L"Twig", d.item<CTreeCtrl>(6).InsertItem(L"Branch"));
     d.DragAcceptFiles();
   };
@@ -288,8 +288,8 @@ TEST(Mouse, DragsHeadingsToOtherPlaces) {
   d.prepare = [](CDialog& d) {
     CListCtrl& table = d.item<CListCtrl>(5);
     table.SetExtendedStyle(LVS_EX_HEADERDRAGDROP);
-    for (const wchar_t* name : {L"Name", L"Type", L"Size"}) table.InsertColumn(table.GetColumnCount(), name, 60);
-    table.InsertItem(0, L"Wall");
+    for (const wchar_t* name : {L"Name", L"Type", L"Size"}) table.AddColumn(name, 60);
+    table.AddRow({L"Wall"});
   };
   d.hear(LVN_COLUMNCLICK, 5, [](const Notification& n) { return formatText(L"heading %d", n.subItem); });
   d.atTheEnd = [&log = d.log](CDialog& d) {

@@ -95,8 +95,8 @@ struct ScaleDialog : CDialog {
   BOOL OnInitDialog() override {
     for (const wchar_t* unit : {L"mm", L"cm", L"m"}) item<CComboBox>(11).AddString(unit);
     auto& table = item<CListCtrl>(16);
-    table.InsertColumn(0, L"Layer");
-    for (int i = 0; i < 5; ++i) table.InsertItem(i, formatText(L"Layer %d", i));
+    table.AddColumn(L"Layer");
+    for (int i = 0; i < 5; ++i) table.AddRow({formatText(L"Layer %d", i)});
     return CDialog::OnInitDialog();
   }
   void OnShowWindow(BOOL on) override { log.push_back(on ? L"shown" : L"hidden"); }

@@ -34,13 +34,9 @@ struct LayerDialog final : CKvUiDialog {
                        },
                        put));
     list.AddColumn(L"Size", 60);
-    const wchar_t* rows[][5] = {{L"Walls", L"yes", L"mm", L"Dot", L"Color 10"},
-                                {L"Doors", L"no", L"mm", L"Dot", L"Color 9"},
-                                {L"Axes", L"yes", L"m", L"Dot", L"Color 100"}};
-    for (int row = 0; row < 3; ++row) {
-      list.InsertItem(row, rows[row][0], -1, row);
-      for (int column = 1; column < 5; ++column) list.SetItemText(row, column, rows[row][column]);
-    }
+    list.AddRow({L"Walls", L"yes", L"mm", L"Dot", L"Color 10"}, 0);
+    list.AddRow({L"Doors", L"no", L"mm", L"Dot", L"Color 9"}, 1);
+    list.AddRow({L"Axes", L"yes", L"m", L"Dot", L"Color 100"}, 2);
     list.KeepWidths();
     return TRUE;
   }
