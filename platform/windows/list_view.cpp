@@ -184,6 +184,11 @@ int CListCtrl::GetNextItem(int after, UINT state) const {
     if (!state || v->rows[size_t(i)].state & state) return i;
   return -1;
 }
+void CListCtrl::SelectRow(int row) const {
+  SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  EnsureVisible(row);
+}
+
 std::vector<int> CListCtrl::GetSelectedItems() const {
   std::vector<int> out;
   for (int i = -1; (i = GetNextItem(i, LVIS_SELECTED)) >= 0;) out.push_back(i);

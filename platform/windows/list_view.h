@@ -52,6 +52,8 @@ class CListCtrl : public CWnd {
   void SetCheck(int row, bool on = true) const;
 
   int GetNextItem(int after, UINT state) const;  // next row with one of these LVIS_… states, or -1
+  int GetSelectedRow() const { return GetNextItem(-1, LVIS_SELECTED); }  // the first one, or -1
+  void SelectRow(int row) const;                                         // with the focus, and scrolls to it
   std::vector<int> GetSelectedItems() const;
   int GetSelectedCount() const;
   int GetSelectionMark() const;

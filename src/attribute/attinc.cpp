@@ -138,7 +138,7 @@ void CKvAttincDlg::showBlock() {
 
 void CKvAttincDlg::tickOnlyOne() {
   if (list_.GetItemCount() == 1) list_.SetItemText(0, kNumbered, yes);
-  list_.SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list_.SelectRow(0);
 }
 
 static bool hasLockedAttribute(OdDbObjectId id) {

@@ -56,7 +56,7 @@ class CKvBattmanCmd_MainDlg final : public CKvUiDialog {
 
  private:
   const CListCtrl& list() const { return item<CListCtrl>(kList); }
-  int row() const { return list().GetNextItem(-1, LVIS_SELECTED); }
+  int row() const { return list().GetSelectedRow(); }
   BOOL OnInitDialog() override;
   void OnOK() override;
   void OnDestroy() override;
@@ -208,8 +208,7 @@ void CKvBattmanCmd_MainDlg::fillList(int selected) {
   }
   selected = std::min(selected, int(definitions_.rows.size()) - 1);
   if (selected >= 0) {
-    list().SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    list().EnsureVisible(selected);
+    list().SelectRow(selected);
   }
   filling.end();
   enableButtons();

@@ -204,10 +204,7 @@ void CKvEAttributeDlg::valueTyped() {
   allShown();
 }
 
-void CKvEAttributeDlg::selectRow(int row) const {
-  list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-  list().EnsureVisible(row);
-}
+void CKvEAttributeDlg::selectRow(int row) const { list().SelectRow(row); }
 
 void CKvEAttributeDlg::allShown() {
   const bool severalLines = hasSeveralLines();
@@ -220,7 +217,7 @@ void CKvEAttributeDlg::allShown() {
 }
 
 void CKvEAttributeDlg::rowChosen() {
-  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  const int row = list().GetSelectedRow();
   if (isFilling_ || row < 0 || row == reference_.current) return;
   reference_.select(row);
   if (reference_.changed) reference_.changed();

@@ -76,7 +76,7 @@ CDGNMappingDlg::CDGNMappingDlg(CWnd* parent) : CKvUiDialog(485, parent) {
   on(BN_CLICKED, kDelete, &CDGNMappingDlg::remove);
   on(BN_CLICKED, kRename, [this] {
     const CListCtrl& list = item<CListCtrl>(kSetups);
-    const int row = list.GetNextItem(-1, LVIS_SELECTED);
+    const int row = list.GetSelectedRow();
     if (row > 0) list.EditLabel(row);
   });
   on(LVN_ITEMCHANGED, kSetups, &CDGNMappingDlg::selectionChanged);
@@ -115,7 +115,7 @@ BOOL CDGNMappingDlg::OnInitDialog() {
 
 OdString CDGNMappingDlg::selected() const {
   const CListCtrl& list = item<CListCtrl>(kSetups);
-  const int row = list.GetNextItem(-1, LVIS_SELECTED);
+  const int row = list.GetSelectedRow();
   return row < 0 ? OdString() : list.GetItemText(row);
 }
 
@@ -127,7 +127,7 @@ void CDGNMappingDlg::fill(const OdString& chosen) {
     list.AddRow({name, setup.isBuiltIn ? L"" : setup.isImport ? importType : exportType});
   }
   const int selectedRow = std::max(list.FindItem(chosen), 0);
-  list.SetItemState(selectedRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list.SelectRow(selectedRow);
   selectionChanged();
   list.SetFocus();
 }
@@ -171,7 +171,7 @@ void CDGNMappingDlg::modify() {
 void CDGNMappingDlg::remove() {
   const CListCtrl& list = item<CListCtrl>(kSetups);
   const OdString name = selected();
-  const int row = list.GetNextItem(-1, LVIS_SELECTED);
+  const int row = list.GetSelectedRow();
   if (row < 1 ||
       KvUiMessageBox(deleteTitle, formatText(askDelete, name).c_str(), MB_YESNO, {L"Delete", L"Keep"}) != IDYES)
     return;
@@ -185,7 +185,7 @@ void CDGNMappingDlg::OnOK() {
   const CListCtrl& list = item<CListCtrl>(kSetups);
   SetDialogData(L"DgnMappingSetupsDlgListItemWidth0", list.GetColumnWidth(0));
   SetDialogData(L"DgnMappingSetupsDlgListItemWidth1", list.GetColumnWidth(1));
-  if (selectedName.empty()) SetDialogData(L"DgnMappingSetupsDlgSelectListItem", list.GetNextItem(-1, LVIS_SELECTED));
+  if (selectedName.empty()) SetDialogData(L"DgnMappingSetupsDlgSelectListItem", list.GetSelectedRow());
   selectedName = selected();
   CKvUiDialog::OnOK();
 }
@@ -620,7 +620,7 @@ void CDGNMapSettingDlg::paste() {
     }
   }
   const std::vector<OdString> weights = setup.isImport ? weightTexts() : dgnNumbers(31);
-  int row = lists_[page].GetNextItem(-1, LVIS_SELECTED);
+  int row = lists_[page].GetSelectedRow();
   for (const OdString& line : lines) {
     if (row < 0 || row >= lists_[page].GetItemCount()) break;
     const LPARAM data = lists_[page].GetItemData(row++);

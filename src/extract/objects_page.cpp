@@ -39,7 +39,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     });
     on(NM_RCLICK, kTypes, &CKvEattextCmdSelobjPage::openMenu);
     on(BN_CLICKED, {kMenuCheckAll, kMenuClearAll, kMenuInvert}, &CKvEattextCmdSelobjPage::checkAll);
-    on(BN_CLICKED, kMenuRename, [this] { list_.EditCell(list_.GetNextItem(-1, LVIS_SELECTED), kDisplayName); });
+    on(BN_CLICKED, kMenuRename, [this] { list_.EditCell(list_.GetSelectedRow(), kDisplayName); });
   }
 
  private:
@@ -188,7 +188,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
   void showPicture() {
-    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    const int row = list_.GetSelectedRow();
     const ObjectTypeRecord* const type = row < 0 ? nullptr : &typeOf(list_.GetItemData(row));
     const bool isBlock = type && type->isBlock && type->present;
     ShowItems({kPicture}, isBlock);

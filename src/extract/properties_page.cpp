@@ -42,7 +42,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
     on(LBN_SELCHANGE, kCategories, [this] { fillProperties(); });
     on(CLBN_CHKCHANGE, kCategories, [this] { fillProperties(); });
     on(BN_CLICKED, {kMenuCheckAll, kMenuClearAll, kMenuInvert}, &CKvEattextCmdSelectFeaturePage::checkAll);
-    on(BN_CLICKED, kMenuRename, [this] { list_.EditCell(list_.GetNextItem(-1, LVIS_SELECTED), kDisplayName); });
+    on(BN_CLICKED, kMenuRename, [this] { list_.EditCell(list_.GetSelectedRow(), kDisplayName); });
     on(BN_CLICKED, {kMenuCheckCategories, kMenuClearCategories, kMenuInvertCategories},
        &CKvEattextCmdSelectFeaturePage::checkCategories);
   }

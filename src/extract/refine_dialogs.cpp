@@ -64,10 +64,10 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
     return result;
   }
 
-  int selected() const { return list_.GetNextItem(-1, LVIS_SELECTED); }
+  int selected() const { return list_.GetSelectedRow(); }
   void select(int row) {
     list_.SetItemState(-1, 0, LVIS_SELECTED);
-    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list_.SelectRow(row);
     GotoDlgCtrl(&list_);
     showButtons();
   }

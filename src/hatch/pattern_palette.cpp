@@ -26,8 +26,7 @@ class PatternListTab final : public CKvUiTabChildDialog {
     const auto& list = item<CListCtrl>(kList);
     const int row = list.FindItem(name);
     if (row < 0) return false;
-    list.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    list.EnsureVisible(row);
+    list.SelectRow(row);
     return true;
   }
   const SiglePattern* chosen() const {

@@ -52,7 +52,7 @@ class LayersDialog final : public CKvUiDialog {
   void chooseFilter(OdLyLayerFilter* filter);
   void fill(const OdString& selected = currentLayerName());
   void showCurrent() { SetDlgItemText(kCurrent, translatedCaption(L"Current layer:") + L" " + list_.current); }
-  int selected() { return list_.GetNextItem(-1, LVIS_SELECTED); }
+  int selected() { return list_.GetSelectedRow(); }
   bool isSearched(const OdString& name) const;
   void search();
   void select(int row);
@@ -147,10 +147,7 @@ void LayersDialog::fill(const OdString& selected) {
     if (equalNoCase(list_.LayerOf(row).layerName, selected)) select(row);
 }
 
-void LayersDialog::select(int row) {
-  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-  list_.EnsureVisible(row);
-}
+void LayersDialog::select(int row) { list_.SelectRow(row); }
 
 // Matches any part of the name, or the whole name if the text contains wildcards.
 bool LayersDialog::isSearched(const OdString& name) const {

@@ -196,8 +196,7 @@ void AutoLayerDialog::fill(std::optional<size_t> selected) {
   show();
   if (selected && !rules_.empty()) {
     const int row = int(std::min(*selected, rules_.size() - 1));
-    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    list_.EnsureVisible(row);
+    list_.SelectRow(row);
   }
   updateButtons();
 }

@@ -122,9 +122,9 @@ class LayerTranslator final : public CKvUiDialog {
   CListCtrl& sources() const { return item<CListCtrl>(kSources); }
   CListCtrl& targets() const { return item<CListCtrl>(kTargets); }
   Source& sourceAt(int row) { return sources_[size_t(sources().GetItemData(row))]; }
-  int chosenTarget() const { return targets().GetNextItem(-1, LVIS_SELECTED); }
+  int chosenTarget() const { return targets().GetSelectedRow(); }
   int chosenMapping() const {  // index in creation order; -1 if none is selected
-    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    const int row = list_.GetSelectedRow();
     return row < 0 ? -1 : int(list_.GetItemData(row));
   }
 

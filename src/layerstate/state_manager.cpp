@@ -97,7 +97,7 @@ class LayerStatesManager final : public CKvUiDialog {
 
   const EditedList& list() const { return list_; }
   OdString nameAt(int row) const { return list().GetItemText(row); }
-  OdString selectedName() const { return nameAt(list().GetNextItem(-1, LVIS_SELECTED)); }
+  OdString selectedName() const { return nameAt(list().GetSelectedRow()); }
 
   void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kList, list_); }
   BOOL OnInitDialog() override;
@@ -204,7 +204,7 @@ void LayerStatesManager::fill(const OdString& selected) {
   }
   list_.SortByColumn(kNameColumn);
   const int row = std::max(list().FindItem(selected), 0);
-  if (list().GetItemCount()) list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  if (list().GetItemCount()) list().SelectRow(row);
   selectionChanged();
 }
 
@@ -285,7 +285,7 @@ void LayerStatesManager::edit() {
 
 void LayerStatesManager::rename() {
   list().SetFocus();
-  list().EditLabel(list().GetNextItem(-1, LVIS_SELECTED));
+  list().EditLabel(list().GetSelectedRow());
 }
 
 void LayerStatesManager::renamed(Notification& notification) {
@@ -307,13 +307,12 @@ void LayerStatesManager::renamed(Notification& notification) {
 }
 
 OdString LayerStatesManager::description() const {
-  return list().GetSelectedCount() == 1 ? list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED), kDescriptionColumn)
-                                        : OdString();
+  return list().GetSelectedCount() == 1 ? list().GetItemText(list().GetSelectedRow(), kDescriptionColumn) : OdString();
 }
 
 void LayerStatesManager::takeDescription() {
   if (list().GetSelectedCount() != 1 || !isDescribing()) return;
-  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  const int row = list().GetSelectedRow();
   const OdString text = GetDlgItemText(kDescription);
   layerStates().setLayerStateDescription(nameAt(row), text);
   list().SetItemText(row, kDescriptionColumn, text);
@@ -351,7 +350,7 @@ void LayerStatesManager::deleteStates() {
   fill({});
   list().SetItemState(-1, 0, LVIS_SELECTED);
   const int next = std::min(rows[0], list().GetItemCount() - 1);
-  if (next >= 0) list().SetItemState(next, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  if (next >= 0) list().SelectRow(next);
 }
 
 // ---- Files

@@ -61,7 +61,7 @@ class CKvdlgInsertLayout final : public CKvUiDialog {
     CKvUiDialog::OnInitDialog();
     list().AddColumn(translatedCaption(L"Layout"), 240);
     for (const OdString& name : layoutsOf(source_)) list().AddRow({name});
-    list().SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list().SelectRow(0);
     GetDlgItem(IDOK)->SetFocus();
     return FALSE;
   }

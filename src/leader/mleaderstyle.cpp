@@ -130,7 +130,7 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
     on(BN_CLICKED, kNew, &CKvMleaderStyleMainDlg::create);
     on(BN_CLICKED, kModify, &CKvMleaderStyleMainDlg::modify);
     on(BN_CLICKED, kDelete, &CKvMleaderStyleMainDlg::remove);
-    on(BN_CLICKED, kMenuRename, [this] { list_.EditLabel(list_.GetNextItem(-1, LVIS_SELECTED)); });
+    on(BN_CLICKED, kMenuRename, [this] { list_.EditLabel(list_.GetSelectedRow()); });
     on(BN_CLICKED, kClose, &CKvMleaderStyleMainDlg::closed);
     on(CBN_SELCHANGE, kFilter, [this] { fill(selected().empty() ? currentName() : selected()); });
     on(LVN_ITEMCHANGED, kStyles, &CKvMleaderStyleMainDlg::showSelected);
@@ -149,7 +149,7 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   void fill(const OdString& toSelect);
   OdString selected() const {
-    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    const int row = list_.GetSelectedRow();
     return row < 0 ? OdString() : list_.GetItemText(row);
   }
   void showSelected();
@@ -195,8 +195,7 @@ void CKvMleaderStyleMainDlg::fill(const OdString& toSelect) {
     list_.AddRow({name}, 0, style->annotative() ? 0 : -1);
   }
   const int row = std::max(list_.FindItem(toSelect), 0);
-  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-  list_.EnsureVisible(row);
+  list_.SelectRow(row);
   showSelected();
 }
 

@@ -160,7 +160,7 @@ class LinetypeManager final : public CKvUiDialog {
   }
 
   OdDbObjectId selected() const {
-    const int row = item<CListCtrl>(14).GetNextItem(-1, LVIS_SELECTED);
+    const int row = item<CListCtrl>(14).GetSelectedRow();
     return row < 0 ? OdDbObjectId() : ids_[size_t(row)];
   }
 

@@ -174,7 +174,7 @@ class StyleManager final : public CKvUiDialog {
     DDX_Control(exchange, kPreview, preview_);
   }
   CListCtrl& list() const { return item<CListCtrl>(kStyles); }
-  OdString selected() const { return list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED)); }
+  OdString selected() const { return list().GetItemText(list().GetSelectedRow()); }
   bool isUsed(const OdString& name) const { return used_.count(styles()->getAt(name)) > 0; }
   static bool isCurrent(const OdString& name) { return styles()->getAt(name) == curDatabase()->cmlstyleID(); }
 
@@ -229,7 +229,7 @@ void StyleManager::fill(const OdString& selected) {
   for (const OdString& name : styleNames()) list().AddRow({name});
   SetDlgItemText(kCurrent, styles()->nameAt(curDatabase()->cmlstyleID()));
   const int row = std::max(list().FindItem(selected), 0);
-  list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list().SelectRow(row);
   selectionChanged();
 }
 
@@ -299,7 +299,7 @@ void StyleManager::modify() {
 
 void StyleManager::rename() {
   list().SetFocus();
-  list().EditLabel(list().GetNextItem(-1, LVIS_SELECTED));
+  list().EditLabel(list().GetSelectedRow());
 }
 
 void StyleManager::renamed(Notification& notification) {
@@ -329,7 +329,7 @@ void StyleManager::deleteStyle() {
     return;
   const OdDbObjectId id = styles()->getAt(name);
   if (styles(OdDb::kForWrite)->remove(id) == eOk) open<OdDbMlineStyle>(id, OdDb::kForWrite)->erase();
-  fill(list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED) - 1));
+  fill(list().GetItemText(list().GetSelectedRow() - 1));
 }
 
 void StyleManager::load() {

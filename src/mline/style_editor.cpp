@@ -110,13 +110,12 @@ void StyleEditor::listElements(int selected) {
     table.AddRow({formatText(L"%.15G", element.offset), colorLabel(element.color), nameOfObject(element.linetype)});
   }
   listing.end();
-  table.SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-  table.EnsureVisible(selected);
+  table.SelectRow(selected);
   selectionChanged();
   preview_.show(style_);
 }
 
-int StyleEditor::selected() const { return item<CListCtrl>(kElements).GetNextItem(-1, LVIS_SELECTED); }
+int StyleEditor::selected() const { return item<CListCtrl>(kElements).GetSelectedRow(); }
 
 void StyleEditor::selectionChanged() {
   if (isListing_) return;

@@ -143,7 +143,7 @@ void CXxxDlg::fill() {
   EnableItems({kApply}, true);
 }
 
-size_t CXxxDlg::selected() const { return size_t(list().GetItemData(list().GetNextItem(-1, LVIS_SELECTED))); }
+size_t CXxxDlg::selected() const { return size_t(list().GetItemData(list().GetSelectedRow())); }
 
 void CXxxDlg::select(size_t entry) {
   for (int row = 0; row < list().GetItemCount(); ++row) {
@@ -162,7 +162,7 @@ void CXxxDlg::sort(int column) {
 }
 
 void CXxxDlg::edit(bool isNew) {
-  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  const int row = list().GetSelectedRow();
   if (!isNew && row < 0) return;
   data_.confirmSave = IsDlgButtonChecked(kConfirm);
   int answer;
@@ -180,7 +180,7 @@ void CXxxDlg::edit(bool isNew) {
 }
 
 void CXxxDlg::remove() {
-  const int row = list().GetNextItem(-1, LVIS_SELECTED);
+  const int row = list().GetSelectedRow();
   if (row < 0 || KvUiMessageBox(aliasTab, askRemove, MB_YESNO, {L"Remove", L"Keep"}) != IDYES) return;
   if (showsShellCommands()) {
     data_.shellCommands.erase(data_.shellCommands.begin() + ptrdiff_t(selected()));
@@ -189,8 +189,7 @@ void CXxxDlg::remove() {
   }
   data_.isModified = true;
   fill();
-  list().SetItemState(std::min(row, list().GetItemCount() - 1), LVIS_SELECTED | LVIS_FOCUSED,
-                      LVIS_SELECTED | LVIS_FOCUSED);
+  list().SelectRow(std::min(row, list().GetItemCount() - 1));
   list().SetFocus();
 }
 

@@ -156,12 +156,12 @@ BOOL CQcResultList::PreTranslateMessage(MSG* message) {
 }
 
 OdString CQcResultList::selected(int column) const {
-  const int row = GetNextItem(-1, LVIS_SELECTED);
+  const int row = GetSelectedRow();
   return row < 0 ? OdString() : GetItemText(row, column);
 }
 
 OdString CQcResultList::selectedResult() const {
-  const int row = GetNextItem(-1, LVIS_SELECTED);
+  const int row = GetSelectedRow();
   return row < 0 ? OdString() : results_[size_t(row)];
 }
 

@@ -40,15 +40,14 @@ void ScaleListDialog::fill(int selected) {
   list().DeleteAllItems();
   for (const ScaleListEntry& scale : scales()) list().AddRow({scale.name});
   selected = std::clamp(selected, 0, std::max(list().GetItemCount() - 1, 0));
-  list().SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-  list().EnsureVisible(selected);
+  list().SelectRow(selected);
   filling.end();
   selectionChanged();
 }
 
 int ScaleListDialog::current() const {
   const int row = list().GetNextItem(-1, LVIS_FOCUSED);
-  return row >= 0 && list().GetItemState(row, LVIS_SELECTED) ? row : list().GetNextItem(-1, LVIS_SELECTED);
+  return row >= 0 && list().GetItemState(row, LVIS_SELECTED) ? row : list().GetSelectedRow();
 }
 
 void ScaleListDialog::selectionChanged() {

@@ -191,7 +191,7 @@ class PolarTrackingPage final : public DraftingPage {
     if (!text.empty() && !isListed) {
       const int at = insertSorted(text);
       list().SetItemState(-1, 0, LVIS_SELECTED);
-      list().SetItemState(at, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+      list().SelectRow(at);
     }
     enableList();
   }

@@ -53,7 +53,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
     return TRUE;
   }
   OdString selected() const {
-    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    const int row = list_.GetSelectedRow();
     return row < 0 ? OdString(OdDbTableStyle::kData) : cellStyleOfShown(list_.GetItemText(row));
   }
   bool canDelete() const {
@@ -74,7 +74,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
     list_.DeleteAllItems();
     for (const TableCellStyle& style : style_.cellStyles()) list_.AddRow({shownCellStyle(style.name)});
     const int row = std::max(list_.FindItem(shownCellStyle(toSelect)), 0);
-    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list_.SelectRow(row);
     showSelected();
   }
   void showSelected() {
@@ -84,7 +84,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
     sample_.setEntity(sampleOfCellStyle(style_, current_));
   }
   void editName() {
-    if (!OdDbTableStyle::isBuiltIn(selected())) list_.EditLabel(list_.GetNextItem(-1, LVIS_SELECTED));
+    if (!OdDbTableStyle::isBuiltIn(selected())) list_.EditLabel(list_.GetSelectedRow());
   }
   void rename(const OdString& typed) {
     const OdString name = OdString(typed).trim();
@@ -97,7 +97,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
   void remove() {
     if (!canDelete() || KvUiMessageBox(nullptr, askDelete, MB_OKCANCEL | MB_ICONEXCLAMATION, {L"Delete", {}}) != IDOK)
       return;
-    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    const int row = list_.GetSelectedRow();
     style_.deleteCellStyle(selected());
     current_ = cellStyleOfShown(list_.GetItemText(std::max(row - 1, 0)));
     fill();

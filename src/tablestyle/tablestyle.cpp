@@ -96,7 +96,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
     return TRUE;
   }
   OdString selected() const {
-    const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+    const int row = list_.GetSelectedRow();
     return row < 0 ? OdString() : list_.GetItemText(row);
   }
   void fill(const OdString& toSelect) {
@@ -106,7 +106,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
       if (!onlyUsed || !canBeDeleted(name)) list_.AddRow({name});
     }
     const int row = std::max(list_.FindItem(toSelect), 0);
-    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list_.SelectRow(row);
     showSelected();
   }
   void showSelected() {
@@ -122,8 +122,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
     showSelected();
   }
   void editName() {
-    if (!selected().empty() && !equalNoCase(selected(), standard))
-      list_.EditLabel(list_.GetNextItem(-1, LVIS_SELECTED));
+    if (!selected().empty() && !equalNoCase(selected(), standard)) list_.EditLabel(list_.GetSelectedRow());
   }
   void create();
   void modify();
@@ -171,11 +170,10 @@ void CKvTableStyleXS::remove() {
   question.addParagraph(formatText(askDelete, name));
   question.setOkCaption(deleteCaption);
   if (question.DoModal() != IDOK) return;
-  const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+  const int row = list_.GetSelectedRow();
   open<OdDbTableStyle>(styleNamed(name), OdDb::kForWrite)->erase();
   fill(currentName());
-  list_.SetItemState(std::min(row, list_.GetItemCount() - 1), LVIS_SELECTED | LVIS_FOCUSED,
-                     LVIS_SELECTED | LVIS_FOCUSED);
+  list_.SelectRow(std::min(row, list_.GetItemCount() - 1));
 }
 
 void CKvTableStyleXS::rename(const OdString& from, const OdString& typed) {

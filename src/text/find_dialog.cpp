@@ -392,7 +392,7 @@ void CKvTextFindDlg::refreshRows() {
 void CKvTextFindDlg::selectRow(int row) {
   list_.SetItemState(-1, 0, LVIS_SELECTED | LVIS_FOCUSED);
   list_.EnsureVisible(row);
-  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list_.SelectRow(row);
 }
 
 void CKvTextFindDlg::sortRows(int column) {
@@ -466,7 +466,7 @@ void CKvTextFindDlg::endShowing() {
 }
 
 void CKvTextFindDlg::zoomClicked() {
-  const FindResult* result = resultOf(list_.GetNextItem(-1, LVIS_SELECTED));
+  const FindResult* result = resultOf(list_.GetSelectedRow());
   if (!result) return;
   result->replaced ? endShowing() : show(*result);
 }

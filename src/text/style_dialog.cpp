@@ -320,7 +320,7 @@ void CKvdlgStyle::fillStyles() {
 }
 
 OdString CKvdlgStyle::selectedName() const {
-  const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+  const int row = list_.GetSelectedRow();
   return row < 0 ? OdString() : list_.GetItemText(row);
 }
 
@@ -343,8 +343,7 @@ void CKvdlgStyle::showStyle(const OdString& name) {
 
 void CKvdlgStyle::selectRow(int row) {
   list_.SetItemState(-1, 0, LVIS_SELECTED | LVIS_FOCUSED);
-  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-  list_.EnsureVisible(row);
+  list_.SelectRow(row);
 }
 
 void CKvdlgStyle::rightClicked(Notification& n) {
@@ -711,7 +710,7 @@ void CKvdlgStyle::deleteStyle() {
 }
 
 void CKvdlgStyle::rename() {
-  const int row = list_.GetNextItem(-1, LVIS_SELECTED);
+  const int row = list_.GetSelectedRow();
   if (row < 0) return;
   if (equalNoCase(list_.GetItemText(row), L"Standard")) {
     KvUiMessageBox(nullptr, noRename, MB_ICONEXCLAMATION);

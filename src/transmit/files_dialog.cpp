@@ -78,7 +78,7 @@ FilesDialog::FilesDialog(const Controls& ids, const PresetActions& store)
   tablePage_.on(LVN_ITEMCHANGED, ids.table, [this](Notification& change) {
     if (isShowing_ || change.item < 0) return;
     const auto* file = reinterpret_cast<const PackageFile*>(table().GetItemData(change.item));
-    if (change.item == table().GetNextItem(-1, LVIS_SELECTED)) preview(file);
+    if (change.item == table().GetSelectedRow()) preview(file);
     if (file && file->isChecked != table().GetCheck(change.item)) {
       files_.check(*file, table().GetCheck(change.item));
       showChecks();

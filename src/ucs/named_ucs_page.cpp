@@ -60,13 +60,10 @@ class NamedUcsPage final : public CKvUiTabChildDialog {
 
   CListCtrl& rows() const { return item<CListCtrl>(kList); }
   UcsEntry* entryAt(int row) const { return row < 0 ? nullptr : reinterpret_cast<UcsEntry*>(rows().GetItemData(row)); }
-  UcsEntry* selected() const { return entryAt(rows().GetNextItem(-1, LVIS_SELECTED)); }
+  UcsEntry* selected() const { return entryAt(rows().GetSelectedRow()); }
 
   void fill();
-  void select(int row) const {
-    rows().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    rows().EnsureVisible(row);
-  }
+  void select(int row) const { rows().SelectRow(row); }
   void setCurrent();
   void showDetails();
   void remove();
@@ -75,7 +72,7 @@ class NamedUcsPage final : public CKvUiTabChildDialog {
   void keyPressed(Notification& key);
   void startRenaming() {
     rows().SetFocus();
-    rows().EditLabel(rows().GetNextItem(-1, LVIS_SELECTED));
+    rows().EditLabel(rows().GetSelectedRow());
   }
   void renamingBegins(Notification& n);
   void renamed(Notification& n);
@@ -124,7 +121,7 @@ void NamedUcsPage::showDetails() {
 }
 
 void NamedUcsPage::remove() {
-  const int row = rows().GetNextItem(-1, LVIS_SELECTED);
+  const int row = rows().GetSelectedRow();
   const UcsEntry* entry = entryAt(row);
   if (!entry) return;
   if (!entry->canBeDeleted()) {

@@ -104,7 +104,7 @@ class OrthographicUcsPage final : public CKvUiTabChildDialog {
 
   CListCtrl& rows() const { return item<CListCtrl>(kList); }
   CComboBox& bases() const { return item<CComboBox>(kBase); }
-  OdDb::OrthographicView selected() const { return OdDb::OrthographicView(rows().GetNextItem(-1, LVIS_SELECTED) + 1); }
+  OdDb::OrthographicView selected() const { return OdDb::OrthographicView(rows().GetSelectedRow() + 1); }
 
   void refresh();
   void showRows();

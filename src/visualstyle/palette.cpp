@@ -165,7 +165,7 @@ void CKvVisualStylePanel::OnSize(UINT type, int width, int height) {
   CKvRxPaletteSet::OnSize(type, width, height);
   if (!tree_.m_hWnd) return;
   layOut();
-  list_.EnsureVisible(list_.GetNextItem(-1, LVIS_SELECTED));
+  list_.EnsureVisible(list_.GetSelectedRow());
 }
 
 void CKvVisualStylePanel::OnLButtonDown(UINT flags, CPoint point) {
@@ -220,15 +220,14 @@ void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
     const VisualStyleEntry& style = styles_[size_t(i)];
     list_.AddRow({style.shownName, style.id == current ? yes : no, style.isBuiltIn ? yes : no});
     if (style.id != chosen) continue;
-    list_.SetItemState(i, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    list_.EnsureVisible(i);
+    list_.SelectRow(i);
   }
   filling.end();
   showSelected();
 }
 
 const VisualStyleEntry* CKvVisualStylePanel::selected() const {
-  const int at = list_.GetNextItem(-1, LVIS_SELECTED);
+  const int at = list_.GetSelectedRow();
   return at < 0 || at >= int(styles_.size()) || !styles_[size_t(at)].id.isResident() ? nullptr : &styles_[size_t(at)];
 }
 

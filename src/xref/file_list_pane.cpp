@@ -375,7 +375,7 @@ void CXrefPanelDlg::beginRename(int row) {
 }
 
 void CXrefPanelDlg::renameSelected() {
-  if (isListShown()) return beginRename(list().GetNextItem(-1, LVIS_SELECTED));
+  if (isListShown()) return beginRename(list().GetSelectedRow());
   const XrefTreeNode* node = of(tree().GetSelectedItem());
   if (node && node->isTopLevel()) tree().EditLabel(tree().GetSelectedItem());
 }
