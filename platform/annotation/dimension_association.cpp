@@ -109,7 +109,16 @@ OdResult OdDbDimAssoc::post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObj
   if (geometry.isEmpty()) return eInvalidInput;
   auto dimension = openForWrite<OdDbEntity>(dimensionId);
   if (!dimension) return dimension.status();
-  if (auto old = openForWrite<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()))) old->removeAssociativity();
+  if (auto old = openForWrite<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()))) {
+    for (size_t i = 0; i < 4; ++i) {
+      const auto& reference = old->references_[i];
+      if (!association->references_[i] && reference && old->isAttached(*reference))
+        association->references_[i] = reference;
+    }
+    association->getDimAssocGeomIds(geometry);
+    association->isTransSpatial_ |= old->isTransSpatial_;
+    old->removeAssociativity();
+  }
   if (!dimension->extensionDictionary()) dimension->createExtensionDictionary();
   auto dictionary = openForWrite<OdDbDictionary>(dimension->extensionDictionary());
   if (!dictionary) return dictionary.status();

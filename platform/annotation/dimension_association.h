@@ -115,7 +115,8 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   OdResult setPointRef(int index, const OdDbOsnapPointRef* reference);
 
   void getDimAssocGeomIds(OdDbObjectIdArray& ids) const;  // all objects in the paths of the references
-  // Adds the association to the drawing and replaces an existing one of the dimension. On failure the caller keeps it.
+  // Adds the association to the drawing. It replaces an existing one of the dimension, but points that it has no
+  // reference for remain attached. On failure the caller keeps it.
   static OdResult post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObjectId dimension, OdDbObjectId& id);
   static OdDbObjectIdArray followersOf(const OdDbObject& geometry);
   static void detach(OdDbObjectId dimension, int index);  // makes one point non-associative

@@ -31,6 +31,7 @@ namespace {
 constexpr wchar_t commandName[] = L"GRIP_STRETCH";
 constexpr int halfSize = 5;  // pixels
 const CustomGrips* ownRules = nullptr;
+GripsDragged whenDragged = nullptr;
 
 // no grips for larger selections
 constexpr int mostObjects = 100;
@@ -243,6 +244,7 @@ void GripJig::apply(bool copies) {
       entity->transformBy(matrix());  // also transforms a viewport's clipping object
   }
   if (mode_ == kMirror) reattachMirrored(copies ? made : ids);
+  if (mode_ == kStretch && whenDragged) whenDragged(copies ? made : ids);
 }
 
 void GripJig::run() {
@@ -290,6 +292,7 @@ bool hasOwnRules(OdDbObjectId id) {
 std::optional<StretchedEnd> stretchedEnd() { return GripJig::end(); }
 
 void setCustomGrips(const CustomGrips* rules) { ownRules = rules; }
+void setGripsDragged(GripsDragged action) { whenDragged = action; }
 
 bool isDraggingGrip(const EditorSession& session) {
   return !session.running.empty() && session.running.front().name == commandName;

@@ -32,6 +32,10 @@ class CustomGrips {
 };
 void setCustomGrips(const CustomGrips* rules);  // null removes them
 
+// Called with the objects whose grips were dragged, while the object snap of the new position is still known.
+using GripsDragged = void (*)(const OdDbObjectIdArray& objects);
+void setGripsDragged(GripsDragged action);  // null removes it
+
 // Handles a click on a grip. Returns false if there is no grip at that position.
 bool takeGrip(EditorSession& session, const Answer& click);
 bool isDraggingGrip(const EditorSession& session);

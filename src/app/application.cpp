@@ -14,6 +14,7 @@ static const char* const moduleParts[] = {
     "CalContext",                // the calculator and its variables
     "LayerPrevious",             // undo information for LAYERP
     "SelectedArrays",            // grips of associative arrays: keeps track of the selected ones
+    "DraggedDimensions",         // attaches dimensions to what their grips are dragged to
     "MaximizedViewport",         // system variable: is a viewport maximized?
     "CurrentPlotStyle",          // CPLOTSTYLE, with validation of the name
     "LinetypeChooser",           // "Other…" in linetype lists

@@ -110,17 +110,16 @@ bool findDimAssocPointRef(OdDbObjectId id, const OdGePoint3d& point, DimAssocPoi
   auto dimension = open<OdDbDimension>(id);
   auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(dimension.get()));
   if (!association) return false;
-  record.index = indexOfPoint(*dimension, point);
-  const bool isCrossing = record.index < 0;  // for an angle between two lines: the vertex
-  const Ref *reference = association->pointRef(std::max(record.index, 0)), *crossed = association->pointRef(2);
+  const int index = indexOfPoint(*dimension, point);
+  const bool isCrossing = index < 0;  // for an angle between two lines: the vertex
+  const Ref *reference = association->pointRef(std::max(index, 0)), *crossed = association->pointRef(2);
   if (!reference || (isCrossing && !crossed)) return false;
-  record.osnapType = isCrossing ? Ref::kApint : reference->osnapType();
-  record.path = reference->getIdPath();
-  record.xrefHandles = reference->xrefHandles();
-  record.otherPath = isCrossing ? crossed->getIdPath() : reference->getIntIdPath();
-  record.otherXrefHandles = isCrossing ? crossed->xrefHandles() : reference->xrefIntHandles();
-  record.nearPointParam = reference->nearPointParam();
-  record.point = point;
+  record = recordOf(*reference, index, point);
+  if (isCrossing) {
+    record.osnapType = Ref::kApint;
+    record.otherPath = crossed->getIdPath();
+    record.otherXrefHandles = crossed->xrefHandles();
+  }
   return true;
 }
 

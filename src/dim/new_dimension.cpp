@@ -57,6 +57,8 @@ void makeAnnotativeAsStyle(OdDbObjectId id) {
   if (auto* extension = query<OdDbAnnotativeObjectPE>(dimension.get())) extension->setAnnotative(dimension.get(), true);
 }
 
+}  // namespace
+
 void storeDimLfacOverride(OdDbDimension& dimension, ViewportFactor factor) {
   if (!factor || shortVariable(L"DIMASSOC") != 2) return;
   const double own = realVariable(L"DIMLFAC");
@@ -70,8 +72,6 @@ void storeDimLfacOverride(OdDbDimension& dimension, ViewportFactor factor) {
     dimension.setXData({{1001, application}, {1040, value}});
   }
 }
-
-}  // namespace
 
 void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor factor) {
   applyStyle(dimension, {});

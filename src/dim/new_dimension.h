@@ -13,6 +13,8 @@ class OdDbLeader;
 void applyCurrentDimStyleToDimension(OdDbDimension& dimension, ViewportFactor factor = {});
 // With DIMCONTINUEMODE 1, copies style, overrides and layer from the continued dimension.
 void applyContinueDimStyle(OdDbDimension& dimension, OdDbObjectId base, ViewportFactor factor = {});
+// Multiplies measured lengths by the factor of the viewport that shows the measured objects.
+void storeDimLfacOverride(OdDbDimension& dimension, ViewportFactor factor);
 void applyCurrentDimStyleToLeader(OdDbLeader& leader);
 void applyCurrentDimStyleToFcf(OdDbFcf& tolerance);
 // Scale for styles that leave it to the layout (DIMSCALE 0): gives dimensions in a viewport their proper size on the

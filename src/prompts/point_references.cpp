@@ -24,6 +24,17 @@ OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record) {
   return reference;
 }
 
+DimAssocPointRef recordOf(const Ref& reference, int index, const OdGePoint3d& point) {
+  return {reference.osnapType(),
+          reference.getIdPath(),
+          reference.getIntIdPath(),
+          reference.xrefHandles(),
+          reference.xrefIntHandles(),
+          reference.nearPointParam(),
+          point,
+          index};
+}
+
 bool reproducesPoint(const Ref& reference, const DimAssocPointRef& record, const OdGePoint3d* from) {
   OdGePoint3d there = record.point;
   if (open<OdDbViewport>(record.path.objectIds[0])) there.z = 0;  // the point is on the sheet

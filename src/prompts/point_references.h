@@ -15,6 +15,7 @@ struct DimAssocPointRef {
 };
 using DimAssocPointRefs = OdArray<DimAssocPointRef>;
 OdDbOsnapPointRef pointRefOf(const DimAssocPointRef& record);
+DimAssocPointRef recordOf(const OdDbOsnapPointRef& reference, int index, const OdGePoint3d& point);
 // Whether the reference reproduces the snapped point, or can't be resolved yet: perpendicular and tangent points depend
 // on `from`.
 bool reproducesPoint(const OdDbOsnapPointRef& reference, const DimAssocPointRef& record,
