@@ -18,7 +18,7 @@
 enum { kCatalog = 1, kPages, kFirstFree };
 
 static constexpr unsigned lettersInPart = 256;  // glyphs per invisible font
-static constexpr double unitsInPoint = 1000;    // numbers on a page are integers of this fraction of a point
+static constexpr double unitsInPoint = 100;     // numbers on a page are integers of this fraction of a point
 
 struct PdfWriter::Font {
   std::shared_ptr<const OdFont> font;
@@ -103,7 +103,7 @@ void PdfWriter::beginPage(double width, double height) {
   packed_ = std::make_unique<Deflater>();
   states_ = {State()};
   // Round caps and joins.
-  put(joined("0.001 0 0 -0.001 0 ", height, " cm 1 J 1 j\n"));
+  put(joined("0.01 0 0 -0.01 0 ", height, " cm 1 J 1 j\n"));
 }
 
 void PdfWriter::endPage() {
