@@ -352,10 +352,15 @@ void OdDbDimAssoc::followWith(OdDbLeader& leader) {
   if (!reference || !isAttached(*reference)) return;
   const OdGePoint3d own = leader.vertexAt(0);
   const auto* unmoved = castTo<OdDbLeader>(objectBeforeCommand(dimension_));
+  const OdGePoint3d old = unmoved ? unmoved->vertexAt(0) : own;
+  const bool geometryMoved = std::exchange(geometryMoved_, false);
   OdDbOsnapPointRef::Place place;
-  const bool isFound =
-      findPlace(*reference, std::exchange(geometryMoved_, false), own, unmoved ? unmoved->vertexAt(0) : own, place);
-  if (isFound && !place.point.isEqualTo(own)) leader.setVertexAt(0, place.point);
+  if (!findPlace(*reference, geometryMoved, own, old, place) || place.point.isEqualTo(own)) return;
+  // If the user has moved this point alone, it becomes non-associative.
+  if (!geometryMoved && unmoved && !isSamePlace(leader.vertexAt(1), unmoved->vertexAt(1) + (own - old)))
+    setPointRef(0, nullptr);
+  else
+    leader.setVertexAt(0, place.point);
 }
 
 void OdDbDimAssoc::followWith(OdDbDimension& dimension) {
