@@ -133,8 +133,9 @@ void OdDbDatabase::addMissingContents() {
   int order = getLayoutDictionary()->numEntries();
   for (OdDbObjectId id : getBlockTable()->newIterator()) {  // layouts that are missing in the layout dictionary
     const auto block = open<OdDbBlockTableRecord>(id);
-    const bool isSheet = symbol::isLayoutBlockName(block->getName()) && block->getBlockReferenceIds().isEmpty();
-    if (isSheet && block->entityCount()) addLayout(*this, L"Layout1", id, order++);
+    const bool isSheet = symbol::isLayoutBlockName(block->getName()) && !block->newIterator().done();
+    if (isSheet && !open<OdDbLayout>(block->getLayoutId()) && block->getBlockReferenceIds().isEmpty())
+      addLayout(*this, L"Layout1", id, order++);
   }
   addScales(*this);
   addPlotStyles(*this);

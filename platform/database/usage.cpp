@@ -75,13 +75,14 @@ bool OdDbLayerTableRecord::isInUse() const {
 OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) const {
   OdDbObjectIdArray ids;
   if (!database()) return ids;
+  if (directOnly) return database()->state().insertionsOf(objectId());
   std::vector<OdDbObjectId> blocks{objectId()};
   std::unordered_set<OdDbObjectId> seen{objectId()};
   for (size_t i = 0; i < blocks.size(); ++i) {
     for (OdDbObjectId id : database()->state().insertionsOf(blocks[i])) {
       ids.push_back(id);
       const OdDbObjectId owner = OpenedObject(id, OdDb::kForRead).object()->ownerId();
-      if (!directOnly && seen.insert(owner).second) blocks.push_back(owner);
+      if (seen.insert(owner).second) blocks.push_back(owner);
     }
   }
   return ids;
@@ -123,9 +124,14 @@ bool dependsOn(const OdDbObject& object, OdDbObjectId other) {
 namespace {
 class Referred final : public OdDbDwgFiler {
  public:
-  explicit Referred(std::unordered_set<OdDbObjectId>& unused) : unused_(unused) {}
+  explicit Referred(std::unordered_set<OdDbObjectId>& unused)
+      : unused_(unused), areBlocks_(std::ranges::all_of(unused, [](OdDbObjectId id) {
+          return id.objectClass() == OdDbBlockTableRecord::desc();
+        })) {}
   void look(const OdDbObject& object) {
     object_ = object.objectId();
+    const OdDbObjectId inserted = object.blockTableRecord();
+    if (areBlocks_ && inserted && !mayShowBlocks(object.isA())) return refers(inserted);  // depends on no other block
     object.dxfOutFields(*this);
     const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
     if (!extras || !extras->foreign) return;
@@ -156,6 +162,7 @@ class Referred final : public OdDbDwgFiler {
   void wrHardPointerId(OdDbObjectId id) override { refers(id); }
 
   std::unordered_set<OdDbObjectId>& unused_;
+  const bool areBlocks_;
   std::unordered_map<OdDbObjectId, std::unordered_set<OdDbObjectId>> referredIn_;
   OdDbObjectId object_;
 };

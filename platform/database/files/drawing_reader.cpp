@@ -894,7 +894,6 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   };
   // Some programs omit the polyline type and the default width in vertices.
   enum { kOf3dPolyline = 32, kOfMesh = 64 };
-  const std::vector<DxfItem> own = ownItems(items_);
   findHeights(items);
   std::vector<ForeignList> lists;
   const OdRxClass* found = classFinder_.find(type, foreign_.withoutLists(items, false, filer_, lists));
@@ -902,7 +901,7 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
   const int64_t vertexFlag = kind == L"AcDb3dPolyline" ? kOf3dPolyline : kind == L"AcDbPolygonMesh" ? kOfMesh : 0;
   std::vector<DxfItem> widths;
   if (kind == L"AcDb2dPolyline")
-    std::ranges::copy_if(own, std::back_inserter(widths),
+    std::ranges::copy_if(ownItems(items), std::back_inserter(widths),
                          [](const DxfItem& item) { return (item.group == 40 || item.group == 41) && item.real[0]; });
   while (true) {
     if (MadeEntity* made = ahead_ && !held_ && widths.empty() ? ahead_->take(in_.nextPlace()) : nullptr;

@@ -13,6 +13,7 @@
 #include "database/layout.h"
 #include "database/nesting.h"
 #include "database/object_access.h"
+#include "database/objects_of_class.h"
 #include "database/slot.h"
 #include "database/symbol_names.h"
 
@@ -166,16 +167,15 @@ void breakRings(OdDbDatabase& drawing, std::vector<OdString>& leftOut) {
     if (entity.object()) entity.object()->erase();
   };
   std::vector<OdDbObjectId> outermostFirst{drawing.getModelSpaceId()};
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) outermostFirst.push_back(id);
   std::unordered_map<OdDbObjectId, Block> blocks;
-  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
-    outermostFirst.push_back(id);
-    const auto block = open<OdDbBlockTableRecord>(id);
-    for (OdDbObjectId insertion : block->getBlockReferenceIds()) {
-      if (block->isLayout())
-        leaveOutInsertion({insertion, id});
-      else
-        blocks[OdDbObjectId(insertion.stub()->owner())].inside.push_back({insertion, id});
-    }
+  for (OdDbObjectId id : objectsOfClass(drawing, OdRxClass::find(L"AcDbBlockReference"))) {
+    const Insertion insertion{id, id.stub()->object->blockTableRecord()};
+    const auto block = open<OdDbBlockTableRecord>(insertion.block);
+    if (block && block->isLayout())
+      leaveOutInsertion(insertion);
+    else if (block)
+      blocks[OdDbObjectId(id.stub()->owner())].inside.push_back(insertion);
   }
   std::vector<Block*> way, innermostFirst;
   const auto enter = [&](Block& block) {
