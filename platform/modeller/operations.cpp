@@ -1153,7 +1153,17 @@ class KernelModeller final : public Modeller {
       }
       if (!all.empty()) return merged(sewn(all, false));
     }
-    return merged(runBoolean<BRepAlgoAPI_Common>(largeFace(plane, shapeOf(body)), list(shapeOf(body))));
+    const TopoDS_Shape made =
+        merged(runBoolean<BRepAlgoAPI_Common>(largeFace(plane, shapeOf(body)), list(shapeOf(body))));
+    // If the kernel overlooked the cut, there are only faces that lie in the plane anyway. slicedBy() throws then.
+    const std::vector<TopoDS_Shape> corners = pieces(shapeOf(body), TopAbs_VERTEX);
+    const auto isOld = [&](const TopoDS_Shape& corner) {
+      return std::ranges::any_of(corners, [&](const TopoDS_Shape& old) {
+        return BRep_Tool::Pnt(TopoDS::Vertex(old)).IsEqual(BRep_Tool::Pnt(TopoDS::Vertex(corner)), 1e-5);
+      });
+    };
+    if (std::ranges::all_of(pieces(made, TopAbs_VERTEX), isOld)) slicedBy(plane, body);
+    return made;
   }
 
   std::string error_;

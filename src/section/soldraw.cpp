@@ -38,6 +38,7 @@ constexpr Text askViewports{27290, L"\nSelect viewports to draw..."}, select{272
 constexpr Text noViews{8800023, L"\nThere are no views to draw. Use SOLVIEW to create them."};
 constexpr Text nothingSelected{8800165, L"\nNo entity selected."}, noSolids{8800166, L"\nNo solids found."};
 constexpr Text staysThere{0, L"\nEdited lines kept in view \"%s\": %d."};
+constexpr Text drawnWhole{0, L"\nSolids drawn whole because they cannot be cut: %d."};
 
 class CKvSolDrawCmd final : public RxCommand {
   int execute() override;
@@ -302,16 +303,20 @@ OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const Drawing
   normal = normal.dotProduct(towardViewer) < 0 ? -normal.normalize() : normal.normalize();
   const OdGePlane plane(section.points[0], normal);
   std::vector<BodyShape> left;
+  int uncut = 0;
   for (const BodyShape& solid : solids) {
     BodyShape front, back;
-    if (!partBody(solid, plane, front, back)) {
+    const bool isParted = partBody(solid, plane, front, back), isCut = front && back;
+    const BodyShape face = isCut ? modeller().section(solid, plane) : nullptr;
+    if (!isParted || (isCut && !face)) {
       left.push_back(solid);
+      ++uncut;
       continue;
     }
     if (back) left.push_back(back);
-    const BodyShape face = front && back ? modeller().section(solid, plane) : nullptr;
     if (face) hatch(face, view, normal, hatches);
   }
+  if (uncut) kvutPrintf(drawnWhole, uncut);
   solids = std::move(left);
   return hatches;
 }
