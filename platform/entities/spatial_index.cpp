@@ -399,10 +399,10 @@ static std::function<bool(const OdGeExtents3d&)> touching(const ViewPrism& regio
   for (OdGePoint2d p : region.polygon) window.addPoint(p);
   if (region.cutsDepth()) return touchingByCorners(region, window);
   return [=, toView = region.toView](const OdGeExtents3d& box) {
-    const auto [left, right] = seenAlong(toView.entry[0], box);
     const auto [low, high] = seenAlong(toView.entry[1], box);
-    return left <= window.maxPoint.x && right >= window.minPoint.x && low <= window.maxPoint.y &&
-           high >= window.minPoint.y;
+    if (low > window.maxPoint.y || high < window.minPoint.y) return false;
+    const auto [left, right] = seenAlong(toView.entry[0], box);
+    return left <= window.maxPoint.x && right >= window.minPoint.x;
   };
 }
 
