@@ -5,6 +5,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
@@ -23,6 +24,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <gp_Lin.hxx>
+#include <gp_Sphere.hxx>
 
 #include "modeller/shapes.h"
 
@@ -202,4 +204,12 @@ void takeWholeSurfaces(const TopoDS_Shape& body) {
     }
     BRep_Builder().UpdateFace(face, whole, place, BRep_Tool::Tolerance(face));
   }
+}
+
+BodyShape withPoles(const BodyShape& body, const std::function<gp_Ax2(const gp_Sphere&)>& frame) {
+  const std::vector<TopoDS_Shape> faces = pieces(shapeOf(body), TopAbs_FACE);
+  if (faces.size() != 1 || pieces(shapeOf(body), TopAbs_SOLID).size() != 1) return body;
+  const BRepAdaptor_Surface skin(TopoDS::Face(faces[0]));
+  if (skin.GetType() != GeomAbs_Sphere) return body;
+  return std::make_shared<ModelBody>(BRepPrimAPI_MakeSphere(frame(skin.Sphere()), skin.Sphere().Radius()).Shape());
 }

@@ -11,6 +11,7 @@
 #include "modeller/model_body.h"
 
 class BRepOffset_MakeOffset;
+class gp_Sphere;
 
 inline const TopoDS_Shape& shapeOf(const BodyShape& body) {
   return body ? body->shape : throw Standard_Failure("no body");
@@ -93,6 +94,8 @@ gp_Trsf towardOrigin(const TopoDS_Shape& shape);  // the identity unless the bod
 // faces only if their axes are identical. Modifies the shapes, so pass copies.
 void alignAxes(const std::vector<TopoDS_Shape>& shapes);
 
+// Uneven scaling and lofts turn all faces into spline surfaces. Restores the planar ones.
+TopoDS_Shape withPlanes(const TopoDS_Shape& shape);
 std::vector<gp_Pnt> spreadOver(const TopoDS_Shape& face);  // sample points on the face
 // Whether the body has parts on both sides of the plane.
 bool liesAcross(const gp_Pln& plane, const TopoDS_Shape& body);
@@ -105,6 +108,9 @@ TopoDS_Shape blockOn(const gp_Pln& plane, double size);  // a box on the side of
 TopoDS_Shape awayFromSeams(const TopoDS_Shape& shape);
 // The same body, if possible, with seams and poles in other places. Helps if these crossed the edges of other bodies.
 TopoDS_Shape withMovedSeams(const TopoDS_Shape& body, double angle);
+// Replaces a full sphere by one with another axis, so that an operation doesn't split its seam (the line from pole to
+// pole) into an edge.
+BodyShape withPoles(const BodyShape& body, const std::function<gp_Ax2(const gp_Sphere&)>& frame);
 // Replaces trimmed cylinders, cones and tori under faces by the complete surfaces, which fillets and offsets need.
 void takeWholeSurfaces(const TopoDS_Shape& body);
 
