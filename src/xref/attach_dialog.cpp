@@ -72,7 +72,7 @@ double factorOf(int units) { return units ? kvedGetUnitsConversion(units) : 1; }
 
 }  // namespace
 
-bool isDrawingFile(const OdString& path, int* units) {
+bool isReadableDrawing(const OdString& path, int* units) {
   OdDbDatabase drawing(false, true);
   if (readDrawingFile(drawing, path)) return false;
   if (units) *units = drawing.insunits();
@@ -133,7 +133,7 @@ bool CKvXAttachDlg::setFiles(const std::vector<OdString>& files) {
 
 bool CKvXAttachDlg::sourceOfFile(const OdString& path, Source& source) {
   source.path = source.foundPath = path;
-  if (!isDrawingFile(path, &source.units)) return false;
+  if (!isReadableDrawing(path, &source.units)) return false;
   source.name = kvedXrefCreateBlockname(path);
   if (!isValidSymbolName(source.name)) {
     CKvReplaceBlockNameExDlg dialog(path);

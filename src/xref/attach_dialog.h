@@ -47,4 +47,4 @@ class CKvXAttachDlg final : public CKvUiDialog {
 };
 
 void showInvalidReferenceFileMessage();
-bool isDrawingFile(const OdString& path, int* units = nullptr);
+bool isReadableDrawing(const OdString& path, int* units = nullptr);

@@ -188,7 +188,7 @@ OdResult changeReferencePath(const XrefTreeNode& reference, const OdString& path
     return result ? result : setReferencePath(reference, path);
   }
   OdString found;
-  if (kvedFindFile(path, found) != RTNORM || !isDrawingFile(found)) return eInvalidInput;
+  if (kvedFindFile(path, found) != RTNORM || !isReadableDrawing(found)) return eInvalidInput;
   return setReferencePath(reference, found);
 }
 
