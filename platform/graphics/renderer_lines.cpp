@@ -89,7 +89,7 @@ void Renderer::drawLine(Points points, bool takesLineType) {
 void Renderer::strokeFlat(double width) {
   double w = viewport().width(), h = viewport().height();
   if (flat_.size() == 2 && !clipToCanvas(flat_[0], flat_[1], w, h)) return;
-  constexpr double onScreen = 0.5, onPage = 0.02;  // printers show more than one dot per point
+  constexpr double onScreen = 0.5, onPage = 72.0 / 2400;  // the finest printers have 2400 dots per inch
   dropCloseCorners(flat_, options_.isPage ? onPage : onScreen);
   canvas_.line(flat_, width);
 }
