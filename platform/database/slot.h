@@ -55,11 +55,11 @@ class OdDbStub {
   }
 
   static uint64_t changes_;
+  uint16_t flags_ = 0;  // fills the gap after the counters
   OdDbStub* owner_ = nullptr;
   // Cached result of isErased(): bit 0 is the result, the others the value of changes_. A single value,
   // since several threads use it.
   mutable uint64_t answer_ = 0;
-  uint16_t flags_ = 0;
 };
 
 // RAII guard that sets a flag of a slot.
