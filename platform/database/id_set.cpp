@@ -12,13 +12,10 @@ size_t IdSet::placeOf(OdDbObjectId id) const {
 }
 
 bool IdSet::add(OdDbObjectId id) {
-  if (has(id)) return false;
+  if (places_.empty() ? has(id) : !places_.try_emplace(id, ids_.size()).second) return false;
   ids_.push_back(id);
-  if (!places_.empty()) {
-    places_[id] = ids_.size() - 1;
-  } else if (ids_.size() > kFew) {
+  if (places_.empty() && ids_.size() > kFew)
     for (size_t i = 0; i < ids_.size(); ++i) places_[ids_[i]] = i;
-  }
   return true;
 }
 
