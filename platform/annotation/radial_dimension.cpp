@@ -85,6 +85,13 @@ void RoundDimension::turnToText(const OdGePoint3d& middle) {
   }
 }
 
+// An arrow that is dragged along its circle often snaps to the centre, where it has no direction.
+OdResult RoundDimension::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  const bool isArrowAlone = indices.length() == 1 && indices[0] == 1;
+  if (isArrowAlone && isSamePlace(chord_ + offset, *associationPoint(1))) return eOk;
+  return OdDbDimension::moveGripPointsAt(indices, offset);
+}
+
 void RoundDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) {
   if (arcStart_ == arcEnd_) return;
   arcStart_ = reduceAngle(ecsAngle(matrix * ecsDirection(arcStart_, oldNormal), image.normal));

@@ -9,6 +9,7 @@ class RoundDimension : public OdDbDimension {
   // Adds an extension arc from the measured arc to the dimension line.
   void extendAlong(double start, double end, const OdGeVector3d& normal);
   bool isExtended() const { return arcStart_ != arcEnd_; }
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
 
  protected:
   void drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const;
