@@ -111,7 +111,8 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   bool isTransSpatial() const { return isTransSpatial_; }
   void setTransSpatial(bool on) { change(isTransSpatial_, on); }
 
-  const OdDbOsnapPointRef* pointRef(int index) const;  // index 0 to 3; null if that point isn't associative
+  const OdDbOsnapPointRef* pointRef(int index) const;         // index 0 to 3; null if that point isn't associative
+  bool isAttached(const OdDbOsnapPointRef& reference) const;  // false if the annotation was copied without the object
   OdResult setPointRef(int index, const OdDbOsnapPointRef* reference);
 
   void getDimAssocGeomIds(OdDbObjectIdArray& ids) const;  // all objects in the paths of the references
@@ -138,7 +139,6 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
  private:
   template <class Reference, class Row>
   static void storedReference(Reference& reference, bool& startsFromLast, const Row& row);
-  bool isAttached(const OdDbOsnapPointRef& reference) const;
   OdGeVector3d axisOfArc(bool wasBefore) const;
   void followViewportScale(OdDbDimension& dimension) const;
   void followViewportOrigin(OdDbDimension& dimension) const;

@@ -187,7 +187,7 @@ int liveReferences(const OdDbDimAssoc& association) {
   int count = 0;
   for (int i = 0; i < 4; ++i) {
     const auto* reference = association.pointRef(i);
-    count += reference && !reference->isGone();
+    count += reference && association.isAttached(*reference) && !reference->isGone();
   }
   return count;
 }
@@ -199,10 +199,8 @@ int neededReferences(const OdDbDimension& dimension) {
 enum Associativity { kFollows, kStandsAlone, kFollowsInPart };
 int associativityOf(const OdDbDimension& dimension) {
   const auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(&dimension));
-  const auto isFree = [&](int point) { return !association->pointRef(point); };
-  if (!association || (isFree(0) && isFree(1) && isFree(2) && isFree(3))) return kStandsAlone;
-  const int needed = neededReferences(dimension), live = needed ? liveReferences(*association) : 0;
-  return live == needed ? kFollows : live ? kFollowsInPart : kStandsAlone;
+  const int live = association ? liveReferences(*association) : 0;
+  return !live ? kStandsAlone : live < neededReferences(dimension) ? kFollowsInPart : kFollows;
 }
 
 // Reads a value from extended data of the form {application} {variable} {value}, possibly preceded by others. If the
