@@ -209,8 +209,6 @@ static OdResult merge(OdDbObjectId id, OdDbDatabase& file, const std::vector<OdD
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file.insbase());
-  if (block->blockInsertUnits() && file.insunits() && block->blockInsertUnits() != file.insunits())
-    kvutPrintf(Text{0, L"\nThe unit of %s has changed. Its insertions keep their scale."}, block->getName());
   block->setBlockInsertUnits(file.insunits());
   block->setUnloaded(false);
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
@@ -307,6 +305,10 @@ static OdResult loadFile(OdDbObjectId id, Way way, Loading& loading) {
   const std::vector<OdDbObjectId> shown = insertedReferences(*file);
   const Cloner::Names names = namesHere(*open<OdDbBlockTableRecord>(id), shown);
   const Nested before = nestedNoted(*open<OdDbBlockTableRecord>(id));
+  const OdDb::UnitsValue unit = open<OdDbBlockTableRecord>(id)->blockInsertUnits();
+  const bool isInDrawing = way.size() == 2;  // and not in another reference, whose author is told
+  if (isInDrawing && unit && file->insunits() && unit != file->insunits())
+    kvutPrintf(Text{0, L"\nThe unit of %s has changed. Its insertions keep their scale."}, nameOfObject(id));
   OdDbIdMapping mapping;
   Transaction transaction(&host);
   if ((result = merge(id, *file, shown, names, mapping))) {
