@@ -10,17 +10,13 @@
 #include <BRepTools_ReShape.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Builder.hxx>
-#include <BRep_CurveOnClosedSurface.hxx>
-#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
-#include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <gp_Lin.hxx>
@@ -179,31 +175,6 @@ TopoDS_Shape withMovedSeams(const TopoDS_Shape& body, double angle) {
   gp_Trsf turn;
   turn.SetRotation(*axis, angle);
   return BRepBuilderAPI_Transform(body, turn, true).Shape();
-}
-
-void takeWholeSurfaces(const TopoDS_Shape& body) {
-  for (const TopoDS_Shape& one : pieces(body, TopAbs_FACE)) {
-    const TopoDS_Face face = TopoDS::Face(one);
-    TopLoc_Location place;
-    const auto cut = Handle(Geom_RectangularTrimmedSurface)::DownCast(BRep_Tool::Surface(face, place));
-    if (cut.IsNull()) continue;
-    const Handle(Geom_Surface) whole = cut->BasisSurface();
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-      const auto known = Handle(BRep_TEdge)::DownCast(edge.Current().TShape());
-      for (Handle(BRep_CurveRepresentation) & line : known->ChangeCurves()) {
-        const auto old = Handle(BRep_CurveOnSurface)::DownCast(line);
-        if (old.IsNull() || old->Surface() != cut) continue;
-        Handle(BRep_CurveOnSurface) now;
-        if (const auto seam = Handle(BRep_CurveOnClosedSurface)::DownCast(old); !seam.IsNull())
-          now = new BRep_CurveOnClosedSurface(seam->PCurve(), seam->PCurve2(), whole, old->Location(), GeomAbs_CN);
-        else
-          now = new BRep_CurveOnSurface(old->PCurve(), whole, old->Location());
-        now->SetRange(old->First(), old->Last());
-        line = now;
-      }
-    }
-    BRep_Builder().UpdateFace(face, whole, place, BRep_Tool::Tolerance(face));
-  }
 }
 
 BodyShape withPoles(const BodyShape& body, const std::function<gp_Ax2(const gp_Sphere&)>& frame) {

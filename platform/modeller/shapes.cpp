@@ -168,6 +168,21 @@ bool canGoRoundForever(const TopoDS_Shape& shape) {
   });
 }
 
+// Whether the two faces at an edge belong to a band that winds around a cylinder or cone more than once, like the
+// bottom of a thread. Merging them would never end.
+bool isBetweenTurns(const TopoDS_Shape& edge, const TopTools_ListOfShape& faces) {
+  double angle = 0;
+  for (const TopoDS_Shape& face : faces) {
+    const GeomAbs_SurfaceType kind = BRepAdaptor_Surface(TopoDS::Face(face), false).GetType();
+    if (kind != GeomAbs_Cylinder && kind != GeomAbs_Cone) return false;
+    double from, until, low, high;
+    BRepTools::UVBounds(TopoDS::Face(face), from, until, low, high);
+    angle += until - from;
+  }
+  return angle > 2 * M_PI + 1e-9 && !faces.First().IsSame(faces.Last()) &&
+         BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType() == GeomAbs_Line;
+}
+
 }  // namespace
 
 std::vector<gp_Pnt> spreadOver(const TopoDS_Shape& one) {
@@ -390,17 +405,12 @@ double verifyByTestLines(Operation& operation, const TopoDS_Shape& shape, const 
 template <class Operation>
 TopoDS_Shape builtAt(const gp_Trsf& place, double spin, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools,
                      double& doubts) {
-  Operation operation;
-  if (place.Form() == gp_Identity && spin == 0) {
-    const TopoDS_Shape made = runBoolean(operation, shape, tools);
-    doubts = verifyByTestLines(operation, shape, tools);
-    return made;
-  }
   std::vector<TopoDS_Shape> moved;
   TopTools_ListOfShape movedTools;
   const auto move = [&](const TopoDS_Shape& body) {
     moved.push_back(BRepBuilderAPI_Transform(body, place, true).Shape());
     if (spin != 0) moved.back() = withMovedSeams(moved.back(), spin * double(moved.size()));
+    moved.back() = withShortFaces(moved.back());
   };
   move(shape);
   for (const TopoDS_Shape& tool : tools) {
@@ -408,9 +418,10 @@ TopoDS_Shape builtAt(const gp_Trsf& place, double spin, const TopoDS_Shape& shap
     movedTools.Append(moved.back());
   }
   alignAxes(moved);
+  Operation operation;
   const TopoDS_Shape made = runBoolean(operation, moved[0], movedTools);
   doubts = verifyByTestLines(operation, moved[0], movedTools);
-  return doubts < 1 ? transformBack(made, place) : made;
+  return doubts < 1 ? transformBack(withWholeFaces(operation, moved), place) : made;
 }
 
 }  // namespace
@@ -463,6 +474,10 @@ TopoDS_Shape merged(const TopoDS_Shape& whole, std::span<const BodyShape> source
     all.SetLinearTolerance(slack);
     all.SetAngularTolerance(slack / std::sqrt(box.SquareExtent()));
   }
+  TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+  TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, facesAt);
+  for (int i = 1; i <= facesAt.Extent(); ++i)
+    if (isBetweenTurns(facesAt.FindKey(i), facesAt.FindFromIndex(i))) all.KeepShape(facesAt.FindKey(i));
   const BodyShape known = withInheritedAppearance(std::make_shared<ModelBody>(shape), sources);
   if (hasAppearance(*known)) {
     const BodyParts& parts = partsOf(*known);

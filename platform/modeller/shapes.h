@@ -10,6 +10,7 @@
 
 #include "modeller/model_body.h"
 
+class Adaptor3d_Surface;
 class BRepOffset_MakeOffset;
 class gp_Sphere;
 
@@ -111,8 +112,16 @@ TopoDS_Shape withMovedSeams(const TopoDS_Shape& body, double angle);
 // Replaces a full sphere by one with another axis, so that an operation doesn't split its seam (the line from pole to
 // pole) into an edge.
 BodyShape withPoles(const BodyShape& body, const std::function<gp_Ax2(const gp_Sphere&)>& frame);
+
+// ---- Surfaces of faces (long_faces.cpp) ----
+
+std::array<std::vector<double>, 2> knotsOf(const Adaptor3d_Surface& surface);  // with its ends
 // Replaces trimmed cylinders, cones and tori under faces by the complete surfaces, which fillets and offsets need.
 void takeWholeSurfaces(const TopoDS_Shape& body);
+// Divides long faces, like those of threads: the kernel overlooks some of their intersections.
+TopoDS_Shape withShortFaces(const TopoDS_Shape& body);
+// The result of an operation on such bodies, with the parts of each face merged again.
+TopoDS_Shape withWholeFaces(BRepAlgoAPI_BuilderAlgo& operation, const std::vector<TopoDS_Shape>& sources);
 
 // ---- Profiles: wires, and faces with one outline (profiles.cpp) ----
 
