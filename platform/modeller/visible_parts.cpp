@@ -69,18 +69,18 @@ void Cover::findTriangles() {
   body_.Nullify();
 }
 
-bool Cover::hides(const gp_Pnt& place, double from) {
+bool Cover::hides(const gp_Pnt& place, double near) {
   if (box_.IsVoid()) return false;
   if (!body_.IsNull()) findTriangles();
   const gp_XYZ point = seen(place.XYZ(), frame_);
   const OdGePoint2d inView(point.X(), point.Y());
   bool isHidden = false;
   tree_.visit({inView, inView},
-              [&](int triangle) { isHidden = isHidden || hides(triangles_[size_t(triangle)], point, from); });
+              [&](int triangle) { isHidden = isHidden || hides(triangles_[size_t(triangle)], point, near); });
   return isHidden;
 }
 
-bool Cover::hides(const Triangle& triangle, const gp_XYZ& point, double from) {
+bool Cover::hides(const Triangle& triangle, const gp_XYZ& point, double near) {
   const auto& [a, b, c] = triangle.corners;
   if (std::max({a.point.Z(), b.point.Z(), c.point.Z()}) < point.Z()) return false;
   const gp_XYZ normal = (b.point - a.point) ^ (c.point - a.point);
@@ -97,26 +97,23 @@ bool Cover::hides(const Triangle& triangle, const gp_XYZ& point, double from) {
     gp_Vec alongU, alongV;
     face.surface->D1(at.X(), at.Y(), place, alongU, alongV);
     const gp_XYZ way = point - seen(place.XYZ(), frame_), u = seen(alongU.XYZ(), frame_),
-                 v = seen(alongV.XYZ(), frame_);
+                 v = seen(alongV.XYZ(), frame_), across = u ^ v;
     if (std::hypot(way.X(), way.Y()) < 1e-9 * size()) {
-      if (-way.Z() < from) return false;
+      if (-way.Z() * std::abs(across.Z()) < near * across.Modulus()) return false;
       if (!face.outline) face.outline = std::make_unique<BRepTopAdaptor_FClass2d>(face.surface->Face(), 1e-7);
       return face.outline->Perform(at) == TopAbs_IN;
     }
-    const double area = (u ^ v).Z();
-    if (std::abs(area) < 1e-12 * u.Modulus() * v.Modulus()) return false;
-    at += gp_XY((way ^ v).Z(), (u ^ way).Z()) / area;
+    if (std::abs(across.Z()) < 1e-12 * u.Modulus() * v.Modulus()) return false;
+    at += gp_XY((way ^ v).Z(), (u ^ way).Z()) / across.Z();
   }
   return false;
 }
 
 bool isCovered(const BRepAdaptor_Curve& curve, double from, double until, const std::vector<Cover*>& covers,
                double near) {
-  double size = 0;
-  for (const Cover* cover : covers) size = std::max(size, cover->size());
   return std::ranges::all_of(samples, [&](double part) {
     const gp_Pnt point = curve.Value(std::lerp(from, until, part));
-    return std::ranges::any_of(covers, [&](Cover* cover) { return cover->hides(point, near * size); });
+    return std::ranges::any_of(covers, [&](Cover* cover) { return cover->hides(point, near); });
   });
 }
 

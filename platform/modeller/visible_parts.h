@@ -20,8 +20,8 @@ class Cover {
   Cover(const TopoDS_Shape& body, const gp_Ax2& frame);
   Cover(Cover&&) = default;
   double size() const { return box_.IsVoid() ? 0 : std::sqrt(box_.SquareExtent()); }
-  // Ignores faces that are closer to the point than `from`.
-  bool hides(const gp_Pnt& point, double from);
+  // Ignores faces on which the point lies: those whose distance from it, perpendicular to the face, is below `near`.
+  bool hides(const gp_Pnt& point, double near);
 
  private:
   struct Face {
@@ -37,7 +37,7 @@ class Cover {
     std::array<Corner, 3> corners;
   };
   void findTriangles();
-  bool hides(const Triangle& triangle, const gp_XYZ& point, double from);
+  bool hides(const Triangle& triangle, const gp_XYZ& point, double near);
 
   TopoDS_Shape body_;  // null once its triangles are known
   gp_Ax2 frame_;
@@ -47,8 +47,7 @@ class Cover {
   EdgeTree tree_;
 };
 
-// Whether a part of a curve is hidden. Ignores faces that are closer to it than `near`, a fraction of the size of the
-// bodies.
+// Whether a part of a curve is hidden. Ignores faces on which it lies, up to a distance of `near`.
 bool isCovered(const BRepAdaptor_Curve& curve, double from, double until, const std::vector<Cover*>& covers,
                double near);
 
