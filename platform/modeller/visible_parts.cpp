@@ -50,12 +50,23 @@ void Cover::findTriangles() {
                               vs = stepsAcross(surface, GeomAbs_IsoU, u1, u2, v1, v2);
     std::vector<Corner> corners;
     for (double u : us)
-      for (double v : vs) corners.push_back({seen(surface->Value(u, v).XYZ(), frame_), {u, v}});
+      for (double v : vs) {
+        gp_Pnt place;
+        gp_Vec alongU, alongV;
+        surface->D1(u, v, place, alongU, alongV);
+        corners.push_back({seen(place.XYZ(), frame_), {u, v}, (alongU ^ alongV) * frame_.Direction() > 0});
+      }
     const auto add = [&](const std::array<Corner, 3>& triangle) {
+      const auto& [a, b, c] = triangle;
+      const bool isOnOutline = a.isFront != b.isFront || b.isFront != c.isFront;
+      const double reach = isOnOutline ? 0.02 * ((b.point - a.point).Modulus() + (c.point - a.point).Modulus()) : 0;
       OdGeExtents2d box;
-      for (const Corner& corner : triangle) box.addPoint({corner.point.X(), corner.point.Y()});
+      for (const Corner& corner : triangle) {
+        box.addPoint({corner.point.X() - reach, corner.point.Y() - reach});
+        box.addPoint({corner.point.X() + reach, corner.point.Y() + reach});
+      }
       boxes.push_back({box, int(triangles_.size())});
-      triangles_.push_back({faces_.size(), triangle});
+      triangles_.push_back({faces_.size(), triangle, isOnOutline});
     };
     for (size_t u = 1; u < us.size(); ++u)
       for (size_t v = 1; v < vs.size(); ++v) {
@@ -89,9 +100,15 @@ bool Cover::hides(const Triangle& triangle, const gp_XYZ& point, double near) {
     return ((one.point - point) ^ (other.point - point)).Z() / normal.Z();
   };
   const double ofA = shareOf(b, c), ofB = shareOf(c, a), ofC = shareOf(a, b);
-  if (std::min({ofA, ofB, ofC}) < -1e-6) return false;
-  gp_XY at = a.parameters * ofA + b.parameters * ofB + c.parameters * ofC;
   Face& face = faces_[triangle.face];
+  if (std::min({ofA, ofB, ofC}) >= -1e-6)
+    return hides(face, a.parameters * ofA + b.parameters * ofB + c.parameters * ofC, point, near);
+  return triangle.isOnOutline && std::ranges::any_of(triangle.corners, [&](const Corner& corner) {
+           return hides(face, corner.parameters, point, near);
+         });
+}
+
+bool Cover::hides(Face& face, gp_XY at, const gp_XYZ& point, double near) {
   for (int i = 0; i < 10; ++i) {
     gp_Pnt place;
     gp_Vec alongU, alongV;
@@ -300,10 +317,11 @@ void LinesInView::divideAtCrossings(const LinesInView& others, std::vector<std::
 
 std::vector<LinesInView::Part> LinesInView::partsBetween(const std::vector<const LinesInView*>& others) const {
   std::vector<std::vector<double>> ends(lines_.size());
-  divideAtCrossings(*this, ends);
-  for (const LinesInView* other : others) {
-    divideAtCrossings(*other, ends);
-    divideAtEnds(*other, ends);
+  std::vector<const LinesInView*> all = others;
+  all.push_back(this);
+  for (const LinesInView* some : all) {
+    divideAtCrossings(*some, ends);
+    divideAtEnds(*some, ends);
   }
   std::vector<Part> parts;
   for (size_t i = 0; i < lines_.size(); ++i) {

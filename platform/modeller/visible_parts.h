@@ -31,13 +31,17 @@ class Cover {
   struct Corner {
     gp_XYZ point;  // x and y in the view, z towards the viewer
     gp_XY parameters;
+    bool isFront;  // which side of the surface the viewer sees there
   };
   struct Triangle {
     size_t face;
     std::array<Corner, 3> corners;
+    bool isOnOutline;  // the surface bulges beyond the triangle in the view
   };
   void findTriangles();
   bool hides(const Triangle& triangle, const gp_XYZ& point, double near);
+  // Searches the intersection with the line of sight from these parameters on.
+  bool hides(Face& face, gp_XY at, const gp_XYZ& point, double near);
 
   TopoDS_Shape body_;  // null once its triangles are known
   gp_Ax2 frame_;
