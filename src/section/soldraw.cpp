@@ -307,7 +307,7 @@ OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const Drawing
   for (const BodyShape& solid : solids) {
     BodyShape front, back;
     const bool isParted = partBody(solid, plane, front, back), isCut = front && back;
-    const BodyShape face = isCut ? modeller().section(solid, plane) : nullptr;
+    const BodyShape face = isCut ? modeller().section(back, plane) : nullptr;
     if (!isParted || (isCut && !face)) {
       left.push_back(solid);
       ++uncut;
