@@ -172,7 +172,9 @@ LinesInView::LinesInView(std::vector<Line> lines, const gp_Ax2& frame, double ne
     line.at = std::move(at);
   }
   findChords();
-  for (const Chord& chord : chords_) lines_[chord.line].isRepeated[chord.index] = isBehindAnother(chord);
+  for (const Chord& chord : chords_) lines_[chord.line].isLeftOut[chord.index] = isFalseOutline(chord);
+  findChords();
+  for (const Chord& chord : chords_) lines_[chord.line].isLeftOut[chord.index] = isBehindAnother(chord);
   findChords();
 }
 
@@ -197,7 +199,7 @@ gp_XY LinesInView::speedAt(const Line& line, double at, gp_XYZ& point) const {
   return {along.Dot(frame_.XDirection()), along.Dot(frame_.YDirection())};
 }
 
-// Lists the chords that aren't repeated.
+// Lists the chords that aren't left out.
 void LinesInView::findChords() {
   chords_.clear();
   std::vector<EdgeTree::Entry> boxes;
@@ -206,10 +208,10 @@ void LinesInView::findChords() {
     if (line.points.size() != line.at.size()) {
       line.points.clear();
       for (double at : line.at) line.points.push_back(seen(line.curve.Value(at).XYZ(), frame_));
-      line.isRepeated.assign(line.at.size() - 1, false);
+      line.isLeftOut.assign(line.at.size() - 1, false);
     }
     for (size_t k = 0; k + 1 < line.at.size(); ++k) {
-      if (line.isRepeated[k]) continue;
+      if (line.isLeftOut[k]) continue;
       const gp_XYZ &from = line.points[k], &to = line.points[k + 1];
       const double reach = near_ + 0.02 * (to - from).Modulus();  // of the curve beyond its chord
       OdGeExtents2d box;
@@ -276,6 +278,24 @@ bool LinesInView::isBehindAnother(const Chord& chord) const {
   });
 }
 
+// If part of a seam is an outline, the kernel returns the whole seam as one.
+bool LinesInView::isFalseOutline(const Chord& chord) const {
+  const Line& line = lines_[chord.line];
+  if (line.kind != 1) return false;
+  Handle(Geom2d_Curve) onSurface;
+  Handle(Geom_Surface) surface;
+  TopLoc_Location place;
+  double first, last;
+  BRep_Tool::CurveOnSurface(line.curve.Edge(), onSurface, surface, place, first, last);
+  if (onSurface.IsNull()) return false;
+  const gp_Pnt2d at = onSurface->Value((line.at[chord.index] + line.at[chord.index + 1]) / 2);
+  gp_Pnt point;
+  gp_Vec alongU, alongV;
+  surface->D1(at.X(), at.Y(), point, alongU, alongV);
+  const gp_Vec normal = (alongU ^ alongV).Transformed(place);
+  return std::abs(normal * frame_.Direction()) > 0.1 * normal.Magnitude();
+}
+
 std::optional<double> LinesInView::crossing(const Chord& chord, const LinesInView& others, const Chord& other) const {
   const Line &one = lines_[chord.line], &two = others.lines_[other.line];
   const double from = one.at[chord.index], until = one.at[chord.index + 1], start = two.at[other.index],
@@ -328,12 +348,12 @@ std::vector<LinesInView::Part> LinesInView::partsBetween(const std::vector<const
     const Line& line = lines_[i];
     std::vector<double> at{line.at.front(), line.at.back()}, changes;
     for (size_t k = 1; k + 1 < line.at.size(); ++k)
-      if (line.isRepeated[k] != line.isRepeated[k - 1]) changes.push_back(line.at[k]);
+      if (line.isLeftOut[k] != line.isLeftOut[k - 1]) changes.push_back(line.at[k]);
     addDivisions(line, changes, at);
     addDivisions(line, ends[i], at);
     for (size_t k = 1; k < at.size(); ++k) {
       const auto chord = std::ranges::upper_bound(line.at, (at[k - 1] + at[k]) / 2) - line.at.begin() - 1;
-      if (!line.isRepeated[size_t(chord)]) parts.push_back({i, at[k - 1], at[k]});
+      if (!line.isLeftOut[size_t(chord)]) parts.push_back({i, at[k - 1], at[k]});
     }
   }
   return parts;

@@ -64,10 +64,10 @@ class LinesInView {
  public:
   struct Line {
     BRepAdaptor_Curve curve;
-    size_t kind = 0;                    // a line only replaces those of the same or a higher kind behind it
-    std::vector<double> at = {};        // parameters that divide it into chords
-    std::vector<gp_XYZ> points = {};    // x and y in the view, z towards the viewer
-    std::vector<bool> isRepeated = {};  // by chord: whether another line lies in front
+    size_t kind = 0;                   // a line only replaces those of the same or a higher kind behind it
+    std::vector<double> at = {};       // parameters that divide it into chords
+    std::vector<gp_XYZ> points = {};   // x and y in the view, z towards the viewer
+    std::vector<bool> isLeftOut = {};  // by chord: whether another line lies in front, or it isn't an outline
   };
   struct Part {
     size_t line;
@@ -94,6 +94,7 @@ class LinesInView {
   // Whether lines for which isBefore(chord, height) is true run in front of the curve, at this height above it.
   template <class Test>
   bool isBehind(const BRepAdaptor_Curve& curve, double from, double until, const Test& isBefore) const;
+  bool isFalseOutline(const Chord& chord) const;
   bool isBehindAnother(const Chord& chord) const;
   void divideAtEnds(const LinesInView& others, std::vector<std::vector<double>>& ends) const;
   void divideAtCrossings(const LinesInView& others, std::vector<std::vector<double>>& ends) const;
