@@ -31,6 +31,29 @@ std::vector<PrepareForExport>& exportPreparations() {
   return *all;
 }
 
+const char* markOfVersion(OdDb::DwgVersion version) {
+  switch (version) {
+    case OdDb::kR12:
+      return "AC1009";
+    case OdDb::kR14:
+      return "AC1014";
+    case OdDb::k2000:
+    case OdDb::kShared:
+      return "AC1015";
+    case OdDb::k2004:
+      return "AC1018";
+    case OdDb::k2007:
+      return "AC1021";
+    case OdDb::k2010:
+      return "AC1024";
+    case OdDb::k2013:
+      return "AC1027";
+    case OdDb::k2018:
+      return "AC1032";
+  }
+  return "AC1032";
+}
+
 bool isInOldestVersion(std::wstring_view type) {
   static const std::set<std::wstring_view> types = {
       L"3DFACE", L"ARC",      L"ATTDEF", L"ATTRIB", L"CIRCLE", L"DIMENSION", L"INSERT", L"LINE",
@@ -52,29 +75,6 @@ bool isBasicType(std::wstring_view type) {
       L"STYLE",    L"UCS",        L"VIEW",      L"VPORT",    L"TABLE",        L"",
   };
   return basic.contains(type);
-}
-
-const char* versionName(OdDb::DwgVersion version) {
-  switch (version) {
-    case OdDb::kR12:
-      return "AC1009";
-    case OdDb::kR14:
-      return "AC1014";
-    case OdDb::k2000:
-    case OdDb::kShared:
-      return "AC1015";
-    case OdDb::k2004:
-      return "AC1018";
-    case OdDb::k2007:
-      return "AC1021";
-    case OdDb::k2010:
-      return "AC1024";
-    case OdDb::k2013:
-      return "AC1027";
-    case OdDb::k2018:
-      return "AC1032";
-  }
-  return "AC1032";
 }
 
 class DrawingWriter {
@@ -203,7 +203,7 @@ void DrawingWriter::headerValue(const DxfHeaderRow& row) {
 void DrawingWriter::header() {
   begin("HEADER");
   out_.text(9, L"$ACADVER");
-  out_.word(1, versionName(form_.version));
+  out_.word(1, markOfVersion(form_.version));
   const bool hasPage = form_.isDxf && form_.version < OdDb::k2007;
   if (hasPage) out_.text(999, remarkOn(form_.codePage));
   if (!hasPage || !database_.state().lacksCodePage) {

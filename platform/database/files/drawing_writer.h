@@ -17,7 +17,8 @@ struct WrittenDrawing {
 void reportTooLarge(const WrittenDrawing& written);
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 
-bool isInOldestVersion(std::wstring_view type);  // entities, by DXF name
+const char* markOfVersion(OdDb::DwgVersion version);  // such as AC1015, at the beginning of a .dwg file
+bool isInOldestVersion(std::wstring_view type);       // entities, by DXF name
 
 bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version);  // whether files of that version can't store it
 

@@ -4,11 +4,15 @@
 //   B bit, RC byte, BS BL integer and BD real in compressed form, RD plain real, 2RD 3BD points, BT thickness,
 //   BE direction, CMC colour, T text, H2 soft owner, H3 hard owner, H4 soft pointer, H5 hard pointer
 //   10z         only the Z coordinate
+//   70b         the second group with that number
 //   41:BD=1     default for a missing group
 //   :B          always 0
 //   @AcDbLayout the following groups are from that subclass
-//   - and +     prefixes for fields that exist only in version 2000, or only since 2004
+//   2010+40:BD  exists since version 2010
+//   2004-6:T    existed only before version 2004
 #pragma once
+#include <climits>
+
 #include "database/files/dwg_objects.h"
 
 // Writes an object's colour (entities have another encoding). Version 2004 uses the true colour unless it is negative.
@@ -16,12 +20,10 @@ void writeDwgColor(BitOutput& data, const DwgIndex& drawing, int64_t index, int6
 constexpr int64_t exactColor(int64_t rgb) { return int32_t(0xC2000000 | uint32_t(rgb & 0xFFFFFF)); }
 
 // An object while it is being encoded.
-struct DwgObject {
+struct DwgObject : DwgStreams {
+  DwgObject(const DwgIndex& drawing, const BufferedObject& from) : DwgStreams(drawing), from(from) {}
   const BufferedObject& from;
-  const DwgIndex& drawing;
-  BitOutput data, references;  // references: written after all data
 
-  void text(std::string_view utf8) { data.text(drawing.encoded(utf8)); }
   void reference(int code, uint64_t handle) { references.handle(code, drawing.isHeld(handle) ? handle : 0); }
   void point2d(const DxfItem& item) {
     data.real(item.real[0]);
@@ -29,6 +31,13 @@ struct DwgObject {
   }
   void color(int64_t index, int64_t exact = -1) { writeDwgColor(data, drawing, index, exact); }
 };
+
+// The versions that have a field, from the marks at its beginning.
+struct FieldVersions {
+  int first = 0, end = INT_MAX;
+  bool has(OdDb::DwgVersion version) const { return first <= version && version < end; }
+};
+FieldVersions takeVersions(std::string_view& field);  // removes the marks
 
 struct DwgClassLayout {
   std::string_view type, className;  // className: if several classes share the type

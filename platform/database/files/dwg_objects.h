@@ -6,6 +6,7 @@
 
 #include "core/thread_lock.h"
 #include "database/files/bit_output.h"
+#include "database/files/body_section.h"
 #include "database/files/dxf_format.h"
 #include "database/files/group_buffer.h"
 
@@ -14,8 +15,9 @@ struct DwgClassLayout;
 // Index of a drawing's objects: owners, neighbours, table records and class numbers.
 class DwgIndex {
  public:
-  DwgIndex(std::span<const BufferedObject> objects, std::wstring_view codePage, bool isPaged);
-  const bool isPaged;  // version 2004 instead of 2000
+  DwgIndex(std::span<const BufferedObject> objects, std::wstring_view codePage, OdDb::DwgVersion version);
+  bool since(OdDb::DwgVersion first) const { return version_ >= first; }  // whether the file has at least that version
+  OdDb::DwgVersion version() const { return version_; }
 
   bool isHeld(uint64_t handle) const { return rows_.contains(handle); }
   const DwgClassLayout* rowOf(const BufferedObject& object) const;
@@ -40,7 +42,11 @@ class DwgIndex {
   uint64_t table(std::string_view name) const;
   uint64_t viewportRecord(uint64_t viewport) const;  // 0 for viewports of other layouts
 
-  std::string encoded(std::string_view text) const;
+  // Since 2013 the modelling data of solids lies in a section of its own.
+  const StoredBodies& bodies() const { return bodies_; }
+  bool hasBody(uint64_t solid) const { return solids_.contains(solid); }
+
+  std::string encoded(std::string_view text) const;  // in the code page, since 2007 in UTF-16
   int codePage() const { return codePage_; }
   uint64_t modelSpace = 0, paperSpace = 0;
   uint64_t byLayer = 0, byBlock = 0, continuous = 0;
@@ -50,7 +56,9 @@ class DwgIndex {
   static constexpr int firstClass = 500;
   void addEntity(const BufferedObject& object);
   void addSpecial(const BufferedObject& object);
+  void addBody(const BufferedObject& record);
 
+  const OdDb::DwgVersion version_;
   DxfText text_;
   mutable ThreadLock<> encoding_;  // objects are written on several threads
   int codePage_;
@@ -62,6 +70,23 @@ class DwgIndex {
   std::unordered_map<uint64_t, uint64_t> viewportRecords_;
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
   std::unordered_map<std::string_view, int> classes_;
+  StoredBodies bodies_;
+  std::unordered_set<uint64_t> solids_;
+};
+
+// The streams of an object, of the header or of the classes. Since 2007 texts and references follow all other data.
+class DwgStreams {
+ public:
+  explicit DwgStreams(const DwgIndex& drawing) : drawing(drawing) {}
+  const DwgIndex& drawing;
+  BitOutput data, references;
+
+  void text(std::string_view utf8);
+  // The whole content. Its size without the references is filled in at `sizeAt`, if that isn't 0.
+  const BitOutput& joined(size_t sizeAt);
+
+ private:
+  BitOutput texts_;
 };
 
 // An encoded object, preceded by its size and followed by its checksum.

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 
+#include "database/files/drawing_writer.h"
 #include "database/files/page_packing.h"
 
 namespace {
@@ -42,12 +43,12 @@ const std::array<uint8_t, headSize>& veil() {
 
 class PagedFile {
  public:
-  std::string write(const std::vector<FilePart>& parts, int codePage) {
+  std::string write(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
     file_.assign(headSize, '\0');
     for (size_t i = 0; i < parts.size(); ++i) writePart(parts[i], parts.size() - i);
     partMap(parts);
     pageMap();
-    finish(parts, codePage);
+    finish(parts, version, codePage);
     return std::move(file_);
   }
 
@@ -150,7 +151,7 @@ class PagedFile {
     mapPage(kPageMap, map, size);
   }
 
-  void finish(const std::vector<FilePart>& parts, int codePage) {
+  void finish(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
     const Page& pageMap = pages_.back();
     const size_t count = pages_.size(), end = file_.size();
     std::string secret("AcFssFcAJMB\0", 12);
@@ -164,7 +165,7 @@ class PagedFile {
     int32(secret, count);
     int64(secret, pageMap.at - headSize);
     int32(secret, count - 1);
-    int32(secret, count + 1);
+    int32(secret, count);
     int32(secret, 0);
     std::string whole = secret;
     int32(whole, 0);
@@ -178,12 +179,15 @@ class PagedFile {
       constexpr size_t pageHead = 0x20;
       return part == parts.end() ? 0 : pages_[first_[size_t(part - parts.begin())]].at + pageHead;
     };
-    std::string head("AC1018\0\0\0\0\0", 11);
-    head += '\0';
+    // From 4 on, sizes have 64 bits in versions 2010 and 2013.
+    const char maintenance = version == OdDb::k2010 || version == OdDb::k2013 ? 6 : 0;
+    std::string head = markOfVersion(version);
+    head.resize(11);
+    head += maintenance;
     head += '\3';
     int32(head, placeOf("AcDb:Preview"));
-    head += char(25);
-    head += '\0';
+    head += char(version);
+    head += maintenance;
     head += char(codePage);
     head += char(codePage >> 8);
     head.append(3, '\0');
@@ -206,4 +210,6 @@ class PagedFile {
 
 }  // namespace
 
-std::string pagedFile(const std::vector<FilePart>& parts, int codePage) { return PagedFile().write(parts, codePage); }
+std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
+  return PagedFile().write(parts, version, codePage);
+}

@@ -1,7 +1,9 @@
-// Container format of .dwg files of version 2004: named sections in compressed pages, with maps of their positions.
+// Container format of .dwg files since version 2004: named sections in compressed pages, with maps of their positions.
 #pragma once
 #include <string>
 #include <vector>
+
+#include "database/filer.h"
 
 struct FilePart {
   std::string_view name;
@@ -12,4 +14,4 @@ struct FilePart {
 // Other programs expect the thumbnail at an absolute offset: its section comes first, with its data at this offset.
 constexpr size_t firstPartPlace = 0x120;
 
-std::string pagedFile(const std::vector<FilePart>& parts, int codePage);
+std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage);
