@@ -121,7 +121,7 @@ void recognize(OdDbDatabase* drawing) {
   }
 }
 
-void storeOutlines(OdDbDatabase& drawing, OdDb::DwgVersion) {
+void storeOutlines(OdDbDatabase& drawing, OdDb::DwgVersion, bool) {
   OdDbObjectIdArray filters = objectsOfClass(drawing, OdDbSpatialFilter::desc());
   std::ranges::sort(filters, {}, &OdDbObjectId::handle);  // gives new xrecords their handles in a reproducible order
   for (OdDbObjectId id : filters) {

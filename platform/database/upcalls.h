@@ -1,5 +1,6 @@
 // Functions of later folders that the database needs. It can't include their headers.
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -20,8 +21,8 @@ enum DwgVersion : int;
 OdGeExtents3d extentsOf(OdDbObjectId block);
 // Simpler replacements for an entity whose class the file version lacks, such as lines and arcs for a multiline or a
 // polyline for an ellipse. Empty if there are none.
-using IsTypeHeld = bool (*)(std::wstring_view type);
-std::vector<std::unique_ptr<OdDbObject>> olderForm(const OdDbObject& entity, IsTypeHeld isHeld);
+using IsTypeHeld = std::function<bool(std::wstring_view type)>;
+std::vector<std::unique_ptr<OdDbObject>> olderForm(const OdDbObject& entity, const IsTypeHeld& isHeld);
 // Before 2018 each column of a multiline text is stored as a text of its own. The first one refers to the others by
 // handles starting at nextHandle. Empty for texts without columns.
 std::vector<std::unique_ptr<OdDbObject>> columnsApart(const OdDbObject& entity, uint64_t nextHandle);

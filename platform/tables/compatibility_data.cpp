@@ -68,7 +68,7 @@ void eraseLeftovers(OdDbDatabase& drawing) {
 
 // Generated objects that undo has restored have lower handles than those created since. Creates them again where the
 // order would differ from that of the tables.
-void putInOrder(OdDbDatabase& drawing) {
+void putInOrder(OdDbDatabase& drawing, bool always) {
   OdDbHandle last;
   for (OdDbObjectId id : byHandle(drawing, OdDbTable::desc())) {
     const ProxyContent* const contents = contentsEntryOf(*open<OdDbTable>(id));
@@ -76,19 +76,19 @@ void putInOrder(OdDbDatabase& drawing) {
     if (recordOf(id).handle() < last) {
       const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
       for (const wchar_t* key : {contentsKey, L"ACAD_FIELD"}) eraseEntry(*table, key);
-      table->writeCompatibilityData();
+      table->writeCompatibilityData(always);
     }
     last = recordOf(id).handle();
   }
 }
 
-void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  // This format has no place for them, and they take thousands of bytes for each cell.
+void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg) {
+  // .dwg files before 2010 have no place for them, and they take thousands of bytes for each cell.
   if (version == OdDb::kShared) return;
   eraseLeftovers(drawing);
   forEach(drawing, &OdDbTableStyle::writeCompatibilityData);
-  forEach(drawing, &OdDbTable::writeCompatibilityData);
-  putInOrder(drawing);
+  forEach(drawing, &OdDbTable::writeCompatibilityData, isDwg);  // .dwg files contain little else
+  putInOrder(drawing, isDwg);
 }
 [[maybe_unused]] const bool isSet = (addDefaultContents(recognize), exportPreparations().push_back(prepare), true);
 

@@ -170,7 +170,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   // Reads the second form (tables/compatibility_data.h). `taken` contains the objects that other tables have used,
   // since each belongs to one table or cell only.
   void readCompatibilityData(std::unordered_set<const void*>& taken);
-  void writeCompatibilityData();
+  void writeCompatibilityData(bool always);
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;

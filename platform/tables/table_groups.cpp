@@ -954,8 +954,8 @@ void OdDbTable::readCompatibilityData(std::unordered_set<const void*>& taken) {
   std::ignore = makeBlock(*database());  // damaged files may refer to any block
 }
 
-void OdDbTable::writeCompatibilityData() {
-  const bool isNeeded = needsContents();
+void OdDbTable::writeCompatibilityData(bool always) {
+  const bool isNeeded = always || needsContents();
   OdResBufList groups = isNeeded ? contentGroups(true) : OdResBufList();
   if (const ProxyContent* present = contentsEntryOf(*this)) {
     // Undo may have restored a table together with its older second form.

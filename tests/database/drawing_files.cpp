@@ -1482,7 +1482,7 @@ TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
 
 TEST_F(DrawingFiles, AreSavedAlsoWhereWhatOtherProgramsNeedFails) {
   auto drawing = sampleDrawing();
-  exportPreparations().push_back([](OdDbDatabase&, OdDb::DwgVersion) { throw std::out_of_range("a damaged table"); });
+  exportPreparations().push_back([](OdDbDatabase&, OdDb::DwgVersion, bool) { throw std::out_of_range("a damaged table"); });
   for (const std::string name : {"a.dxf", "a.dwg"}) {
     int leftOut;
     EXPECT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk) << name;

@@ -22,9 +22,9 @@ bool isInOldestVersion(std::wstring_view type);       // entities, by DXF name
 
 bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version);  // whether files of that version can't store it
 
-// Functions that convert data to the form that other programs expect, before a DXF file is written. Registered by the
+// Functions that convert data to the form that other programs expect, before a DXF or standard .dwg file is written. Registered by the
 // libraries that define the classes.
-using PrepareForExport = void (*)(OdDbDatabase& drawing, OdDb::DwgVersion version);
+using PrepareForExport = void (*)(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg);
 std::vector<PrepareForExport>& exportPreparations();
 
 // How standard .dwg files can store an entity: not at all, as a simpler one, or completely.

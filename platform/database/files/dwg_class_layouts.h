@@ -2,9 +2,10 @@
 //
 // Its field lists consist of entries "group:encoding", for instance "40:BD":
 //   B bit, RC byte, BS BL integer and BD real in compressed form, RD plain real, 2RD 3BD points, BT thickness,
-//   BE direction, CMC colour, T text, H2 soft owner, H3 hard owner, H4 soft pointer, H5 hard pointer
-//   10z         only the Z coordinate
-//   70b         the second group with that number
+//   BE direction, CMC colour, CV colour as a number that DXF has, too, T text, H2 soft owner, H3 hard owner, H4 soft
+//   pointer, H5 hard pointer 10z         only the Z coordinate 70b         the second group with that number >93 ends
+//   the list: all groups after 93 follow in their order, in the encoding that belongs to their number.
+//               The words after it are exceptions; 70:- leaves these groups out
 //   41:BD=1     default for a missing group
 //   :B          always 0
 //   @AcDbLayout the following groups are from that subclass
@@ -17,6 +18,7 @@
 
 // Writes an object's colour (entities have another encoding). Version 2004 uses the true colour unless it is negative.
 void writeDwgColor(BitOutput& data, const DwgIndex& drawing, int64_t index, int64_t exact = -1);
+constexpr int exactColorGroup = 358;  // DXF: distance of a colour's group from that of its exact value
 constexpr int64_t exactColor(int64_t rgb) { return int32_t(0xC2000000 | uint32_t(rgb & 0xFFFFFF)); }
 
 // An object while it is being encoded.
@@ -44,11 +46,15 @@ struct DwgClassLayout {
   int number;                        // fixed type number; 0 if the class is listed in the file
   std::string_view fields;
   void (*others)(DwgObject&) = nullptr;  // writes what `fields` can't express, after the fields
+  OdDb::DwgVersion since = OdDb::kR14;   // older versions have no such class
 };
 // Separate lists, since unknown entities may have the same type name as a table.
 std::span<const DwgClassLayout> dwgClassLayouts(bool ofEntities);
 
 void writeFields(DwgObject& object, std::string_view fields);
+void writeFields(DwgObject& object, std::string_view fields, std::span<const DxfItem> items);  // some of its groups
+// Groups in their order, as > does. `exceptions` are fields without `=`.
+void writeInOrder(DwgObject& object, std::span<const DxfItem> items, std::string_view exceptions = {});
 
 // Special cases that fields can't express.
 void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
@@ -63,4 +69,6 @@ void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(Dw
 void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
 void writeDwgDimStyle(DwgObject&), writeDwgTextStyle(DwgObject&), writeDwgModelView(DwgObject&);
-void writeDwgLayout(DwgObject&);
+void writeDwgLayout(DwgObject&), writeDwgMultileader(DwgObject&), writeDwgHelix(DwgObject&);
+void writeDwgVisualStyle(DwgObject&), writeDwgMaterial(DwgObject&), writeDwgFieldList(DwgObject&);
+void writeDwgCells(DwgObject&), writeDwgTableStyle(DwgObject&), writeDwgField(DwgObject&);

@@ -9,6 +9,7 @@
 #include "database/files/body_section.h"
 #include "database/files/dxf_format.h"
 #include "database/files/group_buffer.h"
+#include "database/upcalls.h"
 
 struct DwgClassLayout;
 
@@ -46,6 +47,10 @@ class DwgIndex {
   const StoredBodies& bodies() const { return bodies_; }
   bool hasBody(uint64_t solid) const { return solids_.contains(solid); }
 
+  // What DXF needs to describe an object completely: one of that type below its extension dictionary. Null if there is
+  // none.
+  const BufferedObject* addition(uint64_t object, std::string_view type) const;
+
   std::string encoded(std::string_view text) const;  // in the code page, since 2007 in UTF-16
   int codePage() const { return codePage_; }
   uint64_t modelSpace = 0, paperSpace = 0;
@@ -57,6 +62,7 @@ class DwgIndex {
   void addEntity(const BufferedObject& object);
   void addSpecial(const BufferedObject& object);
   void addBody(const BufferedObject& record);
+  void findAdditions(std::span<const BufferedObject> objects);
 
   const OdDb::DwgVersion version_;
   DxfText text_;
@@ -70,6 +76,7 @@ class DwgIndex {
   std::unordered_map<uint64_t, uint64_t> viewportRecords_;
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
   std::unordered_map<std::string_view, int> classes_;
+  std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;
   std::unordered_set<uint64_t> solids_;
 };
@@ -92,6 +99,6 @@ class DwgStreams {
 // An encoded object, preceded by its size and followed by its checksum.
 std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object);
 
-bool hasDwgForm(std::wstring_view type);  // for entities, by DXF name
+IsTypeHeld typesOfDwg(OdDb::DwgVersion version);  // entities that such files can store, by DXF name
 int numberOfCodePage(std::wstring_view name);
 int dwgLineWeight(int64_t hundredths);

@@ -1,0 +1,199 @@
+// Tables, table styles and fields since version 2010. Their parts follow each other like in DXF, which adds names for
+// each of them.
+#include "database/files/dwg_class_layouts.h"
+
+namespace {
+
+using Items = std::span<const DxfItem>;
+
+// A value of any type: of a cell, a field or data of applications.
+class CellValue {
+ public:
+  // From its first group on; the others belong to it as far as the end mark.
+  explicit CellValue(Items items) : items_(items) {
+    const auto end = std::ranges::find(items, 304, &DxfItem::group);
+    size_ = size_t(end - items.begin()) + (end != items.end());
+  }
+  size_t size() const { return size_; }
+
+  void write(DwgObject& object) const {
+    constexpr int64_t isEmpty = 1;
+    const Items own = items_.first(size_);
+    const auto kind = std::ranges::find(own, 90, &DxfItem::group);
+    const int64_t flags = own.empty() ? int64_t(isEmpty) : own.front().integer & isEmpty;
+    object.data.shortInt32(flags);
+    writeFields(object, "90:BL", own);
+    const auto unit = std::ranges::find(own, 94, &DxfItem::group);
+    if (!flags && kind != own.end()) writeData(object, kind->integer, {kind + 1, std::max(kind + 1, unit)});
+    writeFields(object, "94:BL 300:T 302:T", {unit, own.end()});
+  }
+
+ private:
+  static void writeData(DwgObject& object, int64_t kind, Items data) {
+    enum { kUnknown, kWhole, kReal, kText = 4, kDate = 8, kPoint = 16, kPoint3d = 32, kObject = 64, kGeneral = 512 };
+    BitOutput& out = object.data;
+    if (kind == kUnknown || kind == kWhole) return writeFields(object, "91:BL", data);
+    if (kind == kReal) return writeFields(object, "140:BD", data);
+    if (kind == kObject) return writeFields(object, "330:H4", data);
+    if (kind == kPoint || kind == kPoint3d) {
+      const double none[3] = {}, *axes = none;
+      for (const DxfItem& item : data) axes = item.kind == DxfItem::kPoint ? item.real : axes;
+      const int count = kind == kPoint ? 2 : 3;
+      out.shortInt32(count * 8);
+      for (int i = 0; i < count; ++i) out.real(axes[i]);
+      return;
+    }
+    std::string bytes;
+    for (const DxfItem& item : data) bytes += textOf(item);
+    if (kind == kText || kind == kGeneral) bytes = object.drawing.encoded(bytes) + std::string(2, '\0');
+    if (kind != kText && kind != kGeneral && kind != kDate) return;
+    out.shortInt32(int64_t(bytes.size()));
+    out.bytes(bytes);
+  }
+
+  Items items_;
+  size_t size_ = 0;
+};
+
+bool beginsPart(const DxfItem& item) { return item.group == 1 && textOf(item).ends_with("_BEGIN"); }
+
+void writeParts(DwgObject& object, Items items) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    const DxfItem& item = items[i];
+    const bool isLast = i + 1 == items.size();
+    const bool namesValue = !isLast && items[i + 1].group == 93 && (item.group == 300 || item.group == 301) &&
+                            (textOf(item) == "VALUE" || textOf(item) == "DATAMAP_VALUE");
+    if (namesValue) {
+      const CellValue value(items.subspan(i + 1));
+      value.write(object);
+      i += value.size();
+      continue;
+    }
+    const bool namesPart = !isLast && item.group >= 300 && item.group <= 302 && beginsPart(items[i + 1]);
+    if (item.group != 100 && item.group != 309 && !beginsPart(item) && !namesPart)
+      writeInOrder(object, items.subspan(i, !isLast && items[i + 1].group == item.group + exactColorGroup ? 2 : 1));
+  }
+}
+
+Items withoutData(Items items) {
+  const auto isData = [](const DxfItem& item) { return item.group >= 1000; };
+  return {items.begin(), std::ranges::find_if(items, isData)};
+}
+
+Items from(Items items, std::string_view marker) {
+  const auto begin =
+      std::ranges::find_if(items, [&](const DxfItem& item) { return item.group == 100 && textOf(item) == marker; });
+  return withoutData({begin, items.end()});
+}
+
+// A cell style that DXF describes as one of the three kinds of rows.
+struct RowStyle {
+  int64_t id;
+  std::string_view name;
+};
+
+void writeRowStyle(DwgObject& object, const RowStyle& style, Items row) {
+  enum { kCellStyle = 5, kMerged = 0x8000, kLabel = 1, kData = 2, kTitle = 1 };
+  constexpr int none = 257;
+  const auto whole = [&](int group, int64_t usual) {
+    const auto at = std::ranges::find(row, group, &DxfItem::group);
+    return at == row.end() ? usual : at->integer;
+  };
+  BitOutput& data = object.data;
+  const bool isTitle = style.id == kTitle;
+  for (int64_t value : {int64_t(kCellStyle), int64_t(1)}) value == 1 ? data.shortInt16(1) : data.shortInt32(value);
+  data.shortInt32(0);
+  data.shortInt32(isTitle ? kMerged : 0);
+  object.color(whole(283, 0) ? whole(63, none) : none, whole(283, 0) ? whole(421, -1) : -1);
+  data.shortInt32(1);
+  writeFields(object, ":BL :BL 90:BL 91:BL 1:T :BD :BD=1 170:BL=2 62:CMC 7:H5 140:BD", row);
+  const double across = object.from.real(40), along = object.from.real(41);
+  data.shortInt16(1);  // the margins, and the distances of several contents
+  for (double margin : {along, across, along, across, 3 * across, 3 * across}) data.shortReal(margin);
+  constexpr int edges[] = {1, 32, 4, 8, 16, 2};  // in the order of their groups
+  data.shortInt32(int64_t(std::size(edges)));
+  for (int edge = 1; edge <= 32; edge *= 2) {
+    const int number = int(std::ranges::find(edges, edge) - edges);
+    for (int value : {edge, 0, 1}) data.shortInt32(value);
+    object.color(whole(64 + number, 0), whole(422 + number, -1));
+    data.shortInt32(whole(274 + number, -2));
+    object.reference(5, 0);
+    data.shortInt32(!whole(284 + number, 1));
+    data.shortReal(0.75 * across);
+  }
+  data.shortInt32(style.id);
+  data.shortInt32(style.id < 3 ? kLabel : kData);
+  object.text(style.name);
+}
+
+}  // namespace
+
+void writeDwgCells(DwgObject& object) {
+  BitOutput& data = object.data;
+  const bool isNewer = object.drawing.since(OdDb::k2013);
+  writeFields(object, "@AcDbBlockReference 10:3BD");
+  data.bits(3, 2);  // not scaled
+  writeFields(object, "@AcDbBlockReference 50:BD 210:3BD :B 2:H5 :RC :H4 :BL");
+  isNewer ? data.shortInt32(0) : data.bit(true);
+  const BufferedObject none, *contents = object.drawing.addition(object.from.handle, "TABLECONTENT");
+  writeParts(object, from((contents ? *contents : none).items, "AcDbLinkedData"));
+  writeFields(object, "@AcDbTable :BS=6 11:3BD :BL :BL=1 :BD :BD :BD :BL");
+  data.shortInt32(object.from.integer(91, 1, "AcDbTable") - 1);
+}
+
+void writeDwgTableStyle(DwgObject& object) {
+  BitOutput& data = object.data;
+  writeFields(object, ":RC 3:T :BL :BL :H3");
+  std::vector<Items> rows;
+  const Items items = from(object.from.items, "AcDbTableStyle");
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (items[i].group == 7) rows.push_back(items.subspan(i));
+  }
+  for (size_t i = 0; i + 1 < rows.size(); ++i) rows[i] = rows[i].first(rows[i].size() - rows[i + 1].size());
+  rows.resize(3);  // of the data, title and header
+  writeRowStyle(object, {4, "Table"}, rows[0]);
+  if (const BufferedObject* map = object.drawing.addition(object.from.handle, "CELLSTYLEMAP")) {
+    const Items styles = withoutData(map->items);
+    const auto isName = [](const DxfItem& item) { return item.group == 300 && textOf(item) == "CELLSTYLE"; };
+    data.shortInt32(std::ranges::count_if(styles, isName));
+    for (auto at = std::ranges::find_if(styles, isName); at != styles.end();) {
+      const auto end = std::find_if(at + 1, styles.end(), isName);
+      const auto own = std::find_if(
+          at, end, [](const DxfItem& item) { return item.group == 1 && textOf(item) == "CELLSTYLE_BEGIN"; });
+      writeFields(object, "90:BL", {own, end});
+      writeParts(object, {at, end});
+      at = end;
+    }
+    return;
+  }
+  constexpr std::pair<RowStyle, int> styles[] = {{{1, "_TITLE"}, 1}, {{2, "_HEADER"}, 2}, {{3, "_DATA"}, 0}};
+  data.shortInt32(int64_t(std::size(styles)));
+  for (const auto& [style, row] : styles) {
+    data.shortInt32(style.id);
+    writeRowStyle(object, style, rows[size_t(row)]);
+  }
+}
+
+void writeDwgField(DwgObject& object) {
+  const Items items = from(object.from.items, "AcDbField");
+  const auto key = [&](int group) { return std::ranges::find(items, group, &DxfItem::group); };
+  std::string code;
+  for (const DxfItem& item : Items(items.begin(), key(90))) {
+    if (item.group == 2 || item.group == 3) code += textOf(item);
+  }
+  writeFields(object, "1:T");
+  object.text(code);
+  writeFields(object, "90:BL 97:BL 91:BL 92:BL 94:BL 95:BL 96:BL 300:T");
+  const auto own = key(7);  // the values of its parts lie before
+  const Items value = own == items.end() ? Items() : Items(own + 1, items.end());
+  CellValue(value).write(object);
+  writeFields(object, "301:T 98:BL", value);
+  const auto isPart = [](const DxfItem& item) { return item.group == 6; };
+  object.data.shortInt32(std::count_if(items.begin(), own, isPart));
+  for (auto at = std::find_if(items.begin(), own, isPart); at != own; at = std::find_if(at + 1, own, isPart)) {
+    writeFields(object, "6:T", {at, own});
+    CellValue({at + 1, own}).write(object);
+  }
+  for (const DxfItem* part : object.from.all(360)) object.reference(3, uint64_t(part->integer));
+  for (const DxfItem* followed : object.from.all(331)) object.reference(4, uint64_t(followed->integer));
+}
