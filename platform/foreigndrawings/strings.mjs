@@ -13,13 +13,23 @@ export function looksLikeNumber(text, number, value, end) {
   return isString && /^ *\d+$/.test(text.latin1Slice(value, end));
 }
 
+// The package writes rare letters such as emoji as two halves, which aren't UTF-8.
+const halves = /\xed[\xa0-\xaf][\x80-\xbf]\xed[\xb0-\xbf][\x80-\xbf]/g;
+function joined(found) {
+  const [, a, b, , c, d] = Buffer.from(found, "latin1");
+  const letter = 0x10000 + ((a & 15) << 16) + ((b & 63) << 10) + ((c & 15) << 6) + (d & 63);
+  return Buffer.from(String.fromCodePoint(letter)).latin1Slice();
+}
+
 // Gives what writes marks and carets as DXF text has them. A caret may be half of an Asian letter.
 export function stringCoder(header) {
   const isAsian = /\r\nAC1(\.|0[01]).*\r\n[^]*\r\n\w*(9[345]\d|1361|GB2312|BIG5|JOHAB)\r\n/i.test(header);
   const special = isAsian ? /[\x81-\xfe][0-\xfe]|[\x1a\x1d\x1e^]/g : /[\x1a\x1d\x1e^]/g;
   return (bytes) => {
-    if (!Object.keys(coded).some((mark) => bytes.includes(mark))) return bytes;
-    return Buffer.from(bytes.latin1Slice().replace(special, (found) => coded[found] ?? found), "latin1");
+    const hasHalves = !isAsian && bytes.includes(0xed);
+    if (!hasHalves && !Object.keys(coded).some((mark) => bytes.includes(mark))) return bytes;
+    const text = bytes.latin1Slice().replace(special, (found) => coded[found] ?? found);
+    return Buffer.from(hasHalves ? text.replace(halves, joined) : text, "latin1");
   };
 }
 

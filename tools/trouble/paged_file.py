@@ -1,4 +1,4 @@
-"""Extracts the sections of a .dwg file of version 2004 and verifies the checksums of its pages; used by
+"""Extracts the sections of a .dwg file from version 2004 on and verifies the checksums of its pages; used by
 dwg_objects.py."""
 import struct
 import zlib
