@@ -59,7 +59,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
     }
     usesDialog = check == FileNameCheck::kAskWithDialog;
     if (usesDialog) break;
-    options_.version = OdDb::k2010;
+    options_.version = usualVersion(path_);
     if (askToReplace(path_) != RTNORM) return RTCAN;
     break;
   }

@@ -38,7 +38,8 @@ HostStatus chooseFile(OdString& path, WblockSaveOptions& options) {
   dialog.SetForceInitialFolder(templateFolder());
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
   path = dialog.GetData(0);
-  options.version = dialog.GetFilterIndex() ? saveFormats()[size_t(dialog.GetFilterIndex() - 1)].version : OdDb::k2010;
+  options.version =
+      dialog.GetFilterIndex() ? saveFormats()[size_t(dialog.GetFilterIndex() - 1)].version : usualVersion(path);
   return RTNORM;
 }
 
@@ -57,7 +58,7 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
       refuseAnswer(message);
       return RTREJ;
     }
-    options.version = OdDb::k2010;
+    options.version = usualVersion(path);
     return askToReplace(path);
   }
 }

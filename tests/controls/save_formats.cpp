@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "database/database.h"
+#include "database/drawing_file.h"
 #include "editor/document.h"
 
 TEST(SaveFormats, AreThoseThatDrawingsCanHave) {
@@ -10,7 +10,11 @@ TEST(SaveFormats, AreThoseThatDrawingsCanHave) {
   OdDbDatabase* drawing = curDatabase();
   for (const SaveFormat& format : saveFormats()) {
     const std::string path = testing::TempDir() + (format.isDxf ? "format.dxf" : "format.dwg");
-    EXPECT_EQ(drawing->saveAs(fromUtf8(path), false, format.version), eOk) << utf8(format.description);
+    const auto name = fromUtf8(path);
+    const OdResult result = format.isDxf ? drawing->dxfOut(name, 16, format.version)
+                                         : saveStandardDwg(*drawing, name, format.version, false);
+    EXPECT_EQ(result, eOk) << utf8(format.description);
+    EXPECT_EQ(format.isDxf ? versionOfDxf(name) : versionOfDwg(name), format.version);
     std::remove(path.c_str());
   }
   kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument());
