@@ -2,10 +2,15 @@
 //
 // Its field lists consist of entries "group:encoding", for instance "40:BD":
 //   B bit, RC byte, BS BL integer and BD real in compressed form, RD plain real, 2RD 3BD points, BT thickness,
-//   BE direction, CMC colour, CV colour as a number that DXF has, too, T text, H2 soft owner, H3 hard owner, H4 soft
-//   pointer, H5 hard pointer 10z         only the Z coordinate 70b         the second group with that number >93 ends
-//   the list: all groups after 93 follow in their order, in the encoding that belongs to their number.
+//   BE direction, CMC colour, CV colour as a number that DXF has, too, T text, LT long text in several groups,
+//   H2 soft owner, H3 hard owner, H4 soft pointer, H5 hard pointer
+//   10z         only the Z coordinate
+//   70b         the second group with that number
+//   >93         ends the list: all groups after 93 follow in their order, in the encoding that belongs to their number.
 //               The words after it are exceptions; 70:- leaves these groups out
+//   50:A        an angle that DXF has in degrees
+//   2:HB        the block of that name
+//   1:S         a text, unless it only marks a part like SectionTypeSettings
 //   41:BD=1     default for a missing group
 //   :B          always 0
 //   @AcDbLayout the following groups are from that subclass
