@@ -73,9 +73,11 @@ class PagedFile {
       if (!part.plainPage) data = packPage(data);
       Page page{file_.size(), 0, data.size(), offset};
       const uint32_t dataSum = checksum(data, 0);
+      constexpr size_t pageHead = 0x20;
+      const size_t wholeSize = (pageHead + data.size() + alignment - 1) / alignment * alignment;
       const auto head = [&](uint32_t sum) {
         std::string head;
-        for (uint64_t value : {uint64_t(kData), uint64_t(number), uint64_t(data.size()), uint64_t(pageSize),
+        for (uint64_t value : {uint64_t(kData), uint64_t(number), uint64_t(data.size()), uint64_t(wholeSize),
                                uint64_t(offset), uint64_t(0), uint64_t(sum), uint64_t(dataSum)}) {
           int32(head, value);
         }
