@@ -1,6 +1,7 @@
 // Encodes single objects for standard .dwg files. Their values are those of DXF, but in a fixed
 // order without group numbers.
 #pragma once
+#include <array>
 #include <map>
 #include <unordered_map>
 
@@ -45,7 +46,8 @@ class DwgIndex {
 
   // Since 2013 the modelling data of solids lies in a section of its own.
   const StoredBodies& bodies() const { return bodies_; }
-  bool hasBody(uint64_t solid) const { return solids_.contains(solid); }
+  bool hasBody(uint64_t solid) const { return pointsOfBodies_.contains(solid); }
+  const std::array<double, 3>& pointOfBody(uint64_t solid) const { return pointsOfBodies_.at(solid); }
 
   // What DXF needs to describe an object completely: one of that type below its extension dictionary. Null if there is
   // none.
@@ -78,7 +80,7 @@ class DwgIndex {
   std::unordered_map<std::string_view, int> classes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;
-  std::unordered_set<uint64_t> solids_;
+  std::unordered_map<uint64_t, std::array<double, 3>> pointsOfBodies_;
 };
 
 // The streams of an object, of the header or of the classes. Since 2007 texts and references follow all other data.

@@ -181,26 +181,7 @@ class PagedFile {
       constexpr size_t pageHead = 0x20;
       return part == parts.end() ? 0 : pages_[first_[size_t(part - parts.begin())]].at + pageHead;
     };
-    // From 4 on, sizes have 64 bits in versions 2010 and 2013.
-    const char maintenance = version == OdDb::k2010 || version == OdDb::k2013 ? 6 : 0;
-    std::string head = markOfVersion(version);
-    head.resize(11);
-    head += maintenance;
-    head += '\3';
-    int32(head, placeOf("AcDb:Preview"));
-    head += char(version);
-    head += maintenance;
-    head += char(codePage);
-    head += char(codePage >> 8);
-    head.append(3, '\0');
-    int32(head, 0);
-    int32(head, 0);
-    int32(head, placeOf("AcDb:SummaryInfo"));
-    int32(head, 0);
-    int32(head, 0x80);
-    int32(head, placeOf("AcDb:AppInfo"));
-    head.resize(secretAt);
-    head += secret;
+    const std::string head = startOfPages(version, codePage, placeOf) + secret;
     file_.replace(0, headSize, head);
     file_ += secret;  // a copy, for recovering files with a damaged beginning
   }
@@ -211,6 +192,29 @@ class PagedFile {
 };
 
 }  // namespace
+
+std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPart& placeOf) {
+  // From 4 on, sizes have 64 bits in versions 2010 and 2013.
+  const char maintenance = version == OdDb::k2010 || version == OdDb::k2013 ? 6 : 0;
+  std::string head = markOfVersion(version);
+  head.resize(11);
+  head += maintenance;
+  head += '\3';
+  int32(head, placeOf("AcDb:Preview"));
+  head += char(version);
+  head += maintenance;
+  head += char(codePage);
+  head += char(codePage >> 8);
+  head.append(3, '\0');
+  int32(head, 0);
+  int32(head, 0);
+  int32(head, placeOf("AcDb:SummaryInfo"));
+  int32(head, 0);
+  int32(head, secretAt);
+  int32(head, placeOf("AcDb:AppInfo"));
+  head.resize(secretAt);
+  return head;
+}
 
 std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
   return PagedFile().write(parts, version, codePage);

@@ -1,5 +1,6 @@
 // Container format of .dwg files since version 2004: named sections in compressed pages, with maps of their positions.
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -13,5 +14,8 @@ struct FilePart {
 
 // Other programs expect the thumbnail at an absolute offset: its section comes first, with its data at this offset.
 constexpr size_t firstPartPlace = 0x120;
+
+using PlaceOfPart = std::function<size_t(std::string_view name)>;  // where its data begin, otherwise 0
+std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPart& placeOf);
 
 std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage);
