@@ -47,7 +47,9 @@ void writeLine(DwgObject& object, Items line) {
     data.shortInt32(breaks);
     writePoints(object, line, {11, 12});
   }
-  writeFields(object, "91:BL 170:BS 92:CV=-1056964608 340:H5 171:BL=-2 40:BD 341:H5 93:BL", line);
+  writeFields(object,
+              "91:BL 2010+170:BS 2010+92:CV=-1056964608 2010+340:H5 2010+171:BL=-2 2010+40:BD 2010+341:H5 2010+93:BL",
+              line);
 }
 
 void writeLeader(DwgObject& object, Items leader) {
@@ -61,7 +63,7 @@ void writeLeader(DwgObject& object, Items leader) {
   writeFields(object, "90:BL 40:BD", own);
   data.shortInt32(int64_t(lines.size()));
   for (Items line : lines) writeLine(object, line);
-  writeFields(object, "271:BS", lines.empty() ? own : Items(lines.back().end(), leader.end()));
+  writeFields(object, "2010+271:BS", lines.empty() ? own : Items(lines.back().end(), leader.end()));
 }
 
 void writeReals(DwgObject& object, Items items, int group) {
@@ -96,7 +98,8 @@ void writeContents(DwgObject& object, Items contents) {
     }
   }
   writeFields(object, "110:3BD 111:3BD 112:3BD 297:B", own);
-  writeFields(object, "273:BS=9 272:BS=9", leaders.empty() ? own : Items(leaders.back().end(), contents.end()));
+  writeFields(object, "2010+273:BS=9 2010+272:BS=9",
+              leaders.empty() ? own : Items(leaders.back().end(), contents.end()));
 }
 
 }  // namespace
@@ -109,10 +112,10 @@ void writeDwgMultileader(DwgObject& object) {
   writeFields(
       object,
       "340:H5 90:BL 170:BS 91:CV 341:H5 171:BL 290:B 291:B 41:BD 342:H5 42:BD 172:BS 343:H5 173:BS 95:BS 174:BS "
-      "175:BS 92:CV 292:B 344:H5 93:CV 10:3BD 43:BD 176:BS 293:B",
+      "175:BS 92:CV 292:B 344:H5 93:CV 10:3BD 43:BD 176:BS 293:B 2010-:BL",  // no arrow heads of single lines
       rest);
   object.data.shortInt32(count(rest, 330));  // attributes of a block
   for (auto at = std::ranges::find_if(rest, isLabel); at != rest.end(); at = std::find_if(at + 1, rest.end(), isLabel))
     writeFields(object, "330:H4 302:T 177:BS 44:BD", {at, rest.end()});
-  writeFields(object, "294:B 178:BS 179:BS 45:BD=1 271:BS 272:BS=9 273:BS=9 2013+295:B", rest);
+  writeFields(object, "294:B 178:BS 179:BS 45:BD=1 2010+271:BS 2010+272:BS=9 2010+273:BS=9 2013+295:B", rest);
 }

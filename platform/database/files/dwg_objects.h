@@ -83,6 +83,8 @@ class DwgIndex {
   std::unordered_map<uint64_t, std::array<double, 3>> pointsOfBodies_;
 };
 
+constexpr std::string_view multileaderMark = "ACAD_MLEADERVER";  // application of the data at their styles
+
 // The streams of an object, of the header or of the classes. Since 2007 texts and references follow all other data.
 class DwgStreams {
  public:
