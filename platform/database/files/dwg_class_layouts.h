@@ -16,6 +16,7 @@
 //   @AcDbLayout the following groups are from that subclass
 //   2010+40:BD  exists since version 2010
 //   2004-6:T    existed only before version 2004
+//   2010+( … )  all of these fields
 #pragma once
 #include <climits>
 
@@ -37,6 +38,9 @@ struct DwgObject : DwgStreams {
     data.real(item.real[1]);
   }
   void color(int64_t index, int64_t exact = -1) { writeDwgColor(data, drawing, index, exact); }
+  // Version R14 has no short forms of these.
+  void thickness(double value) { drawing.since(OdDb::k2000) ? data.thickness(value) : data.shortReal(value); }
+  void direction(const double* axes) { drawing.since(OdDb::k2000) ? data.direction(axes) : data.shortPoint(axes); }
 };
 
 // The versions that have a field, from the marks at its beginning.
