@@ -29,6 +29,12 @@ static int sizeGroup(int group, OdDb::DwgVersion version) {
   return group;
 }
 
+void ProxyContent::becomePlainSurface() {
+  const auto isMaking = [](const OdResBuf& item) { return item.type == 100 && item.text() != L"AcDbSurface"; };
+  groups.erase(std::ranges::find_if(groups, isMaking), groups.end());
+  dxfName = L"SURFACE";
+}
+
 void ProxyContent::write(OdDbDxfFiler& filer) const {
   if (dxfName.starts_with(L"ACAD_PROXY_") && filer.filerType() == OdDb::kDxfFileFiler) {
     for (OdResBuf item : groups) {

@@ -12,6 +12,7 @@ struct ProxyContent {
 
   void write(OdDbDxfFiler& filer) const;
   void read(OdDbDxfFiler& filer);  // reads all groups that the base classes have left
+  void becomePlainSurface();       // removes what describes how a surface was made
 };
 
 // Base of proxies for entities and other objects, and of classes that represent several related types.

@@ -38,8 +38,5 @@ OdResult OdDbSurface::dxfInFields(OdDbDxfFiler& filer) {
 void OdDbSurface::shapeChanged() {
   const bool wasPlanar = proxyContent().dxfName == planarSurface;
   if (wasPlanar && shape() && std::ranges::all_of(modeller().parts(shape()).faces, &BodyParts::Face::isPlanar)) return;
-  OdResBufList& groups = proxyContent().groups;
-  const auto isMaking = [](const OdResBuf& item) { return item.type == 100 && item.text() != L"AcDbSurface"; };
-  groups.erase(std::ranges::find_if(groups, isMaking), groups.end());
-  proxyContent().dxfName = L"SURFACE";
+  proxyContent().becomePlainSurface();
 }

@@ -71,7 +71,7 @@ void writeDwgLine(DwgObject&), writeDwgFace(DwgObject&), writeDwgPolyline(DwgObj
 void writeDwgInsert(DwgObject&), writeDwgArray(DwgObject&), writeDwgOwner(DwgObject&), writeDwgSpline(DwgObject&);
 void writeDwgHatch(DwgObject&), writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
 void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
-void writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
+void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
 void writeDwgBlock(DwgObject&), writeDwgLayer(DwgObject&), writeDwgLinetype(DwgObject&), writeDwgView(DwgObject&);
 void writeDwgUcs(DwgObject&), writeDwgTable(DwgObject&), writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
 void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(DwgObject&), writeDwgIds(DwgObject&);
