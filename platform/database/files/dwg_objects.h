@@ -93,6 +93,7 @@ class DwgStreams {
   BitOutput data, references;
 
   void text(std::string_view utf8);
+  void appendTexts(const BitOutput& texts) { texts_.append(texts); }
   // The whole content. Its size without the references is filled in at `sizeAt`, if that isn't 0.
   const BitOutput& joined(size_t sizeAt);
 

@@ -1,5 +1,6 @@
 #include "database/files/page_packing.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <vector>
@@ -69,4 +70,48 @@ std::string packPage(std::string_view page) {
   }
   takeBytes(page.size());
   return out.append("\x11\0\0", 3);
+}
+
+std::string unpackPage(std::string_view packed, size_t size) {
+  constexpr size_t end = 0x11, firstCopy = 0x10;
+  std::string out;
+  size_t at = 0;
+  const auto byte = [&] { return at < packed.size() ? size_t(uint8_t(packed[at++])) : end; };
+  const auto rest = [&] {
+    size_t sum = 0, last = byte();
+    for (; !last; last = byte()) sum += 0xFF;
+    return sum + last;
+  };
+  const auto take = [&](size_t count) {
+    out += packed.substr(at, std::min(count, size - out.size()));
+    at = std::min(packed.size(), at + count);
+  };
+  size_t code = byte();
+  const auto takeRun = [&] {
+    if (code >= firstCopy) return;
+    take(code ? code + 3 : rest() + 18);
+    code = byte();
+  };
+  takeRun();
+  while (code >= firstCopy && code != end && out.size() < size) {
+    size_t length = 0, back = 0, bytes = 0;
+    if (code >= 0x40) {
+      length = (code >> 4) - 1;
+      back = byte() << 2 | (code >> 2 & 3);
+      bytes = code & 3;
+    } else {
+      const bool isFar = code < 0x20;
+      const size_t own = code & (isFar ? 15 : 31);
+      length = own ? own + 2 : rest() + (isFar ? 9 : 33);
+      const size_t low = byte();
+      back = (byte() << 6 | low >> 2) + (isFar ? 0x3FFF : 0);
+      bytes = low & 3;
+    }
+    if (back >= out.size()) break;
+    for (length = std::min(length, size - out.size()); length; --length) out += out[out.size() - back - 1];
+    take(bytes);
+    code = byte();
+    if (!bytes) takeRun();
+  }
+  return out;
 }

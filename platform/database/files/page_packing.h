@@ -3,3 +3,4 @@
 #include <string>
 
 std::string packPage(std::string_view page);
+std::string unpackPage(std::string_view packed, size_t size);  // shorter if it is damaged

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <map>
 
 #include "database/files/drawing_writer.h"
 #include "database/files/page_packing.h"
@@ -218,4 +219,53 @@ std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPa
 
 std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
   return PagedFile().write(parts, version, codePage);
+}
+
+namespace {
+
+uint64_t numberAt(std::string_view data, size_t at, int size) {
+  uint64_t value = 0;
+  for (int i = 0; i < size && at + size_t(i) < data.size(); ++i) value |= uint64_t(uint8_t(data[at + i])) << 8 * i;
+  return value;
+}
+
+std::string_view from(std::string_view data, size_t at) { return data.substr(std::min(at, data.size())); }
+
+std::string unpackedMap(std::string_view file, size_t at) {
+  constexpr size_t head = 20;
+  return unpackPage(from(file, at + head).substr(0, numberAt(file, at + 8, 4)), numberAt(file, at + 4, 4));
+}
+
+}  // namespace
+
+std::string partOfPages(std::string_view file, std::string_view name) {
+  std::string secret(from(file, secretAt).substr(0, secretSize));
+  for (size_t i = 0; i < secret.size(); ++i) secret[i] = char(secret[i] ^ veil()[i]);
+  std::map<uint64_t, size_t> places;  // of the pages
+  const std::string pages = unpackedMap(file, headSize + numberAt(secret, 0x54, 8));
+  size_t place = headSize;
+  for (size_t at = 0; at + 8 <= pages.size(); place += numberAt(pages, at + 4, 4), at += 8)
+    places[numberAt(pages, at, 4)] = place;
+  const std::string parts = unpackedMap(file, places[numberAt(secret, 0x5C, 4)]);
+  constexpr size_t mapHead = 20, partHead = 96, nameAt = 32, entry = 16, pageHead = 32;
+  for (size_t at = mapHead; at + partHead <= parts.size();) {
+    const size_t count = numberAt(parts, at + 8, 4);
+    if (name != parts.c_str() + at + nameAt) {
+      at += partHead + count * entry;
+      continue;
+    }
+    const size_t size = numberAt(parts, at, 8), pageSize = numberAt(parts, at + 12, 4);
+    const bool isPacked = numberAt(parts, at + 20, 4) == 2;
+    std::string part;
+    at += partHead;
+    for (size_t i = 0; i < count && part.size() < size && at < parts.size(); ++i, at += entry) {
+      const size_t page = places[numberAt(parts, at, 4)];
+      const uint32_t mask = 0x4164536B ^ uint32_t(page);
+      const std::string_view data = from(file, page + pageHead).substr(0, numberAt(file, page + 8, 4) ^ mask);
+      part += isPacked ? unpackPage(data, pageSize) : std::string(data);
+    }
+    part.resize(std::min(part.size(), size));
+    return part;
+  }
+  return {};
 }

@@ -1,0 +1,205 @@
+#include "database/files/kept_bits.h"
+
+#include "database/drawing_state.h"
+#include "database/files/drawing_writer.h"
+#include "database/files/paged_file.h"
+#include "database/proxy.h"
+#include "database/unrecorded.h"
+
+namespace {
+
+class BitInput {
+ public:
+  BitInput(std::string_view data, size_t at) : data_(data), at(at) {}
+
+  bool bit() {
+    const size_t place = at++;
+    return place / 8 < data_.size() && data_[place / 8] >> (7 - place % 8) & 1;
+  }
+  uint64_t bits(int count) {
+    uint64_t value = 0;
+    while (count--) value = value << 1 | uint64_t(bit());
+    return value;
+  }
+  uint64_t number(int bytes) {  // lowest byte first
+    uint64_t value = 0;
+    for (int i = 0; i < bytes; ++i) value |= bits(8) << 8 * i;
+    return value;
+  }
+  uint64_t shortNumber(int bytes) {
+    const uint64_t kind = bits(2);
+    return kind < 2 ? number(kind ? 1 : bytes) : kind == 2 ? 0 : 256;
+  }
+  std::pair<int, uint64_t> handle() {
+    const int code = int(bits(4)), count = int(bits(4));
+    return {code, bits(8 * std::min(count, 8))};
+  }
+
+ private:
+  std::string_view data_;
+
+ public:
+  size_t at;  // in bits
+};
+
+struct Bits {
+  std::vector<uint8_t> data;
+  int64_t count = 0;
+};
+
+Bits bitsBetween(BitInput in, size_t end) {
+  Bits bits{{}, int64_t(end) - int64_t(in.at)};
+  for (; in.at + 8 <= end;) bits.data.push_back(uint8_t(in.bits(8)));
+  if (const int left = int(end - in.at)) bits.data.push_back(uint8_t(in.bits(left) << (8 - left)));
+  return bits;
+}
+
+// References are stored in the groups that DXF has for their kinds. Codes from 6 on mean a distance from the own
+// handle.
+constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
+constexpr int nearGroup = 331;
+
+uint64_t targetOf(std::pair<int, uint64_t> reference, uint64_t own) {
+  const auto [code, value] = reference;
+  return code == 6 ? own + 1 : code == 8 ? own - 1 : code == 10 ? own + value : code == 12 ? own - value : value;
+}
+
+// What the object has beside the values of all objects.
+OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion version, const OdDbDatabase& drawing) {
+  BitInput in(objects, at * 8);
+  size_t size = 0, referenceSize = 0;
+  for (int shift = 0, word = 0x8000; word & 0x8000 && shift < 60; shift += 15) {
+    word = int(in.number(2));
+    size |= size_t(word & 0x7FFF) << shift;
+  }
+  for (int shift = 0, byte = 0x80; byte & 0x80 && shift < 60; shift += 7) {
+    byte = int(in.number(1));
+    referenceSize |= size_t(byte & 0x7F) << shift;
+  }
+  const size_t end = in.at + 8 * size, values = end - referenceSize;
+  if (end > 8 * objects.size() || referenceSize > 8 * size) return {};
+  in.bits(in.bits(2) < 2 ? 8 : 16);  // the type
+  const uint64_t own = in.handle().second;
+  while (const uint64_t data = in.shortNumber(2)) {
+    in.handle();
+    in.at += 8 * data;
+    if (in.at > values) return {};
+  }
+  const uint64_t reactors = in.shortNumber(4);
+  const bool hasDictionary = !in.bit();
+  if (version >= OdDb::k2013) in.bit();
+
+  BitInput sizes(objects, values - 1);
+  const bool hasTexts = sizes.bit();
+  size_t textSize = 0, textEnd = values - 1;
+  if (hasTexts) {
+    sizes.at = textEnd -= 16;
+    textSize = sizes.number(2);
+    if (textSize & 0x8000) {
+      sizes.at = textEnd -= 16;
+      textSize = (textSize & 0x7FFF) | sizes.number(2) << 15;
+    }
+  }
+  if (textEnd < in.at + textSize) return {};
+  const Bits data = bitsBetween(in, textEnd - textSize), texts = bitsBetween({objects, textEnd - textSize}, textEnd);
+  OdResBufList groups{{102, fromUtf8(keptBits)}, {70, int(version)}};
+  for (const Bits* bits : {&data, &texts}) {
+    groups.emplace_back(90, bits->count);
+    if (bits->count) groups.emplace_back(310, bits->data);
+  }
+  BitInput references(objects, values);
+  for (uint64_t others = 1 + reactors + hasDictionary; others && references.at < end; --others) references.handle();
+  while (references.at + 8 <= end) {
+    const auto reference = references.handle();
+    const auto known = std::ranges::find(groupsOfCodes, reference.first, &std::pair<int, int>::first);
+    const OdDbObjectId id = const_cast<OdDbDatabase&>(drawing).getOdDbObjectId(OdDbHandle(targetOf(reference, own)));
+    groups.emplace_back(known == std::end(groupsOfCodes) ? nearGroup : known->second, ads_name{{id.asOldId(), 0}});
+  }
+  groups.emplace_back(102, L"}");
+  return groups;
+}
+
+std::map<uint64_t, size_t> placesIn(std::string_view map) {
+  std::map<uint64_t, size_t> places;
+  for (size_t at = 0; at + 2 < map.size();) {
+    const size_t size = size_t(uint8_t(map[at])) << 8 | uint8_t(map[at + 1]), end = std::min(at + size, map.size());
+    if (size <= 2) break;
+    const auto distance = [&](int lowest) {  // bits of the last byte
+      int64_t value = 0;
+      int shift = 0;
+      for (; at < end && map[at] & 0x80 && shift < 56; shift += 7) value |= int64_t(map[at++] & 0x7F) << shift;
+      const int last = at < end ? map[at++] : 0;
+      value |= int64_t(last & ((1 << lowest) - 1)) << shift;
+      return last >> lowest & 1 ? -value : value;
+    };
+    uint64_t handle = 0;
+    int64_t place = 0;
+    for (at += 2; at < end;) {
+      handle += uint64_t(distance(7));
+      places[handle] = size_t(place += distance(6));
+    }
+    at += 2;  // the checksum
+  }
+  return places;
+}
+
+}  // namespace
+
+void keepBits(OdDbDatabase& drawing, std::string_view file) {
+  const auto version = OdDb::DwgVersion(drawing.state().sharedVersion);
+  if (version < OdDb::k2010) return;
+  OdDbObjectIdArray proxies;
+  drawing.state().slots.forEach([&](OdDbStub& slot) {
+    if (!slot.isErased() && slot.object->isA() == OdDbProxyObject::desc()) proxies.append(OdDbObjectId(&slot));
+  });
+  if (proxies.isEmpty()) return;
+  const std::string objects = partOfPages(file, "AcDb:AcDbObjects");
+  const std::map<uint64_t, size_t> places = placesIn(partOfPages(file, "AcDb:Handles"));
+  const Unrecorded reading(&drawing);
+  for (OdDbObjectId id : proxies) {
+    const auto place = places.find(uint64_t(id.handle()));
+    if (place == places.end()) continue;
+    const OdResBufList groups = groupsOf(objects, place->second, version, drawing);
+    OdResBufList& known = open<OdDbProxyObject>(id, OdDb::kForWrite)->proxyContent().groups;
+    known.insert(known.end(), groups.begin(), groups.end());
+  }
+}
+
+static std::span<const DxfItem> keptGroups(const BufferedObject& object) {
+  const auto isMark = [](const DxfItem& item) { return item.group == 102 && textOf(item) == keptBits; };
+  const auto mark = std::ranges::find_if(object.items, isMark);
+  return mark == object.items.end() ? std::span<const DxfItem>()
+                                    : std::span<const DxfItem>(mark + 1, object.items.end());
+}
+
+bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {
+  const auto groups = keptGroups(object);
+  return !groups.empty() && groups.front().integer == version;
+}
+
+void writeKeptBits(DwgObject& object) {
+  BitOutput streams[2];  // the values and the texts
+  BitOutput* next = streams;
+  int64_t left = 0;
+  for (const DxfItem& item : keptGroups(object.from).subspan(1)) {
+    if (item.group == 102) break;
+    if (item.group == 90) {
+      left = item.integer;
+      if (next == std::end(streams)) break;
+      ++next;
+    } else if (item.group == 310) {
+      for (char byte : textOf(item)) {
+        const int count = int(std::clamp<int64_t>(left, 0, 8));
+        next[-1].bits(uint8_t(byte) >> (8 - count), count);
+        left -= count;
+      }
+    } else if (item.group == nearGroup) {
+      object.nearReference(uint64_t(item.integer));
+    } else {
+      const auto kind = std::ranges::find(groupsOfCodes, item.group, &std::pair<int, int>::second);
+      if (kind != std::end(groupsOfCodes)) object.reference(kind->first, uint64_t(item.integer));
+    }
+  }
+  object.data.append(streams[0]);
+  object.appendTexts(streams[1]);
+}

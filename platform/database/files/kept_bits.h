@@ -1,0 +1,12 @@
+// Objects that only other programs understand. What a .dwg file says about them stays as it is, bit by bit, and goes
+// back into files of the same version. It is kept in groups of the proxies that stand for them.
+#pragma once
+#include "database/database.h"
+#include "database/files/dwg_class_layouts.h"
+
+constexpr std::string_view keptBits = "{DWG_BITS";  // text of the group 102 before these groups
+
+void keepBits(OdDbDatabase& drawing, std::string_view file);
+
+bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
+void writeKeptBits(DwgObject& object);
