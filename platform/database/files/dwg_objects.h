@@ -24,6 +24,7 @@ class DwgIndex {
   bool isHeld(uint64_t handle) const { return rows_.contains(handle); }
   const DwgClassLayout* rowOf(const BufferedObject& object) const;
   int classNumber(std::string_view type) const;
+  std::string_view typeOf(const BufferedObject& object) const;  // that of the class that a proxy stands for
   int lastClass() const { return firstClass + int(classes_.size()) - 1; }
 
   // What an object owns: entities of a block, vertices or attributes.
@@ -77,6 +78,7 @@ class DwgIndex {
   std::unordered_map<std::string_view, std::map<OdString, uint64_t, LessNoCase>> names_;  // by table
   std::unordered_map<uint64_t, uint64_t> viewportRecords_;
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
+  std::vector<std::string_view> allClasses_;
   std::unordered_map<std::string_view, int> classes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;

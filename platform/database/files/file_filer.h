@@ -10,6 +10,8 @@
 class OdDbObject;
 struct ForeignGroups;
 
+constexpr std::wstring_view keptBitsMark = L"{DWG_BITS";  // text of the group 102 before those of kept_bits.h
+
 struct FileForm {
   OdDb::DwgVersion version = OdDb::k2018;
   // DXF stores references by name and angles in degrees, and only what the version can hold. Our own format

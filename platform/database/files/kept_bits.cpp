@@ -5,6 +5,7 @@
 #include "database/files/paged_file.h"
 #include "database/proxy.h"
 #include "database/unrecorded.h"
+#include "entities/entity.h"
 
 namespace {
 
@@ -64,8 +65,31 @@ uint64_t targetOf(std::pair<int, uint64_t> reference, uint64_t own) {
   return code == 6 ? own + 1 : code == 8 ? own - 1 : code == 10 ? own + value : code == 12 ? own - value : value;
 }
 
+// Skips the values that all entities have, and returns how many references belong to them. None: the object can't be
+// kept, as another section has data for it.
+std::optional<uint64_t> passHead(BitInput& in, OdDb::DwgVersion version, bool isEntity) {
+  enum { kOther = 3, kNamedColor = 0x4000, kExactColor = 0x8000, kTransparent = 0x2000 };
+  const bool hasOwner = !isEntity || !in.bits(2);
+  uint64_t references = hasOwner + in.shortNumber(4);  // reactors
+  references += !in.bit();                             // the extension dictionary
+  if (version >= OdDb::k2013 && in.bit()) return {};
+  if (!isEntity) return references;
+  const uint64_t color = in.shortNumber(2);
+  references += 1 + bool(color & kNamedColor);  // the layer
+  if (color & kExactColor) in.shortNumber(4);
+  if (color & kTransparent) in.shortNumber(4);
+  if (!in.bits(2)) in.at += 64;                                    // linetype scale
+  for (int i = 0; i < 3; ++i) references += in.bits(2) == kOther;  // linetype, plot style, material
+  references += in.bits(8) == kOther;                              // shadow
+  for (int i = 0; i < 3; ++i) references += in.bit();              // visual styles
+  in.shortNumber(2);
+  in.bits(8);
+  return references;
+}
+
 // What the object has beside the values of all objects.
-OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion version, const OdDbDatabase& drawing) {
+OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion version, const OdDbDatabase& drawing,
+                      bool isEntity) {
   BitInput in(objects, at * 8);
   size_t size = 0, referenceSize = 0;
   for (int shift = 0, word = 0x8000; word & 0x8000 && shift < 60; shift += 15) {
@@ -85,9 +109,10 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
     in.at += 8 * data;
     if (in.at > values) return {};
   }
-  const uint64_t reactors = in.shortNumber(4);
-  const bool hasDictionary = !in.bit();
-  if (version >= OdDb::k2013) in.bit();
+  if (isEntity && in.bit()) in.at += 8 * in.number(int(in.bits(3)));  // the picture
+  if (in.at > values) return {};
+  const std::optional<uint64_t> ofHead = passHead(in, version, isEntity);
+  if (!ofHead) return {};
 
   BitInput sizes(objects, values - 1);
   const bool hasTexts = sizes.bit();
@@ -102,13 +127,13 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
   }
   if (textEnd < in.at + textSize) return {};
   const Bits data = bitsBetween(in, textEnd - textSize), texts = bitsBetween({objects, textEnd - textSize}, textEnd);
-  OdResBufList groups{{102, fromUtf8(keptBits)}, {70, int(version)}};
+  OdResBufList groups{{102, OdString(keptBitsMark)}, {70, int(version)}};
   for (const Bits* bits : {&data, &texts}) {
     groups.emplace_back(90, bits->count);
     if (bits->count) groups.emplace_back(310, bits->data);
   }
   BitInput references(objects, values);
-  for (uint64_t others = 1 + reactors + hasDictionary; others && references.at < end; --others) references.handle();
+  for (uint64_t others = *ofHead; others && references.at < end; --others) references.handle();
   while (references.at + 8 <= end) {
     const auto reference = references.handle();
     const auto known = std::ranges::find(groupsOfCodes, reference.first, &std::pair<int, int>::first);
@@ -145,12 +170,17 @@ std::map<uint64_t, size_t> placesIn(std::string_view map) {
 
 }  // namespace
 
+static bool isUnknown(const OdDbObject& object) {
+  const OdString& type = object.isA()->dxfName();
+  return type == L"ACAD_PROXY_ENTITY" || object.isA() == OdDbProxyObject::desc();
+}
+
 void keepBits(OdDbDatabase& drawing, std::string_view file) {
   const auto version = OdDb::DwgVersion(drawing.state().sharedVersion);
   if (version < OdDb::k2010) return;
   OdDbObjectIdArray proxies;
   drawing.state().slots.forEach([&](OdDbStub& slot) {
-    if (!slot.isErased() && slot.object->isA() == OdDbProxyObject::desc()) proxies.append(OdDbObjectId(&slot));
+    if (!slot.isErased() && isUnknown(*slot.object)) proxies.append(OdDbObjectId(&slot));
   });
   if (proxies.isEmpty()) return;
   const std::string objects = partOfPages(file, "AcDb:AcDbObjects");
@@ -159,17 +189,26 @@ void keepBits(OdDbDatabase& drawing, std::string_view file) {
   for (OdDbObjectId id : proxies) {
     const auto place = places.find(uint64_t(id.handle()));
     if (place == places.end()) continue;
-    const OdResBufList groups = groupsOf(objects, place->second, version, drawing);
-    OdResBufList& known = open<OdDbProxyObject>(id, OdDb::kForWrite)->proxyContent().groups;
+    const auto proxy = open<OdDbObject>(id, OdDb::kForWrite);
+    const OdResBufList groups = groupsOf(objects, place->second, version, drawing, castTo<OdDbEntity>(proxy.get()));
+    OdResBufList& known = dynamic_cast<ProxyHolder&>(*proxy).proxyContent().groups;
     known.insert(known.end(), groups.begin(), groups.end());
   }
 }
 
 static std::span<const DxfItem> keptGroups(const BufferedObject& object) {
-  const auto isMark = [](const DxfItem& item) { return item.group == 102 && textOf(item) == keptBits; };
+  const auto isMark = [](const DxfItem& item) { return item.group == 102 && textOf(item) == "{DWG_BITS"; };
   const auto mark = std::ranges::find_if(object.items, isMark);
   return mark == object.items.end() ? std::span<const DxfItem>()
                                     : std::span<const DxfItem>(mark + 1, object.items.end());
+}
+
+bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version) {
+  const ProxyHolder* proxy = isUnknown(object) ? ProxyHolder::of(object) : nullptr;
+  if (!proxy) return false;
+  const OdResBufList& groups = proxy->proxyContent().groups;
+  const auto mark = std::ranges::find(groups, OdResBuf(102, OdString(keptBitsMark)));
+  return mark != groups.end() && mark[1].integer() == version;
 }
 
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {

@@ -4,9 +4,8 @@
 #include "database/database.h"
 #include "database/files/dwg_class_layouts.h"
 
-constexpr std::string_view keptBits = "{DWG_BITS";  // text of the group 102 before these groups
-
 void keepBits(OdDbDatabase& drawing, std::string_view file);
 
+bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
 void writeKeptBits(DwgObject& object);
