@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <map>
 
 #include "database/files/page_coding.h"
 
@@ -219,3 +220,60 @@ class CodedFile {
 size_t firstCodedPlace(const std::vector<FilePart>& parts) { return pagesAt + 2 * sizeOfPageMap(pageCount(parts)); }
 
 std::string codedFile(const std::vector<FilePart>& parts, int codePage) { return CodedFile().write(parts, codePage); }
+
+namespace {
+
+std::vector<uint64_t> numbersIn(std::string_view data, size_t at = 0, size_t count = SIZE_MAX) {
+  std::vector<uint64_t> numbers;
+  for (; at + 8 <= data.size() && numbers.size() < count; at += 8) {
+    uint64_t number = 0;
+    for (size_t i = 8; i--;) number = number << 8 | uint8_t(data[at + i]);
+    numbers.push_back(number);
+  }
+  return numbers;
+}
+
+size_t blocksFor(size_t size, PageCode code) { return (size + contentsOfBlock(code) - 1) / contentsOfBlock(code); }
+
+std::string decodedMap(std::string_view page, size_t packedSize, size_t size, size_t repeats) {
+  const size_t blocks = blocksFor(roundUp(packedSize, 8) * repeats, PageCode::kSystem);
+  return unpackCodedPage(decoded(page, blocks, packedSize, PageCode::kSystem), size);
+}
+
+}  // namespace
+
+std::string partOfCodedPages(std::string_view file, std::string_view name) {
+  const auto from = [&](size_t at) { return file.substr(std::min(at, file.size())); };
+  constexpr size_t outerSize = 717, blocks = 3, packedAt = 32, headSize = 34 * 8;
+  const std::string outer = decoded(from(headAt), blocks, outerSize, PageCode::kSystem);
+  const std::vector<uint64_t> start = numbersIn(outer, 0, 4);
+  if (start.size() < 4) return {};
+  const std::string packedHead = outer.substr(packedAt, start[3] & UINT32_MAX);
+  const std::vector<uint64_t> head = numbersIn(unpackCodedPage(packedHead, headSize));
+  if (head.size() * 8 < headSize) return {};
+  std::map<uint64_t, size_t> places;  // of the pages
+  const std::vector<uint64_t> pages = numbersIn(decodedMap(from(pagesAt), head[10], head[11], head[3]));
+  for (size_t i = 0, place = pagesAt; i + 1 < pages.size(); place += pages[i], i += 2) places[pages[i + 1]] = place;
+  const std::string parts = decodedMap(from(places[head[24]]), head[22], head[25], head[27]);
+  constexpr size_t partHead = 64, pageHead = 56;
+  for (size_t at = 0; at < parts.size();) {
+    const std::vector<uint64_t> part = numbersIn(parts, at, partHead / 8);
+    if (part.size() < partHead / 8) break;
+    const size_t size = part[0], nameSize = part[4], count = part[7];
+    std::string own;  // without the upper halves of the letters
+    for (size_t i = 0; i + 2 < nameSize && at + partHead + i < parts.size(); i += 2) own += parts[at + partHead + i];
+    at += partHead + nameSize;
+    std::string data;
+    for (size_t i = 0; i < count && at < parts.size(); ++i, at += pageHead) {
+      const std::vector<uint64_t> page = numbersIn(parts, at, pageHead / 8);
+      if (own != name || page.size() < pageHead / 8) continue;
+      const size_t whole = page[3], packedSize = page[4];
+      const size_t count = blocksFor(roundUp(packedSize, 8), PageCode::kData);
+      data += unpackCodedPage(decoded(from(places[page[2]]), count, packedSize, PageCode::kData), whole);
+    }
+    if (own != name) continue;
+    data.resize(std::min(data.size(), size));
+    return data;
+  }
+  return {};
+}

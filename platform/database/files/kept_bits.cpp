@@ -1,8 +1,8 @@
 #include "database/files/kept_bits.h"
 
 #include "database/drawing_state.h"
+#include "database/files/coded_file.h"
 #include "database/files/drawing_writer.h"
-#include "database/files/paged_file.h"
 #include "database/proxy.h"
 #include "database/unrecorded.h"
 #include "entities/entity.h"
@@ -71,17 +71,20 @@ std::optional<uint64_t> passHead(BitInput& in, OdDb::DwgVersion version, bool is
   enum { kOther = 3, kNamedColor = 0x4000, kExactColor = 0x8000, kTransparent = 0x2000 };
   const bool hasOwner = !isEntity || !in.bits(2);
   uint64_t references = hasOwner + in.shortNumber(4);  // reactors
-  references += !in.bit();                             // the extension dictionary
+  const bool isPaged = version >= OdDb::k2004;
+  references += !isPaged || !in.bit();                     // the extension dictionary
+  if (isEntity && !isPaged && !in.bit()) references += 2;  // the previous and next entity
   if (version >= OdDb::k2013 && in.bit()) return {};
   if (!isEntity) return references;
   const uint64_t color = in.shortNumber(2);
   references += 1 + bool(color & kNamedColor);  // the layer
   if (color & kExactColor) in.shortNumber(4);
   if (color & kTransparent) in.shortNumber(4);
-  if (!in.bits(2)) in.at += 64;                                    // linetype scale
-  for (int i = 0; i < 3; ++i) references += in.bits(2) == kOther;  // linetype, plot style, material
-  references += in.bits(8) == kOther;                              // shadow
-  for (int i = 0; i < 3; ++i) references += in.bit();              // visual styles
+  if (!in.bits(2)) in.at += 64;  // linetype scale
+  const bool hasMaterial = version >= OdDb::k2007;
+  for (int i = 0; i < 2 + hasMaterial; ++i) references += in.bits(2) == kOther;  // linetype, plot style, material
+  if (hasMaterial) references += in.bits(8) == kOther;                           // shadow
+  for (int i = 0; version >= OdDb::k2010 && i < 3; ++i) references += in.bit();  // visual styles
   in.shortNumber(2);
   in.bits(8);
   return references;
@@ -96,27 +99,30 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
     word = int(in.number(2));
     size |= size_t(word & 0x7FFF) << shift;
   }
-  for (int shift = 0, byte = 0x80; byte & 0x80 && shift < 60; shift += 7) {
+  const bool isNewer = version >= OdDb::k2010;
+  for (int shift = 0, byte = 0x80; isNewer && byte & 0x80 && shift < 60; shift += 7) {
     byte = int(in.number(1));
     referenceSize |= size_t(byte & 0x7F) << shift;
   }
-  const size_t end = in.at + 8 * size, values = end - referenceSize;
-  if (end > 8 * objects.size() || referenceSize > 8 * size) return {};
-  in.bits(in.bits(2) < 2 ? 8 : 16);  // the type
+  const size_t begin = in.at, end = begin + 8 * size;
+  isNewer ? in.bits(in.bits(2) < 2 ? 8 : 16) : in.shortNumber(2);  // the type
+  const size_t values = isNewer ? end - referenceSize : begin + in.number(4);
+  if (end > 8 * objects.size() || referenceSize > 8 * size || values > end) return {};
   const uint64_t own = in.handle().second;
   while (const uint64_t data = in.shortNumber(2)) {
     in.handle();
     in.at += 8 * data;
     if (in.at > values) return {};
   }
-  if (isEntity && in.bit()) in.at += 8 * in.number(int(in.bits(3)));  // the picture
+  if (isEntity && in.bit()) in.at += 8 * in.number(isNewer ? int(in.bits(3)) : 4);  // the picture
   if (in.at > values) return {};
   const std::optional<uint64_t> ofHead = passHead(in, version, isEntity);
   if (!ofHead) return {};
 
-  BitInput sizes(objects, values - 1);
-  const bool hasTexts = sizes.bit();
-  size_t textSize = 0, textEnd = values - 1;
+  const bool isApart = version >= OdDb::k2007;
+  BitInput sizes(objects, values - isApart);
+  const bool hasTexts = isApart && sizes.bit();
+  size_t textSize = 0, textEnd = values - isApart;
   if (hasTexts) {
     sizes.at = textEnd -= 16;
     textSize = sizes.number(2);
@@ -142,6 +148,14 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
   }
   groups.emplace_back(102, L"}");
   return groups;
+}
+
+// Version 2000 tells at the beginning where the sections lie.
+std::string objectMapOf(std::string_view file) {
+  constexpr size_t entry = 9, first = 25, number = 2;
+  BitInput place(file, 8 * (first + number * entry + 1));
+  const size_t at = place.number(4), size = place.number(4);
+  return std::string(file.substr(std::min(at, file.size()), size));
 }
 
 std::map<uint64_t, size_t> placesIn(std::string_view map) {
@@ -177,14 +191,19 @@ static bool isUnknown(const OdDbObject& object) {
 
 void keepBits(OdDbDatabase& drawing, std::string_view file) {
   const auto version = OdDb::DwgVersion(drawing.state().sharedVersion);
-  if (version < OdDb::k2010) return;
+  if (version < OdDb::k2000) return;
   OdDbObjectIdArray proxies;
   drawing.state().slots.forEach([&](OdDbStub& slot) {
     if (!slot.isErased() && isUnknown(*slot.object)) proxies.append(OdDbObjectId(&slot));
   });
   if (proxies.isEmpty()) return;
-  const std::string objects = partOfPages(file, "AcDb:AcDbObjects");
-  const std::map<uint64_t, size_t> places = placesIn(partOfPages(file, "AcDb:Handles"));
+  const auto part = [&](std::string_view name) {
+    return version == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name);
+  };
+  const bool isPaged = version >= OdDb::k2004;
+  const std::string unpacked = isPaged ? part("AcDb:AcDbObjects") : std::string();
+  const std::string_view objects = isPaged ? std::string_view(unpacked) : file;
+  const std::map<uint64_t, size_t> places = placesIn(isPaged ? part("AcDb:Handles") : objectMapOf(file));
   const Unrecorded reading(&drawing);
   for (OdDbObjectId id : proxies) {
     const auto place = places.find(uint64_t(id.handle()));
@@ -203,17 +222,19 @@ static std::span<const DxfItem> keptGroups(const BufferedObject& object) {
                                     : std::span<const DxfItem>(mark + 1, object.items.end());
 }
 
+static int numberOf(OdDb::DwgVersion version) { return version == OdDb::kShared ? OdDb::k2000 : version; }
+
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version) {
   const ProxyHolder* proxy = isUnknown(object) ? ProxyHolder::of(object) : nullptr;
   if (!proxy) return false;
   const OdResBufList& groups = proxy->proxyContent().groups;
   const auto mark = std::ranges::find(groups, OdResBuf(102, OdString(keptBitsMark)));
-  return mark != groups.end() && mark[1].integer() == version;
+  return mark != groups.end() && mark[1].integer() == numberOf(version);
 }
 
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {
   const auto groups = keptGroups(object);
-  return !groups.empty() && groups.front().integer == version;
+  return !groups.empty() && groups.front().integer == numberOf(version);
 }
 
 void writeKeptBits(DwgObject& object) {

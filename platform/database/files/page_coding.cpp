@@ -30,6 +30,23 @@ void appendPieces(std::string& out, std::string_view bytes) {
   }
 }
 
+// The inverse.
+void takePieces(std::string& out, std::string_view run) {
+  while (!run.empty()) {
+    const std::string_view lengths = run.size() < std::size(pieces) ? pieces[run.size()] : "8888";
+    size_t end = 0;
+    for (char length : lengths) end += size_t(length - '0');
+    const std::string_view rest = run.substr(end);
+    for (char digit : lengths) {
+      const size_t length = size_t(digit - '0');
+      end -= length;
+      out += run.substr(end, length);
+      if (length == 2 || length == 3) std::reverse(out.end() - ptrdiff_t(length), out.end());
+    }
+    run = rest;
+  }
+}
+
 void appendInt16(std::string& out, size_t value) {
   out += char(value);
   out += char(value >> 8);
@@ -113,6 +130,72 @@ std::string packCodedPage(std::string_view page) {
     begin = at += length;
   }
   takeBytes(page.size());
+  return out;
+}
+
+std::string unpackCodedPage(std::string_view packed, size_t size) {
+  if (packed.size() == size) return std::string(packed);
+  std::string out;
+  size_t at = 0;
+  const auto byte = [&] { return at < packed.size() ? size_t(uint8_t(packed[at++])) : 0; };
+  const auto int16 = [&] {
+    const size_t low = byte();
+    return low | byte() << 8;
+  };
+  const auto take = [&](size_t count) {
+    const std::string_view run = packed.substr(std::min(at, packed.size()), count);
+    at += count;
+    takePieces(out, run);
+  };
+  const auto takeLongRun = [&] {
+    size_t count = byte() + longRun;
+    if (count >= 15 + longRun) count += byte();
+    if (count >= 15 + longRun + 0xFF) {
+      size_t more = 0xFFFF;
+      while (more == 0xFFFF && at < packed.size()) count += more = int16();
+    }
+    take(count);
+  };
+  if (packed.starts_with('\x20')) {
+    at = 3;
+    take(byte());
+  } else {
+    takeLongRun();
+  }
+  for (bool isBare = false; at < packed.size() && out.size() < size;) {  // bare: a copy came last, without new bytes
+    if (isBare && uint8_t(packed[at]) < 0x10) {
+      isBare = false;
+      takeLongRun();
+      continue;
+    }
+    const size_t code = byte(), kind = code >> 4;
+    size_t length = kind, back = 0, last = 0;
+    if (kind == 0 || (kind == 15 && isBare)) {
+      back = byte() + 1;
+      last = byte();
+      length = (code & 15) + 19 + (last >> 3 & 16);
+      back += (last >> 3 & 15) << 8;
+    } else if (kind == 1) {
+      length = (code & 15) + 3;
+      back = byte() + 1;
+      last = byte();
+      back += last >> 3 << 8;
+    } else if (kind == 2) {
+      back = int16();
+      const bool isLong = code & 8;
+      const size_t more = isLong ? byte() : 0;
+      last = byte();
+      length = isLong ? (code & 7) + (more << 3) + (last >> 3 << 11) + 0x100 : (code & 7) | (last & 0xF8);
+      back += isLong;
+    } else {
+      last = byte();
+      back = ((code & 15) | last >> 3 << 4) + 1;
+    }
+    if (!back || back > out.size()) break;
+    for (length = std::min(length, size - out.size()); length; --length) out += out[out.size() - back];
+    isBare = !(last & 7);
+    take(last & 7);
+  }
   return out;
 }
 
@@ -277,4 +360,13 @@ std::string coded(std::string data, PageCode code) {
     }
   }
   return out;
+}
+
+std::string decoded(std::string_view page, size_t count, size_t size, PageCode code) {
+  const size_t contents = contentsOfBlock(code);
+  std::string data;
+  for (size_t block = 0; block < count && data.size() < size; ++block)
+    for (size_t i = 0; i < contents && i * count + block < page.size(); ++i) data += page[i * count + block];
+  data.resize(std::min(data.size(), size));
+  return data;
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 std::string packCodedPage(std::string_view page);
+std::string unpackCodedPage(std::string_view packed, size_t size);  // shorter if it is damaged
 
 uint32_t sumOfContents(std::string_view data);
 uint64_t sumOfPage(std::string_view data);
@@ -19,3 +20,5 @@ size_t contentsOfBlock(PageCode code);  // the rest of a block are parities
 std::string parities(std::string_view block, PageCode code);
 // Returns whole blocks, of which each contains every n-th byte.
 std::string coded(std::string data, PageCode code);
+// The first bytes of `count` blocks, without correcting errors.
+std::string decoded(std::string_view page, size_t count, size_t size, PageCode code);
