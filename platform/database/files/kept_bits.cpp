@@ -65,6 +65,14 @@ uint64_t targetOf(std::pair<int, uint64_t> reference, uint64_t own) {
   return code == 6 ? own + 1 : code == 8 ? own - 1 : code == 10 ? own + value : code == 12 ? own - value : value;
 }
 
+constexpr uint64_t firstClass = 500;  // smaller numbers are those of built-in types
+
+uint64_t typeIn(BitInput& in) {
+  constexpr uint64_t firstOfOthers = 0x1F0;
+  const uint64_t kind = in.bits(2);
+  return kind ? kind == 1 ? in.number(1) + firstOfOthers : in.number(2) : in.number(1);
+}
+
 // Skips the values that all entities have, and returns how many references belong to them. None: the object can't be
 // kept, as another section has data for it.
 std::optional<uint64_t> passHead(BitInput& in, OdDb::DwgVersion version, bool isEntity) {
@@ -105,7 +113,7 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
     referenceSize |= size_t(byte & 0x7F) << shift;
   }
   const size_t begin = in.at, end = begin + 8 * size;
-  isNewer ? in.bits(in.bits(2) < 2 ? 8 : 16) : in.shortNumber(2);  // the type
+  const uint64_t type = isNewer ? typeIn(in) : in.shortNumber(2);
   const size_t values = isNewer ? end - referenceSize : begin + in.number(4);
   if (end > 8 * objects.size() || referenceSize > 8 * size || values > end) return {};
   const uint64_t own = in.handle().second;
@@ -133,7 +141,7 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
   }
   if (textEnd < in.at + textSize) return {};
   const Bits data = bitsBetween(in, textEnd - textSize), texts = bitsBetween({objects, textEnd - textSize}, textEnd);
-  OdResBufList groups{{102, OdString(keptBitsMark)}, {70, int(version)}};
+  OdResBufList groups{{102, OdString(keptBitsMark)}, {70, int(version)}, {71, type < firstClass ? type : 0}};
   for (const Bits* bits : {&data, &texts}) {
     groups.emplace_back(90, bits->count);
     if (bits->count) groups.emplace_back(310, bits->data);
@@ -235,6 +243,11 @@ bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version) {
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {
   const auto groups = keptGroups(object);
   return !groups.empty() && groups.front().integer == numberOf(version);
+}
+
+int typeOfKept(const BufferedObject& object) {
+  const auto groups = keptGroups(object);
+  return groups.size() < 2 ? 0 : int(groups[1].integer);
 }
 
 void writeKeptBits(DwgObject& object) {

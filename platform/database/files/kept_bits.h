@@ -8,4 +8,5 @@ void keepBits(OdDbDatabase& drawing, std::string_view file);
 
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
+int typeOfKept(const BufferedObject& object);  // 0: its class is listed in the file
 void writeKeptBits(DwgObject& object);
