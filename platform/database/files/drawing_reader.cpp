@@ -76,6 +76,7 @@ class DrawingReader {
   DrawingReader(OdDbDatabase& database, GroupInput& input, bool isDxf)
       : database_(database), in_(input), filer_(database) {
     form_.isDxf = isDxf;
+    form_.isBits = input.isBits();
     filer_.setForm(form_);
   }
   OdResult read();
@@ -391,7 +392,7 @@ void DrawingReader::findNames() {
                                      {L"TEXTSTYLE", NameOf::kTextStyle},
                                      {L"DIMTXSTY", NameOf::kTextStyle},
                                      {L"DIMSTYLE", NameOf::kDimStyle}})
-      if (variable == name) value.value = filer_.nameOf(what, value.text());
+      if (variable == name && !form_.isBits) value.value = filer_.nameOf(what, value.text());
 }
 
 void DrawingReader::classRecord() {

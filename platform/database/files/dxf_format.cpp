@@ -170,7 +170,7 @@ static inline int64_t heldBy(DxfValue kind, int64_t value) {
 DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage)
     : page_(codePage), isUtf8_(version >= OdDb::k2007 || codePage == L"UTF-8") {}
 
-OdString DxfText::decode(std::string_view text) const {
+OdString DxfText::decode(std::string_view text, bool hasControls) const {
   const bool plain = std::none_of(text.begin(), text.end(), [](char c) { return c < 0 || c == '^' || c == '\\'; });
   if (plain) return OdString(std::wstring(text.begin(), text.end()));
   OdString wide = isUtf8_ ? fromUtf8(text) : page_.decode(text);
@@ -185,7 +185,7 @@ OdString DxfText::decode(std::string_view text) const {
   OdString result;
   result.reserve(wide.size());
   for (size_t i = 0; i < wide.size();) {
-    if ((wide[i] == L'^' || wide[i] == L'\\') && takeEscape(wide, i, result)) continue;
+    if (((wide[i] == L'^' && hasControls) || wide[i] == L'\\') && takeEscape(wide, i, result)) continue;
     result += wide[i++];
   }
   return result;

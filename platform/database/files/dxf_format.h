@@ -18,7 +18,7 @@ inline bool isFirstAxis(int group) {
 class DxfText {
  public:
   DxfText(OdDb::DwgVersion version, std::wstring_view codePage);
-  OdString decode(std::string_view text) const;
+  OdString decode(std::string_view text, bool hasControls = true) const;
   void encode(std::wstring_view text, std::string& out) const;
 
  private:

@@ -45,6 +45,8 @@ class GroupInput {
   virtual bool isUtf8(int /*bytes*/) const { return false; }
   virtual bool isIn(std::wstring_view /*codePage*/) const { return false; }  // the code page can represent all text
   virtual bool isAscii() const { return false; }
+  // References are handles instead of names, angles radians, and texts have no codes for control characters.
+  virtual bool isBits() const { return false; }
   virtual uint64_t handleSeed() const = 0;  // greater than all handles that are kept; may have to scan the whole file
   // A new input that starts at this section.
   virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }

@@ -51,7 +51,7 @@ class LoneFiler final : public OdDbDxfFiler {
   LoneFiler(const FileForm& form, const ReadAhead::Records& records, SharedInFile& shared)
       : form_(form), records_(records), shared_(shared) {
     if (form.isDxf) text_.emplace(form.version, form.codePage);
-    setAnglesInDegrees(form.isDxf);
+    setAnglesInDegrees(form.isDxf && !form.isBits);
   }
   void learn(const FileReader::Name& name) { names_[int(name.what)].emplace(name.name, name.id); }
   void take(std::span<DxfItem> items) {
@@ -73,7 +73,9 @@ class LoneFiler final : public OdDbDxfFiler {
   }
 
  private:
-  OdString decodeText(std::string_view text) const override { return text_ ? text_->decode(text) : fromUtf8(text); }
+  OdString decodeText(std::string_view text) const override {
+    return text_ ? text_->decode(text, !form_.isBits) : fromUtf8(text);
+  }
   OdDbObjectId findHandle(OdDbHandle handle) const override {
     if (handle.isNull()) return {};
     const auto at = records_.byHandle.find(uint64_t(handle));

@@ -1,0 +1,537 @@
+#include "database/files/dwg_file.h"
+
+#include "database/files/coded_file.h"
+#include "database/files/dwg_class_layouts.h"
+#include "database/files/drawing_reader.h"
+
+namespace {
+
+constexpr int firstClass = 500, proxyEntity = 498, proxyObject = 499;
+constexpr int blockType = 4, endOfBlockType = 5, endOfPartsType = 6, viewportType = 34, dictionaryType = 42;
+constexpr int firstTable = 48, lastTable = 70;
+
+size_t numberAt(std::string_view data, size_t at, int bytes) { return BitInput(data, 8 * at, SIZE_MAX).number(bytes); }
+
+// Tables in the order of DXF files.
+constexpr int tableTypes[] = {64, 56, 50, 52, 60, 62, 66, 68, 48};
+constexpr int blockTable = 48, linetypeTable = 56;
+
+bool isTable(int type) { return type >= firstTable && type <= lastTable && type % 2 == 0; }
+bool isRecord(int type) { return type > firstTable && type <= lastTable + 1 && type % 2 == 1; }
+
+}  // namespace
+
+std::string_view DwgFile::nameOfSection(uint32_t number) {
+  constexpr std::string_view names[] = {"CLASSES", "TABLES", "BLOCKS", "ENTITIES", "OBJECTS", "THUMBNAILIMAGE"};
+  return names[number];
+}
+
+enum Section : uint32_t { kClasses, kTables, kBlocks, kEntities, kObjects, kThumbnail };
+
+DwgFile::DwgFile(std::string_view file) : version_(versionOfMark(file.substr(0, 6))) {
+  constexpr size_t codePageAt = 0x13;
+  codePage_ = int(numberAt(file, codePageAt, 2));
+  findParts(file);
+}
+
+void DwgFile::findParts(std::string_view file) {
+  std::string classes, map, bodies;
+  if (version_ < OdDb::k2004) {
+    // The beginning of the file tells where the sections lie.
+    enum Part { kHeader, kClasses, kMap };
+    constexpr size_t entry = 9, first = 25;
+    const auto part = [&](Part number) {
+      const size_t at = numberAt(file, first + number * entry + 1, 4), size = numberAt(file, first + number * entry + 5, 4);
+      return std::string(file.substr(std::min(at, file.size()), size));
+    };
+    headerPart_ = part(kHeader);
+    classes = part(kClasses);
+    map = part(kMap);
+    objectData_ = file;
+  } else {
+    const auto part = [&](std::string_view name) {
+      return version_ == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name);
+    };
+    headerPart_ = part("AcDb:Header");
+    classes = part("AcDb:Classes");
+    map = part("AcDb:Handles");
+    ownObjects_ = part("AcDb:AcDbObjects");
+    objectData_ = ownObjects_;
+    if (version_ >= OdDb::k2013) bodyPart_ = part("AcDb:AcDsPrototype_1b");
+  }
+  readClasses(classes);
+  readMap(map);
+  readBodies(bodyPart_);
+  readHeader();
+  sort();
+  readNames();
+}
+
+// The solids' modelling data. A head of each segment tells where its records begin, and where what they tell.
+void DwgFile::readBodies(std::string_view part) {
+  constexpr std::string_view mark = "\xAC\xD5_data_";
+  constexpr size_t headSize = 48, recordSize = 20, unit = 16;
+  for (size_t head = part.find(mark); head != part.npos; head = part.find(mark, head + 1)) {
+    const size_t data = head + numberAt(part, head + 36, 4) * unit;
+    for (size_t at = head + headSize; at + recordSize <= std::min(data, part.size()); at += recordSize) {
+      if (numberAt(part, at, 4) != recordSize) break;
+      const size_t body = data + numberAt(part, at + 16, 4);
+      if (body + 4 > part.size()) continue;
+      const std::string_view own = part.substr(body + 4, numberAt(part, body, 4));
+      const std::string_view kind = own.substr(0, 15);
+      if (kind == "ACIS BinaryFile" || kind.starts_with("ASM BinaryFile")) bodies_.emplace(numberAt(part, at + 8, 8), own);
+    }
+  }
+}
+
+std::string_view DwgFile::bodyOf(uint64_t solid) const {
+  const auto at = bodies_.find(solid);
+  return at == bodies_.end() ? std::string_view() : at->second;
+}
+
+// ---- Classes ----
+
+DwgSource DwgFile::sectionSource(std::string_view part, GroupList& groups) const {
+  constexpr size_t mark = 16;
+  DwgSource source(version_, *this, groups);
+  const size_t size = numberAt(part, mark, 4);
+  size_t at = mark + 4;
+  // Newer releases add the upper half of the size.
+  const bool isLong = version_ >= OdDb::k2010 && !numberAt(part, at, 4);
+  if (isLong) at += 4;
+  const size_t end = std::min(part.size(), at + size);
+  source.data = {part, 8 * at, 8 * end};
+  if (version_ < OdDb::k2007) return source;
+  const size_t references = 8 * at + source.data.int32();
+  source.setStreams(part, std::min(references, 8 * end), 8 * end);
+  return source;
+}
+
+void DwgFile::readClasses(std::string_view part) {
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  DwgSource source = sectionSource(part, groups);
+  BitInput& data = source.data;
+  if (version_ >= OdDb::k2004) {
+    data.shortInt16();
+    data.skip(17);
+  }
+  constexpr size_t least = 20;  // bits of a class
+  while (data.left() > least && !source.isOverrun()) {
+    DwgFileClass one;
+    const int number = data.shortInt16();
+    one.flags = uint16_t(data.shortInt16());
+    one.application = source.text();
+    one.className = source.text();
+    one.type = source.text();
+    data.bit();  // created by a program that didn't know it
+    one.isEntity = data.shortInt16() == proxyEntity;
+    if (version_ >= OdDb::k2004) {
+      data.shortInt32();
+      for (int i = 0; i < 2; ++i) data.shortInt16();
+      for (int i = 0; i < 2; ++i) data.shortInt32();
+    }
+    constexpr int most = 10000;
+    if (source.isOverrun() || number < firstClass || number > firstClass + most) break;
+    if (size_t(number - firstClass) >= classes_.size()) classes_.resize(size_t(number - firstClass) + 1);
+    classes_[size_t(number - firstClass)] = std::move(one);
+  }
+  findTypes();
+}
+
+void DwgFile::findTypes() {
+  types_.resize(firstClass + classes_.size());
+  const auto fill = [&](DwgFileType& type, const DwgClassLayout& row, bool isEntity, std::string_view className = {}) {
+    const auto layouts = dwgReadLayouts();
+    const auto own = std::ranges::find_if(layouts, [&](const DwgReadLayout& layout) {
+      return layout.type == row.type && layout.className == row.className;
+    });
+    const std::string_view fields = own == layouts.end() ? row.fields : own->fields;
+    const OdRxClass* known = OdRxClass::findDxf(fromUtf8(row.type));
+    type.type = row.type;
+    type.isEntity = isEntity;
+    type.isKnown = true;
+    type.marker = !row.className.empty() ? std::string(row.className) : known ? utf8(known->name()) : std::string(className);
+    if (fields.starts_with('@') || row.type == "SEQEND") type.marker.clear();
+    type.fields.emplace(fields, version_);
+  };
+  for (size_t i = 0; i < classes_.size(); ++i) {
+    types_[firstClass + i].type = classes_[i].type;
+    types_[firstClass + i].isEntity = classes_[i].isEntity;
+  }
+  for (bool isEntity : {true, false}) {
+    for (const DwgClassLayout& row : dwgClassLayouts(isEntity)) {
+      const int number = dwgTypeNumber(row.type, row.number, version_);
+      if (number) {
+        if (types_[size_t(number)].type.empty()) fill(types_[size_t(number)], row, isEntity);
+        continue;
+      }
+      for (size_t i = 0; i < classes_.size(); ++i) {
+        const bool isIt = classes_[i].type == row.type && classes_[i].isEntity == isEntity && row.since <= version_;
+        if (isIt) fill(types_[firstClass + i], row, isEntity, classes_[i].className);
+      }
+    }
+  }
+  types_[proxyEntity].isEntity = true;
+}
+
+const DwgFileType& DwgFile::typeOf(int number) const {
+  static const DwgFileType unknown;
+  return size_t(number) < types_.size() ? types_[size_t(number)] : unknown;
+}
+
+// ---- Objects ----
+
+void DwgFile::readMap(std::string_view map) {
+  for (size_t at = 0; at + 2 < map.size();) {
+    const size_t size = size_t(uint8_t(map[at])) << 8 | uint8_t(map[at + 1]), end = std::min(at + size, map.size());
+    if (size <= 2) break;
+    const auto distance = [&](int lowest) {  // bits of the last byte
+      int64_t value = 0;
+      int shift = 0;
+      for (; at < end && map[at] & 0x80 && shift < 56; shift += 7) value |= int64_t(map[at++] & 0x7F) << shift;
+      const int last = at < end ? map[at++] : 0;
+      value |= int64_t(last & ((1 << lowest) - 1)) << shift;
+      return last >> lowest & 1 ? -value : value;
+    };
+    uint64_t handle = 0;
+    int64_t place = 0;
+    for (at += 2; at < end;) {
+      handle += uint64_t(distance(7));
+      place += distance(6);
+      if (place > 0 && size_t(place) < objectData_.size()) objects_.push_back({handle, uint64_t(place)});
+    }
+    at += 2;  // the checksum
+  }
+  const auto byHandle = [](const Place& a, const Place& b) { return a.handle < b.handle; };
+  if (!std::ranges::is_sorted(objects_, byHandle)) std::ranges::stable_sort(objects_, byHandle);
+  const auto repeated = std::ranges::unique(objects_, {}, &Place::handle);
+  objects_.erase(repeated.begin(), repeated.end());
+}
+
+uint32_t DwgFile::find(uint64_t handle) const {
+  const auto at = std::ranges::lower_bound(objects_, handle, {}, &Place::handle);
+  return at != objects_.end() && at->handle == handle ? uint32_t(at - objects_.begin()) : none;
+}
+
+DwgFrame DwgFile::frameOf(uint32_t object) const {
+  DwgFrame frame;
+  BitInput in(objectData_, 8 * objects_[object].at, SIZE_MAX);
+  const auto number = [&](int bits, auto next) {
+    size_t value = 0;
+    for (int shift = 0; shift < 60; shift += bits) {
+      const size_t part = next();
+      value |= (part & ((size_t(1) << bits) - 1)) << shift;
+      if (!(part >> bits)) break;
+    }
+    return value;
+  };
+  const size_t size = number(15, [&] { return size_t(in.int16()); });
+  const bool isNewest = version_ >= OdDb::k2010;
+  const size_t referenceBits = isNewest ? number(7, [&] { return size_t(in.byte()); }) : 0;
+  const size_t begin = in.at();
+  frame.end = begin + 8 * size;
+  if (size > objectData_.size() || frame.end > 8 * objectData_.size() || referenceBits > 8 * size) return frame;
+  in = {objectData_, begin, frame.end};
+  if (isNewest) {
+    constexpr int firstOfOthers = 0x1F0;
+    const uint32_t kind = in.bits(2);
+    frame.type = !kind ? in.byte() : kind == 1 ? in.byte() + firstOfOthers : in.int16();
+    frame.references = frame.end - referenceBits;
+  } else {
+    frame.type = uint16_t(in.shortInt16());
+    if (version_ >= OdDb::k2000) frame.references = begin + in.int32();
+  }
+  frame.handle = in.handle().value;
+  frame.data = in.at();
+  while (const size_t data = uint16_t(in.shortInt16())) {
+    in.handle();
+    in.skip(8 * data);
+  }
+  if (typeOf(frame.type).isEntity && in.bit()) {
+    frame.pictureSize = in.number(isNewest ? int(in.bits(3)) : 4);
+    frame.pictureAt = in.at();
+    in.skip(8 * std::min(frame.pictureSize, in.left()));
+  }
+  if (version_ < OdDb::k2000) frame.references = begin + in.int32();
+  frame.head = in.at();
+  frame.isWhole = !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
+  return frame;
+}
+
+DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
+  DwgSource source(version_, *this, groups);
+  source.handle = frame.handle;
+  source.data = {objectData_, frame.head, frame.references};
+  source.setStreams(objectData_, frame.references, frame.end);
+  return source;
+}
+
+// What an object tells about its place among the others.
+struct DwgFile::Facts {
+  uint64_t owner = 0, next = 0;
+  uint32_t number = 0;  // of the owner
+  uint16_t type = 0;
+  bool isEntity = false, isThere = false;
+};
+
+// Finds the order of DXF files: tables, blocks with their entities, other objects.
+class DwgFile::Sorter {
+ public:
+  explicit Sorter(DwgFile& file) : file_(file), facts_(file.objects_.size()) {}
+
+
+  void sort() {
+    for (uint32_t i = 0; i < facts_.size(); ++i) readFacts(i);
+    findTables();
+    findOwners();
+    add(kHeader);
+    begin(kClasses);
+    for (uint32_t i = 0; i < file_.classes_.size(); ++i) add(kClass, i);
+    add(kEndOfSection);
+    tables();
+    blocks();
+    begin(kEntities);
+    for (uint32_t space : {model_, paper_}) entities(space);
+    add(kEndOfSection);
+    others();
+    add(kEnd);
+  }
+
+ private:
+  void add(Kind kind, uint32_t object = 0) { file_.order_.push_back({object, kind}); }
+  void begin(Section section) { add(kSection, section); }
+
+  void readFacts(uint32_t i) {
+    const DwgFrame frame = file_.frameOf(i);
+    Facts& facts = facts_[i];
+    if (!frame.isWhole) return;
+    facts.isThere = true;
+    facts.type = uint16_t(frame.type);
+    facts.isEntity = file_.typeOf(frame.type).isEntity;
+    BitInput references(file_.objectData_, frame.references, frame.end);
+    const unsigned mode = facts.isEntity ? BitInput(file_.objectData_, frame.head, frame.references).bits(2) : 0;
+    facts.owner = mode ? file_.spaceOf(mode) : references.handle().from(frame.handle);
+    if (facts.isEntity && file_.version_ < OdDb::k2004) facts.next = nextOf(frame, references);
+  }
+
+  // Up to version 2000 each entity leads to the next one.
+  uint64_t nextOf(const DwgFrame& frame, BitInput references) const {
+    BitInput data(file_.objectData_, frame.head + 2, frame.references);
+    for (int32_t reactors = data.shortInt32(); reactors > 0 && !references.isOverrun(); --reactors) references.handle();
+    const bool isOldest = file_.version_ < OdDb::k2000;
+    const bool hasUsualLinetype = isOldest && data.bit();
+    if (data.bit()) return frame.handle + 1;
+    references.handle();  // the extension dictionary
+    for (int i = 0; isOldest && i < 2 - hasUsualLinetype; ++i) references.handle();
+    references.handle();  // the previous entity
+    return references.handle().from(frame.handle);
+  }
+
+  // What an object owns, in its own order.
+  std::vector<uint32_t> owned(uint32_t object, std::initializer_list<int> codes) const {
+    std::vector<uint32_t> all;
+    if (object == none) return all;
+    const DwgFrame frame = file_.frameOf(object);
+    BitInput references(file_.objectData_, frame.references, frame.end);
+    constexpr size_t least = 8;
+    uint32_t last = none;
+    references.handle();  // its owner
+    while (references.left() >= least) {
+      const BitInput::Handle handle = references.handle();
+      if (std::ranges::find(codes, handle.code) == codes.end() || !handle.value) continue;
+      // Mostly one follows the other.
+      const bool isNext = last != none && last + 1 < file_.objects_.size() && file_.objects_[last + 1].handle == handle.value;
+      const uint32_t found = isNext ? last + 1 : file_.find(handle.value);
+      if (found == none) continue;
+      all.push_back(last = found);
+    }
+    return all;
+  }
+
+  void findTables() {
+    for (uint32_t i = 0; i < facts_.size(); ++i) {
+      const int type = facts_[i].type;
+      if (facts_[i].isThere && isTable(type)) tables_.try_emplace(type, i);
+    }
+    const auto records = owned(table(blockTable), {3});
+    if (records.size() >= 2) {
+      model_ = records[records.size() - 2];
+      paper_ = records.back();
+    }
+    for (const auto& [space, handle] : {std::pair(&model_, file_.header_.modelSpace), {&paper_, file_.header_.paperSpace}})
+      if (const uint32_t found = file_.find(handle); found != none) *space = found;
+  }
+  uint32_t table(int type) const {
+    const auto at = tables_.find(type);
+    return at == tables_.end() ? none : at->second;
+  }
+
+  // Entities by their owners.
+  void findOwners() {
+    uint32_t last = none;
+    std::vector<uint32_t>& first = firstOfOwner_;
+    first.assign(facts_.size() + 2, 0);
+    for (Facts& facts : facts_) {
+      if (!facts.isEntity) continue;
+      if (last == none || file_.objects_[last].handle != facts.owner) last = file_.find(facts.owner);
+      facts.number = last == none ? (model_ == none ? uint32_t(facts_.size()) : model_) : last;
+      ++first[facts.number + 1];
+    }
+    for (size_t i = 1; i < first.size(); ++i) first[i] += first[i - 1];
+    parts_.resize(first.back());
+    std::vector<uint32_t> next(first.begin(), first.end() - 1);
+    for (uint32_t i = 0; i < facts_.size(); ++i)
+      if (facts_[i].isEntity) parts_[next[facts_[i].number]++] = i;
+  }
+
+  std::span<uint32_t> partsOf(uint32_t owner) {
+    if (owner == none) return {};
+    return std::span(parts_).subspan(firstOfOwner_[owner], firstOfOwner_[owner + 1] - firstOfOwner_[owner]);
+  }
+
+  // The owner lists its parts, or each leads to the next one. Those that were lost on the way follow at the end.
+  std::vector<uint32_t> inOrder(uint32_t owner) {
+    const std::span<uint32_t> parts = partsOf(owner);
+    std::vector<uint32_t> all;
+    all.reserve(parts.size());
+    const auto take = [&](uint32_t part) {
+      if (part == none || !facts_[part].isEntity || facts_[part].number != owner) return false;
+      facts_[part].isEntity = false;  // taken
+      all.push_back(part);
+      return true;
+    };
+    if (parts.size() < 2 || file_.version_ >= OdDb::k2004) {
+      if (parts.size() > 1)
+        for (uint32_t part : owned(owner, {3})) take(part);
+    } else {
+      std::set<uint64_t> followers;
+      for (uint32_t part : parts) followers.insert(facts_[part].next);
+      for (uint32_t part : parts) {
+        if (followers.contains(file_.objects_[part].handle)) continue;
+        while (take(part)) part = file_.find(facts_[part].next);
+      }
+    }
+    for (uint32_t part : parts) take(part);
+    return all;
+  }
+
+  void tables() {
+    begin(kTables);
+    for (int type : tableTypes) {
+      const uint32_t table = this->table(type);
+      add(kTable, table == none ? uint32_t(type) << 24 : table);
+      std::vector<uint32_t> records;
+      for (uint32_t record : owned(table, {2, 3}))
+        if (facts_[record].type == type + 1) records.push_back(record);
+      for (uint32_t i = 0; table == none && i < facts_.size(); ++i)
+        if (facts_[i].type == type + 1) records.push_back(i);
+      for (uint32_t record : records) add(kObject, record);
+      add(kEndOfTable);
+      if (type == blockTable) records_ = records;
+      if (type == linetypeTable)
+        for (uint32_t record : records) file_.linetypes_.push_back(file_.objects_[record].handle);
+    }
+    add(kEndOfSection);
+  }
+
+  void blocks() {
+    begin(kBlocks);
+    std::ranges::stable_partition(records_, [&](uint32_t record) { return record == model_ || record == paper_; });
+    for (uint32_t record : records_) {
+      const auto part = [&](int type) {
+        const auto parts = partsOf(record);
+        const auto at = std::ranges::find(parts, type, [&](uint32_t i) { return int(facts_[i].type); });
+        return at == parts.end() ? none : *at;
+      };
+      add(kBlock, record);
+      add(kBlockHead, part(blockType));
+      if (record != model_ && record != paper_) entities(record);
+      add(kEndOfBlock, part(endOfBlockType));
+    }
+    add(kEndOfSection);
+  }
+
+  void entities(uint32_t owner) {
+    uint8_t viewports = 0;
+    for (uint32_t entity : inOrder(owner)) {
+      const int type = facts_[entity].type;
+      if (type == blockType || type == endOfBlockType || type == endOfPartsType) continue;
+      add(kObject, entity);
+      if (type == viewportType) file_.order_.back().number = viewports += viewports < UINT8_MAX;
+      if (partsOf(entity).empty()) continue;
+      for (uint32_t part : inOrder(entity))
+        if (facts_[part].type != endOfPartsType) add(kPart, part);
+      add(kEndOfParts, entity);
+    }
+  }
+
+  void others() {
+    begin(kObjects);
+    const auto isOther = [&](uint32_t i) {
+      const Facts& facts = facts_[i];
+      return facts.isThere && !file_.typeOf(facts.type).isEntity && !isTable(facts.type) && !isRecord(facts.type);
+    };
+    uint32_t root = file_.find(file_.header_.namedObjects);
+    for (uint32_t i = 0; root == none && i < facts_.size(); ++i)
+      if (facts_[i].type == dictionaryType && !facts_[i].owner) root = i;
+    if (root != none) add(kObject, root);
+    for (uint32_t i = 0; i < facts_.size(); ++i)
+      if (i != root && isOther(i)) add(kObject, i);
+    add(kEndOfSection);
+  }
+
+  DwgFile& file_;
+  std::vector<Facts> facts_;
+  std::map<int, uint32_t> tables_;
+  uint32_t model_ = none, paper_ = none;
+  std::vector<uint32_t> records_;                // of blocks
+  std::vector<uint32_t> firstOfOwner_, parts_;  // of each object in turn
+};
+
+void DwgFile::readHeader() {
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  DwgSource source = headerSource(groups);
+  header_ = readDwgHeader(source);
+}
+
+void DwgFile::sort() { Sorter(*this).sort(); }
+
+// ---- Names ----
+
+// Extended data refer to applications and layers by name. Files leave out the numbers of anonymous blocks.
+void DwgFile::readNames() {
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  std::map<std::string, int> numbers;
+  constexpr int block = 49, layer = 51, view = 61, application = 67;
+  for (const Entry& entry : order_) {
+    if (entry.kind == kSection && entry.object == kBlocks) break;
+    if (entry.kind != kObject) continue;
+    const DwgFrame frame = frameOf(entry.object);
+    if (frame.type != block && frame.type != layer && frame.type != view && frame.type != application) continue;
+    groups.clear();
+    DwgSource source = this->source(frame, groups);
+    readDwgHead(*this, frame, source);
+    std::string name(source.text());
+    if (frame.type == block) {
+      if (!name.starts_with('*') || frame.handle == header_.modelSpace || frame.handle == header_.paperSpace) continue;
+      name.erase(name.find_last_not_of("0123456789") + 1);
+      name += std::to_string(numbers[name]++);
+    }
+    names_.emplace(frame.handle, std::move(name));
+  }
+}
+
+std::string_view DwgFile::nameOf(uint64_t record) const {
+  const auto at = names_.find(record);
+  return at == names_.end() ? std::string_view() : at->second;
+}
+
+uint64_t DwgFile::linetype(int64_t number) const {
+  enum { kByLayer = 32767, kByBlock = 32766 };
+  if (number == kByBlock) return header_.byBlock;
+  if (number == kByLayer || size_t(number) >= linetypes_.size()) return header_.byLayer;
+  return linetypes_[size_t(number)];
+}

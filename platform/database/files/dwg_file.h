@@ -1,0 +1,125 @@
+// The parts of a standard .dwg file, and its objects in the order in which DXF files list them.
+#pragma once
+#include <map>
+#include <optional>
+#include <unordered_map>
+
+#include "database/files/dwg_header.h"
+#include "database/files/dwg_source.h"
+
+// A class that the file lists.
+struct DwgFileClass {
+  std::string type, className, application;
+  int flags = 0;
+  bool isEntity = false;
+};
+
+// How objects with a type number are read.
+struct DwgFileType {
+  std::string type;  // empty: unknown
+  std::string marker;
+  bool isEntity = false, isKnown = false;
+  std::optional<DwgFields> fields;
+};
+
+// Where the parts of an object begin, in bits.
+struct DwgFrame {
+  int type = 0;
+  uint64_t handle = 0;
+  size_t data = 0, references = 0, end = 0;    // `data`: the extended data
+  size_t pictureAt = 0, pictureSize = 0;       // of an entity; the size in bytes
+  size_t head = 0;                             // what all entities or objects have
+  bool isWhole = false;
+};
+
+class DwgFile final : public DwgRecords {
+ public:
+  explicit DwgFile(std::string_view file);  // which must outlive it
+  OdDb::DwgVersion version() const { return version_; }
+  bool isReadable() const { return !order_.empty(); }
+
+  // What DXF lists: objects of the file, and marks between them.
+  enum Kind : uint8_t {
+    kObject,
+    kPart,  // a vertex or attribute
+    kHeader,
+    kClass,
+    kTable,
+    kBlock,      // the record of a block
+    kBlockHead,  // always behind it: the entity at the beginning
+    kSection,
+    kEndOfSection,
+    kEndOfTable,
+    kEndOfBlock,
+    kEndOfParts,
+    kPicture,
+    kEnd
+  };
+  struct Entry {
+    uint32_t object = 0;  // its number, or that of a class or section; nothing: `none`
+    Kind kind = kObject;
+    uint8_t number = 0;  // of a viewport in its layout
+  };
+  static constexpr uint32_t none = UINT32_MAX;
+  const std::vector<Entry>& order() const { return order_; }
+  static std::string_view nameOfSection(uint32_t number);
+
+  size_t count() const { return objects_.size(); }
+  uint64_t handleOf(uint32_t object) const { return objects_[object].handle; }
+  DwgFrame frameOf(uint32_t object) const;
+  const DwgFileType& typeOf(int number) const;
+  const std::vector<DwgFileClass>& classes() const { return classes_; }
+  std::string_view objects() const { return objectData_; }
+  const DwgHeaderReferences& header() const { return header_; }
+  uint64_t spaceOf(unsigned mode) const {
+    return mode == 2 ? header_.modelSpace : mode == 1 ? header_.paperSpace : 0;
+  }
+  int codePage() const { return codePage_; }
+  int measurement() const { return measurement_; }
+  const std::vector<std::string>& summary() const { return summary_; }
+
+  std::string_view nameOf(uint64_t record) const override;
+  uint64_t linetype(int64_t number) const override;
+  std::string_view bodyOf(uint64_t solid) const override;
+
+  // The streams of an object behind its frame, and of the sections for the header and the classes.
+  DwgSource source(const DwgFrame& frame, GroupList& groups) const;
+  DwgSource headerSource(GroupList& groups) const { return sectionSource(headerPart_, groups); }
+
+ private:
+  struct Place {
+    uint64_t handle = 0, at = 0;
+  };
+  struct Facts;
+  class Sorter;
+  uint32_t find(uint64_t handle) const;
+  DwgSource sectionSource(std::string_view part, GroupList& groups) const;
+
+  void findParts(std::string_view file);
+  void readClasses(std::string_view part);
+  void findTypes();
+  void readMap(std::string_view map);
+  void readBodies(std::string_view part);
+  void readHeader();
+  void sort();
+  void readNames();
+
+  OdDb::DwgVersion version_ = OdDb::k2018;
+  int codePage_ = 30;
+  std::string ownObjects_, headerPart_, bodyPart_;
+  std::string_view objectData_;
+  std::vector<Place> objects_;  // by handle
+  std::vector<DwgFileClass> classes_;
+  std::vector<DwgFileType> types_;
+  std::vector<Entry> order_;
+  std::vector<uint64_t> linetypes_;
+  std::map<uint64_t, std::string_view> bodies_;
+  std::unordered_map<uint64_t, std::string> names_;
+  DwgHeaderReferences header_;
+  int measurement_ = 0;
+  std::vector<std::string> summary_;
+};
+
+// Reads what all entities or all other objects have, and data that applications have attached.
+void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source);
+void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source);

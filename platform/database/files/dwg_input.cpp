@@ -1,0 +1,362 @@
+#include "database/files/dwg_input.h"
+
+#include "core/translation.h"
+#include "database/files/drawing_writer.h"
+#include "database/files/kept_bits.h"
+
+namespace {
+
+constexpr int firstClass = 500, dimensionStyle = 69;
+
+// References to an object or from it that all classes have.
+void readLinks(const DwgFile& file, DwgSource& source, int32_t reactors, bool hasDictionary) {
+  GroupList& groups = source.groups;
+  if (reactors > 0) groups.text(102, "{ACAD_REACTORS");
+  for (int32_t i = 0; i < reactors && !source.isOverrun(); ++i) groups.handle(330, source.reference());
+  if (reactors > 0) groups.text(102, "}");
+  const uint64_t dictionary = hasDictionary ? source.reference() : 0;
+  if (!dictionary) return;
+  groups.text(102, "{ACAD_XDICTIONARY");
+  groups.handle(360, dictionary);
+  groups.text(102, "}");
+}
+
+// The values of all entities.
+class EntityHead {
+ public:
+  EntityHead(const DwgFile& file, DwgSource& source) : file_(file), source_(source) {}
+
+  void read() {
+    BitInput& data = source_.data;
+    const auto since = [&](OdDb::DwgVersion version) { return source_.since(version); };
+    const bool isOldest = !since(OdDb::k2000);
+    const unsigned mode = data.bits(2);
+    const int32_t reactors = data.shortInt32();
+    const bool hasUsualLinetype = isOldest && data.bit();
+    const bool hasDictionary = !since(OdDb::k2004) || !data.bit();
+    const bool hasNeighbours = !since(OdDb::k2004) && !data.bit();
+    source_.hasBodyApart = since(OdDb::k2013) && data.bit();
+    const int color = uint16_t(data.shortInt16()), exact = readExact(color), transparency = readTransparency(color);
+    const double linetypeScale = data.shortReal();
+    const unsigned linetype = isOldest ? (hasUsualLinetype ? kByLayer : kOther) : data.bits(2);
+    const unsigned plotStyle = isOldest ? kByLayer : data.bits(2);
+    const unsigned material = since(OdDb::k2007) ? data.bits(2) : kByLayer;
+    const unsigned shadow = since(OdDb::k2007) ? data.byte() : 0;
+    const unsigned styles = since(OdDb::k2010) ? data.bits(3) : 0;
+    const int hidden = data.shortInt16();
+    const int weight = isOldest ? 29 : data.byte();
+
+    GroupList& groups = source_.groups;
+    const uint64_t owner = mode == 0 || mode == 3 ? source_.reference() : file_.spaceOf(mode);
+    readLinks(file_, source_, reactors, hasDictionary);
+    groups.handle(330, owner);
+    groups.text(100, "AcDbEntity");
+    const auto passNeighbours = [&] {
+      for (int i = 0; hasNeighbours && i < 2; ++i) source_.reference();
+    };
+    if (!isOldest) passNeighbours();
+    const uint64_t book = color & kNamedColor ? source_.reference() : 0;
+    groups.handle(8, source_.reference());
+    if (linetype != kByLayer)
+      groups.handle(6, linetype == kByBlock      ? file_.header().byBlock
+                       : linetype == kContinuous ? file_.header().continuous
+                                                 : source_.reference());
+    if (isOldest) passNeighbours();
+    if (const int index = color & 0x1FF; index != 256) groups.integer(62, index);
+    if (exact >= 0) groups.integer(420, exact);
+    if (book) addNameOfColor(book);
+    if (transparency) groups.integer(440, transparency);
+    if (linetypeScale != 1) groups.real(48, linetypeScale);
+    if (hidden) groups.integer(60, hidden);
+    if (const int width = hundredthsOfLineWeight(weight); width != -1) groups.integer(370, width);
+    if (material == kOther) groups.handle(347, source_.reference());
+    if (shadow) groups.integer(284, shadow);
+    if (shadow == kOther) source_.reference();
+    if (plotStyle == kOther) groups.handle(390, source_.reference());
+    for (unsigned bit : {4u, 2u, 1u}) {
+      const uint64_t style = styles & bit ? source_.reference() : 0;
+      if (bit == 4 && style) groups.handle(348, style);
+    }
+  }
+
+ private:
+  enum { kByLayer, kByBlock, kContinuous, kOther };
+  enum { kTransparent = 0x2000, kNamedColor = 0x4000, kExactColor = 0x8000 };
+
+  int readExact(int color) { return color & kExactColor ? source_.data.shortInt32() & 0xFFFFFF : -1; }
+  int readTransparency(int color) { return color & kTransparent ? source_.data.shortInt32() : 0; }
+  void addNameOfColor(uint64_t) {}
+
+  const DwgFile& file_;
+  DwgSource& source_;
+};
+
+void readExtendedItem(const DwgFile& file, DwgSource& source, BitInput& in) {
+  const int group = 1000 + in.byte();
+  GroupList& groups = source.groups;
+  switch (group) {
+    case 1000: {
+      const size_t length = in.int16();
+      if (source.since(OdDb::k2007)) return groups.text(group, source.wideText(in, length));
+      in.byte();  // the code page
+      return groups.text(group, source.plainText(in, length));
+    }
+    case 1002:
+      return groups.text(group, in.byte() ? "}" : "{");
+    case 1003:
+    case 1005: {
+      uint64_t handle = 0;
+      for (int i = 0; i < 8; ++i) handle = handle << 8 | in.byte();
+      if (group == 1003) return groups.text(group, file.nameOf(handle));
+      constexpr size_t longest = 16;
+      char* const digits = groups.room(longest + 1);
+      return groups.text(group, {digits, size_t(std::snprintf(digits, longest + 1, "%lX", (unsigned long)handle))});
+    }
+    case 1004: {
+      const size_t length = in.byte();
+      char* const bytes = groups.room(length);
+      in.bytes(bytes, length);
+      return groups.bytes(group, {bytes, length});
+    }
+    case 1070:
+      return groups.integer(group, int16_t(in.int16()));
+    case 1071:
+      return groups.integer(group, int32_t(in.int32()));
+    default:
+      if (group < 1010 || group > 1042) return in.skip(SIZE_MAX);
+      double axes[3] = {};
+      for (int i = 0; i < (group < 1040 ? 3 : 1); ++i) axes[i] = in.real();
+      return group < 1040 ? groups.point(group, axes, 3) : groups.real(group, axes[0]);
+  }
+}
+
+}  // namespace
+
+void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source) {
+  source.groups.handle(frame.type == dimensionStyle ? 105 : 5, frame.handle);
+  if (file.typeOf(frame.type).isEntity) return EntityHead(file, source).read();
+  const int32_t reactors = source.data.shortInt32();
+  const bool hasDictionary = !source.since(OdDb::k2004) || !source.data.bit();
+  source.hasBodyApart = source.since(OdDb::k2013) && source.data.bit();
+  const uint64_t owner = source.reference();
+  readLinks(file, source, reactors, hasDictionary);
+  source.groups.handle(330, owner);
+}
+
+void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source) {
+  BitInput in(file.objects(), frame.data, frame.end);
+  while (const size_t size = uint16_t(in.shortInt16())) {
+    const std::string_view application = file.nameOf(in.handle().value);
+    BitInput own(file.objects(), in.at(), std::min(frame.end, in.at() + 8 * size));
+    in.skip(8 * size);
+    source.groups.text(1001, application.empty() ? "ACAD" : application);
+    while (own.left() >= 8 && !own.isOverrun()) readExtendedItem(file, source, own);
+  }
+}
+
+DwgInput::DwgInput(std::string_view data) : file_(std::make_shared<const DwgFile>(data)) {}
+
+std::unique_ptr<GroupInput> DwgInput::another() const { return std::unique_ptr<GroupInput>(new DwgInput(file_)); }
+
+OdString DwgInput::place() const {
+  const DwgFile::Entry entry = file_->order()[std::min(at_, file_->order().size()) - (at_ > 0)];
+  const bool isObject = entry.object < file_->count();
+  return formatText(Text{0, L"object %s"}, OdDbHandle(isObject ? file_->handleOf(entry.object) : 0).ascii());
+}
+
+uint64_t DwgInput::handleSeed() const {
+  const uint64_t last = file_->count() ? file_->handleOf(uint32_t(file_->count() - 1)) : 0;
+  return std::min(std::max(last + 1, file_->header().handleSeed), greatestHandle + 1);
+}
+
+std::string_view DwgInput::nextType() const {
+  return at_ < file_->order().size() && file_->order()[at_].kind == DwgFile::kPart ? "ATTRIB" : "";
+}
+
+constexpr size_t usualSize = 400;  // of an object in a DXF file
+
+size_t DwgInput::bytesLeft() const { return usualSize * (file_->order().size() - std::min(at_, file_->order().size())); }
+
+InputPlace DwgInput::endOfPiece(InputPlace begin) {
+  constexpr size_t count = 1000;
+  const size_t end = begin.at + count;
+  return end < file_->order().size() ? InputPlace{0, end} : endOfInput;
+}
+
+bool DwgInput::next() {
+  if (at_ >= file_->order().size()) return false;
+  groups_.clear();
+  const DwgFile::Entry entry = file_->order()[at_++];
+  switch (entry.kind) {
+    case DwgFile::kObject:
+    case DwgFile::kPart:
+      readObject(entry);
+      break;
+    case DwgFile::kHeader:
+      readHeader();
+      break;
+    case DwgFile::kClass:
+      readClass(file_->classes()[entry.object]);
+      break;
+    case DwgFile::kTable:
+      readTable(entry);
+      break;
+    case DwgFile::kBlock:
+      readBlock(entry.object, file_->order()[at_++].object);
+      break;
+    case DwgFile::kSection:
+      type_ = "SECTION";
+      groups_.text(2, DwgFile::nameOfSection(entry.object));
+      break;
+    case DwgFile::kEndOfBlock:
+      if (entry.object != DwgFile::none) readObject(entry);
+      type_ = "ENDBLK";
+      break;
+    default:
+      type_ = entry.kind == DwgFile::kEndOfSection ? "ENDSEC"
+              : entry.kind == DwgFile::kEndOfTable ? "ENDTAB"
+              : entry.kind == DwgFile::kEndOfParts ? "SEQEND"
+                                                   : "EOF";
+  }
+  return true;
+}
+
+void DwgInput::readHeader() {
+  type_ = "SECTION";
+  groups_.text(2, "HEADER");
+  groups_.text(9, "$ACADVER");
+  groups_.text(1, markOfVersion(file_->version()));
+  const std::string page = utf8(codePageOfNumber(file_->codePage()));
+  char* const kept = groups_.room(page.size());
+  std::ranges::copy(page, kept);
+  groups_.text(9, "$DWGCODEPAGE");
+  groups_.text(3, {kept, page.size()});
+  groups_.text(9, "$MEASUREMENT");
+  groups_.integer(70, file_->measurement());
+  DwgSource source = file_->headerSource(groups_);
+  readDwgHeader(source);
+  if (source.isOverrun()) fail();
+}
+
+void DwgInput::readClass(const DwgFileClass& one) {
+  type_ = "CLASS";
+  groups_.text(1, one.type);
+  groups_.text(2, one.className);
+  groups_.text(3, one.application);
+  groups_.integer(90, one.flags);
+}
+
+void DwgInput::readTable(const DwgFile::Entry& entry) {
+  type_ = "TABLE";
+  const bool isThere = entry.object < file_->count();
+  const int type = isThere ? file_->frameOf(entry.object).type : int(entry.object >> 24);
+  constexpr std::pair<int, std::string_view> names[] = {{48, "BLOCK_RECORD"}, {50, "LAYER"}, {52, "STYLE"},
+                                                        {56, "LTYPE"},        {60, "VIEW"},  {62, "UCS"},
+                                                        {64, "VPORT"},        {66, "APPID"}, {68, "DIMSTYLE"}};
+  groups_.text(2, std::ranges::find(names, type, &std::pair<int, std::string_view>::first)->second);
+  if (!isThere) return;
+  const DwgFrame frame = file_->frameOf(entry.object);
+  DwgSource source = file_->source(frame, groups_);
+  readDwgHead(*file_, frame, source);
+  groups_.text(100, "AcDbSymbolTable");
+  groups_.integer(70, source.data.shortInt32());
+  readDwgData(*file_, frame, source);
+}
+
+// DXF tells some properties of a block with the entity at its beginning.
+void DwgInput::readBlock(uint32_t record, uint32_t head) {
+  DwgFrame frame = file_->frameOf(record);
+  const uint64_t owner = frame.handle;
+  if (head != DwgFile::none) {
+    frame = file_->frameOf(head);
+    DwgSource source = file_->source(frame, groups_);
+    readDwgHead(*file_, frame, source);
+  } else {
+    groups_.handle(330, owner);
+    groups_.text(100, "AcDbEntity");
+  }
+  const DwgFrame ofRecord = file_->frameOf(record);
+  DwgSource source = file_->source(ofRecord, groups_);
+  const size_t first = groups_.items.size();
+  readDwgHead(*file_, ofRecord, source);
+  groups_.items.resize(first);
+  groups_.text(100, "AcDbBlockBegin");
+  const size_t name = groups_.items.size();
+  readFields(source, "2:N 70|1:B 70|2:B 70|4:B#x 70|8:B#y 2000+:B 2004+!x?( !y?( :BL ) ) 10:3BD 1:T 2000+( ~inserts 4:T )");
+  if (const std::string_view known = file_->nameOf(owner); !known.empty() && groups_.items.size() > name) {
+    groups_.items[name].text = known.data();
+    groups_.items[name].length = uint32_t(known.size());
+  }
+  if (head != DwgFile::none) {
+    DwgSource data = file_->source(frame, groups_);
+    readDwgData(*file_, frame, data);
+  }
+  type_ = "BLOCK";
+}
+
+void DwgInput::readObject(const DwgFile::Entry& entry) {
+  const DwgFrame frame = file_->frameOf(entry.object);
+  const DwgFileType& type = file_->typeOf(frame.type);
+  type_ = type.type;
+  DwgSource source = file_->source(frame, groups_);
+  source.type = type.type;
+  readDwgHead(*file_, frame, source);
+  if (type.fields) {
+    if (!type.marker.empty()) groups_.text(100, type.marker);
+    const size_t first = groups_.items.size();
+    type.fields->read(source);
+    if (frame.type == 49) {
+      const std::string_view known = file_->nameOf(frame.handle);
+      for (size_t i = first; !known.empty() && i < groups_.items.size(); ++i) {
+        if (groups_.items[i].group != 2) continue;
+        groups_.items[i].text = known.data();
+        groups_.items[i].length = uint32_t(known.size());
+        break;
+      }
+    }
+    if (entry.number) groups_.integer(69, entry.number);
+    if (source.isOverrun()) fail();
+  } else {
+    readUnknown(frame, type, source);
+  }
+  readDwgData(*file_, frame, source);
+}
+
+void DwgInput::bits(BitInput from) {
+  const size_t count = from.left(), size = (count + 7) / 8;
+  groups_.integer(90, int64_t(count));
+  if (!count) return;
+  char* const bytes = groups_.room(size);
+  from.bytes(bytes, count / 8);
+  if (const int rest = int(count % 8)) bytes[size - 1] = char(from.bits(rest) << (8 - rest));
+  groups_.bytes(310, {bytes, size});
+}
+
+// Objects that only other programs understand stay as they are, bit by bit.
+void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source) {
+  constexpr int proxy = 498;
+  type_ = type.isEntity ? "ACAD_PROXY_ENTITY" : "ACAD_PROXY_OBJECT";
+  groups_.text(100, type.isEntity ? "AcDbProxyEntity" : "AcDbProxyObject");
+  groups_.integer(90, proxy + !type.isEntity);
+  groups_.integer(91, frame.type >= firstClass ? frame.type : proxy);
+  if (frame.pictureSize) {
+    groups_.integer(160, int64_t(frame.pictureSize));
+    char* const picture = groups_.room(frame.pictureSize);
+    BitInput(file_->objects(), frame.pictureAt, frame.references).bytes(picture, frame.pictureSize);
+    groups_.bytes(310, {picture, frame.pictureSize});
+  }
+  if (source.hasBodyApart || file_->version() < OdDb::k2000) return;
+  groups_.text(102, "{DWG_BITS");
+  groups_.integer(70, file_->version());
+  groups_.integer(71, frame.type < firstClass ? frame.type : 0);
+  bits(source.data);
+  bits(source.texts);
+  constexpr int nearGroup = 331;
+  constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
+  while (source.references.left() >= 8) {
+    const BitInput::Handle reference = source.references.handle();
+    const auto known = std::ranges::find(groupsOfCodes, reference.code, &std::pair<int, int>::first);
+    groups_.handle(known == std::end(groupsOfCodes) ? nearGroup : known->second, reference.from(frame.handle));
+  }
+  groups_.text(102, "}");
+}

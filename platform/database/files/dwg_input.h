@@ -1,0 +1,39 @@
+// Standard .dwg files as a stream of objects.
+#pragma once
+#include "core/memory_budget.h"
+#include "database/files/dwg_file.h"
+#include "database/files/group_stream.h"
+
+class DwgInput final : public GroupInput {
+ public:
+  explicit DwgInput(std::string_view data);
+  bool isReadable() const { return file_->isReadable(); }
+  OdDb::DwgVersion version() const { return file_->version(); }
+
+  bool next() override;
+  OdString place() const override;
+  bool isBits() const override { return true; }
+  uint64_t handleSeed() const override;
+  std::string_view nextType() const override;
+
+  std::unique_ptr<GroupInput> another() const override;
+  size_t bytesLeft() const override;
+  InputPlace nextPlace() const override { return at_ < file_->order().size() ? InputPlace{0, at_} : endOfInput; }
+  void goTo(InputPlace place) override { at_ = place.at; }
+  InputPlace endOfPiece(InputPlace begin) override;
+
+ private:
+  explicit DwgInput(std::shared_ptr<const DwgFile> file) : file_(std::move(file)) {}
+  void readHeader();
+  void readClass(const DwgFileClass& one);
+  void readTable(const DwgFile::Entry& entry);
+  void readBlock(uint32_t record, uint32_t head);
+  void readObject(const DwgFile::Entry& entry);
+  void readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source);
+  void bits(BitInput from);
+
+  std::shared_ptr<const DwgFile> file_;
+  size_t at_ = 0;
+  GroupList groups_{items_};
+  MemoryBudget wanted_{memoryToShow};
+};
