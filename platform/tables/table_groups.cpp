@@ -242,7 +242,7 @@ OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
     }
   }
   readGrid(head, all);
-  if (filer.filerType() != OdDb::kDxfFileFiler && filer.atSubclassData(moreMarker)) {
+  if (filer.atSubclassData(moreMarker)) {
     OdResBufList more;
     while (filer.nextItem()) filer.rdResBufs(more);
     readContents(more);

@@ -249,7 +249,7 @@ OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
     }
   }
   for (TableCellStyle& style : styles_) style.format.margins = {down, across, down, across, across, down};
-  if (filer.filerType() != OdDb::kDxfFileFiler && filer.atSubclassData(moreMarker)) {
+  if (filer.atSubclassData(moreMarker)) {
     OdResBufList more;
     while (filer.nextItem()) filer.rdResBufs(more);
     readMore(more);

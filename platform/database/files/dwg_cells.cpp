@@ -1,6 +1,7 @@
 // Tables, table styles and fields since version 2010. Their parts follow each other like in DXF, which adds names for
 // each of them.
 #include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_source.h"
 
 namespace {
 
@@ -127,6 +128,14 @@ void writeRowStyle(DwgObject& object, const RowStyle& style, Items row) {
 }
 
 }  // namespace
+
+// The text of a value, which doesn't lie with the others.
+void readDwgLetters(DwgSource& source) {
+  const size_t size = size_t(std::max(source.data.shortInt32(), 0));
+  BitInput text = source.data;
+  source.data.skip(8 * std::min(size, source.data.left()));
+  source.groups.text(1, source.since(OdDb::k2007) ? source.wideText(text, size / 2) : source.plainText(text, size));
+}
 
 void writeDwgCells(DwgObject& object) {
   BitOutput& data = object.data;

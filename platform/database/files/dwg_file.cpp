@@ -38,7 +38,7 @@ void DwgFile::findParts(std::string_view file) {
   std::string classes, map, bodies;
   if (version_ < OdDb::k2004) {
     // The beginning of the file tells where the sections lie.
-    enum Part { kHeader, kClasses, kMap };
+    enum Part { kHeader, kClasses, kMap, kFree, kUnits };
     constexpr size_t entry = 9, first = 25;
     const auto part = [&](Part number) {
       const size_t at = numberAt(file, first + number * entry + 1, 4), size = numberAt(file, first + number * entry + 5, 4);
@@ -47,6 +47,8 @@ void DwgFile::findParts(std::string_view file) {
     headerPart_ = part(kHeader);
     classes = part(kClasses);
     map = part(kMap);
+    const std::string units = part(kUnits);
+    measurement_ = int(numberAt(units, 2, 2));
     objectData_ = file;
   } else {
     const auto part = [&](std::string_view name) {
@@ -55,6 +57,8 @@ void DwgFile::findParts(std::string_view file) {
     headerPart_ = part("AcDb:Header");
     classes = part("AcDb:Classes");
     map = part("AcDb:Handles");
+    const std::string settings = part("AcDb:Template");  // its last number
+    measurement_ = int(numberAt(settings, std::max<size_t>(settings.size(), 2) - 2, 2));
     ownObjects_ = part("AcDb:AcDbObjects");
     objectData_ = ownObjects_;
     if (version_ >= OdDb::k2013) bodyPart_ = part("AcDb:AcDsPrototype_1b");
@@ -150,7 +154,6 @@ void DwgFile::findTypes() {
     const OdRxClass* known = OdRxClass::findDxf(fromUtf8(row.type));
     type.type = row.type;
     type.isEntity = isEntity;
-    type.isKnown = true;
     type.marker = !row.className.empty() ? std::string(row.className) : known ? utf8(known->name()) : std::string(className);
     if (fields.starts_with('@') || row.type == "SEQEND") type.marker.clear();
     type.fields.emplace(fields, version_);
@@ -167,10 +170,19 @@ void DwgFile::findTypes() {
         continue;
       }
       for (size_t i = 0; i < classes_.size(); ++i) {
-        const bool isIt = classes_[i].type == row.type && classes_[i].isEntity == isEntity && row.since <= version_;
+        const bool isIt = classes_[i].type == row.type && classes_[i].isEntity == isEntity;
         if (isIt) fill(types_[firstClass + i], row, isEntity, classes_[i].className);
       }
     }
+  }
+  // Classes that are only read.
+  for (size_t i = 0; i < classes_.size(); ++i) {
+    DwgFileType& type = types_[firstClass + i];
+    const auto layouts = dwgReadLayouts();
+    const auto own = std::ranges::find(layouts, type.type, &DwgReadLayout::type);
+    if (type.fields || own == layouts.end()) continue;
+    fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
+    type.isKept = !OdRxClass::findDxf(fromUtf8(type.type));
   }
   types_[proxyEntity].isEntity = true;
 }
@@ -426,18 +438,32 @@ class DwgFile::Sorter {
         if (facts_[record].type == type + 1) records.push_back(record);
       for (uint32_t i = 0; table == none && i < facts_.size(); ++i)
         if (facts_[i].type == type + 1) records.push_back(i);
+      std::ranges::stable_partition(records, [&](uint32_t record) { return record == model_ || record == paper_; });
       for (uint32_t record : records) add(kObject, record);
       add(kEndOfTable);
-      if (type == blockTable) records_ = records;
+      if (type == blockTable) {
+        records_ = records;
+        findPlaces(table);
+      }
       if (type == linetypeTable)
         for (uint32_t record : records) file_.linetypes_.push_back(file_.objects_[record].handle);
     }
     add(kEndOfSection);
   }
 
+  // Anonymous blocks are numbered by their places in the table, where there may be gaps.
+  void findPlaces(uint32_t table) {
+    if (table == none) return;
+    const DwgFrame frame = file_.frameOf(table);
+    BitInput references(file_.objectData_, frame.references, frame.end);
+    for (int place = 0; references.left() >= 8;) {
+      const BitInput::Handle handle = references.handle();
+      if (handle.code == 2) file_.placesOfBlocks_.emplace(handle.value, place++);
+    }
+  }
+
   void blocks() {
     begin(kBlocks);
-    std::ranges::stable_partition(records_, [&](uint32_t record) { return record == model_ || record == paper_; });
     for (uint32_t record : records_) {
       const auto part = [&](int type) {
         const auto parts = partsOf(record);
@@ -504,7 +530,6 @@ void DwgFile::sort() { Sorter(*this).sort(); }
 void DwgFile::readNames() {
   std::vector<DxfItem> items;
   GroupList groups(items);
-  std::map<std::string, int> numbers;
   constexpr int block = 49, layer = 51, view = 61, application = 67;
   for (const Entry& entry : order_) {
     if (entry.kind == kSection && entry.object == kBlocks) break;
@@ -516,9 +541,10 @@ void DwgFile::readNames() {
     readDwgHead(*this, frame, source);
     std::string name(source.text());
     if (frame.type == block) {
-      if (!name.starts_with('*') || frame.handle == header_.modelSpace || frame.handle == header_.paperSpace) continue;
+      const auto place = placesOfBlocks_.find(frame.handle);
+      if (!name.starts_with('*') || place == placesOfBlocks_.end()) continue;
       name.erase(name.find_last_not_of("0123456789") + 1);
-      name += std::to_string(numbers[name]++);
+      name += std::to_string(place->second);
     }
     names_.emplace(frame.handle, std::move(name));
   }

@@ -18,7 +18,8 @@ struct DwgFileClass {
 struct DwgFileType {
   std::string type;  // empty: unknown
   std::string marker;
-  bool isEntity = false, isKnown = false;
+  bool isEntity = false;
+  bool isKept = false;  // also bit by bit, as the program can read but not write it
   std::optional<DwgFields> fields;
 };
 
@@ -113,6 +114,7 @@ class DwgFile final : public DwgRecords {
   std::vector<DwgFileType> types_;
   std::vector<Entry> order_;
   std::vector<uint64_t> linetypes_;
+  std::unordered_map<uint64_t, int> placesOfBlocks_;
   std::map<uint64_t, std::string_view> bodies_;
   std::unordered_map<uint64_t, std::string> names_;
   DwgHeaderReferences header_;

@@ -39,9 +39,9 @@ class EntityHead {
     const int color = uint16_t(data.shortInt16()), exact = readExact(color), transparency = readTransparency(color);
     const double linetypeScale = data.shortReal();
     const unsigned linetype = isOldest ? (hasUsualLinetype ? kByLayer : kOther) : data.bits(2);
-    const unsigned plotStyle = isOldest ? kByLayer : data.bits(2);
     const unsigned material = since(OdDb::k2007) ? data.bits(2) : kByLayer;
     const unsigned shadow = since(OdDb::k2007) ? data.byte() : 0;
+    const unsigned plotStyle = isOldest ? kByLayer : data.bits(2);
     const unsigned styles = since(OdDb::k2010) ? data.bits(3) : 0;
     const int hidden = data.shortInt16();
     const int weight = isOldest ? 29 : data.byte();
@@ -138,9 +138,9 @@ void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source) 
   const int32_t reactors = source.data.shortInt32();
   const bool hasDictionary = !source.since(OdDb::k2004) || !source.data.bit();
   source.hasBodyApart = source.since(OdDb::k2013) && source.data.bit();
-  const uint64_t owner = source.reference();
+  source.owner = source.reference();
   readLinks(file, source, reactors, hasDictionary);
-  source.groups.handle(330, owner);
+  source.groups.handle(330, source.owner);
 }
 
 void readDwgData(const DwgFile& file, const DwgFrame& frame, DwgSource& source) {
@@ -316,6 +316,7 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
     }
     if (entry.number) groups_.integer(69, entry.number);
     if (source.isOverrun()) fail();
+    if (type.isKept) keepBits(frame);
   } else {
     readUnknown(frame, type, source);
   }
@@ -345,7 +346,15 @@ void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSo
     BitInput(file_->objects(), frame.pictureAt, frame.references).bytes(picture, frame.pictureSize);
     groups_.bytes(310, {picture, frame.pictureSize});
   }
-  if (source.hasBodyApart || file_->version() < OdDb::k2000) return;
+  if (!source.hasBodyApart) keepBits(frame);
+}
+
+void DwgInput::keepBits(const DwgFrame& frame) {
+  if (file_->version() < OdDb::k2000) return;
+  std::vector<DxfItem> items;
+  GroupList head(items);
+  DwgSource source = file_->source(frame, head);
+  readDwgHead(*file_, frame, source);
   groups_.text(102, "{DWG_BITS");
   groups_.integer(70, file_->version());
   groups_.integer(71, frame.type < firstClass ? frame.type : 0);

@@ -30,6 +30,7 @@ class DwgInput final : public GroupInput {
   void readBlock(uint32_t record, uint32_t head);
   void readObject(const DwgFile::Entry& entry);
   void readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source);
+  void keepBits(const DwgFrame& frame);
   void bits(BitInput from);
 
   std::shared_ptr<const DwgFile> file_;

@@ -116,13 +116,16 @@ void DwgSource::color(int group, BitInput& from) {
   const std::string_view name = names & kNamed ? text() : std::string_view();
   const std::string_view book = names & kInBook ? text() : std::string_view();
   if (!group) return;
-  groups.integer(group, kind == kByLayer                      ? 256
-                        : kind == kByBlock                    ? 0
-                        : kind == kNone                       ? 257
-                        : kind == kByNumber || kind == kExact ? value & 0xFF
-                                                              : index);
+  const auto nearest = [&] {
+    return OdCmEntityColor(uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)).colorIndex();
+  };
+  groups.integer(group, kind == kByLayer    ? 256
+                        : kind == kByBlock  ? 0
+                        : kind == kNone     ? 257
+                        : kind == kByNumber ? value & 0xFF
+                        : index             ? index
+                                            : nearest());
   if (kind != kExact) return;
-  groups.items.back().integer = 7;
   groups.integer(group + exactColorGroup, value & 0xFFFFFF);
   if (name.empty() && book.empty()) return;
   char* const both = groups.room(book.size() + 1 + name.size());
@@ -190,11 +193,15 @@ class DwgFields::Parser {
   }
 
  private:
+  static constexpr size_t none = SIZE_MAX, plain = none - 1;  // brackets without a step
+
   void take(std::string_view word) {
-    constexpr size_t none = SIZE_MAX;
     if (word == ")") {
       if (open_.empty()) return;
-      if (open_.back() != none && open_.back() < steps_.size()) steps_[open_.back()].end = uint32_t(steps_.size());
+      if (open_.back() < plain) {
+        steps_[open_.back()].end = uint32_t(steps_.size());
+        repeats_ -= steps_[open_.back()].code == kRepeat;
+      }
       leftOut_ -= leftOut_ > 0;
       return open_.pop_back();
     }
@@ -228,11 +235,10 @@ class DwgFields::Parser {
 
   void begin(std::string_view test) {
     Step step{.code = kIfSet};
-    if (test.empty()) {
-      step.code = kRepeat;
-      step.number = 1;
-    } else if (test == "hold") {
+    if (test.empty()) return open_.push_back(plain);
+    if (test.starts_with("hold") || test == "drop") {
       step.code = kHold;
+      step.number = test == "drop" ? -1 : test == "hold" ? 0 : test.back() - '1';
     } else if (test.ends_with('*')) {
       step.code = kRepeat;
       test.remove_suffix(1);
@@ -248,6 +254,7 @@ class DwgFields::Parser {
       }
       step.name = numberOf(test.substr(0, sign).substr(step.isNot));
     }
+    repeats_ += step.code == kRepeat;
     open_.push_back(steps_.size());
     steps_.push_back(step);
   }
@@ -260,6 +267,7 @@ class DwgFields::Parser {
     if (usual == 0) std::from_chars(code.data() + 1, code.data() + code.size(), step.number);
     if (name != code.npos) step.name = numberOf(code.substr(name + 1));
     code = code.substr(0, std::min(name, usual));
+    step.hasNull = repeats_ > 0;
     const bool isOldest = version_ < OdDb::k2000, isHeight = colon > 0 && word[colon - 1] == 'z';
     step.code = usual == 0 ? kConstant : name == 0 ? kBytes : isHeight ? heightOf(step.group) : codeOf(code);
     if (isOldest && step.code == kThickness) step.code = kShortReal;
@@ -311,6 +319,7 @@ class DwgFields::Parser {
   const OdDb::DwgVersion version_;
   std::vector<size_t> open_;  // brackets, by their steps
   int leftOut_ = 0;           // brackets around what this version lacks
+  int repeats_ = 0;
   bool isAbove_ = false;
   std::vector<std::string_view> names_;
 };
@@ -319,7 +328,7 @@ struct DwgFields::Run {
   DwgSource& source;
   int64_t values[64] = {};
   double height = 0;
-  std::vector<DxfItem> held{};
+  std::vector<DxfItem> held[3] = {};
 };
 
 DwgFields::DwgFields(std::string_view fields, OdDb::DwgVersion version) { Parser(steps_, version).add(fields); }
@@ -327,7 +336,7 @@ DwgFields::DwgFields(std::string_view fields, OdDb::DwgVersion version) { Parser
 void DwgFields::read(DwgSource& source) const {
   Run run{source};
   this->run(run, 0, steps_.size());
-  source.groups.items.insert(source.groups.items.end(), run.held.begin(), run.held.end());
+  for (const auto& held : run.held) source.groups.items.insert(source.groups.items.end(), held.begin(), held.end());
 }
 
 void DwgFields::run(Run& run, size_t at, size_t end) const {
@@ -344,12 +353,15 @@ void DwgFields::run(Run& run, size_t at, size_t end) const {
     } else if (step.code == kHold) {
       const size_t first = items.size();
       this->run(run, at, step.end);
-      run.held.insert(run.held.end(), items.begin() + ptrdiff_t(first), items.end());
+      if (step.number >= 0) {
+        std::vector<DxfItem>& held = run.held[step.number];
+        held.insert(held.end(), items.begin() + ptrdiff_t(first), items.end());
+      }
       items.resize(first);
       at = step.end;
     } else if (step.code == kHeld) {
-      items.insert(items.end(), run.held.begin(), run.held.end());
-      run.held.clear();
+      items.insert(items.end(), run.held[0].begin(), run.held[0].end());
+      run.held[0].clear();
     } else if (step.code == kSet) {
       run.values[step.name] = 1;
     } else if (step.code == kFunction) {
@@ -466,7 +478,7 @@ void DwgFields::read(Run& run, const Step& step) const {
     case kReference:
     case kHandle: {
       const uint64_t handle = step.code == kHandle ? data.handle().from(source.handle) : source.reference();
-      if (group) groups.handle(group, handle);
+      if (group && (handle || step.hasNull)) groups.handle(group, handle);
       return;
     }
     case kNameOfRecord: {
@@ -489,4 +501,5 @@ void readFields(DwgSource& source, std::string_view fields) {
   known.try_emplace({fields.data(), source.version}, fields, source.version).first->second.read(source);
 }
 
+void readDwgOwner(DwgSource& source) { source.groups.handle(330, source.owner); }
 void endDwgObject(DwgSource& source) { source.data.skip(SIZE_MAX); }

@@ -7,7 +7,8 @@
 //   70|4:B             a bit of a number: adds 4 to group 70 if it is set. NB: if it isn't set
 //   70:=64  300'TEXT'  groups that the file doesn't contain
 //   310:#n             so many bytes
-//   hold( … )  held    moves groups to a later place: to `held` or to the end
+//   hold( … )  held    moves groups to a later place: to `held` or to the end. hold2 and hold3 follow them at the end
+//   drop( … )          reads what DXF files don't have
 //   Value              the fields with that name in the list of parts
 //   ~text              a function
 // Further encodings: BB two bits, RS RL plain integers, BLL 64 bits, 3RD, HD a handle among the data, HN the name of a
@@ -70,7 +71,7 @@ struct DwgSource {
   const DwgRecords& records;
   GroupList& groups;
   BitInput data, texts, references;
-  uint64_t handle = 0;
+  uint64_t handle = 0, owner = 0;
   std::string_view type;
   bool hasBodyApart = false;  // in a section of its own
   int64_t kept = 0;           // by a function, for later ones
@@ -101,7 +102,8 @@ class DwgFields {
     int16_t bit = 0;     // of group
     uint32_t end = 0;    // behind the fields in brackets
     int64_t number = 0;  // repetitions, or what the value is compared with
-    bool isNot = false;
+    bool isNot = false;     // for conditions
+    bool hasNull = false;   // for references: in lists even those to nothing count
     std::string_view text;
     void (*function)(DwgSource&) = nullptr;
   };
@@ -130,5 +132,5 @@ void readDwgText(DwgSource&), readDwgLevel(DwgSource&), readDwgLine(DwgSource&),
 void readDwgPolyline(DwgSource&), readDwgWidths(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&), readDwgLayer(DwgSource&);
 void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgLinetype(DwgSource&), readDwgAspect(DwgSource&);
-void readDwgInserts(DwgSource&);
+void readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
