@@ -1,11 +1,17 @@
 #include "database/files/kept_bits.h"
 
+#include <bit>
+
 #include "database/drawing_state.h"
 #include "database/files/coded_file.h"
 #include "database/files/drawing_writer.h"
+#include "database/files/foreign_groups.h"
+#include "database/object_access.h"
 #include "database/proxy.h"
 #include "database/unrecorded.h"
 #include "entities/entity.h"
+
+static const OdString referenceMarker = L"AcDbBlockReference";
 
 namespace {
 
@@ -30,6 +36,10 @@ class BitInput {
   uint64_t shortNumber(int bytes) {
     const uint64_t kind = bits(2);
     return kind < 2 ? number(kind ? 1 : bytes) : kind == 2 ? 0 : 256;
+  }
+  double shortReal() {
+    const uint64_t kind = bits(2);
+    return kind ? kind == 1 : std::bit_cast<double>(number(8));
   }
   std::pair<int, uint64_t> handle() {
     const int code = int(bits(4)), count = int(bits(4));
@@ -58,7 +68,7 @@ Bits bitsBetween(BitInput in, size_t end) {
 // References are stored in the groups that DXF has for their kinds. Codes from 6 on mean a distance from the own
 // handle.
 constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
-constexpr int nearGroup = 331;
+constexpr int nearGroup = 331, rotationGroup = 40;
 
 uint64_t targetOf(std::pair<int, uint64_t> reference, uint64_t own) {
   const auto [code, value] = reference;
@@ -98,9 +108,28 @@ std::optional<uint64_t> passHead(BitInput& in, OdDb::DwgVersion version, bool is
   return references;
 }
 
-// What the object has beside the values of all objects.
+// Skips the values that a table shares with a block reference, which are written anew. Returns its rotation, or nothing
+// if it has attributes.
+std::optional<double> passReference(BitInput& in) {
+  for (int i = 0; i < 3; ++i) in.shortReal();  // the place
+  const uint64_t scales = in.bits(2);
+  if (scales == 0 || scales == 2) in.at += 64;
+  for (int i = 0; scales < 2 && i < 2; ++i) {
+    constexpr int sizes[] = {0, 4, 6, 8};
+    in.at += size_t(8 * sizes[in.bits(2)]);
+  }
+  const double rotation = in.shortReal();
+  for (int i = 0; i < 3; ++i) in.shortReal();  // the normal
+  return in.bit() ? std::optional<double>() : rotation;
+}
+
+enum class Kind { kObject, kEntity, kReference };
+
+// What the object has beside the values of all objects. A block reference may stand for a table; otherwise it has no
+// groups.
 OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion version, const OdDbDatabase& drawing,
-                      bool isEntity) {
+                      Kind kind) {
+  const bool isEntity = kind != Kind::kObject;
   BitInput in(objects, at * 8);
   size_t size = 0, referenceSize = 0;
   for (int shift = 0, word = 0x8000; word & 0x8000 && shift < 60; shift += 15) {
@@ -116,6 +145,7 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
   const uint64_t type = isNewer ? typeIn(in) : in.shortNumber(2);
   const size_t values = isNewer ? end - referenceSize : begin + in.number(4);
   if (end > 8 * objects.size() || referenceSize > 8 * size || values > end) return {};
+  if (kind == Kind::kReference && type < firstClass) return {};
   const uint64_t own = in.handle().second;
   while (const uint64_t data = in.shortNumber(2)) {
     in.handle();
@@ -126,6 +156,9 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
   if (in.at > values) return {};
   const std::optional<uint64_t> ofHead = passHead(in, version, isEntity);
   if (!ofHead) return {};
+  const bool isTable = kind == Kind::kReference;
+  const std::optional<double> rotation = isTable ? passReference(in) : 0;
+  if (!rotation) return {};
 
   const bool isApart = version >= OdDb::k2007;
   BitInput sizes(objects, values - isApart);
@@ -142,12 +175,13 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
   if (textEnd < in.at + textSize) return {};
   const Bits data = bitsBetween(in, textEnd - textSize), texts = bitsBetween({objects, textEnd - textSize}, textEnd);
   OdResBufList groups{{102, OdString(keptBitsMark)}, {70, int(version)}, {71, type < firstClass ? type : 0}};
+  if (isTable) groups.emplace_back(rotationGroup, *rotation);
   for (const Bits* bits : {&data, &texts}) {
     groups.emplace_back(90, bits->count);
     if (bits->count) groups.emplace_back(310, bits->data);
   }
   BitInput references(objects, values);
-  for (uint64_t others = *ofHead; others && references.at < end; --others) references.handle();
+  for (uint64_t others = *ofHead + isTable; others && references.at < end; --others) references.handle();
   while (references.at + 8 <= end) {
     const auto reference = references.handle();
     const auto known = std::ranges::find(groupsOfCodes, reference.first, &std::pair<int, int>::first);
@@ -197,14 +231,34 @@ static bool isUnknown(const OdDbObject& object) {
   return type == L"ACAD_PROXY_ENTITY" || object.isA() == OdDbProxyObject::desc();
 }
 
+static const OdResBufList* keptGroups(const OdDbObject& object) {
+  if (isUnknown(object)) return &ProxyHolder::of(object)->proxyContent().groups;
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
+  if (!extras || !extras->foreign) return nullptr;
+  const auto part = std::ranges::find(extras->foreign->parts, referenceMarker, &ForeignGroups::Part::marker);
+  return part == extras->foreign->parts.end() ? nullptr : &part->others;
+}
+
+static void keepGroups(OdDbObject& object, const OdResBufList& groups) {
+  if (auto* proxy = dynamic_cast<ProxyHolder*>(&object)) {
+    OdResBufList& known = proxy->proxyContent().groups;
+    known.insert(known.end(), groups.begin(), groups.end());
+  } else if (!groups.empty()) {
+    auto foreign = std::make_shared<ForeignGroups>();
+    foreign->parts.push_back({referenceMarker, {}, groups});
+    ObjectAccess::extras(object).foreign = std::move(foreign);
+  }
+}
+
 void keepBits(OdDbDatabase& drawing, std::string_view file) {
   const auto version = OdDb::DwgVersion(drawing.state().sharedVersion);
   if (version < OdDb::k2000) return;
-  OdDbObjectIdArray proxies;
+  OdDbObjectIdArray kept;
   drawing.state().slots.forEach([&](OdDbStub& slot) {
-    if (!slot.isErased() && isUnknown(*slot.object)) proxies.append(OdDbObjectId(&slot));
+    const bool mayBeTable = version >= OdDb::k2010 && slot.object && slot.object->isA()->dxfName() == L"INSERT";
+    if (!slot.isErased() && (mayBeTable || isUnknown(*slot.object))) kept.append(OdDbObjectId(&slot));
   });
-  if (proxies.isEmpty()) return;
+  if (kept.isEmpty()) return;
   const auto part = [&](std::string_view name) {
     return version == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name);
   };
@@ -213,13 +267,15 @@ void keepBits(OdDbDatabase& drawing, std::string_view file) {
   const std::string_view objects = isPaged ? std::string_view(unpacked) : file;
   const std::map<uint64_t, size_t> places = placesIn(isPaged ? part("AcDb:Handles") : objectMapOf(file));
   const Unrecorded reading(&drawing);
-  for (OdDbObjectId id : proxies) {
+  for (OdDbObjectId id : kept) {
     const auto place = places.find(uint64_t(id.handle()));
     if (place == places.end()) continue;
-    const auto proxy = open<OdDbObject>(id, OdDb::kForWrite);
-    const OdResBufList groups = groupsOf(objects, place->second, version, drawing, castTo<OdDbEntity>(proxy.get()));
-    OdResBufList& known = dynamic_cast<ProxyHolder&>(*proxy).proxyContent().groups;
-    known.insert(known.end(), groups.begin(), groups.end());
+    const auto object = open<OdDbObject>(id);
+    const Kind kind = !isUnknown(*object)                ? Kind::kReference
+                      : castTo<OdDbEntity>(object.get()) ? Kind::kEntity
+                                                         : Kind::kObject;
+    const OdResBufList groups = groupsOf(objects, place->second, version, drawing, kind);
+    if (!groups.empty()) keepGroups(*open<OdDbObject>(id, OdDb::kForWrite), groups);
   }
 }
 
@@ -233,11 +289,10 @@ static std::span<const DxfItem> keptGroups(const BufferedObject& object) {
 static int numberOf(OdDb::DwgVersion version) { return version == OdDb::kShared ? OdDb::k2000 : version; }
 
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version) {
-  const ProxyHolder* proxy = isUnknown(object) ? ProxyHolder::of(object) : nullptr;
-  if (!proxy) return false;
-  const OdResBufList& groups = proxy->proxyContent().groups;
-  const auto mark = std::ranges::find(groups, OdResBuf(102, OdString(keptBitsMark)));
-  return mark != groups.end() && mark[1].integer() == numberOf(version);
+  const OdResBufList* groups = keptGroups(object);
+  if (!groups) return false;
+  const auto mark = std::ranges::find(*groups, OdResBuf(102, OdString(keptBitsMark)));
+  return mark != groups->end() && mark[1].integer() == numberOf(version);
 }
 
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {
@@ -248,6 +303,19 @@ bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {
 int typeOfKept(const BufferedObject& object) {
   const auto groups = keptGroups(object);
   return groups.size() < 2 ? 0 : int(groups[1].integer);
+}
+
+bool isKeptTable(const BufferedObject& object) {
+  const auto groups = keptGroups(object);
+  const auto rotation = std::ranges::find(groups, rotationGroup, &DxfItem::group);
+  constexpr double tolerance = 1e-9;
+  return object.type == "INSERT" && rotation != groups.end() &&
+         std::abs(rotation->real[0] - object.real(50)) < tolerance;
+}
+
+void writeKeptTable(DwgObject& object) {
+  writeDwgInsert(object);
+  writeKeptBits(object);
 }
 
 void writeKeptBits(DwgObject& object) {

@@ -10,3 +10,7 @@ bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
 int typeOfKept(const BufferedObject& object);  // 0: its class is listed in the file
 void writeKeptBits(DwgObject& object);
+
+// A table that was read as a reference to the block that shows it, and hasn't been turned since.
+bool isKeptTable(const BufferedObject& object);
+void writeKeptTable(DwgObject& object);
