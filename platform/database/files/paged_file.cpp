@@ -254,7 +254,7 @@ std::string partOfPages(std::string_view file, std::string_view name) {
       at += partHead + count * entry;
       continue;
     }
-    const size_t size = numberAt(parts, at, 8), pageSize = numberAt(parts, at + 12, 4);
+    const size_t size = std::min(numberAt(parts, at, 8), largestPart(file)), pageSize = numberAt(parts, at + 12, 4);
     const bool isPacked = numberAt(parts, at + 20, 4) == 2;
     std::string part;
     at += partHead;
