@@ -331,8 +331,7 @@ void writeEntityColor(DwgObject& object) {
   const int64_t index = object.from.integer(62, 256, entity);
   if (!object.drawing.since(OdDb::k2004)) return object.data.shortInt16(index);
   const int64_t exact = object.from.integer(420, -1, entity);
-  // Omitted with a true colour, since readers disagree on their order.
-  const int64_t transparency = exact < 0 ? object.from.integer(440, 0, entity) : 0;
+  const int64_t transparency = object.from.integer(440, 0, entity);
   object.data.shortInt16((exact < 0 ? index : int64_t(kExact)) | (transparency ? kTransparent : 0));
   if (exact >= 0) object.data.shortInt32(exactColor(exact));
   if (transparency) object.data.shortInt32(transparency);

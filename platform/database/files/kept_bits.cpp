@@ -85,7 +85,10 @@ uint64_t typeIn(BitInput& in) {
 
 // Skips the values that all entities have, and returns how many references belong to them. None: the object can't be
 // kept, as another section has data for it.
-std::optional<uint64_t> passHead(BitInput& in, OdDb::DwgVersion version, bool isEntity) {
+struct Look {
+  uint64_t color = 0, transparency = 0;
+};
+std::optional<uint64_t> passHead(BitInput& in, OdDb::DwgVersion version, bool isEntity, Look* look = nullptr) {
   enum { kOther = 3, kNamedColor = 0x4000, kExactColor = 0x8000, kTransparent = 0x2000 };
   const bool hasOwner = !isEntity || !in.bits(2);
   uint64_t references = hasOwner + in.shortNumber(4);  // reactors
@@ -96,8 +99,9 @@ std::optional<uint64_t> passHead(BitInput& in, OdDb::DwgVersion version, bool is
   if (!isEntity) return references;
   const uint64_t color = in.shortNumber(2);
   references += 1 + bool(color & kNamedColor);  // the layer
-  if (color & kExactColor) in.shortNumber(4);
-  if (color & kTransparent) in.shortNumber(4);
+  const uint64_t exact = color & kExactColor ? in.shortNumber(4) : 0;
+  const uint64_t transparency = color & kTransparent ? in.shortNumber(4) : 0;
+  if (look) *look = {exact, transparency};
   if (!in.bits(2)) in.at += 64;  // linetype scale
   const bool hasMaterial = version >= OdDb::k2007;
   for (int i = 0; i < 2 + hasMaterial; ++i) references += in.bits(2) == kOther;  // linetype, plot style, material
@@ -125,11 +129,13 @@ std::optional<double> passReference(BitInput& in) {
 
 enum class Kind { kObject, kEntity, kReference };
 
-// What the object has beside the values of all objects. A block reference may stand for a table; otherwise it has no
-// groups.
-OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion version, const OdDbDatabase& drawing,
-                      Kind kind) {
-  const bool isEntity = kind != Kind::kObject;
+// An object up to its picture. Nothing if it is damaged.
+struct Frame {
+  BitInput in;                 // behind the picture
+  size_t values = 0, end = 0;  // where the values and the references end
+  uint64_t type = 0, own = 0;  // own: its handle
+};
+std::optional<Frame> frameAt(std::string_view objects, size_t at, OdDb::DwgVersion version, bool isEntity) {
   BitInput in(objects, at * 8);
   size_t size = 0, referenceSize = 0;
   for (int shift = 0, word = 0x8000; word & 0x8000 && shift < 60; shift += 15) {
@@ -145,15 +151,24 @@ OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion vers
   const uint64_t type = isNewer ? typeIn(in) : in.shortNumber(2);
   const size_t values = isNewer ? end - referenceSize : begin + in.number(4);
   if (end > 8 * objects.size() || referenceSize > 8 * size || values > end) return {};
-  if (kind == Kind::kReference && type < firstClass) return {};
   const uint64_t own = in.handle().second;
   while (const uint64_t data = in.shortNumber(2)) {
     in.handle();
     in.at += 8 * data;
     if (in.at > values) return {};
   }
-  if (isEntity && in.bit()) in.at += 8 * in.number(isNewer ? int(in.bits(3)) : 4);  // the picture
-  if (in.at > values) return {};
+  if (isEntity && in.bit()) in.at += 8 * in.number(isNewer ? int(in.bits(3)) : 4);
+  return in.at > values ? std::optional<Frame>() : Frame{in, values, end, type, own};
+}
+
+// What the object has beside the values of all objects. A block reference may stand for a table; otherwise it has no
+// groups.
+OdResBufList groupsOf(std::string_view objects, size_t at, OdDb::DwgVersion version, const OdDbDatabase& drawing,
+                      Kind kind) {
+  const bool isEntity = kind != Kind::kObject;
+  const std::optional<Frame> frame = frameAt(objects, at, version, isEntity);
+  if (!frame || (kind == Kind::kReference && frame->type < firstClass)) return {};
+  auto [in, values, end, type, own] = *frame;
   const std::optional<uint64_t> ofHead = passHead(in, version, isEntity);
   if (!ofHead) return {};
   const bool isTable = kind == Kind::kReference;
@@ -231,6 +246,11 @@ static bool isUnknown(const OdDbObject& object) {
   return type == L"ACAD_PROXY_ENTITY" || object.isA() == OdDbProxyObject::desc();
 }
 
+// The reading package takes an exact colour for the transparency, and this for the colour.
+static bool isMixedUp(const OdDbEntity& entity) {
+  return entity.transparency().serializeOut() >> 24 == uint32_t(OdCmEntityColor::kByColor);
+}
+
 static const OdResBufList* keptGroups(const OdDbObject& object) {
   if (isUnknown(object)) return &ProxyHolder::of(object)->proxyContent().groups;
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(object);
@@ -253,12 +273,15 @@ static void keepGroups(OdDbObject& object, const OdResBufList& groups) {
 void keepBits(OdDbDatabase& drawing, std::string_view file) {
   const auto version = OdDb::DwgVersion(drawing.state().sharedVersion);
   if (version < OdDb::k2000) return;
-  OdDbObjectIdArray kept;
+  OdDbObjectIdArray kept, mixedUp;
   drawing.state().slots.forEach([&](OdDbStub& slot) {
     const bool mayBeTable = version >= OdDb::k2010 && slot.object && slot.object->isA()->dxfName() == L"INSERT";
-    if (!slot.isErased() && (mayBeTable || isUnknown(*slot.object))) kept.append(OdDbObjectId(&slot));
+    if (slot.isErased()) return;
+    if (mayBeTable || isUnknown(*slot.object)) kept.append(OdDbObjectId(&slot));
+    const auto* entity = castTo<OdDbEntity>(slot.object);
+    if (entity && isMixedUp(*entity)) mixedUp.append(OdDbObjectId(&slot));
   });
-  if (kept.isEmpty()) return;
+  if (kept.isEmpty() && mixedUp.isEmpty()) return;
   const auto part = [&](std::string_view name) {
     return version == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name);
   };
@@ -276,6 +299,15 @@ void keepBits(OdDbDatabase& drawing, std::string_view file) {
                                                          : Kind::kObject;
     const OdResBufList groups = groupsOf(objects, place->second, version, drawing, kind);
     if (!groups.empty()) keepGroups(*open<OdDbObject>(id, OdDb::kForWrite), groups);
+  }
+  for (OdDbObjectId id : mixedUp) {
+    const auto place = places.find(uint64_t(id.handle()));
+    std::optional<Frame> frame = place == places.end() ? std::nullopt : frameAt(objects, place->second, version, true);
+    Look look;
+    if (!frame || !passHead(frame->in, version, true, &look) || !look.color || !look.transparency) continue;
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    entity->setColor(OdCmEntityColor(uint32_t(look.color)), false);
+    entity->setTransparency(OdCmTransparency(uint32_t(look.transparency)), false);
   }
 }
 
