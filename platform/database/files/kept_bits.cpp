@@ -215,8 +215,10 @@ std::string objectMapOf(std::string_view file) {
   return std::string(file.substr(std::min(at, file.size()), size));
 }
 
-std::map<uint64_t, size_t> placesIn(std::string_view map) {
-  std::map<uint64_t, size_t> places;
+using Places = std::vector<std::pair<uint64_t, size_t>>;  // by handle
+
+Places placesIn(std::string_view map) {
+  Places places;
   for (size_t at = 0; at + 2 < map.size();) {
     const size_t size = size_t(uint8_t(map[at])) << 8 | uint8_t(map[at + 1]), end = std::min(at + size, map.size());
     if (size <= 2) break;
@@ -232,10 +234,11 @@ std::map<uint64_t, size_t> placesIn(std::string_view map) {
     int64_t place = 0;
     for (at += 2; at < end;) {
       handle += uint64_t(distance(7));
-      places[handle] = size_t(place += distance(6));
+      places.emplace_back(handle, place += distance(6));
     }
     at += 2;  // the checksum
   }
+  if (!std::ranges::is_sorted(places)) std::ranges::sort(places);
   return places;
 }
 
@@ -288,21 +291,25 @@ void keepBits(OdDbDatabase& drawing, std::string_view file) {
   const bool isPaged = version >= OdDb::k2004;
   const std::string unpacked = isPaged ? part("AcDb:AcDbObjects") : std::string();
   const std::string_view objects = isPaged ? std::string_view(unpacked) : file;
-  const std::map<uint64_t, size_t> places = placesIn(isPaged ? part("AcDb:Handles") : objectMapOf(file));
+  const Places places = placesIn(isPaged ? part("AcDb:Handles") : objectMapOf(file));
+  const auto placeOf = [&](OdDbObjectId id) {
+    const auto at = std::ranges::lower_bound(places, uint64_t(id.handle()), {}, &Places::value_type::first);
+    return at != places.end() && at->first == uint64_t(id.handle()) ? std::optional(at->second) : std::nullopt;
+  };
   const Unrecorded reading(&drawing);
   for (OdDbObjectId id : kept) {
-    const auto place = places.find(uint64_t(id.handle()));
-    if (place == places.end()) continue;
+    const std::optional<size_t> place = placeOf(id);
+    if (!place) continue;
     const auto object = open<OdDbObject>(id);
     const Kind kind = !isUnknown(*object)                ? Kind::kReference
                       : castTo<OdDbEntity>(object.get()) ? Kind::kEntity
                                                          : Kind::kObject;
-    const OdResBufList groups = groupsOf(objects, place->second, version, drawing, kind);
+    const OdResBufList groups = groupsOf(objects, *place, version, drawing, kind);
     if (!groups.empty()) keepGroups(*open<OdDbObject>(id, OdDb::kForWrite), groups);
   }
   for (OdDbObjectId id : mixedUp) {
-    const auto place = places.find(uint64_t(id.handle()));
-    std::optional<Frame> frame = place == places.end() ? std::nullopt : frameAt(objects, place->second, version, true);
+    const std::optional<size_t> place = placeOf(id);
+    std::optional<Frame> frame = place ? frameAt(objects, *place, version, true) : std::nullopt;
     Look look;
     if (!frame || !passHead(frame->in, version, true, &look) || !look.color || !look.transparency) continue;
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
