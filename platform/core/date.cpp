@@ -19,6 +19,12 @@ static OdDbDate moment(bool local) {
 OdDbDate OdDbDate::now() { return moment(true); }
 OdDbDate OdDbDate::nowUniversal() { return moment(false); }
 
+// Rounded, as all time zones differ by multiples of quarter hours.
+OdDbDate OdDbDate::zone() {
+  constexpr double quarterHours = 96;
+  return {std::round((nowUniversal() - now()).days * quarterHours) / quarterHours};
+}
+
 void OdDbDate::getTime(SYSTEMTIME& time) const {
   const double seconds = (days - firstDay) * 86400;
   const time_t whole = time_t(std::floor(seconds + 5e-4));

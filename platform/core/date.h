@@ -9,6 +9,7 @@ struct OdDbDate {
 
   static OdDbDate now();  // local time
   static OdDbDate nowUniversal();
+  static OdDbDate zone();  // what universal time is ahead of local time
   int64_t julianDay() const { return int64_t(days); }
   double julianFraction() const { return days - double(julianDay()); }
   void getTime(SYSTEMTIME& time) const;

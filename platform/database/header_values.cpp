@@ -209,9 +209,7 @@ static bool isNumber(const OdResBuf& value) {
 static const ByName<OdResBuf (*)(const OdDbDatabase&)>& computedVariables() {
   using Drawing = const OdDbDatabase&;
   static constexpr auto universal = [](const OdDbDate& local) {
-    constexpr double quarterHours = 96;  // rounds to quarter hours, as all time zones differ by multiples of them
-    const double zone = (OdDbDate::nowUniversal() - OdDbDate::now()).days;
-    return OdResBuf(RTREAL, (local + OdDbDate{std::round(zone * quarterHours) / quarterHours}).days);
+    return OdResBuf(RTREAL, (local + OdDbDate::zone()).days);
   };
   static const auto& all = *new ByName<OdResBuf (*)(Drawing)>{
       {L"HANDSEED", [](Drawing d) { return OdResBuf(RTSTR, d.handseed().ascii()); }},

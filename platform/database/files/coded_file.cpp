@@ -259,12 +259,13 @@ std::string partOfCodedPages(std::string_view file, std::string_view name) {
   for (size_t at = 0; at < parts.size();) {
     const std::vector<uint64_t> part = numbersIn(parts, at, partHead / 8);
     if (part.size() < partHead / 8) break;
-    const size_t size = part[0], nameSize = part[4], count = part[7];
+    const size_t size = std::min(part[0], largestPart(file)), nameSize = std::min(part[4], parts.size()),
+                 count = part[7];
     std::string own;  // without the upper halves of the letters
     for (size_t i = 0; i + 2 < nameSize && at + partHead + i < parts.size(); i += 2) own += parts[at + partHead + i];
     at += partHead + nameSize;
     std::string data;
-    for (size_t i = 0; i < count && at < parts.size(); ++i, at += pageHead) {
+    for (size_t i = 0; i < count && at < parts.size() && data.size() <= size; ++i, at += pageHead) {
       const std::vector<uint64_t> page = numbersIn(parts, at, pageHead / 8);
       if (own != name || page.size() < pageHead / 8) continue;
       const size_t whole = page[3], packedSize = page[4];

@@ -33,7 +33,6 @@ struct DwgObject : DwgStreams {
   const BufferedObject& from;
 
   void reference(int code, uint64_t handle) { references.handle(code, drawing.isHeld(handle) ? handle : 0); }
-  void nearReference(uint64_t handle);  // as the distance from the own handle
   void point2d(const DxfItem& item) {
     data.real(item.real[0]);
     data.real(item.real[1]);

@@ -29,8 +29,11 @@ std::string_view DwgFile::nameOfSection(uint32_t number) {
 enum Section : uint32_t { kClasses, kTables, kBlocks, kEntities, kObjects, kThumbnail };
 
 DwgFile::DwgFile(std::string_view file) : version_(versionOfMark(file.substr(0, 6))) {
-  constexpr size_t codePageAt = 0x13;
+  constexpr size_t releaseAt = 0x0B, codePageAt = 0x13;
+  release_ = int(numberAt(file, releaseAt, 1));
   codePage_ = int(numberAt(file, codePageAt, 2));
+  constexpr int firstWithAll = 5;
+  isR13_ = file.starts_with("AC1012") && release_ < firstWithAll;
   findParts(file);
 }
 
@@ -175,16 +178,17 @@ void DwgFile::findTypes() {
       }
     }
   }
-  // Classes that are only read.
+  // Classes that the program knows but writes as others.
   for (size_t i = 0; i < classes_.size(); ++i) {
     DwgFileType& type = types_[firstClass + i];
     const auto layouts = dwgReadLayouts();
     const auto own = std::ranges::find(layouts, type.type, &DwgReadLayout::type);
-    if (type.fields || own == layouts.end()) continue;
-    fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
-    type.isKept = !OdRxClass::findDxf(fromUtf8(type.type));
+    if (!type.fields && own != layouts.end())
+      fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
   }
   types_[proxyEntity].isEntity = true;
+  for (DwgFileType& type : types_)
+    if (type.fields && type.type.ends_with("SURFACE") && type.type != "PLANESURFACE") type.type = "SURFACE";
 }
 
 const DwgFileType& DwgFile::typeOf(int number) const {
@@ -274,6 +278,7 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
 DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
   DwgSource source(version_, *this, groups);
   source.handle = frame.handle;
+  source.isR13 = isR13_;
   source.data = {objectData_, frame.head, frame.references};
   source.setStreams(objectData_, frame.references, frame.end);
   return source;

@@ -19,7 +19,6 @@ struct DwgFileType {
   std::string type;  // empty: unknown
   std::string marker;
   bool isEntity = false;
-  bool isKept = false;  // also bit by bit, as the program can read but not write it
   std::optional<DwgFields> fields;
 };
 
@@ -37,7 +36,7 @@ class DwgFile final : public DwgRecords {
  public:
   explicit DwgFile(std::string_view file);  // which must outlive it
   OdDb::DwgVersion version() const { return version_; }
-  bool isReadable() const { return !order_.empty(); }
+  int64_t release() const { return release_; }  // of the format
 
   // What DXF lists: objects of the file, and marks between them.
   enum Kind : uint8_t {
@@ -106,7 +105,8 @@ class DwgFile final : public DwgRecords {
   void readNames();
 
   OdDb::DwgVersion version_ = OdDb::k2018;
-  int codePage_ = 30;
+  int codePage_ = 30, release_ = 0;
+  bool isR13_ = false;
   std::string ownObjects_, headerPart_, bodyPart_;
   std::string_view objectData_;
   std::vector<Place> objects_;  // by handle

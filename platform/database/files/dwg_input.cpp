@@ -2,11 +2,10 @@
 
 #include "core/translation.h"
 #include "database/files/drawing_writer.h"
-#include "database/files/kept_bits.h"
 
 namespace {
 
-constexpr int firstClass = 500, dimensionStyle = 69;
+constexpr int dimensionStyle = 69;
 
 // References to an object or from it that all classes have.
 void readLinks(const DwgFile& file, DwgSource& source, int32_t reactors, bool hasDictionary) {
@@ -316,56 +315,53 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
     }
     if (entry.number) groups_.integer(69, entry.number);
     if (source.isOverrun()) fail();
-    if (type.isKept) keepBits(frame);
+    if (getenv("DWGCHECK") && (source.isOverrun() || source.data.left() || source.texts.left() || source.references.left() > 7))  // TODO
+      fprintf(stderr, "LEFT %s %lX %d%d%d data %zu texts %zu references %zu\n", std::string(type_).c_str(), frame.handle, source.data.isOverrun(), source.texts.isOverrun(), source.references.isOverrun(), source.data.left(), source.texts.left(), source.references.left());
   } else {
     readUnknown(frame, type, source);
   }
   readDwgData(*file_, frame, source);
 }
 
-void DwgInput::bits(BitInput from) {
+// The size in bits, and what they are.
+void DwgInput::bits(int sizeGroup, int group, BitInput from) {
   const size_t count = from.left(), size = (count + 7) / 8;
-  groups_.integer(90, int64_t(count));
+  groups_.integer(sizeGroup, int64_t(count));
   if (!count) return;
   char* const bytes = groups_.room(size);
   from.bytes(bytes, count / 8);
   if (const int rest = int(count % 8)) bytes[size - 1] = char(from.bits(rest) << (8 - rest));
-  groups_.bytes(310, {bytes, size});
+  groups_.bytes(group, {bytes, size});
 }
 
-// Objects that only other programs understand stay as they are, bit by bit.
+// Objects that only other programs understand become proxies, which contain what the file says about them, bit by bit.
+// The file may have proxies, too.
 void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source) {
-  constexpr int proxy = 498;
+  constexpr int proxyEntity = 498, proxyObject = 499;
+  const bool isProxy = frame.type == proxyEntity || frame.type == proxyObject;
   type_ = type.isEntity ? "ACAD_PROXY_ENTITY" : "ACAD_PROXY_OBJECT";
   groups_.text(100, type.isEntity ? "AcDbProxyEntity" : "AcDbProxyObject");
-  groups_.integer(90, proxy + !type.isEntity);
-  groups_.integer(91, frame.type >= firstClass ? frame.type : proxy);
+  groups_.integer(90, type.isEntity ? proxyEntity : proxyObject);
+  groups_.integer(91, isProxy ? source.data.shortInt32() : frame.type);
+  int64_t version = file_->release() << 16 | file_->version();
+  if (isProxy) version = source.data.shortInt32();
+  if (isProxy && source.since(OdDb::k2018)) version |= int64_t(source.data.shortInt32()) << 16;
+  groups_.integer(95, version);
+  groups_.integer(70, isProxy && source.since(OdDb::k2000) && source.data.bit());
   if (frame.pictureSize) {
     groups_.integer(160, int64_t(frame.pictureSize));
     char* const picture = groups_.room(frame.pictureSize);
     BitInput(file_->objects(), frame.pictureAt, frame.references).bytes(picture, frame.pictureSize);
     groups_.bytes(310, {picture, frame.pictureSize});
   }
-  if (!source.hasBodyApart) keepBits(frame);
-}
-
-void DwgInput::keepBits(const DwgFrame& frame) {
-  if (file_->version() < OdDb::k2000) return;
-  std::vector<DxfItem> items;
-  GroupList head(items);
-  DwgSource source = file_->source(frame, head);
-  readDwgHead(*file_, frame, source);
-  groups_.text(102, "{DWG_BITS");
-  groups_.integer(70, file_->version());
-  groups_.integer(71, frame.type < firstClass ? frame.type : 0);
-  bits(source.data);
-  bits(source.texts);
-  constexpr int nearGroup = 331;
-  constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
+  if (source.hasBodyApart) return;
+  if (source.since(OdDb::k2007)) bits(162, 311, source.texts);
+  bits(161, 310, source.data);
+  constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {5, 340}};
   while (source.references.left() >= 8) {
     const BitInput::Handle reference = source.references.handle();
     const auto known = std::ranges::find(groupsOfCodes, reference.code, &std::pair<int, int>::first);
-    groups_.handle(known == std::end(groupsOfCodes) ? nearGroup : known->second, reference.from(frame.handle));
+    groups_.handle(known == std::end(groupsOfCodes) ? 330 : known->second, reference.from(frame.handle));
   }
-  groups_.text(102, "}");
+  groups_.integer(94, 0);
 }

@@ -7,7 +7,7 @@
 class DwgInput final : public GroupInput {
  public:
   explicit DwgInput(std::string_view data);
-  bool isReadable() const { return file_->isReadable(); }
+  bool isReadable() const { return file_->count() > 0; }
   OdDb::DwgVersion version() const { return file_->version(); }
 
   bool next() override;
@@ -30,8 +30,7 @@ class DwgInput final : public GroupInput {
   void readBlock(uint32_t record, uint32_t head);
   void readObject(const DwgFile::Entry& entry);
   void readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source);
-  void keepBits(const DwgFrame& frame);
-  void bits(BitInput from);
+  void bits(int sizeGroup, int group, BitInput from);
 
   std::shared_ptr<const DwgFile> file_;
   size_t at_ = 0;

@@ -34,7 +34,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"VERTEX", "AcDbPolygonMeshVertex", "@AcDbVertex @AcDbPolygonMeshVertex 70:RC 10:3BD"},
       {"VERTEX", "AcDbPolyFaceMeshVertex", "@AcDbVertex @AcDbPolyFaceMeshVertex 70:RC 10:3BD"},
       {"VERTEX", "AcDbFaceRecord", "70:=128 71:BS 72:BS 73:BS 74:BS"},
-      {"VERTEX", "", "@AcDbVertex @AcDb2dVertex 70:RC 10:3BD ~widths 2010+:BL 42:BD 50:BD"},
+      {"VERTEX", "", "@AcDbVertex @AcDb2dVertex 70:RC 10:3BD ~widths 42:BD 2010+:BL 50:BD"},
       {"SPLINE", "", "Spline"},
       {"HELIX", "", "@AcDbSpline Spline @AcDbHelix 90:BL 91:BL 10:3BD 11:3BD 12:3BD 40:BD 41:BD 42:BD 290:B 280:RC"},
       {"HATCH", "",
@@ -76,6 +76,11 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"BODY", "", "Body"},
       {"SURFACE", "", "Body @AcDbSurface 71:BS 72:BS"},
       {"PLANESURFACE", "", "Body @AcDbSurface 71:BS 72:BS"},
+      {"EXTRUDEDSURFACE", "", "Body"},  // what they were made from is told by other programs only
+      {"LOFTEDSURFACE", "", "Body"},
+      {"REVOLVEDSURFACE", "", "Body"},
+      {"SWEPTSURFACE", "", "Body"},
+      {"NURBSURFACE", "", "Body @AcDbSurface 71:BS 72:BS"},
       {"IMAGE", "", "@AcDbRasterImage Image"},
       {"WIPEOUT", "", "@AcDbWipeout Image"},
       {"PDFUNDERLAY", "", "@AcDbUnderlayReference Underlay"},
@@ -84,8 +89,8 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"OLE2FRAME", "", "@AcDbOle2Frame 71:BS 2000+72:BS ~frame 2000+73:RC"},
       {"ACAD_TABLE", "",
        "@AcDbBlockReference 10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL#n ) 2:H5 parts?( 2004-( :H4 :H4 ) n*( "
-       ":H3 ) :H3 ) @AcDbTable 2010-( 342:H5 90:BS 11:3BD 92:BL#columns 91:BL#rows hold2( rows*( 141:BD ) ) hold2( "
-       "columns*( 142:BD ) rows*( columns*( OldCell ) ) ) OldLooks ) 2010+( :RC :H5 :BL 2013-:B 2013+:BL hold( "
+       ":H3 ) :H3 ) @AcDbTable 2010-( 342:H5 90:BS 11:3BD 92:BL#columns 91:BL#rows hold2( "
+       "columns*( 142:BD ) rows*( 141:BD ) rows*( columns*( OldCell ) ) ) OldLooks ) 2010+( :RC :H5 :BL 2013-:B 2013+:BL hold( "
        "@TableCells Contents ) :BS 11:3BD :BL#broken broken?( :BL :BL :BD :BL :BL :BL#n n*( :3BD :BD :BL ) ) :BL#n n*( "
        ":3BD :BL :BL ) 342:H5 )"},
       {"MULTILEADER", "",
@@ -121,7 +126,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "76:B 15:2RD 75:B 77:B 78:BS 50:BD 13:2RD 14:2RD 2000+( :B 65:B 110:3BD 111:3BD 112:3BD 146:BD 79:BS ) 2007+( "
        "60:BS 61:BS 332:H4 348:H5 361:H3 ) 2000+( 345:H5 346:H5 )"},
       // Other objects.
-      {"DICTIONARY", "", ":BL#n 2000+281:BS 280:RC n*( 3:T 350:H2 )"},
+      {"DICTIONARY", "", ":BL#n 2000+281:BS ~hard n*( 3:T 350:H2 )"},
       {"ACDBDICTIONARYWDFLT", "",
        "@AcDbDictionary :BL#n 281:BS 280:RC n*( 3:T 350:H2 ) @AcDbDictionaryWithDefault 340:H5"},
       {"DICTIONARYVAR", "", "@DictionaryVariables 280:RC 1:T"},
@@ -147,20 +152,23 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "f=2?( ~end ) 44:BD 48:BD 172:RC 173:RC 174:RC 16*( 49:BD ) 171:RC#f f=1?( 6:T ) f=2?( ~end ) 140:BD 141:BD "
        "176:RC 177:RC 178:RC 16*( 142:BD ) 175:RC#f f=1?( 7:T ) f=2?( ~end ) 143:BD 270:RC 271:RC 272:RC 16*( 144:BD ) "
        "179:RC#f f=1?( 8:T ) f=2?( ~end ) 145:BD 146:BD 274:RC 275:RC 276:RC 16*( 147:BD ) 273:RC#f f=1?( 9:T ) f=2?( "
-       "~end ) 2007+( 148:BD 149:BD 468:BD 93:BL 94:BL 282:BL )"},
+       "~end ) 2007+( 148:BD 149:BD? 468:BD? 93:BL 94:BL 282:BL? )"},
       {"VISUALSTYLE", "",
        "2:T 70:BL 2010-( 71:BL 72:BL 73:BL 40:BD 41:BD 63:CMC 90:BL 74:BL 91:BL 64:CMC 65:CMC 75:BL 42:BD 92:BL 66:CMC "
-       "43:BD 76:BS 77:BS 78:BL 67:CMC 79:BS 170:RC 171:BS 290:B 174:BS :BS 93:BL :BL 173:BL 2007+44:BD 291:B ) 2010+( "
-       "177:BS 291:B 71:BL Used 72:BL Used 73:BL Used 90:BS Used 40:BD Used 41:BD Used 63:CMC Used 74:BL Used 91:BL Used "
+       "43:BD 76:BS 77:BS 78:BL 67:CMC 79:BS 170:RC 171:BS 290:B 174:BS 175:BS 93:BL 44:BL 173:BL 2007+45:BD 291:B ) "
+       "2010+( 177:BS 291:B ) 2010+2013-( 71:BL Used 72:BL Used 73:BL Used 90:BS Used 40:BD Used 41:BD Used 63:CMC Used 74:BL Used 91:BL Used "
        "64:CMC Used 65:CMC Used 75:BL Used 175:BL Used 42:BD Used 92:BL Used 66:CMC Used 43:BD Used 76:BL Used 77:BL Used "
        "78:BL Used 67:CMC Used 79:BL Used 170:BL Used 171:BL Used 290:B Used 93:BL Used 44:BD Used 173:BL Used ) 2013+( "
-       "9*( 290:B Used ) 90:BL Used 40:BD Used 40:BD Used 90:BL Used 62:CMC Used 90:BL Used 90:BL Used 62:CMC Used 290:B "
+       "70:=58 90:BL Used 90:BL Used 90:BL Used 90:BL Used 40:BD Used 40:BD Used 62:CMC Used 90:BL Used 90:BL Used 62:CMC "
+       "Used 62:CMC Used 90:BL Used 90:BL Used 40:BD Used 90:BL Used 62:CMC Used 40:BD Used 90:BL Used 90:BL Used 90:BL "
+       "Used 62:CMC Used 90:BL Used 90:BL Used 90:BL Used 290:B Used 90:BL Used 40:BD Used 90:BL Used 9*( 290:B Used ) "
+       "90:BL Used 40:BD Used 40:BD Used 90:BL Used 62:CMC Used 90:BL Used 90:BL Used 62:CMC Used 290:B "
        "Used 90:BL Used 90:BL Used 90:BL Used 290:B Used 90:BL Used 62:CMC Used 40:BD Used 90:BL Used 1:T Used 290:B Used "
        "40:BD Used 40:BD Used )"},
       {"TABLESTYLE", "",
-       "2010-( 3:T 70:BS 71:BS 40:BD 41:BD 280:B 281:B 3*( 7:H5 140:BD 170:BS 62:CMT 63:CMT 283:B 2007+hold( 90:BL 91:BL "
-       "1:T ) 274:BS 284:B 64:CMT 275:BS 285:B 65:CMT 276:BS 286:B 66:CMT 277:BS 287:B 67:CMT 278:BS 288:B 68:CMT 279:BS "
-       "289:B 69:CMT held ) ) 2010+( :RC 3:T :BL :BL :H3 drop( Format :BL :BL :T ) @TableCellStyles 90:BL#n n*( :BL "
+       "2010-( 3:T 70:BS 71:BS 40:BD 41:BD 280:B 281:B 3*( 7:H5 140:BD 170:BS 62:CMT 63:CMT 283:B hold( 274:BS 284:B "
+       "64:CMT 275:BS 285:B 65:CMT 276:BS 286:B 66:CMT 277:BS 287:B 67:CMT 278:BS 288:B 68:CMT 279:BS 289:B 69:CMT ) "
+       "2007+( 90:BL 91:BL 1:T ) held ) ) 2010+( :RC 3:T :BL :BL :H3 drop( Format :BL :BL :T ) @TableCellStyles 90:BL#n n*( :BL "
        "CellStyle ) )"},
       {"CELLSTYLEMAP", "", "90:BL#n n*( CellStyle )"},
       {"TABLECONTENT", "", "@AcDbLinkedData LinkedData @AcDbLinkedTableData LinkedCells @AcDbFormattedTableData Formats "
@@ -173,6 +181,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"GEODATA", "",
        "90:BL 330:H4 70:BS 10:3BD 11:3BD 40:BD 91:BL 41:BD 92:BL 210:3BD 12:2RD 95:BL 141:BD 294:B 142:BD 143:BD 301:T "
        "302:T 305:T 306:T 307:T 93:BL#n n*( 13:2RD 14:2RD ) 96:BL#n n*( 97:BL 98:BL 99:BL )"},
+      {"SECTION_MANAGER", "", "70:B 90:BS#n n*( 330:H4 )"},
       {"SECTION_SETTINGS", "",
        "90:BL 91:BL#types types*( 1'SectionTypeSettings' 90:BL 91:BL 92:BL#n n*( 330:H5 ) 331:H4 1:T 93:BL#n n*( "
        "2'SectionGeometrySettings' 90:BL 91:BL 92:BL 63:CMC 8:T 6:T 40:BD 1:T 370:BL 70:BS 71:BS 72:BS 2:T 41:BD 42:BD "
@@ -222,8 +231,8 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "92:CV 340:H5 171:BL 40:BD 341:H5 93:BL ) 305'}' ) 2010+271:BS 303'}'"},
       // Tables, their styles, and values of any type.
       {"Value",
-       "2007+93:BL#empty 90:BL#t !empty&1?( !t&510?( 2007-91:BL 2007+!t=512?( 91:BL ) ) t&2?( 140:BD ) t&4?( ~letters ) "
-       "t&8?( 92:BL#k 310:#k ) t&16?( :BL 11:2RD ) t&32?( :BL 11:3RD ) t&64?( 330:H4 ) 2007+t=512?( ~letters ) ) 2007+( "
+       "2007+93:BL#empty 90:BL#t !empty&1?( t=512?( ~letters ) !t=512?( !t&510?( 91:BL ) ) t&2?( 140:BD ) t&4?( ~letters ) "
+       "t&8?( 92:BL#k 310:#k ) t&16?( :BL 11:2RD ) t&32?( :BL 11:3RD ) t&64?( 330:H4 ) ) 2007+( "
        "94:BL#unit 300:T !unit=12?( 302:T ) 304'ACVALUE_END' )"},
       {"Map", "301'CUSTOMDATA' 1'DATAMAP_BEGIN' 90:BL#m m*( 300:T 301'DATAMAP_VALUE' Value ) 309'DATAMAP_END'"},
       {"ContentFormat",
@@ -282,7 +291,7 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
       {"dashes", readDwgDashes},     {"record", readDwgRecord},         {"linetype", readDwgLinetype},
       {"aspect", readDwgAspect},     {"end", endDwgObject},             {"inserts", readDwgInserts},
       {"owner", readDwgOwner},
-      {"letters", readDwgLetters},   {"frame", readDwgFrame}};
+      {"hard", readDwgHardness},         {"letters", readDwgLetters},   {"frame", readDwgFrame}};
   const auto at = std::ranges::find(functions, name, &std::pair<std::string_view, ReadDwgField>::first);
   return at == std::end(functions) ? nullptr : at->second;
 }

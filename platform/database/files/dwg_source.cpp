@@ -126,6 +126,11 @@ void DwgSource::color(int group, BitInput& from) {
                         : index             ? index
                                             : nearest());
   if (kind != kExact) return;
+  constexpr int background = 70, firstOfDimension = 176, lastOfDimension = 178;
+  constexpr int exactOfDimension = 250;  // distance of the groups
+  if (group == background) return;
+  if (group >= firstOfDimension && group <= lastOfDimension)
+    return groups.integer(group + exactOfDimension, int32_t(value));
   groups.integer(group + exactColorGroup, value & 0xFFFFFF);
   if (name.empty() && book.empty()) return;
   char* const both = groups.room(book.size() + 1 + name.size());
@@ -262,12 +267,16 @@ class DwgFields::Parser {
   void field(std::string_view word, size_t colon) {
     Step step{.code = kBit, .group = group(word)};
     std::string_view code = word.substr(colon + 1);
+    step.mayBeZero = !code.ends_with('?');
+    if (!step.mayBeZero) code.remove_suffix(1);
     const size_t name = code.find('#'), usual = code.find('=');
     if (const size_t bar = word.substr(0, colon).find('|'); bar != word.npos) step.bit = group(word.substr(bar + 1));
     if (usual == 0) std::from_chars(code.data() + 1, code.data() + code.size(), step.number);
     if (name != code.npos) step.name = numberOf(code.substr(name + 1));
     code = code.substr(0, std::min(name, usual));
     step.hasNull = repeats_ > 0;
+    const bool isSecond = colon > 0 && word[colon - 1] == 'b';
+    if (isSecond) steps_.push_back({.code = kConstant, .group = step.group});
     const bool isOldest = version_ < OdDb::k2000, isHeight = colon > 0 && word[colon - 1] == 'z';
     step.code = usual == 0 ? kConstant : name == 0 ? kBytes : isHeight ? heightOf(step.group) : codeOf(code);
     if (isOldest && step.code == kThickness) step.code = kShortReal;
@@ -384,12 +393,12 @@ void DwgFields::read(Run& run, const Step& step) const {
   double axes[3] = {};
   const auto whole = [&](int64_t value) {
     run.values[step.name] = value;
-    if (!group) return;
+    if (!group || (!value && !step.mayBeZero)) return;
     if (!step.bit) return groups.integer(group, value);
     groups.addBit(group, value ? step.bit : 0);
   };
   const auto real = [&](double value) {
-    if (group) groups.real(group, value);
+    if (group && (value != 0 || step.mayBeZero)) groups.real(group, value);
   };
   const auto point = [&](int count) {
     if (group) groups.point(group, axes, count);

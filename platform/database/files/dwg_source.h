@@ -5,6 +5,7 @@
 //   f?( … )  f=2?( … )  f&4?( … )   only if the value isn't zero, is 2, contains bit 4; !f?( … ) if not
 //   #f                 sets the value to 1
 //   70|4:B             a bit of a number: adds 4 to group 70 if it is set. NB: if it isn't set
+//   40:BD?             left out if it is zero
 //   70:=64  300'TEXT'  groups that the file doesn't contain
 //   310:#n             so many bytes
 //   hold( … )  held    moves groups to a later place: to `held` or to the end. hold2 and hold3 follow them at the end
@@ -74,6 +75,7 @@ struct DwgSource {
   uint64_t handle = 0, owner = 0;
   std::string_view type;
   bool hasBodyApart = false;  // in a section of its own
+  bool isR13 = false;         // older than the oldest version with a number
   int64_t kept = 0;           // by a function, for later ones
 
   bool since(OdDb::DwgVersion first) const { return version >= first; }
@@ -103,6 +105,7 @@ class DwgFields {
     uint32_t end = 0;    // behind the fields in brackets
     int64_t number = 0;  // repetitions, or what the value is compared with
     bool isNot = false;     // for conditions
+    bool mayBeZero = true;
     bool hasNull = false;   // for references: in lists even those to nothing count
     std::string_view text;
     void (*function)(DwgSource&) = nullptr;
@@ -132,5 +135,5 @@ void readDwgText(DwgSource&), readDwgLevel(DwgSource&), readDwgLine(DwgSource&),
 void readDwgPolyline(DwgSource&), readDwgWidths(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&), readDwgLayer(DwgSource&);
 void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgLinetype(DwgSource&), readDwgAspect(DwgSource&);
-void readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
+void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read

@@ -10,7 +10,7 @@
 class OdDbObject;
 struct ForeignGroups;
 
-constexpr std::wstring_view keptBitsMark = L"{DWG_BITS";  // text of the group 102 before those of kept_bits.h
+constexpr int unknownClass = 498;  // class number of proxies whose original class is unknown
 
 struct FileForm {
   OdDb::DwgVersion version = OdDb::k2018;

@@ -1,10 +1,9 @@
 // Objects that only other programs understand. What a .dwg file says about them stays as it is, bit by bit, and goes
-// back into files of the same version. It is kept in groups of the proxies that stand for them.
+// back into files of the same version. Proxies keep it in the groups that DXF has for such objects.
 #pragma once
-#include "database/database.h"
 #include "database/files/dwg_class_layouts.h"
 
-void keepBits(OdDbDatabase& drawing, std::string_view file);
+class OdDbObject;
 
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);

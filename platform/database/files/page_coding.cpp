@@ -5,6 +5,8 @@
 #include <cstring>
 #include <vector>
 
+#include "database/files/page_packing.h"
+
 namespace {
 
 // New bytes are stored in pieces from the last to the first, those of 2 and 3 bytes backwards. These are the lengths of
@@ -135,6 +137,7 @@ std::string packCodedPage(std::string_view page) {
 
 std::string unpackCodedPage(std::string_view packed, size_t size) {
   if (packed.size() == size) return std::string(packed);
+  size = std::min(size, largestUnpacked);
   std::string out;
   size_t at = 0;
   const auto byte = [&] { return at < packed.size() ? size_t(uint8_t(packed[at++])) : 0; };
@@ -365,6 +368,7 @@ std::string coded(std::string data, PageCode code) {
 std::string decoded(std::string_view page, size_t count, size_t size, PageCode code) {
   const size_t contents = contentsOfBlock(code);
   std::string data;
+  count = std::min(count, page.size());
   for (size_t block = 0; block < count && data.size() < size; ++block)
     for (size_t i = 0; i < contents && i * count + block < page.size(); ++i) data += page[i * count + block];
   data.resize(std::min(data.size(), size));

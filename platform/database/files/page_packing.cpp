@@ -73,6 +73,7 @@ std::string packPage(std::string_view page) {
 }
 
 std::string unpackPage(std::string_view packed, size_t size) {
+  size = std::min(size, largestUnpacked);
   constexpr size_t end = 0x11, firstCopy = 0x10;
   std::string out;
   size_t at = 0;

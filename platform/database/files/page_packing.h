@@ -4,3 +4,4 @@
 
 std::string packPage(std::string_view page);
 std::string unpackPage(std::string_view packed, size_t size);  // shorter if it is damaged
+constexpr size_t largestUnpacked = 1 << 24;                    // damaged files may state any size

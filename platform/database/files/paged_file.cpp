@@ -244,8 +244,13 @@ std::string partOfPages(std::string_view file, std::string_view name) {
   std::map<uint64_t, size_t> places;  // of the pages
   const std::string pages = unpackedMap(file, headSize + numberAt(secret, 0x54, 8));
   size_t place = headSize;
-  for (size_t at = 0; at + 8 <= pages.size(); place += numberAt(pages, at + 4, 4), at += 8)
-    places[numberAt(pages, at, 4)] = place;
+  constexpr size_t gapSize = 16;  // what free space tells in addition
+  for (size_t at = 0; at + 8 <= pages.size(); at += 8) {
+    const size_t number = numberAt(pages, at, 4);
+    places[number] = place;
+    place += numberAt(pages, at + 4, 4);
+    if (number > INT32_MAX) at += gapSize;
+  }
   const std::string parts = unpackedMap(file, places[numberAt(secret, 0x5C, 4)]);
   constexpr size_t mapHead = 20, partHead = 96, nameAt = 32, entry = 16, pageHead = 32;
   for (size_t at = mapHead; at + partHead <= parts.size();) {
@@ -254,7 +259,7 @@ std::string partOfPages(std::string_view file, std::string_view name) {
       at += partHead + count * entry;
       continue;
     }
-    const size_t size = numberAt(parts, at, 8), pageSize = numberAt(parts, at + 12, 4);
+    const size_t size = std::min(numberAt(parts, at, 8), largestPart(file)), pageSize = numberAt(parts, at + 12, 4);
     const bool isPacked = numberAt(parts, at + 20, 4) == 2;
     std::string part;
     at += partHead;

@@ -18,7 +18,8 @@ constexpr size_t firstPartPlace = 0x120;
 using PlaceOfPart = std::function<size_t(std::string_view name)>;  // where its data begin, otherwise 0
 std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPart& placeOf);
 
-// Returns a section of a file that another program may have written. It is shorter if it is damaged.
+constexpr size_t largestPart(std::string_view file) { return 100 * file.size(); }  // damaged files may state any size
+// Returns a section of a file that another program may have written. It is shorter or empty if it is damaged.
 std::string partOfPages(std::string_view file, std::string_view name);
 
 std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage);
