@@ -22,11 +22,11 @@ bool isRecord(int type) { return type > firstTable && type <= lastTable + 1 && t
 }  // namespace
 
 std::string_view DwgFile::nameOfSection(uint32_t number) {
-  constexpr std::string_view names[] = {"CLASSES", "TABLES", "BLOCKS", "ENTITIES", "OBJECTS", "THUMBNAILIMAGE"};
+  constexpr std::string_view names[] = {"CLASSES", "TABLES", "BLOCKS", "ENTITIES", "OBJECTS"};
   return names[number];
 }
 
-enum Section : uint32_t { kClasses, kTables, kBlocks, kEntities, kObjects, kThumbnail };
+enum Section : uint32_t { kClasses, kTables, kBlocks, kEntities, kObjects };
 
 DwgFile::DwgFile(std::string_view file) : version_(versionOfMark(file.substr(0, 6))) {
   constexpr size_t releaseAt = 0x0B, codePageAt = 0x13;
@@ -58,6 +58,7 @@ void DwgFile::findParts(std::string_view file) {
       return version_ == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name);
     };
     headerPart_ = part("AcDb:Header");
+    summary_ = part("AcDb:SummaryInfo");
     classes = part("AcDb:Classes");
     map = part("AcDb:Handles");
     const std::string settings = part("AcDb:Template");  // its last number
@@ -158,7 +159,8 @@ void DwgFile::findTypes() {
     type.type = row.type;
     type.isEntity = isEntity;
     type.marker = !row.className.empty() ? std::string(row.className) : known ? utf8(known->name()) : std::string(className);
-    if (fields.starts_with('@') || row.type == "SEQEND") type.marker.clear();
+    const bool hasMarker = fields.starts_with('@') || partOfDwgLayouts(fields.substr(0, fields.find(' '))).starts_with('@');
+    if (hasMarker || row.type == "SEQEND") type.marker.clear();
     type.fields.emplace(fields, version_);
   };
   for (size_t i = 0; i < classes_.size(); ++i) {
@@ -187,8 +189,6 @@ void DwgFile::findTypes() {
       fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
   }
   types_[proxyEntity].isEntity = true;
-  for (DwgFileType& type : types_)
-    if (type.fields && type.type.ends_with("SURFACE") && type.type != "PLANESURFACE") type.type = "SURFACE";
 }
 
 const DwgFileType& DwgFile::typeOf(int number) const {
@@ -271,7 +271,8 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
   }
   if (version_ < OdDb::k2000) frame.references = begin + in.int32();
   frame.head = in.at();
-  frame.isWhole = !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
+  const bool isKnown = size_t(frame.type) < types_.size() && frame.type;
+  frame.isWhole = isKnown && !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
   return frame;
 }
 
@@ -297,12 +298,13 @@ class DwgFile::Sorter {
  public:
   explicit Sorter(DwgFile& file) : file_(file), facts_(file.objects_.size()) {}
 
-
   void sort() {
     for (uint32_t i = 0; i < facts_.size(); ++i) readFacts(i);
     findTables();
     findOwners();
     add(kHeader);
+    for (uint32_t i = 0; i < facts_.size(); ++i)
+      if (!facts_[i].isThere) add(kDamaged, i);
     begin(kClasses);
     for (uint32_t i = 0; i < file_.classes_.size(); ++i) add(kClass, i);
     add(kEndOfSection);
@@ -422,12 +424,18 @@ class DwgFile::Sorter {
       if (parts.size() > 1)
         for (uint32_t part : owned(owner, {3})) take(part);
     } else {
-      std::set<uint64_t> followers;
-      for (uint32_t part : parts) followers.insert(facts_[part].next);
-      for (uint32_t part : parts) {
-        if (followers.contains(file_.objects_[part].handle)) continue;
+      const auto follow = [&](uint32_t part) {
         while (take(part)) part = file_.find(facts_[part].next);
+      };
+      for (uint32_t first : owned(owner, {4})) {
+        follow(first);
+        if (!all.empty()) break;
       }
+      std::set<uint64_t> followers;
+      for (uint32_t part : parts)
+        if (all.size() < parts.size()) followers.insert(facts_[part].next);
+      for (uint32_t part : parts)
+        if (!followers.contains(file_.objects_[part].handle)) follow(part);
     }
     for (uint32_t part : parts) take(part);
     return all;

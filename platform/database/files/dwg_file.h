@@ -52,7 +52,7 @@ class DwgFile final : public DwgRecords {
     kEndOfTable,
     kEndOfBlock,
     kEndOfParts,
-    kPicture,
+    kDamaged,
     kEnd
   };
   struct Entry {
@@ -65,6 +65,7 @@ class DwgFile final : public DwgRecords {
   static std::string_view nameOfSection(uint32_t number);
 
   size_t count() const { return objects_.size(); }
+  uint32_t find(uint64_t handle) const;  // or `none`
   uint64_t handleOf(uint32_t object) const { return objects_[object].handle; }
   DwgFrame frameOf(uint32_t object) const;
   const DwgFileType& typeOf(int number) const;
@@ -76,7 +77,7 @@ class DwgFile final : public DwgRecords {
   }
   int codePage() const { return codePage_; }
   int measurement() const { return measurement_; }
-  const std::vector<std::string>& summary() const { return summary_; }
+  std::string_view summary() const { return summary_; }
 
   std::string_view nameOf(uint64_t record) const override;
   uint64_t linetype(int64_t number) const override;
@@ -92,7 +93,6 @@ class DwgFile final : public DwgRecords {
   };
   struct Facts;
   class Sorter;
-  uint32_t find(uint64_t handle) const;
   DwgSource sectionSource(std::string_view part, GroupList& groups) const;
 
   void findParts(std::string_view file);
@@ -107,7 +107,7 @@ class DwgFile final : public DwgRecords {
   OdDb::DwgVersion version_ = OdDb::k2018;
   int codePage_ = 30, release_ = 0;
   bool isR13_ = false;
-  std::string ownObjects_, headerPart_, bodyPart_;
+  std::string ownObjects_, headerPart_, bodyPart_, summary_;
   std::string_view objectData_;
   std::vector<Place> objects_;  // by handle
   std::vector<DwgFileClass> classes_;
@@ -119,7 +119,6 @@ class DwgFile final : public DwgRecords {
   std::unordered_map<uint64_t, std::string> names_;
   DwgHeaderReferences header_;
   int measurement_ = 0;
-  std::vector<std::string> summary_;
 };
 
 // Reads what all entities or all other objects have, and data that applications have attached.

@@ -2,10 +2,11 @@
 
 #include "core/translation.h"
 #include "database/files/drawing_writer.h"
+#include "database/files/group_buffer.h"
 
 namespace {
 
-constexpr int dimensionStyle = 69;
+constexpr int dimensionStyle = 69, recordOfBlock = 49, firstClass = 500;
 
 // References to an object or from it that all classes have.
 void readLinks(const DwgFile& file, DwgSource& source, int32_t reactors, bool hasDictionary) {
@@ -63,7 +64,7 @@ class EntityHead {
     if (isOldest) passNeighbours();
     if (const int index = color & 0x1FF; index != 256) groups.integer(62, index);
     if (exact >= 0) groups.integer(420, exact);
-    if (book) addNameOfColor(book);
+    if (book) addFromBook(book, exact >= 0);
     if (transparency) groups.integer(440, transparency);
     if (linetypeScale != 1) groups.real(48, linetypeScale);
     if (hidden) groups.integer(60, hidden);
@@ -84,7 +85,22 @@ class EntityHead {
 
   int readExact(int color) { return color & kExactColor ? source_.data.shortInt32() & 0xFFFFFF : -1; }
   int readTransparency(int color) { return color & kTransparent ? source_.data.shortInt32() : 0; }
-  void addNameOfColor(uint64_t) {}
+
+  // Colors of books are objects of their own, with their names.
+  void addFromBook(uint64_t color, bool isExact) {
+    const uint32_t object = file_.find(color);
+    if (object == DwgFile::none) return;
+    const DwgFrame frame = file_.frameOf(object);
+    if (file_.typeOf(frame.type).type != "DBCOLOR") return;
+    std::vector<DxfItem>& items = source_.groups.items;
+    const size_t first = items.size();
+    DwgSource source = file_.source(frame, source_.groups);
+    readDwgHead(file_, frame, source);
+    items.resize(first);
+    source.color(62, source.data);
+    constexpr int name = 430;
+    if (isExact) items.erase(std::remove_if(items.begin() + ptrdiff_t(first), items.end(), [](const DxfItem& item) { return item.group != name; }), items.end());
+  }
 
   const DwgFile& file_;
   DwgSource& source_;
@@ -177,15 +193,20 @@ constexpr size_t usualSize = 400;  // of an object in a DXF file
 size_t DwgInput::bytesLeft() const { return usualSize * (file_->order().size() - std::min(at_, file_->order().size())); }
 
 InputPlace DwgInput::endOfPiece(InputPlace begin) {
-  constexpr size_t count = 1000;
+  constexpr size_t count = 1000;  // of objects
   const size_t end = begin.at + count;
   return end < file_->order().size() ? InputPlace{0, end} : endOfInput;
 }
 
 bool DwgInput::next() {
-  if (at_ >= file_->order().size()) return false;
+  const auto& order = file_->order();
+  while (at_ < order.size() && order[at_].kind == DwgFile::kDamaged) {
+    ++at_;
+    fail();
+  }
+  if (at_ >= order.size()) return false;
   groups_.clear();
-  const DwgFile::Entry entry = file_->order()[at_++];
+  const DwgFile::Entry entry = order[at_++];
   switch (entry.kind) {
     case DwgFile::kObject:
     case DwgFile::kPart:
@@ -235,6 +256,27 @@ void DwgInput::readHeader() {
   DwgSource source = file_->headerSource(groups_);
   readDwgHeader(source);
   if (source.isOverrun()) fail();
+  readSummary(source);
+}
+
+// The title, author and so on.
+void DwgInput::readSummary(DwgSource& source) {
+  constexpr std::string_view names[] = {"$TITLE", "$SUBJECT", "$AUTHOR", "$KEYWORDS", "$COMMENTS", "", "$REVISIONNUMBER", ""};
+  BitInput in(file_->summary(), 0, SIZE_MAX);
+  const auto add = [&](std::string_view name) {
+    const size_t size = in.int16();
+    const std::string_view text = source.since(OdDb::k2007) ? source.wideText(in, size) : source.plainText(in, size);
+    if (name.empty() || (text.empty() && !name.starts_with("$CUSTOM"))) return;
+    groups_.text(9, name);
+    groups_.text(1, text);
+  };
+  for (std::string_view name : names) add(name);
+  constexpr size_t times = 24;
+  in.skip(8 * times);
+  for (size_t left = in.int16(); left && !in.isOverrun(); --left) {
+    add("$CUSTOMPROPERTYTAG");
+    add("$CUSTOMPROPERTY");
+  }
 }
 
 void DwgInput::readClass(const DwgFileClass& one) {
@@ -282,10 +324,7 @@ void DwgInput::readBlock(uint32_t record, uint32_t head) {
   groups_.text(100, "AcDbBlockBegin");
   const size_t name = groups_.items.size();
   readFields(source, "2:N 70|1:B 70|2:B 70|4:B#x 70|8:B#y 2000+:B 2004+!x?( !y?( :BL ) ) 10:3BD 1:T 2000+( ~inserts 4:T )");
-  if (const std::string_view known = file_->nameOf(owner); !known.empty() && groups_.items.size() > name) {
-    groups_.items[name].text = known.data();
-    groups_.items[name].length = uint32_t(known.size());
-  }
+  setName(name, file_->nameOf(owner));
   if (head != DwgFile::none) {
     DwgSource data = file_->source(frame, groups_);
     readDwgData(*file_, frame, data);
@@ -300,27 +339,44 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   DwgSource source = file_->source(frame, groups_);
   source.type = type.type;
   readDwgHead(*file_, frame, source);
+  DwgSource unread = source;
+  const size_t first = groups_.items.size();
   if (type.fields) {
     if (!type.marker.empty()) groups_.text(100, type.marker);
-    const size_t first = groups_.items.size();
     type.fields->read(source);
-    if (frame.type == 49) {
-      const std::string_view known = file_->nameOf(frame.handle);
-      for (size_t i = first; !known.empty() && i < groups_.items.size(); ++i) {
-        if (groups_.items[i].group != 2) continue;
-        groups_.items[i].text = known.data();
-        groups_.items[i].length = uint32_t(known.size());
-        break;
-      }
-    }
     if (entry.number) groups_.integer(69, entry.number);
-    if (source.isOverrun()) fail();
-    if (getenv("DWGCHECK") && (source.isOverrun() || source.data.left() || source.texts.left() || source.references.left() > 7))  // TODO
+    if (frame.type == recordOfBlock) setName(first, file_->nameOf(frame.handle));
+  }
+  const bool isOverrun = source.isOverrun();
+    if (type.fields && getenv("DWGCHECK") && (source.isOverrun() || source.data.left() || source.texts.left() || source.references.left() > 7))  // TODO
       fprintf(stderr, "LEFT %s %lX %d%d%d data %zu texts %zu references %zu\n", std::string(type_).c_str(), frame.handle, source.data.isOverrun(), source.texts.isOverrun(), source.references.isOverrun(), source.data.left(), source.texts.left(), source.references.left());
-  } else {
-    readUnknown(frame, type, source);
+  if (type_.ends_with("SURFACE") && (isOverrun || source.data.left())) {
+    dropMaking(first);
+  } else if (!type.fields || (isOverrun && frame.type >= firstClass)) {
+    groups_.items.resize(first);
+    readUnknown(frame, type, unread);
+  } else if (isOverrun) {
+    fail();
   }
   readDwgData(*file_, frame, source);
+}
+
+// The names of anonymous blocks have numbers that the file tells elsewhere.
+void DwgInput::setName(size_t first, std::string_view name) {
+  const auto at = std::find_if(items_.begin() + ptrdiff_t(first), items_.end(), [](const DxfItem& item) { return item.group == 2; });
+  if (name.empty() || at == items_.end()) return;
+  at->text = name.data();
+  at->length = uint32_t(name.size());
+}
+
+// A surface may be made in ways that nobody knows: then the shape is left.
+void DwgInput::dropMaking(size_t first) {
+  const auto isMaking = [](const DxfItem& item) {
+    const std::string_view text = item.group == 100 ? textOf(item) : std::string_view();
+    return !text.empty() && text != "AcDbModelerGeometry" && text != "AcDbSurface";
+  };
+  items_.erase(std::find_if(items_.begin() + ptrdiff_t(first), items_.end(), isMaking), items_.end());
+  type_ = "SURFACE";
 }
 
 // The size in bits, and what they are.

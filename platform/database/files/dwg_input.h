@@ -25,10 +25,13 @@ class DwgInput final : public GroupInput {
  private:
   explicit DwgInput(std::shared_ptr<const DwgFile> file) : file_(std::move(file)) {}
   void readHeader();
+  void readSummary(DwgSource& source);
   void readClass(const DwgFileClass& one);
   void readTable(const DwgFile::Entry& entry);
   void readBlock(uint32_t record, uint32_t head);
   void readObject(const DwgFile::Entry& entry);
+  void setName(size_t first, std::string_view name);
+  void dropMaking(size_t first);
   void readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source);
   void bits(int sizeGroup, int group, BitInput from);
 

@@ -11,16 +11,10 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"SOLID", "", "@AcDbTrace 39:BT 10z:BD 10:2RD 11:2RD 12:2RD 13:2RD 210:BE"},
       {"3DFACE", "", "2000-( 10:3BD 11:3BD 12:3BD 13:3BD 70:BS ) 2000+~face"},
       {"TEXT", "", "~text ~level"},
-      {"ATTRIB", "",
-       "@AcDbText ~text @AcDbAttribute ~level 2010+280:RC 2018+:RC#lines !lines&6?( 2:T 73:BS 70:RC 2007+280:B )"},
+      {"ATTRIB", "", "@AcDbText ~text @AcDbAttribute ~level 2010+280:RC 2018+Lines 2:T 73:BS 70:RC 2007+280:B"},
       {"ATTDEF", "",
-       "@AcDbText ~text @AcDbAttributeDefinition ~level 2010+280:RC 2018+:RC#lines !lines&6?( 2:T 73:BS 70:RC "
-       "2007+280:B 2010+:RC 3:T )"},
-      {"MTEXT", "",
-       "10:3BD 210:3BD 11:3BD 41:BD 2007+46:BD 40:BD 71:BS 72:BS 43:BD 42:BD 1:T 7:H5 2000+( 73:BS 44:BD :B ) 2004+( "
-       "90:BL#fill 2018-fill&1?( Background ) 2018+fill&17?( Background ) ) 2018+( :B#plain plain?( :BS :B :H5 :BL hold( 101'Embedded' "
-       "70:=1 10:3BD 11:3BD 40:BD 41:BD 42:BD 43:BD 71:BS#columns columns?( 72:BL#n 44:BD 45:BD 73:B#auto 74:B !auto?( "
-       "columns=2?( n*( 46:BD ) ) ) ) ) ) )"},
+       "@AcDbText ~text @AcDbAttributeDefinition ~level 2010+280:RC 2018+Lines 2:T 73:BS 70:RC 2007+280:B 2010+:RC 3:T"},
+      {"MTEXT", "", "Paragraph 2018+( :B#plain plain?( :BS :B :H5 :BL hold( 101'Embedded' 70:=1 Columns ) ) )"},
       {"BLOCK", "", "@AcDbBlockBegin"},
       {"ENDBLK", "", "@AcDbBlockEnd"},
       {"SEQEND", "", ""},
@@ -38,11 +32,9 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"SPLINE", "", "Spline"},
       {"HELIX", "", "@AcDbSpline Spline @AcDbHelix 90:BL 91:BL 10:3BD 11:3BD 12:3BD 40:BD 41:BD 42:BD 290:B 280:RC"},
       {"HATCH", "",
-       "2004+hold( :BL#colored colored?( 450:=1 451:BL 460:BD 461:BD 452:BL 462:BD 453:BL#n n*( 463:BD 63:CMC ) 470:T ) "
-       "!colored?( :BL :BD :BD :BL :BD :BL#n n*( :BD :CMC ) :T ) ) 10z:BD 210:3BD 2:T 70:B#solid 71:B 91:BL#loops "
+       "2004+( :BL#colored colored?( hold( 450:=1 Gradient ) ) !colored?( drop( Gradient ) ) ) 10z:BD 210:3BD 2:T 70:B#solid 71:B 91:BL#loops "
        "loops*( 92:BL#f f&4?( #derived ) f&2?( 72:B#b 73:B 93:BL#n n*( 10:2RD b?( 42:BD ) ) ) !f&2?( 93:BL#n n*( Edge ) "
-       ") 97:BL#n n*( 330:H4 ) ) 75:BS 76:BS !solid?( 52:BD 41:BD 77:B 78:BS#n n*( 53:BD 43:BD 44:BD 45:BD 46:BD "
-       "79:BS#k k*( 49:BD ) ) ) derived?( 47:BD ) 98:BL#n n*( 10:2RD )"},
+       ") 97:BL#n n*( 330:H4 ) ) 75:BS 76:BS !solid?( Pattern ) derived?( 47:BD ) 98:BL#n n*( 10:2RD )"},
       {"MLINE", "",
        "40:BD 70:RC 10:3BD 210:3BD 71:BS 73:RC#lines 72:BS#n n*( 11:3BD 12:3BD 13:3BD lines*( 74:BS#k k*( 41:BD ) "
        "75:BS#k k*( 42:BD ) ) ) 340:H5"},
@@ -74,13 +66,23 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
       {"REGION", "", "Body"},
       {"3DSOLID", "", "Body kind=2?( 2007+( @AcDb3dSolid 350:H3 ) )"},
       {"BODY", "", "Body"},
-      {"SURFACE", "", "Body @AcDbSurface 71:BS 72:BS"},
-      {"PLANESURFACE", "", "Body @AcDbSurface 71:BS 72:BS"},
-      {"EXTRUDEDSURFACE", "", "Body"},  // what they were made from is told by other programs only
-      {"LOFTEDSURFACE", "", "Body"},
-      {"REVOLVEDSURFACE", "", "Body"},
-      {"SWEPTSURFACE", "", "Body"},
-      {"NURBSURFACE", "", "Body @AcDbSurface 71:BS 72:BS"},
+      {"SURFACE", "", "Body Isolines"},
+      {"PLANESURFACE", "", "Body Isolines"},
+      {"EXTRUDEDSURFACE", "", "Body Isolines @AcDbExtrudedSurface Sweep hold2( 10:3BD 16*( 40:BD ) ) Profile"},
+      {"LOFTEDSURFACE", "",
+       "Body Isolines @AcDbLoftedSurface 16*( 40:BD ) :BL#curves :BL :B hold( 70:=0 41:BD 42:BD 43:BD 44:BD 290:B 291:B "
+       "292:B 293:B 294:B 295:B 296:B 297:B ) :BL curves*( Profile )"},
+      {"REVOLVEDSURFACE", "",
+       "Body Isolines @AcDbRevolvedSurface hold2( 43:BD 44:BD 45:BD 46:BD 290:B 291:B ) hold( 10:3BD 11:3BD 40:BD 41:BD "
+       "16*( 42:BD ) ) Profile"},
+      {"SWEPTSURFACE", "",
+       "Body Isolines @AcDbSweptSurface Sweep hold2( 16*( 40:BD ) 16*( 41:BD ) ) Profile 91:BL 90:BL#bits 310:#bits/8"},
+      {"NURBSURFACE", "", "Body Isolines 2013+( @AcDbNurbSurface 170:BS 290:B 10:3BD 11:3BD 12:3BD 13:3BD )"},
+      {"MPOLYGON", "",
+       "75:BS 2004+drop( :BL Gradient ) 70:=1 10z:BD 210:3BD 2:T 71:B#solid :B 91:BL#loops loops*( 92:BL#f f&2?( hold( 72:B#b ) 73:B "
+       "held 93:BL#n n*( 10:2RD b?( 42:BD ) ) ) !f&2?( 93:BL#n n*( Edge ) ) :BL#n n*( :H4 ) ) 75:BS 76:BS !solid?( Pattern "
+       ") 63:CMC 11:2RD 99:BL"},
+      {"RTEXT", "", "10:3BD 210:3BD 50:BD 40:BD 70:BS 1:T 7:H5"},
       {"IMAGE", "", "@AcDbRasterImage Image"},
       {"WIPEOUT", "", "@AcDbWipeout Image"},
       {"PDFUNDERLAY", "", "@AcDbUnderlayReference Underlay"},
@@ -106,7 +108,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "42:T 41:T 43:T 7:T 2:T 3:T 1:T 44:T 45:T 46:T 10:3BD 40:BD 50:BD 51:BD 210:3BD 90:BL 77:BS 78:BS 79:BS "
        "74:BS 75:BS 76:BS 72:BS 70:BS 280:BS 73:BS 71:BS 330:H5"},
       {"MESH", "",
-       "71:BS 72:B 91:BL 92:BL#n n*( 10:3BD ) 93:BL#n n*( 90:BL ) 94:BL#n n*( 90:BL 90:BL ) 95:BL#n n*( 140:BD )"},
+       "71:BS 72:B 91:BL 92:BL#n n*( 10:3BD ) 93:BL#n n*( 90:BL ) 94:BL#n n*( 90:BL 90:BL ) 95:BL#n n*( 140:BD ) 90:BL"},
       {"SECTIONOBJECT", "",
        "90:BL 91:BL 1:T 10:3BD 40:BD 41:BD 70:BS 63:CMC 92:BL#n n*( 11:3BD ) 93:BL#n n*( 12:3BD ) 360:H3"},
       // Records of tables.
@@ -196,11 +198,27 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
 
 std::string_view partOfDwgLayouts(std::string_view name) {
   static constexpr std::pair<std::string_view, std::string_view> parts[] = {
+      {"Paragraph",
+       "10:3BD 210:3BD 11:3BD 41:BD 2007+46:BD 40:BD 71:BS 72:BS 43:BD 42:BD 1:T 7:H5 2000+( 73:BS 44:BD :B ) 2004+( "
+       "90:BL#fill 2018-fill&1?( Background ) 2018+fill&17?( Background ) )"},
+      {"Columns",
+       "10:3BD 11:3BD 40:BD 41:BD 42:BD 43:BD 71:BS#columns columns?( 72:BL#n 44:BD 45:BD 73:B#auto 74:B !auto?( "
+       "columns=2?( n*( 46:BD ) ) ) )"},
+      // Attributes with several lines contain an entity.
+      {"Lines",
+       ":RC#lines lines&6?( hold( lines&2?( 71:=2 ) lines&4?( 71:=4 ) 101'Embedded Object' drop( Entity ) Paragraph drop( "
+       ":B#plain plain?( :BS :B :H5 :BL Columns ) :BS#size size?( 310:#size :H5 :BS ) ) ) )"},
+      {"Entity",
+       ":BB#mode :BL#n :B#alone :B :BS#color color&32768?( :BL ) color&8192?( :BL ) :BD :BB#linetype :BB#material :RC#shadow "
+       ":BB#plot :B#x :B#y :B#z :BS :RC !mode&3?( :H4 ) mode=3?( :H4 ) n*( :H4 ) !alone?( :H3 ) color&16384?( :H5 ) :H5 "
+       "linetype=3?( :H5 ) material=3?( :H5 ) shadow=3?( :H5 ) plot=3?( :H5 ) x?( :H5 ) y?( :H5 ) z?( :H5 )"},
       {"Spline",
        "2013-:BL#way 2013+( :BL :BL#fit :BL#way ) 71:BL 2013-( way=2?( Fit ) !way=2?( Knots ) ) 2013+( way=15?( Knots ) "
        "!way=15?( fit&1?( Fit ) !fit&1?( Knots ) ) )"},
       {"Knots", "70|4:B 70|1:B 70|2:B 42:BD 43:BD :BL#k :BL#p :B#w k*( 40:BD ) p*( 10:3BD w?( 41:BD ) )"},
       {"Fit", "44:BD 12:3BD 13:3BD :BL#p p*( 11:3BD )"},
+      {"Gradient", "451:BL 460:BD 461:BD 452:BL 462:BD 453:BL#n n*( 463:BD 63:CMC ) 470:T"},
+      {"Pattern", "52:BD 41:BD 77:B 78:BS#n n*( 53:BD 43:BD 44:BD 45:BD 46:BD 79:BS#k k*( 49:BD ) )"},
       {"Edge",
        "72:RC#e e=1?( 10:2RD 11:2RD ) e=2?( 10:2RD 40:BD 50:BD 51:BD 73:B ) e=3?( 10:2RD 11:2RD 40:BD 50:BD 51:BD 73:B ) "
        "e=4?( 94:BL 73:B#r 74:B 95:BL#k 96:BL#p k*( 40:BD ) p*( 10:2RD r?( 42:BD ) ) 2010+( 97:BL#q q?( q*( 11:2RD ) "
@@ -215,9 +233,14 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "210:3BD 10:3BD 50:BD 41:BD 42:BD 43:BD 280:RC#f 281:RC 282:RC :BL#n n*( 11:2RD ) 2010+f&16?( 170:BS#n n*( 12:2RD "
        ") ) 340:H5"},
       {"Body", "@AcDbModelerGeometry ~body#kind Wires"},
+      {"Isolines", "@AcDbSurface 71:BS 72:BS"},
+      {"Sweep",
+       "hold3( 42:BD 43:BD 44:BD 45:BD 48:BD 49:BD ) hold5( 290:B 70:BS 71:BS 292:B 293:B 294:B ) hold7( 11:3BD ) hold6( "
+       "295:B 296:B ) hold4( 16*( 46:BD ) 16*( 47:BD ) )"},
+      {"Profile", "90:BL 90:BL#bits 310:#bits/8"},  // an entity's data
       {"Wires",
        ":B#wires wires?( :B#pt pt?( :3BD ) :BL :B#iso iso?( :BL#n n*( Wire ) :BL#s s*( :BL :3BD :3BD :3BD :B :B#w w?( "
-       ":BL#n n*( Wire ) ) ) ) ) :B#only !only?( :B ~secondbody ) 2007+kind=2?( :BL#n n*( :BL :BL :H5 ) ) 2013+~bodyname"},
+       ":BL#n n*( Wire ) ) ) ) ) :B#only !only?( ~secondbody ) 2007+kind=2?( :BL#n n*( :BL :BL :H5 ) ) 2013+~bodyname"},
       {"Wire", ":RC :BL :BS :BL :BL#k k*( :3BD ) :B#t t?( :3BD :3BD :3BD :3BD :3BD :B :B :B )"},
       {"ViewMode", "71|1:B 71|2:B 71|4:B 71|16:NB 2000+281:RC 2007+( 292:B 282:RC 141:BD 142:BD 63:CMC )"},
       {"Point",

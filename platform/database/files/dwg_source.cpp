@@ -272,7 +272,8 @@ class DwgFields::Parser {
     const size_t name = code.find('#'), usual = code.find('=');
     if (const size_t bar = word.substr(0, colon).find('|'); bar != word.npos) step.bit = group(word.substr(bar + 1));
     if (usual == 0) std::from_chars(code.data() + 1, code.data() + code.size(), step.number);
-    if (name != code.npos) step.name = numberOf(code.substr(name + 1));
+    if (name != code.npos) step.name = numberOf(code.substr(name + 1, code.find('/') - name - 1));
+    if (code.ends_with("/8")) step.number = 8;
     code = code.substr(0, std::min(name, usual));
     step.hasNull = repeats_ > 0;
     const bool isSecond = colon > 0 && word[colon - 1] == 'b';
@@ -337,7 +338,7 @@ struct DwgFields::Run {
   DwgSource& source;
   int64_t values[64] = {};
   double height = 0;
-  std::vector<DxfItem> held[3] = {};
+  std::vector<DxfItem> held[7] = {};
 };
 
 DwgFields::DwgFields(std::string_view fields, OdDb::DwgVersion version) { Parser(steps_, version).add(fields); }
@@ -477,7 +478,7 @@ void DwgFields::read(Run& run, const Step& step) const {
       return;
     }
     case kBytes: {
-      const size_t size = size_t(std::max<int64_t>(run.values[step.name], 0));
+      const size_t size = size_t(std::max<int64_t>(run.values[step.name], 0)) / (step.number ? 8 : 1);
       if (size > data.left() / 8) return data.skip(SIZE_MAX);
       char* const bytes = groups.room(size);
       data.bytes(bytes, size);

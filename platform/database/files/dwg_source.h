@@ -7,8 +7,8 @@
 //   70|4:B             a bit of a number: adds 4 to group 70 if it is set. NB: if it isn't set
 //   40:BD?             left out if it is zero
 //   70:=64  300'TEXT'  groups that the file doesn't contain
-//   310:#n             so many bytes
-//   hold( … )  held    moves groups to a later place: to `held` or to the end. hold2 and hold3 follow them at the end
+//   310:#n  310:#n/8   so many bytes, or bits
+//   hold( … )  held    moves groups to a later place: to `held` or to the end. hold2 to hold7 follow them at the end
 //   drop( … )          reads what DXF files don't have
 //   Value              the fields with that name in the list of parts
 //   ~text              a function
