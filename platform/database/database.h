@@ -24,7 +24,7 @@ class OdDbUCSTable;
 class OdDbViewportTable;
 
 namespace OdDb {
-enum OrthographicView { kNonOrthoView, kTopView, kBottomView, kFrontView, kBackView, kLeftView, kRightView };
+enum OrthographicView : int { kNonOrthoView, kTopView, kBottomView, kFrontView, kBackView, kLeftView, kRightView };
 enum UnitsValue : int;
 enum DwgVersion : int;
 enum DuplicateRecordCloning { kDrcIgnore = 1, kDrcReplace = 2 };  // kDrcIgnore keeps the existing record

@@ -576,7 +576,7 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
         attachment_ = AttachmentPoint(std::clamp(filer.rdInt16(), 1, 9));
         break;
       case 72:
-        flow_ = FlowDirection(filer.rdInt16());
+        flow_ = FlowDirection(std::clamp(filer.rdInt16(), int(kLtoR), int(kByStyle)));
         break;
       case 3:
         contents_ += filer.rdStringInParts(1);

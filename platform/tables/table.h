@@ -36,7 +36,7 @@ struct CellRange {
 
 // One of the contents of a cell.
 struct TableContent {
-  enum Type { kNothing = 0, kValue = 1, kField = 2, kBlock = 4 };
+  enum Type : int { kNothing = 0, kValue = 1, kField = 2, kBlock = 4 };
   Type type = kValue;
   OdValue value;   // last result of a field
   OdString shown;  // the formatted value, with format codes

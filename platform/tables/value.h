@@ -13,7 +13,7 @@
 
 class OdValue {
  public:
-  enum DataType {  // as in files
+  enum DataType : int {  // as in files
     kUnknown = 0,
     kLong = 1,
     kDouble = 2,
@@ -24,7 +24,7 @@ class OdValue {
     kObjectId = 0x40,
     kGeneral = 0x200  // for cells only: detected from what is typed
   };
-  enum UnitType {
+  enum UnitType : int {
     kUnitless = 0,
     kDistance = 1,
     kAngle = 2,

@@ -79,6 +79,7 @@ void BitInput::direction(double* axes) {
 }
 
 void BitInput::bytes(char* out, size_t count) {
+  if (!count) return;
   if (left() / 8 < count) {
     isOverrun_ = true;
     at_ = end_;

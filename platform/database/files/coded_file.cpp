@@ -5,6 +5,7 @@
 #include <map>
 
 #include "database/files/page_coding.h"
+#include "database/files/page_packing.h"
 
 namespace {
 
@@ -264,17 +265,18 @@ std::string partOfCodedPages(std::string_view file, std::string_view name) {
     std::string own;  // without the upper halves of the letters
     for (size_t i = 0; i + 2 < nameSize && at + partHead + i < parts.size(); i += 2) own += parts[at + partHead + i];
     at += partHead + nameSize;
-    std::string data;
-    for (size_t i = 0; i < count && at < parts.size() && data.size() <= size; ++i, at += pageHead) {
-      const std::vector<uint64_t> page = numbersIn(parts, at, pageHead / 8);
-      if (own != name || page.size() < pageHead / 8) continue;
-      const size_t whole = page[3], packedSize = page[4];
-      const size_t count = blocksFor(roundUp(packedSize, 8), PageCode::kData);
-      data += unpackCodedPage(decoded(from(places[page[2]]), count, packedSize, PageCode::kData), whole);
+    std::vector<std::vector<uint64_t>> pages;
+    for (size_t i = 0; i < count && at < parts.size(); ++i, at += pageHead) {
+      std::vector<uint64_t> page = numbersIn(parts, at, pageHead / 8);
+      if (own == name && page.size() == pageHead / 8) pages.push_back(std::move(page));
     }
     if (own != name) continue;
-    data.resize(std::min(data.size(), size));
-    return data;
+    for (std::vector<uint64_t>& page : pages) page[2] = places[page[2]];
+    return joinPages(pages.size(), size, pages.empty() ? 0 : pages.front()[3], [&](size_t i) {
+      const size_t whole = pages[i][3], packedSize = pages[i][4];
+      const size_t count = blocksFor(roundUp(packedSize, 8), PageCode::kData);
+      return unpackCodedPage(decoded(from(pages[i][2]), count, packedSize, PageCode::kData), whole);
+    });
   }
   return {};
 }

@@ -1,5 +1,7 @@
 #include "database/files/dwg_file.h"
 
+#include <future>
+
 #include "database/files/coded_file.h"
 #include "database/files/dwg_class_layouts.h"
 #include "database/files/drawing_reader.h"
@@ -299,7 +301,7 @@ class DwgFile::Sorter {
   explicit Sorter(DwgFile& file) : file_(file), facts_(file.objects_.size()) {}
 
   void sort() {
-    for (uint32_t i = 0; i < facts_.size(); ++i) readFacts(i);
+    readAllFacts();
     findTables();
     findOwners();
     add(kHeader);
@@ -320,6 +322,19 @@ class DwgFile::Sorter {
  private:
   void add(Kind kind, uint32_t object = 0) { file_.order_.push_back({object, kind}); }
   void begin(Section section) { add(kSection, section); }
+
+  void readAllFacts() {
+    constexpr size_t worthwhile = 50'000;  // objects for a thread
+    std::vector<std::future<void>> reading;
+    for (size_t next = 0; next < facts_.size(); next += worthwhile) {
+      const size_t end = std::min(facts_.size(), next + worthwhile);
+      const auto how = end < facts_.size() ? std::launch::async | std::launch::deferred : std::launch::deferred;
+      reading.push_back(std::async(how, [this, next, end] {
+        for (size_t i = next; i < end; ++i) readFacts(uint32_t(i));
+      }));
+    }
+    for (auto& one : reading) one.get();
+  }
 
   void readFacts(uint32_t i) {
     const DwgFrame frame = file_.frameOf(i);
@@ -425,7 +440,11 @@ class DwgFile::Sorter {
         for (uint32_t part : owned(owner, {3})) take(part);
     } else {
       const auto follow = [&](uint32_t part) {
-        while (take(part)) part = file_.find(facts_[part].next);
+        while (take(part)) {
+          const uint64_t next = facts_[part].next;
+          const bool isBehind = part + 1 < facts_.size() && file_.objects_[part + 1].handle == next;
+          part = isBehind ? part + 1 : file_.find(next);
+        }
       };
       for (uint32_t first : owned(owner, {4})) {
         follow(first);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <future>
 #include <vector>
 
 namespace {
@@ -75,8 +76,8 @@ std::string packPage(std::string_view page) {
 std::string unpackPage(std::string_view packed, size_t size) {
   size = std::min(size, largestUnpacked);
   constexpr size_t end = 0x11, firstCopy = 0x10;
-  std::string out;
-  size_t at = 0;
+  std::string out(size, '\0');
+  size_t at = 0, filled = 0;
   const auto byte = [&] { return at < packed.size() ? size_t(uint8_t(packed[at++])) : end; };
   const auto rest = [&] {
     size_t sum = 0, last = byte();
@@ -84,7 +85,7 @@ std::string unpackPage(std::string_view packed, size_t size) {
     return sum + last;
   };
   const auto take = [&](size_t count) {
-    out += packed.substr(at, std::min(count, size - out.size()));
+    filled += packed.substr(at, size - filled).copy(out.data() + filled, count);
     at = std::min(packed.size(), at + count);
   };
   size_t code = byte();
@@ -94,7 +95,7 @@ std::string unpackPage(std::string_view packed, size_t size) {
     code = byte();
   };
   takeRun();
-  while (code >= firstCopy && code != end && out.size() < size) {
+  while (code >= firstCopy && code != end && filled < size) {
     size_t length = 0, back = 0, bytes = 0;
     if (code >= 0x40) {
       length = (code >> 4) - 1;
@@ -108,11 +109,38 @@ std::string unpackPage(std::string_view packed, size_t size) {
       back = (byte() << 6 | low >> 2) + (isFar ? 0x3FFF : 0);
       bytes = low & 3;
     }
-    if (back >= out.size()) break;
-    for (length = std::min(length, size - out.size()); length; --length) out += out[out.size() - back - 1];
+    if (back >= filled) break;
+    length = std::min(length, size - filled);
+    char* const to = out.data() + filled;
+    if (const char* from = to - back - 1; length <= back + 1)
+      std::memcpy(to, from, length);
+    else  // repeats what it has just copied
+      for (size_t i = 0; i < length; ++i) to[i] = from[i];
+    filled += length;
     take(bytes);
     code = byte();
     if (!bytes) takeRun();
   }
+  out.resize(filled);
   return out;
+}
+
+std::string joinPages(size_t count, size_t size, size_t pageSize, const std::function<std::string(size_t)>& page) {
+  constexpr size_t worthwhile = 1 << 22, most = 8;  // bytes for a thread, and threads
+  const size_t each = std::max<size_t>(worthwhile / std::max<size_t>(pageSize, 1), 1);
+  const auto how = count > each ? std::launch::async | std::launch::deferred : std::launch::deferred;
+  std::string all;
+  for (size_t next = 0; next < count && all.size() < size;) {
+    std::vector<std::future<std::string>> pieces;
+    for (; next < count && pieces.size() < most; next += each) {
+      pieces.push_back(std::async(how, [&page, next, end = std::min(count, next + each)] {
+        std::string piece;
+        for (size_t i = next; i < end; ++i) piece += page(i);
+        return piece;
+      }));
+    }
+    for (auto& piece : pieces) all += piece.get();
+  }
+  all.resize(std::min(all.size(), size));
+  return all;
 }

@@ -261,16 +261,16 @@ std::string partOfPages(std::string_view file, std::string_view name) {
     }
     const size_t size = std::min(numberAt(parts, at, 8), largestPart(file)), pageSize = numberAt(parts, at + 12, 4);
     const bool isPacked = numberAt(parts, at + 20, 4) == 2;
-    std::string part;
     at += partHead;
-    for (size_t i = 0; i < count && part.size() < size && at < parts.size(); ++i, at += entry) {
+    std::vector<std::string_view> pages;
+    for (size_t i = 0; i < count && at < parts.size(); ++i, at += entry) {
       const size_t page = places[numberAt(parts, at, 4)];
       const uint32_t mask = 0x4164536B ^ uint32_t(page);
-      const std::string_view data = from(file, page + pageHead).substr(0, numberAt(file, page + 8, 4) ^ mask);
-      part += isPacked ? unpackPage(data, pageSize) : std::string(data);
+      pages.push_back(from(file, page + pageHead).substr(0, numberAt(file, page + 8, 4) ^ mask));
     }
-    part.resize(std::min(part.size(), size));
-    return part;
+    return joinPages(pages.size(), size, pageSize, [&](size_t i) {
+      return isPacked ? unpackPage(pages[i], pageSize) : std::string(pages[i]);
+    });
   }
   return {};
 }
