@@ -348,8 +348,6 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
     if (frame.type == recordOfBlock) setName(first, file_->nameOf(frame.handle));
   }
   const bool isOverrun = source.isOverrun();
-    if (type.fields && getenv("DWGCHECK") && (source.isOverrun() || source.data.left() || source.texts.left() || source.references.left() > 7))  // TODO
-      fprintf(stderr, "LEFT %s %lX %d%d%d data %zu texts %zu references %zu\n", std::string(type_).c_str(), frame.handle, source.data.isOverrun(), source.texts.isOverrun(), source.references.isOverrun(), source.data.left(), source.texts.left(), source.references.left());
   if (type_.ends_with("SURFACE") && (isOverrun || source.data.left())) {
     dropMaking(first);
   } else if (!type.fields || (isOverrun && frame.type >= firstClass)) {

@@ -155,6 +155,7 @@ enum DwgFields::Code : uint8_t {
   kShortReal,
   kReal,
   kAngle,
+  kPlainAngle,
   kThickness,
   kDirection,
   kShortPoint,
@@ -168,6 +169,8 @@ enum DwgFields::Code : uint8_t {
   kNewColor,
   kColorValue,
   kText,
+  kPlainText,
+  kFixedText,
   kBytes,
   kReference,
   kHandle,
@@ -280,6 +283,7 @@ class DwgFields::Parser {
     if (isSecond) steps_.push_back({.code = kConstant, .group = step.group});
     const bool isOldest = version_ < OdDb::k2000, isHeight = colon > 0 && word[colon - 1] == 'z';
     step.code = usual == 0 ? kConstant : name == 0 ? kBytes : isHeight ? heightOf(step.group) : codeOf(code);
+    if (step.code == kFixedText) std::from_chars(code.data() + 1, code.data() + code.size(), step.number);
     if (isOldest && step.code == kThickness) step.code = kShortReal;
     if (isOldest && step.code == kDirection) step.code = kShortPoint;
     if (version_ < OdDb::k2004 && step.code == kColor) step.code = kShortInt16;
@@ -305,12 +309,12 @@ class DwgFields::Parser {
     static constexpr std::pair<std::string_view, Code> codes[] = {
         {"B", kBit},         {"NB", kNoBit},       {"BB", kTwoBits},     {"RC", kByte},       {"RS", kInt16},
         {"RL", kInt32},      {"BS", kShortInt16},  {"BL", kShortInt32},  {"BLD", kShortInt32}, {"BLL", kInt64},
-        {"BD", kShortReal},  {"RD", kReal},        {"A", kAngle},        {"BT", kThickness},  {"BE", kDirection},
+        {"BD", kShortReal},  {"RD", kReal},        {"A", kAngle},          {"RA", kPlainAngle},   {"2RH", kPointAbove}, {"TV", kPlainText},        {"BT", kThickness},  {"BE", kDirection},
         {"3BD", kShortPoint}, {"2RD", kPoint2},    {"3RD", kPoint3},     {"CMC", kColor},     {"CMT", kNewColor},
         {"CV", kColorValue}, {"T", kText},         {"LT", kText},        {"N", kText},        {"HD", kHandle},
         {"HN", kNameOfRecord}};
     const auto at = std::ranges::find(codes, code, &std::pair<std::string_view, Code>::first);
-    return at == std::end(codes) ? kReference : at->second;
+    return at != std::end(codes) ? at->second : code[0] == 'F' ? kFixedText : kReference;
   }
 
   static int16_t group(std::string_view word) {
@@ -331,13 +335,16 @@ class DwgFields::Parser {
   int leftOut_ = 0;           // brackets around what this version lacks
   int repeats_ = 0;
   bool isAbove_ = false;
-  std::vector<std::string_view> names_;
+  std::vector<std::string_view> names_{"has", "flat", "first", "spatial"};
 };
 
 struct DwgFields::Run {
+  explicit Run(DwgSource& source) : source(source), height(source.height) {
+    std::ranges::copy(source.given, values + 1);
+  }
   DwgSource& source;
   int64_t values[64] = {};
-  double height = 0;
+  double height;
   std::vector<DxfItem> held[7] = {};
 };
 
@@ -427,6 +434,8 @@ void DwgFields::read(Run& run, const Step& step) const {
       return real(data.shortReal());
     case kReal:
       return real(data.real());
+    case kPlainAngle:
+      return real(data.real() / (OdaPI / 180));
     case kAngle:
       return real(data.shortReal() / (OdaPI / 180));
     case kThickness:
@@ -474,6 +483,13 @@ void DwgFields::read(Run& run, const Step& step) const {
     }
     case kText: {
       const std::string_view text = source.text();
+      if (group) groups.text(group, text);
+      return;
+    }
+    case kPlainText:
+    case kFixedText: {
+      const std::string_view text =
+          source.plainText(data, step.code == kFixedText ? size_t(step.number) : data.int16());
       if (group) groups.text(group, text);
       return;
     }

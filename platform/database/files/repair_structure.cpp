@@ -133,6 +133,7 @@ void findOwners(OdDbDatabase& drawing, UnownedObjects& unowned, std::vector<OdSt
   for (const auto& [id, dictionary] : sharing) {
     if (!fits(dictionary)) break;
     const OpenedObject object(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!object.object()) continue;
     object.object()->createExtensionDictionary();
     for (const auto& entry : open<OdDbDictionary>(dictionary)->entries())
       copies.emplace_back(object.object()->extensionDictionary(), entry);

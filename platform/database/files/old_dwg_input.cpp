@@ -1,0 +1,642 @@
+#include "database/files/old_dwg_input.h"
+
+#include <charconv>
+#include <set>
+
+#include "core/translation.h"
+#include "database/files/drawing_writer.h"
+#include "database/files/dwg_objects.h"
+
+namespace {
+
+// Releases by the mark at the beginning of the file: 14 is 1.4, and 100 is 10.
+int releaseOf(std::string_view mark) {
+  constexpr std::pair<std::string_view, int> releases[] = {
+      {"AC1.40", 14}, {"AC1.50", 20}, {"AC2.10", 21}, {"AC2.21", 22}, {"AC2.22", 22}, {"AC1001", 24},
+      {"AC1002", 25}, {"AC1003", 26}, {"AC1004", 90}, {"AC1005", 90}, {"AC1006", 100}};
+  const auto known = std::ranges::find(releases, mark.substr(0, 6), &std::pair<std::string_view, int>::first);
+  return known == std::end(releases) ? 110 : known->second;
+}
+
+enum EntityType {
+  kPoint = 2,
+  kRepeat = 5,
+  kEndOfRepeat,
+  kLoad = 10,
+  kBlockBegin = 12,
+  kBlockEnd,
+  kEndOfParts = 17,
+  kJump,
+  kPolyline
+};
+
+// Fields as in dwg_source.h. The entity tells what it has: `has` are its own values, `flat` a common height instead of
+// one for each point. `spatial` are releases from 10 on, `first` those before 2.0.
+struct OldLayout {
+  std::string_view type, fields;
+};
+
+constexpr OldLayout entityLayouts[] = {
+    {},
+    {"LINE", "Ends has&1?( 210:3RD )"},
+    {"POINT", "spatial?( flat?( 10:2RH ) !flat?( 10:3RD ) ) !spatial?( 10:2RH ) has&1?( 210:3RD ) has&2?( 50:RA )"},
+    {"CIRCLE", "10:2RH 40:RD has&1?( 210:3RD ) has&2?( ~height )"},
+    {"SHAPE",
+     "10:2RH 40:RD first?( 50:RA 75:RS ) !first?( 75:RC has&1?( 50:RA ) has&2?( :RC ) has&4?( 41:RD ) has&8?( 51:RA ) )"},
+    {"", ""},
+    {"INSERT", "70:RS 71:RS 44:RD 45:RD"},
+    {"TEXT",
+     "10:2RH 40:RD first?( 51:RA ) 1:TV has&1?( 50:RA ) has&2?( 41:RD ) has&4?( 51:RA ) has&8?( ~oldstyle ) has&16?( "
+     "71:RC ) has&32?( 72:RC ) has&64?( 11:2RH ) has&128?( 210:3RD ) has&256?( 73:RC )"},
+    {"ARC", "10:2RH 40:RD 50:RA 51:RA has&1?( 210:3RD ) has&2?( ~height )"},
+    {"TRACE", "10:2RH 11:2RH 12:2RH 13:2RH has&1?( 210:3RD )"},
+    {"", ":TV"},
+    {"SOLID", "10:2RH 11:2RH 12:2RH 13:2RH has&1?( 210:3RD )"},
+    {"BLOCK", "first?( 2:TV ) 10:2RH has&2?( 1:TV ) has&4?( 2:TV )"},
+    {"ENDBLK", ""},
+    {"INSERT",
+     "first?( 2:TV 10:2RH 41:RD 42:RD 50:RA ) !first?( ~oldblock 10:2RH has&1?( 41:RD ) has&2?( 42:RD ) has&4?( 50:RA ) "
+     "has&8?( 43:RD ) has&16?( 70:RS ) has&32?( 71:RS ) has&64?( 44:RD ) has&128?( 45:RD ) has&256?( 210:3RD ) )"},
+    {"ATTDEF", "10:2RH 40:RD 1:TV 3:TV Letters"},
+    {"ATTRIB", "10:2RH 40:RD 1:TV Letters"},
+    {"SEQEND", ""},
+    {"", ""},
+    {"POLYLINE",
+     "has&1?( 70:RC ) has&2?( 40:RD ) has&4?( 41:RD ) has&8?( 210:3RD ) has&16?( 71:RS ) has&32?( 72:RS ) has&64?( 73:RS "
+     ") has&128?( 74:RS ) has&256?( 75:RS )"},
+    {"VERTEX",
+     "!has&16384?( 10:2RH ) has&1?( 40:RD ) has&2?( 41:RD ) has&4?( 42:RD ) has&8?( 70:RC ) has&16?( 50:RA ) has&32?( "
+     "71:RS ) has&64?( 72:RS ) has&128?( 73:RS ) has&256?( 74:RS )"},
+    {"LINE",
+     "spatial?( Ends has&1?( 210:3RD ) ) !spatial?( has&1?( 10:3RD ) !has&1?( 10:2RH ) has&2?( 11:3RD ) !has&2?( 11:2RH ) )"},
+    {"3DFACE",
+     "spatial?( flat?( 10:2RH 11:2RH 12:2RH 13:2RH ) !flat?( 10:3RD 11:3RD 12:3RD 13:3RD ) has&1?( 70:RS ) ) !spatial?( "
+     "has&1?( 10:3RD ) !has&1?( 10:2RH ) has&2?( 11:3RD ) !has&2?( 11:2RH ) has&4?( 12:3RD ) !has&4?( 12:2RH ) has&8?( "
+     "13:3RD ) !has&8?( 13:2RH ) )"},
+    {"DIMENSION",
+     "~oldblock spatial?( 10:3RD ) !spatial?( 10:2RH ) 11:2RH has&1?( 12:2RD ) has&2?( 70:RC ) has&4?( 1:TV ) has&8?( "
+     "spatial?( 13:3RD ) !spatial?( 13:2RH ) ) has&16?( spatial?( 14:3RD ) !spatial?( 14:2RH ) ) has&32?( spatial?( 15:3RD "
+     ") !spatial?( 15:2RH ) ) has&64?( 16:2RH ) has&128?( 40:RD ) has&256?( 50:RA ) has&512?( 52:RA ) has&1024?( 53:RA ) "
+     "has&16384?( 210:3RD ) has&32768?( ~olddimstyle )"},
+    {"VIEWPORT", "10:3RD 40:RD 41:RD 69:RS 68:=1"}};
+
+enum TableNumber { kBlocks, kLayers, kStyles, kLinetypes, kViews, kSystems, kViewports, kApplications, kDimstyles };
+constexpr OldLayout recordLayouts[] = {
+    {"BLOCK_RECORD", ""},
+    {"LAYER", "62:RS ~oldlinetype"},
+    {"STYLE", "40:RD 41:RD 50:RA 71:RC 42:RD 3:F64 4:F64"},
+    {"LTYPE", "3:F48 72:RC 73:RC#n 40:RD n*( 49:RD )"},
+    {"VIEW", "40:RD 10:2RD 41:RD spatial?( 11:3RD :RS 12:3RD 71:RS 42:RD 43:RD 44:RD 50:RA )"},
+    {"UCS", "10:3RD 11:3RD 12:3RD"},
+    {"VPORT",
+     "10:2RD 11:2RD 17:3RD 16:3RD 51:RA 40:RD 12:2RD 41:RD 42:RD 43:RD 44:RD 71:RS 72:RS 73:RS ~icon 75:RS 76:RS 77:RS "
+     "78:RS 50:RA 13:2RD 14:2RD 15:2RD"},
+    {"APPID", ""},
+    {"DIMSTYLE",
+     "40:RD 41:RD 42:RD 43:RD 44:RD 45:RD 46:RD 47:RD 48:RD 140:RD 141:RD 142:RD 143:RD 144:RD 145:RD 71:RC 72:RC 73:RC "
+     "74:RC 75:RC 76:RC 77:RC 78:RC 170:RC 171:RC 172:RC 173:RC 174:RC 175:RC 3:F16 4:F16 5:F16 6:F16 7:F66 176:RS 177:RS "
+     "178:RS :RC 146:RD 147:RD"}};
+
+// Variables in their order, before or since a release: 20-NAME, 100+NAME. =74 ends it if there are no more. Sn: so many
+// bytes.
+constexpr std::string_view variables =
+    "INSBASE:3RD 100+:S2 20-:S4 100-:S2 EXTMIN:3RD EXTMAX:3RD LIMMIN:2RD LIMMAX:2RD VIEWCTR:3RD VIEWSIZE:RD SNAPMODE:RS "
+    "20-:S8 20+100-SNAPUNIT:2RD 20+100-SNAPBASE:2RD 20+100-SNAPANG:RA 20+100-SNAPSTYL:RS 20+100-SNAPISOPAIR:RS 100+:S44 GRIDMODE:RS 20-:S8 "
+    "20+100-GRIDUNIT:2RD 100+:S16 ORTHOMODE:RS REGENMODE:RS FILLMODE:RS 20+QTEXTMODE:RS 20+DRAGMODE:RS 20+LTSCALE:RD TEXTSIZE:RD "
+    "TRACEWID:RD CLAYER:LAYER 20-:S274 20+:S10 20+100-:S6 100+110-:S4 110+PSLTSCALE:RS 110+TREEDEPTH:RS 100+:S2 20+:S8 LUNITS:RS "
+    "LUPREC:RS 20-:S4 AXISMODE:RS AXISUNIT:2RD SKETCHINC:RD FILLETRAD:RD =0 AUNITS:RS AUPREC:RS TEXTSTYLE:STYLE OSMODE:RS "
+    "ATTMODE:RS MENU:F15 DIMSCALE:RD DIMASZ:RD DIMEXO:RD DIMDLI:RD DIMEXE:RD DIMTP:RD DIMTM:RD DIMTXT:RD DIMCEN:RD DIMTSZ:RD "
+    "DIMTOL:RC DIMLIM:RC DIMTIH:RC DIMTOH:RC DIMSE1:RC DIMSE2:RC DIMTAD:RC =74 LIMCHECK:RC :S46 ELEVATION:RD THICKNESS:RD "
+    "VIEWDIR:3RD :S146 BLIPMODE:RS =83 DIMZIN:RC DIMRND:RD DIMDLE:RD DIMBLK:F33 :S2 COORDS:RS CECOLOR:RS CELTYPE:LTYPE "
+    "TDCREATE:TIME TDUPDATE:TIME TDINDWG:TIME TDUSRTIMER:TIME USRTIMER:RS FASTZOOM:RS SKPOLY:RS :S14 ANGBASE:RA ANGDIR:RS "
+    "=101 PDMODE:RS PDSIZE:RD PLINEWID:RD =104 USERI1:RS USERI2:RS USERI3:RS USERI4:RS USERI5:RS USERR1:RD USERR2:RD "
+    "USERR3:RD USERR4:RD USERR5:RD =114 DIMALT:RC DIMALTD:RC DIMASO:RC DIMSHO:RC DIMPOST:F16 DIMAPOST:F16 =120 DIMALTF:RD "
+    "DIMLFAC:RD =122 SPLINESEGS:RS SPLFRAME:RS ATTREQ:RS ATTDIA:RS CHAMFERA:RD CHAMFERB:RD MIRRTEXT:RS =129 :S10 "
+    "DWGCODEPAGE:PAGE UCSORG:3RD UCSXDIR:3RD UCSYDIR:3RD :S58 DIMTOFL:RC DIMBLK1:F33 DIMBLK2:F33 DIMSAH:RC DIMTIX:RC "
+    "DIMSOXD:RC DIMTVP:RD :S43 SURFU:RS SURFV:RS SURFTYPE:RS SURFTAB1:RS SURFTAB2:RS :S10 FLATLAND:RS SPLINETYPE:RS :S4 =158 "
+    ":S10 WORLDVIEW:RS =160 :S19 DIMCLRD:RS DIMCLRE:RS DIMCLRT:RS SHADEDGE:RS SHADEDIF:RS :S2 UNITMODE:RS :S160 DIMTFAC:RD "
+    "PUCSORG:3RD PUCSXDIR:3RD PUCSYDIR:3RD :S2 TILEMODE:RS PLIMCHECK:RS :S2 PEXTMIN:3RD PEXTMAX:3RD PLIMMIN:2RD "
+    "PLIMMAX:2RD PINSBASE:3RD :S10 MAXACTVP:RS DIMGAP:RD PELEVATION:RD =204 VISRETAIN:RS";
+
+const DwgFields& fieldsOf(const OldLayout& layout) {
+  static std::map<const OldLayout*, DwgFields> known;
+  return known.try_emplace(&layout, layout.fields, OdDb::kR12).first->second;
+}
+
+uint64_t record(TableNumber table, unsigned number) { return uint64_t(table) << 32 | number; }
+
+}  // namespace
+
+void readOldHeight(DwgSource& source) {
+  const double height = source.data.real();
+  for (DxfItem& item : source.groups.items) {
+    if (item.group != 10) continue;
+    item.real[2] = height;
+    item.length = 3;
+  }
+}
+
+// Whether the axes are shown, and at the origin: the bits stand the other way round.
+void readOldIcon(DwgSource& source) {
+  const int bits = source.data.int16();
+  source.groups.integer(74, (bits & 1) << 1 | (bits >> 1 & 1));
+}
+
+static void addName(DwgSource& source, int group, uint64_t record) {
+  if (const std::string_view name = source.records.nameOf(record); !name.empty()) source.groups.text(group, name);
+}
+void readOldBlock(DwgSource& source) { addName(source, 2, record(kBlocks, source.data.int16())); }
+void readOldStyle(DwgSource& source) { addName(source, 7, record(kStyles, source.data.byte())); }
+void readOldDimstyle(DwgSource& source) { addName(source, 3, record(kDimstyles, source.data.int16())); }
+void readOldLinetype(DwgSource& source) { addName(source, 6, record(kLinetypes, source.data.int16())); }
+
+// What an entity tells before its own values.
+struct OldDwgInput::Entity {
+  int type = 0;
+  bool isErased = false;
+  size_t size = 0, data = 0;  // in bytes; place of the values
+  unsigned layer = 0, flags = 0, has = 0, more = 0;
+  size_t jump = 0;
+};
+
+enum Flag { kColor = 1, kOwnLinetype = 2, kHeight = 4, kThickness = 8, kHandle = 32, kMore = 64, kHasParts = 128 };
+enum More { kData = 2, kViewport = 4 };
+
+OldDwgInput::Entity OldDwgInput::entityAt(size_t at) const {
+  constexpr int erased = 0x80;
+  Entity entity;
+  BitInput in(file_, 8 * at, SIZE_MAX);
+  const int type = since(20) ? int8_t(in.byte()) : int8_t(in.int16());
+  entity.isErased = type < 0;
+  entity.type = type < 0 ? (since(20) ? type + erased : -type) : type;
+  if (since(20)) {
+    entity.flags = in.byte();
+    entity.size = in.int16();
+    if (entity.type == kJump) {
+      entity.jump = in.int32();
+    } else {
+      entity.layer = in.int16();
+      entity.has = in.int16();
+    }
+  } else {
+    entity.layer = in.int16();
+  }
+  entity.data = in.at() / 8;
+  return entity;
+}
+
+OldDwgInput::OldDwgInput(std::string_view file) : file_(file), release_(releaseOf(file)) {
+  constexpr size_t places = 0x14, variables = 0x11;
+  tables_.resize(std::size(recordLayouts));
+  if (since(20)) {
+    headerSize_ = number(variables, 2);
+    constexpr size_t sizeBits = 0x3FFFFFFF;
+    const auto place = [&](size_t i) { return number(places + 4 * i, 4); };
+    entities_ = {place(0), place(1)};
+    blocks_ = {place(2), place(2) + (place(3) & sizeBits)};
+    changed_ = {place(4), place(4) + (place(5) & sizeBits)};
+    if (since(110)) findMarks();
+  }
+  findTables();
+  findNames();
+  if (!since(20)) {  // the entities follow the header
+    readHeader();
+    constexpr size_t sizeAt = 36;
+    entities_ = {headerEnd_, number(sizeAt, 4)};
+  }
+  hasEntities_ = entities_.begin && entities_.begin <= file_.size();
+  if (!hasEntities_) return;
+  order_.push_back({kHeader});
+  order_.push_back({kEndOfSection});
+  order_.push_back({kSection, 0});
+  for (TableNumber table : {kViewports, kLinetypes, kLayers, kStyles, kViews, kSystems, kApplications, kDimstyles}) {
+    order_.push_back({kTable, table});
+    for (uint32_t i = 0; i < tables_[table].count; ++i) order_.push_back({kRecord, table, i});
+    order_.push_back({kEndOfTable});
+  }
+  order_.push_back({kEndOfSection});
+  const auto add = [&](const Entries& entries) { order_.insert(order_.end(), entries.begin(), entries.end()); };
+  Entries own;
+  follow(entities_, own);
+  if (!since(20)) separateBlocks(own);
+  const Entries inBlocks = blocks();
+  order_.push_back({kSection, 1});
+  for (uint32_t i = 0; i < repeated_.size(); ++i) {
+    order_.push_back({kRepeatedBlock, 0, i});
+    add(repeated_[i]);
+    order_.push_back({kEndOfBlock});
+  }
+  add(inBlocks);
+  order_.push_back({kEndOfSection});
+  order_.push_back({kSection, 2});
+  add(own);
+  order_.push_back({kEndOfSection});
+  order_.push_back({kEnd});
+}
+
+// Since release 11 each section stands between two marks, the second of which has all bits of the first turned over.
+// If the header is damaged, they tell where the entities are.
+void OldDwgInput::findMarks() {
+  struct Mark {
+    Part& part;
+    uint64_t halves[2];
+  };
+  const Mark marks[] = {{entities_, {0x30336EF854686EC4, 0x0194DC2A85C13E63}},
+                        {blocks_, {0x6C888C3EEC7D2B72, 0x26846CC8FD0A727A}},
+                        {changed_, {0xA669A90ABBD3F9D5, 0x174B80EEC7871CCD}}};
+  for (const auto& [part, halves] : marks) {
+    const auto find = [&](uint64_t turned) {
+      const uint64_t mark[] = {halves[0] ^ turned, halves[1] ^ turned};
+      return file_.find(std::string_view(reinterpret_cast<const char*>(mark), sizeof mark));
+    };
+    const size_t begin = find(0), end = find(UINT64_MAX);
+    isHeaderDamaged_ |= begin == file_.npos || end == file_.npos || part.begin != begin + 16 || part.end != end;
+    if (begin != file_.npos) part.begin = begin + 16;
+    if (end != file_.npos && end >= part.begin) part.end = end;
+  }
+}
+
+void OldDwgInput::findTables() {
+  struct Place {
+    size_t variables, at;  // the header has them if it has more variables than that
+  };
+  constexpr Place places[] = {{0, 0x2C},    {0, 0x36},    {0, 0x40},    {0, 0x4A},   {0, 0x54},
+                              {129, 0x3EF}, {129, 0x500}, {158, 0x512}, {160, 0x522}};
+  for (size_t i = 0; since(20) && i < std::size(places); ++i) {
+    if (places[i].variables && headerSize_ <= places[i].variables) continue;
+    Table table{number(places[i].at, 2), number(places[i].at + 2, 2), number(places[i].at + 6, 4)};
+    constexpr size_t least = 33;
+    if (table.recordSize < least || table.at >= file_.size()) table.count = 0;
+    table.count = std::min(table.count, (file_.size() - std::min(table.at, file_.size())) / std::max(table.recordSize, least));
+    tables_[i] = table;
+  }
+}
+
+std::string_view OldDwgInput::recordName(size_t table, size_t number) const {
+  const Table& in = tables_[table];
+  if (number >= in.count) return {};
+  const std::string_view name = file_.substr(in.at + number * in.recordSize + 1, 32);
+  return name.substr(0, name.find('\0'));
+}
+
+std::string_view OldDwgInput::nameOf(uint64_t record) const {
+  const size_t table = record >> 32, number = record & UINT32_MAX;
+  if (table == kBlocks) return number < blockNames_.size() ? std::string_view(blockNames_[number]) : std::string_view();
+  return recordName(table, number);
+}
+
+// Blocks without names are numbered by their places in the table.
+void OldDwgInput::findNames() {
+  constexpr size_t offsetAt = 33, sizeBits = 0x3FFFFFFF;
+  const Table& table = tables_[kBlocks];
+  const size_t count = since(110) ? 2 : 0;  // bytes for the number of references
+  for (uint32_t i = 0; i < table.count; ++i) {
+    std::string name(recordName(kBlocks, i));
+    if (name.starts_with('*')) name += std::to_string(i);
+    blockNames_.push_back(std::move(name));
+    placesOfBlocks_.emplace(number(table.at + i * table.recordSize + offsetAt + count, 4) & sizeBits, i);
+  }
+}
+
+OldDwgInput::Entries OldDwgInput::blocks() {
+  Entries all = std::move(blocksAmongEntities_);
+  follow(blocks_, all);
+  bool isDimension = false;  // which has points that no program shows
+  const auto typeOf = [&](const Entry& entry) { return entry.kind == kEntity ? entityAt(entry.at).type : 0; };
+  std::erase_if(all, [&](const Entry& entry) {
+    const int type = typeOf(entry);
+    const auto known = type == kBlockBegin ? placesOfBlocks_.find(entry.at - blocks_.begin) : placesOfBlocks_.end();
+    if (type == kBlockBegin) isDimension = known != placesOfBlocks_.end() && blockNames_[known->second].starts_with("*D");
+    return isDimension && type == kPoint;
+  });
+  for (Entry& entry : all) {
+    const int type = typeOf(entry);
+    if (type == kBlockBegin) {
+      const auto known = placesOfBlocks_.find(entry.at - blocks_.begin);
+      entry = {kBlock, entry.at, known == placesOfBlocks_.end() ? UINT32_MAX : known->second};
+    } else if (type == kBlockEnd) {
+      entry = {kEndOfBlock};
+    }
+  }
+  return all;
+}
+
+// In the first releases blocks stand among the entities.
+void OldDwgInput::separateBlocks(Entries& entities) {
+  Entries others;
+  bool isInside = false;
+  for (const Entry& entry : entities) {
+    const int type = entry.kind == kEntity ? entityAt(entry.at).type : 0;
+    isInside |= type == kBlockBegin;
+    (isInside ? blocksAmongEntities_ : others).push_back(entry);
+    isInside &= type != kBlockEnd;
+  }
+  entities = std::move(others);
+}
+
+// What was changed late stands behind all others, and jumps lead there and back.
+void OldDwgInput::follow(Part part, Entries& entities) {
+  std::set<size_t> visited;
+  size_t repeatedFrom = SIZE_MAX;
+  for (size_t at = part.begin, end = std::min(part.end, file_.size()); at + 4 <= end;) {
+    const Entity entity = entityAt(at);
+    if (entity.type == kJump) {
+      constexpr size_t address = 0xFFFFFF;
+      if (!visited.insert(at).second) break;
+      const size_t section = entity.jump >> 24;
+      at = (section == 0x80 ? changed_.begin : section == 0x40 ? blocks_.begin : 0) + (entity.jump & address);
+      for (const Part& target : {entities_, blocks_, changed_})
+        if (at >= target.begin && at < target.end) end = std::min(target.end, file_.size());
+      continue;
+    }
+    if (entity.type <= 0 || size_t(entity.type) >= std::size(entityLayouts)) {
+      entities.push_back({kDamaged, uint32_t(at)});
+      if (entity.size < 8) break;
+      at += entity.size;
+      continue;
+    }
+    if (entity.type == kRepeat) repeatedFrom = entities.size();
+    const bool isShown = entity.type != kRepeat && entity.type != kLoad && entity.type != kEndOfRepeat;
+    if (entity.type == kEndOfRepeat && repeatedFrom != SIZE_MAX) repeat(entities, std::exchange(repeatedFrom, SIZE_MAX), at);
+    if (isShown && !entity.isErased) entities.push_back({kEntity, uint32_t(at)});
+    const size_t next = endOf(at, entity);
+    if (next <= at) break;
+    at = next;
+  }
+}
+
+size_t OldDwgInput::endOf(size_t at, const Entity& entity) {
+  if (since(20)) return at + entity.size;
+  groups_.clear();
+  DwgSource source = sourceAt(entity.data, file_.size());
+  source.given = {0, 0, 1, 0};
+  fieldsOf(entityLayouts[entity.type]).read(source);
+  return source.isOverrun() ? 0 : source.data.at() / 8;
+}
+
+void OldDwgInput::repeat(Entries& entities, size_t first, size_t at) {
+  repeated_.emplace_back(entities.begin() + ptrdiff_t(first), entities.end());
+  entities.resize(first);
+  entities.push_back({kRepeated, uint32_t(at), uint32_t(repeated_.size())});
+}
+
+// ---- Groups ----
+
+OdString OldDwgInput::place() const {
+  return formatText(Text{0, L"byte %d"}, order_.empty() ? 0 : int(order_[std::min(at_, order_.size()) - (at_ > 0)].at));
+}
+
+std::string_view OldDwgInput::nextType() const {
+  const bool isEntity = at_ < order_.size() && order_[at_].kind == kEntity;
+  return isEntity ? entityLayouts[entityAt(order_[at_].at).type].type : std::string_view();
+}
+
+DwgSource OldDwgInput::sourceAt(size_t at, size_t end) {
+  DwgSource source(OdDb::kR12, *this, groups_);
+  source.data = {file_, 8 * at, 8 * std::min(end, file_.size())};
+  return source;
+}
+
+bool OldDwgInput::next() {
+  while (at_ < order_.size() && order_[at_].kind == kDamaged) {
+    ++at_;
+    fail();
+  }
+  if (at_ >= order_.size()) return false;
+  groups_.clear();
+  const Entry entry = order_[at_++];
+  constexpr std::string_view sections[] = {"TABLES", "BLOCKS", "ENTITIES"};
+  switch (entry.kind) {
+    case kHeader:
+      type_ = "SECTION";
+      groups_.text(2, "HEADER");
+      readHeader();
+      if (isHeaderDamaged_) fail();
+      break;
+    case kSection:
+      type_ = "SECTION";
+      groups_.text(2, sections[entry.at]);
+      break;
+    case kTable:
+      type_ = "TABLE";
+      groups_.text(2, recordLayouts[entry.at].type);
+      break;
+    case kRecord:
+      readRecord(entry);
+      break;
+    case kBlock:
+    case kRepeatedBlock:
+      readBlock(entry);
+      break;
+    case kEntity:
+    case kRepeated:
+      readEntity(entry);
+      break;
+    default:
+      type_ = entry.kind == kEndOfSection ? "ENDSEC"
+              : entry.kind == kEndOfTable ? "ENDTAB"
+              : entry.kind == kEndOfBlock ? "ENDBLK"
+                                          : "EOF";
+  }
+  return true;
+}
+
+void OldDwgInput::readHeader() {
+  groups_.text(9, "$ACADVER");
+  groups_.text(1, "AC1009");
+  constexpr size_t first = 0x0C, afterTables = 0x5E;
+  DwgSource source = sourceAt(since(20) ? afterTables : first, file_.size());
+  const auto whole = [](std::string_view& digits) {
+    int value = 0;
+    const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), value).ptr;
+    digits.remove_prefix(size_t(end - digits.data()));
+    return value;
+  };
+  for (std::string_view rest = variables; !rest.empty() && !source.isOverrun();) {
+    std::string_view word = rest.substr(0, rest.find(' '));
+    rest.remove_prefix(std::min(rest.size(), word.size() + 1));
+    if (word[0] == '=') {
+      word.remove_prefix(1);
+      if (headerSize_ <= size_t(whole(word))) break;
+      continue;
+    }
+    bool isThere = true;
+    while (word[0] >= '0' && word[0] <= '9') {
+      const int release = whole(word);
+      isThere &= since(release) == (word[0] == '+');
+      word.remove_prefix(1);
+    }
+    const size_t colon = word.find(':');
+    if (isThere) readVariable(word.substr(0, colon), word.substr(colon + 1), source);
+  }
+  headerEnd_ = source.data.at() / 8;
+}
+
+void OldDwgInput::readVariable(std::string_view name, std::string_view code, DwgSource& source) {
+  BitInput& data = source.data;
+  if (code[0] == 'S' && code != "STYLE") {
+    size_t bytes = 0;
+    std::from_chars(code.data() + 1, code.data() + code.size(), bytes);
+    return data.skip(8 * bytes);
+  }
+  char* const dollar = groups_.room(name.size() + 1);
+  *dollar = '$';
+  name.copy(dollar + 1, name.size());
+  groups_.text(9, {dollar, name.size() + 1});
+  if (code == "TIME") {
+    const double days = data.int32(), milliseconds = data.int32();
+    constexpr double ofDay = 86400e3;
+    return groups_.real(40, days + milliseconds / ofDay);
+  }
+  if (code == "LAYER") return addName(source, 8, record(kLayers, data.int16()));
+  if (code == "STYLE") return addName(source, 7, record(kStyles, data.int16()));
+  if (code == "LTYPE") {
+    const int number = int16_t(data.int16());
+    constexpr int byBlock = 32766, byBlockOfOldest = 0xFE;
+    const std::string_view known = recordName(kLinetypes, size_t(number));
+    const bool isByBlock = number == (since(110) ? byBlock : byBlockOfOldest);
+    return groups_.text(6, !known.empty() ? known : isByBlock ? "BYBLOCK" : "BYLAYER");
+  }
+  if (code == "PAGE") {
+    const std::string page = utf8(codePageOfNumber(data.int16()));
+    char* const kept = groups_.room(page.size());
+    page.copy(kept, page.size());
+    return groups_.text(3, {kept, page.size()});
+  }
+  constexpr std::pair<std::string_view, std::string_view> fields[] = {{"RS", "70:RS"},   {"RC", "70:RC"}, {"RD", "40:RD"},
+                                                                      {"RA", "50:RA"},   {"2RD", "10:2RD"}, {"3RD", "10:3RD"},
+                                                                      {"F33", "1:F33"}, {"F16", "1:F16"}, {"F15", "1:F15"}};
+  const auto known = std::ranges::find(fields, code, &std::pair<std::string_view, std::string_view>::first);
+  if (known != std::end(fields)) readFields(source, known->second);
+}
+
+void OldDwgInput::readRecord(const Entry& entry) {
+  const Table& table = tables_[entry.at];
+  const size_t at = table.at + entry.number * table.recordSize;
+  type_ = recordLayouts[entry.at].type;
+  groups_.text(2, recordName(entry.at, entry.number));
+  constexpr int erased = 0x80;
+  const int flags = int(number(at, 1));
+  groups_.integer(70, flags & ~erased);
+  constexpr size_t nameEnd = 33;
+  DwgSource source = sourceAt(at + nameEnd + (since(110) ? 2 : 0), at + table.recordSize);
+  source.given = {0, 0, !since(20), since(100)};
+  fieldsOf(recordLayouts[entry.at]).read(source);
+}
+
+void OldDwgInput::readBlock(const Entry& entry) {
+  type_ = "BLOCK";
+  if (entry.kind == kRepeatedBlock) {
+    const std::string name = "*U" + std::to_string(entry.number + 1);
+    char* const kept = groups_.room(name.size());
+    name.copy(kept, name.size());
+    groups_.text(2, {kept, name.size()});
+    return groups_.point(10, std::array<double, 3>().data(), 3);
+  }
+  const Entity entity = entityAt(entry.at);
+  const bool isKnown = entry.number < blockNames_.size();
+  if (isKnown) groups_.text(2, blockNames_[entry.number]);
+  const size_t first = groups_.items.size();
+  readOwn(entity, entry.at);
+  if (isKnown) std::erase_if(groups_.items, [&](const DxfItem& item) { return item.group == 2 && &item - groups_.items.data() >= ptrdiff_t(first); });
+  const Table& table = tables_[kBlocks];
+  constexpr int anonymous = 1, hasAttributes = 2, isReference = 4;
+  if (isKnown)
+    groups_.integer(70, int(number(table.at + entry.number * table.recordSize, 1)) & (anonymous | hasAttributes | isReference));
+}
+
+// The values of an entity, and what all have.
+void OldDwgInput::readOwn(const Entity& entity, size_t at) {
+  const size_t checksum = since(110) ? 2 : 0;
+  DwgSource source = sourceAt(entity.data, since(20) ? at + entity.size - std::min(entity.size, checksum) : file_.size());
+  BitInput& data = source.data, extended;
+  const auto has = [&](unsigned flag) { return (entity.flags & flag) != 0; };
+  const unsigned more = has(kMore) ? data.byte() : 0;
+  if (has(kMore)) groups_.integer(67, 1);
+  if (more & kData) {
+    const size_t size = data.int16();
+    extended = {file_, data.at(), data.at() + 8 * std::min(size, data.left() / 8)};
+    data.skip(8 * size);
+  }
+  const std::string_view layer = recordName(kLayers, entity.layer);
+  const std::string number = std::to_string(entity.layer);
+  if (!layer.empty()) {
+    groups_.text(8, layer);
+  } else {
+    char* const kept = groups_.room(number.size());
+    number.copy(kept, number.size());
+    groups_.text(8, since(20) || entity.layer < 2 ? "0" : std::string_view(kept, number.size()));
+  }
+  if (has(kColor)) groups_.integer(62, data.byte());
+  if (has(kOwnLinetype)) {
+    const int linetype = since(110) ? int16_t(data.int16()) : int8_t(data.byte());
+    constexpr int byBlock = 32766;
+    const std::string_view known = recordName(kLinetypes, size_t(linetype));
+    if (!known.empty() || linetype == -1 || linetype == byBlock) groups_.text(6, known.empty() ? "BYBLOCK" : known);
+  }
+  const bool isSolid = entity.type == 1 || entity.type == kPoint || entity.type == 21 || entity.type == 22;
+  if (has(kHeight) && (!since(100) || !isSolid)) source.height = data.real();
+  if (has(kThickness)) groups_.real(39, data.real());
+  if (has(kHandle)) {
+    uint64_t handle = 0;
+    for (unsigned left = data.byte(); left && !data.isOverrun(); --left) handle = handle << 8 | data.byte();
+    groups_.handle(5, handle);
+  }
+  if (more & kViewport) data.int16();
+  if (entity.type == kPolyline) groups_.point(10, std::array{0.0, 0.0, source.height}.data(), 3);
+  if (has(kHasParts) || entity.type == kPolyline) groups_.integer(66, 1);
+  source.given = {entity.has, has(kHeight), !since(20), since(100)};
+  fieldsOf(entityLayouts[entity.type]).read(source);
+  if (source.isOverrun()) fail();
+  while (extended.left() >= 16 && !extended.isOverrun()) readData(source, extended);
+}
+
+void OldDwgInput::readEntity(const Entry& entry) {
+  const Entity entity = entityAt(entry.at);
+  type_ = entityLayouts[entity.type].type;
+  if (entry.kind == kRepeated) {
+    const std::string name = "*U" + std::to_string(entry.number);
+    char* const kept = groups_.room(name.size());
+    name.copy(kept, name.size());
+    groups_.text(2, {kept, name.size()});
+    groups_.point(10, std::array<double, 3>().data(), 3);
+  }
+  readOwn(entity, entry.at);
+}
+
+// An item of data that applications have attached.
+void OldDwgInput::readData(DwgSource& source, BitInput& data) {
+  enum { kText, kApplication, kBrace, kLayer, kBytes, kReference, kPoint = 10, kReal = 40, kWhole = 70, kLong };
+  const int code = data.byte(), group = 1000 + code;
+  switch (code) {
+    case kText:
+      return groups_.text(group, source.plainText(data, data.byte()));
+    case kApplication:
+      return groups_.text(group, recordName(kApplications, data.int16()));
+    case kBrace:
+      return groups_.text(group, data.byte() ? "}" : "{");
+    case kLayer:
+      return groups_.text(group, recordName(kLayers, data.int16()));
+    case kBytes: {
+      const size_t size = data.byte();
+      char* const bytes = groups_.room(size);
+      data.bytes(bytes, size);
+      return groups_.bytes(group, {bytes, size});
+    }
+    case kReference: {
+      uint64_t handle = 0;
+      for (int i = 0; i < 8; ++i) handle = handle << 8 | data.byte();
+      char* const digits = groups_.room(17);
+      return groups_.text(group, {digits, size_t(std::snprintf(digits, 17, "%lX", (unsigned long)handle))});
+    }
+    case kWhole:
+      return groups_.integer(group, int16_t(data.int16()));
+    case kLong:
+      return groups_.integer(group, int32_t(data.int32()));
+    default:
+      if (code < kPoint || code > kReal + 2) return data.skip(SIZE_MAX);
+      double axes[3] = {};
+      for (int i = 0; i < (code < kReal ? 3 : 1); ++i) axes[i] = data.real();
+      return code < kReal ? groups_.point(group, axes, 3) : groups_.real(group, axes[0]);
+  }
+}
