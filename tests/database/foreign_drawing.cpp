@@ -1,5 +1,3 @@
-#include "database/files/foreign_drawing.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -15,29 +13,6 @@
 #include "database/filer.h"
 #include "database/files/own_copy.h"
 #include "entities/line.h"
-
-// The reader's package takes long for lines and the like, so they are written from its memory. A new release of it may
-// keep them elsewhere: then everything still comes, but slowly. The name of the current layer stands before all others,
-// and may read like that of a section.
-TEST(ForeignDrawing, LinesComeFromMemory) {
-  const std::string folder = std::filesystem::temp_directory_path(), path = folder + "/line.dwg";
-  std::ofstream(folder + "/line.dxf")
-      << "0\nSECTION\n2\nHEADER\n9\n$CLAYER\n8\nBLOCKS\n0\nENDSEC\n"
-         "0\nSECTION\n2\nTABLES\n0\nTABLE\n2\nLAYER\n0\nLAYER\n2\nBLOCKS\n0\nENDTAB\n0\nENDSEC\n"
-         "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nBLOCKS\n10\n1\n20\n2\n11\n3\n21\n4\n0\nENDSEC\n0\nEOF\n";
-  OdDbDatabase drawing(false);
-  ASSERT_EQ(drawing.dxfIn(fromUtf8(folder + "/line.dxf")), eOk);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
-  std::string file;
-  ASSERT_TRUE(readFile(fromUtf8(path), file));
-  std::filesystem::resize_file(path, sizeWithoutOwnCopy(file));
-
-  const auto read = readForeignDrawing(fromUtf8(path), file);
-  EXPECT_TRUE(read->problem.empty()) << utf8(read->problem);
-  const std::string ofPackage = "\r\n  0\r\nLINE\r\n", ours = "\n0\r\nLINE\r\n";
-  EXPECT_EQ(read->dxf.find(ofPackage), read->dxf.npos);
-  EXPECT_NE(read->dxf.find(ours, read->dxf.find("\r\nENTITIES\r\n")), read->dxf.npos);
-}
 
 // Drawings that show the file know it by the time when it was begun.
 TEST(ForeignDrawing, TimesStayTheSame) {
@@ -56,7 +31,6 @@ TEST(ForeignDrawing, TimesStayTheSame) {
   EXPECT_NEAR(drawing->tdcreate().days, begun.days, 0.6 / 86400000);
 }
 
-// The reader's package takes a damaged page as it is, whatever gets lost by it.
 TEST(ForeignDrawing, DamagedPagesAreTold) {
   const std::string path = std::filesystem::temp_directory_path() / "pages.dwg";
   std::ofstream(path + ".dxf") << "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n1\n20\n2\n11\n3\n21\n4\n440\n33554559\n"
@@ -68,10 +42,13 @@ TEST(ForeignDrawing, DamagedPagesAreTold) {
   ASSERT_TRUE(readFile(fromUtf8(path), file));
   file.resize(sizeWithoutOwnCopy(file));
   for (const bool isDamaged : {false, true}) {
-    constexpr int inFirstPage = 0x200;
-    file[inFirstPage] ^= isDamaged;
+    constexpr int inObjects = 0x1000;
+    file[inObjects] ^= isDamaged;
     std::ofstream(path) << file;
-    EXPECT_EQ(readForeignDrawing(fromUtf8(path), file)->leftOut, isDamaged ? L"1 damaged page of the file" : L"");
+    OdDbDatabase read(false);
+    OdString problem;
+    EXPECT_EQ(readDrawingFile(read, fromUtf8(path), &problem), eOk);
+    EXPECT_EQ(problem.indexOf(L"1 damaged page of the file") >= 0, isDamaged) << utf8(problem);
   }
 }
 

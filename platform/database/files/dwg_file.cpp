@@ -57,7 +57,7 @@ void DwgFile::findParts(std::string_view file) {
     objectData_ = file;
   } else {
     const auto part = [&](std::string_view name) {
-      return version_ == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name);
+      return version_ == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name, &pages_);
     };
     headerPart_ = part("AcDb:Header");
     summary_ = part("AcDb:SummaryInfo");
@@ -68,6 +68,7 @@ void DwgFile::findParts(std::string_view file) {
     ownObjects_ = part("AcDb:AcDbObjects");
     objectData_ = ownObjects_;
     if (version_ >= OdDb::k2013) bodyPart_ = part("AcDb:AcDsPrototype_1b");
+    if (pages_.damaged == pages_.count) pages_.damaged = 0;  // some programs write no sums
   }
   readClasses(classes);
   readMap(map);

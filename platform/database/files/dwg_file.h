@@ -6,6 +6,7 @@
 
 #include "database/files/dwg_header.h"
 #include "database/files/dwg_source.h"
+#include "database/files/paged_file.h"
 
 // A class that the file lists.
 struct DwgFileClass {
@@ -77,6 +78,7 @@ class DwgFile final : public DwgRecords {
   }
   int codePage() const { return codePage_; }
   int measurement() const { return measurement_; }
+  int damagedPages() const { return pages_.damaged; }
   std::string_view summary() const { return summary_; }
 
   std::string_view nameOf(uint64_t record) const override;
@@ -119,6 +121,7 @@ class DwgFile final : public DwgRecords {
   std::unordered_map<uint64_t, std::string> names_;
   DwgHeaderReferences header_;
   int measurement_ = 0;
+  PageSums pages_;
 };
 
 // Reads what all entities or all other objects have, and data that applications have attached.

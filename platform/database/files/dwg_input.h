@@ -1,6 +1,5 @@
 // Standard .dwg files as a stream of objects.
 #pragma once
-#include "core/memory_budget.h"
 #include "database/files/dwg_file.h"
 #include "database/files/group_stream.h"
 
@@ -8,7 +7,7 @@ class DwgInput final : public GroupInput {
  public:
   explicit DwgInput(std::string_view data);
   bool isReadable() const { return file_->count() > 0; }
-  OdDb::DwgVersion version() const { return file_->version(); }
+  int damagedPages() const { return file_->damagedPages(); }
 
   bool next() override;
   OdString place() const override;
@@ -38,5 +37,4 @@ class DwgInput final : public GroupInput {
   std::shared_ptr<const DwgFile> file_;
   size_t at_ = 0;
   GroupList groups_{items_};
-  MemoryBudget wanted_{memoryToShow};
 };

@@ -238,7 +238,7 @@ std::string unpackedMap(std::string_view file, size_t at) {
 
 }  // namespace
 
-std::string partOfPages(std::string_view file, std::string_view name) {
+std::string partOfPages(std::string_view file, std::string_view name, PageSums* sums) {
   std::string secret(from(file, secretAt).substr(0, secretSize));
   for (size_t i = 0; i < secret.size(); ++i) secret[i] = char(secret[i] ^ veil()[i]);
   std::map<uint64_t, size_t> places;  // of the pages
@@ -267,6 +267,10 @@ std::string partOfPages(std::string_view file, std::string_view name) {
       const size_t page = places[numberAt(parts, at, 4)];
       const uint32_t mask = 0x4164536B ^ uint32_t(page);
       pages.push_back(from(file, page + pageHead).substr(0, numberAt(file, page + 8, 4) ^ mask));
+      if (!sums) continue;
+      constexpr size_t sumAt = 0x1C;
+      ++sums->count;
+      sums->damaged += checksum(pages.back(), 0) != (numberAt(file, page + sumAt, 4) ^ mask);
     }
     return joinPages(pages.size(), size, pageSize, [&](size_t i) {
       return isPacked ? unpackPage(pages[i], pageSize) : std::string(pages[i]);

@@ -20,6 +20,9 @@ std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPa
 
 constexpr size_t largestPart(std::string_view file) { return 100 * file.size(); }  // damaged files may state any size
 // Returns a section of a file that another program may have written. It is shorter or empty if it is damaged.
-std::string partOfPages(std::string_view file, std::string_view name);
+struct PageSums {
+  int count = 0, damaged = 0;  // pages, and those with wrong checksums
+};
+std::string partOfPages(std::string_view file, std::string_view name, PageSums* sums = nullptr);
 
 std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage);
