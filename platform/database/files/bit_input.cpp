@@ -17,7 +17,8 @@ uint32_t BitInput::bits(int count) {
     std::memcpy(&word, data_.data() + first, sizeof word);
     word = __builtin_bswap64(word);
   } else {
-    for (size_t i = 0; i < sizeof word; ++i) word = word << 8 | (first + i < data_.size() ? uint8_t(data_[first + i]) : 0);
+    for (size_t i = 0; i < sizeof word; ++i)
+      word = word << 8 | (first + i < data_.size() ? uint8_t(data_[first + i]) : 0);
   }
   word <<= at_ % 8;
   at_ += size_t(count);

@@ -3,8 +3,8 @@
 #include <future>
 
 #include "database/files/coded_file.h"
-#include "database/files/dwg_class_layouts.h"
 #include "database/files/drawing_reader.h"
+#include "database/files/dwg_class_layouts.h"
 
 namespace {
 
@@ -46,7 +46,8 @@ void DwgFile::findParts(std::string_view file) {
     enum Part { kHeader, kClasses, kMap, kFree, kUnits };
     constexpr size_t entry = 9, first = 25;
     const auto part = [&](Part number) {
-      const size_t at = numberAt(file, first + number * entry + 1, 4), size = numberAt(file, first + number * entry + 5, 4);
+      const size_t at = numberAt(file, first + number * entry + 1, 4),
+                   size = numberAt(file, first + number * entry + 5, 4);
       return std::string(file.substr(std::min(at, file.size()), size));
     };
     headerPart_ = part(kHeader);
@@ -90,7 +91,8 @@ void DwgFile::readBodies(std::string_view part) {
       if (body + 4 > part.size()) continue;
       const std::string_view own = part.substr(body + 4, numberAt(part, body, 4));
       const std::string_view kind = own.substr(0, 15);
-      if (kind == "ACIS BinaryFile" || kind.starts_with("ASM BinaryFile")) bodies_.emplace(numberAt(part, at + 8, 8), own);
+      if (kind == "ACIS BinaryFile" || kind.starts_with("ASM BinaryFile"))
+        bodies_.emplace(numberAt(part, at + 8, 8), own);
     }
   }
 }
@@ -161,8 +163,11 @@ void DwgFile::findTypes() {
     const OdRxClass* known = OdRxClass::findDxf(fromUtf8(row.type));
     type.type = row.type;
     type.isEntity = isEntity;
-    type.marker = !row.className.empty() ? std::string(row.className) : known ? utf8(known->name()) : std::string(className);
-    const bool hasMarker = fields.starts_with('@') || partOfDwgLayouts(fields.substr(0, fields.find(' '))).starts_with('@');
+    type.marker = !row.className.empty() ? std::string(row.className)
+                  : known                ? utf8(known->name())
+                                         : std::string(className);
+    const bool hasMarker =
+        fields.starts_with('@') || partOfDwgLayouts(fields.substr(0, fields.find(' '))).starts_with('@');
     if (hasMarker || row.type == "SEQEND") type.marker.clear();
     type.fields.emplace(fields, version_);
   };
@@ -376,7 +381,8 @@ class DwgFile::Sorter {
       const BitInput::Handle handle = references.handle();
       if (std::ranges::find(codes, handle.code) == codes.end() || !handle.value) continue;
       // Mostly one follows the other.
-      const bool isNext = last != none && last + 1 < file_.objects_.size() && file_.objects_[last + 1].handle == handle.value;
+      const bool isNext =
+          last != none && last + 1 < file_.objects_.size() && file_.objects_[last + 1].handle == handle.value;
       const uint32_t found = isNext ? last + 1 : file_.find(handle.value);
       if (found == none) continue;
       all.push_back(last = found);
@@ -394,7 +400,8 @@ class DwgFile::Sorter {
       model_ = records[records.size() - 2];
       paper_ = records.back();
     }
-    for (const auto& [space, handle] : {std::pair(&model_, file_.header_.modelSpace), {&paper_, file_.header_.paperSpace}})
+    for (const auto& [space, handle] :
+         {std::pair(&model_, file_.header_.modelSpace), {&paper_, file_.header_.paperSpace}})
       if (const uint32_t found = file_.find(handle); found != none) *space = found;
   }
   uint32_t table(int type) const {
@@ -544,7 +551,7 @@ class DwgFile::Sorter {
   std::vector<Facts> facts_;
   std::map<int, uint32_t> tables_;
   uint32_t model_ = none, paper_ = none;
-  std::vector<uint32_t> records_;                // of blocks
+  std::vector<uint32_t> records_;               // of blocks
   std::vector<uint32_t> firstOfOwner_, parts_;  // of each object in turn
 };
 

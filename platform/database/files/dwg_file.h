@@ -27,9 +27,9 @@ struct DwgFileType {
 struct DwgFrame {
   int type = 0;
   uint64_t handle = 0;
-  size_t data = 0, references = 0, end = 0;    // `data`: the extended data
-  size_t pictureAt = 0, pictureSize = 0;       // of an entity; the size in bytes
-  size_t head = 0;                             // what all entities or objects have
+  size_t data = 0, references = 0, end = 0;  // `data`: the extended data
+  size_t pictureAt = 0, pictureSize = 0;     // of an entity; the size in bytes
+  size_t head = 0;                           // what all entities or objects have
   bool isWhole = false;
 };
 
@@ -73,9 +73,7 @@ class DwgFile final : public DwgRecords {
   const std::vector<DwgFileClass>& classes() const { return classes_; }
   std::string_view objects() const { return objectData_; }
   const DwgHeaderReferences& header() const { return header_; }
-  uint64_t spaceOf(unsigned mode) const {
-    return mode == 2 ? header_.modelSpace : mode == 1 ? header_.paperSpace : 0;
-  }
+  uint64_t spaceOf(unsigned mode) const { return mode == 2 ? header_.modelSpace : mode == 1 ? header_.paperSpace : 0; }
   int codePage() const { return codePage_; }
   int measurement() const { return measurement_; }
   int damagedPages() const { return pages_.damaged; }

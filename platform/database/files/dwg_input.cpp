@@ -99,7 +99,10 @@ class EntityHead {
     items.resize(first);
     source.color(62, source.data);
     constexpr int name = 430;
-    if (isExact) items.erase(std::remove_if(items.begin() + ptrdiff_t(first), items.end(), [](const DxfItem& item) { return item.group != name; }), items.end());
+    if (isExact)
+      items.erase(std::remove_if(items.begin() + ptrdiff_t(first), items.end(),
+                                 [](const DxfItem& item) { return item.group != name; }),
+                  items.end());
   }
 
   const DwgFile& file_;
@@ -190,7 +193,9 @@ std::string_view DwgInput::nextType() const {
 
 constexpr size_t usualSize = 400;  // of an object in a DXF file
 
-size_t DwgInput::bytesLeft() const { return usualSize * (file_->order().size() - std::min(at_, file_->order().size())); }
+size_t DwgInput::bytesLeft() const {
+  return usualSize * (file_->order().size() - std::min(at_, file_->order().size()));
+}
 
 InputPlace DwgInput::endOfPiece(InputPlace begin) {
   constexpr size_t count = 1000;  // of objects
@@ -261,7 +266,8 @@ void DwgInput::readHeader() {
 
 // The title, author and so on.
 void DwgInput::readSummary(DwgSource& source) {
-  constexpr std::string_view names[] = {"$TITLE", "$SUBJECT", "$AUTHOR", "$KEYWORDS", "$COMMENTS", "", "$REVISIONNUMBER", ""};
+  constexpr std::string_view names[] = {"$TITLE",    "$SUBJECT", "$AUTHOR",         "$KEYWORDS",
+                                        "$COMMENTS", "",         "$REVISIONNUMBER", ""};
   BitInput in(file_->summary(), 0, SIZE_MAX);
   const auto add = [&](std::string_view name) {
     const size_t size = in.int16();
@@ -323,7 +329,8 @@ void DwgInput::readBlock(uint32_t record, uint32_t head) {
   groups_.items.resize(first);
   groups_.text(100, "AcDbBlockBegin");
   const size_t name = groups_.items.size();
-  readFields(source, "2:N 70|1:B 70|2:B 70|4:B#x 70|8:B#y 2000+:B 2004+!x?( !y?( :BL ) ) 10:3BD 1:T 2000+( ~inserts 4:T )");
+  readFields(source,
+             "2:N 70|1:B 70|2:B 70|4:B#x 70|8:B#y 2000+:B 2004+!x?( !y?( :BL ) ) 10:3BD 1:T 2000+( ~inserts 4:T )");
   setName(name, file_->nameOf(owner));
   if (head != DwgFile::none) {
     DwgSource data = file_->source(frame, groups_);
@@ -361,7 +368,8 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
 
 // The names of anonymous blocks have numbers that the file tells elsewhere.
 void DwgInput::setName(size_t first, std::string_view name) {
-  const auto at = std::find_if(items_.begin() + ptrdiff_t(first), items_.end(), [](const DxfItem& item) { return item.group == 2; });
+  const auto at = std::find_if(items_.begin() + ptrdiff_t(first), items_.end(),
+                               [](const DxfItem& item) { return item.group == 2; });
   if (name.empty() || at == items_.end()) return;
   at->text = name.data();
   at->length = uint32_t(name.size());

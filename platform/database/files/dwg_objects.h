@@ -109,6 +109,7 @@ std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object);
 IsTypeHeld typesOfDwg(OdDb::DwgVersion version);  // entities that such files can store, by DXF name
 int numberOfCodePage(std::wstring_view name);
 std::wstring_view codePageOfNumber(int number);
-int dwgTypeNumber(std::string_view type, int number, OdDb::DwgVersion version);  // of a row; 0: the file lists its class
+int dwgTypeNumber(std::string_view type, int number,
+                  OdDb::DwgVersion version);  // of a row; 0: the file lists its class
 int dwgLineWeight(int64_t hundredths);
 int hundredthsOfLineWeight(int number);

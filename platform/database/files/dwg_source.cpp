@@ -76,7 +76,8 @@ std::string_view DwgSource::wideText(BitInput& from, size_t units) {
     if (isLow && high) {
       out -= 3;
       const unsigned letter = 0x10000 + ((high & 0x3FF) << 10 | (unit & 0x3FF));
-      for (int shift = 18; shift >= 0; shift -= 6) put(shift == 18 ? 0xF0 | letter >> 18 : 0x80 | (letter >> shift & 63));
+      for (int shift = 18; shift >= 0; shift -= 6)
+        put(shift == 18 ? 0xF0 | letter >> 18 : 0x80 | (letter >> shift & 63));
     } else if (unit < 0x80) {
       if (unit) put(unit);
     } else if (unit < 0x800) {
@@ -84,7 +85,8 @@ std::string_view DwgSource::wideText(BitInput& from, size_t units) {
       put(0x80 | (unit & 63));
     } else {
       const unsigned letter = isHigh || isLow ? 0xFFFD : unit;  // half a letter
-      for (int shift = 12; shift >= 0; shift -= 6) put(shift == 12 ? 0xE0 | letter >> 12 : 0x80 | (letter >> shift & 63));
+      for (int shift = 12; shift >= 0; shift -= 6)
+        put(shift == 12 ? 0xE0 | letter >> 12 : 0x80 | (letter >> shift & 63));
     }
     high = isHigh ? unit : 0;
   }
@@ -233,7 +235,8 @@ class DwgFields::Parser {
     } else if (word == "held") {
       steps_.push_back({.code = kHeld});
     } else if (quote != word.npos) {
-      steps_.push_back({.code = kLiteral, .group = group(word), .text = word.substr(quote + 1, word.size() - quote - 2)});
+      steps_.push_back(
+          {.code = kLiteral, .group = group(word), .text = word.substr(quote + 1, word.size() - quote - 2)});
     } else if (colon != word.npos) {
       field(word, colon);
     } else {
@@ -281,7 +284,7 @@ class DwgFields::Parser {
     step.hasNull = repeats_ > 0;
     const bool isSecond = colon > 0 && word[colon - 1] == 'b';
     if (isSecond) steps_.push_back({.code = kConstant, .group = step.group});
-    const bool isOldest = version_ < OdDb::k2000, isHeight = colon > 0 && word[colon - 1] == 'z';
+    const bool isOldest = version_<OdDb::k2000, isHeight = colon> 0 && word[colon - 1] == 'z';
     step.code = usual == 0 ? kConstant : name == 0 ? kBytes : isHeight ? heightOf(step.group) : codeOf(code);
     if (step.code == kFixedText) std::from_chars(code.data() + 1, code.data() + code.size(), step.number);
     if (isOldest && step.code == kThickness) step.code = kShortReal;
@@ -307,12 +310,12 @@ class DwgFields::Parser {
 
   static Code codeOf(std::string_view code) {
     static constexpr std::pair<std::string_view, Code> codes[] = {
-        {"B", kBit},         {"NB", kNoBit},       {"BB", kTwoBits},     {"RC", kByte},       {"RS", kInt16},
-        {"RL", kInt32},      {"BS", kShortInt16},  {"BL", kShortInt32},  {"BLD", kShortInt32}, {"BLL", kInt64},
-        {"BD", kShortReal},  {"RD", kReal},        {"A", kAngle},          {"RA", kPlainAngle},   {"2RH", kPointAbove}, {"TV", kPlainText},        {"BT", kThickness},  {"BE", kDirection},
-        {"3BD", kShortPoint}, {"2RD", kPoint2},    {"3RD", kPoint3},     {"CMC", kColor},     {"CMT", kNewColor},
-        {"CV", kColorValue}, {"T", kText},         {"LT", kText},        {"N", kText},        {"HD", kHandle},
-        {"HN", kNameOfRecord}};
+        {"B", kBit},        {"NB", kNoBit},      {"BB", kTwoBits},    {"RC", kByte},        {"RS", kInt16},
+        {"RL", kInt32},     {"BS", kShortInt16}, {"BL", kShortInt32}, {"BLD", kShortInt32}, {"BLL", kInt64},
+        {"BD", kShortReal}, {"RD", kReal},       {"A", kAngle},       {"RA", kPlainAngle},  {"2RH", kPointAbove},
+        {"TV", kPlainText}, {"BT", kThickness},  {"BE", kDirection},  {"3BD", kShortPoint}, {"2RD", kPoint2},
+        {"3RD", kPoint3},   {"CMC", kColor},     {"CMT", kNewColor},  {"CV", kColorValue},  {"T", kText},
+        {"LT", kText},      {"N", kText},        {"HD", kHandle},     {"HN", kNameOfRecord}};
     const auto at = std::ranges::find(codes, code, &std::pair<std::string_view, Code>::first);
     return at != std::end(codes) ? at->second : code[0] == 'F' ? kFixedText : kReference;
   }

@@ -13,15 +13,16 @@
 //   Value              the fields with that name in the list of parts
 //   ~text              a function
 //   has, flat, first, spatial   are known before in old files (old_dwg_input.cpp)
-// Further encodings: RA a plain angle, 2RH a point at the known height, TV a text with its size, F32 one in 32 bytes, BB two bits, RS RL plain integers, BLL 64 bits, 3RD, HD a handle among the data, HN the name of a
-// record, BLD a whole number that may be negative.
+// Further encodings: RA a plain angle, 2RH a point at the known height, TV a text with its size, F32 one in 32 bytes,
+// BB two bits, RS RL plain integers, BLL 64 bits, 3RD, HD a handle among the data, HN the name of a record, BLD a whole
+// number that may be negative.
 #pragma once
 #include <array>
 #include <memory>
 #include <span>
 
-#include "database/files/bit_input.h"
 #include "database/filer.h"
+#include "database/files/bit_input.h"
 
 struct DwgClassLayout;
 struct DwgSource;
@@ -59,9 +60,9 @@ class GroupList {
 class DwgRecords {
  public:
   virtual ~DwgRecords() = default;
-  virtual std::string_view nameOf(uint64_t record) const = 0;      // empty if there is none
-  virtual uint64_t linetype(int64_t number) const = 0;             // by its place in the table
-  virtual std::string_view bodyOf(uint64_t solid) const = 0;       // since 2013 in a section of its own
+  virtual std::string_view nameOf(uint64_t record) const = 0;  // empty if there is none
+  virtual uint64_t linetype(int64_t number) const = 0;         // by its place in the table
+  virtual std::string_view bodyOf(uint64_t solid) const = 0;   // since 2013 in a section of its own
 };
 
 class DwgFields;
@@ -76,10 +77,10 @@ struct DwgSource {
   BitInput data, texts, references;
   uint64_t handle = 0, owner = 0;
   std::string_view type;
-  bool hasBodyApart = false;  // in a section of its own
-  bool isR13 = false;         // older than the oldest version with a number
-  int64_t kept = 0;           // by a function, for later ones
-  double height = 0;          // of flat entities in old files
+  bool hasBodyApart = false;       // in a section of its own
+  bool isR13 = false;              // older than the oldest version with a number
+  int64_t kept = 0;                // by a function, for later ones
+  double height = 0;               // of flat entities in old files
   std::array<int64_t, 4> given{};  // has, flat, first and spatial
 
   bool since(OdDb::DwgVersion first) const { return version >= first; }
@@ -108,9 +109,9 @@ class DwgFields {
     int16_t bit = 0;     // of group
     uint32_t end = 0;    // behind the fields in brackets
     int64_t number = 0;  // repetitions, or what the value is compared with
-    bool isNot = false;     // for conditions
+    bool isNot = false;  // for conditions
     bool mayBeZero = true;
-    bool hasNull = false;   // for references: in lists even those to nothing count
+    bool hasNull = false;  // for references: in lists even those to nothing count
     std::string_view text;
     void (*function)(DwgSource&) = nullptr;
   };
@@ -139,7 +140,8 @@ void readDwgText(DwgSource&), readDwgLevel(DwgSource&), readDwgLine(DwgSource&),
 void readDwgPolyline(DwgSource&), readDwgWidths(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&), readDwgLayer(DwgSource&);
 void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgLinetype(DwgSource&), readDwgAspect(DwgSource&);
-void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&), readDwgFrame(DwgSource&);
+void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&),
+    readDwgFrame(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
 void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

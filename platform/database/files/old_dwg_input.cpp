@@ -42,7 +42,8 @@ constexpr OldLayout entityLayouts[] = {
     {"POINT", "spatial?( flat?( 10:2RH ) !flat?( 10:3RD ) ) !spatial?( 10:2RH ) has&1?( 210:3RD ) has&2?( 50:RA )"},
     {"CIRCLE", "10:2RH 40:RD has&1?( 210:3RD ) has&2?( ~height )"},
     {"SHAPE",
-     "10:2RH 40:RD first?( 50:RA 75:RS ) !first?( 75:RC has&1?( 50:RA ) has&2?( :RC ) has&4?( 41:RD ) has&8?( 51:RA ) )"},
+     "10:2RH 40:RD first?( 50:RA 75:RS ) !first?( 75:RC has&1?( 50:RA ) has&2?( :RC ) has&4?( 41:RD ) has&8?( 51:RA ) "
+     ")"},
     {"", ""},
     {"INSERT", "70:RS 71:RS 44:RD 45:RD"},
     {"TEXT",
@@ -55,28 +56,34 @@ constexpr OldLayout entityLayouts[] = {
     {"BLOCK", "first?( 2:TV ) 10:2RH has&2?( 1:TV ) has&4?( 2:TV )"},
     {"ENDBLK", ""},
     {"INSERT",
-     "first?( 2:TV 10:2RH 41:RD 42:RD 50:RA ) !first?( ~oldblock 10:2RH has&1?( 41:RD ) has&2?( 42:RD ) has&4?( 50:RA ) "
+     "first?( 2:TV 10:2RH 41:RD 42:RD 50:RA ) !first?( ~oldblock 10:2RH has&1?( 41:RD ) has&2?( 42:RD ) has&4?( 50:RA "
+     ") "
      "has&8?( 43:RD ) has&16?( 70:RS ) has&32?( 71:RS ) has&64?( 44:RD ) has&128?( 45:RD ) has&256?( 210:3RD ) )"},
     {"ATTDEF", "10:2RH 40:RD 1:TV 3:TV Letters"},
     {"ATTRIB", "10:2RH 40:RD 1:TV Letters"},
     {"SEQEND", ""},
     {"", ""},
     {"POLYLINE",
-     "has&1?( 70:RC ) has&2?( 40:RD ) has&4?( 41:RD ) has&8?( 210:3RD ) has&16?( 71:RS ) has&32?( 72:RS ) has&64?( 73:RS "
+     "has&1?( 70:RC ) has&2?( 40:RD ) has&4?( 41:RD ) has&8?( 210:3RD ) has&16?( 71:RS ) has&32?( 72:RS ) has&64?( "
+     "73:RS "
      ") has&128?( 74:RS ) has&256?( 75:RS )"},
     {"VERTEX",
      "!has&16384?( 10:2RH ) has&1?( 40:RD ) has&2?( 41:RD ) has&4?( 42:RD ) has&8?( 70:RC ) has&16?( 50:RA ) has&32?( "
      "71:RS ) has&64?( 72:RS ) has&128?( 73:RS ) has&256?( 74:RS )"},
     {"LINE",
-     "spatial?( Ends has&1?( 210:3RD ) ) !spatial?( has&1?( 10:3RD ) !has&1?( 10:2RH ) has&2?( 11:3RD ) !has&2?( 11:2RH ) )"},
+     "spatial?( Ends has&1?( 210:3RD ) ) !spatial?( has&1?( 10:3RD ) !has&1?( 10:2RH ) has&2?( 11:3RD ) !has&2?( "
+     "11:2RH ) )"},
     {"3DFACE",
-     "spatial?( flat?( 10:2RH 11:2RH 12:2RH 13:2RH ) !flat?( 10:3RD 11:3RD 12:3RD 13:3RD ) has&1?( 70:RS ) ) !spatial?( "
+     "spatial?( flat?( 10:2RH 11:2RH 12:2RH 13:2RH ) !flat?( 10:3RD 11:3RD 12:3RD 13:3RD ) has&1?( 70:RS ) ) "
+     "!spatial?( "
      "has&1?( 10:3RD ) !has&1?( 10:2RH ) has&2?( 11:3RD ) !has&2?( 11:2RH ) has&4?( 12:3RD ) !has&4?( 12:2RH ) has&8?( "
      "13:3RD ) !has&8?( 13:2RH ) )"},
     {"DIMENSION",
      "~oldblock spatial?( 10:3RD ) !spatial?( 10:2RH ) 11:2RH has&1?( 12:2RD ) has&2?( 70:RC ) has&4?( 1:TV ) has&8?( "
-     "spatial?( 13:3RD ) !spatial?( 13:2RH ) ) has&16?( spatial?( 14:3RD ) !spatial?( 14:2RH ) ) has&32?( spatial?( 15:3RD "
-     ") !spatial?( 15:2RH ) ) has&64?( 16:2RH ) has&128?( 40:RD ) has&256?( 50:RA ) has&512?( 52:RA ) has&1024?( 53:RA ) "
+     "spatial?( 13:3RD ) !spatial?( 13:2RH ) ) has&16?( spatial?( 14:3RD ) !spatial?( 14:2RH ) ) has&32?( spatial?( "
+     "15:3RD "
+     ") !spatial?( 15:2RH ) ) has&64?( 16:2RH ) has&128?( 40:RD ) has&256?( 50:RA ) has&512?( 52:RA ) has&1024?( 53:RA "
+     ") "
      "has&16384?( 210:3RD ) has&32768?( ~olddimstyle )"},
     {"VIEWPORT", "10:3RD 40:RD 41:RD 69:RS 68:=1"}};
 
@@ -93,28 +100,41 @@ constexpr OldLayout recordLayouts[] = {
      "78:RS 50:RA 13:2RD 14:2RD 15:2RD"},
     {"APPID", ""},
     {"DIMSTYLE",
-     "40:RD 41:RD 42:RD 43:RD 44:RD 45:RD 46:RD 47:RD 48:RD 140:RD 141:RD 142:RD 143:RD 144:RD 145:RD 71:RC 72:RC 73:RC "
-     "74:RC 75:RC 76:RC 77:RC 78:RC 170:RC 171:RC 172:RC 173:RC 174:RC 175:RC 3:F16 4:F16 5:F16 6:F16 7:F66 176:RS 177:RS "
+     "40:RD 41:RD 42:RD 43:RD 44:RD 45:RD 46:RD 47:RD 48:RD 140:RD 141:RD 142:RD 143:RD 144:RD 145:RD 71:RC 72:RC "
+     "73:RC "
+     "74:RC 75:RC 76:RC 77:RC 78:RC 170:RC 171:RC 172:RC 173:RC 174:RC 175:RC 3:F16 4:F16 5:F16 6:F16 7:F66 176:RS "
+     "177:RS "
      "178:RS :RC 146:RD 147:RD"}};
 
 // Variables in their order, before or since a release: 20-NAME, 100+NAME. =74 ends it if there are no more. Sn: so many
 // bytes.
 constexpr std::string_view variables =
-    "INSBASE:3RD 100+:S2 20-:S4 100-:S2 EXTMIN:3RD EXTMAX:3RD LIMMIN:2RD LIMMAX:2RD VIEWCTR:3RD VIEWSIZE:RD SNAPMODE:RS "
-    "20-:S8 20+100-SNAPUNIT:2RD 20+100-SNAPBASE:2RD 20+100-SNAPANG:RA 20+100-SNAPSTYL:RS 20+100-SNAPISOPAIR:RS 100+:S44 GRIDMODE:RS 20-:S8 "
-    "20+100-GRIDUNIT:2RD 100+:S16 ORTHOMODE:RS REGENMODE:RS FILLMODE:RS 20+QTEXTMODE:RS 20+DRAGMODE:RS 20+LTSCALE:RD TEXTSIZE:RD "
-    "TRACEWID:RD CLAYER:LAYER 20-:S274 20+:S10 20+100-:S6 100+110-:S4 110+PSLTSCALE:RS 110+TREEDEPTH:RS 100+:S2 20+:S8 LUNITS:RS "
-    "LUPREC:RS 20-:S4 AXISMODE:RS AXISUNIT:2RD SKETCHINC:RD FILLETRAD:RD =0 AUNITS:RS AUPREC:RS TEXTSTYLE:STYLE OSMODE:RS "
-    "ATTMODE:RS MENU:F15 DIMSCALE:RD DIMASZ:RD DIMEXO:RD DIMDLI:RD DIMEXE:RD DIMTP:RD DIMTM:RD DIMTXT:RD DIMCEN:RD DIMTSZ:RD "
-    "DIMTOL:RC DIMLIM:RC DIMTIH:RC DIMTOH:RC DIMSE1:RC DIMSE2:RC DIMTAD:RC =74 LIMCHECK:RC :S46 ELEVATION:RD THICKNESS:RD "
+    "INSBASE:3RD 100+:S2 20-:S4 100-:S2 EXTMIN:3RD EXTMAX:3RD LIMMIN:2RD LIMMAX:2RD VIEWCTR:3RD VIEWSIZE:RD "
+    "SNAPMODE:RS "
+    "20-:S8 20+100-SNAPUNIT:2RD 20+100-SNAPBASE:2RD 20+100-SNAPANG:RA 20+100-SNAPSTYL:RS 20+100-SNAPISOPAIR:RS "
+    "100+:S44 GRIDMODE:RS 20-:S8 "
+    "20+100-GRIDUNIT:2RD 100+:S16 ORTHOMODE:RS REGENMODE:RS FILLMODE:RS 20+QTEXTMODE:RS 20+DRAGMODE:RS 20+LTSCALE:RD "
+    "TEXTSIZE:RD "
+    "TRACEWID:RD CLAYER:LAYER 20-:S274 20+:S10 20+100-:S6 100+110-:S4 110+PSLTSCALE:RS 110+TREEDEPTH:RS 100+:S2 20+:S8 "
+    "LUNITS:RS "
+    "LUPREC:RS 20-:S4 AXISMODE:RS AXISUNIT:2RD SKETCHINC:RD FILLETRAD:RD =0 AUNITS:RS AUPREC:RS TEXTSTYLE:STYLE "
+    "OSMODE:RS "
+    "ATTMODE:RS MENU:F15 DIMSCALE:RD DIMASZ:RD DIMEXO:RD DIMDLI:RD DIMEXE:RD DIMTP:RD DIMTM:RD DIMTXT:RD DIMCEN:RD "
+    "DIMTSZ:RD "
+    "DIMTOL:RC DIMLIM:RC DIMTIH:RC DIMTOH:RC DIMSE1:RC DIMSE2:RC DIMTAD:RC =74 LIMCHECK:RC :S46 ELEVATION:RD "
+    "THICKNESS:RD "
     "VIEWDIR:3RD :S146 BLIPMODE:RS =83 DIMZIN:RC DIMRND:RD DIMDLE:RD DIMBLK:F33 :S2 COORDS:RS CECOLOR:RS CELTYPE:LTYPE "
-    "TDCREATE:TIME TDUPDATE:TIME TDINDWG:TIME TDUSRTIMER:TIME USRTIMER:RS FASTZOOM:RS SKPOLY:RS :S14 ANGBASE:RA ANGDIR:RS "
+    "TDCREATE:TIME TDUPDATE:TIME TDINDWG:TIME TDUSRTIMER:TIME USRTIMER:RS FASTZOOM:RS SKPOLY:RS :S14 ANGBASE:RA "
+    "ANGDIR:RS "
     "=101 PDMODE:RS PDSIZE:RD PLINEWID:RD =104 USERI1:RS USERI2:RS USERI3:RS USERI4:RS USERI5:RS USERR1:RD USERR2:RD "
-    "USERR3:RD USERR4:RD USERR5:RD =114 DIMALT:RC DIMALTD:RC DIMASO:RC DIMSHO:RC DIMPOST:F16 DIMAPOST:F16 =120 DIMALTF:RD "
+    "USERR3:RD USERR4:RD USERR5:RD =114 DIMALT:RC DIMALTD:RC DIMASO:RC DIMSHO:RC DIMPOST:F16 DIMAPOST:F16 =120 "
+    "DIMALTF:RD "
     "DIMLFAC:RD =122 SPLINESEGS:RS SPLFRAME:RS ATTREQ:RS ATTDIA:RS CHAMFERA:RD CHAMFERB:RD MIRRTEXT:RS =129 :S10 "
     "DWGCODEPAGE:PAGE UCSORG:3RD UCSXDIR:3RD UCSYDIR:3RD :S58 DIMTOFL:RC DIMBLK1:F33 DIMBLK2:F33 DIMSAH:RC DIMTIX:RC "
-    "DIMSOXD:RC DIMTVP:RD :S43 SURFU:RS SURFV:RS SURFTYPE:RS SURFTAB1:RS SURFTAB2:RS :S10 FLATLAND:RS SPLINETYPE:RS :S4 =158 "
-    ":S10 WORLDVIEW:RS =160 :S19 DIMCLRD:RS DIMCLRE:RS DIMCLRT:RS SHADEDGE:RS SHADEDIF:RS :S2 UNITMODE:RS :S160 DIMTFAC:RD "
+    "DIMSOXD:RC DIMTVP:RD :S43 SURFU:RS SURFV:RS SURFTYPE:RS SURFTAB1:RS SURFTAB2:RS :S10 FLATLAND:RS SPLINETYPE:RS "
+    ":S4 =158 "
+    ":S10 WORLDVIEW:RS =160 :S19 DIMCLRD:RS DIMCLRE:RS DIMCLRT:RS SHADEDGE:RS SHADEDIF:RS :S2 UNITMODE:RS :S160 "
+    "DIMTFAC:RD "
     "PUCSORG:3RD PUCSXDIR:3RD PUCSYDIR:3RD :S2 TILEMODE:RS PLIMCHECK:RS :S2 PEXTMIN:3RD PEXTMAX:3RD PLIMMIN:2RD "
     "PLIMMAX:2RD PINSBASE:3RD :S10 MAXACTVP:RS DIMGAP:RD PELEVATION:RD =204 VISRETAIN:RS";
 
@@ -267,7 +287,8 @@ void OldDwgInput::findTables() {
     Table table{number(places[i].at, 2), number(places[i].at + 2, 2), number(places[i].at + 6, 4)};
     constexpr size_t least = 33;
     if (table.recordSize < least || table.at >= file_.size()) table.count = 0;
-    table.count = std::min(table.count, (file_.size() - std::min(table.at, file_.size())) / std::max(table.recordSize, least));
+    table.count =
+        std::min(table.count, (file_.size() - std::min(table.at, file_.size())) / std::max(table.recordSize, least));
     tables_[i] = table;
   }
 }
@@ -306,7 +327,8 @@ OldDwgInput::Entries OldDwgInput::blocks() {
   std::erase_if(all, [&](const Entry& entry) {
     const int type = typeOf(entry);
     const auto known = type == kBlockBegin ? placesOfBlocks_.find(entry.at - blocks_.begin) : placesOfBlocks_.end();
-    if (type == kBlockBegin) isDimension = known != placesOfBlocks_.end() && blockNames_[known->second].starts_with("*D");
+    if (type == kBlockBegin)
+      isDimension = known != placesOfBlocks_.end() && blockNames_[known->second].starts_with("*D");
     return isDimension && type == kPoint;
   });
   for (Entry& entry : all) {
@@ -357,7 +379,8 @@ void OldDwgInput::follow(Part part, Entries& entities) {
     }
     if (entity.type == kRepeat) repeatedFrom = entities.size();
     const bool isShown = entity.type != kRepeat && entity.type != kLoad && entity.type != kEndOfRepeat;
-    if (entity.type == kEndOfRepeat && repeatedFrom != SIZE_MAX) repeat(entities, std::exchange(repeatedFrom, SIZE_MAX), at);
+    if (entity.type == kEndOfRepeat && repeatedFrom != SIZE_MAX)
+      repeat(entities, std::exchange(repeatedFrom, SIZE_MAX), at);
     if (isShown && !entity.isErased) entities.push_back({kEntity, uint32_t(at)});
     const size_t next = endOf(at, entity);
     if (next <= at) break;
@@ -503,9 +526,9 @@ void OldDwgInput::readVariable(std::string_view name, std::string_view code, Dwg
     page.copy(kept, page.size());
     return groups_.text(3, {kept, page.size()});
   }
-  constexpr std::pair<std::string_view, std::string_view> fields[] = {{"RS", "70:RS"},   {"RC", "70:RC"}, {"RD", "40:RD"},
-                                                                      {"RA", "50:RA"},   {"2RD", "10:2RD"}, {"3RD", "10:3RD"},
-                                                                      {"F33", "1:F33"}, {"F16", "1:F16"}, {"F15", "1:F15"}};
+  constexpr std::pair<std::string_view, std::string_view> fields[] = {
+      {"RS", "70:RS"},   {"RC", "70:RC"},  {"RD", "40:RD"},  {"RA", "50:RA"}, {"2RD", "10:2RD"},
+      {"3RD", "10:3RD"}, {"F33", "1:F33"}, {"F16", "1:F16"}, {"F15", "1:F15"}};
   const auto known = std::ranges::find(fields, code, &std::pair<std::string_view, std::string_view>::first);
   if (known != std::end(fields)) readFields(source, known->second);
 }
@@ -538,18 +561,23 @@ void OldDwgInput::readBlock(const Entry& entry) {
   if (isKnown) groups_.text(2, blockNames_[entry.number]);
   const size_t first = groups_.items.size();
   readOwn(entity, entry.at);
-  if (isKnown) std::erase_if(groups_.items, [&](const DxfItem& item) { return item.group == 2 && &item - groups_.items.data() >= ptrdiff_t(first); });
+  if (isKnown)
+    std::erase_if(groups_.items, [&](const DxfItem& item) {
+      return item.group == 2 && &item - groups_.items.data() >= ptrdiff_t(first);
+    });
   const Table& table = tables_[kBlocks];
   constexpr int anonymous = 1, hasAttributes = 2, isReference = 4;
   if (isKnown)
-    groups_.integer(70, int(number(table.at + entry.number * table.recordSize, 1)) & (anonymous | hasAttributes | isReference));
+    groups_.integer(
+        70, int(number(table.at + entry.number * table.recordSize, 1)) & (anonymous | hasAttributes | isReference));
 }
 
 // The values of an entity, and what all have.
 void OldDwgInput::readOwn(const Entity& entity, size_t at) {
   const size_t checksum = since(110) ? 2 : 0;
-  DwgSource source = sourceAt(entity.data, since(20) ? at + entity.size - std::min(entity.size, checksum) : file_.size());
-  BitInput& data = source.data, extended;
+  DwgSource source =
+      sourceAt(entity.data, since(20) ? at + entity.size - std::min(entity.size, checksum) : file_.size());
+  BitInput &data = source.data, extended;
   const auto has = [&](unsigned flag) { return (entity.flags & flag) != 0; };
   const unsigned more = has(kMore) ? data.byte() : 0;
   if (has(kMore)) groups_.integer(67, 1);

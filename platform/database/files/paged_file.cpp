@@ -272,9 +272,8 @@ std::string partOfPages(std::string_view file, std::string_view name, PageSums* 
       ++sums->count;
       sums->damaged += checksum(pages.back(), 0) != (numberAt(file, page + sumAt, 4) ^ mask);
     }
-    return joinPages(pages.size(), size, pageSize, [&](size_t i) {
-      return isPacked ? unpackPage(pages[i], pageSize) : std::string(pages[i]);
-    });
+    return joinPages(pages.size(), size, pageSize,
+                     [&](size_t i) { return isPacked ? unpackPage(pages[i], pageSize) : std::string(pages[i]); });
   }
   return {};
 }
