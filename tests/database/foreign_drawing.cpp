@@ -31,6 +31,7 @@ TEST(ForeignDrawing, TimesStayTheSame) {
   EXPECT_NEAR(drawing->tdcreate().days, begun.days, 0.6 / 86400000);
 }
 
+// The end of the file has a copy of what the beginning tells.
 TEST(ForeignDrawing, DamagedPagesAreTold) {
   const std::string path = std::filesystem::temp_directory_path() / "pages.dwg";
   std::ofstream(path + ".dxf") << "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n1\n20\n2\n11\n3\n21\n4\n440\n33554559\n"
@@ -42,8 +43,8 @@ TEST(ForeignDrawing, DamagedPagesAreTold) {
   ASSERT_TRUE(readFile(fromUtf8(path), file));
   file.resize(sizeWithoutOwnCopy(file));
   for (const bool isDamaged : {false, true}) {
-    constexpr int inObjects = 0x1000;
-    file[inObjects] ^= isDamaged;
+    constexpr int inHead = 0xD4, inObjects = 0x1000;
+    for (int at : {inHead, inObjects}) file[at] ^= isDamaged;
     std::ofstream(path) << file;
     OdDbDatabase read(false);
     OdString problem;

@@ -238,9 +238,26 @@ std::string unpackedMap(std::string_view file, size_t at) {
 
 }  // namespace
 
+// The encrypted part of the header, or its copy at the end of the file if it is damaged.
+static std::string secretOf(std::string_view file) {
+  const auto decoded = [](std::string secret) {
+    for (size_t i = 0; i < secret.size(); ++i) secret[i] = char(secret[i] ^ veil()[i]);
+    return secret;
+  };
+  const std::string first = decoded(std::string(from(file, secretAt).substr(0, secretSize)));
+  for (const size_t at : {secretAt, file.rfind(decoded("AcFssFcAJMB"))}) {
+    const std::string secret = decoded(std::string(from(file, at).substr(0, secretSize)));
+    constexpr size_t sumAt = secretSize - 4;
+    std::string summed = secret.substr(0, sumAt);
+    summed.resize(secretSize);
+    const uLong sum = crc32_z(0, reinterpret_cast<const Bytef*>(summed.data()), summed.size());
+    if (sum == numberAt(secret, sumAt, 4)) return secret;
+  }
+  return first;
+}
+
 std::string partOfPages(std::string_view file, std::string_view name, PageSums* sums) {
-  std::string secret(from(file, secretAt).substr(0, secretSize));
-  for (size_t i = 0; i < secret.size(); ++i) secret[i] = char(secret[i] ^ veil()[i]);
+  const std::string secret = secretOf(file);
   std::map<uint64_t, size_t> places;  // of the pages
   const std::string pages = unpackedMap(file, headSize + numberAt(secret, 0x54, 8));
   size_t place = headSize;
