@@ -267,6 +267,7 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
     if (version_ >= OdDb::k2000) frame.references = begin + in.int32();
   }
   frame.handle = in.handle().value;
+  const bool isMeant = frame.handle == objects_[object].handle;
   frame.data = in.at();
   while (const size_t data = uint16_t(in.shortInt16())) {
     in.handle();
@@ -280,7 +281,8 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
   if (version_ < OdDb::k2000) frame.references = begin + in.int32();
   frame.head = in.at();
   const bool isKnown = size_t(frame.type) < types_.size() && frame.type;
-  frame.isWhole = isKnown && !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
+  frame.isWhole =
+      isKnown && isMeant && !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
   return frame;
 }
 
@@ -297,6 +299,7 @@ DwgSource DwgFile::source(const DwgFrame& frame, GroupList& groups) const {
 struct DwgFile::Facts {
   uint64_t owner = 0, next = 0;
   uint32_t number = 0;  // of the owner
+  uint32_t size = 0;
   uint16_t type = 0;
   bool isEntity = false, isThere = false;
 };
@@ -340,6 +343,12 @@ class DwgFile::Sorter {
       }));
     }
     for (auto& one : reading) one.get();
+    // In a damaged file objects may lie within each other, so that it would take forever.
+    size_t left = 2 * file_.objectData_.size();
+    for (Facts& facts : facts_) {
+      if (facts.size > left) facts = {};
+      left -= facts.size;
+    }
   }
 
   void readFacts(uint32_t i) {
@@ -347,6 +356,7 @@ class DwgFile::Sorter {
     Facts& facts = facts_[i];
     if (!frame.isWhole) return;
     facts.isThere = true;
+    facts.size = uint32_t(std::min<size_t>((frame.end - frame.data) / 8, UINT32_MAX));
     facts.type = uint16_t(frame.type);
     facts.isEntity = file_.typeOf(frame.type).isEntity;
     BitInput references(file_.objectData_, frame.references, frame.end);

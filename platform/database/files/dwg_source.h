@@ -90,7 +90,11 @@ struct DwgSource {
   uint64_t reference() { return references.handle().from(handle); }
   std::string_view wideText(BitInput& from, size_t units);
   std::string_view plainText(BitInput& from, size_t size);
-  bool isOverrun() const { return data.isOverrun() || texts.isOverrun() || references.isOverrun(); }
+  // Or there are too many groups: in a damaged file each may take only two bits.
+  bool isOverrun() const {
+    constexpr size_t most = 1 << 24;
+    return data.isOverrun() || texts.isOverrun() || references.isOverrun() || groups.items.size() > most;
+  }
   void color(int group, BitInput& from);
 };
 
