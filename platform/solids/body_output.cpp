@@ -154,7 +154,7 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
   const auto integer = [&](size_t size) {
     int64_t value = 0;
     const std::string_view found = bytes(size);
-    std::memcpy(&value, found.data(), found.size());
+    found.copy(reinterpret_cast<char*>(&value), sizeof value);
     return size == 4 ? int64_t(int32_t(value)) : value;
   };
   const auto real = [&] {

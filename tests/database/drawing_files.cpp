@@ -345,7 +345,7 @@ TEST_F(DrawingFiles, FilesForOtherProgramsHoldTogether) {
     write("cut.dwg", file.substr(0, file.size() - 9));
     OdDbDatabase cut(false);
     EXPECT_EQ(cut.readDwgFile(path("cut.dwg"), &problem), eOk);
-    EXPECT_EQ(problem, L"additional data at the end of the file");
+    EXPECT_EQ(problem, ownCopyIn(file).empty() ? L"" : L"additional data at the end of the file");
     EXPECT_EQ(open<OdDbLayerTableRecord>(back.clayer())->xData(L"SAMPLE").back(), OdResBuf(1003, L"0"));
     if (wanted == OdDb::k2000)
       open<OdDbLayerTableRecord>(drawing->clayer(), OdDb::kForWrite)->setColor(OdCmEntityColor::fromIndex(3));

@@ -218,12 +218,11 @@ void DwgFile::readMap(std::string_view map) {
       value |= int64_t(last & ((1 << lowest) - 1)) << shift;
       return last >> lowest & 1 ? -value : value;
     };
-    uint64_t handle = 0;
-    int64_t place = 0;
+    uint64_t handle = 0, place = 0;
     for (at += 2; at < end;) {
       handle += uint64_t(distance(7));
-      place += distance(6);
-      if (place > 0 && size_t(place) < objectData_.size()) objects_.push_back({handle, uint64_t(place)});
+      place += uint64_t(distance(6));
+      if (place && place < objectData_.size()) objects_.push_back({handle, place});
     }
     at += 2;  // the checksum
   }

@@ -87,7 +87,7 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
 
 // Preserved groups may be shared by many copies of an object.
 bool FileWriter::writesForeign(const std::shared_ptr<const ForeignGroups>& foreign) {
-  if (!foreign || form_.isOldest() || form_.isBits) return false;
+  if (!foreign || form_.isOldest()) return false;
   if (foreign.use_count() == 1) return true;
   if (form_.isDxf) return hasRoomToRepeat(foreign.get(), foreign->memory());
   wrResBuf(sharedForeignGroups);
