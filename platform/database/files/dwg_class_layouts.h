@@ -58,6 +58,9 @@ struct DwgClassLayout {
   OdDb::DwgVersion since = OdDb::kR14;   // older versions have no such class
 };
 // Separate lists, since unknown entities may have the same type name as a table.
+// Objects that only this program has are lists of groups, as in DXF files.
+inline bool isOwnClass(std::string_view type) { return type.starts_with("TARN"); }
+
 std::span<const DwgClassLayout> dwgClassLayouts(bool ofEntities);
 
 void writeFields(DwgObject& object, std::string_view fields);
@@ -74,6 +77,7 @@ void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgOb
 void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
 void writeDwgBlock(DwgObject&), writeDwgLayer(DwgObject&), writeDwgLinetype(DwgObject&), writeDwgView(DwgObject&);
 void writeDwgUcs(DwgObject&), writeDwgTable(DwgObject&), writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
+void writeDwgOwn(DwgObject&);
 void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(DwgObject&), writeDwgIds(DwgObject&);
 void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);

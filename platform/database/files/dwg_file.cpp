@@ -193,6 +193,7 @@ void DwgFile::findTypes() {
     DwgFileType& type = types_[firstClass + i];
     const auto layouts = dwgReadLayouts();
     const auto own = std::ranges::find(layouts, type.type, &DwgReadLayout::type);
+    if (isOwnClass(type.type)) fill(type, {classes_[i].type, "", 0, "~own"}, type.isEntity, classes_[i].className);
     if (!type.fields && own != layouts.end())
       fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
   }

@@ -372,6 +372,7 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"layer", readDwgLayer},
                                                                             {"dashes", readDwgDashes},
                                                                             {"record", readDwgRecord},
+                                                                            {"own", readDwgOwn},
                                                                             {"linetype", readDwgLinetype},
                                                                             {"aspect", readDwgAspect},
                                                                             {"end", endDwgObject},
