@@ -27,64 +27,77 @@ class EntityHead {
   EntityHead(const DwgFile& file, DwgSource& source) : file_(file), source_(source) {}
 
   void read() {
-    BitInput& data = source_.data;
-    const auto since = [&](OdDb::DwgVersion version) { return source_.since(version); };
-    const bool isOldest = !since(OdDb::k2000);
-    const unsigned mode = data.bits(2);
-    const int32_t reactors = data.shortInt32();
-    const bool hasUsualLinetype = isOldest && data.bit();
-    const bool hasDictionary = !since(OdDb::k2004) || !data.bit();
-    const bool hasNeighbours = !since(OdDb::k2004) && !data.bit();
-    source_.hasBodyApart = since(OdDb::k2013) && data.bit();
-    const int color = uint16_t(data.shortInt16()), exact = readExact(color), transparency = readTransparency(color);
-    const double linetypeScale = data.shortReal();
-    const unsigned linetype = isOldest ? (hasUsualLinetype ? kByLayer : kOther) : data.bits(2);
-    const unsigned material = since(OdDb::k2007) ? data.bits(2) : kByLayer;
-    const unsigned shadow = since(OdDb::k2007) ? data.byte() : 0;
-    const unsigned plotStyle = isOldest ? kByLayer : data.bits(2);
-    const unsigned styles = since(OdDb::k2010) ? data.bits(3) : 0;
-    const int hidden = data.shortInt16();
-    const int weight = isOldest ? 29 : data.byte();
-
-    GroupList& groups = source_.groups;
-    const uint64_t owner = mode == 0 || mode == 3 ? source_.reference() : file_.spaceOf(mode);
-    readLinks(file_, source_, reactors, hasDictionary);
-    groups.handle(330, owner);
-    groups.text(100, "AcDbEntity");
-    const auto passNeighbours = [&] {
-      for (int i = 0; hasNeighbours && i < 2; ++i) source_.reference();
-    };
-    if (!isOldest) passNeighbours();
-    const uint64_t book = color & kNamedColor ? source_.reference() : 0;
-    groups.handle(8, source_.reference());
-    if (linetype != kByLayer)
-      groups.handle(6, linetype == kByBlock      ? file_.header().byBlock
-                       : linetype == kContinuous ? file_.header().continuous
-                                                 : source_.reference());
-    if (isOldest) passNeighbours();
-    if (const int index = color & 0x1FF; index != 256) groups.integer(62, index);
-    if (exact >= 0) groups.integer(420, exact);
-    if (book) addFromBook(book, exact >= 0);
-    if (transparency) groups.integer(440, transparency);
-    if (linetypeScale != 1) groups.real(48, linetypeScale);
-    if (hidden) groups.integer(60, hidden);
-    if (const int width = hundredthsOfLineWeight(weight); width != -1) groups.integer(370, width);
-    if (material == kOther) groups.handle(347, source_.reference());
-    if (shadow) groups.integer(284, shadow);
-    if (shadow == kOther) source_.reference();
-    if (plotStyle == kOther) groups.handle(390, source_.reference());
-    for (unsigned bit : {4u, 2u, 1u}) {
-      const uint64_t style = styles & bit ? source_.reference() : 0;
-      if (bit == 4 && style) groups.handle(348, style);
-    }
+    readValues();
+    addLinks();
+    addLooks();
   }
 
  private:
   enum { kByLayer, kByBlock, kContinuous, kOther };
   enum { kTransparent = 0x2000, kNamedColor = 0x4000, kExactColor = 0x8000 };
 
-  int readExact(int color) { return color & kExactColor ? source_.data.shortInt32() & 0xFFFFFF : -1; }
-  int readTransparency(int color) { return color & kTransparent ? source_.data.shortInt32() : 0; }
+  void readValues() {
+    BitInput& data = source_.data;
+    const auto since = [&](OdDb::DwgVersion version) { return source_.since(version); };
+    mode_ = data.bits(2);
+    reactors_ = data.shortInt32();
+    const bool hasUsualLinetype = isOldest_ && data.bit();
+    hasDictionary_ = !since(OdDb::k2004) || !data.bit();
+    hasNeighbours_ = !since(OdDb::k2004) && !data.bit();
+    source_.hasBodyApart = since(OdDb::k2013) && data.bit();
+    color_ = uint16_t(data.shortInt16());
+    if (color_ & kExactColor) exact_ = data.shortInt32() & 0xFFFFFF;
+    if (color_ & kTransparent) transparency_ = data.shortInt32();
+    linetypeScale_ = data.shortReal();
+    linetype_ = isOldest_ ? (hasUsualLinetype ? kByLayer : kOther) : data.bits(2);
+    if (since(OdDb::k2007)) {
+      material_ = data.bits(2);
+      shadow_ = data.byte();
+    }
+    if (!isOldest_) plotStyle_ = data.bits(2);
+    if (since(OdDb::k2010)) visualStyles_ = data.bits(3);
+    hidden_ = data.shortInt16();
+    if (!isOldest_) weight_ = data.byte();
+  }
+
+  void passNeighbours() {
+    for (int i = 0; hasNeighbours_ && i < 2; ++i) source_.reference();
+  }
+
+  void addLinks() {
+    GroupList& groups = source_.groups;
+    const uint64_t owner = mode_ == 0 || mode_ == 3 ? source_.reference() : file_.spaceOf(mode_);
+    readLinks(file_, source_, reactors_, hasDictionary_);
+    groups.handle(330, owner);
+    groups.text(100, "AcDbEntity");
+    if (!isOldest_) passNeighbours();
+    book_ = color_ & kNamedColor ? source_.reference() : 0;
+    groups.handle(8, source_.reference());
+    if (linetype_ != kByLayer)
+      groups.handle(6, linetype_ == kByBlock      ? file_.header().byBlock
+                       : linetype_ == kContinuous ? file_.header().continuous
+                                                  : source_.reference());
+    if (isOldest_) passNeighbours();
+  }
+
+  void addLooks() {
+    GroupList& groups = source_.groups;
+    if (const int index = color_ & 0x1FF; index != 256) groups.integer(62, index);
+    if (exact_ >= 0) groups.integer(420, exact_);
+    if (book_) addFromBook(book_, exact_ >= 0);
+    if (transparency_) groups.integer(440, transparency_);
+    if (linetypeScale_ != 1) groups.real(48, linetypeScale_);
+    if (hidden_) groups.integer(60, hidden_);
+    if (const int width = hundredthsOfLineWeight(weight_); width != -1) groups.integer(370, width);
+    if (material_ == kOther) groups.handle(347, source_.reference());
+    if (shadow_) groups.integer(284, shadow_);
+    if (shadow_ == kOther) source_.reference();
+    if (plotStyle_ == kOther) groups.handle(390, source_.reference());
+    for (unsigned bit : {4u, 2u, 1u}) {
+      const uint64_t style = visualStyles_ & bit ? source_.reference() : 0;
+      if (bit == 4 && style) groups.handle(348, style);
+    }
+  }
 
   // Colors of books are objects of their own, with their names.
   void addFromBook(uint64_t color, bool isExact) {
@@ -107,6 +120,13 @@ class EntityHead {
 
   const DwgFile& file_;
   DwgSource& source_;
+  const bool isOldest_ = !source_.since(OdDb::k2000);
+  unsigned mode_ = 0, linetype_ = kByLayer, material_ = kByLayer, plotStyle_ = kByLayer, shadow_ = 0, visualStyles_ = 0;
+  int32_t reactors_ = 0;
+  bool hasDictionary_ = false, hasNeighbours_ = false;
+  int color_ = 0, exact_ = -1, transparency_ = 0, hidden_ = 0, weight_ = 29;  // by layer
+  double linetypeScale_ = 1;
+  uint64_t book_ = 0;  // the colour's object
 };
 
 void readExtendedItem(const DwgFile& file, DwgSource& source, BitInput& in) {
@@ -251,11 +271,8 @@ void DwgInput::readHeader() {
   groups_.text(2, "HEADER");
   groups_.text(9, "$ACADVER");
   groups_.text(1, markOfVersion(file_->version()));
-  const std::string page = utf8(codePageOfNumber(file_->codePage()));
-  char* const kept = groups_.room(page.size());
-  std::ranges::copy(page, kept);
   groups_.text(9, "$DWGCODEPAGE");
-  groups_.text(3, {kept, page.size()});
+  groups_.text(3, groups_.keep(utf8(codePageOfNumber(file_->codePage()))));
   groups_.text(9, "$MEASUREMENT");
   groups_.integer(70, file_->measurement());
   DwgSource source = file_->headerSource(groups_);

@@ -26,6 +26,12 @@ char* GroupList::room(size_t size) {
   return std::exchange(next_, next_ + size);
 }
 
+std::string_view GroupList::keep(std::string_view text) {
+  char* const kept = room(text.size());
+  text.copy(kept, text.size());
+  return {kept, text.size()};
+}
+
 void GroupList::point(int group, const double* axes, int count) {
   DxfItem& item = add(group, DxfItem::kPoint);
   std::copy_n(axes, count, item.real);

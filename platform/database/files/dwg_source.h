@@ -35,6 +35,7 @@ class GroupList {
 
   void clear();
   char* room(size_t size);
+  std::string_view keep(std::string_view text);
   DxfItem& add(int group, DxfItem::Kind kind) {
     DxfItem& item = items.emplace_back();
     item.group = group;

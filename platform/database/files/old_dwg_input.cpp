@@ -19,7 +19,8 @@ int releaseOf(std::string_view mark) {
 }
 
 enum EntityType {
-  kPoint = 2,
+  kLine = 1,
+  kPoint,
   kRepeat = 5,
   kEndOfRepeat,
   kLoad = 10,
@@ -27,7 +28,9 @@ enum EntityType {
   kBlockEnd,
   kEndOfParts = 17,
   kJump,
-  kPolyline
+  kPolyline,
+  k3dLine = 21,
+  k3dFace
 };
 
 // Fields as in dwg_source.h. The entity tells what it has: `has` are its own values, `flat` a common height instead of
@@ -225,33 +228,36 @@ OldDwgInput::OldDwgInput(std::string_view file) : file_(file), release_(releaseO
     entities_ = {headerEnd_, number(sizeAt, 4)};
   }
   hasEntities_ = entities_.begin && entities_.begin <= file_.size();
-  if (!hasEntities_) return;
-  order_.push_back({kHeader});
-  order_.push_back({kEndOfSection});
-  order_.push_back({kSection, 0});
+  if (hasEntities_) list();
+}
+
+// All objects in the order of DXF files.
+void OldDwgInput::list() {
+  const auto add = [&](const Entries& entries) { order_.insert(order_.end(), entries.begin(), entries.end()); };
+  add({{kHeader}, {kEndOfSection}, {kSection, 0}});
   for (TableNumber table : {kViewports, kLinetypes, kLayers, kStyles, kViews, kSystems, kApplications, kDimstyles}) {
     order_.push_back({kTable, table});
     for (uint32_t i = 0; i < tables_[table].count; ++i) order_.push_back({kRecord, table, i});
     order_.push_back({kEndOfTable});
   }
-  order_.push_back({kEndOfSection});
-  const auto add = [&](const Entries& entries) { order_.insert(order_.end(), entries.begin(), entries.end()); };
   Entries own;
   follow(entities_, own);
   if (!since(20)) separateBlocks(own);
   const Entries inBlocks = blocks();
-  order_.push_back({kSection, 1});
+  add({{kEndOfSection}, {kSection, 1}});
   for (uint32_t i = 0; i < repeated_.size(); ++i) {
-    order_.push_back({kRepeatedBlock, 0, i});
+    order_.push_back({kRepeatedBlock, 0, i + 1});
     add(repeated_[i]);
     order_.push_back({kEndOfBlock});
   }
   add(inBlocks);
-  order_.push_back({kEndOfSection});
-  order_.push_back({kSection, 2});
+  add({{kEndOfSection}, {kSection, 2}});
   add(own);
-  order_.push_back({kEndOfSection});
-  order_.push_back({kEnd});
+  add({{kEndOfSection}, {kEnd}});
+  for (const Entry& entry : order_) {
+    const Entity entity = entry.kind == kEntity ? entityAt(entry.at) : Entity();
+    if (entity.flags & kHandle) lastHandle_ = std::max(lastHandle_, handleOf(entity));
+  }
 }
 
 // Since release 11 each section stands between two marks, the second of which has all bits of the first turned over.
@@ -502,10 +508,7 @@ void OldDwgInput::readVariable(std::string_view name, std::string_view code, Dwg
     std::from_chars(code.data() + 1, code.data() + code.size(), bytes);
     return data.skip(8 * bytes);
   }
-  char* const dollar = groups_.room(name.size() + 1);
-  *dollar = '$';
-  name.copy(dollar + 1, name.size());
-  groups_.text(9, {dollar, name.size() + 1});
+  groups_.text(9, groups_.keep("$" + std::string(name)));
   if (code == "TIME") {
     const double days = data.int32(), milliseconds = data.int32();
     constexpr double ofDay = 86400e3;
@@ -521,10 +524,7 @@ void OldDwgInput::readVariable(std::string_view name, std::string_view code, Dwg
     return groups_.text(6, !known.empty() ? known : isByBlock ? "BYBLOCK" : "BYLAYER");
   }
   if (code == "PAGE") {
-    const std::string page = utf8(codePageOfNumber(data.int16()));
-    char* const kept = groups_.room(page.size());
-    page.copy(kept, page.size());
-    return groups_.text(3, {kept, page.size()});
+    return groups_.text(3, groups_.keep(utf8(codePageOfNumber(data.int16()))));
   }
   constexpr std::pair<std::string_view, std::string_view> fields[] = {
       {"RS", "70:RS"},   {"RC", "70:RC"},  {"RD", "40:RD"},  {"RA", "50:RA"}, {"2RD", "10:2RD"},
@@ -547,15 +547,15 @@ void OldDwgInput::readRecord(const Entry& entry) {
   fieldsOf(recordLayouts[entry.at]).read(source);
 }
 
+// A block that the file doesn't have, or the reference to it.
+void OldDwgInput::nameRepeated(uint32_t number) {
+  groups_.text(2, groups_.keep("*U" + std::to_string(number)));
+  groups_.point(10, std::array<double, 3>().data(), 3);
+}
+
 void OldDwgInput::readBlock(const Entry& entry) {
   type_ = "BLOCK";
-  if (entry.kind == kRepeatedBlock) {
-    const std::string name = "*U" + std::to_string(entry.number + 1);
-    char* const kept = groups_.room(name.size());
-    name.copy(kept, name.size());
-    groups_.text(2, {kept, name.size()});
-    return groups_.point(10, std::array<double, 3>().data(), 3);
-  }
+  if (entry.kind == kRepeatedBlock) return nameRepeated(entry.number);
   const Entity entity = entityAt(entry.at);
   const bool isKnown = entry.number < blockNames_.size();
   if (isKnown) groups_.text(2, blockNames_[entry.number]);
@@ -572,29 +572,20 @@ void OldDwgInput::readBlock(const Entry& entry) {
         70, int(number(table.at + entry.number * table.recordSize, 1)) & (anonymous | hasAttributes | isReference));
 }
 
-// The values of an entity, and what all have.
-void OldDwgInput::readOwn(const Entity& entity, size_t at) {
-  const size_t checksum = since(110) ? 2 : 0;
-  DwgSource source =
-      sourceAt(entity.data, since(20) ? at + entity.size - std::min(entity.size, checksum) : file_.size());
-  BitInput &data = source.data, extended;
+// What all entities have. Returns the data that applications have attached.
+BitInput OldDwgInput::readHead(const Entity& entity, DwgSource& source) {
+  BitInput &data = source.data, attached;
   const auto has = [&](unsigned flag) { return (entity.flags & flag) != 0; };
   const unsigned more = has(kMore) ? data.byte() : 0;
   if (has(kMore)) groups_.integer(67, 1);
   if (more & kData) {
     const size_t size = data.int16();
-    extended = {file_, data.at(), data.at() + 8 * std::min(size, data.left() / 8)};
+    attached = {file_, data.at(), data.at() + 8 * std::min(size, data.left() / 8)};
     data.skip(8 * size);
   }
   const std::string_view layer = recordName(kLayers, entity.layer);
-  const std::string number = std::to_string(entity.layer);
-  if (!layer.empty()) {
-    groups_.text(8, layer);
-  } else {
-    char* const kept = groups_.room(number.size());
-    number.copy(kept, number.size());
-    groups_.text(8, since(20) || entity.layer < 2 ? "0" : std::string_view(kept, number.size()));
-  }
+  const bool isNumbered = !since(20) && entity.layer > 1;  // these have no names
+  groups_.text(8, !layer.empty() ? layer : isNumbered ? groups_.keep(std::to_string(entity.layer)) : "0");
   if (has(kColor)) groups_.integer(62, data.byte());
   if (has(kOwnLinetype)) {
     const int linetype = since(110) ? int16_t(data.int16()) : int8_t(data.byte());
@@ -602,8 +593,9 @@ void OldDwgInput::readOwn(const Entity& entity, size_t at) {
     const std::string_view known = recordName(kLinetypes, size_t(linetype));
     if (!known.empty() || linetype == -1 || linetype == byBlock) groups_.text(6, known.empty() ? "BYBLOCK" : known);
   }
-  const bool isSolid = entity.type == 1 || entity.type == kPoint || entity.type == 21 || entity.type == 22;
-  if (has(kHeight) && (!since(100) || !isSolid)) source.height = data.real();
+  const bool hasOwnHeights =
+      since(100) && (entity.type == kLine || entity.type == kPoint || entity.type == k3dLine || entity.type == k3dFace);
+  if (has(kHeight) && !hasOwnHeights) source.height = data.real();
   if (has(kThickness)) groups_.real(39, data.real());
   if (has(kHandle)) {
     uint64_t handle = 0;
@@ -611,24 +603,34 @@ void OldDwgInput::readOwn(const Entity& entity, size_t at) {
     groups_.handle(5, handle);
   }
   if (more & kViewport) data.int16();
+  return attached;
+}
+
+uint64_t OldDwgInput::handleOf(const Entity& entity) {
+  groups_.clear();
+  DwgSource source = sourceAt(entity.data, file_.size());
+  readHead(entity, source);
+  const auto handle = std::ranges::find(groups_.items, 5, &DxfItem::group);
+  return handle == groups_.items.end() ? 0 : std::min(uint64_t(handle->integer), greatestHandle);
+}
+
+void OldDwgInput::readOwn(const Entity& entity, size_t at) {
+  const size_t checksum = since(110) ? 2 : 0;
+  const size_t end = since(20) ? at + entity.size - std::min(entity.size, checksum) : file_.size();
+  DwgSource source = sourceAt(entity.data, end);
+  BitInput attached = readHead(entity, source);
   if (entity.type == kPolyline) groups_.point(10, std::array{0.0, 0.0, source.height}.data(), 3);
-  if (has(kHasParts) || entity.type == kPolyline) groups_.integer(66, 1);
-  source.given = {entity.has, has(kHeight), !since(20), since(100)};
+  if (entity.flags & kHasParts || entity.type == kPolyline) groups_.integer(66, 1);
+  source.given = {entity.has, (entity.flags & kHeight) != 0, !since(20), since(100)};
   fieldsOf(entityLayouts[entity.type]).read(source);
   if (source.isOverrun()) fail();
-  while (extended.left() >= 16 && !extended.isOverrun()) readData(source, extended);
+  while (attached.left() >= 16 && !attached.isOverrun()) readData(source, attached);
 }
 
 void OldDwgInput::readEntity(const Entry& entry) {
   const Entity entity = entityAt(entry.at);
   type_ = entityLayouts[entity.type].type;
-  if (entry.kind == kRepeated) {
-    const std::string name = "*U" + std::to_string(entry.number);
-    char* const kept = groups_.room(name.size());
-    name.copy(kept, name.size());
-    groups_.text(2, {kept, name.size()});
-    groups_.point(10, std::array<double, 3>().data(), 3);
-  }
+  if (entry.kind == kRepeated) nameRepeated(entry.number);
   readOwn(entity, entry.at);
 }
 

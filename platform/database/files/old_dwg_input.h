@@ -49,6 +49,7 @@ class OldDwgInput final : public GroupInput, private DwgRecords {
 
   size_t number(size_t at, int bytes) const { return BitInput(file_, 8 * at, SIZE_MAX).number(bytes); }
   bool since(int release) const { return release_ >= release; }
+  void list();
   void findMarks();
   void findTables();
   void findNames();
@@ -66,6 +67,9 @@ class OldDwgInput final : public GroupInput, private DwgRecords {
   void readRecord(const Entry& entry);
   void readBlock(const Entry& entry);
   void readEntity(const Entry& entry);
+  void nameRepeated(uint32_t number);
+  BitInput readHead(const Entity& entity, DwgSource& source);
+  uint64_t handleOf(const Entity& entity);
   void readOwn(const Entity& entity, size_t at);
   void readData(DwgSource& source, BitInput& data);
 
