@@ -57,10 +57,10 @@ struct DwgClassLayout {
   void (*others)(DwgObject&) = nullptr;  // writes what `fields` can't express, after the fields
   OdDb::DwgVersion since = OdDb::kR14;   // older versions have no such class
 };
-// Separate lists, since unknown entities may have the same type name as a table.
 // Objects that only this program has are lists of groups, as in DXF files.
 inline bool isOwnClass(std::string_view type) { return type.starts_with("TARN"); }
 
+// Separate lists, since unknown entities may have the same type name as a table.
 std::span<const DwgClassLayout> dwgClassLayouts(bool ofEntities);
 
 void writeFields(DwgObject& object, std::string_view fields);
