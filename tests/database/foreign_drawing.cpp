@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
+#include "database/drawing_state.h"
 #include "database/filer.h"
 #include "database/files/own_copy.h"
 #include "entities/line.h"
@@ -53,8 +54,28 @@ TEST(ForeignDrawing, DamagedPagesAreTold) {
   }
 }
 
-// Old drawings with many objects are read in parts, which know nothing of each other. A line that was changed late
-// stands behind all others, and jumps lead there and back.
+// The lists of what is where stand at the end.
+TEST(ForeignDrawing, FilesWithoutTheirEndShowWhatIsLeft) {
+  const std::string path = std::filesystem::temp_directory_path() / "cut.dwg";
+  std::ofstream(path + ".dxf") << "0\nSECTION\n2\nENTITIES\n0\nLINE\n11\n3\n21\n4\n0\nENDSEC\n0\nEOF\n";
+  for (const int version : {OdDb::k2000, OdDb::k2018}) {
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.dxfIn(fromUtf8(path + ".dxf")), eOk);
+    drawing.state().sharedVersion = version;
+    ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
+    std::string file;
+    ASSERT_TRUE(readFile(fromUtf8(path), file));
+    std::filesystem::resize_file(path, sizeWithoutOwnCopy(file) * 2 / 3);
+    OdDbDatabase cut(false);
+    OdString problem;
+    ASSERT_EQ(cut.readDwgFile(fromUtf8(path), &problem), eOk);
+    EXPECT_GE(problem.indexOf(L"the list of objects"), 0) << utf8(problem);
+    const auto model = open<OdDbBlockTableRecord>(cut.getModelSpaceId());
+    EXPECT_FALSE(model->newIterator().done()) << version;
+  }
+}
+
+// In old drawings a line that was changed late stands behind all others, and jumps lead there and back.
 struct OldRelease {
   std::string mark;
   bool isDamaged = false;  // a byte in its header, and one in a mark

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "database/files/bit_output.h"
 #include "database/files/coded_file.h"
 #include "database/files/drawing_reader.h"
 #include "database/files/dwg_class_layouts.h"
@@ -227,10 +228,36 @@ void DwgFile::readMap(std::string_view map) {
     }
     at += 2;  // the checksum
   }
+  sortPlaces();
+  constexpr size_t samples = 100;
+  const size_t step = objects_.size() / samples + 1;
+  size_t found = 0, seen = 0;
+  for (size_t i = 0; i < objects_.size(); i += step, ++seen) found += frameOf(uint32_t(i)).isWhole;
+  isMapLost_ = 2 * found <= seen;
+  if (isMapLost_) searchObjects();
+}
+
+void DwgFile::sortPlaces() {
   const auto byHandle = [](const Place& a, const Place& b) { return a.handle < b.handle; };
   if (!std::ranges::is_sorted(objects_, byHandle)) std::ranges::stable_sort(objects_, byHandle);
   const auto repeated = std::ranges::unique(objects_, {}, &Place::handle);
   objects_.erase(repeated.begin(), repeated.end());
+}
+
+// Without the map, objects are known by their checksums. Each stands behind the last one.
+void DwgFile::searchObjects() {
+  objects_.clear();
+  size_t left = size_t(1) << 30;  // bytes to sum up
+  for (size_t at = 0; at < objectData_.size() && left;) {
+    const DwgFrame frame = frameAt(at);
+    const size_t end = frame.end / 8;
+    const bool isLikely = frame.isWhole && frame.handle && end + 2 <= objectData_.size();
+    if (isLikely) left -= std::min(left, end - at);
+    const bool isIt = isLikely && checkSum(objectData_.substr(at, end - at)) == numberAt(objectData_, end, 2);
+    if (isIt) objects_.push_back({frame.handle, at});
+    at = isIt ? end + 2 : at + 1;
+  }
+  sortPlaces();
 }
 
 uint32_t DwgFile::find(uint64_t handle) const {
@@ -239,8 +266,14 @@ uint32_t DwgFile::find(uint64_t handle) const {
 }
 
 DwgFrame DwgFile::frameOf(uint32_t object) const {
+  DwgFrame frame = frameAt(objects_[object].at);
+  frame.isWhole &= frame.handle == objects_[object].handle;
+  return frame;
+}
+
+DwgFrame DwgFile::frameAt(size_t at) const {
   DwgFrame frame;
-  BitInput in(objectData_, 8 * objects_[object].at, SIZE_MAX);
+  BitInput in(objectData_, 8 * at, SIZE_MAX);
   const auto number = [&](int bits, auto next) {
     size_t value = 0;
     for (int shift = 0; shift < 60; shift += bits) {
@@ -267,7 +300,6 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
     if (version_ >= OdDb::k2000) frame.references = begin + in.int32();
   }
   frame.handle = in.handle().value;
-  const bool isMeant = frame.handle == objects_[object].handle;
   frame.data = in.at();
   while (const size_t data = uint16_t(in.shortInt16())) {
     in.handle();
@@ -281,8 +313,7 @@ DwgFrame DwgFile::frameOf(uint32_t object) const {
   if (version_ < OdDb::k2000) frame.references = begin + in.int32();
   frame.head = in.at();
   const bool isKnown = size_t(frame.type) < types_.size() && frame.type;
-  frame.isWhole =
-      isKnown && isMeant && !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
+  frame.isWhole = isKnown && !in.isOverrun() && frame.references >= frame.head && frame.references <= frame.end;
   return frame;
 }
 
@@ -314,6 +345,7 @@ class DwgFile::Sorter {
     findTables();
     findOwners();
     add(kHeader);
+    if (file_.isMapLost_) add(kDamaged, none);
     for (uint32_t i = 0; i < facts_.size(); ++i)
       if (!facts_[i].isThere) add(kDamaged, i);
     begin(kClasses);

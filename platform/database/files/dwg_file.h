@@ -99,6 +99,9 @@ class DwgFile final : public DwgRecords {
   void readClasses(std::string_view part);
   void findTypes();
   void readMap(std::string_view map);
+  void sortPlaces();
+  void searchObjects();
+  DwgFrame frameAt(size_t at) const;
   void readBodies(std::string_view part);
   void readHeader();
   void sort();
@@ -106,7 +109,7 @@ class DwgFile final : public DwgRecords {
 
   OdDb::DwgVersion version_ = OdDb::k2018;
   int codePage_ = 30, release_ = 0;
-  bool isR13_ = false;
+  bool isR13_ = false, isMapLost_ = false;
   std::string ownObjects_, headerPart_, bodyPart_, summary_;
   std::string_view objectData_;
   std::vector<Place> objects_;  // by handle

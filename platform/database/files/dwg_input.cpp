@@ -198,6 +198,7 @@ std::unique_ptr<GroupInput> DwgInput::another() const { return std::unique_ptr<G
 
 OdString DwgInput::place() const {
   const DwgFile::Entry entry = file_->order()[std::min(at_, file_->order().size()) - (at_ > 0)];
+  if (entry.object == DwgFile::none) return Text{0, L"the list of objects"};
   const bool isObject = entry.object < file_->count();
   return formatText(Text{0, L"object %s"}, OdDbHandle(isObject ? file_->handleOf(entry.object) : 0).ascii());
 }

@@ -256,6 +256,33 @@ static std::string secretOf(std::string_view file) {
   return first;
 }
 
+// Without their maps, pages are known by their heads, and what belongs together by how it begins.
+static std::string searchedPart(std::string_view file, std::string_view name) {
+  constexpr std::pair<std::string_view, std::string_view> beginnings[] = {
+      {"AcDb:AcDbObjects", {"\xCA\x0D\0\0", 4}},
+      {"AcDb:Header", "\xCF\x7B\x1F\x23\xFD\xDE\x38\xA9"},
+      {"AcDb:Classes", "\x8D\xA1\xC4\xB8\xC4\xA9\xF8\xC5"}};
+  const auto beginning = std::ranges::find(beginnings, name, &std::pair<std::string_view, std::string_view>::first);
+  if (beginning == std::end(beginnings)) return {};
+  constexpr size_t pageHead = 32;
+  std::map<size_t, std::map<size_t, std::string_view>> parts;  // the pages of each by their places in it
+  for (size_t at = headSize; at + pageHead <= file.size(); at += alignment) {
+    const auto value = [&](size_t i) { return size_t(numberAt(file, at + 4 * i, 4) ^ 0x4164536B ^ uint32_t(at)); };
+    if (value(0) == kData) parts[value(1)].emplace(value(4), from(file, at + pageHead).substr(0, value(2)));
+  }
+  for (const auto& [number, pages] : parts) {
+    if (pages.begin()->first || !unpackPage(pages.begin()->second, packedPage).starts_with(beginning->second)) continue;
+    std::string part;
+    for (const auto& [place, data] : pages) {
+      if (place > largestPart(file)) break;
+      part.resize(place);
+      part += unpackPage(data, packedPage);
+    }
+    return part;
+  }
+  return {};
+}
+
 std::string partOfPages(std::string_view file, std::string_view name, PageSums* sums) {
   const std::string secret = secretOf(file);
   std::map<uint64_t, size_t> places;  // of the pages
@@ -292,5 +319,5 @@ std::string partOfPages(std::string_view file, std::string_view name, PageSums* 
     return joinPages(pages.size(), size, pageSize,
                      [&](size_t i) { return isPacked ? unpackPage(pages[i], pageSize) : std::string(pages[i]); });
   }
-  return {};
+  return searchedPart(file, name);
 }
