@@ -51,8 +51,13 @@ void DwgFile::findParts(std::string_view file) {
                    size = numberAt(file, first + number * entry + 5, 4);
       return std::string(file.substr(std::min(at, file.size()), size));
     };
-    headerPart_ = part(kHeader);
-    classes = part(kClasses);
+    // Both begin with a mark, by which they are found if the beginning of the file is damaged.
+    const auto marked = [&](Part number, std::string_view mark) {
+      std::string found = part(number);
+      return found.starts_with(mark) ? found : std::string(file.substr(std::min(file.find(mark), file.size())));
+    };
+    headerPart_ = marked(kHeader, "\xCF\x7B\x1F\x23\xFD\xDE\x38\xA9");
+    classes = marked(kClasses, "\x8D\xA1\xC4\xB8\xC4\xA9\xF8\xC5");
     map = part(kMap);
     const std::string units = part(kUnits);
     measurement_ = int(numberAt(units, 2, 2));
