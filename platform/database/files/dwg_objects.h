@@ -103,8 +103,9 @@ class DwgStreams {
   BitOutput texts_;
 };
 
-// An encoded object, preceded by its size and followed by its checksum.
-std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object);
+// An encoded object, preceded by its size and followed by its checksum. Sets `isCut` if the format can't hold all of
+// it.
+std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object, bool& isCut);
 
 IsTypeHeld typesOfDwg(OdDb::DwgVersion version);  // entities that such files can store, by DXF name
 int numberOfCodePage(std::wstring_view name);
