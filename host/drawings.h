@@ -36,7 +36,7 @@ OdString lostOnClosing(const KvApDocument* document);
 std::vector<OdString> versionsOfFiles();              // DXF versions: 2018, 2013 … R12
 OdString usualVersion(const KvApDocument* document);  // default DXF version
 OdString withUsualExtension(const KvApDocument* document, const OdString& path, const FileForm& form = {});
-OdString problemWithDrawingName(const OdString& path);  // what can be told before
+OdString problemWithDrawingName(const OdString& path, const FileForm& form = {});  // what can be told before
 // What a DXF file of an older version lacks, unless that was reported before.
 OdString newSimplifications(KvApDocument* document, bool hasNewName);
 bool isChanged(KvApDocument* document);       // since it was opened or saved

@@ -191,7 +191,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
 // Asks before saving if other people's changes would be overwritten. Checks again after the prompt.
 static bool mayReplace(KvApDocument* document, const OdString& typed, const FileForm& form = {}) {
   const OdString path = withUsualExtension(document, typed, form);
-  if (!problemWithDrawingName(path).empty()) return true;  // saving reports the problem
+  if (!problemWithDrawingName(path, form).empty()) return true;  // saving reports the problem
   OdString danger = warningBeforeSaving(document, path, form);
   const bool isOther = fileExists(path) && !isSamePath(path, document->fileName());
   if (isOther) {
