@@ -1,6 +1,8 @@
 // Reports which contents of a drawing other programs can't read, or only in a simpler form.
 #include "blocks/attribute.h"
 #include "core/translation.h"
+#include "database/block_record.h"
+#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/files/drawing_writer.h"
 #include "database/proxy.h"
@@ -41,6 +43,25 @@ constexpr Part partKinds[] = {{"CONTEXTDATA", 7134130, L"looks at other annotati
                               {"GEODATA", 7134136, L"the geographic location is left out"},
                               {"DATALINK", 7134137, L"links to data are left out"}};
 
+bool isProxy(const OdDbObject& object) { return dxfNameOf(object).starts_with(L"ACAD_PROXY_"); }
+
+// That of the class that a proxy stands for.
+std::string typeOf(const OdDbObject& object) {
+  const ProxyHolder* proxy = ProxyHolder::of(object);
+  const bool isKnown = proxy && !proxy->proxyContent().standsFor.empty();
+  return utf8(isKnown ? proxy->proxyContent().standsFor : dxfNameOf(object));
+}
+
+bool hasFurtherSheets(const OdDbDatabase& drawing) {
+  const auto blocks = drawing.getBlockTable();
+  for (OdDbObjectId id : blocks->newIterator()) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const bool isFurther = block->isLayout() && id != drawing.getModelSpaceId() && id != drawing.getPaperSpaceId();
+    if (isFurther && block->entityCount() > 1) return true;  // the first is its own viewport
+  }
+  return false;
+}
+
 template <size_t count, class K>
 const K* kindOf(const K (&kinds)[count], std::string_view type) {
   const auto at = std::ranges::find_if(kinds, [&](const K& kind) { return type.find(kind.type) != type.npos; });
@@ -51,23 +72,32 @@ const K* kindOf(const K (&kinds)[count], std::string_view type) {
 
 // Reports only visible objects and those used by this program. Styles and settings that newer programs add to every
 // drawing don't count.
-OdString compatibilityReport(const OdDbDatabase& drawing) {
+OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withFeatures) {
+  if (version == OdDb::kShared) version = OdDb::DwgVersion(drawing.state().sharedVersion);
+  const DwgContents contents(version);
   std::map<std::pair<const Kind*, bool>, int> counts;  // including omitted objects
   std::map<OdDbObjectId, int> looks;  // representations at annotation scales, by the dictionary that contains them
   std::map<OdString, OdString> parts;
   const auto note = [&](const wchar_t* text) { parts[text] = text; };
   const bool hasReferences = !referencesOf(drawing).empty();
+  bool hasKept = false;
   for (OdDbObjectId id : drawing.objectIds()) {
     const auto object = open<OdDbObject>(id);
     if (!object || (hasReferences && isStoredElsewhere(*object))) continue;
     const auto* entity = castTo<OdDbEntity>(object.get());
     if (!entity) {
-      const std::string type = utf8(dxfNameOf(*object));
+      if (contents.holds(*object)) {
+        hasKept |= isProxy(*object);
+        continue;
+      }
+      const std::string type = typeOf(*object);
       const bool isOnlyLook = type.find("CONTEXTDATA") != type.npos && !looks[object->ownerId()]++;
       if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type)) note(LoadString(kind->number, kind->lost));
       continue;
     }
-    if (const DwgSupport form = dwgSupportOf(*entity); form != DwgSupport::kWhole) {
+    const DwgSupport form = contents.supportOf(*entity);
+    hasKept |= form == DwgSupport::kWhole && isProxy(*entity);
+    if (form != DwgSupport::kWhole) {
       const Kind* kind = kindOf(entityKinds, utf8(dxfNameOf(*entity)));
       if (kind->type.empty()) kind = kindOf(entityKinds, utf8(entity->isA()->dxfName()));
       ++counts[{kind, form == DwgSupport::kSimpler}];
@@ -76,12 +106,9 @@ OdString compatibilityReport(const OdDbDatabase& drawing) {
     const auto* definition = castTo<OdDbAttributeDefinition>(entity);
     if ((attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition()))
       note(Text{7134138, L"multiline attributes become single-line attributes"});
-    if (entity->materialId()) note(Text{7134139, L"materials are left out"});
-    // Only one of colour and transparency can be stored.
-    const OdCmTransparency transparency = entity->properties().transparency;
-    if (transparency.isByAlpha() && transparency.alpha() < 255 && entity->properties().color.isByColor())
-      note(Text{7134140, L"some transparent objects become opaque"});
+    if (version < OdDb::k2007 && entity->materialId()) note(Text{7134139, L"materials are left out"});
   }
+  if (version < OdDb::k2000 && hasFurtherSheets(drawing)) note(Text{0, L"all sheets but one are left out"});
   for (const auto& [key, count] : counts) {
     const auto& [kind, hasForm] = key;
     const OdString name = LoadString(kind->number, count == 1 ? kind->one : kind->many);
@@ -95,5 +122,9 @@ OdString compatibilityReport(const OdDbDatabase& drawing) {
   }
   OdString all;
   for (const auto& [kind, text] : parts) all += (all.empty() ? L"" : L", ") + text;
+  // Version 2000 becomes 2004 if it lacks something, unless that has no place for other objects.
+  const bool isLasting = withFeatures && (version != OdDb::k2000 || hasKept);
+  if (const OdString lost = isLasting ? featuresLostInVersion(drawing, version) : OdString(); !lost.empty())
+    all += (all.empty() ? L"" : L", ") + formatText(Text{0, L"these data are left out: %s"}, lost);
   return all;
 }

@@ -29,5 +29,6 @@ struct FittingVersion {
 FittingVersion versionThatHolds(OdDbDatabase& drawing, OdDb::DwgVersion own);
 // Sentences, each preceded by a line break; usually empty.
 OdString simplificationsInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
-// What changes in a .dwg file for other programs: "3 multileaders become texts and lines"; usually empty.
-OdString compatibilityReport(const OdDbDatabase& drawing);
+// What changes in a .dwg file of that version for other programs: "3 multileaders become texts and lines"; usually
+// empty. kShared: in the version that the drawing has. Without `withFeatures`, only objects count.
+OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withFeatures = true);

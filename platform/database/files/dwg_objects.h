@@ -107,7 +107,8 @@ class DwgStreams {
 // it.
 std::string dwgObject(const DwgIndex& drawing, const BufferedObject& object, bool& isCut);
 
-IsTypeHeld typesOfDwg(OdDb::DwgVersion version);  // entities that such files can store, by DXF name
+// Entities, or other objects, that such files can store, by DXF name.
+IsTypeHeld typesOfDwg(OdDb::DwgVersion version, bool ofEntities);
 int numberOfCodePage(std::wstring_view name);
 std::wstring_view codePageOfNumber(int number);
 int dwgTypeNumber(std::string_view type, int number,
