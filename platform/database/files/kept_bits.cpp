@@ -4,7 +4,8 @@
 
 namespace {
 
-enum { kClass = 91, kVersion = 95 };
+enum { kClass = 91, kVersion = 95, kFromDxf = 70 };
+enum { kProxyEntity = 498, kProxyObject = 499 };  // greater types are classes listed in the file
 // Sizes in bits, which older files have in other groups, and the groups with what follows.
 constexpr int dataSizes[] = {161, 93}, textSizes[] = {162, 96};
 bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group == sizes[1]; }
@@ -13,8 +14,11 @@ bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group 
 constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
 
 int numberOf(OdDb::DwgVersion version) { return version == OdDb::kShared ? OdDb::k2000 : version; }
-// The upper half tells the release.
-bool isVersion(int64_t value, OdDb::DwgVersion version) { return (value & 0xFFFF) == numberOf(version); }
+// The upper half of the version tells the release.
+bool isOlder(int64_t told, OdDb::DwgVersion version) { return (told & 0xFFFF) < numberOf(version); }
+bool isHeld(int64_t told, int64_t type, OdDb::DwgVersion version) {
+  return (told & 0xFFFF) == numberOf(version) || (isOlder(told, version) && type > kProxyObject);
+}
 
 const DxfItem* itemOf(const BufferedObject& object, int group) {
   const auto at = std::ranges::find(object.items, group, &DxfItem::group);
@@ -27,25 +31,41 @@ bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version) {
   const ProxyHolder* proxy = ProxyHolder::of(object);
   if (!proxy || !proxy->proxyContent().dxfName.starts_with(L"ACAD_PROXY_")) return false;
   const OdResBufList& groups = proxy->proxyContent().groups;
-  const auto told = std::ranges::find(groups, int(kVersion), &OdResBuf::type);
+  const auto told = std::ranges::find(groups, int(kVersion), &OdResBuf::type),
+             type = std::ranges::find(groups, int(kClass), &OdResBuf::type);
   const auto isSize = [](const OdResBuf& item) { return isOf(dataSizes, item.type); };
-  return told != groups.end() && isVersion(told->integer(), version) && std::ranges::any_of(groups, isSize);
+  return told != groups.end() && type != groups.end() && isHeld(told->integer(), type->integer(), version) &&
+         std::ranges::any_of(groups, isSize);
 }
 
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version) {
   if (!object.type.starts_with("ACAD_PROXY_")) return false;
-  const DxfItem* told = itemOf(object, kVersion);
-  return told && isVersion(told->integer, version) &&
+  const DxfItem *told = itemOf(object, kVersion), *type = itemOf(object, kClass);
+  return told && type && isHeld(told->integer, type->integer, version) &&
          std::ranges::any_of(object.items, [](const DxfItem& item) { return isOf(dataSizes, item.group); });
 }
 
-int typeOfKept(const BufferedObject& object) {
-  constexpr int firstOfOthers = 498;
-  const DxfItem* type = itemOf(object, kClass);
-  return type && type->integer < firstOfOthers ? int(type->integer) : 0;
+int typeOfKept(const BufferedObject& object, OdDb::DwgVersion version) {
+  if (isOlder(itemOf(object, kVersion)->integer, version))
+    return object.type == "ACAD_PROXY_ENTITY" ? kProxyEntity : kProxyObject;
+  const int64_t type = itemOf(object, kClass)->integer;
+  return type < kProxyEntity ? int(type) : 0;
+}
+
+// What the file says of an object from an older one.
+static void writeOrigin(DwgObject& object) {
+  const DwgIndex& drawing = object.drawing;
+  const int64_t version = itemOf(object.from, kVersion)->integer;
+  const bool isApart = drawing.since(OdDb::k2018);
+  object.data.shortInt32(drawing.classNumber(drawing.typeOf(object.from)));
+  object.data.shortInt32(isApart ? version & 0xFFFF : version);
+  if (isApart) object.data.shortInt32(version >> 16);
+  const DxfItem* isFromDxf = itemOf(object.from, kFromDxf);
+  if (drawing.since(OdDb::k2000)) object.data.bit(isFromDxf && isFromDxf->integer);
 }
 
 void writeKeptBits(DwgObject& object) {
+  if (isOlder(itemOf(object.from, kVersion)->integer, object.drawing.version())) writeOrigin(object);
   BitOutput streams[2];  // the values and the texts
   BitOutput* next = nullptr;
   int64_t left = 0;

@@ -1,5 +1,6 @@
 // Objects that only other programs understand. What a .dwg file says about them stays as it is, bit by bit, and goes
-// back into files of the same version. Proxies keep it in the groups that DXF has for such objects.
+// back into files of the same version. Newer files say as well which version it is from. Proxies keep it in the groups
+// that DXF has for such objects.
 #pragma once
 #include "database/files/dwg_class_layouts.h"
 
@@ -7,5 +8,5 @@ class OdDbObject;
 
 bool hasKeptBits(const OdDbObject& object, OdDb::DwgVersion version);
 bool hasKeptBits(const BufferedObject& object, OdDb::DwgVersion version);
-int typeOfKept(const BufferedObject& object);  // 0: its class is listed in the file
+int typeOfKept(const BufferedObject& object, OdDb::DwgVersion version);  // 0: its class is listed in the file
 void writeKeptBits(DwgObject& object);
