@@ -3,6 +3,7 @@
 #pragma once
 #include <array>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 #include "core/thread_lock.h"
@@ -25,6 +26,7 @@ class DwgIndex {
   const DwgClassLayout* rowOf(const BufferedObject& object) const;
   int classNumber(std::string_view type) const;
   std::string_view typeOf(const BufferedObject& object) const;  // that of the class that a proxy stands for
+  bool hasProxies(std::string_view type) const { return proxyTypes_.contains(type); }
   int lastClass() const { return firstClass + int(classes_.size()) - 1; }
 
   // What an object owns: entities of a block, vertices or attributes.
@@ -80,6 +82,7 @@ class DwgIndex {
   std::unordered_map<std::string_view, uint64_t> tableHandles_;
   std::vector<std::string_view> allClasses_;
   std::unordered_map<std::string_view, int> classes_;
+  std::set<std::string_view> proxyTypes_;
   std::map<std::pair<uint64_t, std::string_view>, const BufferedObject*> additions_;
   StoredBodies bodies_;
   std::unordered_map<uint64_t, std::array<double, 3>> pointsOfBodies_;

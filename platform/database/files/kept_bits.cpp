@@ -5,7 +5,7 @@
 namespace {
 
 enum { kClass = 91, kVersion = 95, kFromDxf = 70 };
-enum { kProxyEntity = 498, kProxyObject = 499 };  // greater types are classes listed in the file
+enum { kProxyEntity = firstProxy, kProxyObject };
 // Sizes in bits, which older files have in other groups, and the groups with what follows.
 constexpr int dataSizes[] = {161, 93}, textSizes[] = {162, 96};
 bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group == sizes[1]; }
