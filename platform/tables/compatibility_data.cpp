@@ -120,7 +120,8 @@ static OdResBufList groupsOfRecord(const OdDbObject& table) {
 
 const ProxyContent* contentsEntryOf(const OdDbObject& table) {
   for (const OdResBuf& group : groupsOfRecord(table)) {
-    if (group.type == kContents) return contentOf(idOf(group));
+    const ProxyContent* const content = group.type == kContents ? contentOf(idOf(group)) : nullptr;
+    if (content && content->dxfName == L"TABLECONTENT") return content;  // older versions keep other things there
   }
   return nullptr;
 }
