@@ -10,10 +10,13 @@ using Items = std::span<const DxfItem>;
 // A value of any type: of a cell, a field or data of applications.
 class CellValue {
  public:
-  // From its first group on; the others belong to it as far as the end mark.
+  // From its first group on; the others belong to it as far as the end mark. Before 2007 there was none, and a value
+  // had only its kind and data.
   explicit CellValue(Items items) : items_(items) {
-    const auto end = std::ranges::find(items, 304, &DxfItem::group);
-    size_ = size_t(end - items.begin()) + (end != items.end());
+    const auto end = std::ranges::find_if(items, [](const DxfItem& item) {
+      return item.group < 10 ? item.group > 5 : item.group == 301 || item.group == 304;
+    });
+    size_ = size_t(end - items.begin()) + (end != items.end() && end->group == 304);
   }
   size_t size() const { return size_; }
 
@@ -21,7 +24,7 @@ class CellValue {
     constexpr int64_t isEmpty = 1;
     const Items own = items_.first(size_);
     const auto kind = std::ranges::find(own, 90, &DxfItem::group);
-    const int64_t flags = own.empty() ? int64_t(isEmpty) : own.front().integer & isEmpty;
+    const int64_t flags = own.empty() ? int64_t(isEmpty) : own.front().group == 93 ? own.front().integer & isEmpty : 0;
     object.data.shortInt32(flags);
     writeFields(object, "90:BL", own);
     const auto unit = std::ranges::find(own, 94, &DxfItem::group);
