@@ -4,7 +4,6 @@
 #include "attribute/attributed_blocks.h"
 #include "attribute/numbering.h"
 #include "attribute/numbering_order.h"
-#include "attribute/synchronize.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
@@ -208,8 +207,7 @@ HostStatus CKvAttincDlg::selectReferences(OdDbObjectIdArray& ids) {
 
 bool CKvAttincDlg::references(OdDbObjectIdArray& ids) {
   if (IsDlgButtonChecked(kAutomatic)) {
-    ids = referencesWithAttributes(block_);
-    lmutads::sortAarryByDrawOrder(ids);
+    ids = referencesToNumber(block_);
   } else if (pick([&] { return selectReferences(ids); }) != RTNORM) {
     return false;
   }
@@ -234,11 +232,7 @@ void CKvAttincDlg::OnOK() {
     return GotoDlgCtrl(GetDlgItem(kList));
   }
   if (!references(ids)) return;
-  if (IsDlgButtonChecked(kAutomatic)) {
-    numberAutomatically(block_, chosen);
-  } else {
-    changeAutomaticNumbering(block_, chosen);
-  }
+  numberAutomatically(block_, IsDlgButtonChecked(kAutomatic) ? std::optional(chosen) : std::nullopt);
   applyAttributeNumbering(chosen, ids, IsDlgButtonChecked(kOneAfterAnother));
   CKvUiDialog::OnOK();
 }

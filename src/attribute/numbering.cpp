@@ -6,12 +6,15 @@
 
 #include "app/module_part.h"
 #include "attribute/attribute_value.h"
+#include "attribute/synchronize.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/reactors.h"
+#include "database/undoable_state.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -160,7 +163,31 @@ void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdA
 
 // ---- Automatic numbering
 
+static bool isOnLayout(const OdDbBlockReference& reference) {
+  const auto space = open<OdDbBlockTableRecord>(reference.ownerId());
+  return space && space->isLayout();
+}
+
+OdDbObjectIdArray referencesToNumber(OdDbObjectId block) {
+  OdDbObjectIdArray references = referencesWithAttributes(block);
+  std::erase_if(references, [](OdDbObjectId id) { return !isOnLayout(*open<OdDbBlockReference>(id)); });
+  lmutads::sortAarryByDrawOrder(references);
+  return references;
+}
+
 namespace {
+
+using NumberedBlocks = std::map<OdDbObjectId, AttincSettings>;
+
+class NumberingChange final : public LoggedChange {
+ public:
+  explicit NumberingChange(NumberedBlocks& blocks) : blocks_(blocks), other_(blocks) {}
+  void swap() override { blocks_.swap(other_); }
+
+ private:
+  NumberedBlocks& blocks_;
+  NumberedBlocks other_;
+};
 
 class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseReactor {
  public:
@@ -175,7 +202,7 @@ class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseR
   }
   static inline AttEditorReactor* instance = nullptr;
 
-  std::map<OdDbObjectId, AttincSettings>& numberedBlocks(OdDbDatabase* drawing) {
+  NumberedBlocks& numberedBlocks(OdDbDatabase* drawing) {
     if (!drawings_.contains(drawing)) drawing->addReactor(this);
     return drawings_[drawing];
   }
@@ -184,9 +211,8 @@ class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseR
   void note(const OdDbDatabase* drawing, const OdDbObject* object, std::set<OdDbObjectId>& changed) {
     const auto* reference = dynamic_cast<const OdDbBlockReference*>(object);
     const auto found = drawings_.find(const_cast<OdDbDatabase*>(drawing));
-    if (reference && found != drawings_.end() && found->second.contains(reference->blockTableRecord())) {
-      changed.insert(reference->blockTableRecord());
-    }
+    if (!reference || found == drawings_.end() || !isOnLayout(*reference)) return;
+    if (const OdDbObjectId block = insertedBlock(*reference); found->second.contains(block)) changed.insert(block);
   }
   void objectAppended(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object, added_); }
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override {
@@ -211,16 +237,13 @@ class AttEditorReactor final : public ModulePart, OdEditorReactor, OdDbDatabaseR
   void commandCancelled(const OdString& name) override { commandOver(name); }
   void commandFailed(const OdString& name) override { commandOver(name); }
 
-  void number(OdDbObjectId id, bool onlyHere) {
-    const auto block = open<OdDbBlockTableRecord>(id);
-    if (!block) return;
-    OdDbObjectIdArray references = block->getBlockReferenceIds();
+  void number(OdDbObjectId block, bool onlyHere) {
+    OdDbObjectIdArray references = referencesToNumber(block);
     if (onlyHere) std::erase_if(references, [](OdDbObjectId each) { return !lmutads::isObjInCurrentSpace(each); });
-    lmutads::sortAarryByDrawOrder(references);
-    applyAttributeNumbering(drawings_[id.database()][id], references, true);
+    applyAttributeNumbering(drawings_[block.database()][block], references, true);
   }
 
-  std::map<OdDbDatabase*, std::map<OdDbObjectId, AttincSettings>> drawings_;
+  std::map<OdDbDatabase*, NumberedBlocks> drawings_;
   // Blocks with references that were added or erased during the current command.
   std::set<OdDbObjectId> added_, erased_;
 };
@@ -229,12 +252,12 @@ REGISTER_PART(AttEditorReactor);
 
 }  // namespace
 
-void numberAutomatically(OdDbObjectId block, const AttincSettings& settings) {
-  if (AttEditorReactor::instance) AttEditorReactor::instance->numberedBlocks(block.database())[block] = settings;
-}
-
-void changeAutomaticNumbering(OdDbObjectId block, const AttincSettings& settings) {
+void numberAutomatically(OdDbObjectId block, const std::optional<AttincSettings>& settings) {
   if (!AttEditorReactor::instance) return;
-  auto& blocks = AttEditorReactor::instance->numberedBlocks(block.database());
-  if (blocks.contains(block)) blocks[block] = settings;
+  NumberedBlocks& blocks = AttEditorReactor::instance->numberedBlocks(block.database());
+  addUndoEntry(*block.database(), std::make_unique<NumberingChange>(blocks));
+  if (settings)
+    blocks[block] = *settings;
+  else
+    blocks.erase(block);
 }

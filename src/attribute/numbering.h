@@ -1,5 +1,7 @@
 // Increments numbers in attribute values, from one block reference to the next.
 #pragma once
+#include <optional>
+
 #include "core/text.h"
 #include "database/id.h"
 
@@ -16,7 +18,7 @@ OdString nextValue(const OdString& value, const AttincSettings& settings);
 // Otherwise each reference's own values are incremented by one step.
 void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdArray& references, bool oneAfterAnother);
 
-// From now on, renumbers the references of the block in draw order whenever some are added or erased.
-void numberAutomatically(OdDbObjectId block, const AttincSettings& settings);
-// Changes the settings of a block that is already numbered automatically.
-void changeAutomaticNumbering(OdDbObjectId block, const AttincSettings& settings);
+// The block's references on layouts, in draw order. Symbols in tables and other blocks aren't numbered.
+OdDbObjectIdArray referencesToNumber(OdDbObjectId block);
+// From now on, renumbers these references whenever some are added or erased. Without settings, this ends.
+void numberAutomatically(OdDbObjectId block, const std::optional<AttincSettings>& settings);
