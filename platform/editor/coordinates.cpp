@@ -4,6 +4,7 @@
 #include "database/current_ucs.h"
 #include "database/entity_lists.h"
 #include "editor/views.h"
+#include "editor/world_coordinates.h"
 #include "entities/entity.h"
 #include "geometry/plane.h"
 #include "geometry/screen_axes.h"
@@ -48,7 +49,8 @@ const bool connected = [] {
 }  // namespace
 
 OdGeMatrix3d kvdbUcsMatrix(const OdDbDatabase* database) { return database ? currentUcs(*database) : OdGeMatrix3d(); }
-OdGeMatrix3d kvedGetCurrentUCS() { return kvdbUcsMatrix(workingDatabase()); }
+bool inWorldCoordinates = false;
+OdGeMatrix3d kvedGetCurrentUCS() { return inWorldCoordinates ? OdGeMatrix3d() : kvdbUcsMatrix(workingDatabase()); }
 
 OdGeVector3d ucsXDir() { return kvedGetCurrentUCS().column(0); }
 OdGeVector3d ucsYDir() { return kvedGetCurrentUCS().column(1); }

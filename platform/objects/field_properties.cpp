@@ -1,9 +1,11 @@
 // Lets fields display object properties.
 #include "database/object.h"
+#include "editor/world_coordinates.h"
 #include "objects/object_property.h"
 #include "tables/upcalls.h"
 
 bool fieldProperty(OdDbObjectId id, const OdString& name, OdValue& value) {
+  const ScopedValue world(inWorldCoordinates, true);
   const auto object = open<OdDbObject>(id);
   const ObjectProperty* property = object ? findProperty(object->isA(), name) : nullptr;
   PropertyValue found;

@@ -27,10 +27,12 @@
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
 #include "editor/document.h"
+#include "editor/world_coordinates.h"
 #include "entities/viewport.h"
 #include "extract/property_texts.h"
 #include "objects/property_line.h"
 #include "tables/table.h"
+#include "tables/text_fields.h"
 #include "windows/job_dialog.h"
 
 namespace {
@@ -366,6 +368,8 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     if (objects[size_t(number)].empty()) return;
     const SourceDrawing drawing(drawings_[size_t(number)]);
     if (!drawing.get()) return;
+    updateTextFields(*drawing.get(), FieldMoment(kAnyMoment));
+    const ScopedValue world(inWorldCoordinates, true);
     PropertyReader reader(wanted, *drawing.get(), drawings_[size_t(number)]);
     std::vector<int> ofDrawing(wanted.size(), -1), found;
     for (const auto& [i, text] : reader.ofDrawing()) ofDrawing[i] = textNumber(text);
