@@ -215,6 +215,8 @@ void CKvEattextOptimizeDataPage::makeRows() {
   int64_t all = 0;
   for (const Row& row : rows_) all += row.count;
   totals_ = {{countColumn, found.textNumber(formatText(L"%d", all))}};
+  std::vector<bool> holdsCount(columns_.size());  // the column applies to all objects of a combined row, not to one
+  holdsCount[countColumn] = true;
   for (int column = fixedColumns; column < int(columns_.size()); ++column) {
     const OdString& formula = columns_[size_t(column)].formula;
     if (formula.empty()) continue;
@@ -224,6 +226,7 @@ void CKvEattextOptimizeDataPage::makeRows() {
     for (Row& row : rows_) {
       const auto value = computeColumn(formula, [&](const OdString& name) {
         const int other = int(columnNamed(name));
+        if (other < column && holdsCount[size_t(other)]) holdsCount[size_t(column)] = true;
         const OdString text = other < column ? cell(row, other) : OdString();
         double number;
         isWhole &= numberFromCellText(text, number) || !isForeignAmountText(text);
@@ -235,7 +238,7 @@ void CKvEattextOptimizeDataPage::makeRows() {
       });
       if (!value) continue;
       row.cells.push_back({column, found.textNumber(distanceText(*value, formulaNumbers))});
-      total += *value * (combines ? 1 : row.count);
+      total += *value * double(combines && holdsCount[size_t(column)] ? 1 : row.count);
     }
     if (isWhole) totals_.push_back({column, found.textNumber(distanceText(total, formulaNumbers))});
   }
