@@ -99,5 +99,6 @@ bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbL
       value = filledIn(text);
       return true;
     }
-  return false;
+  value = filledIn({});  // the drawing may get the property later
+  return true;
 }
