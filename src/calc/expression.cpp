@@ -267,10 +267,11 @@ std::vector<Token> cut(const OdString& statement, size_t begin) {
   return tokens;
 }
 
-// Rejoins numbers such as 1E+5 and 1'-3" that were split at their sign.
+// Rejoins numbers such as 1E+5, 1'-3" and 5 1/4" that were split at their sign.
 void joinNumbers(std::vector<Token>& tokens) {
   for (size_t i = 0; i < tokens.size(); ++i) {
-    const bool feet = tokens[i].text.find(L'\'') != OdString::npos;
+    const bool isFraction = i + 4 < tokens.size() && tokens[i + 1].text == L" " && tokens[i + 4].text.ends_with(L'"');
+    const bool feet = isFraction || tokens[i].text.find(L'\'') != OdString::npos;
     if (!feet && tokens[i].text.find(L'E') == OdString::npos) continue;
     for (size_t more = feet ? 6 : 2; more >= 2; --more) {
       if (i + more >= tokens.size()) continue;

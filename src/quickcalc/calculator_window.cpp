@@ -78,11 +78,12 @@ void CQcExpEdit::replaceAll(const OdString& text) {
 }
 
 void CQcExpEdit::prepareForTyping(wchar_t typed) {
-  constexpr std::wstring_view goesOn = L"+-*/^&.";
+  constexpr std::wstring_view operators = L"+-*/^&";
   int from = 0, to = 0;
   GetSel(from, to);
   const bool isAtEnd = from == int(GetWindowText().size());
-  if (std::exchange(isFresh_, false) && isAtEnd && typed >= L' ' && goesOn.find(typed) == goesOn.npos) SetSel(0, -1);
+  const bool goesOn = typed == L'.' ? isCleared() : operators.find(typed) != operators.npos;
+  if (std::exchange(isFresh_, false) && isAtEnd && typed >= L' ' && !goesOn) SetSel(0, -1);
 }
 
 void CQcExpEdit::typeText(const OdString& text) {
@@ -314,8 +315,7 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
     input.typeText(shown);
   else
     input.replaceAll(shown);
-  // Typing replaces the result instead of being appended to it.
-  input.setFresh(isInserted && input.GetWindowText() == shown);
+  input.setFresh(input.GetWindowText() == shown);
   input.SetFocus();
   if (value) *value = result;
   return true;
@@ -340,6 +340,7 @@ void CKvQuickCalcDlg::calculate() {
   const OdString result = getCurrentCalContext()->resultText(sumSlack);
   history.addEntry(typed, text, result);
   input.replaceAll(withBrackets(result));
+  input.setFresh(true);
 }
 
 void CKvQuickCalcDlg::pick(int button) {
