@@ -131,10 +131,27 @@ void OdDbTable::merge(const std::vector<CellRange>& areas) {
   }
 }
 
+// Moves formulas that refer to a merged cell to the cell that now holds its content.
+static void leadTo(OdDbTable& table, int row, int column, int toRow, int toColumn) {
+  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
+    if (!isRange && top == row && left == column) {
+      top = bottom = toRow;
+      left = right = toColumn;
+    }
+    return true;
+  });
+}
+
 OdResult OdDbTable::mergeCells(int top, int left, int bottom, int right) {
   const CellRange range{top, left, bottom, right};
   if (!range.isGiven() || !has(bottom, right)) return eInvalidInput;
   assertWriteEnabled();
+  for (int i = 1; isEmpty(top, left) && i < (bottom - top + 1) * (right - left + 1); ++i) {
+    const int row = top + i / (right - left + 1), column = left + i % (right - left + 1);
+    if (isEmpty(row, column)) continue;
+    std::swap(cell(top, left).contents, cell(row, column).contents);
+    leadTo(*this, row, column, top, left);
+  }
   std::vector<CellRange> areas = takeMerged();
   std::erase_if(areas, [&](const CellRange& area) { return area.meets(range); });
   if (!range.isOne()) areas.push_back(range);
@@ -249,17 +266,6 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   merge(areas);
   changed(true);
   return eOk;
-}
-
-// Moves formulas that refer to a merged cell to the cell that now holds its content.
-static void leadTo(OdDbTable& table, int row, int column, int toRow, int toColumn) {
-  table.moveInAllFormulas([&](int& top, int& left, int& bottom, int& right, bool isRange) {
-    if (!isRange && top == row && left == column) {
-      top = bottom = toRow;
-      left = right = toColumn;
-    }
-    return true;
-  });
 }
 
 OdResult OdDbTable::insertColumns(int at, int count, int like) {

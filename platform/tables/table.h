@@ -78,7 +78,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult insertColumns(int at, int count, int like);
   OdResult deleteRows(int first, int count);  // fails for all rows
   OdResult deleteColumns(int first, int count);
-  // Only the first cell keeps its contents. Merged cells that overlap the range are split first.
+  // Keeps the contents of the first cell that has any. Merged cells that overlap the range are split first.
   OdResult mergeCells(int top, int left, int bottom, int right);
   OdResult unmergeCells(int row, int column);        // splits the merged cell that contains this one
   CellRange mergedRange(int row, int column) const;  // only the cell itself if it isn't merged

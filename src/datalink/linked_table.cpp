@@ -197,10 +197,10 @@ bool fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
         format.take(formatOf(look));
         table.setOwnFormat(toRow, toColumn, format);
       }
-      table.setContents(toRow, toColumn, {});
       if (row == merged.top && column == merged.left && (merged.rows() > 1 || merged.columns() > 1)) {
         table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
       }
+      table.setContents(toRow, toColumn, {});
       const OdString text = visibleText(sheet, row, column);
       if (!text.empty()) setText(table, toRow, toColumn, text, look);
       if (format.own & CellFormat::kFormat && takesFormat(text, format))

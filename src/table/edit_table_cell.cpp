@@ -257,19 +257,21 @@ HostStatus CKvEditTableCellCmd::merge() {
   enum { kAll = 2, kHorizontal, kVertical };
   int choice = 0;
   if (HostStatus status = ask(askMerge, mergeWords, choice); status != RTNORM) return status;
-  int gone = 0;
   bool isAnyLocked = false;
-  {
+  const auto filledCells = [&] {
+    int filled = 0;
     const auto table = open<OdDbTable>(table_);
     for (int row = top_; row <= bottom_; ++row) {
       for (int column = left_; column <= right_; ++column) {
+        if (table->isEmpty(row, column)) continue;
         const bool isFirst = (choice == kVertical || column == left_) && (choice == kHorizontal || row == top_);
-        if (isFirst || table->isEmpty(row, column)) continue;
-        ++gone;
-        isAnyLocked |= !table->isContentEditable(row, column);
+        isAnyLocked |= !isFirst && !table->isContentEditable(row, column);
+        ++filled;
       }
     }
-  }
+    return filled;
+  };
+  const int before = filledCells();
   if (isAnyLocked) {
     refuse(L"\n%s", OdString(isLocked));
     return RTNORM;
@@ -285,7 +287,7 @@ HostStatus CKvEditTableCellCmd::merge() {
     }
     return result;
   });
-  if (gone) kvutPrintf(dropped, gone);
+  if (const int gone = before - filledCells()) kvutPrintf(dropped, gone);
   return RTNORM;
 }
 
