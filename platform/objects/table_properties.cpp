@@ -203,7 +203,8 @@ const Rows<T> table{
     {L"CellText", ofCells([](const T& t, int row, int column) { return t.textString(row, column); }),
      intoCells<OdString>([](T& t, int row, int column, const OdString& text) {
        const bool canTake = t.isContentEditable(row, column) && !t.isBlockCell(row, column);
-       return canTake ? t.setTextString(row, column, text) : eNotApplicable;
+       if (!canTake) return eNotApplicable;
+       return t.setShownText(row, column, text) == eOk ? eOk : t.setTextString(row, column, text);
      })},
     {L"CellTextStyle",
      ofCells([](const T& t, int row, int column) { return nameOfObject(t.format(row, column).textStyle); }),

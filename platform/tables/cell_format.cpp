@@ -2,6 +2,9 @@
 
 #include <bit>
 
+#include "core/units.h"
+#include "core/value_format.h"
+
 namespace {
 
 // Bits of the edges in files, which count them clockwise.
@@ -73,6 +76,14 @@ void CellFormat::take(const CellFormat& other) {
 
 bool CellFormat::saysAnything() const {
   return own || std::any_of(lines.begin(), lines.end(), [](const GridLine& line) { return line.own != 0; });
+}
+
+OdString CellFormat::formatOf(const OdValue& value) const {
+  ValueFormat whole(format);
+  if (dataType != OdValue::kLong || value.dataType() != OdValue::kDouble || whole.linearUnits) return format;
+  whole.linearUnits = kDecimal;
+  whole.precision = 0;
+  return whole.format();
 }
 
 void CellFormat::writeContent(OdResBufList& groups, int said) const {

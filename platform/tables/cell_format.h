@@ -74,6 +74,7 @@ struct CellFormat {
   const GridLine& line(CellEdge edge) const { return const_cast<CellFormat*>(this)->line(edge); }
   void take(const CellFormat& other);  // copies the values that are set in `other`
   bool saysAnything() const;
+  OdString formatOf(const OdValue& value) const;  // `format`, without decimals in a cell for whole numbers
   bool operator==(const CellFormat&) const = default;
 
   // Writes the groups from TABLEFORMAT_BEGIN to its end. `kind`: 1 cell, 2 row, 3 column, 4 table, 5 cell style.

@@ -9,6 +9,7 @@
 #include "core/calendar.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/value_format.h"
 #include "core/wintypes.h"
 
 #include <glib.h>  // include last, since it defines TRUE
@@ -184,6 +185,17 @@ OdString withoutThousands(OdString text, const OdString& sign) {
   return text;
 }
 
+OdString plainNumber(const OdString& text, const OdString& format) {
+  const ValueFormat how(format);
+  OdString number = trimmed(text);
+  if (!how.prefix.empty() && number.starts_with(how.prefix)) number.erase(0, how.prefix.size());
+  if (!how.suffix.empty() && number.ends_with(how.suffix)) number.resize(number.size() - how.suffix.size());
+  const OdString point = how.decimalSign.empty() ? OdString(L".") : how.decimalSign;
+  const size_t end = std::min(number.find(point), number.size());
+  const OdString whole = withoutThousands(OdString(number.substr(0, end)), how.thousandsSign);
+  return whole + (end < number.size() ? L"." + number.substr(end + point.size()) : OdString());
+}
+
 double textToReal(const OdString& text) {
   double value = 0;
   if (isDecimalText(text)) return std::wcstod(withoutBlanks(text).c_str(), nullptr);
@@ -242,7 +254,7 @@ static OdString withPlainUnits(OdString text) {  // Replaces the unit symbols th
 
 bool parseQuantityText(const OdString& typed, AmountText& amount) {
   const OdString text = withoutThousands(withPlainUnits(trimmed(typed)));
-  if (text.empty() || parseCurrencyText(text, amount)) return !text.empty();
+  if (text.empty() || parseCurrencyText(text, amount) || parsePercentText(text, amount)) return !text.empty();
   if (distanceFromText(text, amount.value)) {
     amount.symbol.clear();
     return true;
@@ -261,7 +273,7 @@ bool isUnitText(const OdString& text) {
   AmountText amount;
   double same;
   const OdString length = text.substr(0, text.find_last_not_of(L"^23²³") + 1);
-  return parseCurrencyText(L"1" + text, amount) || kvutCvUnit(1, length, length, same) == RTNORM;
+  return text == L"%" || parseCurrencyText(L"1" + text, amount) || kvutCvUnit(1, length, length, same) == RTNORM;
 }
 
 bool isForeignAmountText(const OdString& shown) {

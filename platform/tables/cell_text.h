@@ -13,6 +13,8 @@ bool isDecimalText(const OdString& text);  // "-.25"
 bool isRealNumberText(const OdString& text, NumberKind& kind);
 // Removes commas, or other separators, between groups of three digits: from "1,234.50 €", but not from "2,5".
 OdString withoutThousands(OdString text, const OdString& sign = L",");
+// Undoes a number format (core/value_format.h): "1.234,5 kg" becomes 1234.5.
+OdString plainNumber(const OdString& text, const OdString& format);
 double textToReal(const OdString& text);  // 0 if the text is no number
 int textToInteger(const OdString& text);    // its integer part; 0 on overflow
 
@@ -27,9 +29,9 @@ struct AmountText {
 };
 bool parseCurrencyText(const OdString& text, AmountText& amount);
 bool parsePercentText(const OdString& text, AmountText& amount);
-// A number, optionally with a currency or a unit: 3.5 m².
+// A number, optionally with a currency, a unit or "%": 3.5 m².
 bool parseQuantityText(const OdString& text, AmountText& amount);
-bool isUnitText(const OdString& text);                 // with a currency, or a unit of length, area or volume: m, m²
+bool isUnitText(const OdString& text);                 // "%", a currency, or a unit of length, area or volume: m, m²
 bool isForeignAmountText(const OdString& text);        // only digits, separators and a unit, but no date: 1.234,50 €
 
 // Dates have a year of four digits, first or last. `form` is the order of the date and the precision of the time: 1

@@ -108,7 +108,8 @@ class Expression {
   double signedOperand() {
     const ScopedValue level(allDepths_, allDepths_ + 1);
     if (++depth_ > deepest || allDepths_ > deepestOfAll) return fail(Text{0, L"The formula is nested too deeply."});
-    const double value = take(L'-') ? -signedOperand() : take(L'+') ? signedOperand() : operand();
+    double value = take(L'-') ? -signedOperand() : take(L'+') ? signedOperand() : operand();
+    if (take(L'%')) value /= 100;
     --depth_;
     return value;
   }
@@ -253,6 +254,10 @@ class Expression {
     if (takesShown_) {
       amount.number *= cell->factor;
       amount.unit += cell->shownUnit;
+    }
+    if (amount.unit == L"%") {  // 8% is 0.08
+      amount.number /= 100;
+      amount.unit.clear();
     }
     if (cell->kind != CellAmount::kDate) return true;
     if (!hasDates_) dateFormat_ = cell->format;

@@ -6,6 +6,7 @@
 #include "core/path.h"
 #include "core/scoped_value.h"
 #include "core/translation.h"
+#include "core/value_format.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/extended_data.h"
@@ -442,6 +443,20 @@ OdResult OdDbTable::setTextString(int row, int column, const OdString& text) {
   return setValue(row, column, OdValue(text));
 }
 
+OdResult OdDbTable::setShownText(int row, int column, const OdString& text) {
+  if (text.find(L"%<\\Ac") != text.npos) return setTextString(row, column, text);
+  const CellFormat look = format(row, column);
+  OdValue value(text);
+  value.setFormat(look.format);
+  if (!value.convertTo(look.dataType, look.unitType)) return eInvalidInput;
+  if (const double factor = ValueFormat(look.format).factor; value.isNumber() && factor != 1) {
+    value = OdValue(value.real() / factor);
+    value.setUnitType(look.unitType);
+  }
+  value.setFormat(look.formatOf(value));
+  return setValue(row, column, value);
+}
+
 OdResult OdDbTable::setValue(int row, int column, const OdValue& value) {
   if (!has(row, column)) return eInvalidInput;
   std::vector<TableContent> all = contents(row, column);
@@ -451,8 +466,9 @@ OdResult OdDbTable::setValue(int row, int column, const OdValue& value) {
   content.value = value;
   if (value.getFormat().empty()) {
     const CellFormat look = format(row, column);
-    const bool isOfType = look.dataType == value.dataType() || (value.isNumber() && look.dataType == OdValue::kDouble);
-    if (isOfType) content.value.setFormat(look.format);
+    const bool isForNumbers = look.dataType == OdValue::kLong || look.dataType == OdValue::kDouble;
+    if (value.isNumber() ? isForNumbers : look.dataType == value.dataType())
+      content.value.setFormat(look.formatOf(value));
   }
   if (all.empty()) {
     if (value.isEmpty()) return eOk;
@@ -577,8 +593,9 @@ OdResult OdDbTable::setDataFormat(int row, int column, OdValue::DataType type, O
   std::vector<TableContent> all = contents(row, column);
   for (TableContent& content : all) {
     if (content.type != TableContent::kValue) continue;
+    if (content.value.dataType() == OdValue::kString) content.value.setFormat(format);  // "7,126" may mean 7.126
     content.value.convertTo(type, unit);
-    content.value.setFormat(format);
+    content.value.setFormat(own.formatOf(content.value));
   }
   return setContents(row, column, std::move(all));
 }

@@ -20,18 +20,20 @@ static OdString formatOfResult(double value) {
   return formatText(L"%%lu2%%pr%d%%zs8", decimals);
 }
 
-// A formula that uses the shown numbers includes the cell's factor already, so the factor isn't applied again.
-static OdString formatOfCell(const FieldPart& part, const CellFormat& look) {
-  ValueFormat format(look.format);
-  if (format.factor == 1 || part.code.find(asShown) == part.code.npos) return look.format;
-  format.factor = 1;
-  return format.format();
-}
-
-static OdString formatFor(const FieldPart& part, const CellFormat& look) {
-  const OdValue& result = part.value;
-  const bool isPlain = look.format.empty() && result.dataType() == OdValue::kDouble && std::abs(result.real()) < 1e11;
-  return isPlain ? formatOfResult(result.real()) : formatOfCell(part, look);
+// Formats a result as its cell shows numbers.
+static void formatIn(const CellFormat& cell, FieldPart& part) {
+  OdValue& result = part.value;
+  const bool isNumber = result.dataType() == OdValue::kDouble;
+  if (isNumber && cell.format.empty() && cell.dataType != OdValue::kLong && std::abs(result.real()) < 1e11)
+    return result.setFormat(formatOfResult(result.real()));
+  CellFormat look = cell;
+  // A formula that uses the shown numbers includes the cell's factor already, and its 0.08 is 8%.
+  if (part.code.find(asShown) != part.code.npos && !part.stays) {
+    ValueFormat format(look.format);
+    if (isNumber && OdString(format.prefix + format.suffix).trim() == L"%") result = OdValue(result.real() * 100);
+    if (std::exchange(format.factor, 1) != 1) look.format = format.format();
+  }
+  result.setFormat(look.formatOf(result));
 }
 
 // Formats numbers within a text that also contains letters and format codes. The value keeps its full precision for
@@ -40,7 +42,7 @@ static void formatNumbers(FieldResult& result, const CellFormat& look) {
   result.text.clear();
   for (FieldPart& part : result.parts) {
     if (part.value.dataType() == OdValue::kDouble && part.value.getFormat().empty()) {
-      part.value.setFormat(formatFor(part, look));
+      formatIn(look, part);
       part.text = part.value.format();
     }
     result.text += part.text;
@@ -91,7 +93,8 @@ class OdDbTable::Formulas final : public FieldCells {
       if (!isNew && (!result.isSure || (result.stays && result.text == content.shown))) continue;
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
         const CellFormat look = table_.format(row, column);
-        result.value.setFormat(formatFor(result.parts.front(), look));
+        formatIn(look, result.parts.front());
+        result.value = result.parts.front().value;
         if (look.dataType == OdValue::kDouble) result.value.setUnitType(look.unitType);
         if (result.value.format() != result.text && content.field.code.starts_with(L"%<"))
           result.text = result.value.format();

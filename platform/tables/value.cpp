@@ -99,8 +99,11 @@ OdString OdValue::editText() const {
   switch (type_) {
     case kLong:
       return std::to_wstring(integer());
-    case kDouble:
-      return unit_ == kAngle ? OdString(angleText(real(), {kDegrees, 8, 8})) : plain(real());
+    case kDouble: {
+      OdString text = unit_ == kAngle ? OdString(angleText(real(), {kDegrees, 8, 8})) : plain(real());
+      if (const OdString sign = ValueFormat(format_).decimalSign; !sign.empty()) text.replace(L".", sign);
+      return text;
+    }
     case kPoint:
     case k3dPoint:
       return plain(point().x) + L"," + plain(point().y) + L"," + plain(point().z);
@@ -135,14 +138,18 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
       }
       if (type_ == kString && unit == kAngle) {
         if (!angleFromText(OdString(typed).trim(), kDegrees, number)) return false;
-      } else if (type_ == kString ? !numberFromCellText(typed, number) : !isNumber()) {
+      } else if (type_ == kString ? !numberFromCellText(plainNumber(typed, format_), number) : !isNumber()) {
         return false;
       } else if (unit == kAngle && unit_ != kAngle) {
         number *= OdaPI / 180;  // users write angles in degrees
       } else if (unit != kAngle && unit_ == kAngle) {
         number *= 180 / OdaPI;
       }
-      other = type == kLong ? OdValue(int64_t(std::llround(std::clamp(number, -9e15, 9e15)))) : OdValue(number);
+      // Only the format rounds: 31.95 stays, also in a cell that shows whole numbers.
+      if (type == kLong && number == std::trunc(number) && std::abs(number) < 9e15)
+        other = OdValue(int64_t(number));
+      else
+        other = OdValue(number);
       break;
     case kPoint:
     case k3dPoint: {

@@ -59,8 +59,8 @@ class OdValue {
   OdDbObjectId id() const;
 
   OdString format() const;    // the text that is shown
-  OdString editText() const;  // as a user would type it, with full precision
-  // Returns false and changes nothing if the value can't be converted.
+  OdString editText() const;  // as a user would type it, with full precision and the decimal sign of the format
+  // Returns false and changes nothing if the value can't be converted. Texts are read in their format.
   bool convertTo(DataType type, UnitType unit = kUnitless);
   bool operator==(const OdValue&) const = default;
 

@@ -69,14 +69,13 @@ int decimalsToKeep(const OdString& text) {
   return isDecimalText(text) && digits.ends_with(L"0") && decimals <= most ? int(decimals) : 0;
 }
 
-// A cell without a fixed precision also shows trailing zeros as typed.
+// A cell without a fixed precision also shows trailing zeros as typed. Empty: the format of the cell applies.
 OdString formatFor(const OdString& text, const CellFormat& look) {
   ValueFormat format(look.format);
   constexpr int noZerosBehind = 8;
   const int decimals = decimalsToKeep(text);
   const bool isOpen = look.format.empty() || format.zeros & noZerosBehind;
-  if (!decimals || !isOpen || look.dataType != OdValue::kDouble || look.unitType != OdValue::kUnitless)
-    return look.format;
+  if (!decimals || !isOpen || look.dataType != OdValue::kDouble || look.unitType != OdValue::kUnitless) return {};
   format.linearUnits = 2;
   format.precision = decimals;
   format.zeros &= ~noZerosBehind;
@@ -170,24 +169,13 @@ OdValue valueOfType(const OdString& text, OdValue::DataType type, OdValue::UnitT
   OdGePoint3d point;
   OdDbDate date;
   double angle;
-  if (type == OdValue::kLong) return isRealNumberText(text, kind) ? OdValue(int64_t(textToInteger(text))) : OdValue();
   if (type == OdValue::k3dPoint) return textToPoint(text, point) ? OdValue(point) : OdValue();
   if (type == OdValue::kDate) return textToTimeStamp(text, date) ? OdValue(date) : OdValue();
   if (type == OdValue::kString) return OdValue(text);
   if (unit == OdValue::kAngle) return parseAngleText(text, angle) ? OdValue(angle) : OdValue();
-  return isRealNumberText(text, kind) ? OdValue(textToReal(text)) : OdValue();
-}
-
-// Undoes the format of the cell: "1.234,5 kg" becomes 1234.5.
-OdString plainNumber(const OdString& text, const OdString& format) {
-  const ValueFormat how(format);
-  OdString number = OdString(text).trim();
-  if (!how.prefix.empty() && number.starts_with(how.prefix)) number.erase(0, how.prefix.size());
-  if (!how.suffix.empty() && number.ends_with(how.suffix)) number.resize(number.size() - how.suffix.size());
-  const OdString point = how.decimalSign.empty() ? OdString(L".") : how.decimalSign;
-  const size_t end = std::min(number.find(point), number.size());
-  const OdString whole = withoutThousands(OdString(number.substr(0, end)), how.thousandsSign);
-  return whole + (end < number.size() ? L"." + number.substr(end + point.size()) : OdString());
+  if (!isRealNumberText(text, kind)) return {};
+  const double number = textToReal(text);
+  return type == OdValue::kLong && number == textToInteger(text) ? OdValue(int64_t(number)) : OdValue(number);
 }
 
 bool isFixed(OdValue::DataType type, OdValue::UnitType unit) {
@@ -202,31 +190,35 @@ bool isFixed(OdValue::DataType type, OdValue::UnitType unit) {
 
 }  // namespace
 
-CellAnswer checkCellValueForType(const OdString& written, const CellFormat& look, OdString& result) {
+bool normalizeCellText(const OdString& written, const CellFormat& look, OdString& result) {
   const auto type = look.dataType;
   const auto unit = look.unitType;
   result = written;
-  if (written.empty() || !isFixed(type, unit) || type == OdValue::kString) return CellAnswer::kFits;
+  if (written.empty() || !isFixed(type, unit) || type == OdValue::kString) return true;
   const OdString text =
       type == OdValue::kDouble || type == OdValue::kLong ? plainNumber(written, look.format) : written;
   result = text;
   if (type == OdValue::kDate) {
     int form;
-    if (!isDateTimeText(text, form)) return askInvalidCellValue();
+    if (!isDateTimeText(text, form)) return false;
     result = normalizeDateTimeText(text);
-    return CellAnswer::kFits;
+    return true;
   }
   AmountText amount;
-  if (unit == OdValue::kCurrency && parseCurrencyText(text, amount)) return CellAnswer::kFits;  // with its symbol
+  if (unit == OdValue::kCurrency && parseCurrencyText(text, amount)) return true;  // with its symbol
   if (unit == OdValue::kPercentage && parsePercentText(text, amount)) result = formatText(L"%.15g", amount.value);
-  if (!valueOfType(result, type, unit).isValid()) return askInvalidCellValue();
+  if (!valueOfType(result, type, unit).isValid()) return false;
   if (type == OdValue::kLong) {
-    if (textToReal(result) != textToInteger(result)) return askInvalidCellValue();  // has decimals
+    if (textToReal(result) != textToInteger(result)) return false;  // has decimals
     result = formatText(L"%d", textToInteger(result));
   }
   // Blanks separate feet, inches and fractions, so they are only removed from decimal numbers and points.
   if (isDecimalText(result) || isPointText(result)) result = withoutBlanks(result);
-  return CellAnswer::kFits;
+  return true;
+}
+
+CellAnswer checkCellValueForType(const OdString& written, const CellFormat& look, OdString& result) {
+  return normalizeCellText(written, look, result) ? CellAnswer::kFits : askInvalidCellValue();
 }
 
 void forgetTypedNumber(OdDbTable& table, int row, int column) {
@@ -257,12 +249,13 @@ bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString&
   return table.setValue(row, column, typed.value) == eOk;
 }
 
-bool canConvertCellRange(const OdDbTable& table, const CellRange& range, OdValue::DataType type,
-                         OdValue::UnitType unit) {
+bool canConvertCellRange(const OdDbTable& table, const CellRange& range, OdValue::DataType type, OdValue::UnitType unit,
+                         const OdString& format) {
   if (!isCellRangeValid(table, range)) return false;
   for (int row = range.top; row <= range.bottom; ++row) {
     for (int column = range.left; column <= range.right; ++column) {
       OdValue value = table.value(row, column);
+      value.setFormat(format);
       if (!value.convertTo(type, unit)) return false;
     }
   }

@@ -2,7 +2,6 @@
 
 #include "core/scoped_value.h"
 #include "core/translation.h"
-#include "core/value_format.h"
 #include "database/database.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
@@ -51,16 +50,7 @@ bool writeCell(OdDbEntity& entity, size_t index, const OdString& text) {
   const auto content = size_t(firstNonBlockContent(table, row, column));
   if (!table.isContentEditable(row, column)) return false;
   if (content < all.size() && all[content].type == TableContent::kField) return false;
-  const CellFormat look = table.format(row, column);
-  OdValue value(text);
-  value.setFormat(look.format);
-  if (!value.convertTo(look.dataType, look.unitType)) return false;
-  if (const double factor = ValueFormat(look.format).factor; value.isNumber() && factor != 1) {
-    value = OdValue(value.real() / factor);  // convert the displayed text back to the stored value
-    value.setFormat(look.format);
-    value.setUnitType(look.unitType);
-  }
-  return table.setValue(row, column, value) == eOk;
+  return table.setShownText(row, column, text) == eOk;
 }
 
 [[maybe_unused]] const bool known = addTextHolder(OdDbTable::desc(), {TextHolder::kTable, true, readCells, writeCell});
@@ -400,6 +390,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
     if (table->isCovered(cell.row, cell.column)) continue;
     OdString text = escapeFormatCodes(*cell.text);
     text.replace(L"\n", L"\\P");
+    if (OdString fitting; normalizeCellText(text, table->format(cell.row, cell.column), fitting)) text = fitting;
     store(*table, cell.row, cell.column, 0, text);
   }
   if (locked) kvutPrintf(keepData, locked);

@@ -62,7 +62,7 @@ bool editDataFormat(OdDbObjectId id, const CellRange& range) {
   const bool isLocked = !open<OdDbTable>(id)->isContentEditable(range.bottom, range.right);
   if (!editCellDataFormat(nullptr, format, example, !(fields && !values && !blocks) && !isLocked)) return true;
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
-  const bool fits = canConvertCellRange(*table, range, format.type, format.unit);
+  const bool fits = canConvertCellRange(*table, range, format.type, format.unit, format.format);
   if (!fits && KvUiMessageBox(OdString(badTypeTitle).c_str(), badType, MB_OKCANCEL) != IDOK) return true;
   forEachCell(*table, range, [&](int row, int column) {
     if (table->isFormatEditable(row, column))

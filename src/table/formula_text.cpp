@@ -31,7 +31,8 @@ bool isDesignation(const OdString& expression, const OdDbTable& table) {
   if (expression.find_first_of(L"()*^,<") != expression.npos) return false;
   for (size_t from = 0; from <= expression.size();) {
     const size_t end = std::min(expression.find_first_of(L"+-/:", from), expression.size());
-    const OdString word = OdString(expression.substr(from, end - from)).trim();
+    OdString word = OdString(expression.substr(from, end - from)).trim();
+    if (word.ends_with(L'%')) word.pop_back();
     const bool isBehindColon = from && expression[from - 1] == L':';
     from = end + 1;
     if (word.empty()) continue;

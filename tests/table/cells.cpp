@@ -318,6 +318,16 @@ TEST(Tables, CopiedTextsLeaveLockedCellsAlone) {
   }
 }
 
+TEST(Tables, CopiedNumbersMeanWhatTheirCellsWouldShow) {
+  OdDbDatabase drawing;
+  auto made = grid(2, 1);
+  for (int row : {0, 1}) made->setDataFormat(row, 0, OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr3%ds44%th46");
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+  ASSERT_EQ(fillCells(id, 0, 0, {{L"7,125"}, {L"1.000,5"}}), RTNORM);
+  EXPECT_EQ(open<OdDbTable>(id)->value(0, 0).real(), 7.125);
+  EXPECT_EQ(open<OdDbTable>(id)->value(1, 0).real(), 1000.5);
+}
+
 // On a table that stands upright: its width leads up, its rows lead to the right.
 TEST(Tables, GripsSizeColumnsAndRows) {
   OdDbDatabase drawing;
