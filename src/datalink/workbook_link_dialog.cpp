@@ -196,7 +196,7 @@ void CKvTableDataLinkNewDlg::showDetails() {
   EnableItems({kOk}, record_.isFilled());
 }
 
-// Takes the file, with its first sheet, when it has any.
+// Takes the file if it has any sheets. A link that is modified keeps the sheet of the same name.
 bool CKvTableDataLinkNewDlg::loadSpreadsheetFile(const OdString& path) {
   const NamedFile chosen{pathOfDrawing(*curDatabase()), path};
   allow(chosen);
@@ -206,7 +206,7 @@ bool CKvTableDataLinkNewDlg::loadSpreadsheetFile(const OdString& path) {
   record_.name = name_;
   record_.sourcePath = path;
   record_.sheets = std::move(sheets);
-  record_.sheetName = record_.sheets.front().name;
+  if (!modifies_ || !record_.sheet()) record_.sheetName = record_.sheets.front().name;
   if (record_.linkType == DataLinkRecord::kEntireSheet) record_.setRangeToSheet();
   SetDlgItemText(kFileLabel, wasChosen);
   fillSheets();
