@@ -74,6 +74,20 @@ void CellFormat::take(const CellFormat& other) {
   own |= other.own;
 }
 
+void CellFormat::keepCommon(const CellFormat& other) {
+  const auto only = [](CellFormat all, int bit) {
+    CellFormat one;
+    all.own &= bit;
+    all.lines = {};
+    one.take(all);
+    return one;
+  };
+  CellFormat common;
+  for (int bit = 1; bit <= kAll; bit *= 2)
+    if (own & bit && only(*this, bit) == only(other, bit)) common.take(only(*this, bit));
+  *this = common;
+}
+
 bool CellFormat::saysAnything() const {
   return own || std::any_of(lines.begin(), lines.end(), [](const GridLine& line) { return line.own != 0; });
 }

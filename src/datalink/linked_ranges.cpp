@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 #include "database/objects_of_class.h"
+#include "datalink/row_formats.h"
 #include "tables/cell_text.h"
 
 namespace {
@@ -196,9 +197,15 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh,
     if (!table) continue;
     refillLinkedRanges(*table, [&](const LinkedRange& linked) {
       if (linked.link != link) return;
+      const RowFormats formats(*table, linked.range);
       const CellRange range = resizeLinkedRange(*table, linked.range, rows, columns);
+      const auto contents = [&](int row, int column) { return fresh.contents(row + 1, column); };
+      formats.restore(*table, sized(range, rows, columns),
+                      [&](int row, int column) { return plainText(contents(row, column)); });
       forEachCell(sized(range, rows, columns), [&](int row, int column) {
-        table->setContents(row, column, fresh.contents(row - range.top + 1, column - range.left));
+        table->setContents(row, column, contents(row - range.top, column - range.left));
+        const CellFormat own = table->ownFormat(row, column);
+        if (own.own & CellFormat::kFormat) table->setDataFormat(row, column, own.dataType, own.unitType, own.format);
       });
       lockCellRange(*table, range);
       if (withTitle && range.top == 1) table->setContents(0, range.left, fresh.contents(0, 0));

@@ -21,7 +21,5 @@ bool isHiddenCell(const Sheet& sheet, int row, int column);  // empty in tables
 bool confirmLargeTable();                                    // asks before creating 2000 cells or more
 
 OdString visibleText(const Sheet& sheet, int row, int column);  // empty for hidden and merged cells
-// Results of formulas don't count: spreadsheet programs recompute them.
-OdString checksumOf(const Sheet& sheet, const CellArea& area);
 
 CellArea linkedArea(const DataLinkRecord& record, const Sheet& sheet);

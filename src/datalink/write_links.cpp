@@ -5,13 +5,13 @@
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "datalink/linked_cell.h"
 #include "datalink/linked_table.h"
 #include "datalink/update_links.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
-#include "graphics/text_layout.h"
 #include "services/open_file.h"
 #include "tables/cell_text.h"
 #include "windows/ask_for_files.h"
@@ -27,34 +27,8 @@ constexpr Text openThere{0,
                          L"\nCannot write to %s because it is open in another program (lock file %s). Close it there. "
                          L"If it is not open, delete the lock file."};
 
-// Tables also break lines at the width of a cell.
-OdString withoutLineBreaks(OdString text) {
-  std::erase_if(text, [](wchar_t letter) { return letter == L'\r' || letter == L'\n'; });
-  return text;
-}
-
-// The text of a table cell, and its number with all digits if it has one.
-struct TableCell {
-  explicit TableCell(const std::vector<TableContent>& contents) : text(plainText(contents)) {
-    if (contents.size() == 1 && contents[0].type == TableContent::kValue && contents[0].value.isNumber())
-      number = contents[0].value;
-  }
-  // Whether an update would fill the cell with the same.
-  bool isSame(const OdString& source) const {
-    if (number.isValid() && source == number.editText()) return true;  // converting it back may lose digits
-    OdValue value(source);
-    if (number.isValid() && value.convertTo(number.dataType(), number.unitType()))
-      return value.editText() == number.editText();
-    TableContent filled;
-    filled.value = OdValue(escapeFormatCodes(source));
-    return withoutLineBreaks(text) == withoutLineBreaks(plainText({filled}));
-  }
-  OdValue number;
-  OdString text;
-};
-
 // The number to store so that the workbook shows the typed amount: its format may add the unit, or show 1 as 100%.
-OdString textFor(const Sheet& sheet, int row, int column, const TableCell& cell) {
+OdString textFor(const Sheet& sheet, int row, int column, const LinkedCell& cell) {
   const auto& [number, text] = cell;
   const OdString shownOne = sheet.textShownFor(row, column, L"1");
   AmountText typed, one;
@@ -66,13 +40,6 @@ OdString textFor(const Sheet& sheet, int row, int column, const TableCell& cell)
   if (!parseQuantityText(text, typed) || typed.symbol.empty()) return text;
   const bool showsUnit = parseQuantityText(shownOne, one) && one.value == 1 && one.symbol == typed.symbol;
   return showsUnit ? OdString(formatText(L"%.15g", typed.value)) : text;
-}
-
-// Not formulas, hidden or merged cells, or headings that formulas refer to.
-bool canTakeText(const Sheet& sheet, int row, int column) {
-  const CellArea merged = sheet.mergedArea(row, column);
-  return merged.top == row && merged.left == column && !sheet.hasFormula(row, column) &&
-         !sheet.namesColumn(row, column) && !isHiddenCell(sheet, row, column);
 }
 
 // Position and article numbers are stored as text, since 3.1 and 3.10 differ.
@@ -88,7 +55,7 @@ bool writeCells(const OdDbTable& table, const CellRange& range, Sheet& sheet, co
     for (int column = range.left, toColumn = area.left; column <= range.right; ++column, ++toColumn) {
       if (table.isCovered(row, column) || table.isBlockCell(row, column) || !canTakeText(sheet, toRow, toColumn))
         continue;
-      const TableCell cell(table.contents(row, column));
+      const LinkedCell cell(table.contents(row, column));
       if (cell.isSame(sheet.text(toRow, toColumn))) continue;
       if (staysText(sheet, toRow, toColumn))
         sheet.setPlainText(toRow, toColumn, cell.text);
@@ -108,7 +75,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
       record.isValid() && wouldReplace(file) && book.open(file) ? book.findSheet(record.sheetName) : nullptr;
   if (!sheet || sheet->isProtected()) return false;
   const CellArea area = linkedArea(record, *sheet);
-  const bool isAsRead = checksumOf(*sheet, area) == table.linkChecksum(range.top, range.left);
+  const bool isAsRead = isSourceUnchanged(table, range, *sheet, area);
   if (range.bottom - range.top + 1 != area.rows() || range.right - range.left + 1 != area.columns()) {
     return refuse(isAsRead ? otherSize : hasChanged, displayedPath(file));
   }
@@ -119,7 +86,7 @@ bool writeRange(const DataLinkRecord& record, OdDbTable& table, const CellRange&
   }
   if (!askToWrite({{pathOfDrawing(*curDatabase()), file}})) return false;
   if (!book.save(file)) return refuse(L"\n%s", writingFailed(file));
-  table.setDataLink(range, record.objectId, checksumOf(*sheet, area));
+  linkToSource(table, range, record.objectId, *sheet, area);
   return true;
 }
 
