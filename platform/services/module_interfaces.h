@@ -45,6 +45,17 @@ class CLmTableService : public CLmUnknown {
                                 int code) = 0;  // see src/table/cell_operations.h
 };
 
+// Sends sheet sets (CSheetSetMgr in services/host_services.h). Returns true even if the user cancels the dialog.
+struct SheetSetTransmittalRequest {
+  OdString sheetSetPath;           // data file
+  OdArray<OdString> drawingPaths;  // drawings of the sheets to send
+};
+class IKvEtransmitService : public CLmUnknown {
+ public:
+  virtual bool transmitSheetSet(const SheetSetTransmittalRequest* request) = 0;
+  virtual bool showTransmittalSetups(const OdString& sheetSetPath) = 0;  // empty path: setups for drawings
+};
+
 class CLmXrefSerivce : public CLmUnknown {
  public:
   // Reports external references whose files are missing after a drawing was opened. With `quiet`, lists them without a

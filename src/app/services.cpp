@@ -11,6 +11,7 @@ struct ServiceRow {
 };
 const ServiceRow services[] = {
     {L"CLmXrefSerivce", "CKvXrefSerivceImpl"},
+    {L"IKvEtransmitService", "CKvEtransmitSeviceImp"},
     {L"CLmWmfHandler", "CWmfHandler"},
     {L"CLmTableService", "CLmTableServiceImpl"},
     {L"CLmDeepCloneEntity", "CLmDeepCloneEntityImpl"},

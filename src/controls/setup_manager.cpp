@@ -52,10 +52,7 @@ class NewSetupDialog final : public CKvUiDialog {
   }
   void propose() {
     const auto& bases = item<CComboBox>(store_.ids.newBase);
-    const OdString from = bases.GetWindowText();
-    OdString proposed = OdString(copyOf) + from;
-    for (int i = 2; bases.FindStringExact(-1, proposed) >= 0; ++i) proposed = formatText(nthCopyOf, i) + from;
-    SetDlgItemText(store_.ids.newName, proposed);
+    SetDlgItemText(store_.ids.newName, nameForCopy(store_.names(), bases.GetWindowText()));
   }
   void OnOK() override {
     const OdString typed = GetDlgItemText(store_.ids.newName).trim();
@@ -77,6 +74,7 @@ class SetupManagerDialog final : public CKvUiDialog {
     on(BN_CLICKED, store.ids.rename, [this] { list_.rename(); });
     on(BN_CLICKED, store.ids.modify, [this] { list_.modify(); });
     on(BN_CLICKED, store.ids.remove, [this] { list_.remove(); });
+    on(BN_CLICKED, store.ids.importButton, [this] { list_.importSetups(); });
   }
 
  private:
@@ -87,6 +85,12 @@ class SetupManagerDialog final : public CKvUiDialog {
   BOOL OnInitDialog() override {
     const BOOL first = CKvUiDialog::OnInitDialog();
     SetDlgItemText(store_.ids.user, userName());
+    if (store_.ids.importButton) {
+      const bool isForSheets = !store_.sheetSet.empty();
+      SetDlgItemText(store_.ids.sheetSet, store_.sheetSet);
+      FoldItems(std::array{store_.ids.userLabel, store_.ids.user}, isForSheets);
+      FoldItems(std::array{store_.ids.sheetSetLabel, store_.ids.sheetSet, store_.ids.importButton}, !isForSheets);
+    }
     list_.show(store_, current_, [this] { showSelected(); });
     return first;
   }
@@ -120,6 +124,10 @@ void SetupListBox::add() {
   SetFocus();
   NewSetupDialog dialog(GetParent(), *store_, current());
   if (dialog.DoModal() == IDOK && store_->create(GetParent(), dialog.name, dialog.base)) fill(dialog.name);
+}
+
+void SetupListBox::importSetups() {
+  if (const OdString name = store_->importSetups(GetParent()); !name.empty()) fill(name);
 }
 
 void SetupListBox::rename() {
@@ -196,6 +204,15 @@ void SetupListBox::openMenu(CPoint onScreen) {
     case kDelete:
       return remove();
   }
+}
+
+OdString nameForCopy(const std::vector<OdString>& names, const OdString& name) {
+  const auto isTaken = [&](const OdString& copy) {
+    return std::ranges::any_of(names, [&](const OdString& other) { return equalNoCase(other, copy); });
+  };
+  OdString copy = OdString(copyOf) + name;
+  for (int i = 2; isTaken(copy); ++i) copy = formatText(nthCopyOf, i) + name;
+  return copy;
 }
 
 OdString userName() {

@@ -10,6 +10,8 @@ struct PresetActions {
   struct Controls {
     int dialog, list, create, rename, modify, remove, description, user;
     int newDialog, newName, newBase;
+    // Only for setups that also serve sheet sets: labels before the user and the sheet set, and the Import button.
+    int userLabel = 0, sheetSet = 0, sheetSetLabel = 0, importButton = 0;
   } ids;
   std::function<std::vector<OdString>()> names;
   std::function<OdString(const OdString&name)> description, tip;
@@ -17,12 +19,14 @@ struct PresetActions {
   std::function<void(const OdString& name)> remove;
   std::function<bool(CWnd* parent, const OdString& name)> modify;  // false if cancelled
   std::function<bool(CWnd* parent, const OdString& name, const OdString& base)> create;
+  OdString sheetSet{};  // name of the sheet set that the setups are for, instead of the user's drawings
+  std::function<OdString(CWnd* parent)> importSetups{};  // returns the name of an imported setup, or an empty string
 };
 // Creates a PresetActions for presets kept in PresetStore. `edit` is the dialog that edits one; `tip` returns the
 // tooltip of its list entry.
 template <class Setup>
 PresetActions presetActions(const PresetActions::Controls& ids, const PresetStore<Setup>& setups,
-                            bool (*edit)(CWnd* parent, Setup& setup), OdString (*tip)(const Setup& setup)) {
+                            std::function<bool(CWnd* parent, Setup& setup)> edit, OdString (*tip)(const Setup& setup)) {
   const auto kept = [&setups](const OdString& name) {
     Setup setup;
     setups.read(name, setup);
@@ -59,6 +63,7 @@ class SetupListBox : public CListBox {
   void show(const PresetActions& store, const OdString& current, std::function<void()> selected);
   OdString current() const { return GetCurSel() < 0 ? OdString() : GetText(GetCurSel()); }
   void add();
+  void importSetups();
   void rename();  // edits the name in place
   void modify();
   void remove();
@@ -77,4 +82,5 @@ class SetupListBox : public CListBox {
 };
 // `current` is the selected preset, before and after.
 void manageSetups(CWnd* parent, const PresetActions& store, OdString& current);
-OdString userName();  // login name
+OdString userName();                                                             // login name
+OdString nameForCopy(const std::vector<OdString>& names, const OdString& name);  // "Copy of plan", not in `names`

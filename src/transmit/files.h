@@ -9,6 +9,8 @@
 #include "transmit/setup.h"
 
 class OdDbDatabase;
+struct CSheet;
+struct CSheetSet;
 
 struct PackageFile {
   enum Kind {
@@ -27,7 +29,8 @@ struct PackageFile {
     kOther = 2048,
     kDataLink = 4096,
     kTexture = 8192,
-    kWebFile = 16384
+    kWebFile = 16384,
+    kSheetSet = 32768  // data file, template or support file of a sheet set
   };
   int kind = kOther;
   OdString path;                     // full path; for a missing file the path stored in the drawing
@@ -56,21 +59,34 @@ struct PackageFile {
   bool goesByName() const { return isFont() || kind == kPlotStyle; }
   bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
   bool isPicture() const { return kind & (kImage | kTexture | kDwf | kDgn | kPdf); }
-  bool isDrawing() const { return kind == kDrawing || kind == kReference; }
+  bool isDrawing() const;
+  const PackageFile& root() const { return parent ? parent->root() : *this; }
   OdString name() const;
   // The file with the drawing or list that refers to it and that the user has chosen.
   NamedFile asChosen() const;
+};
+
+// A sheet of a transmitted sheet set. Several sheets may be layouts of the same drawing.
+struct PackageSheet {
+  const PackageFile* drawing;
+  const CSheet* sheet;      // null if the sheet set can't be read
+  OdString subset() const;  // empty for a sheet outside subsets
 };
 
 class PackageFiles {
  public:
   std::vector<std::unique_ptr<PackageFile>> roots;  // the drawings, then files added by the user
   std::set<OdString> missing;                       // files that weren't found
+  std::vector<PackageSheet> sheets;
+  const CSheetSet* sheetSet = nullptr;
   bool hasLayoutWithoutPlotter = false;
   bool onlyReferences = false;  // include only references and images, but no fonts or plot styles
   bool followsOverlays = true;  // include overlays of references
 
   PackageFile& addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded = false);
+  // Adds drawings of sheets and the files that belong to the sheet set itself. `set` is null if it can't be read.
+  void addSheets(const std::vector<OdString>& drawings, const CSheetSet* set);
+  bool isSheetSet() const { return sheetSet || !sheets.empty(); }
   // Returns false for unreadable drawings, and for other files if only drawings are accepted.
   bool add(const OdString& path);
 

@@ -47,33 +47,53 @@ constexpr struct {
                 {PackageFile::kPlotStyle | PackageFile::kPlotter, 339},
                 {PackageFile::kWebFile, 676},
                 {-1, 418}};
-constexpr int groupPicture = int(std::size(pictures));
+constexpr int groupPicture = int(std::size(pictures)), missingPicture = groupPicture + 1;
 
 int pictureOf(const PackageFile& file) {
   return int(std::ranges::find_if(pictures, [&](const auto& one) { return one.kinds & file.kind; }) - pictures);
+}
+
+CImageList fileImages() {
+  CImageList images;
+  for (const auto& one : pictures) images.Add(LoadPicture(one.picture));
+  images.Add(buttonPicture(L"folder"));
+  images.Add(buttonPicture(L"missing"));
+  return images;
 }
 
 PackageFile* fileAt(const CTreeCtrl& tree, HTREEITEM item) {
   return reinterpret_cast<PackageFile*>(tree.GetItemData(item));
 }
 
+// Also applies to the following items on the same level.
+void expandAll(const CTreeCtrl& tree, bool on, HTREEITEM from) {
+  for (; from; from = tree.GetNextSiblingItem(from)) {
+    expandAll(tree, on, tree.GetChildItem(from));
+    tree.Expand(from, on);
+  }
+}
+
+void showChecksFrom(const CTreeCtrl& tree, HTREEITEM item) {
+  for (; item; item = tree.GetNextSiblingItem(item)) {
+    if (const PackageFile* file = fileAt(tree, item)) tree.SetCheck(item, file->isChecked);
+    showChecksFrom(tree, tree.GetChildItem(item));
+  }
+}
+
 }  // namespace
 
-FilesDialog::FilesDialog(const Controls& ids, const PresetActions& store)
-    : CKvUiTabMainDialog(ids.dialog), ids_(ids), store_(store), treePage_(ids.treePage), tablePage_(ids.tablePage) {
+FilesDialog::FilesDialog(const Controls& ids, PresetActions store)
+    : CKvUiTabMainDialog(ids.dialog),
+      ids_(ids),
+      store_(std::move(store)),
+      treePage_(ids.treePage),
+      tablePage_(ids.tablePage) {
   on(LBN_SELCHANGE, ids.setups, &FilesDialog::chooseSetup);
   on(LBN_DBLCLK, ids.setups, [this] { setups_.modify(); });
   on(BN_CLICKED, ids.editSetups, [this] {
     OdString current = setups_.current();
     manageSetups(this, store_, current);
     showSetups(current);
-  });
-  treePage_.on(TVN_SELCHANGED, ids.tree, [this](Notification& change) { preview(fileAt(tree(), change.treeItem)); });
-  treePage_.on(TVN_ITEMCHANGED, ids.tree, [this](Notification& change) {
-    if (const PackageFile* file = fileAt(tree(), change.treeItem)) {
-      files_.checkWithNeeded(*file, tree().GetCheck(change.treeItem));
-      showChecks();
-    }
   });
   tablePage_.on(LVN_ITEMCHANGED, ids.table, [this](Notification& change) {
     if (isShowing_ || change.item < 0) return;
@@ -84,7 +104,6 @@ FilesDialog::FilesDialog(const Controls& ids, const PresetActions& store)
       showChecks();
     }
   });
-  treePage_.on(NM_RCLICK, ids.tree, [this](Notification& click) { openMenu(tree(), click); });
   tablePage_.on(NM_RCLICK, ids.table, [this](Notification& click) { openMenu(table(), click); });
   tablePage_.on(LVN_COLUMNCLICK, ids.table, [this](Notification& click) { sortBy(click.subItem); });
 }
@@ -100,14 +119,10 @@ void FilesDialog::DoDataExchange(CDataExchange& exchange) {
 BOOL FilesDialog::OnInitDialog() {
   const BOOL first = CKvUiTabMainDialog::OnInitDialog();
   SetTarnTabPointer(&tabs_);
-  AddTab(0, treeTab, ids_.treePage, treePage_);
+  addTreePage(0, treeTab, ids_.treePage, treePage_, ids_.tree);
   AddTab(1, tableTab, ids_.tablePage, tablePage_);
   SetActiveTab(0);
-  CImageList images;
-  for (const auto& one : pictures) images.Add(LoadPicture(one.picture));
-  images.Add(buttonPicture(L"folder"));
-  tree().SetImageList(images);
-  table().SetImageList(images);
+  table().SetImageList(fileImages());
   table().SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
   for (const FileColumn& column : columns) {
     if (&column == &columns[kStatus] && !ids_.showsStatus) continue;
@@ -116,6 +131,22 @@ BOOL FilesDialog::OnInitDialog() {
   }
   SetDlgItemText(ids_.user, userName());
   return first;
+}
+
+const CTreeCtrl& FilesDialog::addTreePage(int index, const Text& caption, int pageTemplate, Page& page, int id) {
+  AddTab(index, caption, pageTemplate, page);
+  const CTreeCtrl& tree = page.item<CTreeCtrl>(id);
+  page.on(TVN_SELCHANGED, id, [&](Notification& change) { preview(fileAt(tree, change.treeItem)); });
+  page.on(TVN_ITEMCHANGED, id, [&](Notification& change) {
+    if (const PackageFile* file = fileAt(tree, change.treeItem)) {
+      files_.checkWithNeeded(*file, tree.GetCheck(change.treeItem));
+      showChecks();
+    }
+  });
+  page.on(NM_RCLICK, id, [&](Notification& click) { openMenu(tree, click); });
+  tree.SetImageList(fileImages());
+  trees_.push_back(&tree);
+  return tree;
 }
 
 // ---- Setups ----
@@ -136,11 +167,26 @@ HTREEITEM FilesDialog::groupNamed(const OdString& text, HTREEITEM parent) const 
   HTREEITEM group = parent ? tree().GetChildItem(parent) : tree().GetRootItem();
   while (group && (fileAt(tree(), group) || tree().GetItemText(group) != text))
     group = tree().GetNextSiblingItem(group);
-  if (group) return group;
-  group = tree().InsertItem(text, parent);
-  tree().SetCheckable(group, false);
-  tree().SetItemImage(group, groupPicture);
+  return group ? group : addGroup(tree(), parent, text);
+}
+
+HTREEITEM FilesDialog::addGroup(const CTreeCtrl& tree, HTREEITEM parent, const OdString& text) {
+  const HTREEITEM group = tree.InsertItem(text, parent);
+  tree.SetCheckable(group, false);
+  tree.SetItemImage(group, groupPicture);
   return group;
+}
+
+HTREEITEM FilesDialog::addFile(const CTreeCtrl& tree, HTREEITEM parent, const PackageFile& file) {
+  const HTREEITEM made = tree.InsertItem(file.name(), parent);
+  tree.SetItemImage(made, file.isFound ? pictureOf(file) : missingPicture);
+  if (!file.isFound) {
+    tree.SetCheckable(made, false);
+    return made;
+  }
+  tree.SetItemData(made, reinterpret_cast<LPARAM>(&file));
+  tree.SetCheck(made, file.isChecked);
+  return made;
 }
 
 // Adds the file and the files it needs, grouped by type.
@@ -148,10 +194,7 @@ void FilesDialog::addToTree(HTREEITEM parent, const PackageFile& file, const Tra
   if (!file.isFound || !PackageFiles::isWanted(file, setup)) return;
   const bool isReference = file.kind == PackageFile::kReference;
   if (file.parent) parent = groupNamed(isReference ? OdString(references) : file.type, parent);
-  const HTREEITEM made = tree().InsertItem(file.name(), parent);
-  tree().SetItemData(made, reinterpret_cast<LPARAM>(&file));
-  tree().SetItemImage(made, pictureOf(file));
-  tree().SetCheck(made, file.isChecked);
+  const HTREEITEM made = addFile(tree(), parent, file);
   if (isReference && setup.bindsReferences) tree().SetCheckable(made, false);
   for (const auto& needed : file.children) addToTree(made, *needed, setup);
 }
@@ -186,7 +229,7 @@ void FilesDialog::showFiles() {
 
 void FilesDialog::showChecks() {
   const ScopedValue showing(isShowing_, true);
-  showChecksFrom(tree().GetRootItem());
+  for (const CTreeCtrl* tree : trees_) showChecksFrom(*tree, tree->GetRootItem());
   for (int row = 0; row < table().GetItemCount(); ++row)
     table().SetCheck(row, reinterpret_cast<const PackageFile*>(table().GetItemData(row))->isChecked);
   uint64_t size = 0;
@@ -200,27 +243,13 @@ void FilesDialog::showChecks() {
   checksChanged(included);
 }
 
-void FilesDialog::showChecksFrom(HTREEITEM item) const {
-  for (; item; item = tree().GetNextSiblingItem(item)) {
-    if (const PackageFile* file = fileAt(tree(), item)) tree().SetCheck(item, file->isChecked);
-    showChecksFrom(tree().GetChildItem(item));
-  }
-}
-
-void FilesDialog::checkAll(bool on) {
+void FilesDialog::checkAll(bool on, bool withDataFile) {
   std::set<OdString> shown;  // files that aren't listed keep their state until a setup includes them
   for (const PackageFile* file : files_.listed(packageSetup())) shown.insert(file->key);
   for (PackageFile* file : files_.all())
-    if (shown.contains(file->key)) file->isChecked = on;
+    if (shown.contains(file->key) && (withDataFile || !equalNoCase(fileExtension(file->path), L".dst")))
+      file->isChecked = on;
   showChecks();
-}
-
-// Also applies to the following items on the same level.
-void FilesDialog::expandAll(bool on, HTREEITEM from) const {
-  for (; from; from = tree().GetNextSiblingItem(from)) {
-    expandAll(on, tree().GetChildItem(from));
-    tree().Expand(from, on);
-  }
 }
 
 void FilesDialog::preview(const PackageFile* file) const {
@@ -233,24 +262,27 @@ void FilesDialog::openMenu(const CWnd& over, const Notification& click) {
   menu.AppendMenu(kCheckAll, checkAllFiles);
   menu.AppendMenu(kClearAll, clearAllFiles);
   const HTREEITEM at = click.treeItem;
-  if (over.GetDlgCtrlID() == ids_.tree) {
+  const auto* tree = dynamic_cast<const CTreeCtrl*>(&over);
+  if (tree) {
     menu.AppendSeparator();
     if (at) menu.AppendMenu(kExpand, expand);
     menu.AppendMenu(kExpandAll, expandAllItems);
     if (at) menu.AppendMenu(kCollapse, collapse);
     menu.AppendMenu(kCollapseAll, collapseAllItems);
-    const bool hasMore = at && tree().GetChildItem(at);
+    const bool hasMore = at && tree->GetChildItem(at);
     menu.EnableMenuItem(kExpand, hasMore);
     menu.EnableMenuItem(kCollapse, hasMore);
   }
   CPoint place = click.point;
   over.ClientToScreen(place);
   const int chosen = menu.TrackPopupMenu(place, nullptr);
-  if (chosen == kCheckAll || chosen == kClearAll) checkAll(chosen == kCheckAll);
-  if (chosen == kExpandAll || chosen == kCollapseAll) expandAll(chosen == kExpandAll, tree().GetRootItem());
+  // The data file isn't a sheet, so the page with the sheets keeps its state.
+  const bool isOfSheets = tree && tree != trees_.front();
+  if (chosen == kCheckAll || chosen == kClearAll) checkAll(chosen == kCheckAll, !isOfSheets);
+  if (chosen == kExpandAll || chosen == kCollapseAll) expandAll(*tree, chosen == kExpandAll, tree->GetRootItem());
   if (chosen == kExpand || chosen == kCollapse) {
-    expandAll(chosen == kExpand, tree().GetChildItem(at));
-    tree().Expand(at, chosen == kExpand);
+    expandAll(*tree, chosen == kExpand, tree->GetChildItem(at));
+    tree->Expand(at, chosen == kExpand);
   }
 }
 

@@ -16,7 +16,14 @@ class FilesDialog : public CKvUiTabMainDialog {
     int setups, editSetups, description, user;
     bool showsStatus;  // the table has a status column
   };
-  FilesDialog(const Controls& ids, const PresetActions& store);
+  // A tab page that forwards its notifications to the dialog.
+  class Page final : public CKvUiCmdTabChildDialog {
+   public:
+    explicit Page(int number) : CKvUiCmdTabChildDialog(number) {}
+    using CWnd::item;
+    using CWnd::on;
+  };
+  FilesDialog(const Controls& ids, PresetActions store);
   void DoDataExchange(CDataExchange& exchange) override;
   BOOL OnInitDialog() override;
 
@@ -27,6 +34,10 @@ class FilesDialog : public CKvUiTabMainDialog {
   virtual void checksChanged(int /*included*/) {}
 
   HTREEITEM groupNamed(const OdString& text, HTREEITEM parent = nullptr) const;  // creates the group if necessary
+  // Adds a page with a tree of files. Items without a file have no check box.
+  const CTreeCtrl& addTreePage(int index, const Text& caption, int pageTemplate, Page& page, int tree);
+  static HTREEITEM addFile(const CTreeCtrl& tree, HTREEITEM parent, const PackageFile& file);
+  static HTREEITEM addGroup(const CTreeCtrl& tree, HTREEITEM parent, const OdString& text);
   void showSetups(const OdString& current);
   void showFiles();
 
@@ -34,31 +45,23 @@ class FilesDialog : public CKvUiTabMainDialog {
   SetupListBox setups_;
 
  private:
-  // A tab page that forwards its notifications to the dialog.
-  class Page final : public CKvUiCmdTabChildDialog {
-   public:
-    explicit Page(int number) : CKvUiCmdTabChildDialog(number) {}
-    using CWnd::item;
-    using CWnd::on;
-  };
   const CTreeCtrl& tree() const { return treePage_.item<CTreeCtrl>(ids_.tree); }
   const CListCtrl& table() const;
   void chooseSetup();
   void addToTree(HTREEITEM parent, const PackageFile& file, const TransmittalSetup& setup) const;
   void addToTable(PackageFile& file) const;
   void showChecks();
-  void showChecksFrom(HTREEITEM item) const;
-  void checkAll(bool on);
-  void expandAll(bool on, HTREEITEM from) const;
+  void checkAll(bool on, bool withDataFile);
   void preview(const PackageFile* file) const;
   void openMenu(const CWnd& over, const Notification& click);
   void sortBy(int column);
   void sortTable() const;
 
   const Controls& ids_;
-  const PresetActions& store_;
+  const PresetActions store_;
   CPwUiTab tabs_;
   Page treePage_, tablePage_;
+  std::vector<const CTreeCtrl*> trees_;
   std::vector<const FileColumn*> columns_;
   bool isShowing_ = false;
   int sorted_ = 0;  // number of the sort column from 1; negative for descending order

@@ -22,6 +22,7 @@
 #include "objects/older_versions.h"
 #include "packages/archive.h"
 #include "services/default_scales.h"
+#include "services/host_services.h"
 #include "services/open_file.h"
 #include "services/references.h"
 #include "transmit/report.h"
@@ -38,6 +39,7 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
         9750003,
         L"sent unchanged, with its old paths, preview and version, since only other programs read all of it: %s"},
     lacks{9750004, L"without what cannot be read here: %s"},
+    namesOriginals{0, L"it still names the original drawings, since it could not be rewritten"},
     isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text lacksFiles{7133004, L"The package lacks files that were not found: %s"},
     lacksOthers{0, L"Files left out of the package because their contents do not match their file type: %s"};
@@ -111,6 +113,7 @@ class Packer {
   bool redirect(OdDbDatabase& drawing, const NewNames& names) const;
   void shortenNames(OdDbDatabase& drawing, const OdString& path) const;
   void bind(PackageFile& file);
+  void rewriteSheetSet() const;
   bool isConverted(const PackageFile& file, const OdDbDatabase& drawing) const;
   bool save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const;
   void tell(const PackageFile& file, bool isSaved) {
@@ -289,6 +292,18 @@ void Packer::bind(PackageFile& file) {
   tell(file, save(file, drawing, *copy));
 }
 
+// Makes the copied data file of the sheet set refer to the copied drawings.
+void Packer::rewriteSheetSet() const {
+  const CSheetSet* set = request_.files.sheetSet;
+  PackageFile* file = set ? request_.files.find(set->dataFile()) : nullptr;
+  const OdString* copy = file ? copyOf(file->key) : nullptr;
+  if (!copy) return;
+  std::map<OdString, OdString> names;
+  for (const auto& other : request_.files.roots)
+    if (const OdString* target = copyOf(other->key)) names[other->path] = relativePath(folderOf(*copy), *target);
+  if (!set->writeCopy(*copy, names)) addFlaw(*file, namesOriginals);
+}
+
 void Packer::rewrite() {
   for (PackageFile* file : request_.files.all()) {
     file->warning.clear();
@@ -297,6 +312,7 @@ void Packer::rewrite() {
   std::set<OdString> done;
   for (PackageFile* file : request_.files.all())
     if (file->isDrawing() && done.insert(file->key).second) rewriteDrawing(*file);
+  rewriteSheetSet();
   if (!setup_.bindsReferences) return;
   for (const auto& file : request_.files.roots)
     if (file->isDrawing()) bind(*file);

@@ -11,6 +11,7 @@ enum class SaveReason { kNoFile, kChanged };
 bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask);
 
 // Preview of the report with the current setup.
-std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString& notes);
+// `source` is the drawing or sheet set that the package is named after.
+std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString& notes, const OdString& source);
 // `request` must not be moved or destroyed before the package is complete.
 void addReport(PackageRequest& request, const OdString& notes, bool isRenamed, bool hasSetup = true);
