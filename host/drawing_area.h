@@ -1,5 +1,6 @@
 // The drawing in the main window: shows previews and markers, and answers prompts with the mouse.
 #pragma once
+#include "cell_selection.h"
 #include "drawing_picture.h"
 #include "editor/snap.h"
 #include "editor/views.h"
@@ -37,6 +38,7 @@ class DrawingArea final : public CWnd {
 
   static constexpr uintptr_t kViewRests = 1, kDrawsOn = 2, kHandRests = 3, kMouseRests = 4, kPagesCome = 5;
   DrawingPicture picture_;
+  CellSelection cells_;
   bool isViewMoving_ = false, awaitsPages_ = false;
   DWORD viewMoved_ = 0;  // time of the last change of the view
   OdDbObjectId scaled_;  // viewport of a layout whose view was last changed with the wheel

@@ -91,7 +91,7 @@ void TextBar::show(const Look& look) {
   }
 }
 
-int TextBar::topBeside(const CRect& text) const {
+int topOfBarBeside(const CRect& text, int barHeight) {
   constexpr int around = 60;  // pixels; keeps the line or row above visible
   const int below = drawingView()->GetClientRect().bottom - barHeight;
   return text.top - around < barHeight && text.bottom + around <= below ? below : 0;
@@ -99,13 +99,13 @@ int TextBar::topBeside(const CRect& text) const {
 
 CRect TextBar::roomBeside(const CRect& text, const CRect& window) const {
   CRect room = window;
-  const int top = topBeside(text);
+  const int top = topOfBarBeside(text, barHeight);
   top ? room.bottom = std::min(room.bottom, top) : room.top = std::max(room.top, barHeight);
   return room;
 }
 
 void TextBar::placeBeside(const CRect& text) {
-  const int top = topBeside(text), right = drawingView()->GetClientRect().right;
+  const int top = topOfBarBeside(text, barHeight), right = drawingView()->GetClientRect().right;
   const int left = std::clamp(text.left, 0, std::max(right - barWidth, 0));
   if (const CRect place{left, top, left + barWidth, top + barHeight}; place != window()->frame) MoveWindow(place);
 }

@@ -2,6 +2,9 @@
 #pragma once
 #include "windows/color_combo_box.h"
 
+// Top of a toolbar of this height at an edge of the drawing area where it doesn't cover the text or cell.
+int topOfBarBeside(const CRect& text, int barHeight);
+
 class TextBar final : public CWnd {
  public:
   struct Look {
@@ -35,7 +38,6 @@ class TextBar final : public CWnd {
 
   const std::function<void(Part)> chosen_;
   Look look_;
-  int topBeside(const CRect& text) const;
 
   Switch switches_[3], stack_;
   CKvUiTrueColorComboBox color_;

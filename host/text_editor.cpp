@@ -553,6 +553,8 @@ bool TextEditor::queueForNextText(const MSG& key) {
   return keptKeys.has_value();
 }
 
+void TextEditor::beginWith(const MSG& key) { keptKeys = {KeptKey{key}}; }
+
 void TextEditor::takeKept() {
   const auto keys = std::exchange(keptKeys, {});
   if (!keys || !tabbed) return;

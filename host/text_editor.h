@@ -26,6 +26,8 @@ class TextEditor {
   void take(const MSG& key);
   // Keeps keys while the editor moves to the next cell; false if no other text follows.
   static bool queueForNextText(const MSG& key);
+  // The cell that is edited next begins with this key.
+  static void beginWith(const MSG& key);
   void paste();
   bool isOn(CPoint pixel) const;  // whether the pixel is on the text
   void press(CPoint pixel, bool isDouble);

@@ -298,10 +298,16 @@ bool isDraggingGrip(const EditorSession& session) {
   return !session.running.empty() && session.running.front().name == commandName;
 }
 
+static const Grip* gripAt(const std::vector<Grip>& grips, const OdGePoint3d& ucs) {
+  const OdGePoint3d point = kvdbUcs2Wcs(ucs);
+  return isInActiveViewport(point) ? nearest(grips, currentGsView(), point) : nullptr;
+}
+
+bool isOnGrip(const EditorSession& session, const OdGePoint3d& point) { return gripAt(gripsOf(session), point); }
+
 bool takeGrip(EditorSession& session, const Answer& click) {
   const std::vector<Grip> all = gripsOf(session);
-  const OdGePoint3d point = kvdbUcs2Wcs(click.point);
-  const Grip* picked = isInActiveViewport(point) ? nearest(all, currentGsView(), point) : nullptr;
+  const Grip* picked = gripAt(all, click.point);
   if (!picked) return false;
   // The grip of a point object covers it completely, so Shift+click deselects the object instead.
   if (session.shiftHeld && castTo<OdDbPoint>(open<OdDbEntity>(picked->entity).get())) return false;

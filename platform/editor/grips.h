@@ -38,6 +38,7 @@ void setGripsDragged(GripsDragged action);  // null removes it
 
 // Handles a click on a grip. Returns false if there is no grip at that position.
 bool takeGrip(EditorSession& session, const Answer& click);
+bool isOnGrip(const EditorSession& session, const OdGePoint3d& point);  // UCS
 bool isDraggingGrip(const EditorSession& session);
 
 // Endpoint of a line or arc that is being dragged: its previous and current position, and the opposite end. WCS.

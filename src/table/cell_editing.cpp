@@ -20,6 +20,7 @@
 #include "prompts/refusals.h"
 #include "table/cell_requests.h"
 #include "table/formula_text.h"
+#include "table/table_toolbar.h"
 #include "tables/cell_text.h"
 #include "tables/field_evaluation.h"
 #include "tables/kept_fields.h"
@@ -409,5 +410,6 @@ HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextE
   const bool goesOn = status == RTNORM && step;
   if (isAdded && !goesOn) dropEmptyRow(table, row);
   if (goesOn) goOn(table, row, column, step);
+  if (status == RTCAN && !isAdded) showTableToolbar(table, {row, column, row, column});
   return status;
 }

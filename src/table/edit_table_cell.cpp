@@ -11,6 +11,7 @@
 #include "table/cell_requests.h"
 #include "table/content_dialog.h"
 #include "table/formula_picking.h"
+#include "table/table_toolbar.h"
 #include "tables/cell_address.h"
 #include "tables/field_evaluation.h"
 #include "tablestyle/format_dialog.h"
@@ -55,6 +56,7 @@ class CKvEditTableCellCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"EditTableCellCmd"; }
   int execute() override;
   HostStatus askCells();
+  HostStatus changeCells();
   HostStatus operation();
   HostStatus merge();
   HostStatus content();
@@ -91,6 +93,7 @@ int CKvEditTableCellCmd::execute() {
     if (request->range.isGiven() && !refuseLocked(request->table)) {
       insertFormula(request->table, request->range.top, request->range.left, request->function);
     }
+    showTableToolbar(request->table, request->range);
     return RTNORM;
   }
   PickedCell picked;
@@ -98,6 +101,12 @@ int CKvEditTableCellCmd::execute() {
   table_ = picked.table;
   if (refuseLocked(table_)) return RTCAN;
   if (HostStatus status = askCells(); status != RTNORM) return status;
+  const HostStatus status = changeCells();
+  showTableToolbar(table_, {top_, left_, bottom_, right_});
+  return status;
+}
+
+HostStatus CKvEditTableCellCmd::changeCells() {
   while (true) {
     enum { kOperation = 1, kContent, kFormat, kStyle, kDatalink };
     int choice = 0;

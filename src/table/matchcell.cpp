@@ -7,6 +7,7 @@
 #include "prompts/refusals.h"
 #include "table/cell_editing.h"
 #include "table/cell_requests.h"
+#include "table/table_toolbar.h"
 
 namespace {
 
@@ -101,7 +102,10 @@ int CKvMatchCellCmd::execute() {
             table->cellState(source.row, source.column)};
   }
   while (true) {
-    if (pickCell(askTarget, target) != RTNORM) return RTNORM;
+    if (pickCell(askTarget, target) != RTNORM) {
+      if (request) showTableToolbar(request->table, request->range);
+      return RTNORM;
+    }
     if (refuseLocked(target.table)) continue;
     auto table = open<OdDbTable>(target.table, OdDb::kForWrite);
     if (!table) return RTNORM;

@@ -3,6 +3,7 @@
 #include "services/module_interfaces.h"
 #include "table/cell_operations.h"
 #include "table/cell_requests.h"
+#include "table/table_toolbar.h"
 
 namespace {
 
@@ -24,7 +25,9 @@ class CLmTableServiceImpl final : public CLmTableService {
     return true;
   }
   bool runCellOperation(OdDbObjectId table, const CellRange& range, int code) override {
-    return ::runCellOperation(table, range, code);
+    const bool isDone = ::runCellOperation(table, range, code);
+    if (isDone) showTableToolbar(table, range);
+    return isDone;
   }
 };
 

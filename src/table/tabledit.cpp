@@ -4,6 +4,7 @@
 #include "prompts/prompts.h"
 #include "table/cell_editing.h"
 #include "table/cell_requests.h"
+#include "table/table_toolbar.h"
 
 namespace {
 
@@ -19,7 +20,11 @@ int CKvTableditCmd::execute() {
     if (!table || !request->range.isGiven()) return RTNORM;
     if (!request->texts.empty()) {
       table = {};
-      return fillCells(request->table, request->range.top, request->range.left, request->texts);
+      const auto& [top, left, bottom, right] = request->range;
+      const HostStatus status = fillCells(request->table, top, left, request->texts);
+      const size_t columns = std::ranges::max(request->texts, {}, &std::vector<OdString>::size).size();
+      showTableToolbar(request->table, {top, left, bottom + int(request->texts.size()) - 1, right + int(columns) - 1});
+      return status;
     }
     const auto& contents = table->contents(request->range.top, request->range.left);
     const bool isThere = request->content >= 0 && request->content < int(contents.size());

@@ -16,6 +16,7 @@
 #include "table/block_in_cell.h"
 #include "table/cell_editing.h"
 #include "table/cell_requests.h"
+#include "table/table_toolbar.h"
 #include "windows/message_box.h"
 
 namespace {
@@ -60,21 +61,26 @@ bool refuseBlock(OdDbObjectId block, OdDbObjectId table) {
 
 class CKvTinsertcmd final : public RxCommand {
   int execute() override;
-  int insert(OdDbObjectId table, const CellRange& range, int replaced);
+  static int insert(OdDbObjectId table, const CellRange& range, int replaced);
 };
 
 int CKvTinsertcmd::execute() {
+  const auto insertAndSelect = [](OdDbObjectId table, const CellRange& range, int replaced) {
+    const int status = insert(table, range, replaced);
+    showTableToolbar(table, range);
+    return status;
+  };
   if (const auto request = takeCellRequest(CellRequest::kInsertBlock)) {
     if (!request->range.isGiven() || refuseLocked(request->table)) return RTNORM;
     const auto contents = open<OdDbTable>(request->table)->contents(request->range.top, request->range.left);
     const bool isBlock = request->content >= 0 && request->content < int(contents.size()) &&
                          contents[size_t(request->content)].type == TableContent::kBlock;
-    return insert(request->table, request->range, isBlock ? request->content : -1);
+    return insertAndSelect(request->table, request->range, isBlock ? request->content : -1);
   }
   PickedCell cell;
   if (pickCell(askCell, cell) != RTNORM) return RTNONE;
   if (refuseLocked(cell.table)) return RTCAN;
-  return insert(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
+  return insertAndSelect(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
 }
 
 // `replaced` is the index of a block in the first cell to replace, or -1 to add a new one.

@@ -719,6 +719,21 @@ TEST(SlowProgram, LetsPalettesFloatDockCloseAndComeBack) {
       system((programFolder() + "/../tests/host/palettes.sh " + programFolder() + "/tarn " + folder.path).c_str()), 0);
 }
 
+TEST(SlowProgram, WorksOnSelectedCellsLikeASpreadsheet) {
+  const Folder folder;
+  ASSERT_EQ(system((programFolder() + "/../tests/host/cells.sh " + programFolder() + "/tarn " + folder.path).c_str()),
+            0);
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(readDrawingFile(drawing, fromUtf8(folder.path + "/cells.dxf")), eOk);
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
+    EXPECT_EQ(open<OdDbTable>(id)->shownTexts(), (std::vector<std::vector<OdString>>{{L"", L"", L""},
+                                                                                     {L"Width", L"", L""},
+                                                                                     {L"", L"", L""},
+                                                                                     {L"6", L"", L""},
+                                                                                     {L"24", L"", L"24"},
+                                                                                     {L"", L"", L""}}));
+}
+
 TEST(SlowProgram, WritesNothingWhereAMailWasOpened) {
   const Folder folder;
   const std::string mail = folder.path + "/.cache/mail", documents = folder.path + "/Documents";

@@ -1,0 +1,18 @@
+#!/usr/bin/env bash
+# Works on the cells of a table with a real mouse and keyboard: cells.sh TARN FOLDER, on a desktop of its own.
+. "$(dirname "$0")/desktop.sh"
+
+start
+type "TOOLPALETTESCLOSE PROPERTIESCLOSE SETVAR TABLETOOLBAR 1 "; settle
+# Esc leaves the title selected. Typing writes into a selected cell, Enter goes on below.
+type "-TABLE 3 3 "; click 300 200; settle; xdotool key Escape; settle; xdotool key Down; settle
+type "Width"; xdotool key Return; settle; type "12"; xdotool key Return; settle; type "24"; xdotool key Return; settle
+xdotool key Escape; settle
+# Shift and an arrow extend the range. The copied cells go where the next click is, a drag selects what Delete empties.
+xdotool key Up shift+Up; settle; xdotool key ctrl+c; settle; click 620 284; settle; xdotool key ctrl+v; settle
+drag 620 284 750 284; settle; xdotool key Delete; settle
+# The toolbar inserts a row above the selected cell, which stays selected.
+click 360 284; settle; click 328 15; settle; xdotool key Down Return; settle; type "6"; click 900 500; settle
+xdotool key Escape; settle; type "SAVEAS "; window "Save As"; type "cells.dxf"; xdotool key Return
+settle; type "QUIT "
+wait
