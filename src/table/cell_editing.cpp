@@ -389,6 +389,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
   if (lastRow >= rows) table->insertRows(rows, lastRow + 1 - rows, rows - 1);
   for (const Filled& cell : cells) {
     if (table->isCovered(cell.row, cell.column)) continue;
+    if (cell.text->empty()) table->setContents(cell.row, cell.column, {});  // also fields and blocks
     OdString text = escapeFormatCodes(*cell.text);
     text.replace(L"\n", L"\\P");
     if (OdString fitting; normalizeCellText(text, table->format(cell.row, cell.column), fitting)) text = fitting;
