@@ -1,8 +1,12 @@
 #include "entities/proxy_picture.h"
 
 #include "database/database.h"
+#include "database/files/drawing_writer.h"
 #include "database/symbol_tables.h"
+#include "database/upcalls.h"
 #include "entities/bit_polyline.h"
+#include "entities/plane_image.h"
+#include "entities/text.h"
 #include "graphics/draw.h"
 #include "graphics/text_style.h"
 
@@ -402,4 +406,36 @@ void remapRecords(std::span<const OdDbObjectId> records, std::span<uint8_t> pict
     const auto at = next < records.size() ? std::ranges::find(table, records[next++]) : table.end();
     number = at == table.end() ? kByLayer : uint32_t(at - table.begin());
   });
+}
+
+std::vector<uint8_t> pictureOfTexts(const OdDbObject& entity, bool isWide) {
+  std::string parts;
+  uint32_t count = 0;
+  const auto put = [](std::string& out, const auto& value) {
+    out.append(reinterpret_cast<const char*>(&value), sizeof value);
+  };
+  for (const auto& piece : olderForm(entity, isInOldestVersion)) {
+    const auto* text = castTo<OdDbText>(piece.get());
+    if (!text) continue;
+    std::string values;
+    for (const OdGeVector3d& point :
+         {text->position().asVector(), text->normal(), ecsDirection(text->rotation(), text->normal())})
+      for (double axis : {point.x, point.y, point.z}) put(values, axis);
+    for (double value : {text->height(), text->widthFactor(), text->oblique()}) put(values, value);
+    for (wchar_t letter : text->textString()) {
+      const bool isPlain = letter < (isWide ? 0xD800 : 0x80);
+      isWide ? put(values, uint16_t(isPlain ? letter : L'?')) : put(values, uint8_t(isPlain ? letter : L'?'));
+    }
+    values.append(isWide ? 2 : 1, '\0');
+    values.resize((values.size() + 3) / 4 * 4);
+    put(parts, uint32_t(values.size() + 2 * sizeof(uint32_t)));
+    put(parts, uint32_t(isWide ? kWideText : kText));
+    parts += values;
+    ++count;
+  }
+  std::string picture;
+  put(picture, uint32_t(parts.size() + 2 * sizeof(uint32_t)));
+  put(picture, count);
+  picture += parts;
+  return {picture.begin(), picture.end()};
 }

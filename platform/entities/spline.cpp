@@ -503,9 +503,10 @@ OdResult OdDbSpline::dxfInFields(OdDbDxfFiler& filer) {
   data.periodic = flags & kPeriodic;
   if (data.isValid()) {
     curve_ = OdGeNurbCurve3d(std::move(data), fit.points, fit.start, fit.end, fit.tolerance);
+    closed_ = false;
   } else if (OdResult result = setFit(fit)) {
     return result;
   }
-  closed_ = flags & kClosed;
+  closed_ |= flags & kClosed;
   return eOk;
 }

@@ -57,8 +57,10 @@ struct DwgClassLayout {
   void (*others)(DwgObject&) = nullptr;  // writes what `fields` can't express, after the fields
   OdDb::DwgVersion since = OdDb::kR14;   // older versions have no such class
 };
-// Objects that only this program has are lists of groups, as in DXF files.
-inline bool isOwnClass(std::string_view type) { return type.starts_with("TARN"); }
+// Objects of other types are lists of groups as in DXF files, in classes with this prefix: other programs then don't
+// take them for objects of their own, and keep them as proxies.
+bool hasDwgLayout(std::string_view type);
+constexpr std::string_view listedClass = "TARN$";
 
 // Separate lists, since unknown entities may have the same type name as a table.
 std::span<const DwgClassLayout> dwgClassLayouts(bool ofEntities);
@@ -72,12 +74,13 @@ void writeInOrder(DwgObject& object, std::span<const DxfItem> items, std::string
 void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
 void writeDwgLine(DwgObject&), writeDwgFace(DwgObject&), writeDwgPolyline(DwgObject&), writeDwgVertex(DwgObject&);
 void writeDwgInsert(DwgObject&), writeDwgArray(DwgObject&), writeDwgOwner(DwgObject&), writeDwgSpline(DwgObject&);
-void writeDwgHatch(DwgObject&), writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
+void writeDwgHatch(DwgObject&), writeDwgPolygon(DwgObject&), writeDwgArcText(DwgObject&);
+void writeDwgMline(DwgObject&), writeDwgLeader(DwgObject&), writeDwgDimension(DwgObject&);
 void writeDwgImage(DwgObject&), writeDwgViewport(DwgObject&), writeDwgBody(DwgObject&);
 void writeDwgSurface(DwgObject&), writeDwgFrame(DwgObject&), writeDwgUnderlay(DwgObject&);
 void writeDwgBlock(DwgObject&), writeDwgLayer(DwgObject&), writeDwgLinetype(DwgObject&), writeDwgView(DwgObject&);
 void writeDwgUcs(DwgObject&), writeDwgTable(DwgObject&), writeDwgDictionary(DwgObject&), writeDwgRecord(DwgObject&);
-void writeDwgOwn(DwgObject&);
+void writeDwgGroups(DwgObject&);
 void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(DwgObject&), writeDwgIds(DwgObject&);
 void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);

@@ -2,10 +2,11 @@
 
 #include <future>
 
+#include "core/memory_budget.h"
 #include "database/files/bit_output.h"
-#include "database/files/coded_file.h"
 #include "database/files/drawing_reader.h"
 #include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_sections_2007.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ void DwgFile::findParts(std::string_view file) {
     objectData_ = file;
   } else {
     const auto part = [&](std::string_view name) {
-      return version_ == OdDb::k2007 ? partOfCodedPages(file, name) : partOfPages(file, name, &pages_);
+      return version_ == OdDb::k2007 ? sectionOf2007(file, name) : sectionOf(file, name, &pages_);
     };
     headerPart_ = part("AcDb:Header");
     summary_ = part("AcDb:SummaryInfo");
@@ -143,6 +144,9 @@ void DwgFile::readClasses(std::string_view part) {
     one.application = source.text();
     one.className = source.text();
     one.type = source.text();
+    one.isListed = one.type.starts_with(listedClass);
+    for (std::string* name : {&one.type, &one.className})
+      if (one.isListed) name->erase(0, listedClass.size());
     data.bit();  // created by a program that didn't know it
     one.isEntity = data.shortInt16() == proxyEntity;
     if (version_ >= OdDb::k2004) {
@@ -180,6 +184,7 @@ void DwgFile::findTypes() {
   for (size_t i = 0; i < classes_.size(); ++i) {
     types_[firstClass + i].type = classes_[i].type;
     types_[firstClass + i].isEntity = classes_[i].isEntity;
+    types_[firstClass + i].isListed = classes_[i].isListed;
   }
   for (bool isEntity : {true, false}) {
     for (const DwgClassLayout& row : dwgClassLayouts(isEntity)) {
@@ -189,7 +194,7 @@ void DwgFile::findTypes() {
         continue;
       }
       for (size_t i = 0; i < classes_.size(); ++i) {
-        const bool isIt = classes_[i].type == row.type && classes_[i].isEntity == isEntity;
+        const bool isIt = classes_[i].type == row.type && classes_[i].isEntity == isEntity && !classes_[i].isListed;
         if (isIt) fill(types_[firstClass + i], row, isEntity, classes_[i].className);
       }
     }
@@ -199,7 +204,7 @@ void DwgFile::findTypes() {
     DwgFileType& type = types_[firstClass + i];
     const auto layouts = dwgReadLayouts();
     const auto own = std::ranges::find(layouts, type.type, &DwgReadLayout::type);
-    if (isOwnClass(type.type)) fill(type, {classes_[i].type, "", 0, "~own"}, type.isEntity, classes_[i].className);
+    if (type.isListed) type.fields.emplace("~groups", version_);
     if (!type.fields && own != layouts.end())
       fill(type, {own->type, "", 0, own->fields}, type.isEntity, classes_[i].className);
   }
@@ -214,6 +219,7 @@ const DwgFileType& DwgFile::typeOf(int number) const {
 // ---- Objects ----
 
 void DwgFile::readMap(std::string_view map) {
+  MemoryBudget wanted(4);  // sorting takes four times as much
   for (size_t at = 0; at + 2 < map.size();) {
     const size_t size = size_t(uint8_t(map[at])) << 8 | uint8_t(map[at + 1]), end = std::min(at + size, map.size());
     if (size <= 2) break;
@@ -229,7 +235,9 @@ void DwgFile::readMap(std::string_view map) {
     for (at += 2; at < end;) {
       handle += uint64_t(distance(7));
       place += uint64_t(distance(6));
-      if (place && place < objectData_.size()) objects_.push_back({handle, place});
+      if (!place || place >= objectData_.size()) continue;
+      wanted.add(sizeof(Place));
+      objects_.push_back({handle, place});
     }
     at += 2;  // the checksum
   }
@@ -521,10 +529,11 @@ class DwgFile::Sorter {
       const uint32_t table = this->table(type);
       add(kTable, table == none ? uint32_t(type) << 24 : table);
       std::vector<uint32_t> records;
-      for (uint32_t record : owned(table, {2, 3}))
-        if (facts_[record].type == type + 1) records.push_back(record);
-      for (uint32_t i = 0; table == none && i < facts_.size(); ++i)
-        if (facts_[i].type == type + 1) records.push_back(i);
+      const auto take = [&](uint32_t record) {  // once, even if a damaged table lists it again
+        if (facts_[record].type == type + 1 && std::exchange(facts_[record].isThere, false)) records.push_back(record);
+      };
+      for (uint32_t record : owned(table, {2, 3})) take(record);
+      for (uint32_t i = 0; table == none && i < facts_.size(); ++i) take(i);
       std::ranges::stable_partition(records, [&](uint32_t record) { return record == model_ || record == paper_; });
       for (uint32_t record : records) add(kObject, record);
       add(kEndOfTable);

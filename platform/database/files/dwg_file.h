@@ -5,21 +5,22 @@
 #include <unordered_map>
 
 #include "database/files/dwg_header.h"
+#include "database/files/dwg_sections.h"
 #include "database/files/dwg_source.h"
-#include "database/files/paged_file.h"
 
 // A class that the file lists.
 struct DwgFileClass {
   std::string type, className, application;
   int flags = 0;
   bool isEntity = false;
+  bool isListed = false;  // its objects are lists of groups
 };
 
 // How objects with a type number are read.
 struct DwgFileType {
   std::string type;  // empty: unknown
   std::string marker;
-  bool isEntity = false;
+  bool isEntity = false, isListed = false;  // isListed: see DwgFileClass
   std::optional<DwgFields> fields;
 };
 

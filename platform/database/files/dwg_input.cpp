@@ -364,6 +364,7 @@ void DwgInput::readObject(const DwgFile::Entry& entry) {
   DwgSource source = file_->source(frame, groups_);
   source.type = type.type;
   readDwgHead(*file_, frame, source);
+  if (type.isListed) picture(frame);
   DwgSource unread = source;
   const size_t first = groups_.items.size();
   if (type.fields) {
@@ -403,6 +404,15 @@ void DwgInput::dropMaking(size_t first) {
   type_ = "SURFACE";
 }
 
+// The graphics that an entity shows where its class is unknown.
+void DwgInput::picture(const DwgFrame& frame) {
+  if (!frame.pictureSize) return;
+  groups_.integer(160, int64_t(frame.pictureSize));
+  char* const bytes = groups_.room(frame.pictureSize);
+  BitInput(file_->objects(), frame.pictureAt, frame.references).bytes(bytes, frame.pictureSize);
+  groups_.bytes(310, {bytes, frame.pictureSize});
+}
+
 // The size in bits, and what they are.
 void DwgInput::bits(int sizeGroup, int group, BitInput from) {
   const size_t count = from.left(), size = (count + 7) / 8;
@@ -428,12 +438,7 @@ void DwgInput::readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSo
   if (isProxy && source.since(OdDb::k2018)) version |= int64_t(source.data.shortInt32()) << 16;
   groups_.integer(95, version);
   groups_.integer(70, isProxy && source.since(OdDb::k2000) && source.data.bit());
-  if (frame.pictureSize) {
-    groups_.integer(160, int64_t(frame.pictureSize));
-    char* const picture = groups_.room(frame.pictureSize);
-    BitInput(file_->objects(), frame.pictureAt, frame.references).bytes(picture, frame.pictureSize);
-    groups_.bytes(310, {picture, frame.pictureSize});
-  }
+  picture(frame);
   if (source.hasBodyApart) return;
   if (source.since(OdDb::k2007)) bits(162, 311, source.texts);
   bits(161, 310, source.data);

@@ -32,6 +32,7 @@ class DwgInput final : public GroupInput {
   void setName(size_t first, std::string_view name);
   void dropMaking(size_t first);
   void readUnknown(const DwgFrame& frame, const DwgFileType& type, DwgSource& source);
+  void picture(const DwgFrame& frame);
   void bits(int sizeGroup, int group, BitInput from);
 
   std::shared_ptr<const DwgFile> file_;

@@ -85,7 +85,6 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "75:BS 2004+drop( :BL Gradient ) 70:=1 10z:BD 210:3BD 2:T 71:B#solid :B 91:BL#loops loops*( 92:BL#f f&2?( hold( "
        "72:B#b ) 73:B held 93:BL#n n*( 10:2RD b?( 42:BD ) ) ) !f&2?( 93:BL#n n*( Edge ) ) :BL#n n*( :H4 ) ) 75:BS "
        "76:BS !solid?( Pattern ) 63:CMC 11:2RD 99:BL"},
-      {"RTEXT", "", "10:3BD 210:3BD 50:BD 40:BD 70:BS 1:T 7:H5"},
       {"IMAGE", "", "@AcDbRasterImage Image"},
       {"WIPEOUT", "", "@AcDbWipeout Image"},
       {"PDFUNDERLAY", "", "@AcDbUnderlayReference Underlay"},
@@ -185,6 +184,9 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "1:T 2:T 90:BL#c hold( 97:BL#o ) hold2( 2007-4:T 91:BL 92:BL 94:BL 95:BL 96:BL 300:T ) hold3( "
        "7'ACFD_FIELD_VALUE' Value 301:T 98:BL ) hold2( 93:BL#k k*( 6:T Value ) ) c*( 360:H3 ) hold( o*( 331:H5 ) )"},
       {"FIELDLIST", "", "@AcDbIdSet 90:BL#n :B n*( 330:H4 ) @AcDbFieldList"},
+      {"DATALINK", "",
+       "1:T 300:T 301:T 302:T 90:BL 91:BL 92:BL 170:BS 171:BS 172:BS 173:BS 174:BS 175:BS 176:BS 177:BS 93:BL 304:T "
+       "94:BL#n n*( 360:H3 304:T ) 1*( 360:H3 ) 305'CUSTOMDATA' 1'DATAMAP_BEGIN' 90:=0 309'DATAMAP_END'"},
       {"GEODATA", "",
        "90:BL 330:H4 70:BS 10:3BD 11:3BD 40:BD 91:BL 41:BD 92:BL 210:3BD 12:2RD 95:BL 141:BD 294:B 142:BD 143:BD 301:T "
        "302:T 305:T 306:T 307:T 93:BL#n n*( 13:2RD 14:2RD ) 96:BL#n n*( 97:BL 98:BL 99:BL )"},
@@ -220,7 +222,7 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        ":H5 ) z?( :H5 )"},
       {"Spline",
        "2013-:BL#way 2013+( :BL :BL#fit :BL#way ) 71:BL 2013-( way=2?( Fit ) !way=2?( Knots ) ) 2013+( way=15?( Knots "
-       ") !way=15?( fit&1?( Fit ) !fit&1?( Knots ) ) )"},
+       ") !way=15?( fit&1?( fit&4?( 70|1:=1 ) Fit ) !fit&1?( Knots ) ) )"},
       {"Knots", "70|4:B 70|1:B 70|2:B 42:BD 43:BD :BL#k :BL#p :B#w k*( 40:BD ) p*( 10:3BD w?( 41:BD ) )"},
       {"Fit", "44:BD 12:3BD 13:3BD :BL#p p*( 11:3BD )"},
       {"Gradient", "451:BL 460:BD 461:BD 452:BL 462:BD 453:BL#n n*( 463:BD 63:CMC ) 470:T"},
@@ -332,7 +334,7 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"layer", readDwgLayer},
                                                                             {"dashes", readDwgDashes},
                                                                             {"record", readDwgRecord},
-                                                                            {"own", readDwgOwn},
+                                                                            {"groups", readDwgGroups},
                                                                             {"linetype", readDwgLinetype},
                                                                             {"aspect", readDwgAspect},
                                                                             {"end", endDwgObject},

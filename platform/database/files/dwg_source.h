@@ -144,7 +144,7 @@ ReadDwgField functionOfDwgLayouts(std::string_view name);
 void readDwgText(DwgSource&), readDwgLevel(DwgSource&), readDwgLine(DwgSource&), readDwgFace(DwgSource&);
 void readDwgPolyline(DwgSource&), readDwgWidths(DwgSource&), readDwgCurve(DwgSource&), readDwgScale(DwgSource&);
 void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(DwgSource&), readDwgLayer(DwgSource&);
-void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgOwn(DwgSource&), readDwgLinetype(DwgSource&),
+void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&),
     readDwgAspect(DwgSource&);
 void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&),
     readDwgFrame(DwgSource&);

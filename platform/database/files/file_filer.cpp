@@ -191,7 +191,7 @@ void FileWriter::writeDouble(int group, double value) {
 void FileWriter::keepInData(int group, const OdResBuf& value) {
   constexpr int height = 46;  // height of the text box, which isn't part of the background
   const bool isBackground = class_ == L"AcDbMText" && !form_.isOldest() && group != height;
-  if (!form_.isBits && !inBraces_ && (isBackground || !isEntity_)) kept_.insert(kept_.end(), {{1070, group}, value});
+  if (!inBraces_ && (isBackground || !isEntity_)) kept_.insert(kept_.end(), {{1070, group}, value});
 }
 
 void FileWriter::writeAngle(int group, double radians) {

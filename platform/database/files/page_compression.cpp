@@ -1,10 +1,12 @@
-#include "database/files/page_packing.h"
+#include "database/files/page_compression.h"
 
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <future>
 #include <vector>
+
+#include "core/memory_budget.h"
 
 namespace {
 
@@ -29,7 +31,7 @@ void appendBytes(std::string& out, std::string_view bytes) {
 
 }  // namespace
 
-std::string packPage(std::string_view page) {
+std::string compressPage(std::string_view page) {
   constexpr int hashBits = 13;
   std::vector<uint32_t> last(size_t(1) << hashBits);  // last position of each hashed 4-byte sequence, plus 1
   const auto hash = [&](size_t at) {
@@ -73,7 +75,7 @@ std::string packPage(std::string_view page) {
   return out.append("\x11\0\0", 3);
 }
 
-std::string unpackPage(std::string_view packed, size_t size) {
+std::string decompressPage(std::string_view packed, size_t size) {
   size = std::min(size, largestUnpacked);
   constexpr size_t end = 0x11, firstCopy = 0x10;
   std::string out(size, '\0');
@@ -130,6 +132,7 @@ std::string joinPages(size_t count, size_t size, size_t pageSize, const std::fun
   const size_t each = std::max<size_t>(worthwhile / std::max<size_t>(pageSize, 1), 1);
   const auto how = count > each ? std::launch::async | std::launch::deferred : std::launch::deferred;
   std::string all;
+  MemoryBudget wanted(1);
   for (size_t next = 0; next < count && all.size() < size;) {
     std::vector<std::future<std::string>> pieces;
     for (; next < count && pieces.size() < most; next += each) {
@@ -139,7 +142,10 @@ std::string joinPages(size_t count, size_t size, size_t pageSize, const std::fun
         return piece;
       }));
     }
-    for (auto& piece : pieces) all += piece.get();
+    for (auto& piece : pieces) {
+      all += piece.get();
+      wanted.add(worthwhile);
+    }
   }
   all.resize(std::min(all.size(), size));
   return all;

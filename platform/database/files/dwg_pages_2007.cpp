@@ -1,11 +1,11 @@
-#include "database/files/page_coding.h"
+#include "database/files/dwg_pages_2007.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
 #include <vector>
 
-#include "database/files/page_packing.h"
+#include "database/files/page_compression.h"
 
 namespace {
 
@@ -96,7 +96,7 @@ void appendCopy(std::string& out, size_t length, size_t distance, bool afterCopy
 
 }  // namespace
 
-std::string packCodedPage(std::string_view page) {
+std::string compressPage2007(std::string_view page) {
   constexpr size_t shortest = 4, longest = 0xFFFF, farthest = 0xFFFF;
   constexpr int hashBits = 13;
   std::vector<uint32_t> last(size_t(1) << hashBits);  // last position of each hashed 4-byte sequence, plus 1
@@ -135,7 +135,7 @@ std::string packCodedPage(std::string_view page) {
   return out;
 }
 
-std::string unpackCodedPage(std::string_view packed, size_t size) {
+std::string decompressPage2007(std::string_view packed, size_t size) {
   if (packed.size() == size) return std::string(packed);
   size = std::min(size, largestUnpacked);
   std::string out;
@@ -340,18 +340,18 @@ class Coder {
   std::array<std::array<uint8_t, most>, 256> multiples_;
 };
 
-const Coder& coderOf(PageCode code) {
+const Coder& coderOf(PageKind2007 code) {
   static const Coder system(239, 0x169), data(251, 0x11D);
-  return code == PageCode::kSystem ? system : data;
+  return code == PageKind2007::kSystem ? system : data;
 }
 
 }  // namespace
 
-size_t contentsOfBlock(PageCode code) { return coderOf(code).contents; }
-std::string parities(std::string_view block, PageCode code) { return coderOf(code).parities(block); }
+size_t dataBytesPerBlock(PageKind2007 code) { return coderOf(code).contents; }
+std::string parities(std::string_view block, PageKind2007 code) { return coderOf(code).parities(block); }
 
-std::string coded(std::string data, PageCode code) {
-  const size_t contents = contentsOfBlock(code), count = (data.size() + contents - 1) / contents;
+std::string withParities(std::string data, PageKind2007 code) {
+  const size_t contents = dataBytesPerBlock(code), count = (data.size() + contents - 1) / contents;
   fillPage(data, count * contents);
   std::string out(count * blockSize, '\0');
   for (size_t block = 0; block < count; ++block) {
@@ -365,8 +365,8 @@ std::string coded(std::string data, PageCode code) {
   return out;
 }
 
-std::string decoded(std::string_view page, size_t count, size_t size, PageCode code) {
-  const size_t contents = contentsOfBlock(code);
+std::string withoutParities(std::string_view page, size_t count, size_t size, PageKind2007 code) {
+  const size_t contents = dataBytesPerBlock(code);
   std::string data;
   count = std::min(count, page.size());
   for (size_t block = 0; block < count && data.size() < size; ++block)

@@ -1,4 +1,4 @@
-#include "database/files/paged_file.h"
+#include "database/files/dwg_sections.h"
 
 #include <zlib.h>
 
@@ -8,13 +8,13 @@
 #include <map>
 
 #include "database/files/drawing_writer.h"
-#include "database/files/page_packing.h"
+#include "database/files/page_compression.h"
 
 namespace {
 
 constexpr size_t headSize = 0x100, alignment = 0x20, packedPage = 0x7400;
-constexpr size_t secretAt = 0x80, secretSize = 0x6C;  // the encrypted part of the header
-enum PageKind : uint32_t { kData = 0x4163043B, kPartMap = 0x4163003B, kPageMap = 0x41630E3B };
+constexpr size_t secretAt = 0x80, secretSize = 0x6C;  // the encrypted section of the header
+enum PageKind : uint32_t { kData = 0x4163043B, kSectionMap = 0x4163003B, kPageMap = 0x41630E3B };
 
 void int32(std::string& out, uint64_t value) {
   for (int i = 0; i < 4; ++i) out += char(value >> 8 * i);
@@ -42,14 +42,14 @@ const std::array<uint8_t, headSize>& veil() {
   return veil;
 }
 
-class PagedFile {
+class SectionWriter {
  public:
-  std::string write(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
+  std::string write(const std::vector<DwgSection>& sections, OdDb::DwgVersion version, int codePage) {
     file_.assign(headSize, '\0');
-    for (size_t i = 0; i < parts.size(); ++i) writePart(parts[i], parts.size() - i);
-    partMap(parts);
+    for (size_t i = 0; i < sections.size(); ++i) writeSection(sections[i], sections.size() - i);
+    sectionMap(sections);
     pageMap();
-    finish(parts, version, codePage);
+    finish(sections, version, codePage);
     return std::move(file_);
   }
 
@@ -65,13 +65,13 @@ class PagedFile {
     pages_.push_back(page);
   }
 
-  void writePart(const FilePart& part, size_t number) {
-    const size_t pageSize = part.plainPage ? part.plainPage : packedPage;
+  void writeSection(const DwgSection& section, size_t number) {
+    const size_t pageSize = section.plainPage ? section.plainPage : packedPage;
     first_.push_back(pages_.size());
-    for (size_t offset = 0; offset < part.data.size(); offset += pageSize) {
-      std::string data = part.data.substr(offset, pageSize);
+    for (size_t offset = 0; offset < section.data.size(); offset += pageSize) {
+      std::string data = section.data.substr(offset, pageSize);
       data.resize(pageSize);
-      if (!part.plainPage) data = packPage(data);
+      if (!section.plainPage) data = compressPage(data);
       Page page{file_.size(), 0, data.size(), offset};
       const uint32_t dataSum = checksum(data, 0);
       constexpr size_t pageHead = 0x20;
@@ -93,7 +93,7 @@ class PagedFile {
   }
 
   void mapPage(PageKind kind, const std::string& data, size_t wholeSize = 0) {
-    const std::string packed = packPage(data);
+    const std::string packed = compressPage(data);
     const auto head = [&](uint32_t sum) {
       std::string head;
       constexpr int isPacked = 2;
@@ -109,10 +109,11 @@ class PagedFile {
     close(page);
   }
 
-  void partMap(const std::vector<FilePart>& parts) {
+  void sectionMap(const std::vector<DwgSection>& sections) {
     std::string map;
-    const size_t count = parts.size() + 1;  // the first section is empty
-    const auto part = [&](std::string_view name, size_t size, size_t pages, size_t pageSize, bool isPacked, size_t id) {
+    const size_t count = sections.size() + 1;  // the first section is empty
+    const auto section = [&](std::string_view name, size_t size, size_t pages, size_t pageSize, bool isPacked,
+                             size_t id) {
       int64(map, size);
       int32(map, pages);
       int32(map, pageSize);
@@ -126,19 +127,19 @@ class PagedFile {
       map += padded;
     };
     for (size_t value : {count, size_t(2), packedPage, size_t(0), count}) int32(map, value);
-    part("", 0, 0, packedPage, true, 0);
+    section("", 0, 0, packedPage, true, 0);
     first_.push_back(pages_.size());
-    for (size_t i = 0; i < parts.size(); ++i) {
-      const size_t pageSize = parts[i].plainPage ? parts[i].plainPage : packedPage;
-      part(parts[i].name, parts[i].data.size(), first_[i + 1] - first_[i], pageSize, !parts[i].plainPage,
-           parts.size() - i);
+    for (size_t i = 0; i < sections.size(); ++i) {
+      const size_t pageSize = sections[i].plainPage ? sections[i].plainPage : packedPage;
+      section(sections[i].name, sections[i].data.size(), first_[i + 1] - first_[i], pageSize, !sections[i].plainPage,
+              sections.size() - i);
       for (size_t page = first_[i]; page < first_[i + 1]; ++page) {
         int32(map, page + 1);
         int32(map, pages_[page].dataSize);
         int64(map, pages_[page].offset);
       }
     }
-    mapPage(kPartMap, map);
+    mapPage(kSectionMap, map);
   }
 
   // Contains an entry for itself, so its size is determined first.
@@ -154,7 +155,7 @@ class PagedFile {
     mapPage(kPageMap, map, size);
   }
 
-  void finish(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
+  void finish(const std::vector<DwgSection>& sections, OdDb::DwgVersion version, int codePage) {
     const Page& pageMap = pages_.back();
     const size_t count = pages_.size(), end = file_.size();
     std::string secret("AcFssFcAJMB\0", 12);
@@ -178,11 +179,11 @@ class PagedFile {
                   headSize - secretAt - secretSize);
 
     const auto placeOf = [&](std::string_view name) {
-      const auto part = std::ranges::find(parts, name, &FilePart::name);
+      const auto section = std::ranges::find(sections, name, &DwgSection::name);
       constexpr size_t pageHead = 0x20;
-      return part == parts.end() ? 0 : pages_[first_[size_t(part - parts.begin())]].at + pageHead;
+      return section == sections.end() ? 0 : pages_[first_[size_t(section - sections.begin())]].at + pageHead;
     };
-    const std::string head = startOfPages(version, codePage, placeOf) + secret;
+    const std::string head = startOfFile(version, codePage, placeOf) + secret;
     file_.replace(0, headSize, head);
     file_ += secret;  // a copy, for recovering files with a damaged beginning
   }
@@ -194,7 +195,7 @@ class PagedFile {
 
 }  // namespace
 
-std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPart& placeOf) {
+std::string startOfFile(OdDb::DwgVersion version, int codePage, const PlaceOfSection& placeOf) {
   // From 4 on, sizes have 64 bits in versions 2010 and 2013.
   const char maintenance = version == OdDb::k2010 || version == OdDb::k2013 ? 6 : 0;
   std::string head = markOfVersion(version);
@@ -217,8 +218,8 @@ std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPa
   return head;
 }
 
-std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage) {
-  return PagedFile().write(parts, version, codePage);
+std::string fileOfSections(const std::vector<DwgSection>& sections, OdDb::DwgVersion version, int codePage) {
+  return SectionWriter().write(sections, version, codePage);
 }
 
 namespace {
@@ -233,12 +234,12 @@ std::string_view from(std::string_view data, size_t at) { return data.substr(std
 
 std::string unpackedMap(std::string_view file, size_t at) {
   constexpr size_t head = 20;
-  return unpackPage(from(file, at + head).substr(0, numberAt(file, at + 8, 4)), numberAt(file, at + 4, 4));
+  return decompressPage(from(file, at + head).substr(0, numberAt(file, at + 8, 4)), numberAt(file, at + 4, 4));
 }
 
 }  // namespace
 
-// The encrypted part of the header, or its copy at the end of the file if it is damaged.
+// The encrypted section of the header, or its copy at the end of the file if it is damaged.
 static std::string secretOf(std::string_view file) {
   const auto decoded = [](std::string secret) {
     for (size_t i = 0; i < secret.size(); ++i) secret[i] = char(secret[i] ^ veil()[i]);
@@ -257,7 +258,7 @@ static std::string secretOf(std::string_view file) {
 }
 
 // Without their maps, pages are known by their heads, and what belongs together by how it begins.
-static std::string searchedPart(std::string_view file, std::string_view name) {
+static std::string searchedSection(std::string_view file, std::string_view name) {
   constexpr std::pair<std::string_view, std::string_view> beginnings[] = {
       {"AcDb:AcDbObjects", {"\xCA\x0D\0\0", 4}},
       {"AcDb:Header", "\xCF\x7B\x1F\x23\xFD\xDE\x38\xA9"},
@@ -265,25 +266,26 @@ static std::string searchedPart(std::string_view file, std::string_view name) {
   const auto beginning = std::ranges::find(beginnings, name, &std::pair<std::string_view, std::string_view>::first);
   if (beginning == std::end(beginnings)) return {};
   constexpr size_t pageHead = 32;
-  std::map<size_t, std::map<size_t, std::string_view>> parts;  // the pages of each by their places in it
+  std::map<size_t, std::map<size_t, std::string_view>> sections;  // the pages of each by their places in it
   for (size_t at = headSize; at + pageHead <= file.size(); at += alignment) {
     const auto value = [&](size_t i) { return size_t(numberAt(file, at + 4 * i, 4) ^ 0x4164536B ^ uint32_t(at)); };
-    if (value(0) == kData) parts[value(1)].emplace(value(4), from(file, at + pageHead).substr(0, value(2)));
+    if (value(0) == kData) sections[value(1)].emplace(value(4), from(file, at + pageHead).substr(0, value(2)));
   }
-  for (const auto& [number, pages] : parts) {
-    if (pages.begin()->first || !unpackPage(pages.begin()->second, packedPage).starts_with(beginning->second)) continue;
-    std::string part;
+  for (const auto& [number, pages] : sections) {
+    if (pages.begin()->first || !decompressPage(pages.begin()->second, packedPage).starts_with(beginning->second))
+      continue;
+    std::string section;
     for (const auto& [place, data] : pages) {
-      if (place > largestPart(file)) break;
-      part.resize(place);
-      part += unpackPage(data, packedPage);
+      if (place > largestSection(file)) break;
+      section.resize(place);
+      section += decompressPage(data, packedPage);
     }
-    return part;
+    return section;
   }
   return {};
 }
 
-std::string partOfPages(std::string_view file, std::string_view name, PageSums* sums) {
+std::string sectionOf(std::string_view file, std::string_view name, PageSums* sums) {
   const std::string secret = secretOf(file);
   std::map<uint64_t, size_t> places;  // of the pages
   const std::string pages = unpackedMap(file, headSize + numberAt(secret, 0x54, 8));
@@ -295,20 +297,21 @@ std::string partOfPages(std::string_view file, std::string_view name, PageSums* 
     place += numberAt(pages, at + 4, 4);
     if (number > INT32_MAX) at += gapSize;
   }
-  const std::string parts = unpackedMap(file, places[numberAt(secret, 0x5C, 4)]);
-  constexpr size_t mapHead = 20, partHead = 96, nameAt = 32, entry = 16, pageHead = 32;
-  for (size_t at = mapHead; at + partHead <= parts.size();) {
-    const size_t count = numberAt(parts, at + 8, 4);
-    if (name != parts.c_str() + at + nameAt) {
-      at += partHead + count * entry;
+  const std::string sections = unpackedMap(file, places[numberAt(secret, 0x5C, 4)]);
+  constexpr size_t mapHead = 20, sectionHead = 96, nameAt = 32, entry = 16, pageHead = 32;
+  for (size_t at = mapHead; at + sectionHead <= sections.size();) {
+    const size_t count = numberAt(sections, at + 8, 4);
+    if (name != sections.c_str() + at + nameAt) {
+      at += sectionHead + count * entry;
       continue;
     }
-    const size_t size = std::min(numberAt(parts, at, 8), largestPart(file)), pageSize = numberAt(parts, at + 12, 4);
-    const bool isPacked = numberAt(parts, at + 20, 4) == 2;
-    at += partHead;
+    const size_t size = std::min(numberAt(sections, at, 8), largestSection(file)),
+                 pageSize = numberAt(sections, at + 12, 4);
+    const bool isPacked = numberAt(sections, at + 20, 4) == 2;
+    at += sectionHead;
     std::vector<std::string_view> pages;
-    for (size_t i = 0; i < count && at < parts.size(); ++i, at += entry) {
-      const size_t page = places[numberAt(parts, at, 4)];
+    for (size_t i = 0; i < count && at < sections.size(); ++i, at += entry) {
+      const size_t page = places[numberAt(sections, at, 4)];
       const uint32_t mask = 0x4164536B ^ uint32_t(page);
       pages.push_back(from(file, page + pageHead).substr(0, numberAt(file, page + 8, 4) ^ mask));
       if (!sums) continue;
@@ -317,7 +320,7 @@ std::string partOfPages(std::string_view file, std::string_view name, PageSums* 
       sums->damaged += checksum(pages.back(), 0) != (numberAt(file, page + sumAt, 4) ^ mask);
     }
     return joinPages(pages.size(), size, pageSize,
-                     [&](size_t i) { return isPacked ? unpackPage(pages[i], pageSize) : std::string(pages[i]); });
+                     [&](size_t i) { return isPacked ? decompressPage(pages[i], pageSize) : std::string(pages[i]); });
   }
-  return searchedPart(file, name);
+  return searchedSection(file, name);
 }

@@ -1,11 +1,11 @@
-#include "database/files/coded_file.h"
+#include "database/files/dwg_sections_2007.h"
 
 #include <algorithm>
 #include <bit>
 #include <map>
 
-#include "database/files/page_coding.h"
-#include "database/files/page_packing.h"
+#include "database/files/dwg_pages_2007.h"
+#include "database/files/page_compression.h"
 
 namespace {
 
@@ -21,19 +21,23 @@ void int64s(std::string& out, std::initializer_list<uint64_t> values) {
   for (uint64_t value : values) int64(out, value);
 }
 
-struct KnownPart {
+struct KnownSection {
   std::string_view name;
   uint32_t hash;
   size_t page = usualPage;
 };
-constexpr KnownPart known[] = {
+constexpr KnownSection known[] = {
     {"AcDb:FileDepList", 0x6C4205CA},  {"AcDb:AppInfo", 0x3FA0043E},          {"AcDb:Preview", 0x40AA0473},
     {"AcDb:SummaryInfo", 0x717A060F},  {"AcDb:RevHistory", 0x60A205B3, 4096}, {"AcDb:AcDbObjects", 0x674C05A9},
     {"AcDb:ObjFreeSpace", 0x77E2061F}, {"AcDb:Template", 0x4A1404CE, 1024},   {"AcDb:Handles", 0x3F6E0450},
     {"AcDb:Classes", 0x3F54045F},      {"AcDb:AuxHeader", 0x54F0050A, 2048},  {"AcDb:Header", 0x32B803D9, 2048}};
 
-const KnownPart& knownPart(const FilePart& part) { return *std::ranges::find(known, part.name, &KnownPart::name); }
-size_t pageSizeOf(const FilePart& part) { return part.plainPage ? part.plainPage : knownPart(part).page; }
+const KnownSection& knownSection(const DwgSection& section) {
+  return *std::ranges::find(known, section.name, &KnownSection::name);
+}
+size_t pageSizeOf(const DwgSection& section) {
+  return section.plainPage ? section.plainPage : knownSection(section).page;
+}
 
 std::string filledUp(std::string data) {  // to a multiple of 8 bytes
   data.resize(roundUp(data.size(), 8));
@@ -41,7 +45,7 @@ std::string filledUp(std::string data) {  // to a multiple of 8 bytes
 }
 
 std::string packed(const std::string& data) {
-  std::string packed = packCodedPage(data);
+  std::string packed = compressPage2007(data);
   return packed.size() < data.size() ? packed : data;
 }
 
@@ -59,20 +63,24 @@ size_t sizeOfMapPage(size_t size) {
 
 Map mapOf(const std::string& data, size_t pageSize) {
   const std::string content = packed(data), whole = filledUp(content);
-  Map map{data.size(),     content.size(),     pageSize / blockSize * contentsOfBlock(PageCode::kSystem) / whole.size(),
-          sumOfPage(data), sumOfPage(content), {}};
+  Map map{data.size(),
+          content.size(),
+          pageSize / blockSize * dataBytesPerBlock(PageKind2007::kSystem) / whole.size(),
+          sumOfPage(data),
+          sumOfPage(content),
+          {}};
   std::string all;
   for (size_t i = 0; i < map.repeats; ++i) all += whole;
-  map.page = coded(all, PageCode::kSystem);
+  map.page = withParities(all, PageKind2007::kSystem);
   fillPage(map.page, pageSize);
   return map;
 }
 
-size_t pageCount(const std::vector<FilePart>& parts) {
+size_t pageCount(const std::vector<DwgSection>& sections) {
   constexpr size_t maps = 4;
   size_t count = maps + 1;  // the first section has one page
-  for (size_t i = 1; i < parts.size(); ++i)
-    count += (parts[i].data.size() + pageSizeOf(parts[i]) - 1) / pageSizeOf(parts[i]);
+  for (size_t i = 1; i < sections.size(); ++i)
+    count += (sections[i].data.size() + pageSizeOf(sections[i]) - 1) / pageSizeOf(sections[i]);
   return count;
 }
 
@@ -81,16 +89,16 @@ size_t sizeOfPageMap(size_t pages) {
   return sizeOfMapPage(entry * (pages + spare));
 }
 
-class CodedFile {
+class SectionWriter2007 {
  public:
-  std::string write(const std::vector<FilePart>& parts, int codePage) {
-    const size_t pageMapSize = sizeOfPageMap(pageCount(parts));
+  std::string write(const std::vector<DwgSection>& sections, int codePage) {
+    const size_t pageMapSize = sizeOfPageMap(pageCount(sections));
     file_.resize(pagesAt + 2 * pageMapSize);
     std::string entries;
-    for (const FilePart& part : parts) writePart(part, entries);
-    int64s(entries, {0, usualPage, 0, 0, 0, 0, kCoded, 0});  // the last section is empty
-    const Map partMap = mapOf(entries, sizeOfMapPage(entries.size()));
-    for (int i = 0; i < 2; ++i) addPage(partMap.page);
+    for (const DwgSection& section : sections) writeSection(section, entries);
+    int64s(entries, {0, usualPage, 0, 0, 0, 0, kCompressed, 0});  // the last section is empty
+    const Map sectionMap = mapOf(entries, sizeOfMapPage(entries.size()));
+    for (int i = 0; i < 2; ++i) addPage(sectionMap.page);
 
     const size_t count = sizes_.size() + 2;
     std::string pages;
@@ -99,17 +107,17 @@ class CodedFile {
     const Map pageMap = mapOf(pages, pageMapSize);
     for (size_t i = 0; i < 2; ++i) file_.replace(pagesAt + i * pageMapSize, pageMapSize, pageMap.page);
 
-    const std::string head = headOf(pageMap, partMap, parts.size() + 1, count);
+    const std::string head = headOf(pageMap, sectionMap, sections.size() + 1, count);
     file_.replace(headAt, headSize, head);
-    file_.replace(0, headAt, startOfPages(OdDb::k2007, codePage, [&](std::string_view name) {
-                    const auto part = std::ranges::find(parts, name, &FilePart::name);
-                    return part == parts.end() ? 0 : places_[size_t(part - parts.begin())];
+    file_.replace(0, headAt, startOfFile(OdDb::k2007, codePage, [&](std::string_view name) {
+                    const auto section = std::ranges::find(sections, name, &DwgSection::name);
+                    return section == sections.end() ? 0 : places_[size_t(section - sections.begin())];
                   }));
     return std::move(file_ += head);
   }
 
  private:
-  enum { kPlain = 1, kCoded = 4 };
+  enum { kPlain = 1, kCompressed = 4 };
   static constexpr size_t firstPage = 3;  // smaller numbers aren't used
 
   void addPage(const std::string& page) {
@@ -117,47 +125,47 @@ class CodedFile {
     sizes_.push_back(page.size());
   }
 
-  void writePart(const FilePart& part, std::string& entries) {
+  void writeSection(const DwgSection& section, std::string& entries) {
     places_.push_back(file_.size());
-    const size_t pageSize = pageSizeOf(part), pages = (part.data.size() + pageSize - 1) / pageSize;
-    const bool isSecret = part.name == "AcDb:FileDepList";
-    int64s(entries, {part.data.size(), pageSize, isSecret ? 2u : 0u, knownPart(part).hash, 2 * (part.name.size() + 1),
-                     0, uint64_t(part.plainPage ? kPlain : kCoded), pages});
-    for (char letter : part.name) (entries += letter) += '\0';
+    const size_t pageSize = pageSizeOf(section), pages = (section.data.size() + pageSize - 1) / pageSize;
+    const bool isSecret = section.name == "AcDb:FileDepList";
+    int64s(entries, {section.data.size(), pageSize, isSecret ? 2u : 0u, knownSection(section).hash,
+                     2 * (section.name.size() + 1), 0, uint64_t(section.plainPage ? kPlain : kCompressed), pages});
+    for (char letter : section.name) (entries += letter) += '\0';
     entries.append(2, '\0');
-    for (size_t offset = 0; offset < part.data.size(); offset += pageSize) {
-      const std::string data = part.data.substr(offset, pageSize), content = part.plainPage ? data : packed(data);
+    for (size_t offset = 0; offset < section.data.size(); offset += pageSize) {
+      const std::string data = section.data.substr(offset, pageSize), content = section.plainPage ? data : packed(data);
       int64s(entries, {offset, pageSize, firstPage + sizes_.size(), data.size(), content.size(), sumOfContents(data),
                        sumOfPage(content)});
-      addPage(part.plainPage ? plainPage(data, pageSize) : codedPage(content));
+      addPage(section.plainPage ? plainPage(data, pageSize) : compressedPage(content));
     }
   }
 
-  static std::string codedPage(const std::string& content) {
-    std::string page = coded(filledUp(content), PageCode::kData);
+  static std::string compressedPage(const std::string& content) {
+    std::string page = withParities(filledUp(content), PageKind2007::kData);
     fillPage(page, roundUp(page.size(), alignment));
     return page;
   }
 
   // The parities follow the data.
   static std::string plainPage(const std::string& data, size_t pageSize) {
-    const size_t contents = contentsOfBlock(PageCode::kData);
+    const size_t contents = dataBytesPerBlock(PageKind2007::kData);
     std::string page = filledUp(data), all;
     for (size_t at = 0; at < page.size(); at += contents) {
       std::string block = page.substr(at, contents);
       fillPage(block, contents);
-      all += parities(block, PageCode::kData);
+      all += parities(block, PageKind2007::kData);
     }
     page += all;
     fillPage(page, roundUp(pageSize + (pageSize + contents - 1) / contents * (blockSize - contents), alignment));
     return page;
   }
 
-  std::string headOf(const Map& pages, const Map& parts, size_t partCount, size_t pageCount) const {
+  std::string headOf(const Map& pages, const Map& sections, size_t sectionCount, size_t pageCount) const {
     // These numbers belong together.
     constexpr uint64_t seeds[] = {0xF55E7C06105566CB, 0xC39D78E610598201, 0x754030E01F44479F, 0x469D1EDC058C72B2};
     constexpr uint64_t key = 0x899D596E81E31450;
-    const uint64_t lastPage = firstPage + pageCount - 1, lastPartPage = lastPage - 2;
+    const uint64_t lastPage = firstPage + pageCount - 1, lastMapPage = lastPage - 2;
     std::string values;
     int64s(values, {0x70,
                     file_.size() + headSize,
@@ -179,14 +187,14 @@ class CodedFile {
                     usualPage,
                     4,
                     1,
-                    partCount,
-                    parts.sum,
-                    parts.packedSize,
-                    lastPartPage,
-                    lastPartPage - 1,
-                    parts.size,
-                    parts.packedSum,
-                    parts.repeats,
+                    sectionCount,
+                    sections.sum,
+                    sections.packedSize,
+                    lastMapPage,
+                    lastMapPage - 1,
+                    sections.size,
+                    sections.packedSum,
+                    sections.repeats,
                     seeds[1],
                     0x60100,
                     0,
@@ -202,10 +210,10 @@ class CodedFile {
     int64s(data, {sumOfKey(keys), key, sumOfHead(content), content.size()});
     data = filledUp(data + content);
     constexpr size_t blocks = 3;
-    const size_t most = blocks * contentsOfBlock(PageCode::kSystem);
+    const size_t most = blocks * dataBytesPerBlock(PageKind2007::kSystem);
     while (all.size() + data.size() <= most) all += data;
     fillPage(all, most);
-    std::string head = coded(all, PageCode::kSystem);
+    std::string head = withParities(all, PageKind2007::kSystem);
     fillPage(head, headSize - 5 * sizeof(uint64_t));
     int64s(head, {0x9E8AF015B03E3CE3, 0xE7D86EA4C77F519B, 0x4C0B31C29E60FD9B, 0xDF29EF0AD1B6203B, 0xB5802CC7894D6149});
     return head;
@@ -218,9 +226,13 @@ class CodedFile {
 
 }  // namespace
 
-size_t firstCodedPlace(const std::vector<FilePart>& parts) { return pagesAt + 2 * sizeOfPageMap(pageCount(parts)); }
+size_t firstSectionPlace2007(const std::vector<DwgSection>& sections) {
+  return pagesAt + 2 * sizeOfPageMap(pageCount(sections));
+}
 
-std::string codedFile(const std::vector<FilePart>& parts, int codePage) { return CodedFile().write(parts, codePage); }
+std::string fileOfSections2007(const std::vector<DwgSection>& sections, int codePage) {
+  return SectionWriter2007().write(sections, codePage);
+}
 
 namespace {
 
@@ -234,48 +246,51 @@ std::vector<uint64_t> numbersIn(std::string_view data, size_t at = 0, size_t cou
   return numbers;
 }
 
-size_t blocksFor(size_t size, PageCode code) { return (size + contentsOfBlock(code) - 1) / contentsOfBlock(code); }
+size_t blocksFor(size_t size, PageKind2007 code) {
+  return (size + dataBytesPerBlock(code) - 1) / dataBytesPerBlock(code);
+}
 
-std::string decodedMap(std::string_view page, size_t packedSize, size_t size, size_t repeats) {
-  const size_t blocks = blocksFor(roundUp(packedSize, 8) * repeats, PageCode::kSystem);
-  return unpackCodedPage(decoded(page, blocks, packedSize, PageCode::kSystem), size);
+std::string mapIn(std::string_view page, size_t packedSize, size_t size, size_t repeats) {
+  const size_t blocks = blocksFor(roundUp(packedSize, 8) * repeats, PageKind2007::kSystem);
+  return decompressPage2007(withoutParities(page, blocks, packedSize, PageKind2007::kSystem), size);
 }
 
 }  // namespace
 
-std::string partOfCodedPages(std::string_view file, std::string_view name) {
+std::string sectionOf2007(std::string_view file, std::string_view name) {
   const auto from = [&](size_t at) { return file.substr(std::min(at, file.size())); };
   constexpr size_t outerSize = 717, blocks = 3, packedAt = 32, headSize = 34 * 8;
-  const std::string outer = decoded(from(headAt), blocks, outerSize, PageCode::kSystem);
+  const std::string outer = withoutParities(from(headAt), blocks, outerSize, PageKind2007::kSystem);
   const std::vector<uint64_t> start = numbersIn(outer, 0, 4);
   if (start.size() < 4) return {};
   const std::string packedHead = outer.substr(packedAt, start[3] & UINT32_MAX);
-  const std::vector<uint64_t> head = numbersIn(unpackCodedPage(packedHead, headSize));
+  const std::vector<uint64_t> head = numbersIn(decompressPage2007(packedHead, headSize));
   if (head.size() * 8 < headSize) return {};
   std::map<uint64_t, size_t> places;  // of the pages
-  const std::vector<uint64_t> pages = numbersIn(decodedMap(from(pagesAt), head[10], head[11], head[3]));
+  const std::vector<uint64_t> pages = numbersIn(mapIn(from(pagesAt), head[10], head[11], head[3]));
   for (size_t i = 0, place = pagesAt; i + 1 < pages.size(); place += pages[i], i += 2) places[pages[i + 1]] = place;
-  const std::string parts = decodedMap(from(places[head[24]]), head[22], head[25], head[27]);
-  constexpr size_t partHead = 64, pageHead = 56;
-  for (size_t at = 0; at < parts.size();) {
-    const std::vector<uint64_t> part = numbersIn(parts, at, partHead / 8);
-    if (part.size() < partHead / 8) break;
-    const size_t size = std::min(part[0], largestPart(file)), nameSize = std::min(part[4], parts.size()),
-                 count = part[7];
+  const std::string sections = mapIn(from(places[head[24]]), head[22], head[25], head[27]);
+  constexpr size_t sectionHead = 64, pageHead = 56;
+  for (size_t at = 0; at < sections.size();) {
+    const std::vector<uint64_t> section = numbersIn(sections, at, sectionHead / 8);
+    if (section.size() < sectionHead / 8) break;
+    const size_t size = std::min(section[0], largestSection(file)), nameSize = std::min(section[4], sections.size()),
+                 count = section[7];
     std::string own;  // without the upper halves of the letters
-    for (size_t i = 0; i + 2 < nameSize && at + partHead + i < parts.size(); i += 2) own += parts[at + partHead + i];
-    at += partHead + nameSize;
+    for (size_t i = 0; i + 2 < nameSize && at + sectionHead + i < sections.size(); i += 2)
+      own += sections[at + sectionHead + i];
+    at += sectionHead + nameSize;
     std::vector<std::vector<uint64_t>> pages;
-    for (size_t i = 0; i < count && at < parts.size(); ++i, at += pageHead) {
-      std::vector<uint64_t> page = numbersIn(parts, at, pageHead / 8);
+    for (size_t i = 0; i < count && at < sections.size(); ++i, at += pageHead) {
+      std::vector<uint64_t> page = numbersIn(sections, at, pageHead / 8);
       if (own == name && page.size() == pageHead / 8) pages.push_back(std::move(page));
     }
     if (own != name) continue;
     for (std::vector<uint64_t>& page : pages) page[2] = places[page[2]];
     return joinPages(pages.size(), size, pages.empty() ? 0 : pages.front()[3], [&](size_t i) {
       const size_t whole = pages[i][3], packedSize = pages[i][4];
-      const size_t count = blocksFor(roundUp(packedSize, 8), PageCode::kData);
-      return unpackCodedPage(decoded(from(pages[i][2]), count, packedSize, PageCode::kData), whole);
+      const size_t count = blocksFor(roundUp(packedSize, 8), PageKind2007::kData);
+      return decompressPage2007(withoutParities(from(pages[i][2]), count, packedSize, PageKind2007::kData), whole);
     });
   }
   return {};

@@ -6,23 +6,25 @@
 
 #include "database/filer.h"
 
-struct FilePart {
+struct DwgSection {
   std::string_view name;
   std::string data;
   size_t plainPage = 0;  // page size if the section is uncompressed, otherwise 0
 };
 
 // Other programs expect the thumbnail at an absolute offset: its section comes first, with its data at this offset.
-constexpr size_t firstPartPlace = 0x120;
+constexpr size_t firstSectionPlace = 0x120;
 
-using PlaceOfPart = std::function<size_t(std::string_view name)>;  // where its data begin, otherwise 0
-std::string startOfPages(OdDb::DwgVersion version, int codePage, const PlaceOfPart& placeOf);
+using PlaceOfSection = std::function<size_t(std::string_view name)>;  // where its data begin, otherwise 0
+std::string startOfFile(OdDb::DwgVersion version, int codePage, const PlaceOfSection& placeOf);
 
-constexpr size_t largestPart(std::string_view file) { return 100 * file.size(); }  // damaged files may state any size
+constexpr size_t largestSection(std::string_view file) {
+  return 100 * file.size();
+}  // damaged files may state any size
 // Returns a section of a file that another program may have written. It is shorter or empty if it is damaged.
 struct PageSums {
   int count = 0, damaged = 0;  // pages, and those with wrong checksums
 };
-std::string partOfPages(std::string_view file, std::string_view name, PageSums* sums = nullptr);
+std::string sectionOf(std::string_view file, std::string_view name, PageSums* sums = nullptr);
 
-std::string pagedFile(const std::vector<FilePart>& parts, OdDb::DwgVersion version, int codePage);
+std::string fileOfSections(const std::vector<DwgSection>& sections, OdDb::DwgVersion version, int codePage);
