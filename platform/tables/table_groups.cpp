@@ -543,9 +543,9 @@ void OdDbTable::ContentsWriter::addCell(int row, int column) {
     for (OdDbObjectId id : field.objects) map.push_back({L"OBJECT" + std::to_wstring(k), OdValue(id)});
   }
   const CellRange linked = table_.getDataLinkRange(row, column);
-  const OdString linkChecksum = table_.linkChecksum(row, column);
-  if (linked.top == row && linked.left == column && !linkChecksum.empty())
-    map.push_back({linkChecksumKey, OdValue(linkChecksum)});
+  const bool startsLink = linked.top == row && linked.left == column;
+  if (const OdString checksum = startsLink ? table_.linkChecksum(row, column) : OdString(); !checksum.empty())
+    map.push_back({linkChecksumKey, OdValue(checksum)});
   addMap(map);
   addLink(row, column);
   add({{95, int64_t(one.contents.size())}});
