@@ -161,7 +161,6 @@ HostStatus UcsCmd::listUcs() {
   if (kvedGetString(true, askNamesToList, pattern) != RTNORM) return RTCAN;
   pattern.trim();
   if (pattern.empty()) pattern = L"*";
-  kvedTextScr();
   showCurrentUcsName();
   kvutPrintf(savedSystems);
   bool isListed = false;

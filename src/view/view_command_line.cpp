@@ -108,7 +108,6 @@ HostStatus CKvsubViewCmd::promptListViews() {
   if (const HostStatus status = kvedGetString(true, askNamesToList, typed); status != RTNORM) return status;
   const bool isForAll = typed.find_first_not_of(L" ,") == typed.npos;
   const std::vector<OdString> names = matchingNames(isForAll ? OdString(L"*") : typed.trim());
-  kvedTextScr();
   kvutPrintf(savedViews);
   if (names.empty()) kvutPrintf(noneMatches);
   if (!names.empty()) kvutPrintf(L"\n%s%31s", OdString(nameTitle), OdString(spaceTitle));

@@ -5,7 +5,6 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
-#include "editor/output.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_listing.h"
@@ -98,7 +97,6 @@ HostStatus PlanCmd::list() {
     kvutPrintf(L"%s", OdString(cancelled));
     return RTCAN;
   }
-  kvedTextScr();
   printCurrentUcs();
   if (!name.empty() && name != L"*") {
     kvutPrintf(savedSystems);

@@ -1,4 +1,5 @@
 #include "command_line.h"
+#include "core/scoped_value.h"
 #include "editor/active_viewport.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
@@ -29,6 +30,17 @@ TEST_F(Prompts, TakeTypedPoints) {
     EXPECT_EQ(kvedGetPoint(c.base, L"", point), RTNORM) << utf8(c.typed);
     EXPECT_TRUE(point.isEqualTo(c.point, OdGeTol(1e-9))) << utf8(c.typed) << ": " << point.x << "," << point.y;
     EXPECT_TRUE(session().lastPoint == point);
+  }
+}
+
+TEST_F(Prompts, ShowLongOutputInTheTextWindow) {
+  static int opened;
+  opened = 0;
+  const ScopedValue<void (*)(bool)> window(showTextWindow, [](bool on) { opened += on; });
+  for (const auto& [lines, expected] : {std::pair(5, 0), {5, 0}, {20, 1}, {2, 1}}) {
+    for (int i = 0; i < lines; ++i) kvutPrintf(L"\nWalls");
+    showPrompt(L"\nNext: ");
+    EXPECT_EQ(opened, expected) << lines;
   }
 }
 
