@@ -34,7 +34,8 @@ class CKvPatternEnum {
   const Patterns& additional() const { return lists_[kAdditional]; }
   // Ignores case and a leading *, _, _* or *_.
   static bool hasPattern(const Patterns& patterns, std::wstring_view name);
-  // Prints the standard patterns, or those that match the wildcards. If none do, prints a message and returns RTERROR.
+  // Prints the standard patterns and those of the user's own file, or only those that match the wildcards. If none do,
+  // prints a message and returns RTERROR.
   HostStatus listPatterns(const wchar_t* filter = nullptr) const;
 
  private:
