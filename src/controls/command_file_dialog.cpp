@@ -12,6 +12,17 @@ constexpr Text closeText{25448, L"&Close"}, notFoundTitle{25452, L"File not foun
 
 CNavFilter drawingFiles() { return {Text{20463, L"Drawing"}, L"*.dwg;*.dxf"}; }
 
+CNavFilterArray pictureFilters() {
+  return {{Text{26723, L"All image files"}, picturePatterns},
+          {L"BMP", L"*.bmp"},
+          {L"JPEG", L"*.jpg;*.jpeg"},
+          {L"PNG", L"*.png"},
+          {L"TGA", L"*.tga"},
+          {L"TIFF", L"*.tiff;*.tif"},
+          {L"GIF", L"*.gif"},
+          {L"PCX", L"*.pcx"}};
+}
+
 void CKvUiCmdNavDialog::addEntry(const CString& name, const CString& description) {
   if (!name.empty()) entries_.emplace(name, description);
 }

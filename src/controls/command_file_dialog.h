@@ -3,6 +3,8 @@
 #include "windows/file_dialog.h"
 
 CNavFilter drawingFiles();  // filter "Drawing" with all readable drawing formats
+constexpr const wchar_t* picturePatterns = L"*.jpg;*.bmp;*.gif;*.jpeg;*.tif;*.tiff;*.tga;*.png;*.pcx";
+CNavFilterArray pictureFilters();  // the first filter contains all formats
 
 class CKvUiCmdNavDialog : public CKvUiNavDialog {
  public:

@@ -1,6 +1,7 @@
 #include "image/attach_dialog.h"
 
 #include "block/unit_names.h"
+#include "controls/command_file_dialog.h"
 #include "controls/message_dialog.h"
 #include "core/displayed_path.h"
 #include "core/units.h"

@@ -11,8 +11,6 @@ void attachGivenFile(const OdString& path);  // shows a message on failure
 // Opens the file dialog for this type. `filter` is the selected file filter, in and out.
 bool chooseFileToAttach(AttachKind kind, OdString& path, int* filter = nullptr);
 
-constexpr const wchar_t* picturePatterns = L"*.jpg;*.bmp;*.gif;*.jpeg;*.tif;*.tiff;*.tga;*.png;*.pcx";
-CNavFilterArray pictureFilters();          // the first filter contains all formats
 bool isPictureFile(const OdString& path);  // whether it can be read
 // `prefix` is the file type such as "IMAGE" or "PDF", or empty for ATTACH.
 void reportInvalidFile(const OdString& prefix);
