@@ -212,7 +212,10 @@ AttributePropertiesPage::AttributePropertiesPage(const PropertiesPageControls& c
                      : std::max(collectPlotStyleNamesWithBy(true).find(edited.text->plotStyleName()), 0);
         },
         changed([](OdDbText& text, int index) {
-          if (!curDatabase()->plotStyleMode()) text.setPlotStyleName(collectPlotStyleNamesWithBy(true)[size_t(index)]);
+          if (curDatabase()->plotStyleMode()) return;
+          const OdString name = collectPlotStyleNamesWithBy(true)[size_t(index)];
+          plotStyleNamed(name);  // adds the plot style to the drawing
+          text.setPlotStyleName(name);
         })});
 }
 

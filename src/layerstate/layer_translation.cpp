@@ -20,6 +20,7 @@
 #include "editor/refusal.h"
 #include "entities/entity.h"
 #include "layer/layers.h"
+#include "prompts/name_lists.h"
 #include "services/folders.h"
 
 namespace {
@@ -47,7 +48,8 @@ void apply(const StandardLayer& target, OdDbLayerTableRecord& layer) {
   layer.setLineWeight(target.lineWeight);
   layer.setTransparency(target.transparency);
   if (target.linetype) layer.setLinetypeObjectId(target.linetype);
-  if (!target.plotStyle.empty()) layer.setPlotStyleName(target.plotStyle);
+  if (!target.plotStyle.empty() && !curDatabase()->plotStyleMode())
+    layer.setPlotStyleName(addPlotStyle(target.plotStyle));
 }
 
 // Applies the target's properties and makes the layer visible, unlocked and plottable.

@@ -101,13 +101,18 @@ OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames) {
 }
 
 OdDbObjectId plotStyleNamed(const OdString& name) {
-  auto styles = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
-  if (!styles) return {};
-  if (styles->has(name)) return styles->getAt(name);  // getAt returns "Normal" for unknown names
+  const auto styles = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId());
+  if (styles && styles->has(name)) return styles->getAt(name);  // getAt returns "Normal" for unknown names
   const OdArray<OdString> known = availablePlotStyles();
   const auto found = std::ranges::find_if(known, [&](const OdString& each) { return equalNoCase(each, name); });
-  if (found == known.end()) return {};
-  const auto added = styles->setAt(*found, std::make_unique<OdDbPlaceHolder>());
+  return found == known.end() ? OdDbObjectId() : addPlotStyle(*found);
+}
+
+OdDbObjectId addPlotStyle(const OdString& name) {
+  auto styles = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
+  if (!styles) return {};
+  if (styles->has(name)) return styles->getAt(name);
+  const auto added = styles->setAt(name, std::make_unique<OdDbPlaceHolder>());
   return added ? added->objectId() : OdDbObjectId();
 }
 

@@ -24,6 +24,7 @@ OdArray<OdString> collectPlotStyleNames();
 OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames);
 // Of the drawing. One that only the table of the layout knows gets its name there. Null: unknown.
 OdDbObjectId plotStyleNamed(const OdString& name);
+OdDbObjectId addPlotStyle(const OdString& name);  // or the existing one; the table needn't know it
 // Plot style table of the current layout; empty if there is none.
 OdString getCurrentStyleSheetName();
 
