@@ -1,5 +1,6 @@
 #include "screen_tip.h"
 
+#include "core/color.h"
 #include "core/profile.h"
 #include "core/variables.h"
 #include "graphics/depth_canvas.h"
@@ -40,11 +41,19 @@ class SeeThrough {
 
 }  // namespace
 
-ScreenTip::ScreenTip(Pixels& screen, bool isForInput) : screen_(screen) {
+ScreenTip::ScreenTip(Pixels& screen, bool isForInput) : screen_(screen), textColor_(GetSysColor(COLOR_WINDOWTEXT)) {
   if (!isForInput && !shortVariable(L"DYNTOOLTIPS")) return;
   const ProfileKey look = currentProfile() / L"Tooltip";
   font_.height -= std::clamp(int(look.integer(L"Size", 0)), -3, 6);
   transparency_ = std::clamp(int(look.integer(L"Transparency", 0)), 0, 100);
+  const wchar_t* const color = shortVariable(L"BLOCKEDITOR") ? L"BlockEditorColor"
+                               : shortVariable(L"TILEMODE")  ? L"ModelColor"
+                                                             : L"LayoutColor";
+  if (OdCmColor chosen; colorFromText(look.text(color), false, chosen)) {
+    const uint32_t rgb = chosen.rgb();
+    background_ = RGB(int(rgb >> 16), int(rgb >> 8), int(rgb));
+    textColor_ = brightness(rgb) > 0.5 ? RGB(0, 0, 0) : RGB(255, 255, 255);
+  }
 }
 
 void ScreenTip::add(const OdString& text, int widest) {
@@ -97,11 +106,10 @@ void ScreenTip::draw(CPoint corner) {
     for (const Field& field : row.fields) {
       const CRect place{x, corner.y, x + widthOf(row, field), bottom};
       x = place.right + gap;
-      dc.FillSolidRect(place, GetSysColor(row.isText         ? COLOR_INFOBK
-                                          : field.isSelected ? COLOR_HIGHLIGHT
-                                                             : COLOR_WINDOW));
+      const COLORREF usual = GetSysColor(row.isText ? COLOR_INFOBK : COLOR_WINDOW);
+      dc.FillSolidRect(place, field.isSelected ? GetSysColor(COLOR_HIGHLIGHT) : background_.value_or(usual));
       if (!row.isText) dc.FrameRect(place, CBrush{GetSysColor(field.isActive ? COLOR_HIGHLIGHT : COLOR_FRAME)});
-      dc.SetTextColor(GetSysColor(field.isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+      dc.SetTextColor(field.isSelected ? GetSysColor(COLOR_HIGHLIGHTTEXT) : textColor_);
       dc.DrawText(field.text, {place.left + edge, place.top, place.right, place.bottom},
                   DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
     }

@@ -1,5 +1,7 @@
 // Small texts and input fields over the drawing, beside the crosshairs. DSETTINGS determines their appearance.
 #pragma once
+#include <optional>
+
 #include "core/text.h"
 #include "core/wintypes.h"
 #include "windows/font.h"
@@ -31,6 +33,8 @@ class ScreenTip {
 
   Pixels& screen_;
   CFont font_;
-  int transparency_ = 0;  // in percent
+  int transparency_ = 0;                // in percent
+  std::optional<COLORREF> background_;  // none: that of the theme
+  COLORREF textColor_;
   std::vector<Row> rows_;
 };

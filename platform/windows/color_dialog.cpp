@@ -1,13 +1,16 @@
 #include "windows/color_dialog.h"
 
+#include "core/translation.h"
 #include "windows/color_combo_box.h"
+#include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/dialog.h"
 #include "windows/message_box.h"
+#include "windows/window.h"
 
 namespace {
 
-enum Control { kGrid = 10, kText = 11, kByLayer = 12, kByBlock = 13, kSwatch = 14 };
+enum Control { kGrid = 10, kText, kByLayer, kByBlock, kSwatch, kTabs, kField };
 
 // The 255 indexed colours: hues from left to right, below them the standard colours and the greys.
 class ColorGrid final : public CWnd {
@@ -41,6 +44,80 @@ class ColorGrid final : public CWnd {
   }
 };
 
+// All colours: hues from left to right, paler towards the bottom, and a strip for the brightness.
+class ColorField final : public CWnd {
+ public:
+  std::function<void(const OdCmColor&)> choose;
+
+  void show(const OdCmColor& color) {
+    const uint32_t rgb = color.rgb();
+    const double red = (rgb >> 16 & 255) / 255.0, green = (rgb >> 8 & 255) / 255.0, blue = (rgb & 255) / 255.0;
+    const double most = std::max({red, green, blue}), range = most - std::min({red, green, blue});
+    brightness_ = most;
+    if (most > 0) saturation_ = range / most;
+    if (range > 0)  // greys keep the last hue
+      hue_ = (most == red     ? std::fmod((green - blue) / range + 6, 6)
+              : most == green ? (blue - red) / range + 2
+                              : (red - green) / range + 4) /
+             6;
+    Invalidate();
+  }
+
+ private:
+  static constexpr int stripWidth = 24, gap = 10;
+  CRect field() const { return {0, 0, GetClientRect().right - stripWidth - gap, GetClientRect().bottom}; }
+
+  static OdCmEntityColor colorAt(double hue, double saturation, double brightness) {
+    const auto part = [&](int shift) {
+      const double k = std::fmod(shift + hue * 6, 6);
+      return uint8_t(std::lround(255 * brightness * (1 - saturation * std::clamp(std::min(k, 4 - k), 0.0, 1.0))));
+    };
+    return {part(5), part(3), part(1)};
+  }
+  void OnPaint() override {
+    CPaintDC dc(*this);
+    const CRect field = this->field(), all = GetClientRect();
+    Pixels picture(all.right, all.bottom);
+    for (int y = 0; y < all.bottom; ++y) {
+      const double down = double(y) / all.bottom;
+      for (int x = 0; x < field.right; ++x)
+        picture.at(x, y) = 0xFF000000 | colorAt(double(x) / field.right, 1 - down, std::max(brightness_, 0.2)).rgb();
+      const uint32_t strip = 0xFF000000 | colorAt(hue_, saturation_, 1 - down).rgb();
+      std::fill_n(&picture.at(field.right + gap, y), stripWidth, strip);
+    }
+    dc.DrawPicture(picture, all);
+    const int x = int(hue_ * field.right), y = int((1 - saturation_) * field.bottom);
+    for (const auto& [size, color] : {std::pair(5, 0xFFFFFFu), {4, 0u}})
+      dc.FrameRect({x - size, y - size, x + size, y + size}, CBrush{color});
+    const int level = int((1 - brightness_) * all.bottom);
+    dc.FrameRect({field.right + gap - 2, level - 2, all.right, level + 3}, CBrush{GetSysColor(COLOR_WINDOWTEXT)});
+  }
+  void take(CPoint p) {
+    const CRect field = this->field();
+    const double up = 1 - std::clamp(double(p.y) / field.bottom, 0.0, 1.0);
+    if (inStrip_) {
+      brightness_ = up;
+    } else {
+      hue_ = std::clamp(double(p.x) / field.right, 0.0, 0.999);
+      saturation_ = up;
+      if (brightness_ == 0) brightness_ = 1;
+    }
+    choose(OdCmColor(colorAt(hue_, saturation_, brightness_)));
+  }
+  void OnLButtonDown(UINT, CPoint p) override {
+    inStrip_ = p.x >= field().right;
+    SetCapture();
+    take(p);
+  }
+  void OnMouseMove(UINT, CPoint p) override {
+    if (captureWindow() == window()) take(p);
+  }
+  void OnLButtonUp(UINT, CPoint) override { ReleaseCapture(); }
+
+  double hue_ = 0, saturation_ = 1, brightness_ = 1;  // 0 to 1
+  bool inStrip_ = false;
+};
+
 class Swatch final : public CWnd {
  public:
   OdCmColor now, before, layer;
@@ -67,6 +144,8 @@ class ColorDialog final : public CDialog {
       SetDlgItemText(kText, std::to_wstring(number));
       GotoDlgCtrl(GetDlgItem(kText));  // selects the text, so that another number can be typed at once
     };
+    field_.choose = [this](const OdCmColor& chosen) { SetDlgItemText(kText, colorInWords(chosen)); };
+    on(TCN_SELCHANGE, kTabs, &ColorDialog::turnPage);
     on(BN_CLICKED, kByLayer, [this] { SetDlgItemText(kText, L"ByLayer"); });
     on(BN_CLICKED, kByBlock, [this] { SetDlgItemText(kText, L"ByBlock"); });
   }
@@ -74,14 +153,25 @@ class ColorDialog final : public CDialog {
  private:
   void DoDataExchange(CDataExchange& dx) override {
     DDX_Control(dx, kGrid, grid_);
+    DDX_Control(dx, kField, field_);
     DDX_Control(dx, kSwatch, swatch_);
   }
   BOOL OnInitDialog() override {
     CDialog::OnInitDialog();
+    const CTabCtrl& tabs = item<CTabCtrl>(kTabs);
+    for (const wchar_t* page : {L"Index color", L"True color"})
+      tabs.InsertItem(tabs.GetItemCount(), translatedCaption(page));
+    tabs.SetCurSel(color.isByColor());
+    turnPage();
     SetDlgItemText(kText, colorInWords(color));
     ShowItems({kByLayer, kByBlock}, byLayerAndBlock);
     GotoDlgCtrl(GetDlgItem(kText));
     return FALSE;
+  }
+  void turnPage() {
+    const bool isTrueColor = item<CTabCtrl>(kTabs).GetCurSel() == 1;
+    ShowItems({kGrid}, !isTrueColor);
+    ShowItems({kField}, isTrueColor);
   }
   void show() {
     OdCmColor typed;
@@ -89,6 +179,7 @@ class ColorDialog final : public CDialog {
     swatch_.now = typed;
     grid_.chosen = typed.isByACI() ? typed.colorIndex() : 0;
     grid_.Invalidate();
+    field_.show(typed.isByLayer() ? swatch_.layer : typed);
     swatch_.Invalidate();
   }
   void OnOK() override {
@@ -98,6 +189,7 @@ class ColorDialog final : public CDialog {
   }
 
   ColorGrid grid_;
+  ColorField field_;
   Swatch swatch_;
 };
 
