@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
+#include "editor/cursor_picture.h"
 #include "editor/document.h"
 #include "windows/dialog.h"
 
@@ -21,6 +22,8 @@ UcsPoint& UcsPoint::operator=(const OdGePoint3d& ucs) {
   world_ = kvdbUcs2Wcs(ucs);
   return *this;
 }
+
+OdString cursorPicture;
 
 EditorSession& session() {
   static EditorSession* const withoutDrawing = new EditorSession;

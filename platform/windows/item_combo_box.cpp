@@ -1,6 +1,7 @@
 #include "windows/item_combo_box.h"
 
 #include "core/translation.h"
+#include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"
 
@@ -83,11 +84,13 @@ void CKvUiMRUComboBox::forceSelectOther(int code) {
 
 void CKvUiMRUComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
   int width = ImageWidth();
-  if (!width || item.itemData == kOther || item.itemData <= kPlain || item.itemID < 0)
-    return CKvUiComboBox::DrawItem(item);
+  const bool isPlain = item.itemData == kOther || item.itemData <= kPlain || item.itemID < 0;
+  const bool isOverride = !isPlain && IsViewportOverride(item.itemData);
+  if (isPlain || (!width && !isOverride)) return CKvUiComboBox::DrawItem(item);
+  const OdString text = GetLBText(item.itemID) + (isOverride ? L" (VP)" : L"");
   if (item.itemState & ODS_COMBOBOXEDIT) {  // the text takes precedence over the picture if there is little room
     constexpr int least = 24, gaps = 10;
-    const int room = item.rcItem.Width() - item.dc->GetTextExtent(GetLBText(item.itemID)).cx - gaps;
+    const int room = item.rcItem.Width() - item.dc->GetTextExtent(text).cx - gaps;
     width = std::min(width, std::max(room, least));
   }
   const bool selected = item.itemState & ODS_SELECTED;
@@ -105,7 +108,11 @@ void CKvUiMRUComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
   DrawItemImage(dc, image, item.itemData);
   dc.RestoreDC(saved);
   dc.SetBkMode(TRANSPARENT);
-  dc.DrawText(GetLBText(item.itemID), CRect{image.right + 5, item.rcItem.top, item.rcItem.right, item.rcItem.bottom},
-              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+  CRect room{image.right + 5, item.rcItem.top, item.rcItem.right, item.rcItem.bottom};
+  if (isOverride && !selected) {
+    const int end = std::min(room.left + int(dc.GetTextExtent(text).cx) + 2, room.right);
+    dc.FillSolidRect({room.left - 2, room.top, end, room.bottom}, kvuiGetVpOverrideBackgroundColor());
+  }
+  dc.DrawText(text, room, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
   dc.SetTextColor(old);
 }

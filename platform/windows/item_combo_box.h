@@ -53,6 +53,8 @@ class CKvUiMRUComboBox : public CKvUiComboBox {
   virtual bool OnSelectOther(int /*item*/, int /*code*/, int& /*newIndex*/) { return false; }
   virtual int ImageWidth() const { return 0; }  // width of the picture before the text, 0 if there is none
   virtual void DrawItemImage(CDC&, const CRect&, LPARAM /*cargo*/) {}
+  // True for ByLayer if the current viewport overrides the layer: the entry is marked "(VP)".
+  virtual bool IsViewportOverride(LPARAM /*cargo*/) const { return false; }
 
   void PreSubclassWindow() override;
   void DrawItem(const DRAWITEMSTRUCT& item) override;

@@ -637,6 +637,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
     changeObjects(ids_, {{property, block}});
     refreshNeeded_ = true;
   });
+  if (line.kind == PropertyKind::kPlotStyle) record.list = plotStyleList(layers_, record.choices);
   if (line.kind == PropertyKind::kLampColor) {
     if (areNamedLamps(ids_))
       record.list = lampList();

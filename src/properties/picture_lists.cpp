@@ -31,6 +31,17 @@ std::optional<V> ofLayers(const OdDbObjectIdArray& layers, V (OdDbLayerTableReco
   return common;
 }
 
+// Whether the current viewport overrides this property of one of the layers.
+template <class V>
+bool isOverridden(const OdDbObjectIdArray& layers, V (OdDbLayerTableRecord::*get)(OdDbObjectId, bool&) const) {
+  return std::ranges::any_of(layers, [get](OdDbObjectId id) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    bool isOverride = false;
+    if (layer) ((*layer).*get)(curDatabase()->activeViewportId(), isOverride);
+    return isOverride;
+  });
+}
+
 class ColorList final : public CKvUiTrueColorComboBox {
  public:
   // `texts` are additional first entries. `followsOthers` adds ByLayer and ByBlock; `canBeNone` adds None, for the
@@ -55,6 +66,10 @@ class ColorList final : public CKvUiTrueColorComboBox {
     if (cargo == byLayer && !ofLayers<OdCmColor>(layers_, &OdDbLayerTableRecord::color)) return;
     CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
   }
+  bool IsViewportOverride(LPARAM cargo) const override {
+    return GetItemColor(FindItemByCargo(cargo)).isByLayer() &&
+           isOverridden<OdCmColor>(layers_, &OdDbLayerTableRecord::color);
+  }
 
   const OdDbObjectIdArray& layers_;
   const std::vector<OdString> texts_;
@@ -67,12 +82,15 @@ class LinetypeList final : public CKvUiLineTypeComboBox {
 
  private:
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
-    if (!equalNoCase(GetLBText(FindItemByCargo(cargo)), L"ByLayer"))
-      return CKvUiLineTypeComboBox::DrawItemImage(dc, rect, cargo);
+    if (!isByLayer(cargo)) return CKvUiLineTypeComboBox::DrawItemImage(dc, rect, cargo);
     const auto linetype = ofLayers<OdDbObjectId>(layers_, &OdDbLayerTableRecord::linetypeObjectId);
     const int entry = linetype ? FindItemByOID(*linetype) : -1;
     if (entry >= 0) CKvUiLineTypeComboBox::DrawItemImage(dc, rect, GetItemCargo(entry));
   }
+  bool IsViewportOverride(LPARAM cargo) const override {
+    return isByLayer(cargo) && isOverridden<OdDbObjectId>(layers_, &OdDbLayerTableRecord::linetypeObjectId);
+  }
+  bool isByLayer(LPARAM cargo) const { return equalNoCase(GetLBText(FindItemByCargo(cargo)), L"ByLayer"); }
   const OdDbObjectIdArray& layers_;
 };
 
@@ -86,7 +104,28 @@ class LineweightList final : public CKvUiLineWeightComboBox {
     const auto weight = ofLayers<OdDb::LineWeight>(layers_, &OdDbLayerTableRecord::lineWeight);
     if (weight) CKvUiLineWeightComboBox::DrawItemImage(dc, rect, *weight);
   }
+  bool IsViewportOverride(LPARAM cargo) const override {
+    return cargo == OdDb::kLnWtByLayer && isOverridden<OdDb::LineWeight>(layers_, &OdDbLayerTableRecord::lineWeight);
+  }
   const OdDbObjectIdArray& layers_;
+};
+
+class PlotStyleList final : public CKvUiMRUComboBox {
+ public:
+  PlotStyleList(const OdDbObjectIdArray& layers, const std::vector<OdString>& names) : layers_(layers), names_(names) {
+    other_ = false;
+  }
+
+ private:
+  void OnAddItems() override {
+    for (size_t i = 0; i < names_.size(); ++i) AddItemToList(names_[i], LPARAM(i));
+  }
+  bool IsViewportOverride(LPARAM cargo) const override {
+    return equalNoCase(names_[size_t(cargo)], L"ByLayer") &&
+           isOverridden<OdDbObjectId>(layers_, &OdDbLayerTableRecord::plotStyleNameId);
+  }
+  const OdDbObjectIdArray& layers_;
+  const std::vector<OdString> names_;
 };
 
 class LampList final : public CKvUiMRUComboBox {
@@ -125,6 +164,10 @@ class GradientList final : public CKvUiMRUComboBox {
 };
 
 }  // namespace
+
+MakeList plotStyleList(const OdDbObjectIdArray& layers, const std::vector<OdString>& names) {
+  return [&layers, names] { return std::make_unique<PlotStyleList>(layers, names); };
+}
 
 MakeList lampList() {
   return [] { return std::make_unique<LampList>(); };

@@ -10,4 +10,5 @@ using MakeList = std::function<std::unique_ptr<CKvUiMRUComboBox>()>;
 // called with the name of a custom arrowhead block.
 MakeList pictureListFor(const PropertyLine& line, const OdDbObjectIdArray& layers,
                         const std::function<void(const OdString& block)>& useBlock = {});
+MakeList plotStyleList(const OdDbObjectIdArray& layers, const std::vector<OdString>& names);
 MakeList lampList();

@@ -14,6 +14,7 @@
 #include "editor/document.h"
 #include "editor/views.h"
 #include "entities/drawing_context.h"
+#include "entities/light.h"
 #include "entities/mtext.h"
 #include "entities/viewport.h"
 #include "graphics/view.h"
@@ -234,7 +235,9 @@ void CKvUiQSelectDialog::kindChanged() {
   const LPARAM chosen = kinds.GetItemData(kinds.GetCurSel());
   OdDbObjectIdArray examples;
   for (size_t i = 0; i < source().kinds.size(); ++i) {
-    if (chosen < 0 || chosen == LPARAM(i)) examples.append(source().kinds[i].second);
+    const auto& [kind, example] = source().kinds[i];
+    const bool isLight = kind.type && kind.type->isDerivedFrom(OdDbLight::desc());  // they share little with others
+    if (chosen < 0 ? !isLight : chosen == LPARAM(i)) examples.append(example);
   }
   properties_ = commonProperties(examples);
   std::erase_if(properties_, [](const CommonProperty& p) { return p.line().kind == PropertyKind::kVertices; });
