@@ -198,8 +198,8 @@ void TextEditor::changed() {
   shown_ = std::make_unique<Shown>(*model_, oldPlace_);
   shown_->setContents(edited_.isEmpty() ? OdString() : contents);
   shown_->transformBy(toSight);
-  // An enlarged text covers other objects.
-  if (scale > 1) {
+  // Cover the objects behind the text, so that it is readable.
+  if (!shown_->backgroundFillOn()) {
     shown_->setBackgroundFill(true);
     shown_->setUseBackgroundColor(true);
   }

@@ -1,5 +1,6 @@
 #include "text/find_dialog.h"
 
+#include "annotation/hyperlink.h"
 #include "app/remembered.h"
 #include "controls/message_dialog.h"
 #include "core/profile.h"
@@ -430,6 +431,25 @@ void CKvTextFindDlg::show(const FindResult& result) {
   if (auto entity = open<OdDbEntity>(shown_)) entity->highlight();
   frames_.show(result);
   stepAside();
+  showLinks(*result.in);
+}
+
+// Hyperlinks aren't visible in the drawing, so a tip beside the object shows them.
+void CKvTextFindDlg::showLinks(const FoundText& found) {
+  const auto entity = open<OdDbEntity>(found.object);
+  const bool isLink = found.kind == FoundText::kUrl || found.kind == FoundText::kDescription;
+  auto* extension = isLink && entity ? query<OdDbEntityHyperlinkPE>(entity.get()) : nullptr;
+  OdDbHyperlinkCollection links;
+  const OdGeExtents3d box = extentsOf({shown_});
+  if (!extension || extension->getHyperlinkCollection(entity.get(), links) != eOk || !box.isValid()) return;
+  OdString text;
+  for (int i = 0; i < links.length(); ++i) {
+    const auto& link = links[size_t(i)];
+    text += (text.empty() ? L"" : L"\n") + link.name;
+    if (!link.description.empty() && link.description != link.name) text += L"\n" + link.description;
+  }
+  const OdGePoint2d corner = lmtfWorld2Screen({box.maxPoint.x, box.minPoint.y, box.maxPoint.z});
+  linkTip_.showBelow(*drawingView(), currentTile().TopLeft() + CPoint{int(corner.x), int(corner.y)}, text, INT_MAX);
 }
 
 // Moves the dialog to where it covers as little as possible of the match.
@@ -462,6 +482,7 @@ void CKvTextFindDlg::stepAside() const {
 
 void CKvTextFindDlg::endShowing() {
   frames_.clear();
+  if (linkTip_.m_hWnd) linkTip_.Hide();
   if (auto entity = open<OdDbEntity>(std::exchange(shown_, {}))) entity->unhighlight();
 }
 

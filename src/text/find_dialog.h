@@ -6,6 +6,7 @@
 #include "text/text_replacer.h"
 #include "windows/host_dialog.h"
 #include "windows/list_view.h"
+#include "windows/text_tip.h"
 
 class CKvTextFindDlg final : public CKvUiCmdDialog {
  public:
@@ -46,6 +47,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
 
   void show(const FindResult& result);
   void stepAside() const;
+  void showLinks(const FoundText& found);
   void endShowing();
   void zoomClicked();
   void selectObjectsClicked();
@@ -66,6 +68,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
   TextReplacer replacer_;
   OdDbObjectId shown_;
   FoundFrames frames_;
+  CPwUiTextTip linkTip_;
   CListCtrl list_;
   int sortColumn_ = -1;
   bool sortedUp_ = true, optionsShown_ = false, closing_ = false;
