@@ -8,6 +8,7 @@
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/pointer_shapes.h"
 #include "windows/text_tip.h"
 #include "windows/user_input.h"
 
@@ -118,8 +119,12 @@ GdkCursor* pointerOver(const Place& place, bool isEnabled) {
   Window* const holder = captureWindow();  // it may be dragging something here, e.g. from a palette
   if (!isEnabled) return nullptr;
   if (place.window->hidesPointer && (!holder || holder == place.window)) return none;
-  const CPoint inside = holder ? CPoint(-1, -1) : place.inside;
-  return shapes[SendMessage((holder ? holder : place.window)->handle, WM_SETCURSOR, 0, MAKELPARAM(inside.x, inside.y))];
+  const auto wanted = [](const Window* by, CPoint at) {
+    return SendMessage(by->handle, WM_SETCURSOR, 0, MAKELPARAM(at.x, at.y));
+  };
+  // While something is dragged, the window below it may refuse it.
+  if (!holder || wanted(place.window, place.inside) == IDC_NO) return shapes[wanted(place.window, place.inside)];
+  return shapes[wanted(holder, {-1, -1})];
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "windows/edit_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/pointer_shapes.h"
 
 static const WindowKind<CXToolPane> paneKind(L"ToolPane");
 
@@ -241,7 +242,7 @@ void CXToolPane::release(CPoint p) {
   if (!dragged.empty()) {
     const CPoint origin = screenOrigin();
     if (client().PtInRect(p)) {
-      if (placed) placed(dragged, gapAt(p));
+      if (placed && !getScheme().isReadOnly()) placed(dragged, gapAt(p));
     } else if (draggedOut) {
       draggedOut(dragged, p + origin);
     }
@@ -263,7 +264,7 @@ int CXToolPane::offer(CPoint onScreen) {
   at_ = onScreen - screenOrigin();
   isOffered_ = isShown() && client().PtInRect(at_);
   invalidate();
-  return isOffered_ ? gapAt(at_) : -1;
+  return isOffered_ && !getScheme().isReadOnly() ? gapAt(at_) : -1;
 }
 
 void CXToolPane::endOffer() {
@@ -331,6 +332,8 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       selected_ = hit(p);
       invalidate();
       return 0;
+    case WM_SETCURSOR:
+      return getScheme().isReadOnly() && (isOffered_ || !dragged_.id.empty()) ? IDC_NO : IDC_ARROW;
     case WM_RBUTTONUP:
       if (openMenu) openMenu(selected_, p + screenOrigin());
       return 0;
@@ -413,7 +416,7 @@ void CXToolPane::drawDragged(CDC& dc) const {
   CRect m;
   gapAt(at_, &m);
   m.OffsetRect(0, viewport().top - scrolled_);
-  if (!m.IsRectEmpty()) {
+  if (!m.IsRectEmpty() && !getScheme().isReadOnly()) {
     const COLORREF color = GetSysColor(COLOR_WINDOWTEXT);
     dc.SelectObject(CPen{PS_SOLID, 1, color});
     dc.SelectObject(CBrush{color});
