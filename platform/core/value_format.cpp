@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wintypes.h"
@@ -225,11 +226,13 @@ OdString dateToText(OdDbDate date, std::wstring_view pattern) {
                                               L"September", L"October",  L"November", L"December"};
   static constexpr const wchar_t* weekdays[] = {L"Sunday",   L"Monday", L"Tuesday", L"Wednesday",
                                                 L"Thursday", L"Friday", L"Saturday"};
-  if (pattern == L"%x") pattern = L"M/d/yyyy";
-  if (pattern == L"%X") pattern = L"h:mm:ss tt";
-  if (pattern == L"%c") pattern = L"M/d/yyyy h:mm:ss tt";
-  if (pattern == L"%#x") pattern = L"dddd, MMMM d, yyyy";
-  if (pattern == L"%#c") pattern = L"dddd, MMMM d, yyyy h:mm:ss tt";
+  static constexpr std::pair<std::wstring_view, Text> regional[] = {{L"%x", {0, L"M/d/yyyy"}},
+                                                                    {L"%X", {0, L"h:mm:ss tt"}},
+                                                                    {L"%c", {0, L"M/d/yyyy h:mm:ss tt"}},
+                                                                    {L"%#x", {0, L"dddd, MMMM d, yyyy"}},
+                                                                    {L"%#c", {0, L"dddd, MMMM d, yyyy h:mm:ss tt"}}};
+  for (const auto& [code, ofLanguage] : regional)
+    if (pattern == code) return dateToText(date, OdString(ofLanguage));
   SYSTEMTIME t;
   date.getTime(t);
   const OdString month = months[std::clamp<int>(t.wMonth - 1, 0, 11)], day = weekdays[t.wDayOfWeek % 7];

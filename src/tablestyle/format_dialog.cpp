@@ -239,7 +239,12 @@ void CKvTableStyleFromat::showType() {
   if (isDate) {
     const OdDbDate today = OdDbDate::now();
     const auto patterns = cellDateFormats();
-    for (const wchar_t* pattern : patterns) formats.AddString(dateToText(today, pattern));
+    const size_t plain = patterns.size() - std::size(regionalDateNotes);
+    for (size_t i = 0; i < patterns.size(); ++i) {
+      OdString row = i < plain ? OdString(patterns[i]) : OdString(regionalDateNotes[i - plain]);
+      row.replace(patterns[i], dateToText(today, patterns[i]));
+      formats.AddString(row);
+    }
     // The patterns %x (date) and %X (time) only differ in case, so prefer an exact match.
     auto chosen = std::find(patterns.begin(), patterns.end(), format.datePattern);
     if (chosen == patterns.end()) {

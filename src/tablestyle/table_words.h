@@ -16,3 +16,4 @@ extern const Text cellAlignmentNames[9];  // starts with alignment 1
 extern const Text cellClassNames[2];      // data, label
 extern const Text linearUnitNames[7], angularUnitNames[7], letterCaseNames[5];
 std::span<const wchar_t* const> cellDateFormats();
+extern const Text regionalDateNotes[5];  // for the last formats: the code is replaced by an example
