@@ -6,10 +6,11 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/input_queue.h"
-#include "editor/output.h"
 #include "editor/refusal.h"
+#include "editor/session.h"
 #include "host_commands.h"
 #include "options.h"
+#include "windows/help_window.h"
 #include "windows/screen.h"
 
 static constexpr Text windowHelp{7134200,
@@ -95,16 +96,26 @@ static void listCommands() {
   kvutPrintf(L"%s", list);
 }
 
+static OdString descriptionOf(const OdString& command) {
+  for (const OdString& line : guide()) {
+    const size_t end = line.find(L' '), text = line.find_first_not_of(L' ', end);
+    if (text != line.npos && equalNoCase(line.substr(0, end), command)) return translatedCaption(line.substr(text));
+  }
+  return {};
+}
+
+static CommandHelp helpOn(const OdString& asked) {
+  const auto& running = session().running;
+  const OdString name = asked.empty() && !running.empty() ? running.back().name : asked;
+  return {name.upper(), descriptionOf(name)};
+}
+
 static void explain(const OdString& typed) {
   const OdEdCommand* command = odedRegCmds()->lookup(typed);
   if (!command || isUnavailable(command->localName.upper()))
     return void(refuse(Text{0, L"\nUnknown command \"%s\"."}, typed));
-  const OdString name = command->localName.upper();
-  for (const OdString& line : guide()) {
-    const size_t end = line.find(L' '), text = line.find_first_not_of(L' ', end);
-    if (text != line.npos && line.substr(0, end) == name)
-      return kvutPrintf(L"\n%s  %s", name, translatedCaption(line.substr(text)));
-  }
+  const OdString name = command->localName.upper(), description = descriptionOf(name);
+  if (!description.empty()) return kvutPrintf(L"\n%s  %s", name, description);
   kvutPrintf(Text{0, L"\n%s is a command. Start it and follow the prompts."}, name);
 }
 
@@ -119,12 +130,12 @@ static void help() {
     kvutPrintf(L"\n%s", OdString(typingHelp));
     return listCommands();
   }
-  kvedTextScr();
   listCommands();  // first, as a window shows the end of the output
   kvutPrintf(L"\n%s", OdString(windowHelp));
 }
 
 void addHelpCommand() {
+  helpOnCommand = helpOn;
   addHostCommand(L"HELP", help, kTransparentCommand);
   addHostCommand(L"?", help, kTransparentCommand);
 }

@@ -23,7 +23,8 @@ bool isSavedByOthers(const OdString& path);
 constexpr int versionR13 = 19;
 // OdDb::DwgVersion of a .dwg file of another program, R12 for older ones; 0 for other files.
 int versionOfDwg(const OdString& path);
-int versionOfDxf(const OdString& path);  // the same for DXF
+int versionOfDxf(const OdString& path);     // the same for DXF
+bool isEncryptedDwg(const OdString& path);  // protected by a password: it can't be read
 
 // Path of the backup: "plan.bak" for "plan.dwg", "plan.dxf.bak" for "plan.dxf". Uses "plan.dwg.bak" if "plan.bak"
 // exists and isn't a drawing.

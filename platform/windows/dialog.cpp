@@ -5,6 +5,7 @@
 #include "windows/dialog_script.h"
 #include "windows/dialog_template.h"
 #include "windows/edit_window.h"
+#include "windows/help_window.h"
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
@@ -36,6 +37,9 @@ class DialogWindow final : public Window {
         if (next) goTo(next);
         return 0;
       }
+      case WM_HELP:  // F1 and the Help button
+        showHelp(*CWnd::FromHandle(focusWindow() && focusWindow()->isInside(this) ? focusWindow()->handle : handle));
+        return TRUE;
       default:
         return Window::respond(message, w, l);
     }
@@ -198,6 +202,7 @@ void runModal(HWND window, const std::function<bool()>& done) {
 CDialog::CDialog(int templateNumber, CWnd* parent) : templateNumber_(templateNumber), parent_(parent) {
   on(BN_CLICKED, IDOK, [this] { OnOK(); });
   on(BN_CLICKED, IDCANCEL, [this] { OnCancel(); });
+  on(BN_CLICKED, IDHELP, [this] { SendMessage(WM_HELP); });
 }
 
 CDialog::~CDialog() {

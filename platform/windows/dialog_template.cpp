@@ -47,7 +47,7 @@ constexpr StyleWord styleWords[] = {
     {L"center", L"text edit", SS_TYPEMASK & 3, 1},
     {L"right", L"text edit", SS_TYPEMASK & 3, 2},
     {L"clicks", L"text picture", 0, SS_NOTIFY},
-    {L"keys", L"picture", 0, WS_TABSTOP},  // a tab stop, clicked by Space
+    {L"keys", L"text picture", 0, WS_TABSTOP},  // a tab stop, clicked by Space; a text looks like a link
     {L"plain", L"text", 0, SS_NOPREFIX},
     {L"frame", L"text picture area", 0, WS_BORDER},
     {L"icon", L"picture", SS_TYPEMASK, SS_ICON},

@@ -23,7 +23,7 @@
 //               at X Y W H (a fixed position in the container) tip "text", tip NUMBER "text", or tip NUMBER: the text
 //               with this number in resources/strings.en.tsv
 //               style N (additional style bits)
-//   text        center right clicks frame heading                                 picture  clicks keys frame icon
+//   text        center right clicks keys (a link) frame heading      picture     clicks keys frame icon
 //   button      default drawn picture link (an answer with a note below it)
 //   edit        lines N readonly number password center right words (text, not numbers: edit_window.h)
 //   combo       editable sorted drawn words    list        lines N sorted extended drawn checks keys

@@ -35,7 +35,8 @@ int CPropertySheet::DoModal() {
         L"button 2 \"Cancel\"\n",
         tabsId, int(kBack), int(kNext), int(kFinish));
   } else {
-    plan += formatText(L"tabs %d\nbuttons\n  button 1 \"OK\" default | button 2 \"Cancel\"\n", tabsId);
+    plan +=
+        formatText(L"tabs %d\nbuttons\n  button 1 \"OK\" default | button 2 \"Cancel\" | button 9 \"Help\"\n", tabsId);
   }
   setTemplate(readDialogTemplate(plan));
   const int result = CPwUiDialog::DoModal();

@@ -38,7 +38,10 @@ class StaticWindow final : public Window {
     const DWORD look = style & SS_TYPEMASK;
     dc.SelectObject(font);
     dc.SetBkMode(TRANSPARENT);
-    dc.SetTextColor(GetSysColor(looksEnabled() && !isOfDisabledField() ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT));
+    const bool isLink = style & WS_TABSTOP;
+    dc.SetTextColor(GetSysColor(!looksEnabled() || isOfDisabledField() ? COLOR_GRAYTEXT
+                                : isLink                               ? COLOR_HOTLIGHT
+                                                                       : COLOR_WINDOWTEXT));
     if (const CBrush* brush = askColors(dc, WM_CTLCOLORSTATIC)) dc.FillRect(client(), *brush);
     if (look == SS_OWNERDRAW) {
       DRAWITEMSTRUCT item{handle, id, 0, UINT(looksEnabled() ? 0 : ODS_DISABLED), &dc, client(), 0};

@@ -6,7 +6,19 @@
 namespace {
 
 class CKvDwgConvertSettingModifyDlg final : public SetupEditor {
-  enum Control { kType = 53001, kFormat, kFidelity, kOrganized = 53009, kSourceFolders = 53011, kBackup = 53015 };
+  enum Control {
+    kType = 53001,
+    kFormat,
+    kFidelity,
+    kOrganized = 53009,
+    kSourceFolders = 53011,
+    kBackup = 53015,
+    kSignatures,
+    kRepairs,
+    kNoPlotter,
+    kPurges = 53023,
+    kPageSetup
+  };
   static constexpr Controls shared{.history = L"DwgConvertModifyDialog",
                                    .dialog = 52972,
                                    .user = 52998,
@@ -35,6 +47,12 @@ class CKvDwgConvertSettingModifyDlg final : public SetupEditor {
     field(kFormat, setup.format);
     field(kFidelity, fidelity_);
     field(kBackup, setup.makesBackup);
+    // Always disabled: the conversion doesn't support these options, but a setup may contain them.
+    field(kSignatures, setup.transforms);
+    field(kRepairs, setup.repairs);
+    field(kNoPlotter, setup.plotterNone);
+    field(kPurges, setup.purges);
+    field(kPageSetup, setup.pageSetup);
   }
 
  private:

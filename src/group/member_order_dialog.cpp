@@ -151,7 +151,7 @@ void CGroupSortDlg::stepThrough() {
 BOOL CGroupSortDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_SYSKEYDOWN && message->wParam == L'0') {
     if (std::exchange(altHelps_, !altHelps_))
-      OnHelpInfo();
+      SendMessage(WM_HELP);
     else
       stepThrough();
     return TRUE;

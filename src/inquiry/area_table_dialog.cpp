@@ -52,6 +52,7 @@ class CKvAreaTableDlg final : public CKvUiCmdDialog {
 
  private:
   enum Control {
+    kHelp = 56001,
     kPickPoints = 56005,
     kSelectObjects = 56006,
     kExport = 56008,
@@ -160,6 +161,7 @@ CKvAreaTableDlg::CKvAreaTableDlg() : CKvUiCmdDialog(56000) {
     settings_.pickMode = id == kPickPoints ? Settings::kPoints : Settings::kObjects;
     OnOK();
   });
+  on(BN_CLICKED, kHelp, [this] { SendMessage(WM_HELP); });
   on(BN_CLICKED, kMakeTable, [this] { enableItems(); });
   on(BN_CLICKED, kExport, [this] {
     enableItems();

@@ -10,8 +10,11 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/styles/text_style.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/text_editing.h"
+#include "editor/views.h"
+#include "entities/mtext.h"
 #include "text/style_dialog.h"
 #include "windows/controls.h"
 
@@ -359,8 +362,16 @@ std::vector<LivePage::Entry> CKvMleaderStyleContentDlg::textStyles() {
 }
 
 void CKvMleaderStyleContentDlg::editText() {
-  OdString text = style_.defaultText();
-  if (pick([&] { return editTextLines(text) ? RTNORM : RTNONE; }) == RTNORM) style_.setDefaultText(text);
+  OdDbMText text;  // in the middle of the view, readable at any zoom; only its contents are kept
+  text.setDatabaseDefaults(curDatabase());
+  text.setTextStyle(look().textStyle);
+  text.setTextHeight(currentView().height / 30);
+  text.setNormal(ucsNormalVector());
+  text.setDirection(ucsXDir());
+  text.setLocation(kvdbUcs2Wcs(pointVariable(L"VIEWCTR")));
+  text.setContents(style_.defaultText());
+  if (pick([&] { return kvedEditMTextInteractive(text) ? RTNORM : RTNONE; }) == RTNORM)
+    style_.setDefaultText(text.contents());
   showAll();
 }
 
@@ -394,6 +405,8 @@ class CKvMleaderStyleModifyDlg final : public CKvUiCmdTabMainDialog {
   CKvMleaderStyleModifyDlg(CWnd* parent, OdDbMLeaderStyle& style, const OdString& title)
       : CKvUiCmdTabMainDialog(509, parent), title_(title), format_(style), structure_(style), content_(style) {
     SetDialogName(L"ModifyMultileaderStyleDialog");
+    constexpr int information = 1035;
+    on(STN_CLICKED, information, [this] { SendMessage(WM_HELP); });
   }
 
  private:

@@ -15,6 +15,7 @@
 #include "dimstyle/style_names.h"
 #include "editor/document.h"
 #include "leader/mleader_style_editor.h"
+#include "windows/help_window.h"
 #include "windows/list_view.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
@@ -53,12 +54,13 @@ bool isUsed(OdDbObjectId style) {
 // ---- New style ----
 
 class CKvMleaderStyleNew final : public CKvUiDialog {
-  enum Control { kName = 2552, kBase = 1022, kAnnotative = 2524 };
+  enum Control { kName = 2552, kBase = 1022, kAnnotative = 2524, kInformation = 2670 };
 
  public:
   CKvMleaderStyleNew(CWnd* parent, const OdString& base) : CKvUiDialog(513, parent), base(base) {
     SetDialogName(L"NewMultileaderStyleDialog");
     on(CBN_SELCHANGE, kBase, &CKvMleaderStyleNew::baseChosen);
+    on(STN_CLICKED, kInformation, [this] { showHelp(item<CWnd>(kAnnotative)); });
   }
   OdString base, name;
   bool isAnnotative = false;
@@ -66,6 +68,7 @@ class CKvMleaderStyleNew final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
+    item<CStatic>(kInformation).SetIcon(systemIcon(kInformationIcon, 16));
     const auto& list = item<CComboBox>(kBase);
     list.AddString(standard);
     for (const auto& entry : curDatabase()->getMLeaderStyleDictionary()->entries()) {

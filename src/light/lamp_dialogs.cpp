@@ -16,6 +16,7 @@ constexpr Text badKelvin{53129, L"A number from 1000 to 20000 is required."},
 constexpr Text units[] = {{53157, L"Candela"}, {53158, L"Lumen"}, {53159, L"Lux"}, {53160, L"Foot-candles"}};
 
 enum ColorControl {
+  kColorHelp = 53101,
   kByPreset = 53103,
   kPreset,
   kByKelvin,
@@ -27,6 +28,7 @@ enum ColorControl {
   kColorName
 };
 enum IntensityControl {
+  kIntensityHelp = 53141,
   kCandela = 53143,
   kLumen,
   kValue,
@@ -90,6 +92,7 @@ CKvLampColorDlg::CKvLampColorDlg(const OdDbObjectIdArray& lights, CWnd* parent)
   field(kKelvin, kelvin_, kelvin, badKelvin);
   filter_.SetUseByLayer(false);
   filter_.SetUseByBlock(false);
+  on(BN_CLICKED, kColorHelp, [this] { SendMessage(WM_HELP); });
   on(BN_CLICKED, {kByPreset, kByKelvin}, [this](int) { follow(); });
   on(CBN_SELCHANGE, {kPreset, kFilter}, [this](int) { follow(); });
   on(EN_CHANGE, kKelvin, [this] { follow(); });
@@ -170,6 +173,7 @@ CKvLampIntensityDlg::CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent) : CKv
   };
   field(kDistance, distance_, positive, badDistance);
   field(kFactor, factor_, numberBetween(0, 1e6), badFactor);
+  on(BN_CLICKED, kIntensityHelp, [this] { SendMessage(WM_HELP); });
   on(BN_CLICKED, {kCandela, kLumen, kIlluminance}, [this](int) { changeMethod(); });
   on(EN_CHANGE, {kValue, kFactor}, [this](int) { showResultingIntensity(); });
   on(UDN_DELTAPOS, kValueSpin, [this](Notification& arrows) { step(kValue, value_, arrows, 1); });

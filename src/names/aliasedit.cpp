@@ -56,6 +56,7 @@ class CXxxDlg final : public CKvUiDialog {
     kNew = 57600,
     kOpen,
     kSave = 57603,
+    kHelp = 57670,
     kFileMenu = 1001
   };
   enum Outcome { kWritten, kElsewhere, kGivenUp };
@@ -95,6 +96,7 @@ CXxxDlg::CXxxDlg(CAECmdObj& data) : CKvUiDialog(52165), data_(data) {
   on(BN_CLICKED, kOpen, [this] { read(false); });
   on(BN_CLICKED, kImport, [this] { read(true); });
   on(BN_CLICKED, kSaveAs, &CXxxDlg::saveAs);
+  on(BN_CLICKED, kHelp, [this] { SendMessage(WM_HELP); });
   on(BN_CLICKED, kAbout, [this] { AboutDialog(this).DoModal(); });
 }
 
@@ -227,6 +229,7 @@ void CXxxDlg::openMenu() {
   menu.AppendMenu(kSave, L"&Save");
   menu.AppendMenu(kSaveAs, L"Save &As...");
   menu.AppendSeparator();
+  menu.AppendMenu(kHelp, L"&Help");
   menu.AppendMenu(kAbout, L"A&bout");
   const CRect button = item<CWnd>(kFileMenu).GetWindowRect();
   menu.TrackPopupMenu({button.left, button.bottom}, this);

@@ -90,6 +90,7 @@ class CInterfereCheckDlg final : public CKvUiDialog {
     kZoomsToPair = 177,
     kZoom = 187,
     kPan,
+    kTurn,
     kPrevious = 195,
     kCompared = 345,
     kFirst,
@@ -119,6 +120,7 @@ CInterfereCheckDlg::CInterfereCheckDlg(InterferenceSet& found) : CKvUiDialog(427
   on(BN_CLICKED, kNext, [this] { step(true); });
   on(BN_CLICKED, kZoom, [this] { showView("CKvZoomCmd"); });
   on(BN_CLICKED, kPan, [this] { showView("tarn_PanCmd"); });
+  on(BN_CLICKED, kTurn, [this] { showView("CDdvPointCmd"); });
   on(BN_CLICKED, kClose, &CInterfereCheckDlg::OnOK);
 }
 

@@ -86,7 +86,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void refreshOrReload();
   void checkFiles();
 
-  CButton attach_, attachMenu_, refresh_, refreshMenu_;
+  CButton attach_, attachMenu_, refresh_, refreshMenu_, help_;
   CStatic note_;
   CSplitterWnd splitter_;
   std::pair<int, int> heights_;  // heights of both panes before one was folded

@@ -317,6 +317,13 @@ int versionOfDwg(const OdString& path) {
   return known == std::end(marks) ? int(OdDb::kR12) : known->second;
 }
 
+bool isEncryptedDwg(const OdString& path) {
+  constexpr size_t flagsAt = 0x18;
+  std::string start;
+  const bool hasFlags = versionOfDwg(path) >= OdDb::k2004 && readFilePart(path, 0, flagsAt + 1, start);
+  return hasFlags && start.size() > flagsAt && start[flagsAt] & 1;
+}
+
 int versionOfDxf(const OdString& path) {
   const FileBytes file(path);
   return DxfInput(file.all()).isDxf() ? versionToldBy(file.all()) : 0;
