@@ -440,7 +440,7 @@ void CKvTextFindDlg::showLinks(const FoundText& found) {
   const bool isLink = found.kind == FoundText::kUrl || found.kind == FoundText::kDescription;
   auto* extension = isLink && entity ? query<OdDbEntityHyperlinkPE>(entity.get()) : nullptr;
   OdDbHyperlinkCollection links;
-  const OdGeExtents3d box = extentsOf({shown_});
+  const OdGeExtents3d box = extentsOf(OdDbObjectIdArray{shown_});
   if (!extension || extension->getHyperlinkCollection(entity.get(), links) != eOk || !box.isValid()) return;
   OdString text;
   for (int i = 0; i < links.length(); ++i) {
@@ -449,14 +449,15 @@ void CKvTextFindDlg::showLinks(const FoundText& found) {
     if (!link.description.empty() && link.description != link.name) text += L"\n" + link.description;
   }
   const OdGePoint2d corner = lmtfWorld2Screen({box.maxPoint.x, box.minPoint.y, box.maxPoint.z});
-  linkTip_.showBelow(*drawingView(), currentTile().TopLeft() + CPoint{int(corner.x), int(corner.y)}, text, INT_MAX);
+  constexpr int hour = 3'600'000;  // in milliseconds; it is hidden with the next match
+  linkTip_.showBelow(*drawingView(), currentTile().TopLeft() + CPoint{int(corner.x), int(corner.y)}, text, hour);
 }
 
 // Moves the dialog to where it covers as little as possible of the match.
 void CKvTextFindDlg::stepAside() const {
   const CRect all = mainFrame()->GetWindowRect(), drawing = drawingView()->GetWindowRect(), now = GetWindowRect();
   const CPoint corner = drawing.TopLeft() + currentTile().TopLeft();
-  const OdGeExtents3d box = frames_.place().isValid() ? frames_.place() : extentsOf({shown_});
+  const OdGeExtents3d box = frames_.place().isValid() ? frames_.place() : extentsOf(OdDbObjectIdArray{shown_});
   if (!box.isValid()) return;
   CRect match{INT_MAX, INT_MAX, INT_MIN, INT_MIN};
   for (const double x : {box.minPoint.x, box.maxPoint.x})
