@@ -631,7 +631,8 @@ void DrawingArea::drawCursor() const {
   if (const HBITMAP picture = cursorPicture.empty() ? HBITMAP() : commandPicture(cursorPicture)) {
     const CSize size = shownSize(*picture);
     const CPoint corner{x + box + 4, y - box - 4 - size.cy};
-    dc.DrawPicture(*picture, {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
+    dc.DrawPicture(isOnBright ? *picture : *pictureOnSelection(picture),
+                   {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
   }
   if (wantsPoint || isFree) {
     constexpr int arm = 40;

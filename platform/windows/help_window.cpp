@@ -19,29 +19,39 @@ const Window* explained(const Window* control) {
   return control;
 }
 
+// The dialog or palette around a control.
+Window& dialogOf(Window& control) {
+  Window* around = &control;
+  while (around->parent && around->kind != L"Palette") around = around->parent;
+  return *around;
+}
+
 // Headings and texts.
 std::vector<std::pair<OdString, OdString>> helpOn(Window& control, const OdString& command) {
   const CommandHelp own = helpOnCommand ? helpOnCommand(command) : CommandHelp();
   std::vector<std::pair<OdString, OdString>> help{
-      {own.description.empty() ? control.topLevel()->text() : own.name, own.description}};
+      {own.description.empty() ? dialogOf(control).text() : own.name, own.description}};
   const Window* only = explained(&control);
   std::set<OdString> known;  // an edit shares the tip of its check box or label
-  for (const Window* each : controlsOf(control.topLevel()))
-    if ((only ? each == only : each->isShown()) && !each->tip.empty() && known.insert(each->tip).second)
+  for (const Window* each : controlsOf(&dialogOf(control)))
+    if ((only ? each == only : each->isShown()) && !each->tip.empty() && each->tip != nameOf(*each) &&
+        known.insert(each->tip).second)
       help.push_back({nameOf(*each), each->tip});
   return help;
 }
 
 class HelpWindow final : public CWnd {
  public:
-  HelpWindow(const CWnd& about, const OdString& command) : command_(command) {
-    CWnd* const dialog = about.GetTopLevelParent();
+  HelpWindow(const CWnd& about, const OdString& command)
+      : command_(command), dialog_(dialogOf(*about.window()).handle) {
+    CWnd* const dialog = FromHandle(dialog_);
     Create(L"Help", translatedCaption(L"Help"), WS_POPUP | WS_CAPTION | WS_SYSMENU,
            placeBeside(dialog->GetWindowRect()), dialog, 0);
     CRect room = GetClientRect();
     room.DeflateRect(margin, margin);
     text_.Create(L"RichEdit", L"", WS_CHILD | WS_VISIBLE | WS_VSCROLL | ES_MULTILINE | ES_READONLY, room, this, 1);
     explain(*about.window());
+    focused_ = explained(focusWindow());
     ShowWindow(SW_SHOWNA);
     constexpr int interval = 200;  // milliseconds
     SetTimer(1, interval);
@@ -63,7 +73,6 @@ class HelpWindow final : public CWnd {
   }
 
   void explain(Window& control) {
-    shownFor_ = explained(&control);
     text_.SetWindowText(L"");
     for (const auto& [name, text] : helpOn(control, command_)) {
       if (!name.empty()) AppendRichText(text_, name + L"\n", kBoldText);
@@ -74,7 +83,7 @@ class HelpWindow final : public CWnd {
 
   void OnTimer(uintptr_t) override {
     const Window* now = explained(focusWindow());
-    if (now && now != shownFor_ && now->isInside(GetParent()->window())) explain(*focusWindow());
+    if (now && now != std::exchange(focused_, now) && now->isInside(Window::of(dialog_))) explain(*focusWindow());
   }
 
   BOOL PreTranslateMessage(MSG* message) override {
@@ -82,8 +91,9 @@ class HelpWindow final : public CWnd {
   }
 
   const OdString command_;
+  const HWND dialog_;
   CRichEditCtrl text_;
-  const Window* shownFor_ = nullptr;
+  const Window* focused_ = nullptr;  // the control with the focus that was last explained
 };
 
 }  // namespace

@@ -102,7 +102,7 @@ CKvXRefControlPanel::CKvXRefControlPanel() : saveReactor_(std::make_unique<SaveR
   });
   on(BN_CLICKED, kShowDetails, [this] { showDetails(!areDetailsShown()); });
   on(BN_CLICKED, kClose, &CKvXRefControlPanel::hide);
-  on(BN_CLICKED, IDHELP, [this] { showHelp(help_, L"XREF"); });
+  on(BN_CLICKED, IDHELP, [this] { showHelp(*this, L"XREF"); });
 }
 
 CKvXRefControlPanel::~CKvXRefControlPanel() { palette = nullptr; }
