@@ -67,7 +67,11 @@ OdGeNurbsData OdGeNurbsData::throughPoints(const OdGePoint3dArray& fitPoints, co
   OdGePoint3dArray points = spaced(fitPoints, chords);
   for (double chord : chords) params.append(params.last() + chord);
   if (tolerance > OdGeContext::gTol.equalPoint()) points = smoothPoints(points, chords, tolerance);
-  return interpolate(points, params, startTan.normal(), endTan.normal());
+  const OdGeVector3d start = startTan.normal(), end = endTan.normal();
+  // Where a closed curve continues smoothly, its speed must fit the other points: otherwise it bulges there.
+  const bool isSmoothlyClosed = points.size() > 3 && points.first().isEqualTo(points.last()) && start == end;
+  const double speed = isSmoothlyClosed ? kvxgeGetCloseSplineFirstDer(points).length() : 1;
+  return interpolate(points, params, start * speed, end * speed);
 }
 
 OdGeNurbsData OdGeNurbsData::interpolate(const OdGePoint3dArray& q, const OdGeDoubleArray& params,

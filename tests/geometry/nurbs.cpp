@@ -76,6 +76,18 @@ TEST(Nurbs, ThroughFitPoints) {
   EXPECT_TRUE(OdGeNurbCurve3d({{1, 1, 1}, {1, 1, 1}}, {}, {}).controlPoints().empty());
 }
 
+// The first point is no special place of a closed curve: this one looks the same after half a turn.
+TEST(Nurbs, ClosesEvenly) {
+  OdGeNurbCurve3d curve({{0, -50, 0}, {15, 0, 0}, {0, 50, 0}, {-15, 0, 0}}, {}, {});
+  ASSERT_TRUE(curve.makeClosed());
+  const OdGeInterval range = curve.getInterval();
+  for (const double part : {0.0, 0.1, 0.2, 0.3, 0.4}) {
+    const OdGePoint3d one = curve.evalPoint(range.lowerBound() + part * range.length()),
+                      other = curve.evalPoint(range.lowerBound() + (part + 0.5) * range.length());
+    EXPECT_TRUE(one.isEqualTo({-other.x, -other.y, 0}, OdGeTol(1e-9))) << part;
+  }
+}
+
 TEST(Nurbs, BendsLessWithinTheFitTolerance) {
   double length = OdGeNurbCurve3d(kPoints, {}, {}).length();
   for (const double tolerance : {0.01, 0.1, 1.0}) {
