@@ -163,6 +163,7 @@ HostStatus CKv3DArrayCmd::polar() {
   array.itemAngle = fill / (isWhole ? array.itemCount : array.itemCount - 1);
   const OdGeVector3d z = (onAxis - center).normal(), x = z.perpVector().normal();
   const TemporaryUcs aboutAxis(OdGeMatrix3d::coordSystem(center, x, z.crossProduct(x), z));
+  array.center = kvdbWcs2Ucs(center);
   return aboutAxis ? buildArray(objects_, array) : RTERROR;
 }
 
