@@ -652,7 +652,8 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand, in
     const bool there = set_.contains(object.id);
     duplicates += there && !removing;
     if (there == removing) step.objects.add(object);
-    if (there && !removing && mode_.has(L'A')) set_.add(object);  // add further faces or edges of the object
+    // Add further faces or edges of the object, or another crossing window for STRETCH.
+    if (there && !removing && (mode_.has(L'A') || object.by == SelectedBy::kCrossing)) set_.add(object);
   }
   if (removing) {
     set_.remove(step.objects);

@@ -36,7 +36,9 @@ bool SelectionSet::add(SelectedObject object) {
   all.placesById();
   const auto [place, isNew] = all.places.try_emplace(object.id, all.ids.length());
   if (!isNew) {
-    all.members[size_t(place->second)].parts.append(object.parts);
+    SelectedObject& known = all.members[size_t(place->second)];
+    known.parts.append(object.parts);
+    if (object.by == SelectedBy::kCrossing) known.otherCrossings.append(std::move(object.points));
     return false;
   }
   all.ids.append(object.id);

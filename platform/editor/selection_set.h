@@ -42,6 +42,7 @@ struct SelectedObject {
   OdArray<PickedPart> parts;            // selected faces and edges; empty: the whole object
   OdDbObjectIdArray path;               // of a nested pick: outermost object first, innermost last
   SparseValue<OdGeMatrix3d> transform;  // from the coordinates of the innermost object's block to WCS
+  OdArray<OdArray<OdGePoint3d>> otherCrossings = {};  // WCS; further crossing windows and polygons that selected it
 };
 
 class SelectionSet {
@@ -61,7 +62,7 @@ class SelectionSet {
   bool contains(OdDbObjectId id) const { return !isEmpty() && content().placesById().count(id); }
 
   bool add(OdDbObjectId id) { return add(SelectedObject{id, {}, -1, {}, {0, 0, 1}, {}, {}, {}, {}}); }
-  // False if the object was in the set already; then only its additional parts are added.
+  // False if the object was in the set already; then only its additional parts and crossing windows are added.
   bool add(SelectedObject object);
   void add(const SelectionSet& others);
   bool remove(OdDbObjectId id);  // the indices of later members change

@@ -48,7 +48,7 @@ bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
   return isInside(polygon, p);
 }
 
-// Objects selected by crossing move only the points within the selection area, as seen in the view; others move
+// Objects selected by crossing move only the points within the selection areas, as seen in the view; others move
 // completely.
 StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDisplay) {
   StretchRecord record{object.id, {}};
@@ -59,13 +59,17 @@ StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDispl
     return record;
   }
   if (!entity || entity->getStretchPoints(points) != eOk) return record;
-  OdGePoint2dArray area;
-  for (const OdGePoint3d& corner : object.points) area.append((toDisplay * corner).convert2d());
-  for (int i = 0; i < points.length(); ++i) {
-    if (object.by != SelectedBy::kCrossing || isPointInPolygon2d((toDisplay * points[i]).convert2d(), area)) {
-      record.points.append(i);
-    }
-  }
+  OdArray<OdArray<OdGePoint3d>> areas = object.otherCrossings;
+  areas.append(object.points);
+  const auto isInArea = [&](const OdGePoint3d& point) {
+    return std::ranges::any_of(areas, [&](const OdArray<OdGePoint3d>& corners) {
+      OdGePoint2dArray area;
+      for (const OdGePoint3d& corner : corners) area.append((toDisplay * corner).convert2d());
+      return isPointInPolygon2d((toDisplay * point).convert2d(), area);
+    });
+  };
+  for (int i = 0; i < points.length(); ++i)
+    if (object.by != SelectedBy::kCrossing || isInArea(points[i])) record.points.append(i);
   record.movesWhole = record.points.size() == points.size();
   return record;
 }
