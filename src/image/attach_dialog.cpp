@@ -8,6 +8,7 @@
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "entities/previews.h"
 #include "graphics/pixels.h"
@@ -240,9 +241,9 @@ void CKvImageAttachDlg::readWorldFile() {
   EnableItems({IDOK}, true);
   worldSide_ = world.side(file_.size());
   worldUpper_ = world.upper(file_.size());
-  point_ = world.lowerLeft(file_.size());
+  point_ = kvdbWcs2Ucs(world.lowerLeft(file_.size()));
   scale_ = worldSide_.length() / ImagePlacement(file_.size(), file_.resolutionMMPerPixel()).size().x;
-  rotation_ = std::atan2(worldSide_.y, worldSide_.x);
+  rotation_ = kvdbWcs2Ucs(worldSide_).convert2d().angle();
   for (int id : {kX, kY, kZ, kScale, kRotation}) showField(id);
 }
 

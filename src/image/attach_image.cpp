@@ -58,7 +58,7 @@ HostStatus createAttachedImage(const ImageAttachRequest& request) {
   if (pixels.x <= 0 || pixels.y <= 0) return refuseAnswer(wrongFile);
 
   ImagePlacement placement(pixels, pixelSize);
-  OdGeVector3d side = kvdbUcs2Wcs(request.worldSide), upper = kvdbUcs2Wcs(request.worldUpper);
+  OdGeVector3d side = request.worldSide, upper = request.worldUpper;
   const bool isInWorld = !side.isZeroLength();
   if (!placement.run(request.placement)) return RTCAN;
   if (!isInWorld) {

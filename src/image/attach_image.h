@@ -7,7 +7,7 @@
 struct ImageAttachRequest {
   OdString name, path, savedPath;      // name of the definition, path of the file, and path to store in the drawing
   TypedPlacement placement;            // the user is asked for missing values
-  OdGeVector3d worldSide, worldUpper;  // width and height vectors from a world file, in UCS; zero if there is none
+  OdGeVector3d worldSide, worldUpper;  // width and height vectors from a world file, in WCS; zero if there is none
 };
 // Adds the definition together with the first image, so that nothing remains if the user cancels. Reuses an existing
 // definition of that name.
