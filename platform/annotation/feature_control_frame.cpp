@@ -145,7 +145,7 @@ OdResult OdDbFcf::subTransformBy(const OdGeMatrix3d& matrix) {
     return eOk;
   }
   const double width = this->width();
-  const MirroredText mirrored(matrix, location_ + direction_ * (width / 2), direction_, normal_);
+  const MirroredText mirrored(*this, matrix, location_ + direction_ * (width / 2), direction_, normal_);
   const OdGePoint3d center = matrix * (location_ + direction_ * (width / 2));
   direction_ = mirrored.direction;
   normal_ = mirrored.normal;

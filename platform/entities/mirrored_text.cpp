@@ -1,7 +1,18 @@
 #include "entities/mirrored_text.h"
 
-MirroredText::MirroredText(const OdGeMatrix3d& mirror, const OdGePoint3d& boxCenter, const OdGeVector3d& oldDirection,
-                           const OdGeVector3d& oldNormal)
+#include "database/current_ucs.h"
+#include "entities/entity.h"
+#include "entities/plane_image.h"
+
+bool isUpright(const OdDbEntity& text, const OdGeVector3d& direction, const OdGeVector3d& normal) {
+  const OdDbDatabase* drawing = text.database() ? text.database() : workingDatabase();
+  const OdGeMatrix3d toUcs = drawing ? currentUcs(*drawing).inverse() : OdGeMatrix3d();
+  const double angle = std::remainder(ecsAngle(toUcs * direction, toUcs * normal), Oda2PI);
+  return angle > 1e-9 - OdaPI2 && angle < 1e-9 + OdaPI2;
+}
+
+MirroredText::MirroredText(const OdDbEntity& text, const OdGeMatrix3d& mirror, const OdGePoint3d& boxCenter,
+                           const OdGeVector3d& oldDirection, const OdGeVector3d& oldNormal)
     : oldCenter_(boxCenter), center_(mirror * boxCenter), oldX_(oldDirection), oldY_(oldNormal.crossProduct(oldX_)) {
   direction = mirror * oldX_;
   const OdGeVector3d up = mirror * oldY_;
@@ -10,9 +21,7 @@ MirroredText::MirroredText(const OdGeMatrix3d& mirror, const OdGePoint3d& boxCen
   normal = direction.normal().crossProduct(up.normal()).normal();
   if (normal.dotProduct(oldNormal) < 0) normal = -normal;
   direction.normalize();
-  double turn = direction.dotProduct(oldX_);
-  if (std::abs(turn) < 1e-9) turn = direction.dotProduct(normal.crossProduct(normal.perpVector()));
-  if (turn < 0) direction = -direction;
+  if (isUpright(text, direction, normal) != isUpright(text, oldDirection, oldNormal)) direction = -direction;
 }
 
 OdGePoint3d MirroredText::moved(const OdGePoint3d& point) const {

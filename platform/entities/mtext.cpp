@@ -223,7 +223,7 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
   if (newNormal.dotProduct(matrix * normal_) < 0) {
     OdGePoint3dArray box;
     getBoundingPoints(box);
-    MirroredText mirrored(matrix, lerp(box[0], box[3], 0.5), direction_, normal_);
+    MirroredText mirrored(*this, matrix, lerp(box[0], box[3], 0.5), direction_, normal_);
     location_ = mirrored.moved(location_);
     direction_ = mirrored.direction;
     normal_ = mirrored.normal;

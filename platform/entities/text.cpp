@@ -190,7 +190,7 @@ OdResult OdDbText::subTransformBy(const OdGeMatrix3d& matrix) {
 void OdDbText::reflect(const OdGeMatrix3d& matrix) {
   OdGePoint3dArray box;
   getBoundingPoints(box);
-  MirroredText mirrored(matrix, lerp(box[0], box[3], 0.5), xDirection(), normal_);
+  MirroredText mirrored(*this, matrix, lerp(box[0], box[3], 0.5), xDirection(), normal_);
   position_ = mirrored.moved(position_);
   alignment_ = mirrored.moved(alignment_);
   thickness_ *= (matrix * normal_).dotProduct(mirrored.normal);

@@ -12,6 +12,7 @@
 #include "database/extended_data.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
+#include "entities/mirrored_text.h"
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_heights.h"
@@ -871,13 +872,13 @@ void OdDbTable::subClose() {
 }
 
 OdResult OdDbTable::subTransformBy(const OdGeMatrix3d& matrix) {
-  const OdGeVector3d along = blockTransform() * OdGeVector3d::kXAxis;
+  const bool wasUpright = isUpright(*this, blockTransform() * OdGeVector3d::kXAxis, normal());
   if (OdResult result = OdDbBlockReference::subTransformBy(matrix)) return result;
   isStale_ = isStale_ || std::abs(std::abs(scaleFactors().sx) - 1) > 1e-9;
   if (scaleFactors().sx * scaleFactors().sy >= 0) return eOk;
   // A mirrored table is moved to the mirrored place, but its texts stay readable.
-  const bool isTurnedBack = along.dotProduct(blockTransform() * OdGeVector3d::kXAxis) < 0;
-  const OdGePlane middle = isTurnedBack ? OdGePlane({width() / 2, 0, 0}, OdGeVector3d::kXAxis)
+  const bool isTurnedOver = isUpright(*this, blockTransform() * OdGeVector3d::kXAxis, normal()) != wasUpright;
+  const OdGePlane middle = isTurnedOver ? OdGePlane({width() / 2, 0, 0}, OdGeVector3d::kXAxis)
                                         : OdGePlane({0, -height() / 2, 0}, OdGeVector3d::kYAxis);
   return setBlockTransform(blockTransform() * OdGeMatrix3d::mirroring(middle));
 }
