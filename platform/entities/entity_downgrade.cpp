@@ -127,7 +127,7 @@ class Look final : public OdGiBaseVectorizer {
     const bool isFlat = entity_.getPlane(plane, planarity) == eOk;
     const OdGeVector3d normal = isFlat ? plane.normal() : normalOf(loops.front());
     if (normal.isZeroLength()) return;
-    const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal), toWorld = toPlane.inverse();
+    const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
     std::vector<OdGePoint2dArray> flat;
     double height = 0;
     for (const OdGePoint3dArray& loop : loops) {
@@ -139,7 +139,7 @@ class Look final : public OdGiBaseVectorizer {
       }
     }
     for (const Trapezoid& piece : trapezoidsOf(flat)) {
-      const auto corner = [&](double x, double y) { return toWorld * OdGePoint3d(x, y, height); };
+      const auto corner = [&](double x, double y) { return OdGePoint3d(x, y, height); };
       auto solid = std::make_unique<OdDbSolid>(corner(piece.lowLeft, piece.low), corner(piece.lowRight, piece.low),
                                                corner(piece.highLeft, piece.high), corner(piece.highRight, piece.high));
       solid->setNormal(normal);
