@@ -78,14 +78,12 @@ std::optional<OdGiPolyline> polylineIn(std::span<const uint8_t> data, bool hasNu
     polyline.vertices[i].startWidth = bits.real();
     polyline.vertices[i].endWidth = bits.real();
   }
-  constexpr size_t filling = 4;  // padding to whole 32-bit words
   constexpr double farthest = 1e100;
   const bool isSound = std::ranges::all_of(polyline.vertices, [](const OdGiPolyline::Vertex& v) {
     return std::abs(v.point.x) < farthest && std::abs(v.point.y) < farthest && std::abs(v.bulge) < farthest &&
            std::abs(v.startWidth) < farthest && std::abs(v.endWidth) < farthest;
   });
-  const bool isWhole = bits.bytesTaken() <= data.size() && data.size() < bits.bytesTaken() + filling;
-  if (!isSound || !isWhole || polyline.normal.isZeroLength()) return std::nullopt;
+  if (!isSound || bits.bytesTaken() != data.size() || polyline.normal.isZeroLength()) return std::nullopt;
   polyline.normal.normalize();
   return polyline;
 }

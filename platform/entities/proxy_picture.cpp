@@ -339,9 +339,12 @@ void Picture::show(uint32_t part, Values values) {
       const std::span<const OdGePoint3d> all(points.begin(), points.end());
       return part == kPolygon ? geometry.polygon(all) : geometry.polyline(all);
     }
-    case kPolylineOfArcs:
-      if (const auto polyline = polylineOfBits(values.left())) geometry.pline(*polyline);
+    case kPolylineOfArcs: {
+      const size_t size = values.next<uint32_t>();
+      if (size > values.left().size()) return;
+      if (const auto polyline = polylineOfBits(values.left().first(size))) geometry.pline(*polyline);
       return;
+    }
     case kMesh:
     case kShell:
       return faces(part, values);

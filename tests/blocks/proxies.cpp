@@ -74,6 +74,9 @@ TEST(Proxies, LookLikeTheirPictures) {
                              .part(2, 10., 10., 0., 2., 0., 0., 1.)  // a circle
                              .part(6, two, 0., 0., 0., 3., 4., 0.);  // a line
   EXPECT_EQ(extentsOf(widget(shapes)), "0,0 12,12");
+  // A half circle from 0,0 to 10,0 as a bit-packed polyline of 29 bytes.
+  const Picture arc = Picture().part(33, uint32_t(29), 0x08241044u, 0u, 0u, 0u, 0x03000000u, 0u, 0x40240000u, 0x18u);
+  EXPECT_EQ(extentsOf(widget(arc)).substr(0, 8), "0,-5 10,");
   const Picture moved = Picture()
                             .part(29, 1., 0., 0., 100., 0., 1., 0., 50., 0., 0., 1., 0., 0., 0., 0., 1.)
                             .part(6, two, 0., 0., 0., 3., 4., 0.)
