@@ -267,6 +267,7 @@ const CommandRow commandRows[] = {
     {L"LIST", "ListCmd", kUsesPickSet},
     {L"FIND", "FindCmd", kUsesPickSet | kRedrawCommand},
     {L"TOLERANCE", "ToleranceCmd"},
+    {L"Edgesurf", "EdgesurfCmd"},
     {L"Rulesurf", "RulesurfCmd"},
     {L"Tabsurf", "TabsurfCmd"},
     {L"Dgnattach", "CKvDgnattachCmd"},
@@ -448,7 +449,7 @@ const wchar_t* const removedNames[] = {
     L"OLESCALE",       L"DGNEXPORT",   L"DWFADJUST",      L"DWFCLIP", L"REFEDIT",    L"REFSET",
     L"DELAY",          L"RESUME",      L"RSCRIPT",        L"SCRIPT",  L"MLEADER",    L"MLEADERALIGN",
     L"MLEADERCOLLECT", L"MLEADEREDIT", L"MLEADERSTYLE",   L"DBLIST",  L"SPELL",      L"WMFOPTS",
-    L"HIDEPALETTES",   L"QUICKCUI",    L"DSVIEWER",       L"EDGE",    L"EDGESURF",   L"MATERIALATTACH",
+    L"HIDEPALETTES",   L"QUICKCUI",    L"DSVIEWER",       L"EDGE",    L"MATERIALATTACH",
     L"MATERIALMAP",    L"MATERIALS",   L"MATERIALSCLOSE", L"TABLET",  L"LAYERCLOSE", L"RECOVERALL",
     L"BCYCLEORDER",    L"FOG",         L"HLSETTINGS"};
 
