@@ -7,6 +7,7 @@
 #include "blocks/minsert_block.h"
 #include "core/units.h"
 #include "database/block_record.h"
+#include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
@@ -41,6 +42,12 @@ enum Control {
 class CKvBlockBreakCmd final : public RxCommand {
   int execute() override;
 };
+
+// Each use of Insert and Select is an undo step of its own.
+void beginOwnStep() {
+  workingDatabase()->endStep();
+  workingDatabase()->beginStep(L"BLOCKBREAK");
+}
 
 class CKvBlockbreakDlg final : public BlockSourceDialog {
  public:
@@ -133,6 +140,7 @@ void CKvBlockbreakDlg::insertBlocks() {
   const OdDbObjectId block = blockOfSource(false);
   if (block.isNull()) return;
   HostStatus status = RTNORM;
+  beginOwnStep();
   pick([&] {
     while (status == RTNORM) {
       OdGePoint3d point;
@@ -154,6 +162,7 @@ void CKvBlockbreakDlg::insertBlocks() {
 void CKvBlockbreakDlg::breakSelected() {
   if (!takeValues()) return;
   Picked answer = Picked::kNothing;
+  beginOwnStep();
   pick([&] {
     for (;;) {
       SelectionSet selected;
