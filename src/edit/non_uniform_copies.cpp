@@ -1,6 +1,7 @@
 #include "edit/non_uniform_copies.h"
 
 #include "annotation/leader.h"
+#include "annotation/multileader.h"
 #include "blocks/block_reference.h"
 #include "entities/mtext.h"
 #include "entities/non_uniform_copy.h"
@@ -78,10 +79,11 @@ struct Extensions {
   CopyWhole whole;
   CopyInParts inParts;
   CopyPolyline2d polyline2d;
-  const std::pair<OdRxClass*, OdRxObject*> places[5]{{OdDbEntity::desc(), &whole},
+  const std::pair<OdRxClass*, OdRxObject*> places[6]{{OdDbEntity::desc(), &whole},
                                                      {OdDbPolyline::desc(), &inParts},
                                                      {OdDb2dPolyline::desc(), &polyline2d},
                                                      {OdDbLeader::desc(), &inParts},
+                                                     {OdDbMLeader::desc(), &inParts},
                                                      {OdDbMText::desc(), &inParts}};
 };
 std::unique_ptr<Extensions> extensions;
