@@ -65,6 +65,7 @@ class CKvExtrudeCmd final : public RxCommand {
 
 // Whether the path starts and ends parallel to the plane of the profile.
 bool CKvExtrudeCmd::isPathBeside(const BodyProfile& profile) const {
+  if (!profile.isFlat) return false;
   const auto isBeside = [&](const OdGeCurve3d& curve, double at) {
     OdGeVector3dArray derivatives;
     curve.evalPoint(at, 1, derivatives);
@@ -94,7 +95,7 @@ BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
 
 int CKvExtrudeCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
-  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles_);
+  HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea, true, true}, profiles_);
   if (status == RTNONE) refuse(nothingSelected);
   if (status == RTNORM) {
     const Highlighted highlighted(sourcesOf(profiles_));
@@ -158,7 +159,7 @@ HostStatus CKvExtrudeCmd::askDirection() {
     return RTCAN;
   }
   for (const BodyProfile& profile : profiles_) {
-    if (std::abs(direction_.normal().dotProduct(profile.plane.normal())) < 1e-10) {
+    if (profile.isFlat && std::abs(direction_.normal().dotProduct(profile.plane.normal())) < 1e-10) {
       refuse(directionInPlane);
       return RTCAN;
     }

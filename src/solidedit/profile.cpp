@@ -20,6 +20,7 @@
 #include "entities/face.h"
 #include "entities/solid.h"
 #include "entities/spatial_index.h"
+#include "entities/spline.h"
 #include "geometry/linear3d.h"
 #include "geometry/tolerances.h"
 #include "prompts/prompts.h"
@@ -85,6 +86,7 @@ std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& 
 bool areInOnePlane(const std::vector<BodyProfile>& profiles) {
   const BodyProfile *flat = nullptr, *line = nullptr;  // the first profile of each kind
   for (const BodyProfile& profile : profiles) {
+    if (!profile.isFlat) continue;
     if (profile.line.isZeroLength()) {
       if (flat && !flat->plane.isCoplanarTo(profile.plane)) return false;
       if (!flat) flat = &profile;
@@ -108,12 +110,20 @@ static bool isFilled(const OdDbEntity& entity) {
   return castTo<OdDbFace>(&entity) || castTo<OdDbSolid>(&entity) || castTo<OdDbTrace>(&entity);
 }
 
-bool profileOf(const OdDbEntity& entity, BodyProfile& profile) {
+bool profileOf(const OdDbEntity& entity, BodyProfile& profile, bool takesSpaceCurves) {
   profile.source = entity.objectId();
   const auto* curve = castTo<OdDbCurve>(&entity);
   const auto* region = castTo<OdDbRegion>(&entity);
   const auto* surface = castTo<OdDbBody>(&entity);
   OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (takesSpaceCurves && castTo<OdDbSpline>(curve) && entity.getPlane(profile.plane, planarity) != eOk) {
+    OdGePoint3d start;
+    curve->getStartPoint(start);
+    profile.plane.set(start, ucsNormalVector());
+    profile.isFlat = false;
+    profile.shape = modeller().wire(pathAlong(entity));
+    return profile.shape != nullptr;
+  }
   if (curve && !isClosedCurve(*curve)) {
     const std::vector<BodyCurve> path = pathAlong(entity);
     if (path.empty() || entity.getPlane(profile.plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
@@ -176,7 +186,7 @@ HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusal
     std::set<OdString> reasons;  // report each only once
     const auto take = [&](const OdDbEntity* entity) {
       BodyProfile profile;
-      if (entity && profileOf(*entity, profile)) return profiles.push_back(profile);
+      if (entity && profileOf(*entity, profile, refusals.takesSpaceCurves)) return profiles.push_back(profile);
       const OdString& reason = entity ? reasonFor(*entity, refusals) : refusals.wrongType;
       if (reasons.insert(reason).second) kvutPrintf(L"%s", reason);
       ++removed;

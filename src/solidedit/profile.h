@@ -15,9 +15,10 @@ struct BodyProfile {
   bool isClosed = false;  // true for a face, which makes a solid
   OdGePlane plane;        // has the normal of the object; for a line, the plane contains it
   OdGeVector3d line;      // direction of a straight line, otherwise zero
+  bool isFlat = true;     // false for a non-planar spline or helix; its plane is parallel to the UCS
 };
 // False if the entity can't be a profile because it is self-intersecting, non-planar or unbounded.
-bool profileOf(const OdDbEntity& entity, BodyProfile& profile);
+bool profileOf(const OdDbEntity& entity, BodyProfile& profile, bool takesSpaceCurves = false);
 std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);                               // empty if it can't be a path
 std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked);  // in the current view
 bool areInOnePlane(const std::vector<BodyProfile>& profiles);
@@ -27,6 +28,7 @@ struct ProfileRefusals {
   OdString removed;                     // how many
   OdString wrongType, notFlat, noArea;  // why one is refused
   bool countsSingleBlock = true;        // false: a block reference selected alone gets only the reason
+  bool takesSpaceCurves = false;        // non-planar splines and helices aren't refused
 };
 // Asks for objects, or uses the current selection, until there is at least one profile.
 HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles);
