@@ -2,7 +2,6 @@
 
 #include "annotation/angular_dimension.h"
 #include "annotation/leader.h"
-#include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
@@ -212,11 +211,6 @@ std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const Tr
   }
   auto entity = open<OdDbEntity>(picked.id);
   if (!entity || pickPoints(picked).isEmpty()) return {};
-  // The leader line of an ordinate dimension can't be extended.
-  if (castTo<OdDbOrdinateDimension>(entity.get())) {
-    report(notCrossed);
-    return std::nullopt;
-  }
   if (const auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, report);
   if (auto* curve = castTo<OdDbCurve>(entity.get())) return planCurve(*curve, picked, edges, rules, report);
   report(cantExtend);
