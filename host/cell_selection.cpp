@@ -203,9 +203,6 @@ bool CellSelection::takeKey(const MSG& key) {
     case VK_DELETE:
       clear();
       return true;
-    case VK_ESCAPE:
-      endSelection();
-      return true;
     default:
       if (wchar_t(key.lParam) < L' ') return false;
       edit(&key);
@@ -292,6 +289,7 @@ void CellSelection::paint(CDC& dc) const {
 }
 
 void CellSelection::follow() {
+  if (!session().isBusy() && !selectionTable()) selectCells({}, {});  // the table is no longer selected
   const CellRange cells = selectedRange();
   if (!showsToolbar_ || !cells.isGiven() || session().isBusy()) return bar_.reset();
   if (!bar_) bar_ = std::make_unique<CellBar>();

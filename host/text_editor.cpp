@@ -152,7 +152,10 @@ class KeepBox final : public QuestionBox {
 bool TextEditor::givesUp() {
   if (!edited_.isChanged()) return true;
   const ChangesAnswer answer = askAboutChanges();
-  if (answer == ChangesAnswer::kKeep) state_ = kAccepts;
+  if (answer == ChangesAnswer::kKeep) {
+    state_ = kAccepts;
+    if (tabbed) *tabbed = kStayAtText;
+  }
   return answer == ChangesAnswer::kDiscard;
 }
 

@@ -47,6 +47,11 @@ class NewSetupDialog final : public CKvUiDialog {
     const auto& bases = item<CComboBox>(store_.ids.newBase);
     for (const OdString& other : store_.names()) bases.AddString(other);
     bases.SetCurSel(std::max(0, bases.FindStringExact(-1, base)));
+    if (store_.ids.newOwner) {
+      const bool isForSheets = !store_.sheetSet.empty();
+      FoldItems(std::array{isForSheets ? store_.ids.newUserLabel : store_.ids.newSheetSetLabel}, true);
+      SetDlgItemText(store_.ids.newOwner, isForSheets ? store_.sheetSet : userName());
+    }
     propose();
     return first;
   }

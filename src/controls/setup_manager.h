@@ -12,6 +12,7 @@ struct PresetActions {
     int newDialog, newName, newBase;
     // Only for setups that also serve sheet sets: labels before the user and the sheet set, and the Import button.
     int userLabel = 0, sheetSet = 0, sheetSetLabel = 0, importButton = 0;
+    int newUserLabel = 0, newSheetSetLabel = 0, newOwner = 0;
   } ids;
   std::function<std::vector<OdString>()> names;
   std::function<OdString(const OdString&name)> description, tip;

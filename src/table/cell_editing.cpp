@@ -408,9 +408,10 @@ HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextE
     status = editOne(table, row, column, how);
   }
   if (step == kIntoTexts) return fillCells(table, row, column, std::exchange(pastedTexts, {}));
-  const bool goesOn = status == RTNORM && step;
+  const bool isEndedByEsc = status == RTCAN || step == kStayAtText;
+  const bool goesOn = status == RTNORM && step && !isEndedByEsc;
   if (isAdded && !goesOn) dropEmptyRow(table, row);
   if (goesOn) goOn(table, row, column, step);
-  if (status == RTCAN && !isAdded) showTableToolbar(table, {row, column, row, column});
+  if (isEndedByEsc && !isAdded) showTableToolbar(table, {row, column, row, column});
   return status;
 }

@@ -146,7 +146,10 @@ PresetActions transmittalPresetActions(const OdString& sheetSet) {
                                                            .userLabel = 344,
                                                            .sheetSet = 52864,
                                                            .sheetSetLabel = 52865,
-                                                           .importButton = 52855},
+                                                           .importButton = 52855,
+                                                           .newUserLabel = 346,
+                                                           .newSheetSetLabel = 52876,
+                                                           .newOwner = 1112},
                                                           transmittalSetups(), edit, tipOf);
   actions.sheetSet = withoutExtension(fileName(sheetSet));
   actions.importSetups = [sheetSet](CWnd* parent) { return importTransmittalSetups(parent, sheetSet); };

@@ -728,7 +728,7 @@ TEST(SlowProgram, WorksOnSelectedCellsLikeASpreadsheet) {
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
     EXPECT_EQ(open<OdDbTable>(id)->shownTexts(), (std::vector<std::vector<OdString>>{{L"", L"", L""},
                                                                                      {L"Width", L"", L""},
-                                                                                     {L"", L"", L""},
+                                                                                     {L"5", L"", L""},
                                                                                      {L"6", L"", L""},
                                                                                      {L"24", L"", L"24"},
                                                                                      {L"", L"", L""}}));
