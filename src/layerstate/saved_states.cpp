@@ -49,7 +49,9 @@ bool restoreState(const OdString& name, int flags) {
   int mask = 0;
   OdDbLayerStateManager& states = layerStates();
   if (states.getLayerStateMask(name, mask) != eOk) return false;
-  const OdResult result = states.restoreLayerState(name, viewportOfStates(), flags, mask & OdDbLayerStateManager::kAll);
+  mask &= OdDbLayerStateManager::kAll;
+  if (!curDatabase()->tilemode()) mask &= ~(OdDbLayerStateManager::kOn | OdDbLayerStateManager::kFrozen);
+  const OdResult result = states.restoreLayerState(name, viewportOfStates(), flags, mask);
   lmutads::KvedRegenAll();
   return result == eOk || result == eLinetypesMissing || result == ePlotStylesMissing;
 }

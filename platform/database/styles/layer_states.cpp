@@ -298,6 +298,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
   if (mask & kLineType) loadLinetypes(state, *database_);
   const Missing missing = resolve(state, *database_);
   const bool asOverrides = flags & kAsViewportOverrides && viewport;
+  const bool hidesHereOnly = viewport && !(mask & (kOn | kFrozen));
   std::unordered_map<OdDbObjectId, const Kept*> kept;
   for (const Kept& layer : state.layers) kept[layer.layer] = &layer;
 
@@ -311,7 +312,11 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
     auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
     auto found = kept.find(id);
     if (found == kept.end()) {
-      if (flags & kUndefTurnOff && !layer->isOff()) layer->setIsOff(true);
+      if (!(flags & kUndefTurnOff)) continue;
+      if (!hidesHereOnly)
+        layer->setIsOff(true);
+      else if (!frozen.contains(id))
+        frozen.push_back(id);
       continue;
     }
     const int what = differences(currentStateOfLayer(*layer, frozen), *found->second, mask);
@@ -321,7 +326,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
     // Layers that were off, frozen, or frozen in the viewport become frozen in this viewport only. All others
     // have to be visible there.
     constexpr int hidden = Kept::kOff | Kept::kFrozen | Kept::kThisViewport;
-    const bool isHidden = found->second->flags & (asOverrides ? hidden : int(Kept::kThisViewport));
+    const bool isHidden = found->second->flags & (hidesHereOnly ? hidden : int(Kept::kThisViewport));
     if (asOverrides && !isHidden && layer->isOff()) layer->setIsOff(false);
     if (asOverrides && !isHidden && layer->isFrozen()) layer->setIsFrozen(false);
     if (isHidden && !frozen.contains(id)) frozen.push_back(id);

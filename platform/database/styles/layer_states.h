@@ -55,6 +55,7 @@ class OdDbLayerStateManager {
 
   // Replaces an existing state of that name.
   OdResult saveLayerState(const OdString& name, int mask, OdDbObjectId viewport = {});
+  // In a viewport, a mask without kOn and kFrozen freezes the hidden layers there only.
   OdResult restoreLayerState(const OdString& name, OdDbObjectId viewport = {}, int flags = kUndefDoNothing,
                              int mask = kAll);
   OdResult deleteLayerState(const OdString& name);
