@@ -6,6 +6,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/followed_files.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -161,20 +162,20 @@ static void goTo(const OdString& place) {
   refuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
 
-// Relative paths start from the drawing's folder or the current folder.
-static OdString fileBehind(const OdString& address) {
-  const OdString besideDrawing = joinPath(folderOf(curDatabase()->getFilename()), address);
-  const OdString& found = fileExists(besideDrawing) ? besideDrawing : address;
-  return fileExists(found) ? absolutePath(found) : OdString();
+// The hyperlink base of the drawing may be a web page.
+static OdString withWebBase(const OdString& address) {
+  const OdString base = curDatabase()->hyperlinkBase();
+  if (base.find(L"://") == base.npos || address.find(L':') != address.npos) return address;
+  return base + (base.ends_with(L'/') || address.starts_with(L'/') ? L"" : L"/") + address;
 }
 
 static void follow(const OdDbHyperlink& link) {
-  const OdString file = link.name.empty() ? OdString() : fileBehind(link.name);
+  const OdString file = link.name.empty() ? OdString() : linkedFile(*curDatabase(), link.name);
   const OdString extension = fileExtension(file).lower();
   const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
   if (!link.name.empty() && !isDrawing) {
     // Show the target, as links may have any name.
-    const OdString address = file.empty() ? link.name : displayedPath(realPath(file));
+    const OdString address = file.empty() ? withWebBase(link.name) : displayedPath(realPath(file));
     if (!openAddressOfDrawing(address)) refuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;
   }

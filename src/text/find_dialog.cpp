@@ -86,7 +86,7 @@ constexpr struct {
     {4004, L"SearchXref", false}, {4005, L"SearchBlock", true},   {4006, L"IgnoreHidden", true},
     {4007, L"Accent", true},      {4008, L"FullHalfForm", false}, {4009, L"BlockAttr", true},
     {4010, L"DimText", true},     {4011, L"Text", true},          {4012, L"TableText", true},
-    {4013, L"LinkDesc", true},    {4014, L"LinkURL", true},       {kListResults, L"ListResult", true},
+    {4013, L"LinkDesc", true},    {4014, L"LinkURL", false},      {kListResults, L"ListResult", true},
 };
 
 ProfileKey optionsKey() { return dialogSettings() / L"TextFinder\\Options"; }

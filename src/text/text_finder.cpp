@@ -201,9 +201,8 @@ void TextFinder::searchLinks(const OdDbEntity& entity, const FoundText& found) {
       if (!keepsType) link.type = linkType;
       add(link, links[size_t(i)].name, false);
     }
-    // The description repeats the URL: there is none.
-    const bool isTold = settings_.linkUrls && links[size_t(i)].description == links[size_t(i)].name;
-    if (settings_.linkDescriptions && !isTold) {
+    // If the description repeats the URL, there is none.
+    if (settings_.linkDescriptions && links[size_t(i)].description != links[size_t(i)].name) {
       link.kind = FoundText::kDescription;
       if (!keepsType) link.type = descriptionType;
       add(link, links[size_t(i)].description, false);

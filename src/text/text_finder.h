@@ -17,7 +17,8 @@ struct FindSettings {
   OdString wanted;
   SearchOptions options;
   bool xrefs = false, blocks = true, ignoreHidden = true;
-  bool blockAttributes = true, dimensions = true, texts = true, tables = true, linkDescriptions = true, linkUrls = true;
+  bool blockAttributes = true, dimensions = true, texts = true, tables = true, linkDescriptions = true,
+       linkUrls = false;
   bool hasKinds() const { return blockAttributes || dimensions || texts || tables || linkDescriptions || linkUrls; }
 };
 
