@@ -55,6 +55,15 @@ OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
   return shown;
 }
 
+OdDbObjectIdArray otherVersionsOf(OdDbObjectId block) {
+  const OdDbObjectId original = definitionShownBy(*open<OdDbBlockTableRecord>(block));
+  const OdDbObjectId definition = original ? original : block;
+  OdDbObjectIdArray versions = shownByDynamicReferences(definition);
+  versions.append(definition);
+  versions.remove(block);
+  return versions;
+}
+
 void makePlain(OdDbObjectId definition) {
   const auto block = open<OdDbBlockTableRecord>(definition, OdDb::kForWrite);
   block->setXData({{1001, noteOfImport}});

@@ -30,3 +30,5 @@ void makePlain(OdDbObjectId definition);
 inline constexpr wchar_t noteOfImport[] = L"TARN_IMPORTED";
 // Anonymous blocks used by changed references to a dynamic block.
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition);
+// The definition and all anonymous blocks of the dynamic block that this one belongs to, without this one.
+OdDbObjectIdArray otherVersionsOf(OdDbObjectId block);

@@ -2,8 +2,10 @@
 
 #include "annotation/hyperlink.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "database/block_record.h"
 #include "database/styles/layer_record.h"
 #include "tables/kept_fields.h"
 #include "tables/text_fields.h"
@@ -82,6 +84,35 @@ bool write(FoundText& found) {
   return extension->setHyperlinkCollection(entity.get(), links) == eOk;
 }
 
+// Changes the same text in the other versions of a dynamic block. Their objects aren't linked, but have the same order.
+void writeInOtherVersions(const FoundText& found, const OdString& before) {
+  const auto original = open<OdDbEntity>(found.object);
+  const TextHolder* holder = textHolderOf(*original);
+  const auto isSame = [&](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity || textHolderOf(*entity) != holder) return false;
+    const std::vector<OdString> texts = holder->read(*entity);
+    return found.index < texts.size() && texts[found.index] == before;
+  };
+  const OdDbObjectIdArray versions = otherVersionsOf(original->blockId());
+  if (versions.isEmpty()) return;
+  int earlier = 0;  // number of equal texts before this one
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(original->blockId())->newIterator()) {
+    if (id == found.object) break;
+    earlier += isSame(id);
+  }
+  for (OdDbObjectId version : versions) {
+    int left = earlier;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(version)->newIterator()) {
+      if (!isSame(id) || left-- > 0) continue;
+      const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+      holder->write(*entity, found.index, found.text.contents());
+      if (const FieldText field = textField(*original); !field.isEmpty()) setTextField(*entity, field);
+      break;
+    }
+  }
+}
+
 }  // namespace
 
 bool TextReplacer::opensLayer(OdDbObjectId object) {
@@ -155,6 +186,7 @@ void TextReplacer::replaceIn(const std::shared_ptr<FoundText>& in, const std::ve
   const SearchedText before = found.text;
   for (const FindResult* result : matches) found.text.replace(result->match, text);
   if (!write(found)) return void(found.text = before);
+  if (found.inBlock && found.kind == FoundText::kText) writeInOtherVersions(found, before.contents());
   for (FindResult* result : matches) result->replaced = true;
   if (found.hasLostField) withoutField_.insert(in);
   changed.insert(found.shownObject());
