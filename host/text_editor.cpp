@@ -133,7 +133,7 @@ bool TextEditor::run() {
 }
 
 namespace {
-// Prompt when Esc was pressed twice, which cancels any command: nothing must be lost.
+// Another Esc changes nothing: the user goes on editing.
 class KeepBox final : public QuestionBox {
  public:
   enum { kGoOn = 10 };
@@ -145,7 +145,7 @@ class KeepBox final : public QuestionBox {
 
  private:
   void chosen(int id) override { EndDialog(id); }
-  void OnCancel() override { EndDialog(IDYES); }
+  void OnCancel() override { EndDialog(kGoOn); }
 };
 }  // namespace
 
