@@ -4,6 +4,7 @@
 
 #include "annotation/hatch.h"
 #include "app/command.h"
+#include "blocks/block_reference.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -228,6 +229,23 @@ void CKvUiQSelectDialog::sourceChanged() {
   if (valueControl_ == control) chooseIn(control, value);
 }
 
+// Each block has its own attributes. Adds an example of each block.
+void CKvUiQSelectDialog::addAttributes(const ObjectKind& kind, OdDbObjectIdArray& examples) {
+  if (!kind.type->isDerivedFrom(OdDbBlockReference::desc())) return;
+  std::set<OdDbObjectId> blocks;
+  for (OdDbObjectId id : source().ids) {
+    const auto reference = open<OdDbBlockReference>(id.objectClass() == kind.type ? id : OdDbObjectId());
+    if (!reference || kindOf(*reference) != kind || !blocks.insert(reference->blockTableRecord()).second) continue;
+    examples.append(id);
+    for (const PropertyLine& line : PropertyLine::of(*reference)) {
+      const auto isSame = [&](const CommonProperty& known) {
+        return known.line().repeat == line.repeat && known.line().isNamedLike(line);
+      };
+      if (!line.own && std::ranges::none_of(properties_, isSame)) properties_.emplace_back(kind, line);
+    }
+  }
+}
+
 void CKvUiQSelectDialog::kindChanged() {
   const CommonProperty* before = property();
   const OdString name = before ? nameOf(*before) : OdString();
@@ -240,6 +258,7 @@ void CKvUiQSelectDialog::kindChanged() {
     if (chosen < 0 ? !isLight : chosen == LPARAM(i)) examples.append(example);
   }
   properties_ = commonProperties(examples);
+  if (chosen >= 0) addAttributes(source().kinds[size_t(chosen)].first, examples);
   std::erase_if(properties_, [](const CommonProperty& p) { return p.line().kind == PropertyKind::kVertices; });
   // If several properties have the same name, keeps those that the objects support: angular dimensions have different
   // unit properties than others.

@@ -48,6 +48,7 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
   void fillKinds(int box, const Source& source);
   void sourceChanged();
   void kindChanged();
+  void addAttributes(const ObjectKind& kind, OdDbObjectIdArray& examples);
   void propertyChanged();
   void operatorChanged();
   void appendChanged();
