@@ -470,7 +470,7 @@ void Canvas::line(Line points, double width) {
       // An edge seen end-on has no length.
       const auto isSame = [&](const CPoint& p) { return p.x == units[0].x && p.y == units[0].y; };
       if (!isDot && std::ranges::all_of(units, isSame)) continue;
-      surface_->metafile->polyline(units, metafileColor(surface_->color), width > 1 ? int(width * metafileUnits) : 0);
+      surface_->metafile->polyline(units, metafileColor(surface_->color), int(std::lround(width * metafileUnits)));
     }
     return;
   }

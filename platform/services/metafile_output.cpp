@@ -17,6 +17,7 @@ bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& en
   const OdGiContextForDbDatabase context(entities.empty() ? nullptr : entities[0]->database());
   PictureOptions options;
   options.background = 0xFFFFFFFF;
+  options.thinnestLine = 0.1 * options.pixelsPerMillimetre;
   for (const OdDbEntity* entity : entities) {
     if (const auto* viewport = castTo<OdDbViewport>(entity)) drawThroughViewport(*canvas, view, *viewport, options);
   }

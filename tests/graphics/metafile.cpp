@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "core/path.h"
+#include "graphics/canvas.h"
 #include "graphics/metafile_writer.h"
 
 namespace {
@@ -44,6 +46,24 @@ TEST(Metafile, BothFormsHoldTheSamePicture) {
   const std::string clipboard = number(50000, 2) + number(2, 2) + entry(1, 1, 182) + entry(3, bits.size() + 8, 183) +
                                 "x" + std::string(8, '\0') + bits;
   EXPECT_EQ(seen(Metafile::readClipboard(clipboard).get()), expected);
+}
+
+TEST(Metafile, ThinLinesKeepTheirWidth) {
+  const OdString path = joinPath(temporaryFolder(), L"thin.emf");
+  const auto canvas = Canvas::metafile(nativePath(path), 100, 100);
+  const OdGePoint2d line[] = {{10, 10}, {50, 10}};
+  canvas->line(line, 0.18 / 25.4 * 96);
+  ASSERT_TRUE(canvas->finish());
+  std::string file;
+  ASSERT_TRUE(readFile(path, file));
+  MetafileState state;
+  int width = 0;
+  for (const MetafileRecord& record : Metafile::readEnhanced(file)->records()) {
+    state.play(record);
+    if (record.type == EMR_CREATEPEN || record.type == EMR_SELECTOBJECT) width = std::max(width, state.pen.width);
+  }
+  EXPECT_EQ(width, 10);  // 15 units per pixel
+  removeFile(path);
 }
 
 // A wide line that crosses itself has no hole there.
