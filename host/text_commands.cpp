@@ -2,6 +2,7 @@
 #include "annotation/annotative.h"
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
+#include "annotation/multileader.h"
 #include "command_area.h"
 #include "core/needed_precision.h"
 #include "core/scoped_value.h"
@@ -361,6 +362,10 @@ bool editText(OdDbObjectId id) {
     auto* editor = CLmSystem::instance().find<CLmEditInteractive>(L"CLmEditInteractive");
     if (editor) return editor->editTolerance(tolerance);
     kvutPrintf(Text{0, L"\nThe command module for tolerances is not loaded."});
+  } else if (const auto* leader = castTo<OdDbMLeader>(entity.get()); leader && !leader->blockValues().empty()) {
+    entity.close();
+    kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));
+    return kvedCommand(L"_.EATTEDIT") == RTNORM;
   } else if (!hasEditableText(*entity)) {
     kvutPrintf(Text{7113036, L"\nThis object has no text."});
   } else {
@@ -382,8 +387,8 @@ void editTexts() {
   }
   for (NestedPick text; pickNested({Text{9300084, L"\nSelect a text to change: "}}, {}, text) == Picked::kObject;) {
     const OdDbObjectId holder = text.containers.isEmpty() ? OdDbObjectId() : text.containers[0];
-    // The text of a dimension is edited through the dimension.
-    editText(open<OdDbDimension>(holder) ? holder : text.id);
+    // The text of a dimension or multileader is edited through that object.
+    editText(open<OdDbDimension>(holder) || open<OdDbMLeader>(holder) ? holder : text.id);
   }
 }
 

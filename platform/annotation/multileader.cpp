@@ -162,6 +162,18 @@ OdResult OdDbMLeader::setContents(const OdString& contents) {
   attachLeaders();
   return eOk;
 }
+OdDbMLeader::BlockValues OdDbMLeader::blockValues() const {
+  BlockValues values;
+  const auto block = open<OdDbBlockTableRecord>(look_.content == MLeaderLook::kBlock ? look_.block : OdDbObjectId());
+  if (!block) return values;
+  for (OdDbObjectId id : block->newIterator()) {
+    const auto definition = open<OdDbAttributeDefinition>(id);
+    if (!definition || definition->isConstant()) continue;
+    const auto own = values_.find(id);
+    values.emplace_back(id, own == values_.end() ? definition->textString() : own->second);
+  }
+  return values;
+}
 OdResult OdDbMLeader::setBlockValue(OdDbObjectId definition, const OdString& value) {
   if (!open<OdDbAttributeDefinition>(definition)) return eInvalidInput;
   assertWriteEnabled();

@@ -49,7 +49,9 @@ class OdDbMLeader : public OdDbEntity, public BreakableLook {
   OdResult setText(const OdDbMText& text);
   OdString contents() const { return text_.contents(); }
   OdResult setContents(const OdString& contents);
-  // Values of the block's attributes, by attribute definition.
+  // Values of the block's attributes, by attribute definition. Empty unless the content is a block with attributes.
+  using BlockValues = std::vector<std::pair<OdDbObjectId, OdString>>;
+  BlockValues blockValues() const;
   OdResult setBlockValue(OdDbObjectId definition, const OdString& value);
   OdGePoint3d contentPoint() const;  // position of the text, or insertion point of the block
   OdResult setContentPoint(const OdGePoint3d& point);

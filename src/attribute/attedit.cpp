@@ -37,6 +37,7 @@ class CKvAtteditCmd final : public CKvDDAtteCmd {
 // Returns why the attributes of an object can't be edited, or null if they can.
 const Text* reasonAgainst(OdDbObjectId id) {
   if (lmutads::isObjLocked(id)) return &isLocked;
+  if (isTag(id)) return nullptr;
   const auto reference = open<OdDbBlockReference>(id);
   if (!reference) return &isNoBlock;
   return reference->attributes().isEmpty() ? &hasNoAttributes : nullptr;
@@ -54,6 +55,10 @@ bool pickReference(OdDbObjectId& id) {
 int CKvDDAtteCmd::execute() {
   OdDbObjectId id;
   if (!pickReference(id)) return RTNORM;
+  if (isTag(id)) {
+    editTag(id);
+    return RTNORM;
+  }
   const OdArray<OdDbAttribute*> attributes = open<OdDbBlockReference>(id)->attributes();
   const auto locked = std::ranges::count_if(
       attributes, [](const OdDbAttribute* attribute) { return lmutads::isObjLocked(attribute->objectId()); });

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "attribute/attributed_blocks.h"
 #include "attribute/eattedit_dialog.h"
+#include "attribute/value_dialog.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
@@ -33,6 +34,7 @@ bool showsAttributes(const OdDbBlockReference& reference) {
 
 // Returns why the attributes of an object can't be edited, or null if they can.
 const Text* reasonAgainst(OdDbObjectId id) {
+  if (isTag(id)) return lmutads::isObjLocked(id) ? &isLocked : nullptr;
   const auto reference = open<OdDbBlockReference>(id);
   if (!reference) return &isNoBlock;
   if (!showsAttributes(*reference)) return &hasNoAttributes;
@@ -44,8 +46,7 @@ const Text* reasonAgainst(OdDbObjectId id) {
 int CKvEatteditCmd::execute() {
   OdDbObjectId reference, attribute;
   const HostStatus status = selectAttributedBlock(reference, attribute, true);
-  if (status == RTNORM) runEattedit(reference, attribute);
-  if (status != RTNORM && collectAttributedBlocks().isEmpty()) kvutPrintf(noBlocks);
+  if (status == RTNORM) isTag(reference) ? editTag(reference) : runEattedit(reference, attribute);
   return status;
 }
 
@@ -70,8 +71,8 @@ static OdDbObjectId attributeUnder(const OdGePoint3d& point, OdDbObjectId refere
   return {};
 }
 
-HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool tryPickFirst) {
-  if (tryPickFirst) {
+HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool isCommand) {
+  if (isCommand) {
     const SelectionSet selected = kvedSSGetFirst();
     clearPickfirst();
     const Text* reason = selected.length() == 1 ? reasonAgainst(selected[0].id) : nullptr;
@@ -88,7 +89,7 @@ HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool
     const auto text = open<OdDbAttribute>(picked.id);
     id = text ? text->ownerId() : picked.outermost();
     attribute = text ? picked.id : OdDbObjectId();
-    const Text* reason = reasonAgainst(id);
+    const Text* reason = !isCommand && isTag(id) ? &isNoBlock : reasonAgainst(id);
     return !reason || (kvutPrintf(*reason), false);
   };
   NestedPick picked;

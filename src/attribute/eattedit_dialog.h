@@ -37,6 +37,7 @@ class EditedReference {
   std::unique_ptr<Transaction> trial_;  // on destruction, reverts changes since the last commit()
 };
 
-// Asks for a block reference whose attributes can be edited. `attribute` is the attribute that was picked, or null.
-HostStatus selectAttributedBlock(OdDbObjectId& reference, OdDbObjectId& attribute, bool tryPickFirst);
+// Asks for a block reference whose attributes can be edited. `attribute` is the attribute that was picked, or null. The
+// command takes the selected object first, and also accepts tags of multileaders.
+HostStatus selectAttributedBlock(OdDbObjectId& reference, OdDbObjectId& attribute, bool isCommand);
 void runEattedit(OdDbObjectId reference, OdDbObjectId attribute = {});

@@ -1,5 +1,6 @@
 #include "attribute/value_dialog.h"
 
+#include "annotation/multileader.h"
 #include "app/registration.h"
 #include "attribute/attribute_value.h"
 #include "attribute/reference_attributes.h"
@@ -189,6 +190,18 @@ void CKvAtteditDlg::OnOK() {
     takeTypedField(*attribute);
   }
   CKvUiDialog::OnOK();
+}
+
+bool isTag(OdDbObjectId id) {
+  const auto leader = open<OdDbMLeader>(id);
+  return leader && !leader->blockValues().empty();
+}
+
+void editTag(OdDbObjectId id) {
+  const CKvAtteditDlg::Texts before = open<OdDbMLeader>(id)->blockValues();
+  for (const auto& value : askAttributeValues(open<OdDbMLeader>(id)->look().block, true, before))
+    if (std::ranges::find(before, value) == before.end())
+      open<OdDbMLeader>(id, OdDb::kForWrite)->setBlockValue(value.first, value.second);
 }
 
 void attEditInvoke(OdDbObjectId reference) {

@@ -55,5 +55,9 @@ class CKvAtteditDlg final : public CKvUiDialog {
 // values; with `asks`, the user can change them in a dialog.
 CKvAtteditDlg::Texts askAttributeValues(OdDbObjectId block, bool asks, const CKvAtteditDlg::Texts& present);
 
+// Whether an object is a multileader whose block has attributes.
+bool isTag(OdDbObjectId id);
+void editTag(OdDbObjectId multileader);
+
 // Lets the user fill in the attributes of a new reference, including those on locked layers.
 void attEditInvoke(OdDbObjectId reference);
