@@ -102,14 +102,8 @@ HostStatus CKvPatternEnum::listPatterns(const wchar_t* filter) const {
   return RTERROR;
 }
 
-OdString keptPattern(const OdDbHatch& hatch) {
-  const OdString &name = hatch.patternName(), folder = folderOfToolPatterns();
-  CKvPatternEnum all;
-  all.loadAllPatterns();
-  CKvPatternEnum::Patterns others = all.additional();
-  std::erase_if(others, [&](const SiglePattern& pattern) { return isBelow(pattern.file, folder); });
-  const bool isKnown = CKvPatternEnum::hasPattern(all.standard(), name) || CKvPatternEnum::hasPattern(others, name);
-  if (isKnown || fileName(name) != name || !createFolder(folder)) return name;
+// The pattern as in a pattern file, without its heading.
+static OdString patternLines(const OdDbHatch& hatch) {
   const auto scaled = [&](double value) { return value / hatch.patternScale(); };
   OdString lines;
   for (int i = 0; i < hatch.numPatternDefinitions(); ++i) {
@@ -125,13 +119,51 @@ OdString keptPattern(const OdDbHatch& hatch) {
     for (double dash : dashes) lines += formatText(L",%.9g", scaled(dash));
     lines += L"\n";
   }
+  return lines;
+}
+
+OdString keptPattern(const OdDbHatch& hatch) {
+  const OdString &name = hatch.patternName(), folder = folderOfToolPatterns();
+  CKvPatternEnum all;
+  all.loadAllPatterns();
+  CKvPatternEnum::Patterns others = all.additional();
+  std::erase_if(others, [&](const SiglePattern& pattern) { return isBelow(pattern.file, folder); });
+  const bool isKnown = CKvPatternEnum::hasPattern(all.standard(), name) || CKvPatternEnum::hasPattern(others, name);
+  if (isKnown || fileName(name) != name || !createFolder(folder)) return name;
   for (int i = 1;; ++i) {  // another drawing may have saved a different pattern with this name
     const OdString own = i > 1 ? formatText(L"%s_%d", name, i) : name, file = joinPath(folder, own + L".pat");
-    const std::string text = utf8(L"*" + own + L"\n" + lines);
+    const std::string text = utf8(L"*" + own + L"\n" + patternLines(hatch));
     std::string there;
     if (!pathExists(file) && !writeFile(file, text)) return name;
     if (readFile(file, there) && there == text) return own;
   }
+}
+
+OdString ownPattern(const OdDbHatch& hatch) {
+  CKvPatternEnum all;
+  all.loadStandardPatterns();
+  const bool isShippedPattern = std::ranges::any_of(all.standard(), [&](const SiglePattern& pattern) {
+    return equalNoCase(pattern.name, hatch.patternName()) && isShipped(pattern.file);
+  });
+  if (isShippedPattern || hatch.patternType() == OdDbHatch::kUserDefined || !hatch.numPatternDefinitions()) return {};
+  OdString pattern = keptPattern(hatch) + L"\n" + patternLines(hatch);
+  pattern.replace(L"\n", L" ");
+  return pattern.trim();
+}
+
+void providePattern(OdString pattern) {
+  const size_t end = std::min(pattern.find(L' '), pattern.size());
+  const OdString name = pattern.substr(0, end), folder = folderOfToolPatterns();
+  OdString lines = pattern.substr(end);
+  const bool isSafe = fileName(name) == name && name.find_first_of(L".:*\n") == name.npos &&
+                      lines.find_first_not_of(L"0123456789+-.,e ") == lines.npos;
+  CKvPatternEnum all;
+  all.loadAllPatterns();
+  if (name.empty() || !isSafe || CKvPatternEnum::hasPattern(all.standard(), name) ||
+      CKvPatternEnum::hasPattern(all.additional(), name) || !createFolder(folder))
+    return;
+  lines.replace(L" ", L"\n");
+  writeFile(joinPath(folder, name + L".pat"), utf8(L"*" + name + lines + L"\n"));
 }
 
 bool getSupportFolders(std::vector<OdString>& folders) {

@@ -47,5 +47,10 @@ class CKvPatternEnum {
 // pattern with that name.
 OdString keptPattern(const OdDbHatch& hatch);
 
+// The name and lines of a pattern that the program doesn't ship, to use it on another computer. Empty for others.
+OdString ownPattern(const OdDbHatch& hatch);
+// Saves such a pattern unless there is one with its name.
+void providePattern(OdString pattern);
+
 // The user's support folders, up to the first empty entry. False if the profile has none.
 bool getSupportFolders(std::vector<OdString>& folders);

@@ -290,6 +290,7 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
     const bool isGradient = hatch->hatchObjectType() == OdDbHatch::kGradientObject;
     if (const OdString pattern = isGradient ? hatch->gradientName() : hatch->patternName(); !pattern.empty())
       name = pattern;
+    if (!isGradient) ownPattern_ = ownPattern(*hatch);
     macro_ += answers;
   }
   if (const auto* image = castTo<OdDbRasterImage>(&object)) {
@@ -376,6 +377,7 @@ MayStart YbTcCommandTool::agreement() const {
 
 void YbTcCommandTool::execute() {
   if (isImported_ && agreed_.empty() && !isAgreedTo()) return;
+  if (!ownPattern_.empty()) providePattern(ownPattern_);
   if (YbTcPaletteEditorReactor* reactor = YbTcPaletteEditorReactor::instance)
     reactor->run(settings_, macro_, isImported_ ? agreement() : nullptr);
 }
@@ -422,6 +424,7 @@ bool YbTcCommandTool::copyFrom(const YbTcObject& other) {
   largeImage_ = tool->largeImage_;
   plotStyle_ = tool->plotStyle_;
   dimStyle_ = tool->dimStyle_;
+  ownPattern_ = tool->ownPattern_;
   settings_ = tool->settings_;
   isImported_ = tool->isImported_;
   agreed_ = tool->agreed_;
@@ -451,6 +454,7 @@ void YbTcCommandTool::writeXml(XmlElement& element) const {
   OdString agreed;
   for (const OdString& command : agreed_) agreed += command + L";";
   if (isImported_) addValue(element, L"Imported", agreed);
+  if (!ownPattern_.empty()) addValue(element, L"OwnPattern", ownPattern_);
   if (settings_.ownLinetype) settings_.ownLinetype->writeXml(element.add(L"OwnLineType"));
 }
 
@@ -469,6 +473,7 @@ bool YbTcCommandTool::readXml(ElementReader& element) {
   agreed_.clear();
   for (size_t end; !scheme().isImported() && (end = agreed.find(L';')) != agreed.npos; agreed.erase(0, end + 1))
     agreed_.insert(agreed.left(int(end)));
+  element.read(L"OwnPattern", ownPattern_);
   settings_.ownLinetype = nullptr;
   if (const XmlElement* child = element.next(L"OwnLineType")) {
     const auto own = std::make_shared<YbTcLineType>(scheme());

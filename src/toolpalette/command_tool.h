@@ -42,6 +42,7 @@ class YbTcCommandTool final : public YbTcTool {
   void setLinetype(const OdString& name, OdDbDatabase* drawing);
 
   OdString commandName_, commandDescription_, macro_, elementId_, smallImage_, largeImage_, plotStyle_, dimStyle_;
+  OdString ownPattern_;  // a hatch pattern that other computers lack
   YbTcToolSettings settings_;
   bool isImported_ = false;
   std::set<OdString> agreed_;  // commands that the user permitted for an imported tool
