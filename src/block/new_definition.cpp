@@ -87,6 +87,7 @@ static void describe(OdDbBlockTableRecord& block, const OdString& description) {
   block.setComments(description);
   block.setOrigin({});
   block.setBlockInsertUnits(lmutads::unitHere());
+  query<OdDbAnnotativeObjectPE>(&block)->setAnnotative(&block, false);  // the new contents have their size in the model
 }
 
 bool leaveViewports(OdDbObjectIdArray& ids) {
@@ -174,18 +175,23 @@ static void makeContentsPlain(OdDbBlockTableRecord& block) {
   }
 }
 
-void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, bool matchesOrientation) {
-  query<OdDbAnnotativeObjectPE>(&block)->setAnnotative(&block, annotative);
-  query<OdDbPaperOrientationPE>(&block)->setPaperOrientation(&block, annotative && matchesOrientation);
-  if (!annotative) return;
-  block.setBlockScaling(1);  // annotation scales are the same for all axes
-  makeContentsPlain(block);
-  const double factor = 1 / modelPerPaper(*block.database());
+void scaleContents(OdDbBlockTableRecord& block, double factor) {
   if (factor == 1) return;
   for (OdDbObjectId id : block.newIterator()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (entity) transformOrReplace(*entity, OdGeMatrix3d::scaling(factor));
   }
+}
+
+void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, bool matchesOrientation) {
+  const bool isSizedForPaper = getObjectAnnotative(&block);
+  query<OdDbAnnotativeObjectPE>(&block)->setAnnotative(&block, annotative);
+  query<OdDbPaperOrientationPE>(&block)->setPaperOrientation(&block, annotative && matchesOrientation);
+  if (!annotative) return;
+  block.setBlockScaling(1);  // annotation scales are the same for all axes
+  if (isSizedForPaper) return;
+  makeContentsPlain(block);
+  scaleContents(block, 1 / modelPerPaper(*block.database()));
 }
 
 void moveBlockOrigin(OdDbBlockTableRecord& block, const OdGePoint3d& ucsBase) {

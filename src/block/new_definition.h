@@ -23,6 +23,7 @@ bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool 
 bool blockReferencesItself(const OdString& name, const OdDbObjectIdArray& ids);
 // An annotative block has its contents in paper size, and none of them are annotative themselves.
 void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, bool matchesOrientation);
+void scaleContents(OdDbBlockTableRecord& block, double factor);
 // Moves the contents so that this point becomes the block's origin.
 void moveBlockOrigin(OdDbBlockTableRecord& block, const OdGePoint3d& ucsBase);
 
