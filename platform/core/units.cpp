@@ -380,9 +380,10 @@ int neededPrecision(double value, int unit) {
     distanceFromText(kvdbRToS(value, unit, precision), read);
     return read;
   };
-  const double exact = shown(most);
-  for (int precision = usual; precision < most; ++precision)
-    if (std::abs(shown(precision) - exact) <= 1e-12 * std::abs(exact)) return precision;
+  // First all decimals that were typed, such as 0.765; calculated values are rounded.
+  for (const auto& [exact, last] : {std::pair(value, 8), std::pair(shown(most), most)})
+    for (int precision = usual; precision <= last; ++precision)
+      if (std::abs(shown(precision) - exact) <= 1e-12 * std::abs(exact)) return precision;
   return std::max(usual, most);
 }
 

@@ -3,7 +3,6 @@
 #include "block/insertion.h"
 #include "block/unit_names.h"
 #include "core/displayed_path.h"
-#include "core/needed_precision.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -76,9 +75,10 @@ CKvInsertDlg::CKvInsertDlg(OdString block, OdString file)
     for (int id : {kScaleY, kScaleZ}) SetDlgItemText(id, GetDlgItemText(kScaleX));
   });
   on(EN_KILLFOCUS, {kScaleX, kScaleY, kScaleZ}, [this](int id) {  // changes "1/2" to 0.5, as for coordinates
+    constexpr int most = 8, noTrailingZeros = 8;
     double scale = 0;
     if (distanceFromText(GetDlgItemText(id), scale))
-      SetDlgItemText(id, kvdbRToS(scale, kDecimal, neededPrecision(scale)));
+      SetDlgItemText(id, distanceText(scale, {kDecimal, most, noTrailingZeros}));
   });
 }
 
