@@ -317,6 +317,7 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   loadReferences(*drawing);
   followReferences(*drawing);
   MovedDrawing(*drawing, {}).keep();
+  adaptMetricScales(*drawing);
   drawing->setTimes(OdDbDate::now(), OdDbDate::now(), {}, {});  // references identify a drawing by its times
   openNew(std::move(drawing));
   return {};
@@ -355,6 +356,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     }
     loadReferences(*drawing);
     addMissingScales(*drawing);
+    adaptMetricScales(*drawing);
     drawing->clearUndo();
     if (!problem.empty()) warning = leftOutOfDrawing(displayedPath(name), problem);
     drawing->state().isReadInPart = !problem.empty();

@@ -561,20 +561,30 @@ bool isScale(const OdDbAnnotationScale& scale, double factor) {
 }
 
 OdString nameOfListedScale(const OdDbDatabase* database, double factor) {
-  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(database))
+  const bool isFullSize = database && fullSizeFactor(*database) == 1;
+  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(database)) {
+    if (!isFullSize && scale.getName() == L"1:1") continue;  // one drawing unit on one layout unit
     if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.trueName();
+  }
   return {};
 }
 
-// Considers the drawing's unit: in metres, 0.5:1 is named 1:2000.
 OdString nameOfScale(const OdDbDatabase* database, double factor) {
   if (const OdString listed = nameOfListedScale(database, factor); !listed.empty()) return listed;
-  const OdString unit = database ? shortUnitName(database->insunits()) : OdString();
-  const double paperUnits = unit.empty() ? 1 : oddbGetUnitsConversion(database->insunits(), layoutUnit(*database));
   const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
-  const double ratio = factor / paperUnits;
-  const OdString name = ratio <= 1 ? L"1:" + number(1 / ratio) : number(ratio) + L":1";
-  return paperUnits == 1 ? name : OdString(name + L" " + unit);
+  const double ratio = database ? factor / fullSizeFactor(*database) : factor;
+  return ratio <= 1 ? L"1:" + number(1 / ratio) : number(ratio) + L":1";
+}
+
+OdDbAnnotationScale listedScale(OdDbDatabase& database, double factor) {
+  if (const auto ofModel = modelScale(database); ofModel && isScale(*ofModel, factor)) return *ofModel;
+  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&database))
+    if (isScale(scale, factor)) return scale;
+  OdString name = nameOfScale(&database, factor);
+  if (getAnnotataiveScale(&database, name)) name += L" " + shortUnitName(database.insunits());
+  const double fullSize = fullSizeFactor(database);
+  scaleCollection(&database)->addContext({name, fullSize, fullSize / factor});
+  return *getAnnotataiveScale(&database, name);
 }
 
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {

@@ -52,10 +52,12 @@ std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* obj
 std::unique_ptr<OdDbAnnotationScale> getAnnotataiveScale(const OdDbDatabase* database, const OdString& name);
 std::vector<OdDbAnnotationScale> getDatabaseScaleList(const OdDbDatabase* database);
 bool isScale(const OdDbAnnotationScale& scale, double factor);  // factor: paper units per drawing unit
-// Name of a scale for the user: that in the drawing's scale list, otherwise "1:200". Names from
+// Name of a scale for the user: that in the drawing's scale list, otherwise its ratio on paper. Names from
 // external references aren't used.
 OdString nameOfScale(const OdDbDatabase* database, double factor);
 OdString nameOfListedScale(const OdDbDatabase* database, double factor);  // empty if the drawing has no such scale
+// The drawing's scale with this factor, which is added to the list if it's missing.
+OdDbAnnotationScale listedScale(OdDbDatabase& database, double factor);
 // Drawing units per paper unit, at the current scale or at the one that an object is drawn at. 1 for
 // objects that aren't annotative.
 double modelPerPaper(const OdDbDatabase& drawing);

@@ -225,6 +225,15 @@ void Cloner::KnownScales::add(const OdDbScale& scale) {
   if (scale.scaleName() != name) byName.emplace(scale.scaleName(), scale.objectId());
 }
 
+// 1:100 has other factors in drawings with other units.
+void Cloner::convertToOwnUnit(OdDbScale& scale) const {
+  OdDbAnnotationScale ratio(scale);
+  const double fullSize = fullSizeFactor(*from_);
+  if (!ratio.changeFullSize(fullSize, fullSize * oddbGetUnitsConversion(to_.insunits(), from_->insunits()))) return;
+  scale.setPaperUnits(ratio.getPaperUnits());
+  scale.setDrawingUnits(ratio.getDrawingUnits());
+}
+
 // Scales are compared by name, since keys only determine their order in the list. If the key is taken,
 // `name` receives an unused one.
 OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const {
@@ -235,12 +244,15 @@ OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdDbScale& source, OdSt
       if (const auto* scale = objectAs<OdDbScale>(id)) scales_.add(*scale);
   }
   name = OdDbAnnotationScale(source).trueName();
+  OdDbScale here(source);
+  convertToOwnUnit(here);
+  const auto isSame = [](double one, double other) { return std::abs(one - other) <= 1e-6 * other; };
   for (bool isFree = prefix_.empty();; isFree = true, name += suffixOfReferenceScales) {
     const auto [begin, end] = scales_.byName.equal_range(name);
     for (auto at = begin; at != end; ++at) {
       const auto* scale = objectAs<OdDbScale>(at->second);
       if (!scale) continue;
-      const bool isSameRatio = std::abs(scale->factor() - source.factor()) <= 1e-6 * source.factor();
+      const bool isSameRatio = isSame(scale->factor(), source.factor()) || isSame(scale->factor(), here.factor());
       if (isSameRatio && OdDbAnnotationScale(*scale).trueName() == name) return at->second;
       isFree &= scale->scaleName() != name;
     }
@@ -607,6 +619,7 @@ OdResult Cloner::store(const Job& job) {
         if (auto* scale = castTo<OdDbScale>(copy.get())) {
           sameScale(job.owner, *scale, name);  // others may have been added in the meantime
           scale->setScaleName(name);
+          convertToOwnUnit(*scale);
           const auto stored = dictionary->setAt(freeScaleKey(*dictionary), std::move(copy), handle);
           if (stored) scales_.add(static_cast<const OdDbScale&>(*stored));
           return stored.status();

@@ -74,6 +74,7 @@ class Cloner {
     std::unordered_multimap<std::wstring, OdDbObjectId> byName;
     void add(const OdDbScale& scale);
   };
+  void convertToOwnUnit(OdDbScale& scale) const;
   OdDbObjectId sameScale(OdDbObjectId owner, const OdDbScale& source, OdString& name) const;
   OdDbObjectId sameShapes(OdDbObjectId owner, const OdDbTextStyleTableRecord& shapes) const;
   OdString nameOfReference(const OdDbBlockTableRecord& reference) const;

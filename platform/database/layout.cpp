@@ -1,5 +1,6 @@
 #include "database/layout.h"
 
+#include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -51,8 +52,16 @@ OdDbObjectId layoutOf(const OdDbDatabase& drawing, OdDbObjectId block) {
   return record && record->isLayout() ? record->getLayoutId() : drawing.currentLayoutId();
 }
 OdDb::UnitsValue layoutUnit(const OdDbDatabase& drawing) {
-  const auto sheet = open<OdDbLayout>(drawing.currentLayoutId());
+  const auto sheet = open<OdDbLayout>(layoutOf(drawing, drawing.getPaperSpaceId()));
   return sheet ? sheet->layoutUnit() : OdDb::kUnitsMillimeters;
+}
+double fullSizeFactor(const OdDbDatabase& drawing) {
+  return oddbGetUnitsConversion(drawing.insunits(), layoutUnit(drawing));
+}
+bool viewScaleFromText(std::wstring_view text, double& factor) {
+  if (!ratioFromText(text, factor)) return false;
+  if (text.find(L':') != text.npos) factor *= fullSizeFactor(*workingDatabase());
+  return true;
 }
 
 OdString OdDbLayout::getLayoutName() const { return nameOfObject(objectId()); }

@@ -117,6 +117,9 @@ class OdDbLayout : public OdDbPlotSettings {
 
 // The layout of a model space or layout block; for any other block, the current layout.
 OdDbObjectId layoutOf(const OdDbDatabase& drawing, OdDbObjectId block);
-OdDb::UnitsValue layoutUnit(const OdDbDatabase& drawing);  // unit of the current layout
+OdDb::UnitsValue layoutUnit(const OdDbDatabase& drawing);  // unit of the current layout, or of the last one
+double fullSizeFactor(const OdDbDatabase& drawing);        // layout units per drawing unit: 1000 in a drawing in metres
+// Reads a factor such as 0.01 (layout units per drawing unit) or a ratio on paper such as 1:100.
+bool viewScaleFromText(std::wstring_view text, double& factor);
 // "Plan (2), Details (1)"; entities in blocks are counted by block name.
 OdString countByLayout(const OdDbObjectIdArray& entities);

@@ -90,6 +90,7 @@ class Excerpt {
         making_(to_.get()),
         cloner_(*to_, mapping_, OdDb::kDrcIgnore) {
     to_->addMissingContainers();
+    to_->setInsunits(from.insunits());
     // In the same order as in a new drawing.
     for (OdDbObjectId id : {from.getLinetypeByBlockId(), from.getLinetypeByLayerId(), from.getLinetypeContinuousId(),
                             from.getLayerZeroId()}) {

@@ -12,6 +12,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "database/styles/visual_style.h"
 #include "editor/coordinates.h"
 #include "entities/viewport.h"
@@ -352,7 +353,8 @@ OdString scaleNameOf(const View& viewport) {
   const OdString name = factor > 0 ? nameOfScale(viewport.database(), factor) : OdString();
   double paper = 0, drawing = 0;
   const bool isEven = std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) == 2 &&
-                      std::abs(paper / drawing / factor - 1) < 1e-6;  // excludes names such as 1:72.9927
+                      std::abs(paper / drawing * fullSizeFactor(*viewport.database()) / factor - 1) <
+                          1e-6;  // excludes names such as 1:72.9927
   if (isEven || !nameOfListedScale(viewport.database(), factor).empty()) return name;
   return translatedCaption(viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely);
 }

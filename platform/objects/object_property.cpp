@@ -95,11 +95,11 @@ static double startOfAngles(const OdDbObject& object) {
 }
 
 static PropertyKind kindNamed(std::wstring_view name) {
-  static const wchar_t* const names[] = {L"text",       L"whole",          L"number",    L"distance",  L"area",
-                                         L"angle",      L"included angle", L"yes-no",    L"choice",    L"name",
-                                         L"colour",     L"colour number",  L"layer",     L"linetype",  L"lineweight",
-                                         L"plot style", L"material",       L"hyperlink", L"arrowhead", L"lamp colour",
-                                         L"point",      L"vector",         L"vertices"};
+  static const wchar_t* const names[] = {L"text",        L"whole",      L"number",         L"view scale", L"distance",
+                                         L"area",        L"angle",      L"included angle", L"yes-no",     L"choice",
+                                         L"name",        L"colour",     L"colour number",  L"layer",      L"linetype",
+                                         L"lineweight",  L"plot style", L"material",       L"hyperlink",  L"arrowhead",
+                                         L"lamp colour", L"point",      L"vector",         L"vertices"};
   for (size_t i = 0; i < std::size(names); ++i) {
     if (name == names[i]) return PropertyKind(i);
   }

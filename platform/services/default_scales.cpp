@@ -1,7 +1,11 @@
 #include "services/default_scales.h"
 
+#include <set>
+#include <span>
+
 #include "annotation/annotative.h"
 #include "annotation/multileader_style.h"
+#include "annotation/scale_representations.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "core/value_format.h"
@@ -51,7 +55,8 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
   const bool isOnUsualPaper = paper == paperFor(unit);
   // Scales for layouts in the other unit have that unit in their name. The drawing may already use the plain name for
   // such a scale.
-  const auto add = [&, paperUnits = oddbGetUnitsConversion(unit, paper)](const OdString& name, int ratio) {
+  const double paperUnits = oddbGetUnitsConversion(unit, paper);
+  const auto add = [&](const OdString& name, int ratio) {
     for (const OdString& free : {name, formatText(L"%s (%s)", name, shortUnitName(paper))}) {
       const auto own = getAnnotataiveScale(&drawing, free);
       if (own ? !isScale(*own, paperUnits / ratio) : free == name && !isOnUsualPaper) continue;
@@ -60,9 +65,43 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
   };
   if (isInFeet(unit))
     for (const auto& [ratio, inches] : inchesForFoot) add(formatText(L"%s\" = 1'-0\"", inches), ratio);
-  if (unit != paper && !unitName.empty())
-    for (int ratio : ratios) add(formatText(L"1:%d %s", ratio, unitName), ratio);
+  for (int ratio : unit != paper && !unitName.empty() ? std::span(ratios) : std::span<const int>()) {
+    const OdString name = formatText(L"1:%d", ratio);
+    const auto own = getAnnotataiveScale(&drawing, name);
+    const bool isOther = unit != drawing.insunits() || (isOnUsualPaper && own && !isScale(*own, paperUnits / ratio));
+    add(isOther ? OdString(name + L" " + unitName) : name, ratio);
+  }
   return scales;
+}
+
+// Returns the scales that something is drawn or shown at.
+static std::set<OdDbObjectId> usedScales(const OdDbDatabase& drawing) {
+  std::set<OdDbObjectId> used;
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbAnnotScaleObjectContextData::desc()))
+    used.insert(open<OdDbAnnotScaleObjectContextData>(id)->scale());
+  for (OdDbObjectId id : objectsOfClass(drawing, OdDbViewport::desc()))
+    used.insert(annotationScaleOf(*open<OdDbViewport>(id)));
+  return used;
+}
+
+// Makes 1:100 mean 1:100 on paper. If something is drawn at one of these scales, its size shows what they mean, so they
+// stay.
+static void adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
+  const double fullSize = fullSizeFactor(drawing);
+  if (fullSize == fullSizeBefore) return;
+  std::vector<OdDbAnnotationScale> changed = getDatabaseScaleList(&drawing);
+  std::erase_if(changed, [&](OdDbAnnotationScale& scale) { return !scale.changeFullSize(fullSizeBefore, fullSize); });
+  const std::set<OdDbObjectId> used = usedScales(drawing);
+  if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); })) return;
+  for (const OdDbAnnotationScale& scale : changed) {
+    const auto stored = open<OdDbScale>(scale.uniqueIdentifier(), OdDb::kForWrite);
+    stored->setPaperUnits(scale.getPaperUnits());
+    stored->setDrawingUnits(scale.getDrawingUnits());
+  }
+}
+
+void adaptMetricScales(OdDbDatabase& drawing) {
+  if (!isInFeet(drawing.insunits()) && layoutUnit(drawing) == OdDb::kUnitsMillimeters) adaptScales(drawing, 1);
 }
 
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales) {
@@ -146,11 +185,13 @@ static bool isPaperUntouched(const OdDbDatabase& drawing) {
 
 void changeScalesToUnit(OdDbDatabase& drawing, OdDb::UnitsValue before) {
   const OdDb::UnitsValue unit = drawing.insunits();
+  const double fullSizeBefore = oddbGetUnitsConversion(before, layoutUnit(drawing));
   if (unit && unit != before && isPaperUntouched(drawing)) {
     for (const OdDbAnnotationScale& scale : scalesInUnit(drawing, before, layoutUnit(drawing)))
       OdDbObjectContextCollection(&drawing).removeContext(scale.getName());
     countPaperIn(drawing, paperFor(unit));
   }
+  adaptScales(drawing, fullSizeBefore);
   addScales(drawing, scalesInUnit(drawing, unit, layoutUnit(drawing)));
   if (!modelScale(drawing)) drawing.setHeaderVar(L"CANNOSCALE", {RTSTR, L"1:1"});
 }

@@ -4,7 +4,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/object.h"
+#include "database/layout.h"
 #include "editor/document.h"
 #include "windows/property_combo_boxes.h"
 
@@ -106,7 +106,8 @@ OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::ve
   if (kind == PropertyKind::kAngle) return kvdbAngToS2(4, std::abs(*number - Oda2PI) < 1e-4 ? Oda2PI : *number);
   if (kind == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
   if (kind == PropertyKind::kArea) return areaText(*number);
-  return numberText(*number, kind == PropertyKind::kNumber ? kDecimal : lengthUnit());
+  const bool isPlain = kind == PropertyKind::kNumber || kind == PropertyKind::kViewScale;
+  return numberText(*number, isPlain ? kDecimal : lengthUnit());
 }
 
 static bool lineweightFromText(const OdString& text, PropertyValue& value) {
@@ -170,11 +171,14 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
       return colorFromText(text, true, color) && (value = color, true);
     }
     case PropertyKind::kNumber:
+    case PropertyKind::kViewScale:
     case PropertyKind::kDistance:
     case PropertyKind::kArea: {
       double number = 0;
       constexpr double largest = 1e99;  // limit, so that further calculations don't overflow
-      const auto read = kind == PropertyKind::kNumber ? ratioFromText : distanceFromText;
+      const auto read = kind == PropertyKind::kNumber      ? ratioFromText
+                        : kind == PropertyKind::kViewScale ? viewScaleFromText
+                                                           : distanceFromText;
       return read(text, number) && std::abs(number) <= largest && (value = number, true);
     }
     case PropertyKind::kAngle:

@@ -16,6 +16,7 @@ enum class PropertyKind : uint8_t {
   kText,
   kWhole,
   kNumber,
+  kViewScale,  // layout units per drawing unit, or a ratio on paper
   kDistance,
   kArea,
   kAngle,          // radians, shown relative to ANGBASE

@@ -1,5 +1,6 @@
 #include "layout/layout_wizard.h"
 
+#include "annotation/annotative.h"
 #include "app/command.h"
 #include "block/drawing_as_block.h"
 #include "core/path.h"
@@ -250,10 +251,12 @@ void CKvLayoutWizData::createViewport(const OdGePoint3d& low, const OdGePoint3d&
   showWholeModel(*viewport);
   if (arrangement != kStandardViews && scale > 0) {
     viewport->setCustomScale(scale);
+    const OdDbAnnotationScale ofTexts = listedScale(*curDatabase(), scale);
+    viewport->setAnnotationScale(&ofTexts);
   } else {
     viewport->setStandardScale(OdDb::kScaleToFit);
+    viewport->setAnnotationScale(modelScale(*curDatabase()).get());
   }
-  viewport->setAnnotationScale(modelScale(*curDatabase()).get());
   viewport->setOn();
 }
 

@@ -500,8 +500,8 @@ static TextRow textRowOf(const PropertyLine& line, const OdDbObjectIdArray& ids)
 
 static bool isNumber(PropertyKind kind) {
   using enum PropertyKind;
-  return kind == kWhole || kind == kNumber || kind == kDistance || kind == kArea || kind == kAngle ||
-         kind == kIncludedAngle;
+  return kind == kWhole || kind == kNumber || kind == kViewScale || kind == kDistance || kind == kArea ||
+         kind == kAngle || kind == kIncludedAngle;
 }
 
 static OdString labelOf(const CommonProperty& property, const PropertyValue& value) {

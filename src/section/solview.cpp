@@ -1,5 +1,6 @@
 // SOLVIEW: creates layout viewports with orthographic, auxiliary and section views of solids, and the layers for
 // SOLDRAW.
+#include "annotation/annotative.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
@@ -482,6 +483,8 @@ Status CKvSolViewCmd::place() {
       auto made = newEntity<OdDbViewport>();
       made->setLayer(OdString(viewportLayer));
       made->setOn();
+      const OdDbAnnotationScale ofTexts = listedScale(*curDatabase(), view_.scale);
+      made->setAnnotationScale(&ofTexts);
       viewport_ = lmutads::postToDb(std::move(made));
       freezeLayers({});
     }

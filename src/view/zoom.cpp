@@ -2,6 +2,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/layout.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -47,8 +48,9 @@ std::optional<ZoomScale> parseZoomScale(const OdString& text) {
   const size_t end = std::min(text.find_first_of(L"xX"), text.size());
   const OdString suffix = text.mid(int(end)).upper();
   ZoomScale scale;
+  const auto read = suffix == L"XP" ? viewScaleFromText : ratioFromText;
   if (text.empty() || OdString(L"0123456789-.").find(text[0]) == OdString::npos ||
-      suffix.find_first_not_of(L"XP") != OdString::npos || !ratioFromText(text.substr(0, end), scale.factor))
+      suffix.find_first_not_of(L"XP") != OdString::npos || !read(text.substr(0, end), scale.factor))
     return {};
   if (suffix == L"X") scale.form = ZoomScale::kToView;
   if (suffix == L"XP") scale.form = ZoomScale::kToPaper;

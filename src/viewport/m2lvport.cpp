@@ -213,7 +213,8 @@ HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const
   view.lensLength = view_.lensLength;
   view.visualStyle = visualStyle_;
   viewport->setView(view);
-  viewport->setAnnotationScale(modelScale(*curDatabase()).get());
+  const OdDbAnnotationScale ofTexts = listedScale(*curDatabase(), scale);
+  viewport->setAnnotationScale(&ofTexts);
   viewport->setLocked();
   viewport->setOn();
   return RTNORM;

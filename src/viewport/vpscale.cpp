@@ -26,18 +26,16 @@ constexpr Text viewportScale{57018, L"\nViewport scale: "};
 
 void print(const OdDbViewport& viewport) {
   const double scale = viewport.viewHeight() / viewport.height();  // model units per paper unit
+  const double length = scale * fullSizeFactor(*curDatabase());    // real length of one paper unit
   const TemporaryVariable shortNumbers(L"DIMZIN", 8);
-  OdString text = scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1";
+  OdString text = length >= 1 ? L"1:" + kvdbRToS(length, kDecimal) : kvdbRToS(1 / length, kDecimal) + L":1";
   const int units = shortVariable(L"LUNITS");
   const TemporaryVariable precise(L"LUPREC", 8);
-  const double length = scale * oddbGetUnitsConversion(curDatabase()->insunits(),
-                                                       layoutUnit(*curDatabase()));  // from model units to paper units
   const OdString perFoot = kvdbRToS(12 / length, kArchitectural) + L" = 1'-0\"";
-  // Also show the common name of the scale: 20:1 is 1:50 in a drawing in metres, and 6.35:1 is 1/4" = 1'-0" in one in
-  // feet.
   const OdString name = nameOfScale(curDatabase(), 1 / scale);
   const bool isInFeet = name.find(L"\" = 1'-0\"") != name.npos && length != scale;
-  if (isInFeet || (name.starts_with(L"1:") && name.find(L' ') != name.npos)) text += L", " + name;
+  if (isInFeet) text += L", " + name;
+  if (name.starts_with(L"1:") && name.find(L' ') != name.npos) text = name;  // "1:50 m" in a drawing without a unit
   if (units == kArchitectural && !isInFeet) text += L", " + perFoot;
   if (units == kEngineering) text += L", 1\" = " + kvdbRToS(length, kEngineering);
   kvutPrintf(L"%s%s%s", OdString(viewportScale), text, tiltOf(viewport.view()));

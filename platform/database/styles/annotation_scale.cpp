@@ -49,6 +49,17 @@ OdResult OdDbAnnotationScale::getScale(double& factor) const {
   return eOk;
 }
 
+bool OdDbAnnotationScale::changeFullSize(double from, double to) {
+  double paper = 0, drawing = 0, factor = 0;
+  int length = 0;
+  const bool isRatio = std::swscanf(name_.c_str(), L"%lf:%lf%n", &paper, &drawing, &length) == 2 &&
+                       size_t(length) == name_.size() && paper > 0 && drawing > 0 && paper != drawing;
+  if (!isRatio || getScale(factor) || std::abs(factor * drawing / (paper * from) - 1) > 1e-6) return false;
+  paperUnits_ = paper * to;
+  drawingUnits_ = drawing;
+  return true;
+}
+
 // Whether a ratio is right in some drawing unit: in metres, "1:50" means 20 mm per unit.
 static bool isInSomeUnit(double ratio, double factor) {
   for (int unit = OdDb::kUnitsUndefined; unit <= OdDb::kUnitsParsecs; ++unit)
