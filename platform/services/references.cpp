@@ -21,6 +21,7 @@
 #include "entities/entity.h"
 #include "images/underlay_reference.h"
 #include "services/missing_parts.h"
+#include "services/reference_events.h"
 #include "tables/unit_conversion.h"
 
 static OdDbDatabase* orCurrent(OdDbDatabase* drawing) { return drawing ? drawing : workingDatabase(); }
@@ -201,4 +202,10 @@ void printOutdatedReferences(const OdDbObjectIdArray& blocks) {
   std::vector<OdString> names;
   for (OdDbObjectId id : blocks) names.push_back(L"\"" + nameOfObject(id) + L"\"");
   kvutPrintf(Text{7113010, L"\nChanged references: %s. Use -XREF Reload to update them."}, shortList(names));
+}
+
+void fireXrefBindItem(OdDbDatabase* drawing, OdDbObjectId block) {
+  odedEditor()->notify([&](OdEditorReactor& reactor) {
+    if (auto* events = dynamic_cast<XrefEventReactor*>(&reactor)) events->xrefSubcommandBindItem(drawing, 0, block);
+  });
 }

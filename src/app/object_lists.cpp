@@ -18,6 +18,10 @@ void eraseObjectIds(const OdDbObjectIdArray& ids) {
   }
 }
 
+void makeEntityVisible(OdDbObjectId id) {
+  if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->setVisibility(OdDb::kVisible);
+}
+
 void updateEntitiesAndReport(const OdDbObjectIdArray& ids, bool report) {
   for (OdDbObjectId id : ids) kvdbEntUpd(id);
   if (!report) return;

@@ -26,6 +26,11 @@ OdDbObjectId CKvUiCmdArrowHeadComboBox::selectedArrowBlockId() const {
                                   : createStandardArrowBlock(int(arrow));
 }
 
+void CKvUiCmdArrowHeadComboBox::addOtherItem() {
+  if (FindItemByCargo(kOther) < 0) AddString(GetOtherName(), kOther);
+  SetCurSel(FindItemByCargo(kOther));
+}
+
 bool CKvUiCmdArrowHeadComboBox::OnSelectOther(int, int code, int& newIndex) {
   constexpr int valueShown = 20;  // code for a user block in the palette, which is only displayed
   if (useInPalette_ && code == valueShown) return false;

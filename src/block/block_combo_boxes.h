@@ -9,6 +9,7 @@ class CKvUiCmdArrowHeadComboBox : public CKvUiArrowHeadComboBox {
   // Selects the entry of a block; "" is the closed filled arrowhead. Returns -1 if a new entry had to be added.
   int selectArrowByName(std::wstring_view blockName);
   OdDbObjectId selectedArrowBlockId() const;  // null for the closed filled arrowhead
+  void addOtherItem();                        // adds the entry for user blocks, if the list lacks it, and selects it
 
   // For the Properties palette: a user block is applied to the selected objects and not added to the list.
   void setPaletteMode(std::function<void(const CString& block)> useBlock) { useInPalette_ = std::move(useBlock); }

@@ -117,12 +117,21 @@ bool BlockSourceDialog::takeSource() {
   const bool isDefined = isBlockDefined(blockName_);
   if (!file_.empty()) {
     const bool isBare = file_.find_first_of(L"\\/") == OdString::npos;
-    file_ = findFile(file_);
+    const OdString typed = std::exchange(file_, findFile(file_));
     // "Bolt.dwg" may also mean the existing block.
-    if (file_.empty() && !(isBare && isDefined)) return tell(fileTitle, noFile, chooseFile);
+    if (file_.empty() && !(isBare && isDefined)) {
+      tell(fileTitle, noFile, chooseFile);
+      sourceMissing(typed);
+      return false;
+    }
   } else if (!isDefined) {
-    file_ = findFile(blockName_ + L".dwg");
-    if (file_.empty()) return tell(nameTitle, nameIsInvalid, chooseOther, continueText);
+    const OdString file = blockName_ + L".dwg";
+    file_ = findFile(file);
+    if (file_.empty()) {
+      tell(nameTitle, nameIsInvalid, chooseOther, continueText);
+      sourceMissing(file);
+      return false;
+    }
   }
   if (isDefined && isExternalReferenceBlockName(blockName_)) return tell(referenceTitle, isReference);
   if (!isDefined || file_.empty()) return true;

@@ -21,6 +21,7 @@ class BlockSourceDialog : public CKvUiDialog {
   OdDbObjectId blockOfSource(bool forParts) const;
 
   virtual void sourceChanged() {}
+  virtual void sourceMissing(const OdString& /*file*/) {}  // called after the error message
   // Name for the block if that of the file is invalid; empty: any free name.
   virtual OdString proposedName() const { return {}; }
   enum Redefinition { kRedefine, kKeep, kGiveUp };

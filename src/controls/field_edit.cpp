@@ -44,6 +44,12 @@ void CKvAttributeEdit::setText(const OdString& text, const FieldText& field) {
   show(state, 0);
 }
 
+void CKvAttributeEdit::loadText(const OdDbEntity& text) {
+  const auto* lines = castTo<OdDbMText>(&text);
+  const auto* line = castTo<OdDbText>(&text);
+  setText(lines ? lines->text() : line ? line->textString() : OdString(), textField(text));
+}
+
 FieldText CKvAttributeEdit::fieldText() const {
   if (pieces_.empty()) return {};
   OdString code;

@@ -10,6 +10,7 @@ class OdDbEntity;
 class CKvAttributeEdit : public CEdit {
  public:
   void setText(const OdString& text, const FieldText& field = {});
+  void loadText(const OdDbEntity& text);  // of a single-line or multiline text, with its fields
   bool hasFields() const { return !pieces_.empty(); }
   FieldText fieldText() const;  // text with field codes; empty if there are no fields
   void insertField();

@@ -62,7 +62,7 @@ class CLMTipComboBox::Field final : public CEdit {
     TrackMouse(false);
   }
   void OnMouseHover(CPoint point) override {
-    if (const CString text = GetToolTip(point); !text.empty())
+    if (const CString text = GetToolTip(point); box_.showTips_ && !text.empty())
       box_.tip_->show(*this, GetClientRect(), text, tipDisplayTime);
   }
   void OnMouseLeave() override { box_.tip_->hide(*this); }
@@ -129,7 +129,7 @@ void CLMTipComboBox::OnMouseMove(UINT keys, CPoint point) {
 }
 
 void CLMTipComboBox::OnMouseHover(CPoint point) {
-  if (!tip_) return;
+  if (!showTips_ || !tip_) return;
   if (const CString text = GetToolTip(point); !text.empty()) tip_->show(*this, fieldRect(), text, tipDisplayTime);
 }
 

@@ -14,7 +14,9 @@ class CLMTipComboBox : public CComboBox {
   bool setItemDisabled(int index, bool keep);       // without `keep`, a disabled entry is enabled again
   enum DropAlign { kLeftEdges, kRightEdges, kCentered };
   void setDropAlign(int align) { dropAlign_ = align; }
+  void setShowTips(bool on) { showTips_ = on; }
   static void setTipDisplayTime(int milliseconds) { tipDisplayTime = milliseconds; }
+  static int getTipDisplayTime() { return tipDisplayTime; }
 
   OdString GetToolTip(CPoint point) const override;
 
@@ -35,6 +37,7 @@ class CLMTipComboBox : public CComboBox {
 
   static int tipDisplayTime;
   int dropAlign_ = kLeftEdges;
+  bool showTips_ = true;
   std::vector<int> disabledItems_;
   std::map<int, CString> tipTexts_;
   std::unique_ptr<List> list_;

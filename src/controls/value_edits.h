@@ -58,6 +58,11 @@ class CKvUiDimAbsdblEdit : public CKvUiDimdoubleEdit {
 // The user can enter any number; values set by the program are limited to >= 0.
 class CKvUiDIMTMdblEdit : public CKvUiDimAbsdblEdit {
  public:
+  virtual void setRawValue(double value) {  // without the limit
+    store(value);
+    showValue(value);
+  }
+
  protected:
   bool isValueAllowed(double) const override { return true; }
 };

@@ -34,6 +34,7 @@ void ViewControl::add(std::unique_ptr<OdDbEntity> entity) {
 void ViewControl::clear() {
   entities_.clear();
   block_ = {};
+  region_ = {};
   Invalidate();
 }
 
@@ -43,11 +44,17 @@ void ViewControl::fit() {
     OdGeExtents3d box;
     if (entity->getGeomExtents(box) == eOk) all.addExt(box);
   }
+  if (region_.isValid()) all = region_;
   const CRect room = GetClientRect();
   view_.setSize(std::max(room.Width(), 1), std::max(room.Height(), 1));
   if (all.isValid()) view_.zoomExtents(all.minPoint, all.maxPoint, margin);
   moved_ = false;
   Invalidate();
+}
+
+void ViewControl::fitTo(const OdGeExtents3d& region) {
+  region_ = region;
+  fit();
 }
 
 void ViewControl::lookFrom(const OdGeVector3d& direction) {
@@ -134,4 +141,10 @@ void ViewControl::OnMouseMove(UINT, CPoint at) {
   }
   moved_ = true;
   Invalidate();
+}
+
+void CKvEditDevice::showObjectInExtents(std::unique_ptr<OdDbEntity> object, const OdGePoint3d& min,
+                                        const OdGePoint3d& max) {
+  show(std::move(object));
+  fitTo({min, max});
 }

@@ -26,6 +26,7 @@ class ViewControl : public CStatic {
 
   // Zooms to fit; done automatically after show() and when the size changes.
   void fit();
+  void fitTo(const OdGeExtents3d& region);       // the region instead of all objects, until clear()
   void lookFrom(const OdGeVector3d& direction);  // direction from the objects toward the viewer
 
   OdGsView& view() { return view_; }
@@ -53,6 +54,7 @@ class ViewControl : public CStatic {
   std::vector<std::unique_ptr<OdDbEntity>> entities_;
   OdDbObjectId block_;
   OdGsView view_;
+  OdGeExtents3d region_;
   bool moved_ = false;  // the user has changed the view; keep it when the size changes
   int dragging_ = kNone;
   CPoint last_;
@@ -61,4 +63,6 @@ class ViewControl : public CStatic {
 // Takes the place of an edit in the layout; shows one object in a region set by its owner.
 class CKvEditDevice : public ViewControl {
  public:
+  void showObjectInExtents(std::unique_ptr<OdDbEntity> object, const OdGePoint3d& min, const OdGePoint3d& max);
+  void clearObject() { clear(); }
 };

@@ -156,3 +156,11 @@ HostStatus askGradient(GradientSettings& settings) {
   settings.isShifted = !isCentered;
   return RTNORM;
 }
+
+HostStatus askAndStoreGradient() {
+  GradientSettings settings;
+  settings.load();
+  const HostStatus status = askGradient(settings);
+  if (status != RTCAN) settings.store();
+  return status;
+}

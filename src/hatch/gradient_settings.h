@@ -25,6 +25,7 @@ OdString gradientNameByIndex(int index, bool isLong);
 OdString gradientDescription(int index);  // "Inverted curved"
 
 HostStatus askGradient(GradientSettings& settings);
+HostStatus askAndStoreGradient();  // for the next hatches
 
 // Colours stored in a variable in the form that users type.
 OdCmColor colorVariable(VariableName name, OdCmColor fallback);

@@ -32,6 +32,8 @@ HostStatus getRawAngleTyped(const OdString& prompt, double& angle, bool& typed);
 // Rotation angle, counter-clockwise. A typed angle is interpreted according to ANGDIR, and keeps its sign and full
 // turns.
 HostStatus getTurn(const OdGePoint3d* base, const OdString& prompt, double& angle);
+// Asks whether the angle is positive or negative, then for the angle.
+HostStatus promptPositiveNegative(const OdGePoint3d* base, const OdString& prompt, double& angle);
 // If a negative angle was typed at the last prompt, returns that instead of `angle`. With `direction`, returns the sign
 // there and the angle as a positive value within one turn.
 double acquireJigAngleString(double angle, double* direction = nullptr);
@@ -42,6 +44,13 @@ inline HostStatus acquireStringByJig(OdString& text) {
 // Converts an angle relative to ANGBASE and ANGDIR, as returned by drags, to one from the X axis.
 double angleFromXAxis(double angle);
 
+// Selects a single object with a click; objects on locked layers are rejected. RTCAN if nothing was selected. Point and
+// direction of view are in WCS; `marker` identifies the part of the object.
+HostStatus pickSingleEntity(OdDbObjectId& id, OdGePoint3d& pickPoint, int64_t& marker, const OdString& prompt);
+HostStatus pickSingleEntityWithDir(OdDbObjectId& id, OdGePoint3d& pickPoint, OdGeVector3d& pickDirection,
+                                   int64_t& marker, const OdString& prompt);
+bool isErrnoPickFailed();  // there was no object at the last picked point
+
 // Records how the next point is given. Create it on the stack around a single prompt.
 class CKvEdFunEx final : public KvEdInputContextReactor {
  public:
@@ -49,12 +58,19 @@ class CKvEdFunEx final : public KvEdInputContextReactor {
   ~CKvEdFunEx() override;
   CKvEdFunEx(const CKvEdFunEx&) = delete;
   bool isKeywordCaptured() const { return typed_; }  // a keyword or any other text was typed
+  OdString getInputString() const { return typed_ ? text_ : OdString(); }
   void capturedTextToRawAngle(double& angle) const;
+
+  // Also records picked points. Without this, the functions below return RTREJ.
+  void setCapturePoint(bool on) { capturePoint_ = on; }
+  HostStatus getCapturedPoint(OdGePoint3d& ucsPoint) const;
+  HostStatus setLastPointFromCapture() const;  // sets LASTPOINT
 
  private:
   void endGetPoint(HostStatus status, const OdGePoint3d& point, const OdString& text) override;
 
   KvApDocument* const document_;
-  bool typed_ = false;
+  bool typed_ = false, capturePoint_ = false;
   OdString text_;
+  OdGePoint3d point_;  // UCS
 };

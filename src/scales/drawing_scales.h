@@ -10,6 +10,7 @@ class DrawingScaleList {
   std::vector<OdString> usedScaleNames;  // used by annotative objects and viewports
 
   void loadDrawingScales();
+  bool hasScaleNamed(const OdString& name) const { return findScale(scales, name) >= 0; }
   // True for scales that are in use, the current one, and 1:1.
   bool isProtected(const ScaleListEntry& scale) const;
 

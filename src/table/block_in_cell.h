@@ -18,8 +18,10 @@ class CKvTableInsert final : public BlockSourceDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void sourceChanged() override;
+  void sourceMissing(const OdString& file) override;
   OdString proposedName() const override;
   Redefinition askRedefine() override;
 
   const bool isEdited_;
+  int missed_ = 0;  // names that were neither a block nor a file
 };

@@ -58,6 +58,7 @@ class YbTcScheme {
 
   const OdString& folder() const { return folder_; }
   const OdString& file() const { return file_; }  // the file that it was read from
+  YbTcCategory& packageTab() { return *packages_; }
   YbTcPaletteTab& paletteTab() { return palettes_; }
   YbTcCatalog& rootCatalog() { return groups_; }
   YbTcCatalog* activeCatalog() const { return active_; }

@@ -97,6 +97,17 @@ void CKvUtility::cornersToSize(const OdGePoint3d& a, const OdGePoint3d& b, doubl
   center = lerp(a, b, 0.5);
 }
 
+OdGeMatrix3d CKvUtility::viewPlaneMatrix(double angle) {
+  if (!lmutads::isModelSpace()) return {};
+  const OdGeVector3d direction = lmutads::getCurViewDirection();
+  return OdGeMatrix3d::worldToPlane(direction) * OdGeMatrix3d::rotation(angle, direction);
+}
+
+OdGePoint3d CKvUtility::transformPoint(const OdGePoint3d& point) {
+  const OdGePoint3d inView = viewPlaneMatrix() * point;
+  return {inView.x, inView.y, 0};
+}
+
 void showWholeModel(OdDbViewport& viewport) {
   const OdGeExtents3d box = modelSeenBy(viewport);
   if (!box.isValid()) return;

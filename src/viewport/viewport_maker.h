@@ -27,6 +27,9 @@ class CKvUtility {
 
   static void cornersToSize(const OdGePoint3d& a, const OdGePoint3d& b, double& width, double& height,
                             OdGePoint3d& center);
+  // From the WCS to the plane of the current view, rotated by the angle. The identity on layouts.
+  static OdGeMatrix3d viewPlaneMatrix(double angle = 0);
+  static OdGePoint3d transformPoint(const OdGePoint3d& point);  // onto that plane
 
  private:
   OdDbObjectId context_;

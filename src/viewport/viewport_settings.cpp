@@ -36,3 +36,12 @@ HostStatus copyViewportViewData(OdDbViewport& destination, const OdDbViewport& s
   destination.setTwistAngle(0);
   return RTNORM;
 }
+
+HostStatus copyViewportSettingsFromId(OdDbViewport& destination, OdDbObjectId id) {
+  const auto source = open<OdDbViewport>(id);
+  return source ? copyViewportViewData(destination, *source) : RTERROR;
+}
+
+HostStatus copyViewportSettingsFromNumber(OdDbViewport& destination, int source) {
+  return copyViewportSettingsFromId(destination, kvedViewportIdFromNumber(source));
+}

@@ -12,3 +12,5 @@ class OdDbViewport;
 void copyVportRecordToViewport(OdDbViewport& viewport, const OdDbAbstractViewTableRecord& record);
 // Copies everything except the twist angle.
 HostStatus copyViewportViewData(OdDbViewport& destination, const OdDbViewport& source);
+HostStatus copyViewportSettingsFromId(OdDbViewport& destination, OdDbObjectId source);
+HostStatus copyViewportSettingsFromNumber(OdDbViewport& destination, int source);  // CVPORT of the source

@@ -13,6 +13,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
+#include "services/reference_events.h"
 #include "services/references.h"
 #include "windows/message_box.h"
 
@@ -117,6 +118,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   }
 
   OdDbObjectId id = drawing.getBlockTable()->getAt(name);
+  const bool isNew = id.isNull();
   bool isLoaded = false;
   if (const auto block = open<OdDbBlockTableRecord>(id)) {
     if (!block->isFromExternalReference()) {
@@ -135,6 +137,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
       showFailure(result);
       return RTCAN;
     }
+    if (isNew) fireXrefBindItem(&drawing, id);
     const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
     if (!ownName.empty() && file && showsFileNamed(*file, ownName) &&
         KvUiMessageBox(L"", reproducesPoint, MB_YESNO | MB_ICONSTOP, {L"Continue", L"Cancel"}) != IDYES) {

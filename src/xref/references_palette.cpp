@@ -19,6 +19,7 @@
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
+#include "services/reference_events.h"
 #include "services/references.h"
 #include "windows/device_context.h"
 #include "windows/help_window.h"
@@ -357,6 +358,9 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
   const KvAxDocLock lock;
   if (lock.lockStatus()) return;
   highlighted_.reset();
+  for (const XrefTreeNode* node : selected_) {
+    if (node->kind == kDrawing && !node->isNested) fireXrefBindItem(curDatabase(), node->objectId);
+  }
   std::vector<OdDbObjectId> before = referencesOf(*curDatabase());
   {
     const ModelessOperation step(L"xref");

@@ -33,3 +33,5 @@ void reportFileNotOnSearchPath(const OdString& path) {
   const OdString report = formatText(inBox ? notFoundBox : notFoundLine, fileName(path)) + folderLines(currentMark);
   inBox ? kvedAlert(report) : void(refuse(L"\n%s\n", report));
 }
+
+void formatReferenceSearchPaths(OdString& text) { text += L"  " + folderLines({}); }

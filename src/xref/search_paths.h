@@ -6,3 +6,4 @@
 bool findReferencedDrawing(const OdString& typed, OdString& path);
 
 void reportFileNotOnSearchPath(const OdString& path);
+void formatReferenceSearchPaths(OdString& text);  // appends the searched folders, one per line
