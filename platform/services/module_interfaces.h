@@ -1,6 +1,8 @@
 // Services of the command module for other modules: CLmSystem::instance().find<CLmTextStyle>(L"CLmTextStyle").
 // All functions return false if nothing was done.
 #pragma once
+#include <memory>
+
 #include "core/array.h"
 #include "database/id.h"
 #include "services/system.h"
@@ -9,6 +11,8 @@ class CWnd;
 class OdDbBlockReference;
 class OdDbDatabase;
 class OdDbFcf;
+class OdDbTable;
+struct AnalyserValue;
 struct CellRange;
 struct DimAssocPointRef;
 
@@ -43,6 +47,9 @@ class CLmTableService : public CLmUnknown {
   virtual bool fillCells(OdDbObjectId table, int row, int column, const std::vector<std::vector<OdString>>& texts) = 0;
   virtual bool runCellOperation(OdDbObjectId table, const CellRange& range,
                                 int code) = 0;  // see src/table/cell_operations.h
+  // Runs at once. The table isn't in the drawing yet; null if the workbook can't be read. Call allowReading() first if
+  // the user has chosen a file outside the drawing's folder.
+  virtual std::unique_ptr<OdDbTable> createTableFromFile(const OdString& workbook) = 0;
 };
 
 // Sends sheet sets (CSheetSetMgr in services/host_services.h). Returns true even if the user cancels the dialog.
@@ -76,4 +83,11 @@ class CLmTcBlockManager : public CLmUnknown {
                             double rotation) = 0;
   // -1: at the end.
   virtual bool addBlockTools(OdDbDatabase* drawing, const std::vector<OdString>& names, int index) = 0;
+};
+
+// Evaluates expressions with lengths in feet and inches, angles with units, and vectors: "5'3\" * 2", "[1,2] & [3<45]".
+class CLmExpressionAnalyser : public CLmUnknown {
+ public:
+  // Returns false if the expression can't be read to its end. Errors are in the result.
+  virtual bool analyse(const OdString& expression, AnalyserValue& result) = 0;
 };

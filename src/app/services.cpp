@@ -20,6 +20,7 @@ const ServiceRow services[] = {
     {L"CLmTextStyle", "CKvTextStyle"},
     {L"CLmEditInteractive", "CKvEditInteractive"},
     {L"CLmDimAssoc", "CKvDimAssoc"},
+    {L"CLmExpressionAnalyser", "CKvExpressionAnalyser"},
 };
 
 struct FunctionRow {

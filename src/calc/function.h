@@ -46,6 +46,13 @@ class CalFunction {
   const CalFunction* const next_;
 };
 
+// Prompts for two different endpoints, in UCS. The prompts contain the name of the function.
+struct CalEnds {
+  OdGePoint3d first, second;
+  OdGeVector3d along() const { return second - first; }
+};
+CalEnds pickCalEnds(const wchar_t* name);
+
 // Types of the arguments, one decimal digit each: 1 a real, 2 a point, 3 a name, 4 anything else.
 int calSignature(const CalValues& given);
 // Throws a CalError with the usage text unless the arguments have one of these signatures.

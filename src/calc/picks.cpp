@@ -168,29 +168,30 @@ const CalFunction normal{L"NOR", [](const CalValues& given) {
                            return calPoint(across.normal());
                          }};
 
-struct Ends {
-  OdGePoint3d first, second;
-  OdGeVector3d along() const { return second - first; }
-};
-bool pickEnds(const wchar_t* name, const Text* questions, Ends& ends) {
+bool pickEnds(const wchar_t* name, const Text* questions, CalEnds& ends) {
   ends.first = pickSnap(L"END", formatText(questions[0], name));
   ends.second = pickSnap(L"END", formatText(questions[1], name));
   if (!(ends.first == ends.second)) return true;
   return refuse(endsMustDiffer);
 }
-Ends pickEnds(const wchar_t* name) {
-  Ends ends;
+
+}  // namespace
+
+CalEnds pickCalEnds(const wchar_t* name) {
+  CalEnds ends;
   while (!pickEnds(name, askEnds, ends)) {
   }
   return ends;
 }
 
+namespace {
+
 // Shortcuts: functions of two points, applied to endpoints picked by the user.
-#define ENDS_FUNCTION(NAME, VALUE)                                      \
-  const CalFunction ends##NAME{L"" #NAME, [](const CalValues& given) {  \
-                                 requireNothing(given, L"" #NAME);      \
-                                 const Ends ends = pickEnds(L"" #NAME); \
-                                 return VALUE;                          \
+#define ENDS_FUNCTION(NAME, VALUE)                                            \
+  const CalFunction ends##NAME{L"" #NAME, [](const CalValues& given) {        \
+                                 requireNothing(given, L"" #NAME);            \
+                                 const CalEnds ends = pickCalEnds(L"" #NAME); \
+                                 return VALUE;                                \
                                }};
 ENDS_FUNCTION(DEE, calReal(ends.along().length()))
 ENDS_FUNCTION(MEE, calPoint(ends.first + ends.along() / 2))
@@ -200,19 +201,19 @@ ENDS_FUNCTION(VEE1, calPoint(ends.along().normal()))
 
 const CalFunction pointAtDistance{L"PLDEE", [](const CalValues& given) {
                                     calRequire(given, {1}, L"PLDEE(dist)");
-                                    const Ends ends = pickEnds(L"PLDE");
+                                    const CalEnds ends = pickCalEnds(L"PLDE");
                                     return calPoint(ends.first + ends.along().normal() * given[0].value.real());
                                   }};
 const CalFunction pointAtPart{L"PLTEE", [](const CalValues& given) {
                                 calRequire(given, {1}, L"PLTEE(t)");
-                                const Ends ends = pickEnds(L"PLTEE");
+                                const CalEnds ends = pickCalEnds(L"PLTEE");
                                 return calPoint(ends.first + ends.along() * given[0].value.real());
                               }};
 
 const CalFunction linesMeet{
     L"ILLE", [](const CalValues& given) {
       requireNothing(given, L"ILLE");
-      Ends a, b;
+      CalEnds a, b;
       while (!pickEnds(L"ILLE", askEndsOfLines, a) || !pickEnds(L"ILLE", askEndsOfLines + 2, b)) {
       }
       CalValues points;

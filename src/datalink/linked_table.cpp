@@ -305,6 +305,23 @@ std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record)
   return table;
 }
 
+std::unique_ptr<OdDbTable> createTableFromFile(const OdString& workbook) {
+  if (!curDatabase() || !fileExists(workbook)) return nullptr;
+  DataLinkRecord record;
+  record.name = record.sourcePath = workbook;
+  record.sheets = loadSheetList(workbookOf(record));
+  if (record.sheets.empty()) return nullptr;
+  record.sheetName = record.sheets[0].name;
+  record.setRangeToSheet();
+  auto table = createTableFromDataLink(record);
+  if (!table) return nullptr;
+  for (int row = 0; row < table->numRows(); ++row) {  // unlocked, as no link refills them
+    for (int column = 0; column < table->numColumns(); ++column) table->setCellState(row, column, 0);
+  }
+  placeNewTable(*table, {});
+  return table;
+}
+
 void placeNewTable(OdDbTable& table, const OdGePoint3d& place) {
   table.setNormal(ucsNormalVector());
   table.setPosition(place);

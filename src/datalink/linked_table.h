@@ -10,6 +10,8 @@ constexpr Text tooManyCells{8800116, L"\n%s has too many cells for a table."};
 
 // Not yet in the drawing; null if the workbook can't be read.
 std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record);
+// The first sheet of a workbook, without a link to it. Placed at the world origin.
+std::unique_ptr<OdDbTable> createTableFromFile(const OdString& workbook);
 void placeNewTable(OdDbTable& table, const OdGePoint3d& place);  // along the X axis of the UCS
 
 // Links cells of a table, or refills cells that are linked. False: nothing changed.

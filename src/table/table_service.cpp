@@ -1,5 +1,6 @@
 // Service through which menus and palettes edit table cells.
 #include "app/registration.h"
+#include "datalink/linked_table.h"
 #include "services/module_interfaces.h"
 #include "table/cell_operations.h"
 #include "table/cell_requests.h"
@@ -28,6 +29,9 @@ class CLmTableServiceImpl final : public CLmTableService {
     const bool isDone = ::runCellOperation(table, range, code);
     if (isDone) showTableToolbar(table, range);
     return isDone;
+  }
+  std::unique_ptr<OdDbTable> createTableFromFile(const OdString& workbook) override {
+    return ::createTableFromFile(workbook);
   }
 };
 

@@ -239,4 +239,13 @@ TEST_F(LinkedTables, KeepTheirLinkInFiles) {
   EXPECT_EQ(shown->getDataLink(1, 1).handle(), loadDataLinkRecords().at(0).objectId.handle());
 }
 
+TEST_F(LinkedTables, AreMadeFromFilesWithoutALink) {
+  const auto made = createTableFromFile(file);
+  ASSERT_TRUE(made);
+  EXPECT_EQ(plainText(made->textString(2, 0)), L"Nut");
+  EXPECT_TRUE(made->getDataLink(2, 0).isNull());
+  EXPECT_TRUE(made->isContentEditable(2, 0));
+  EXPECT_FALSE(createTableFromFile(file + L"x"));
+}
+
 }  // namespace
