@@ -3,6 +3,7 @@
 #include <climits>
 #include <cstdlib>
 
+#include "core/color_books.h"
 #include "core/short_name.h"
 
 static constexpr uint32_t indexedColors[256] = {
@@ -104,6 +105,8 @@ bool colorFromText(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& col
     color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256);
     return true;
   }
+  if (const size_t dollar = text.find(L'$'); dollar != text.npos)
+    return kvcmGetColorFromColorBookName(color, text.substr(0, dollar), text.substr(dollar + 1));
   const bool isMarked = text.upper().starts_with(L"RGB:");  // the form that settings use
   int parts[3], count = 0;
   const wchar_t* at = text.c_str() + (isMarked ? 4 : 0);

@@ -1,6 +1,6 @@
 #include "windows/color_dialog.h"
 
-#include "core/translation.h"
+#include "core/color_books.h"
 #include "windows/color_combo_box.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-enum Control { kGrid = 10, kText, kByLayer, kByBlock, kSwatch, kTabs, kField };
+enum Control { kGrid = 10, kText = 11, kByLayer = 12, kByBlock = 13, kSwatch = 14, kBook = 15, kBookColor = 16 };
 
 // The 255 indexed colours: hues from left to right, below them the standard colours and the greys.
 class ColorGrid final : public CWnd {
@@ -130,6 +130,27 @@ class Swatch final : public CWnd {
   }
 };
 
+class BookColors final : public CKvUiMRUComboBox {
+ public:
+  BookColors() { other_ = false; }
+  void showBook(const OdString& book) {
+    colors_ = colorsOfBook(book);
+    SetCurSel(-1);
+    AddItems();
+  }
+  const OdCmColor& chosen() const { return colors_[size_t(GetCurSel())]; }
+
+ private:
+  void OnAddItems() override {
+    for (const OdCmColor& color : colors_) AddItemToList(color.colorName(), LPARAM(&color - colors_.data()));
+  }
+  int ImageWidth() const override { return 16; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
+    paintColorSwatch(dc, rect, colors_[size_t(cargo)]);
+  }
+  std::vector<OdCmColor> colors_;
+};
+
 class ColorDialog final : public CDialog {
  public:
   OdCmColor color;
@@ -148,6 +169,8 @@ class ColorDialog final : public CDialog {
     on(TCN_SELCHANGE, kTabs, &ColorDialog::turnPage);
     on(BN_CLICKED, kByLayer, [this] { SetDlgItemText(kText, L"ByLayer"); });
     on(BN_CLICKED, kByBlock, [this] { SetDlgItemText(kText, L"ByBlock"); });
+    on(CBN_SELCHANGE, kBook, [this] { bookColors_.showBook(GetDlgItemText(kBook)); });
+    on(CBN_SELCHANGE, kBookColor, [this] { SetDlgItemText(kText, bookColors_.chosen().colorNameForDisplay()); });
   }
 
  private:
@@ -155,6 +178,7 @@ class ColorDialog final : public CDialog {
     DDX_Control(dx, kGrid, grid_);
     DDX_Control(dx, kField, field_);
     DDX_Control(dx, kSwatch, swatch_);
+    DDX_Control(dx, kBookColor, bookColors_);
   }
   BOOL OnInitDialog() override {
     CDialog::OnInitDialog();
@@ -165,6 +189,11 @@ class ColorDialog final : public CDialog {
     turnPage();
     SetDlgItemText(kText, colorInWords(color));
     ShowItems({kByLayer, kByBlock}, byLayerAndBlock);
+    const CComboBox& books = item<CComboBox>(kBook);
+    for (const OdString& book : EnumBookNames()) books.AddString(book);
+    books.SetCurSel(std::max(0, books.FindStringExact(-1, color.bookName())));
+    bookColors_.showBook(GetDlgItemText(kBook));
+    bookColors_.SetCurSel(bookColors_.FindStringExact(-1, color.colorName()));
     GotoDlgCtrl(GetDlgItem(kText));
     return FALSE;
   }
@@ -191,6 +220,7 @@ class ColorDialog final : public CDialog {
   ColorGrid grid_;
   ColorField field_;
   Swatch swatch_;
+  BookColors bookColors_;
 };
 
 }  // namespace

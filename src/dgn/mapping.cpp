@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/color_books.h"
 #include "core/ini_file.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -173,9 +174,10 @@ std::optional<OdCmColor> mappedColor(const OdString& given) {
   OdString text = given;
   if (text.starts_with(L"DIC ") && isPlainNumber(text.substr(4), INT32_MAX)) text = L"DIC COLOR GUIDE(R)|:" + text;
   if (colorFromText(text, true, color)) return color;
-  const size_t bar = text.find(L"|:");  // the colour book isn't installed: keep both names
+  const size_t bar = text.find(L"|:");
   if (bar == OdString::npos) return std::nullopt;
-  color.setNames(text.substr(bar + 2), text.substr(0, bar));
+  const OdString book = text.substr(0, bar), name = text.substr(bar + 2);
+  if (!kvcmGetColorFromColorBookName(color, book, name)) color.setNames(name, book);  // the book isn't installed
   return color;
 }
 

@@ -119,7 +119,7 @@ class LayerArguments {
   static OdCmColor colorOf(const OdResBuf& value) {
     OdCmColor color = OdCmEntityColor::fromIndex(7);
     if (value.type == 430) {
-      color.setNamesFromDictionaryKey(value.text());
+      if (!colorFromText(value.text(), false, color)) color.setNamesFromDictionaryKey(value.text());
     } else if (value.type == 420) {
       const auto rgb = uint32_t(value.integer());
       color.setRGB(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
