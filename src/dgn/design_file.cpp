@@ -86,6 +86,27 @@ OdGePoint3d DesignFile::pointAt(const DgnElement& element, size_t offset) const 
           is3d ? double(longAt(element, offset + 8)) : 0};
 }
 
+std::vector<DgnReference> DesignFile::references() const {
+  std::vector<DgnReference> found;
+  for (const DgnElement& element : elements) {
+    if (element.type != DgnElement::kSettings || element.level != DgnElement::kReferenceLevel) continue;
+    const auto corner = [&](size_t offset) {
+      return OdGeVector3d(double(longAt(element, offset)), double(longAt(element, offset + 4)),
+                          double(longAt(element, offset + 8)));
+    };
+    const double scale = doubleAt(element, 272);
+    const auto axis = [&](size_t column) {
+      const auto at = [&](size_t row) { return doubleAt(element, 200 + 8 * (3 * row + column)) * scale; };
+      return OdGeVector3d(at(0), at(1), at(2));
+    };
+    OdGeMatrix3d turn;
+    turn.setCoordSystem({}, axis(0), axis(1), axis(2));
+    found.push_back({textAt(element, 38, size_t(std::clamp(shortAt(element, 36), 0, 65))).trim(),
+                     OdGeMatrix3d::translation(corner(280)) * turn * OdGeMatrix3d::translation(-corner(188))});
+  }
+  return found;
+}
+
 DesignFile::Result DesignFile::read(const OdString& path) {
   std::string bytes;
   return readFile(path, bytes) ? readBytes(std::move(bytes)) : kMissing;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/text.h"
+#include "geometry/matrix.h"
 #include "geometry/point.h"
 
 struct DgnElement {
@@ -33,6 +34,12 @@ struct DgnElement {
   size_t start = 0, size = 0;
 };
 
+// Another file that the design shows.
+struct DgnReference {
+  OdString file;        // as stored, perhaps with folders of another computer
+  OdGeMatrix3d toHere;  // between the coordinates of both files, in their units of resolution
+};
+
 class DesignFile {
  public:
   enum Result { kRead, kMissing, kNotSupported };
@@ -54,6 +61,7 @@ class DesignFile {
   uint8_t byteAt(const DgnElement& element, size_t offset) const;
   OdString textAt(const DgnElement& element, size_t offset, size_t length) const;
   OdGePoint3d pointAt(const DgnElement& element, size_t offset) const;  // integer coordinates in units of resolution
+  std::vector<DgnReference> references() const;
   size_t pointSize() const { return is3d ? 12 : 8; }
 
  private:

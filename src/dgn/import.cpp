@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "controls/input_file.h"
 #include "core/displayed_path.h"
+#include "core/path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -14,6 +15,7 @@
 #include "dgn/design_underlay.h"
 #include "dgn/import_dialog.h"
 #include "dgn/mapping.h"
+#include "dgn/references.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -159,9 +161,14 @@ bool importDgnAndPlace(const DgnImportRequest& request) {
   setups.load();
   DgnLeftOut leftOut;
   const DgnImportOptions& options = request.options;
-  auto drawing = drawingFromDgn(request.fileInfo.path, options, setups.find(options.mappingSetupName), leftOut);
-  if (!drawing) return refuse(nothingRead, displayedPath(request.fileInfo.path));
-  if (options.referenceMode == DgnImportOptions::kIgnore) leftOut.references = 0;
+  const OdString& path = request.fileInfo.path;
+  const MappingSetup* const mapping = setups.find(options.mappingSetupName);
+  DesignFile design;
+  auto drawing = design.read(path) == DesignFile::kRead ? drawingFromDgn(design, options, mapping, leftOut) : nullptr;
+  if (!drawing) return refuse(nothingRead, displayedPath(path));
+  leftOut.references = options.referenceMode == DgnImportOptions::kIgnore
+                           ? 0
+                           : ReferencedDesigns(options, mapping, folderOf(path)).addTo(*drawing, design, path);
   printLeftOut(request.fileInfo.path, leftOut, *drawing);
   const int type = request.options.importType;
   if (type == DgnImportOptions::kNewDrawing) {

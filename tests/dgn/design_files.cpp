@@ -6,11 +6,12 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/insertion_units.h"
-#include "dgn/convert.h"
+#include "dgn/import.h"
 #include "dgn/mapping.h"
 #include "entities/arc.h"
 #include "entities/ellipse.h"
 #include "entities/polyline.h"
+#include "entities/spatial_index.h"
 #include "entities/spline.h"
 #include "entities/text.h"
 #include "graphics/page_file.h"
@@ -80,9 +81,24 @@ class DesignWriter {
     shape(poles);
     bytes_[bytes_.size() - 38 - 8 * poles.size() + 1] = 21;
   }
+  // Another file, enlarged and turned by 90 degrees: its point 1,0 is here at x,y.
+  void reference(const std::string& file, double x, double y, double scale) {
+    std::string e = element(5, 300);
+    e[0] = 9;
+    putWord(e, 36, int(file.size()));
+    e.replace(38, file.size(), file);
+    putLong(e, 188, stored(1));
+    putDouble(e, 200 + 8, -1);
+    putDouble(e, 200 + 24, 1);
+    putDouble(e, 200 + 64, 1);
+    putDouble(e, 272, scale);
+    putLong(e, 280, stored(x));
+    putLong(e, 284, stored(y));
+    bytes_ += e;
+  }
   void other(int type) { bytes_ += element(type, 40); }
-  OdString save() {
-    const OdString path = temporaryFolder() + L"test.dgn";
+  OdString save(const wchar_t* name = L"test.dgn") {
+    const OdString path = temporaryFolder() + name;
     writeFile(path, bytes_ + "\xFF\xFF");
     return path;
   }
@@ -274,6 +290,33 @@ TEST_F(DesignFiles, MappingsAreKept) {
   EXPECT_EQ(read->tables[MappingSetup::kLineweights].size(), 34u);
   again.remove(L"Mine");
   again.save();
+}
+
+// References are converted to blocks or attached as underlays, and placed as in the design.
+TEST_F(DesignFiles, BringWhatTheyReferTo) {
+  DesignWriter inner, outer;
+  inner.line(1, 0, 4, 0);
+  const OdString part = inner.save(L"part.dgn");
+  outer.reference("C:\\jobs\\part.dgn", 10, 20, 2);
+  outer.reference("test.dgn", 0, 0, 1);  // the file itself
+  outer.reference("missing.dgn", 0, 0, 1);
+  document->database()->setInsunits(OdDb::kUnitsMeters);
+  DgnImportRequest request;
+  ASSERT_TRUE(request.fileInfo.read(outer.save()));
+  request.options.importType = DgnImportOptions::kMergeInserted;
+  const auto extents = [&] { return extentsOf(document->database()->getModelSpaceId()); };
+  for (int mode : {DgnImportOptions::kOverwrite, DgnImportOptions::kAsUnderlays}) {
+    request.options.referenceMode = mode;
+    ASSERT_TRUE(importDgnAndPlace(request));
+    EXPECT_TRUE(wasShown(L"to 2 other files")) << utf8(shown);
+    const OdGeExtents3d box = extents();
+    EXPECT_NEAR(box.minPoint.x, 10, 0.1) << mode;
+    EXPECT_NEAR(box.minPoint.y, 20, 0.1) << mode;
+    EXPECT_NEAR(box.maxPoint.y, 26, 0.1) << mode;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(document->database()->getModelSpaceId())->newIterator())
+      open<OdDbEntity>(id, OdDb::kForWrite)->erase();
+  }
+  removeFile(part);
 }
 
 }  // namespace
