@@ -21,6 +21,7 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/follow_up.h"
 #include "database/followed_files.h"
@@ -81,7 +82,7 @@ bool write(KvApDocument* document, const OdString& path) {
   showObjectsHiddenByCommand(drawing);
   const WithoutTemporaryChanges whole;
   const MovedDrawing moved(drawing, originOf(document).path);
-  return drawing.saveAs(path, false, OdDb::k2018) == eOk;
+  return savePacked(drawing, path) == eOk;
 }
 
 int startWriter(const OdDbDatabase* drawing, const OdString& path) {

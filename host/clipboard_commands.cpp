@@ -91,7 +91,7 @@ std::string clipboardData() {
     for (const OdString& name : layers) head += textWithLength(name);
   }
   std::string all;
-  if (from.drawing->saveAs(path, false, OdDb::k2018) == eOk && readFile(path, all)) all = head + '\0' + all;
+  if (savePacked(*from.drawing, path) == eOk && readFile(path, all)) all = head + '\0' + all;
   removeFile(path);
   return all;
 }

@@ -342,7 +342,7 @@ static void run(const Options& options) {
   if (!options.save.empty()) problems.push_back(saveResult(document, visiblePath(options.save)));
   if (!options.picture.empty()) problems.push_back(savePicture(visiblePath(options.picture)));
   closeDrawings();
-  if (!saveProfile() && !isProfileLocked) problems.push_back(notWritten(profile));
+  if (isTalking && !saveProfile() && !isProfileLocked) problems.push_back(notWritten(profile));  // scripts don't
   if (!isTalking) {  // they haven't been printed yet
     problems.push_back(firstFailure());
     problems.push_back(warning);

@@ -8,6 +8,7 @@
 #include "database/change_log.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/filer.h"
 #include "database/id_set.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
@@ -80,9 +81,8 @@ class DrawingState {
   // Folders that the drawing was stored in since it was opened, oldest first.
   std::vector<OdString> formerFolders;
   std::set<OdDbObjectId> waitingForRelativePaths;  // see followed_files.h
-  int originalVersion = 33;
+  int originalVersion = OdDb::kDefaultVersion;
   bool isVersionChosen = false;      // by the user
-  int sharedVersion = 33;            // OdDb::DwgVersion of standard .dwg files that the drawing is saved in
   bool keepsTimes = false;           // a copy of a file, that nobody works on
   FileStamp seen;                    // that of a reference, before it was read
   std::string checksum;              // likewise

@@ -43,18 +43,18 @@
 #include "database/id.h"
 
 namespace OdDb {
-// File format versions; each can store everything that the previous ones can. kShared is version 2000 with standard
-// .dwg files, which other programs can read; .dwg files of the other versions use our own format.
+// Versions of .dwg and .dxf files; each can store everything that the previous ones can. New drawings get kDefaultVersion, which
+// holds everything and which programs of many years can read.
 enum DwgVersion : int {
   kR12 = 16,
   kR14 = 21,
   k2000 = 23,
-  kShared = 24,
   k2004 = 25,
   k2007 = 27,
   k2010 = 29,
   k2013 = 31,
-  k2018 = 33
+  k2018 = 33,
+  kDefaultVersion = k2013
 };
 
 enum FilerType { kFileFiler = 0, kCopyFiler = 1, kUndoFiler = 2, kDxfFileFiler = 3, kListFiler = 4, kIdFiler = 7 };

@@ -2,7 +2,6 @@
 #include "blocks/attribute.h"
 #include "core/translation.h"
 #include "database/block_record.h"
-#include "database/drawing_state.h"
 #include "database/external_references.h"
 #include "database/files/drawing_writer.h"
 #include "database/proxy.h"
@@ -43,8 +42,6 @@ constexpr Part partKinds[] = {{"CONTEXTDATA", 7134130, L"looks at other annotati
                               {"GEODATA", 7134136, L"the geographic location is left out"},
                               {"DATALINK", 7134137, L"links to data are left out"}};
 
-bool isProxy(const OdDbObject& object) { return dxfNameOf(object).starts_with(L"ACAD_PROXY_"); }
-
 // That of the class that a proxy stands for.
 std::string typeOf(const OdDbObject& object) {
   const ProxyHolder* proxy = ProxyHolder::of(object);
@@ -72,31 +69,25 @@ const K* kindOf(const K (&kinds)[count], std::string_view type) {
 
 // Reports only visible objects and those used by this program. Styles and settings that newer programs add to every
 // drawing don't count.
-OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion version, bool withFeatures) {
-  if (version == OdDb::kShared) version = OdDb::DwgVersion(drawing.state().sharedVersion);
+OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   const DwgContents contents(version);
   std::map<std::pair<const Kind*, bool>, int> counts;  // including omitted objects
   std::map<OdDbObjectId, int> looks;  // representations at annotation scales, by the dictionary that contains them
   std::map<OdString, OdString> parts;
   const auto note = [&](const wchar_t* text) { parts[text] = text; };
   const bool hasReferences = !referencesOf(drawing).empty();
-  bool hasKept = false;
   for (OdDbObjectId id : drawing.objectIds()) {
     const auto object = open<OdDbObject>(id);
     if (!object || (hasReferences && isStoredElsewhere(*object))) continue;
     const auto* entity = castTo<OdDbEntity>(object.get());
     if (!entity) {
-      if (contents.holds(*object)) {
-        hasKept |= isProxy(*object);
-        continue;
-      }
+      if (contents.holds(*object)) continue;
       const std::string type = typeOf(*object);
       const bool isOnlyLook = type.find("CONTEXTDATA") != type.npos && !looks[object->ownerId()]++;
       if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type)) note(LoadString(kind->number, kind->lost));
       continue;
     }
     const DwgSupport form = contents.supportOf(*entity);
-    hasKept |= form == DwgSupport::kWhole && isProxy(*entity);
     if (form != DwgSupport::kWhole) {
       const Kind* kind = kindOf(entityKinds, utf8(dxfNameOf(*entity)));
       if (kind->type.empty()) kind = kindOf(entityKinds, utf8(entity->isA()->dxfName()));
@@ -122,9 +113,7 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
   }
   OdString all;
   for (const auto& [kind, text] : parts) all += (all.empty() ? L"" : L", ") + text;
-  // Version 2000 becomes 2004 if it lacks something, unless that has no place for other objects.
-  const bool isLasting = withFeatures && (version != OdDb::k2000 || hasKept);
-  if (const OdString lost = isLasting ? featuresLostInVersion(drawing, version) : OdString(); !lost.empty())
+  if (const OdString lost = featuresLostInVersion(drawing, version); !lost.empty())
     all += (all.empty() ? L"" : L", ") + formatText(Text{0, L"these data are left out: %s"}, lost);
   return all;
 }

@@ -11,6 +11,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/files/drawing_writer.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
@@ -20,13 +21,6 @@
 #include "entities/viewport.h"
 #include "objects/object_property.h"
 #include "services/default_scales.h"
-
-OdString nameOfDxfVersion(int wanted) {
-  for (auto [name, version] : dxfVersions) {
-    if (version >= wanted && wanted != OdDb::kShared) return name;
-  }
-  return std::rbegin(dxfVersions)->first;
-}
 
 OdString kindsOf(const OdDbObjectIdArray& ids) {
   std::set<OdString> kinds;
@@ -143,16 +137,30 @@ OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion ver
   return all;
 }
 
+int countLeftOut(OdDbDatabase& drawing, SaveFormat format, OdDbObjectIdArray* which, OdDbObjectIdArray* simpler) {
+  if (format.isDxf) return countLeftOut(drawing, format.version, which, simpler);
+  const DwgContents contents(format.version);
+  OdDbObjectIdArray lost;
+  for (OdDbObjectId id : drawing.objectIds()) {
+    const auto entity = open<OdDbEntity>(id);
+    const DwgSupport support = entity ? contents.supportOf(*entity) : DwgSupport::kWhole;
+    if (support == DwgSupport::kNone) lost.append(id);
+    if (support == DwgSupport::kSimpler && simpler) simpler->append(id);
+  }
+  if (which) *which = lost;
+  return lost.length();
+}
+
 // The oldest version has only one layout: the others are lost as a whole.
-OdString contentsLostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* simpler) {
+OdString contentsLostIn(OdDbDatabase& drawing, SaveFormat format, OdDbObjectIdArray* simpler) {
   OdDbObjectIdArray ids;
-  int count = countLeftOut(drawing, version, &ids, simpler), number = 0;
+  int count = countLeftOut(drawing, format, &ids, simpler), number = 0;
   if (!count) return {};
   OdString sheets;
   const auto table = drawing.getBlockTable();
   for (OdDbObjectId id : table->newIterator()) {
     const auto record = open<OdDbBlockTableRecord>(id);
-    if (version != OdDb::kR12 || !record->isLayout() || id == drawing.getModelSpaceId() ||
+    if (format.version != OdDb::kR12 || !record->isLayout() || id == drawing.getModelSpaceId() ||
         id == drawing.getPaperSpaceId()) {
       continue;
     }
@@ -172,16 +180,29 @@ OdString contentsLostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version, 
   return all;
 }
 
-OdString lostInVersion(OdDbDatabase& drawing, OdDb::DwgVersion version) {
+static OdString changesIn(OdDbDatabase& drawing, SaveFormat format) {
+  if (!format.isDxf) return compatibilityReport(drawing, format.version);
   OdDbObjectIdArray simpler;
-  OdString all = contentsLostInVersion(drawing, version, &simpler);
-  for (const OdString& others : {kindsOf(simpler), featuresLostInVersion(drawing, version, false)})
+  OdString all = contentsLostIn(drawing, format, &simpler);
+  for (const OdString& others : {kindsOf(simpler), featuresLostInVersion(drawing, format.version, false)})
     if (!others.empty()) all += (all.empty() ? L"" : L", ") + others;
   return all;
 }
 
-OdString simplificationsInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  const OdString name = nameOfDxfVersion(version);
+static OdString sentence(SaveFormat format, const OdString& changes) {
+  const Text text = format.isDxf ? Text{7134018, L"version %s cannot hold %s"} : Text{0, L"in version %s %s"};
+  return changes.empty() ? OdString() : formatText(text, nameOfVersion(format.version), changes);
+}
+
+OdString lostIn(OdDbDatabase& drawing, SaveFormat format) { return sentence(format, changesIn(drawing, format)); }
+
+OdString simplificationsIn(const OdDbDatabase& drawing, SaveFormat format) {
+  const OdDb::DwgVersion version = format.version;
+  const OdString name = nameOfVersion(version);
+  if (!format.isDxf) {
+    const OdString changes = compatibilityReport(drawing, version);
+    return changes.empty() ? OdString() : formatText(Text{0, L"\nIn version %s %s."}, name, changes);
+  }
   OdString told;
   OdString parts = featuresLostInVersion(drawing, version);
   if (version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined)
@@ -196,14 +217,17 @@ OdString simplificationsInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion 
   return told;
 }
 
-FittingVersion versionThatHolds(OdDbDatabase& drawing, OdDb::DwgVersion own) {
-  const OdString lost = lostInVersion(drawing, own);
-  if (lost.empty()) return {own, lost};
+FittingFormat formatThatHolds(OdDbDatabase& drawing, SaveFormat own) {
+  const SaveFormat newer{own.isDxf, std::max(own.version, OdDb::kDefaultVersion)};
+  if (!own.isDxf && own == newer) return {own, {}};  // looking at each object would take as long as writing it
+  const OdString changes = changesIn(drawing, own);
+  if (changes.empty() || own == newer) return {own, sentence(own, changes)};
   // Solids that can't be parsed are stored in their original format version, which newer files can't contain.
   OdDbObjectIdArray here, there;
-  if (countLeftOut(drawing, OdDb::k2018, &there)) countLeftOut(drawing, own, &here);
+  if (countLeftOut(drawing, newer, &there)) countLeftOut(drawing, own, &here);
   const std::set<OdDbObjectId> missing(here.begin(), here.end());
   const bool holdsMore = std::ranges::any_of(there, [&](OdDbObjectId id) { return !missing.contains(id); });
-  const OdString lostAnyhow = lostInVersion(drawing, OdDb::k2018);
-  return holdsMore || lost == lostAnyhow ? FittingVersion{own, lost} : FittingVersion{OdDb::k2018, lostAnyhow};
+  const OdString anyhow = changesIn(drawing, newer);
+  return holdsMore || changes == anyhow ? FittingFormat{own, sentence(own, changes)}
+                                        : FittingFormat{newer, sentence(newer, anyhow)};
 }

@@ -84,7 +84,7 @@ void putInOrder(OdDbDatabase& drawing, bool always) {
 
 void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg) {
   // .dwg files before 2010 have no place for them, and they take thousands of bytes for each cell.
-  if (version == OdDb::kShared) return;
+  if (isDwg && version < OdDb::k2010) return;
   eraseLeftovers(drawing);
   forEach(drawing, &OdDbTableStyle::writeCompatibilityData);
   forEach(drawing, &OdDbTable::writeCompatibilityData, isDwg);  // .dwg files contain little else

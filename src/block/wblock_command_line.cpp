@@ -1,7 +1,7 @@
 // The command -WBLOCK: writes a block, objects or the whole drawing to a file.
 #include "app/command.h"
 #include "block/dxf_options.h"
-#include "controls/save_formats.h"
+#include "objects/save_formats.h"
 #include "core/displayed_path.h"
 #include "core/profile.h"
 #include "core/translation.h"
@@ -59,7 +59,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
     }
     usesDialog = check == FileNameCheck::kAskWithDialog;
     if (usesDialog) break;
-    options_.version = usualVersion(path_);
+    options_.version = usualFormat(*curDatabase(), path_).version;
     if (askToReplace(path_) != RTNORM) return RTCAN;
     break;
   }
@@ -69,13 +69,13 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
 
 HostStatus CKvSubWblockCmd::chooseOutputFile() {
   CKvUiNavDialog dialog;
-  fillDwgSaveFormatFilters(dialog.filters);
+  dialog.SetForceFilterIndex(fillDwgSaveFormatFilters(dialog.filters));
   dialog.SetCreatingFile(true);
   dialog.SetConfirmReplace(true);
   dialog.SetDialogCaption(createFile);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
   path_ = dialog.GetData(0);
-  options_.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
+  options_.version = saveFormats[dialog.GetFilterIndex()].version;
   return RTNORM;
 }
 

@@ -4,7 +4,7 @@
 #include "block/unit_names.h"
 #include "blocks/dynamic_block.h"
 #include "controls/notice.h"
-#include "controls/save_formats.h"
+#include "objects/save_formats.h"
 #include "core/displayed_path.h"
 #include "core/profile.h"
 #include "database/block_record.h"
@@ -131,7 +131,7 @@ BOOL CKvWblockDialog::OnInitDialog() {
   files.SetWindowText(
       displayedPath(joinPath(folder, ::fileName(name)) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));
   const size_t format = size_t(chosenFormat());
-  if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
+  if (format < std::size(saveFormats)) saveOptions.version = saveFormats[format].version;
   if (block >= 0) blockChosen();
   showUnit();
   EnableItems({kSourceBlock}, blocks.GetCount() > 0);
@@ -204,18 +204,18 @@ void CKvWblockDialog::quickSelect() {
 
 void CKvWblockDialog::browse() {
   CKvUiNavDialog dialog;
-  fillDwgSaveFormatFilters(dialog.filters);
+  const int usual = fillDwgSaveFormatFilters(dialog.filters);
   const OdString now = GetDlgItemText(kFile);
   dialog.SetCreatingFile(true);
   dialog.SetDialogCaption(createFile);
-  dialog.SetForceFilterIndex(std::max(chosenFormat(), 0));
+  dialog.SetForceFilterIndex(chosenFormat() < 0 ? usual : chosenFormat());
   dialog.SetInitialFileName(::fileName(now));
   dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   SetDlgItemText(kFile, displayedPath(dialog.GetData(0)));
   GotoDlgCtrl(GetDlgItem(IDOK));  // so that Enter continues and doesn't open the file dialog again
   formatKey().setInteger(formatName, dialog.GetFilterIndex());
-  saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
+  saveOptions.version = saveFormats[dialog.GetFilterIndex()].version;
 }
 
 bool CKvWblockDialog::checkSource() {

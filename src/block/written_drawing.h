@@ -11,9 +11,8 @@ class OdDbDatabase;
 struct WblockSaveOptions {
   int precision = 16;  // decimal places of a DXF file; -1: binary
   bool thumbnail = false;
-  OdDb::DwgVersion version = OdDb::k2013;
+  OdDb::DwgVersion version = OdDb::kDefaultVersion;
 };
-OdDb::DwgVersion usualVersion(const OdString& path);  // for a DXF file, or a .dwg file like that of the drawing
 
 // The extension determines the format. It also counts as an error if the file can't hold everything.
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options);

@@ -72,7 +72,7 @@ std::vector<ConversionSetup> usualSetups() {
 }  // namespace
 
 OdDb::DwgVersion ConversionSetup::version() const {
-  return transmittalVersions[std::clamp(format, 0, int(std::size(transmittalVersions)) - 1)].version;
+  return saveFormats[std::clamp(format, 0, dwgFormatCount - 1)].version;
 }
 
 TransmittalSetup ConversionSetup::packageSetup() const {

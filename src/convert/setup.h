@@ -7,7 +7,7 @@ struct ConversionSetup : PackageSetup {
 
   ConversionSetup() { visualFidelity = 1; }
 
-  int type = kZip, format = 0;  // format: index in transmittalVersions
+  int type = kZip, format = 0;  // format: index in saveFormats, .dwg only
   bool makesBackup = false;
   int purges = 0, transforms = 0, repairs = 0, pageSetup = 0;  // not used, only preserved
 

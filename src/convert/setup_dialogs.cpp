@@ -58,7 +58,7 @@ class CKvDwgConvertSettingModifyDlg final : public SetupEditor {
  private:
   BOOL OnInitDialog() override {
     for (int i = 0; i < 4; ++i) item<CComboBox>(kType).AddString(typeName(i));
-    for (int i = 0; i < int(std::size(transmittalVersions)); ++i) item<CComboBox>(kFormat).AddString(formatName(i));
+    for (int i = 0; i < dwgFormatCount; ++i) item<CComboBox>(kFormat).AddString(formatName(i));
     return SetupEditor::OnInitDialog();
   }
   void OnOK() override {

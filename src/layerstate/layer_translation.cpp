@@ -260,5 +260,5 @@ bool writeStandard(const OdString& path, const std::vector<LayerMapping>& mappin
     data.push_back({1000, nameOfObject(mapping.source)});
     layer->setXData(data);
   }
-  return drawing.saveAs(path, true, OdDb::kShared) == eOk;
+  return drawing.saveAs(path, true, OdDb::kDefaultVersion) == eOk;
 }

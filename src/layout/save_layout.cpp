@@ -2,7 +2,7 @@
 #include <set>
 
 #include "block/dxf_options.h"
-#include "controls/save_formats.h"
+#include "objects/save_formats.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -38,8 +38,7 @@ HostStatus chooseFile(OdString& path, WblockSaveOptions& options) {
   dialog.SetForceInitialFolder(templateFolder());
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
   path = dialog.GetData(0);
-  options.version =
-      dialog.GetFilterIndex() ? saveFormats()[size_t(dialog.GetFilterIndex() - 1)].version : usualVersion(path);
+  if (const int format = dialog.GetFilterIndex()) options.version = saveFormats[format - 1].version;
   return RTNORM;
 }
 
@@ -58,7 +57,7 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
       refuseAnswer(message);
       return RTREJ;
     }
-    options.version = usualVersion(path);
+    options.version = usualFormat(*curDatabase(), path).version;
     return askToReplace(path);
   }
 }

@@ -21,6 +21,7 @@
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "entities/previews.h"
+#include "objects/save_formats.h"
 #include "prompts/block_names.h"
 #include "tables/text_fields.h"
 #include "tables/unit_conversion.h"
@@ -85,7 +86,7 @@ OdString YbTcBlockTool::copiedSource(const OdString& file) const {
   if (copy.empty()) return {};
   allowTexts(copy, drawing);
   MovedDrawing(drawing, copy).keep();
-  return drawing.saveAs(copy, false, OdDb::kShared) ? OdString() : copy;
+  return drawing.saveAs(copy, false, usualFormat(drawing, copy).version) ? OdString() : copy;
 }
 
 // ---- Made from blocks and drawings ----
@@ -125,7 +126,7 @@ bool YbTcBlockTool::initFromBlock(OdDbObjectId id) {
   allowTexts(file, *id.database());
   MovedDrawing(*drawing, file).keep();
   updateTextFields(*drawing, FieldMoment(kAnyMoment));
-  if (drawing->saveAs(file, false, OdDb::k2013)) return false;
+  if (drawing->saveAs(file, false, OdDb::kDefaultVersion)) return false;
   blockName_ = block->getName();
   sourceFile_ = file;
   comments_ = block->comments();

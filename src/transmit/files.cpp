@@ -165,15 +165,8 @@ void readFileStatus(PackageFile& file) {
     file.status = isReadOnly ? OdString(readOnly) : OdString();
 }
 
-OdString versionName(int version) {
-  for (const TransmittalVersion& known : transmittalVersions)
-    if (known.version == version) return translatedCaption(known.name);
-  if (version == versionR13) return L"R13";
-  return version == OdDb::kR12 ? L"R12" : L"No version";
-}
-
-OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  OdString text = simplificationsInVersion(drawing, version).trim();
+OdString simplerInLine(const OdDbDatabase& drawing, SaveFormat format) {
+  OdString text = simplificationsIn(drawing, format).trim();
   text.replace(L"\n", L" ");
   return text.ends_with(L'.') ? text.left(text.size() - 1) : text;
 }
@@ -303,7 +296,7 @@ void PackageFiles::recordMissing(PackageFile& drawing, int kind, const OdString&
 PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded) {
   PackageFile& added = *roots.emplace_back(newFile(PackageFile::kDrawing, absolutePath(path)));
   const int dwg = versionOfDwg(path);
-  added.version = versionName(dwg ? dwg : drawing.originalFileVersion());
+  added.version = nameOfVersion(dwg ? dwg : drawing.originalFileVersion());
   added.isAdded = isAdded;
   versions_.clear();
   outermost_ = &drawing;
@@ -508,7 +501,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     OdString& version = known->second;
     if (isNew && readDrawingFile(shown, path) == eOk) {
       const int dwg = versionOfDwg(path);
-      version = versionName(dwg ? dwg : shown.originalFileVersion());
+      version = nameOfVersion(dwg ? dwg : shown.originalFileVersion());
     }
     if (version.empty()) {
       missing.insert(path);

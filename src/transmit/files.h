@@ -134,7 +134,6 @@ class PackageFiles {
 
 bool isDrawingName(const OdString& path);
 OdString fileKey(const OdString& path);  // PackageFile::key
-OdString versionName(int version);       // `version` is an OdDb::DwgVersion
 void readFileStatus(PackageFile& file);  // size, date and whether it is writable
-// Like simplificationsInVersion(), in one line for lists.
-OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version);
+// Like simplificationsIn(), in one line for lists.
+OdString simplerInLine(const OdDbDatabase& drawing, SaveFormat format);

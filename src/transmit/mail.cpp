@@ -19,13 +19,10 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
   const OdString folder = makeTemporaryFolder(L"mail");
   if (folder.empty()) return {};
   const OdString path = joinPath(folder, fileName(name));
-  const int stored = drawing.originalFileVersion();
-  const auto own = stored == OdDb::kShared ? OdDb::k2018 : OdDb::DwgVersion(stored);
-  const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
-  const OdDb::DwgVersion version = isDxf ? versionThatHolds(drawing, own).number : OdDb::kShared;
+  const SaveFormat format = formatThatHolds(drawing, usualFormat(drawing, path)).format;
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();
-  const OdResult result = saveDrawingFile(drawing, path, version, leftOut);
+  const OdResult result = saveDrawingFile(drawing, path, format.version, leftOut);
   drawing.setTimes(drawing.tdcreate(), updated, drawing.tdindwg(), drawing.tdusrtimer());
   return result == eOk ? path : OdString();
 }

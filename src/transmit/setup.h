@@ -2,7 +2,7 @@
 #pragma once
 #include "controls/preset_store.h"
 #include "core/translation.h"
-#include "database/filer.h"
+#include "objects/save_formats.h"
 
 // Settings shared by transmittals and conversions.
 struct PackageSetup {
@@ -36,7 +36,7 @@ struct TransmittalSetup : PackageSetup {
   enum PackageType { kFolder, kSelfExtracting, kZip };
 
   int packageType = kZip;
-  int drawingFormat = 0;  // 0: keep the version of each drawing; otherwise index in transmittalVersions, from 1
+  int drawingFormat = 0;  // 0: keep the version of each drawing; otherwise index in saveFormats, from 1
   bool includesFonts = false, includesDataLinks = false, includesTextures = false, includesWebFiles = false,
        includesUnloaded = false, includesSheetSetFiles = true;
   bool sendsMail = false;
@@ -54,16 +54,12 @@ struct TransmittalSetup : PackageSetup {
     take(L"SaveDrawingFormat", s.drawingFormat);
     take(L"SendMail", s.sendsMail);
   }
+  OdDb::DwgVersion chosenVersion() const {
+    return saveFormats[std::clamp(drawingFormat - 1, 0, dwgFormatCount - 1)].version;
+  }
 };
 
-struct TransmittalVersion {
-  OdDb::DwgVersion version;
-  const wchar_t* name;
-};
-constexpr TransmittalVersion transmittalVersions[] = {
-    {OdDb::k2018, L"2018"}, {OdDb::k2013, L"2013"}, {OdDb::k2010, L"2010"}, {OdDb::k2007, L"2007"},
-    {OdDb::k2004, L"2004"}, {OdDb::k2000, L"2000"}, {OdDb::kR14, L"R14"},   {OdDb::kShared, L"For all programs"}};
-OdString formatName(int format);  // as shown in lists
+OdString formatName(int format);  // as shown in lists; `format` is an index in saveFormats below dwgFormatCount
 
 const PresetStore<TransmittalSetup>& transmittalSetups();
 TransmittalSetup& currentTransmittalSetup();  // not stored; lasts until the program ends

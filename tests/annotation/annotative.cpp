@@ -167,7 +167,7 @@ TEST_F(Annotative, IsSavedFromAViewportWithoutAChange) {
   drawing.undoSteps(1);
 
   const OdString path = makeTemporaryFile(L"dwg");
-  ASSERT_EQ(drawing.saveAs(path, false, OdDb::kShared), eOk);
+  ASSERT_EQ(drawing.saveAs(path, false, OdDb::kDefaultVersion), eOk);
   EXPECT_EQ(text()->height(), height);
   OdDbDatabase back(false);
   ASSERT_EQ(back.readDwgFile(path), eOk);

@@ -22,7 +22,7 @@ TEST(ForeignDrawing, TimesStayTheSame) {
   auto drawing = std::make_unique<OdDbDatabase>();
   drawing->setTimes(begun, begun, {}, {});
   for (int trip = 0; trip < 2; ++trip) {
-    ASSERT_EQ(drawing->saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
+    ASSERT_EQ(drawing->saveAs(fromUtf8(path), false, OdDb::kDefaultVersion), eOk);
     std::string file;
     ASSERT_TRUE(readFile(fromUtf8(path), file));
     std::filesystem::resize_file(path, sizeWithoutOwnCopy(file));
@@ -39,7 +39,7 @@ TEST(ForeignDrawing, DamagedPagesAreTold) {
                                   "0\nENDSEC\n0\nEOF\n";  // transparent: that takes pages
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(fromUtf8(path + ".dxf")), eOk);
-  ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kDefaultVersion), eOk);
   std::string file;
   ASSERT_TRUE(readFile(fromUtf8(path), file));
   file.resize(sizeWithoutOwnCopy(file));
@@ -58,11 +58,10 @@ TEST(ForeignDrawing, DamagedPagesAreTold) {
 TEST(ForeignDrawing, FilesWithoutTheirEndShowWhatIsLeft) {
   const std::string path = std::filesystem::temp_directory_path() / "cut.dwg";
   std::ofstream(path + ".dxf") << "0\nSECTION\n2\nENTITIES\n0\nLINE\n11\n3\n21\n4\n0\nENDSEC\n0\nEOF\n";
-  for (const int version : {OdDb::k2000, OdDb::k2018}) {
+  for (const auto version : {OdDb::k2000, OdDb::k2018}) {
     OdDbDatabase drawing(false);
     ASSERT_EQ(drawing.dxfIn(fromUtf8(path + ".dxf")), eOk);
-    drawing.state().sharedVersion = version;
-    ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kShared), eOk);
+    ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, version), eOk);
     std::string file;
     ASSERT_TRUE(readFile(fromUtf8(path), file));
     std::filesystem::resize_file(path, sizeWithoutOwnCopy(file) * 2 / 3);

@@ -6,6 +6,7 @@
 #include "annotation/hatch.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
 
@@ -56,7 +57,7 @@ TEST(SharedLines, StandOnceInCopiesAndOurOwnFiles) {
   expectNear(linesIn(other), lines);
 
   const std::string file = std::filesystem::temp_directory_path() / "a.";
-  ASSERT_EQ(other.saveAs(fromUtf8(file + "dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(savePacked(other, fromUtf8(file + "dwg")), eOk);
   EXPECT_LT(std::filesystem::file_size(file + "dwg"), 1000000u);  // with all lines in each hatch 3.5 MB
   ASSERT_EQ(back.readDwgFile(fromUtf8(file + "dwg")), eOk);
   expectNear(linesIn(back), lines);

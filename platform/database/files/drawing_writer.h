@@ -9,7 +9,6 @@ constexpr std::string_view handleSeedMark = "0000000000000000";
 struct WrittenDrawing {
   uint64_t handleSeed = 0;
   int leftOut = 0;                // entities that the version can't store in any form
-  bool lacksLooks = false;        // colours, transparency or text backgrounds can't be stored
   OdDbObjectIdArray leftOutHere;  // those of them whose layout is stored
   OdDbObjectIdArray simpler;      // entities replaced by lines, areas or texts
   // Shared data was omitted, since repeating it in each object would take too much space.

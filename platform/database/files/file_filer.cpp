@@ -179,7 +179,6 @@ void FileWriter::writeInteger(int group, int64_t value) {
   const bool isSizeOfPicture = form_.isDxf && class_ == L"AcDbEntity" && (group == 92 || group == 160);
   if (isSizeOfPicture) group = form_.version < OdDb::k2010 ? 92 : 160;
   if (isHeld(group)) return out_.integer(group, value);
-  lacksLooks_ |= value != 0 && (group == 420 || group == 440 || (group == 90 && class_ == L"AcDbMText"));
   keepInData(group, {1071, int32_t(value)});
 }
 

@@ -43,8 +43,6 @@ class FileWriter final : public OdDbDxfFiler {
   uint64_t spareHandle() { return nextSpareHandle_++; }
   uint64_t handleSeed() const { return nextSpareHandle_; }
   bool lacksRepeated() const { return repeated_.isTooMuch(); }
-  // Colours, transparency or text backgrounds were lost in this version.
-  bool lacksLooks() const { return lacksLooks_; }
   // Solid modelling data with the handles of its owners. Since 2013 DXF files store it after all objects.
   const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
 
@@ -88,7 +86,7 @@ class FileWriter final : public OdDbDxfFiler {
   GroupOutput& out_;
   FileForm form_;
   uint64_t nextSpareHandle_;
-  bool inPaperSpace_ = false, lacksLooks_ = false;
+  bool inPaperSpace_ = false;
   bool inBraces_ = false;  // between 102 {… and 102 }
   bool isEntity_ = false;  // the current object is an entity
   LinesApart lines_;

@@ -13,11 +13,10 @@ bool isOf(const int (&sizes)[2], int group) { return group == sizes[0] || group 
 // References by their codes in .dwg files.
 constexpr std::pair<int, int> groupsOfCodes[] = {{2, 350}, {3, 360}, {4, 330}, {5, 340}};
 
-int numberOf(OdDb::DwgVersion version) { return version == OdDb::kShared ? OdDb::k2000 : version; }
 // The upper half of the version tells the release.
-bool isOlder(int64_t told, OdDb::DwgVersion version) { return (told & 0xFFFF) < numberOf(version); }
+bool isOlder(int64_t told, OdDb::DwgVersion version) { return (told & 0xFFFF) < version; }
 bool isHeld(int64_t told, int64_t type, OdDb::DwgVersion version) {
-  return (told & 0xFFFF) == numberOf(version) || (isOlder(told, version) && type > kProxyObject);
+  return (told & 0xFFFF) == version || (isOlder(told, version) && type > kProxyObject);
 }
 
 const DxfItem* itemOf(const BufferedObject& object, int group) {
