@@ -117,7 +117,7 @@ OdString ReferencedDesigns::savedDrawingOf(const DesignFile& design, const OdStr
                                  (mode == DgnImportOptions::kAskToOverwrite && !mayReplace(file, askReplace)));
   if (!isKept) {
     const auto drawing = converted(design, path);
-    if (!drawing || saveStandardDwg(*drawing, file, OdDb::k2018, true) != eOk) return {};
+    if (!drawing || drawing->saveAs(file, true, OdDb::kDefaultVersion) != eOk) return {};
   }
   return saved_[path] = file;
 }
