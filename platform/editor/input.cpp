@@ -5,6 +5,7 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "database/layout.h"
 #include "editor/box_prompt.h"
 #include "editor/coordinates.h"
 #include "editor/kept_point.h"
@@ -12,6 +13,7 @@
 #include "editor/point_prompt.h"
 #include "editor/shown_options.h"
 #include "editor/typed_point.h"
+#include "editor/view_scale_prompt.h"
 #include "geometry/tolerances.h"
 
 namespace {
@@ -192,11 +194,11 @@ HostStatus kvedGetRawAngle(const OdGePoint3d* base, const OdString& prompt, doub
       base, prompt, [](double plain, bool) { return plain; }, angle);
 }
 
-HostStatus kvedGetReal(const OdString& text, double& value) {
+static HostStatus getNumber(const OdString& text, bool (*read)(std::wstring_view, double&), double& value) {
   Prompt prompt(text);
   while (prompt.ask()) {
     double number;
-    if (ratioFromText(prompt.answer().text, number)) {
+    if (read(prompt.answer().text, number)) {
       if (!prompt.allows(number)) continue;
       value = number;
       return prompt.accept();
@@ -204,6 +206,10 @@ HostStatus kvedGetReal(const OdString& text, double& value) {
     if (!prompt.refuse(Text{9300009, L"\nA number is required."})) break;
   }
   return prompt.status();
+}
+HostStatus kvedGetReal(const OdString& prompt, double& value) { return getNumber(prompt, ratioFromText, value); }
+HostStatus kvedGetViewScale(const OdString& prompt, double& factor) {
+  return getNumber(prompt, viewScaleFromText, factor);
 }
 HostStatus kvedGetInt(const OdString& prompt, int& value) {
   const int lowest = session().bits & kNoNegative ? (session().bits & kNoZero ? 1 : 0) : -32768;

@@ -4,6 +4,7 @@
 #include "core/missing_files.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "entities/curve.h"
@@ -35,6 +36,11 @@ OdResult OdDbUnderlayReference::setDefinitionId(OdDbObjectId id) {
 OdResult OdDbUnderlayReference::setPosition(const OdGePoint3d& position) {
   change(position_, position);
   return eOk;
+}
+double OdDbUnderlayReference::realSize() const {
+  if (!database() || !castTo<OdDbPdfReference>(this)) return 1;
+  const bool isOnLayout = blockId() == database()->getPaperSpaceId();
+  return oddbGetUnitsConversion(OdDb::kUnitsInches, isOnLayout ? layoutUnit(*database()) : database()->insunits());
 }
 OdResult OdDbUnderlayReference::setScaleFactors(const OdGeScale3d& scale) {
   if (!scale.sx || !scale.sy || !scale.sz) return eInvalidInput;
@@ -469,7 +475,7 @@ void OdDbUnderlayReference::describe(Facts& facts) const {
     facts.append({L"page", definition->itemName()});
   }
   facts.append({L"at point", pointText(position_)});
-  facts.append({L"scale", scaleText(scale_.sx)});
+  facts.append({L"scale", scaleText(scale_.sx / realSize())});
   facts.append({L"rotation", kvdbAngToS(rotation_)});
 }
 

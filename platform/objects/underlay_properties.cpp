@@ -1,7 +1,5 @@
 #include "core/displayed_path.h"
-#include "database/database.h"
 #include "database/filer.h"
-#include "database/layout.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "objects/object_access.h"
@@ -10,20 +8,11 @@ namespace {
 
 using Underlay = OdDbUnderlayReference;
 
-// Scale factor of a page at its real size. Pages of PDF files are measured in inches.
-double realSize(const Underlay& underlay) {
-  const OdDbDatabase& drawing = *underlay.database();
-  const bool isInModel = underlay.blockId() == drawing.getModelSpaceId();
-  return castTo<OdDbPdfReference>(&underlay)
-             ? oddbGetUnitsConversion(OdDb::kUnitsInches, isInModel ? drawing.insunits() : layoutUnit(drawing))
-             : 1;
-}
-
 Row<Underlay> factor(const wchar_t* name, double OdGeScale3d::*axis) {
-  return {name, [axis](const Underlay& u) { return u.scaleFactors().*axis / realSize(u); },
+  return {name, [axis](const Underlay& u) { return u.scaleFactors().*axis / u.realSize(); },
           [axis](Underlay& u, double value) {
             OdGeScale3d scale = u.scaleFactors();
-            scale.*axis = value * realSize(u);
+            scale.*axis = value * u.realSize();
             return u.setScaleFactors(scale);
           }};
 }

@@ -22,6 +22,7 @@
 #include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "editor/view_scale_prompt.h"
 #include "editor/views.h"
 #include "entities/plane_image.h"
 #include "entities/spatial_index.h"
@@ -197,7 +198,7 @@ bool CKvSolViewCmd::askViewScale() {
   for (;;) {
     kvedInitGet(kNoZero | kNoNegative);
     double scale = view_.scale;
-    const HostStatus status = kvedGetReal(formatText(askScale, kvdbRToS(scale, kDecimal, 4)), scale);
+    const HostStatus status = kvedGetViewScale(formatText(askScale, kvdbRToS(scale, kDecimal, 4)), scale);
     if (status == RTNONE) return true;
     if (status != RTNORM) return false;
     if (scale >= 1e-8) {
