@@ -488,10 +488,14 @@ bool OdDbLayerStateManager::compareLayerStateToDb(const OdString& name, OdDbObje
   State state = stateFrom(stored->rbChain());
   resolve(state, *database_);
   const OdDbObjectIdArray frozen = frozenIn(viewport);
-  const int mask = viewport ? state.mask : state.mask & ~kCurrentViewport;
-  return std::all_of(state.layers.begin(), state.layers.end(), [&](const Kept& kept) {
+  const int mask = state.mask & ~(viewport ? kOn | kFrozen : int(kCurrentViewport));
+  const auto seenHere = [](Kept kept) {  // in a viewport, all hidden layers are equal
+    if (kept.flags & (Kept::kOff | Kept::kFrozen)) kept.flags |= Kept::kThisViewport;
+    return kept;
+  };
+  return std::ranges::all_of(state.layers, [&](const Kept& kept) {
     auto layer = open<OdDbLayerTableRecord>(kept.layer);
-    return layer && !differences(currentStateOfLayer(*layer, frozen), kept, mask);
+    return layer && !differences(seenHere(currentStateOfLayer(*layer, frozen)), seenHere(kept), mask);
   });
 }
 
