@@ -63,7 +63,7 @@ class DefaultScaleLists final : public ModulePart {
   static void addDefaultScales(OdDbDatabase& drawing) {
     OdDbObjectContextCollection scales(&drawing);
     for (const auto& scale :
-         buildDefaultScales(drawing, drawing.measurement() ? DefaultUnits::kMetric : DefaultUnits::kImperial))
+         buildDefaultScales(drawing.measurement() ? DefaultUnits::kMetric : DefaultUnits::kImperial))
       scales.addContext({scale.name, scale.paperUnits, scale.drawingUnits});  // fails for 1:1, which exists already
   }
 };

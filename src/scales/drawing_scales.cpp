@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/layout.h"
 #include "editor/document.h"
 #include "entities/curve.h"
 #include "entities/viewport.h"
@@ -94,6 +95,15 @@ bool removeScale(const OdString& name) {
   return drawingScales().removeContext(name) == eOk;
 }
 
+// A ratio that was typed is meant on paper.
+ScaleListEntry onPaper(ScaleListEntry entry) {
+  OdDbAnnotationScale scale(entry.name, entry.paperUnits, entry.drawingUnits);
+  scale.changeFullSize(1, fullSizeFactor(*curDatabase()));
+  entry.paperUnits = scale.getPaperUnits();
+  entry.drawingUnits = scale.getDrawingUnits();
+  return entry;
+}
+
 void store(OdDbObjectId id, const ScaleListEntry& scale) {
   const auto stored = open<OdDbScale>(id, OdDb::kForWrite);
   if (!stored) return;
@@ -161,12 +171,14 @@ bool DrawingScaleList::isProtected(const ScaleListEntry& scale) const {
 
 bool DrawingScaleList::addDrawingScale(ScaleListEntry& scale) {
   OdDbObjectContextCollection& collection = drawingScales();
+  scale = onPaper(scale);
   if (collection.addContext({scale.name, scale.paperUnits, scale.drawingUnits})) return false;
   scale.scaleId = collection.getContext(scale.name)->uniqueIdentifier();
   return true;
 }
 
-void DrawingScaleList::redefineScaleByName(const ScaleListEntry& scale) {
+void DrawingScaleList::redefineScaleByName(const ScaleListEntry& typed) {
+  const ScaleListEntry scale = onPaper(typed);
   const int at = findScale(scales, scale.name);
   if (at < 0) return;
   ScaleListEntry& listed = scales[size_t(at)];
@@ -197,7 +209,7 @@ void DrawingScaleList::applyScaleList(const ScaleList& edited) {
     const auto at = entryOf(scale);
     if (at != ordered.end() && (at->name != scale.getName() || at->paperUnits != scale.getPaperUnits() ||
                                 at->drawingUnits != scale.getDrawingUnits()))
-      store(at->scaleId, *at);
+      store(at->scaleId, onPaper(*at));
   }
   for (ScaleListEntry& scale : ordered) {
     if (!scale.scaleId) addDrawingScale(scale);

@@ -16,7 +16,7 @@ class DrawingScaleList {
 
   // These change the drawing immediately.
   bool addDrawingScale(ScaleListEntry& scale);  // returns false if a hidden scale has the same name
-  void redefineScaleByName(const ScaleListEntry& scale);
+  void redefineScaleByName(const ScaleListEntry& typed);
   bool deleteDrawingScale(const ScaleListEntry& scale);  // returns false if it is in use
   void applyScaleList(const ScaleList& edited);          // replaces the drawing's list
   void resetDrawingScales(const ScaleList& defaults);    // keeps scales that are in use

@@ -4,8 +4,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "database/layout.h"
-#include "database/styles/annotation_scale.h"
 #include "editor/output.h"
 #include "prompts/text_table.h"
 
@@ -115,7 +113,7 @@ void saveDefaultScaleList(const DefaultScales& scales) {
   save(scales.metric, kMetric);
 }
 
-ScaleList buildDefaultScales(const OdDbDatabase& drawing, DefaultUnits units) {
+ScaleList buildDefaultScales(DefaultUnits units) {
   ScaleList scales{{L"1:1", L"1:1", 1, 1, true}};
   const DefaultScales stored = loadDefaultScaleList();
   auto add = [&](const ScaleList& list) {
@@ -126,12 +124,6 @@ ScaleList buildDefaultScales(const OdDbDatabase& drawing, DefaultUnits units) {
   };
   if (units != DefaultUnits::kMetric) add(stored.imperial);
   if (units != DefaultUnits::kImperial) add(stored.metric);
-  for (ScaleListEntry& entry : scales) {
-    OdDbAnnotationScale scale(entry.name, entry.paperUnits, entry.drawingUnits);
-    scale.changeFullSize(1, fullSizeFactor(drawing));
-    entry.paperUnits = scale.getPaperUnits();
-    entry.drawingUnits = scale.getDrawingUnits();
-  }
   return scales;
 }
 

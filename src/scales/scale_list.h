@@ -27,9 +27,9 @@ struct DefaultScales {
 DefaultScales loadDefaultScaleList();
 void saveDefaultScaleList(const DefaultScales& scales);
 // Returns 1:1 followed by the default scales for these units. If metric and imperial scales have the same name, uses
-// the imperial one. 1:100 is right on paper, whatever the unit of the drawing.
+// the imperial one.
 enum class DefaultUnits { kMetric, kImperial, kBoth };
-ScaleList buildDefaultScales(const OdDbDatabase& drawing, DefaultUnits units);
+ScaleList buildDefaultScales(DefaultUnits units);
 
 // ---- Texts ----
 

@@ -2,7 +2,6 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/variables.h"
-#include "editor/document.h"
 #include "scales/drawing_scales.h"
 #include "scales/scale_list_dialog.h"
 #include "windows/choice_box.h"
@@ -44,7 +43,7 @@ class CScaleListEditDlg final : public ScaleListDialog {
   // Saves the list immediately, even if the user cancels the question.
   void reset() override {
     DefaultUnits units = DefaultUnits::kMetric;
-    if (alwaysMetric.get() != 1 || askUnits(units)) restore(buildDefaultScales(*curDatabase(), units));
+    if (alwaysMetric.get() != 1 || askUnits(units)) restore(buildDefaultScales(units));
     drawing_.applyScaleList(drawing_.scales);
     drawing_.loadDrawingScales();
     fill(0);

@@ -3,7 +3,6 @@
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "editor/document.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "scales/drawing_scales.h"
@@ -144,8 +143,7 @@ void CKvScaleListEditSubCmd::resetScalesOption() {
   if (!yes) return kvutPrintf(wasNotReset);
   const bool isImperial = shortVariable(L"MEASUREMENT") == 0;
   list_ = DrawingScaleList();
-  list_.resetDrawingScales(
-      buildDefaultScales(*curDatabase(), isImperial ? DefaultUnits::kImperial : DefaultUnits::kMetric));
+  list_.resetDrawingScales(buildDefaultScales(isImperial ? DefaultUnits::kImperial : DefaultUnits::kMetric));
   list_.loadDrawingScales();
   kvutPrintf(wasReset);
 }
