@@ -101,7 +101,8 @@ TopoDS_Shape withShortFaces(const TopoDS_Shape& body) {
       if (!part.IsSame(face)) setSurface(TopoDS::Face(part), whole);
   }
   BRepLib::SameParameter(division.Result(), 1e-7, true);
-  return division.Result();
+  // Parts that meet at the seam of a closed face would need two parameter curves for it.
+  return BRepCheck_Analyzer(division.Result()).IsValid() ? division.Result() : body;
 }
 
 TopoDS_Shape withWholeFaces(BRepAlgoAPI_BuilderAlgo& operation, const std::vector<TopoDS_Shape>& sources) {
