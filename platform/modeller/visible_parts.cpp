@@ -44,8 +44,11 @@ void Cover::findTriangles() {
   std::vector<EdgeTree::Entry> boxes;
   for (const TopoDS_Shape& piece : pieces(body_, TopAbs_FACE)) {
     const Handle(BRepAdaptor_Surface) surface = new BRepAdaptor_Surface(TopoDS::Face(piece));
-    const double u1 = surface->FirstUParameter(), u2 = surface->LastUParameter(), v1 = surface->FirstVParameter(),
-                 v2 = surface->LastVParameter();
+    const double u1 = surface->FirstUParameter(), v1 = surface->FirstVParameter();
+    double u2 = surface->LastUParameter(), v2 = surface->LastVParameter();
+    // Faces may reach a little beyond a full turn, where the kernel finds no steps.
+    if (surface->IsUPeriodic()) u2 = std::min(u2, u1 + surface->UPeriod());
+    if (surface->IsVPeriodic()) v2 = std::min(v2, v1 + surface->VPeriod());
     const std::vector<double> us = stepsAcross(surface, GeomAbs_IsoV, v1, v2, u1, u2),
                               vs = stepsAcross(surface, GeomAbs_IsoU, u1, u2, v1, v2);
     std::vector<Corner> corners;
