@@ -359,13 +359,16 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const Body
   traits = whole;
 }
 
-void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const MarkerOf& markerOf) const {
+void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const MarkerOf& markerOf,
+                          const EdgeLook& ofEdges) const {
   const BodyParts& parts = modeller().parts(body);
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   auto* display = dynamic_cast<FaceDisplay*>(draw);
   const size_t edgeCount = parts.edges.size();
   if (display && display->showsFaces()) drawFaces(draw, *display, body, markerOf);
   if (display && !display->showsEdges()) return;
+  if (ofEdges.transparency) traits.setTransparency(*ofEdges.transparency);
+  const auto isLeftOut = [&](int edge) { return std::ranges::binary_search(ofEdges.leftOut, edge); };
   const OdGiSubEntityTraits whole = traits;
   const auto wear = [&](const PartAppearance& look, size_t part) {
     traits = whole;
@@ -378,6 +381,7 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
     const auto lines =
         linesOf(body, draw->deviation(kOdGiMaxDevForCurve, OdGePoint3d::kOrigin), hasIsolines ? isolines : -1);
     for (const auto& [edge, points] : lines->edges) {
+      if (isLeftOut(edge)) continue;
       wear(parts.edges[size_t(edge)].look, size_t(edge));
       draw->geometry().polyline(points);
     }
@@ -389,6 +393,7 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
     return void(traits = whole);
   }
   for (size_t i = 0; i < parts.edges.size(); ++i) {
+    if (isLeftOut(int(i))) continue;
     wear(parts.edges[i].look, i);
     drawEdge(*parts.edges[i].curve, draw);
   }
@@ -406,12 +411,14 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const Mark
 
 bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!shape()) return true;
-  const auto drawPart = [&](const BodyShape& piece, const std::vector<int>& markers) {
-    drawBody(draw, piece, [&](size_t part) { return part < markers.size() ? markers[part] : 0; });
+  const auto drawPart = [&](const BodyShape& piece, const std::vector<int>& markers, const auto& edges) {
+    drawBody(
+        draw, piece, [&](size_t part) { return part < markers.size() ? markers[part] : 0; }, edges);
   };
   if (!OdDbSection::drawCut(
           draw, *this, [&] { return shape(); }, drawPart))
-    drawBody(draw, shape(), [](size_t part) { return int(part) + 1; });
+    drawBody(
+        draw, shape(), [](size_t part) { return int(part) + 1; }, {});
   return true;
 }
 

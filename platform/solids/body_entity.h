@@ -7,6 +7,7 @@
 
 class FaceDisplay;
 class OdDbRegion;
+struct EdgeLook;
 struct StoredBody;
 
 class BodyEntity : public OdDbEntity {
@@ -58,7 +59,7 @@ class BodyEntity : public OdDbEntity {
   OdResult writeMaterials(OdDbDxfFiler& filer) const;
   void readMaterials(OdDbDxfFiler& filer);
   using MarkerOf = std::function<int(size_t part)>;  // first the edges, then the faces
-  void drawBody(OdGiWorldDraw* draw, const BodyShape& body, const MarkerOf& markerOf) const;
+  void drawBody(OdGiWorldDraw* draw, const BodyShape& body, const MarkerOf& markerOf, const EdgeLook& edges) const;
   void drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body, const MarkerOf& markerOf) const;
   void takeLook(OdGiSubEntityTraits& traits, const PartAppearance& look) const;
 

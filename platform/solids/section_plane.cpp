@@ -300,6 +300,8 @@ OdDbSection::Cut OdDbSection::cut(const BodyShape& body) const {
       if (!flat.isPlanar || !isInPlane(flat.plane.pointOnPlane()) || !flat.plane.normal().isParallelTo(plane.normal()))
         continue;
       if (auto area = regionOfFace(parts, int(face))) cut.areas.push_back(std::move(area));
+      for (const auto& loop : flat.loops)
+        for (const BodyParts::Bound& bound : loop) cut.edges.push_back(bound.edge);
     }
     for (const BodyParts::Edge& edge : parts.edges) {
       if (parts.solids || edge.faces.size() != 1) continue;
@@ -308,6 +310,7 @@ OdDbSection::Cut OdDbSection::cut(const BodyShape& body) const {
       if (std::ranges::all_of(points, isInPlane)) cut.ends.push_back(edge.curve);
     }
   }
+  std::ranges::sort(cut.edges);
   return cut;
 }
 
@@ -522,13 +525,27 @@ bool OdDbSection::drawCut(OdGiWorldDraw* draw, const OdDbEntity& entity, const s
   return last;
 }
 
+static std::vector<OdGePoint3dArray> outlinesOf(const OdDbRegion& area, double deviation) {
+  std::vector<OdGePoint3dArray> outlines;
+  for (const OdDbRegion::Loop& loop : area.loops()) {
+    OdGePoint3dArray& outline = outlines.emplace_back();
+    for (const OdDbRegion::Edge& edge : loop) {
+      const OdGeInterval range = edge->getInterval();
+      OdGePoint3dArray line;
+      edge->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, line);
+      outline.append(line);
+    }
+  }
+  return outlines;
+}
+
 void OdDbSection::drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& place, const BodyShape& body,
                           const DrawPart& drawPart) const {
   const auto* display = dynamic_cast<FaceDisplay*>(draw);
   const bool isPicked = display && !display->isPicture();
-  const auto drawHalf = [&](const BodyShape& part, std::vector<int>& markers) {
+  const auto drawHalf = [&](const BodyShape& part, std::vector<int>& markers, const EdgeLook& edges) {
     if (isPicked && markers.empty()) markers = originalMarkers(part, placed(body, place));
-    drawPart(part, markers);
+    drawPart(part, markers, edges);
   };
   const auto settings = open<OdDbSectionSettings>(settings_);
   const Settings usual;
@@ -536,22 +553,34 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, Cut& cut, const OdGeMatrix3d& pla
     return (settings ? *settings : usual).look(Settings::kLiveSection, kind);
   };
   draw->geometry().pushModelTransform(place.inverse());
-  if (cut.kept) drawHalf(cut.kept, cut.keptMarkers);
+  if (cut.kept) drawHalf(cut.kept, cut.keptMarkers, {{}, cut.edges});
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
+  const OdGiSubEntityTraits before = traits;
   const auto wear = [&](const Settings::Look& shown) {
     if (!shown.color.isByLayer()) traits.setTrueColor(shown.color.entityColor());
     traits.setLineWeight(shown.lineWeight);
+    OdDbObjectId linetype;
+    if (open<OdDbSymbolTable>(database()->getLinetypeTableId())->getAt(shown.linetype, linetype) == eOk)
+      traits.setLineType(linetype);
+    traits.setLineTypeScale(before.lineTypeScale() * shown.linetypeScale);
   };
-  const OdGiSubEntityTraits before = traits;
   const Settings::Look& away = look(Settings::kForegroundGeometry);
-  if (cut.away && away.isVisible && away.faceTransparency < 100) {
+  if (cut.away && away.isVisible) {
     wear(away);
     traits.setTransparency(OdCmTransparency::fromPercent(away.faceTransparency));
-    drawHalf(cut.away, cut.awayMarkers);
+    drawHalf(cut.away, cut.awayMarkers, {OdCmTransparency::fromPercent(away.edgeTransparency), {}});
     traits = before;
   }
   const Settings::Look &fill = look(Settings::kIntersectionFill), &edge = look(Settings::kIntersectionBoundary);
   for (const auto& area : cut.areas) {
+    if (fill.isVisible && !fill.isHatched) {
+      wear(fill);
+      traits.setTransparency(OdCmTransparency::fromPercent(fill.faceTransparency));
+      OdGiArea filled;
+      filled.loops = outlinesOf(*area, draw->deviation(kOdGiMaxDevForFacet, OdGePoint3d::kOrigin));
+      draw->geometry().area(filled);
+      traits = before;
+    }
     if (fill.isVisible && fill.isHatched) {
       if (const auto hatch = patternOver(*area, fill)) {
         wear(fill);

@@ -26,6 +26,12 @@ class OdDbSectionManager : public OdDbObject {
 // Creates the manager if it is opened for writing and doesn't exist.
 Opened<OdDbSectionManager> getSectionManager(OdDbDatabase& drawing, OdDb::OpenMode mode);
 
+// How a live section draws the edges of a part that it leaves.
+struct EdgeLook {
+  std::optional<OdCmTransparency> transparency = {};  // if it differs from that of the faces
+  std::vector<int> leftOut = {};                      // sorted; edges of the cut, which are drawn separately
+};
+
 class OdDbSection : public OdDbEntity {
   ODRX_CLASS(OdDbSection, OdDbEntity)
  public:
@@ -70,7 +76,7 @@ class OdDbSection : public OdDbEntity {
   // Draws a body cut by all live sections that apply: calls drawPart for the remaining part, then draws the cut faces.
   // A section cuts everything inside its own block, nested blocks included. During selection, parts get the markers of
   // the uncut body. Returns false if no section cuts the body.
-  using DrawPart = std::function<void(const BodyShape& part, const std::vector<int>& markers)>;
+  using DrawPart = std::function<void(const BodyShape& part, const std::vector<int>& markers, const EdgeLook& look)>;
   static bool drawCut(OdGiWorldDraw* draw, const OdDbEntity& entity, const std::function<BodyShape()>& body,
                       const DrawPart& drawPart);
 
@@ -99,6 +105,7 @@ class OdDbSection : public OdDbEntity {
   struct Cut {
     BodyShape kept, away;
     std::vector<int> keptMarkers, awayMarkers;  // computed on demand
+    std::vector<int> edges;                     // those of `kept` around the areas
     std::vector<std::shared_ptr<const OdDbRegion>> areas;
     std::vector<BodyCurve> ends;
   };

@@ -396,7 +396,7 @@ bool OdDbSubDMesh::subWorldDraw(OdGiWorldDraw* draw) const {
       cutBody_ = std::make_shared<CutBody>(CutBody{{vertices_, faces_, level_}, toBody(false)});
     return cutBody_->body;
   };
-  const auto drawPart = [&](const BodyShape& part, const std::vector<int>&) {
+  const auto drawPart = [&](const BodyShape& part, const std::vector<int>&, const auto&) {
     OdDbBody piece;
     piece.setPropertiesFrom(this);
     piece.setShape(part);
