@@ -652,8 +652,7 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand, in
     const bool there = set_.contains(object.id);
     duplicates += there && !removing;
     if (there == removing) step.objects.add(object);
-    // Add further faces or edges of the object, or another crossing window for STRETCH.
-    if (there && !removing && (mode_.has(L'A') || object.by == SelectedBy::kCrossing)) set_.add(object);
+    if (there && !removing) set_.add(object);  // adds further faces and edges, or another crossing window for STRETCH
   }
   if (removing) {
     set_.remove(step.objects);

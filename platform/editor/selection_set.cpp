@@ -37,7 +37,7 @@ bool SelectionSet::add(SelectedObject object) {
   const auto [place, isNew] = all.places.try_emplace(object.id, all.ids.length());
   if (!isNew) {
     SelectedObject& known = all.members[size_t(place->second)];
-    known.parts.append(object.parts);
+    if (!known.parts.isEmpty()) known.parts.append(object.parts);  // otherwise it is selected as a whole
     if (object.by == SelectedBy::kCrossing) known.otherCrossings.append(std::move(object.points));
     return false;
   }

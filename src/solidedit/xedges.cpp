@@ -2,10 +2,13 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
+#include "entities/point.h"
 #include "solids/body_entity.h"
 #include "solids/region.h"
 
@@ -20,9 +23,26 @@ class CKvXEdgesCmd final : public RxCommand {
 };
 
 bool add(std::unique_ptr<OdDbEntity> edge) {
-  if (!castTo<OdDbCurve>(edge.get())) return false;
+  if (!castTo<OdDbCurve>(edge.get()) && !castTo<OdDbPoint>(edge.get())) return false;
   edge->setDatabaseDefaults();
   return !appendEntityToCurrentSpace(std::move(edge)).isNull();
+}
+
+// The picked edge, or the corner if the pick box was over one.
+std::unique_ptr<OdDbEntity> pickedPart(const OdDbEntity& entity, const PickedPart& part) {
+  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+  const auto* body = dynamic_cast<const BodyEntity*>(&entity);
+  const double reach = shortVariable(L"PICKBOX") / pixelsPerUnit();
+  std::vector<OdGePoint3d> corners;
+  if (body && body->shape()) corners = modeller().parts(body->shape()).vertices;
+  std::erase_if(corners, [&](const OdGePoint3d& corner) {
+    return (toDisplay * (corner - part.point)).convert2d().length() > reach;
+  });
+  const auto nearness = [&](const OdGePoint3d& corner) { return (toDisplay * corner).z; };
+  if (!corners.empty()) return std::make_unique<OdDbPoint>(*std::ranges::max_element(corners, {}, nearness));
+  OdArray<OdDbFullSubentPath> paths;
+  entity.getSubentPathsAtGsMarker(OdDb::SubentType(part.type), int(part.marker), part.point, toDisplay, paths);
+  return paths.isEmpty() ? nullptr : entity.subentPtr(paths.first());
 }
 
 int CKvXEdgesCmd::execute() {
@@ -45,10 +65,8 @@ int CKvXEdgesCmd::execute() {
       continue;
     }
     int added = 0;
-    OdArray<OdDbFullSubentPath> paths;
-    if (!selection[i].parts.isEmpty()) kvedGetFullSubentPathsForCurrentSelection(selection[i].id, paths);
-    for (const OdDbFullSubentPath& path : paths) added += add(entity->subentPtr(path));
-    if (!paths.isEmpty()) continue;
+    for (const PickedPart& part : selection[i].parts) added += add(pickedPart(*entity, part));
+    if (!selection[i].parts.isEmpty()) continue;
     if (body && body->shape()) {
       for (const BodyParts::Edge& edge : modeller().parts(body->shape()).edges) {
         if (edge.curve) added += add(OdDbCurve::fromGeCurve(*edge.curve));
