@@ -623,8 +623,10 @@ static void keepOneDefault(OdDbDatabase* database) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
     takeScalesFromAttributes(*entity);
+    const auto stored = open<ScaleLook>(look);  // null: an attribute whose scales its block reference has taken
+    if (!stored) continue;
     const auto before = cloneOf(*entity), now = cloneOf(*entity);
-    takeOn(*before, {}, {}, open<ScaleLook>(look)->look());
+    takeOn(*before, {}, {}, stored->look());
     takeAlong(*before, *now, Scales(entity.get()));
   }
 }
