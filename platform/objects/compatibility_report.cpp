@@ -49,6 +49,11 @@ std::string typeOf(const OdDbObject& object) {
   return utf8(isKnown ? proxy->proxyContent().standsFor : dxfNameOf(object));
 }
 
+bool isOfOtherApplication(const OdDbObject& object) {
+  const ProxyHolder* proxy = ProxyHolder::of(object);
+  return proxy && !proxy->proxyContent().className.empty() && !proxy->proxyContent().className.starts_with(L"AcDb");
+}
+
 bool hasFurtherSheets(const OdDbDatabase& drawing) {
   const auto blocks = drawing.getBlockTable();
   for (OdDbObjectId id : blocks->newIterator()) {
@@ -84,7 +89,10 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
       if (contents.holds(*object)) continue;
       const std::string type = typeOf(*object);
       const bool isOnlyLook = type.find("CONTEXTDATA") != type.npos && !looks[object->ownerId()]++;
-      if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type)) note(LoadString(kind->number, kind->lost));
+      if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type))
+        note(LoadString(kind->number, kind->lost));
+      else if (isOfOtherApplication(*object))
+        note(Text{0, L"data of other applications are left out"});
       continue;
     }
     const DwgSupport form = contents.supportOf(*entity);
@@ -95,8 +103,9 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
     }
     const auto* attribute = castTo<OdDbAttribute>(entity);
     const auto* definition = castTo<OdDbAttributeDefinition>(entity);
-    if ((attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition()))
-      note(Text{7134138, L"multiline attributes become single-line attributes"});
+    const bool hasLines =
+        (attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition());
+    if (hasLines && version < OdDb::k2018) note(Text{7134138, L"multiline attributes become single-line attributes"});
     if (version < OdDb::k2007 && entity->materialId()) note(Text{7134139, L"materials are left out"});
   }
   if (version < OdDb::k2000 && hasFurtherSheets(drawing)) note(Text{0, L"all sheets but one are left out"});
