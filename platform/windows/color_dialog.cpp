@@ -1,6 +1,7 @@
 #include "windows/color_dialog.h"
 
 #include "core/color_books.h"
+#include "core/translation.h"
 #include "windows/color_combo_box.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
@@ -10,7 +11,17 @@
 
 namespace {
 
-enum Control { kGrid = 10, kText = 11, kByLayer = 12, kByBlock = 13, kSwatch = 14, kBook = 15, kBookColor = 16 };
+enum Control {
+  kGrid = 10,
+  kText = 11,
+  kByLayer = 12,
+  kByBlock = 13,
+  kSwatch = 14,
+  kBook = 15,
+  kBookColor = 16,
+  kTabs = 17,
+  kField = 18
+};
 
 // The 255 indexed colours: hues from left to right, below them the standard colours and the greys.
 class ColorGrid final : public CWnd {

@@ -47,6 +47,7 @@ int CKvEatteditCmd::execute() {
   OdDbObjectId reference, attribute;
   const HostStatus status = selectAttributedBlock(reference, attribute, true);
   if (status == RTNORM) isTag(reference) ? editTag(reference) : runEattedit(reference, attribute);
+  if (status != RTNORM && collectAttributedBlocks().isEmpty()) kvutPrintf(noBlocks);
   return status;
 }
 

@@ -272,11 +272,11 @@ TEST_F(DrawingFiles, NothingIsLostBetweenSavingAndOpening) {
     SCOPED_TRACE(form.name);
     const bool isDxf = std::string(form.name).ends_with("dxf");
     ASSERT_EQ(isDxf ? drawing->dxfOut(path(form.name), form.precision, OdDb::k2018)
-                    : drawing->saveAs(path(form.name), false, OdDb::k2010),
+                    : savePacked(*drawing, path(form.name)),
               eOk);
     OdDbDatabase back(false);
     ASSERT_EQ(isDxf ? back.dxfIn(path(form.name)) : back.readDwgFile(path(form.name)), eOk);
-    EXPECT_EQ(back.originalFileVersion(), isDxf ? OdDb::k2018 : OdDb::k2010);
+    EXPECT_EQ(back.originalFileVersion(), isDxf ? OdDb::k2018 : OdDb::kDefaultVersion);
     expectEqual(contentsOf(back), contents);
     EXPECT_EQ(back.ltscale(), 2.5);
     EXPECT_EQ(int(back.insunits()), 6);
@@ -367,7 +367,7 @@ TEST_F(DrawingFiles, DrawingsOfOthersComeBackUnchanged) {
     const auto number = OdDb::DwgVersion(drawing.originalFileVersion());
     ASSERT_EQ(drawing.dxfOut(path("a.dxf"), -1, number), eOk);
     ASSERT_EQ(binary.dxfIn(path("a.dxf")), eOk);
-    ASSERT_EQ(binary.saveAs(path("a.dwg"), false, OdDb::k2018), eOk);
+    ASSERT_EQ(savePacked(binary, path("a.dwg")), eOk);
     ASSERT_EQ(own.readDwgFile(path("a.dwg")), eOk);
     ASSERT_EQ(own.dxfOut(path(version + " back.dxf"), 16, number), eOk);
   }
@@ -826,7 +826,7 @@ TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
             groups("0 ENDSEC|0 EOF|"));
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
-  ASSERT_EQ(drawing.saveAs(path("a.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(savePacked(drawing, path("a.dwg")), eOk);
   OdDbDatabase again(false);
   ASSERT_EQ(again.readDwgFile(path("a.dwg")), eOk);
   ASSERT_EQ(again.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
@@ -849,7 +849,7 @@ TEST_F(DrawingFiles, CopiesTakeNoMemoryForWhatOtherProgramsKeepWithThem) {
     OdDbIdMapping copies;
     ASSERT_EQ(drawing.deepCloneObjects(both, drawing.getModelSpaceId(), copies), eOk);
   }
-  ASSERT_EQ(drawing.saveAs(path("a.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(savePacked(drawing, path("a.dwg")), eOk);
   const MemoryLimit memory(400'000'000);
   OdDbDatabase again(false, true);
   ASSERT_EQ(readDrawingFile(again, path("a.dwg")), eOk);
@@ -949,7 +949,7 @@ TEST_F(DrawingFiles, ClassesOfUnknownObjectsAreDescribed) {
 
 TEST_F(DrawingFiles, FailuresAreToldApart) {
   auto drawing = sampleDrawing();
-  ASSERT_EQ(drawing->saveAs(path("good.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(savePacked(*drawing, path("good.dwg")), eOk);
   ASSERT_EQ(drawing->dxfOut(path("good.dxf"), 16, OdDb::k2018), eOk);
   const std::string dwg = read("good.dwg"), dxf = read("good.dxf");
   write("half.dwg", dwg.substr(0, dwg.size() / 2));
@@ -1231,7 +1231,7 @@ TEST_F(DrawingFiles, WhatOtherProgramsKeepNeverCounts) {
     for (const std::string name : {"0.dxf", "1.dxf", "1.dwg"}) {
       OdDbDatabase drawing(false, true);
       ASSERT_EQ(name.ends_with("dwg") ? drawing.readDwgFile(path(name)) : drawing.dxfIn(path(name)), eOk) << object;
-      ASSERT_EQ(drawing.saveAs(path("1.dwg"), false, OdDb::k2018), eOk);
+      ASSERT_EQ(savePacked(drawing, path("1.dwg")), eOk);
       ASSERT_EQ(drawing.dxfOut(path("1.dxf"), 16, OdDb::k2018), eOk);
       std::string got = read("1.dxf");
       std::erase(got, '\r');
@@ -1408,7 +1408,7 @@ TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
   OdString problem;
   ASSERT_EQ(drawing.dxfIn(path("large.dxf"), &problem), eOk);
   EXPECT_NE(problem.find(L"and 5 more places"), problem.npos) << utf8(problem);
-  ASSERT_EQ(drawing.saveAs(path("large.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(savePacked(drawing, path("large.dwg")), eOk);
   OdDbDatabase saved(false, true);
   ASSERT_EQ(saved.readDwgFile(path("large.dwg"), &problem), eOk);
   for (OdDbDatabase* now : {&drawing, &saved}) {

@@ -58,7 +58,8 @@ TEST(Metafile, ThinLinesKeepTheirWidth) {
   ASSERT_TRUE(readFile(path, file));
   MetafileState state;
   int width = 0;
-  for (const MetafileRecord& record : Metafile::readEnhanced(file)->records()) {
+  const auto picture = Metafile::readEnhanced(file);
+  for (const MetafileRecord& record : picture->records()) {
     state.play(record);
     if (record.type == EMR_CREATEPEN || record.type == EMR_SELECTOBJECT) width = std::max(width, state.pen.width);
   }

@@ -146,7 +146,8 @@ OdResult readKnown(OdDbDatabase& drawing, const OdString& path, std::string_view
   // Other programs drop our own copy of the drawing completely, so a remainder means damage.
   if (!result && isForeign && problem && sizeWithoutOwnCopy(data) == data.size() && PackedInput::beginsIn(data))
     *problem += (problem->empty() ? L"" : L"; ") + OdString(Text{0, L"additional data at the end of the file"});
-  if (!result && isForeign) drawing.setOriginalFile(path, versionOfMark(data));
+  if (!result && (isForeign || !own.empty()))
+    drawing.setOriginalFile(path, isForeign ? int(versionOfMark(data)) : versionToldBy(data));
   return result;
 }
 
