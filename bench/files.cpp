@@ -1,15 +1,22 @@
-// Measures saving and opening a drawing with many lines in each format: bench-files [lines]
+// Measures saving and opening a drawing with many objects of the usual kinds in each format: bench-files [objects]
 #include <malloc.h>
 
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
 
+#include "blocks/block_reference.h"
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/filer.h"
+#include "database/symbol_tables.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/text.h"
 
 static double secondsOf(const std::function<void()>& work) {
   const auto start = std::chrono::steady_clock::now();
@@ -19,43 +26,70 @@ static double secondsOf(const std::function<void()>& work) {
 
 static double megabytesInUse() { return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; }
 
+static std::unique_ptr<OdDbEntity> entityAt(int number, const OdGePoint3d& place, OdDbObjectId block) {
+  switch (number % 8) {
+    case 0:
+      return std::make_unique<OdDbCircle>(place, OdGeVector3d::kZAxis, 0.3);
+    case 1:
+      return std::make_unique<OdDbArc>(place, 0.4, 0.5, 2.5);
+    case 2: {
+      auto polyline = std::make_unique<OdDbPolyline>();
+      for (int i = 0; i < 6; ++i) polyline->addVertexAt(i, {place.x + i * 0.1, place.y + i % 2 * 0.1}, i % 3 * 0.2);
+      return polyline;
+    }
+    case 3:
+      return std::make_unique<OdDbText>(place, formatText(L"Room %d", number), OdDbObjectId(), 0.2);
+    case 4:
+      return std::make_unique<OdDbBlockReference>(place, block);
+    default:
+      return std::make_unique<OdDbLine>(place, place + OdGeVector3d(1, 0.3, 0));
+  }
+}
+
 int main(int count, char** arguments) {
-  const int lines = count > 1 ? std::atoi(arguments[1]) : 1000000;
+  const int objects = count > 1 ? std::atoi(arguments[1]) : 1000000;
   std::string folder = std::filesystem::temp_directory_path() / "bench-files-XXXXXX";
   if (!mkdtemp(folder.data())) {
     std::perror(folder.c_str());
     return 1;
   }
   OdDbDatabase drawing(true, true);
-  std::printf("%d lines\n%-14s %8.2f s\n", lines, "made", secondsOf([&] {
+  std::printf("%d objects\n%-12s %6.2f s\n", objects, "made", secondsOf([&] {
+                auto made = std::make_unique<OdDbBlockTableRecord>();
+                made->setName(L"Door");
+                made->appendOdDbEntity(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 1, 0)));
+                const OdDbObjectId block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(made))->objectId();
                 auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
-                for (int i = 0; i < lines; ++i) {
-                  const OdGePoint3d start(i % 1000 * 1.1, i / 1000 * 0.7, 0);
-                  space->appendOdDbEntity(std::make_unique<OdDbLine>(start, start + OdGeVector3d(1, 0.3, 0)));
-                }
+                for (int i = 0; i < objects; ++i)
+                  space->appendOdDbEntity(entityAt(i, {i % 1000 * 1.1, i / 1000 * 0.7, 0}, block));
               }));
   struct {
     const char* name;
-    int precision;
-  } forms[] = {{"drawing.dwg", 0}, {"text.dxf", 16}, {"binary.dxf", -1}};
+    std::function<OdResult(const OdString& path)> save;
+  } forms[] = {
+      {"2018.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2018); }},
+      {"2013.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2013); }},
+      {"2007.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2007); }},
+      {"2000.dwg", [&](const OdString& path) { return drawing.saveAs(path, false, OdDb::k2000); }},
+      {"working.copy", [&](const OdString& path) { return savePacked(drawing, path); }},
+      {"text.dxf", [&](const OdString& path) { return drawing.dxfOut(path, 16, OdDb::k2018); }},
+      {"binary.dxf", [&](const OdString& path) { return drawing.dxfOut(path, -1, OdDb::k2018); }},
+  };
   int failures = 0;
-  for (auto form : forms) {
+  for (const auto& form : forms) {
     const OdString path = fromUtf8(folder + "/" + form.name);
-    const bool isDxf = std::string(form.name).ends_with("dxf");
     OdResult saved = eOk, opened = eOk;
-    const double saving = secondsOf([&] {
-      saved = isDxf ? drawing.dxfOut(path, form.precision, OdDb::k2018) : drawing.saveAs(path, false, OdDb::k2018);
-    });
-    const double before = megabytesInUse();
+    const double saving = secondsOf([&] { saved = form.save(path); }), before = megabytesInUse();
     auto back = std::make_unique<OdDbDatabase>(false, true);
-    const double opening = secondsOf([&] { opened = isDxf ? back->dxfIn(path) : back->readDwgFile(path); });
+    const double opening = secondsOf([&] { opened = readDrawingFile(*back, path); });
     const int entities = oddbEntCountInBlockTable(back->getModelSpaceId());
-    std::printf("%-14s %8.2f s saved %8.2f s opened %8.1f MB file %8.1f MB in memory\n", form.name, saving, opening,
+    std::printf("%-12s %6.2f s saved %6.2f s opened %7.1f MB file %7.1f MB in memory\n", form.name, saving, opening,
                 double(std::filesystem::file_size(folder + "/" + form.name)) / 1e6, megabytesInUse() - before);
-    if (saved || opened || entities != lines) {
+    if (saved || opened || entities != objects) {
       ++failures;
       std::printf("FAILED: %d %d %d\n", saved, opened, entities);
     }
+    std::filesystem::remove(folder + "/" + form.name);
   }
   std::filesystem::remove_all(folder);
   return failures;

@@ -12,7 +12,6 @@
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
-#include "database/files/own_copy.h"
 #include "entities/line.h"
 
 // Drawings that show the file know it by the time when it was begun.
@@ -23,9 +22,6 @@ TEST(ForeignDrawing, TimesStayTheSame) {
   drawing->setTimes(begun, begun, {}, {});
   for (int trip = 0; trip < 2; ++trip) {
     ASSERT_EQ(drawing->saveAs(fromUtf8(path), false, OdDb::kDefaultVersion), eOk);
-    std::string file;
-    ASSERT_TRUE(readFile(fromUtf8(path), file));
-    std::filesystem::resize_file(path, sizeWithoutOwnCopy(file));
     drawing = std::make_unique<OdDbDatabase>(false);
     ASSERT_EQ(drawing->readDwgFile(fromUtf8(path)), eOk);
   }
@@ -35,14 +31,13 @@ TEST(ForeignDrawing, TimesStayTheSame) {
 // The end of the file has a copy of what the beginning tells.
 TEST(ForeignDrawing, DamagedPagesAreTold) {
   const std::string path = std::filesystem::temp_directory_path() / "pages.dwg";
-  std::ofstream(path + ".dxf") << "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n1\n20\n2\n11\n3\n21\n4\n440\n33554559\n"
-                                  "0\nENDSEC\n0\nEOF\n";  // transparent: that takes pages
+  std::ofstream(path + ".dxf") << "0\nSECTION\n2\nENTITIES\n0\nLINE\n8\n0\n10\n1\n20\n2\n11\n3\n21\n4\n"
+                                  "0\nENDSEC\n0\nEOF\n";
   OdDbDatabase drawing(false);
   ASSERT_EQ(drawing.dxfIn(fromUtf8(path + ".dxf")), eOk);
   ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, OdDb::kDefaultVersion), eOk);
   std::string file;
   ASSERT_TRUE(readFile(fromUtf8(path), file));
-  file.resize(sizeWithoutOwnCopy(file));
   for (const bool isDamaged : {false, true}) {
     constexpr int inHead = 0xD4, inObjects = 0x1000;
     for (int at : {inHead, inObjects}) file[at] ^= isDamaged;
@@ -62,9 +57,7 @@ TEST(ForeignDrawing, FilesWithoutTheirEndShowWhatIsLeft) {
     OdDbDatabase drawing(false);
     ASSERT_EQ(drawing.dxfIn(fromUtf8(path + ".dxf")), eOk);
     ASSERT_EQ(drawing.saveAs(fromUtf8(path), false, version), eOk);
-    std::string file;
-    ASSERT_TRUE(readFile(fromUtf8(path), file));
-    std::filesystem::resize_file(path, sizeWithoutOwnCopy(file) * 2 / 3);
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) * 2 / 3);
     OdDbDatabase cut(false);
     OdString problem;
     ASSERT_EQ(cut.readDwgFile(fromUtf8(path), &problem), eOk);

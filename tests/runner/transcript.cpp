@@ -13,7 +13,6 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/files/own_copy.h"
 #include "database/styles/annotation_scale.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
@@ -49,8 +48,6 @@ std::string readText(const fs::path& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
-
-void leaveToOthers(const fs::path& drawing) { fs::resize_file(drawing, sizeWithoutOwnCopy(readText(drawing))); }
 
 // Returns a diff: missing lines start with "-", additional ones with "+".
 std::string difference(const Lines& expected, const Lines& got) {
@@ -225,9 +222,6 @@ class Transcript {
         const fs::path file = line.substr(2);
         fs::create_directories(fs::absolute(file).parent_path());
         std::ofstream(file) << takeContent();
-      } else if (line.starts_with("--others ")) {
-        leaveToOthers(line.substr(9));
-        ++at_;
       } else if (line.starts_with("--language ")) {
         if (!setLanguage(line.substr(11).c_str())) throw Difference{at_, "  There is no such language.\n"};
         ++at_;

@@ -3,6 +3,7 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/summary_info.h"
 #include "entities/line.h"
@@ -443,7 +444,7 @@ TEST(Tables, AreStoredWhole) {
     return all;
   };
   const std::string expected = describe(*open<OdDbTable>(id));
-  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/a.dwg"), false, OdDb::k2018), eOk);
+  ASSERT_EQ(savePacked(drawing, fromUtf8(folder + "/a.dwg")), eOk);
   ASSERT_EQ(drawing.dxfOut(fromUtf8(folder + "/a.dxf"), 16, OdDb::k2018), eOk);
   for (const char* name : {"/a.dwg", "/a.dxf"}) {
     OdDbDatabase read(false);

@@ -658,8 +658,7 @@ void DrawingWriter::bodies() {
 
 void reportTooLarge(const WrittenDrawing& written) {
   if (written.isTooLarge)
-    kvutPrintf(Text{0, L"\nOther programs may not show this drawing completely: %s."},
-               Text{0, L"some objects are too large"});
+    kvutPrintf(Text{0, L"\nThe file lacks some data, since a few objects are too large for its format."});
 }
 
 bool isLeftOutOf(const OdDbObject& entity, OdDb::DwgVersion version) {

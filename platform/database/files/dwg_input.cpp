@@ -9,7 +9,7 @@ namespace {
 constexpr int dimensionStyle = 69, recordOfBlock = 49, firstClass = 500;
 
 // References to an object or from it that all classes have.
-void readLinks(const DwgFile& file, DwgSource& source, int32_t reactors, bool hasDictionary) {
+void readLinks(DwgSource& source, int32_t reactors, bool hasDictionary) {
   GroupList& groups = source.groups;
   if (reactors > 0) groups.text(102, "{ACAD_REACTORS");
   for (int32_t i = 0; i < reactors && !source.isOverrun(); ++i) groups.handle(330, source.reference());
@@ -49,7 +49,7 @@ class EntityHead {
     if (color_ & kExactColor) exact_ = data.shortInt32() & 0xFFFFFF;
     if (color_ & kTransparent) transparency_ = data.shortInt32();
     linetypeScale_ = data.shortReal();
-    linetype_ = isOldest_ ? (hasUsualLinetype ? kByLayer : kOther) : data.bits(2);
+    linetype_ = !isOldest_ ? data.bits(2) : unsigned(hasUsualLinetype ? kByLayer : kOther);
     if (since(OdDb::k2007)) {
       material_ = data.bits(2);
       shadow_ = data.byte();
@@ -67,7 +67,7 @@ class EntityHead {
   void addLinks() {
     GroupList& groups = source_.groups;
     const uint64_t owner = mode_ == 0 || mode_ == 3 ? source_.reference() : file_.spaceOf(mode_);
-    readLinks(file_, source_, reactors_, hasDictionary_);
+    readLinks(source_, reactors_, hasDictionary_);
     groups.handle(330, owner);
     groups.text(100, "AcDbEntity");
     if (!isOldest_) passNeighbours();
@@ -177,7 +177,7 @@ void readDwgHead(const DwgFile& file, const DwgFrame& frame, DwgSource& source) 
   const bool hasDictionary = !source.since(OdDb::k2004) || !source.data.bit();
   source.hasBodyApart = source.since(OdDb::k2013) && source.data.bit();
   source.owner = source.reference();
-  readLinks(file, source, reactors, hasDictionary);
+  readLinks(source, reactors, hasDictionary);
   source.groups.handle(330, source.owner);
 }
 

@@ -117,7 +117,7 @@ class DwgFields {
     bool isNot = false;  // for conditions
     bool mayBeZero = true;
     bool hasNull = false;  // for references: in lists even those to nothing count
-    std::string_view text;
+    std::string_view text{};
     void (*function)(DwgSource&) = nullptr;
   };
   struct Run;

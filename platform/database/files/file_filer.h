@@ -50,7 +50,8 @@ class FileWriter final : public OdDbDxfFiler {
   OdDbDatabase* database() const override { return const_cast<OdDbDatabase*>(&database_); }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
   bool refersToShared() const override { return !form_.isDxf; }
-  bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes); }
+  // Files repeat shared data, unless that would take more than 1 GB.
+  bool hasRoomToRepeat(const void* shared, size_t bytes) override { return repeated_.hasRoom(shared, bytes / 16); }
 
  private:
   void writeString(int group, std::wstring_view value) override;
