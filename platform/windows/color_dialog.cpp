@@ -78,6 +78,9 @@ class ColorField final : public CWnd {
   static constexpr int stripWidth = 24, gap = 10;
   CRect field() const { return {0, 0, GetClientRect().right - stripWidth - gap, GetClientRect().bottom}; }
 
+  // Dark colours couldn't be told apart.
+  double fieldBrightness() const { return brightness_ < 0.2 ? 1 : brightness_; }
+
   static OdCmEntityColor colorAt(double hue, double saturation, double brightness) {
     const auto part = [&](int shift) {
       const double k = std::fmod(shift + hue * 6, 6);
@@ -92,7 +95,7 @@ class ColorField final : public CWnd {
     for (int y = 0; y < all.bottom; ++y) {
       const double down = double(y) / all.bottom;
       for (int x = 0; x < field.right; ++x)
-        picture.at(x, y) = 0xFF000000 | colorAt(double(x) / field.right, 1 - down, std::max(brightness_, 0.2)).rgb();
+        picture.at(x, y) = 0xFF000000 | colorAt(double(x) / field.right, 1 - down, fieldBrightness()).rgb();
       const uint32_t strip = 0xFF000000 | colorAt(hue_, saturation_, 1 - down).rgb();
       std::fill_n(&picture.at(field.right + gap, y), stripWidth, strip);
     }
@@ -111,7 +114,7 @@ class ColorField final : public CWnd {
     } else {
       hue_ = std::clamp(double(p.x) / field.right, 0.0, 0.999);
       saturation_ = up;
-      if (brightness_ == 0) brightness_ = 1;
+      brightness_ = fieldBrightness();
     }
     choose(OdCmColor(colorAt(hue_, saturation_, brightness_)));
   }

@@ -59,6 +59,15 @@ TEST_F(PatternList, ListsByName) {
   EXPECT_EQ(printed, L"\nABC             -  Brick\nXYZ             - Stone");
 }
 
+TEST_F(PatternList, ListsThePatternsOfTheUser) {
+  ASSERT_TRUE(writeFile(joinPath(own, L"tarnusr.pat"), "*mine,Own\r\n0,0,0,0,1\r\n"));
+  kvedSetEnv(L"TARN", own);
+  list.loadAllPatterns();
+  EXPECT_EQ(list.listPatterns(L"mine"), RTNORM);
+  EXPECT_EQ(printed, L"\nmine            - Own");
+  removeFile(joinPath(own, L"tarnusr.pat"));
+}
+
 TEST_F(PatternList, ReadsTheFilesOfTheSupportFolders) {
   ASSERT_TRUE(writeFile(joinPath(own, L"one.pat"), "*first,0\r\n  *one\r\n*two,2\r\n"));
   ASSERT_TRUE(writeFile(joinPath(own, L"one.txt"), "*no,0\r\n"));

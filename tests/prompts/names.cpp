@@ -90,6 +90,7 @@ TEST_F(NamesAndNumbers, PlotStylesComeFromTheTableOfTheLayout) {
   EXPECT_TRUE(collectPlotStyleNamesWithBy(true).contains(L"ByBlock"));
   const OdDbObjectId chosen = plotStyleNamed(L"Style 1");  // from now on it is in the drawing
   EXPECT_TRUE(chosen && plotStyleNamed(L"Style 1") == chosen && !plotStyleNamed(L"Style 3"));
+  EXPECT_TRUE(addPlotStyle(L"Style 3") && plotStyleNamed(L"Style 3")) << "one of another drawing";
   for (const wchar_t* name : {L"damaged.stb", L"missing.stb"}) {
     useTable(name);
     EXPECT_EQ(collectPlotStyleNames(), OdArray<OdString>{usual}) << utf8(name);
