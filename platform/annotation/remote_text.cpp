@@ -139,8 +139,8 @@ OdResult RText::subTransformBy(const OdGeMatrix3d& matrix) {
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
   OdGeExtents3d box;
   if (image.reversed && getGeomExtents(box) == eOk) {  // stays readable
-    const MirroredText mirrored(*this, matrix, lerp(box.minPoint, box.maxPoint, 0.5),
-                                ecsDirection(rotation_, normal_), normal_);
+    const MirroredText mirrored(*this, matrix, lerp(box.minPoint, box.maxPoint, 0.5), ecsDirection(rotation_, normal_),
+                                normal_);
     point_ = mirrored.moved(point_);
     normal_ = mirrored.normal;
     rotation_ = reduceAngle(ecsAngle(mirrored.direction, normal_));

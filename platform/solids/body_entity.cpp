@@ -417,8 +417,7 @@ bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   };
   if (!OdDbSection::drawCut(
           draw, *this, [&] { return shape(); }, drawPart))
-    drawBody(
-        draw, shape(), [](size_t part) { return int(part) + 1; }, {});
+    drawBody(draw, shape(), [](size_t part) { return int(part) + 1; }, {});
   return true;
 }
 

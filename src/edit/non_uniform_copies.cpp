@@ -79,12 +79,9 @@ struct Extensions {
   CopyWhole whole;
   CopyInParts inParts;
   CopyPolyline2d polyline2d;
-  const std::pair<OdRxClass*, OdRxObject*> places[6]{{OdDbEntity::desc(), &whole},
-                                                     {OdDbPolyline::desc(), &inParts},
-                                                     {OdDb2dPolyline::desc(), &polyline2d},
-                                                     {OdDbLeader::desc(), &inParts},
-                                                     {OdDbMLeader::desc(), &inParts},
-                                                     {OdDbMText::desc(), &inParts}};
+  const std::pair<OdRxClass*, OdRxObject*> places[6]{
+      {OdDbEntity::desc(), &whole},   {OdDbPolyline::desc(), &inParts}, {OdDb2dPolyline::desc(), &polyline2d},
+      {OdDbLeader::desc(), &inParts}, {OdDbMLeader::desc(), &inParts},  {OdDbMText::desc(), &inParts}};
 };
 std::unique_ptr<Extensions> extensions;
 
