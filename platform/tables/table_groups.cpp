@@ -920,7 +920,7 @@ OdDbObjectId storeCellField(OdDbTable& table, int row, int column) {
 }  // namespace
 
 void OdDbTable::readCompatibilityData(std::unordered_set<const void*>& taken) {
-  breaks_ = TableBreaks::fromGroups(breakGroupsOf(*this));
+  if (const OdResBufList breaks = breakGroupsOf(*this); !breaks.empty()) breaks_ = TableBreaks::fromGroups(breaks);
   if (const ProxyContent* contents = contentsEntryOf(*this); contents && taken.insert(contents).second) {
     OdDbTable other;
     other.style_ = style_;

@@ -85,6 +85,11 @@ def add_table(doc, space):
     styles = doc.rootdict.get_required_dict("ACAD_TABLESTYLE")
     objects.entry(styles, "Parts", "TABLESTYLE", "style",
                   "100 AcDbTableStyle | 3 Parts | 70 0 | 71 0 | 40 1.5 | 41 1.5 | 280 0 | 281 0 | " + looks)
+    names = " | ".join(
+        f"300 CELLSTYLE | {FORMAT.format(5)} | 1 CELLSTYLE_BEGIN | 90 {number} | 91 {kind} | 300 {name} | 309 CELLSTYLE_END"
+        for number, kind, name in ((1, 1, "_TITLE"), (2, 1, "_HEADER"), (3, 2, "_DATA"), (101, 2, "Sum")))
+    objects.entry(below(doc.entitydb[objects.handle("style")]), "ACAD_ROUNDTRIP_2008_TABLESTYLE_CELLSTYLEMAP",
+                  "CELLSTYLEMAP", "names", f"100 AcDbCellStyleMap | 90 4 | {names}")
     table = doc.entitydb[objects.handle("table")]
     objects.entry(below(table), "ACAD_XREC_ROUNDTRIP", "XRECORD", "record", """100 AcDbXrecord | 280 1 | \
 102 ACAD_ROUNDTRIP_2008_TABLE_ENTITY | 360 $content | 70 1 | 90 1 | 90 1 | 40 5 | 90 1 | 90 0 | 90 1 | \
@@ -105,6 +110,8 @@ def add_field(doc, space):
     objects.entry(below(text, "ACAD_FIELD"), "TEXT", "FIELD", "parent", f"""100 AcDbField | 1 _text | 2 %<\\_FldIdx 0>% | \
 90 1 | 360 $child | 97 0 | 91 63 | 92 0 | 94 9 | 95 2 | 96 0 | 300 | 93 1 | 6 ACFD_FIELDTEXT_CHECKSUM | \
 93 2 | 90 2 | 140 479 | {VALUE.format("")} | 7 ACFD_FIELD_VALUE | 93 3 | 90 0 | {VALUE.format("")} | 301 | 98 0""")
+    objects.entry(doc.rootdict, "ACAD_FIELDLIST", "FIELDLIST", "fields",
+                  "100 AcDbIdSet | 90 2 | 100 AcDbFieldList | 330 $parent | 330 $child")
     objects.owned("FIELD", "child", objects.handle("parent"), f"""100 AcDbField | 1 AcObjProp | \
 2 \\AcObjProp Object(%<\\_ObjIdx 0>%).Length \\f "%lu2%pr1" | 90 0 | 97 1 | 331 $line | 91 63 | 92 0 | 94 59 | 95 2 | \
 96 0 | 300 | 93 2 | 6 ObjectPropertyId | 93 0 | 90 64 | 330 $line | {VALUE.format("")} | 6 ObjectPropertyName | 93 0 | \
@@ -112,21 +119,94 @@ def add_field(doc, space):
 304 ACVALUE_END | 301 50.0 | 98 4""")
 
 
+TEXT = "70 0 | 50 {1} | 10 {0} | 20 5 | 11 0 | 21 0"
+PARAGRAPH = """70 1 | 10 1 | 20 0 | 30 0 | 11 {0} | 21 5 | 31 0 | 40 30 | 41 0 | 42 20 | 43 2 | 71 2 | 72 2 | 44 14 | \
+45 2 | 73 0 | 74 0 | 46 10 | 46 8"""
+DIMENSION = """100 AcDbDimensionObjectContextData | 2 {2} | 293 0 | 10 {0} | 20 5 | 294 1 | 140 0 | 298 0 | 291 0 | 70 0 | \
+292 0 | 71 0 | 280 0 | 295 0 | 296 0 | 297 0 | 100 AcDb{3}ObjectContextData | 11 {0} | 21 5 | 31 0"""
+POINT = " | {0} {{0}} | {1} 6 | {2} 0"
+TWO_POINTS = DIMENSION + POINT.format(12, 22, 32)
+NOTE = """40 {0} | 10 3 | 20 4 | 30 0 | 41 2 | 140 3 | 145 1 | 174 1 | 175 1 | 176 0 | 177 0 | 290 0 | 296 0 | 110 0 | 120 0 | \
+130 0 | 111 1 | 121 0 | 131 0 | 112 0 | 122 1 | 132 0 | 297 0 | 302 LEADER{{ | 290 1 | 291 1 | 10 8 | 20 4 | 30 0 | 11 1 | \
+21 0 | 31 0 | 90 0 | 40 2 | 304 LEADER_LINE{{ | 10 1 | 20 1 | 30 0 | 91 0 | 170 0 | 92 -1056964608 | 340 0 | 171 -2 | 40 0 | \
+341 0 | 93 0 | 305 }} | 271 0 | 303 }} | 272 9 | 273 9"""
+# How entities look at a scale, by the name of the class; of dimensions by their type.
+LOOKS = {
+    "MTEXT": ("MTEXT", PARAGRAPH),
+    "TOLERANCE": ("FCF", "10 {0} | 20 5 | 30 0 | 11 1 | 21 0 | 31 0"),
+    "LEADER": ("LEADER", "70 2 | 10 0 | 20 0 | 30 0 | 10 {0} | 20 9 | 30 0 | 11 1 | 21 0 | 31 0 | 290 0 | 12 0 | 22 0 | 32 0 | "
+               "13 0 | 23 0 | 33 0"),
+    "MULTILEADER": ("MLEADER", NOTE),
+    "LARGE_RADIAL_DIMENSION": ("RADIMLRG", DIMENSION.replace("{3}", "RadialDimension").replace("{2}", "Door") +
+                               " | 100 AcDbRadialDimensionLargeObjectContextData" + POINT.format(12, 22, 32) +
+                               POINT.format(13, 23, 33)),
+    0: ("ALDIM", DIMENSION.replace("{3}", "AlignedDimension")),
+    2: ("ANGDIM", DIMENSION.replace("{3}", "AngularDimension")),
+    3: ("DMDIM", TWO_POINTS.replace("{3}", "DiametricDimension")),
+    4: ("RADIM", DIMENSION.replace("{3}", "RadialDimension")),
+    6: ("ORDDIM", TWO_POINTS.replace("{3}", "OrdinateDimension")),
+}
+
+
 def add_scales(doc, space):
-    """Adds a text and a block reference that look different at 1:50."""
+    """Adds objects that look different at 1:50."""
     objects = Objects(doc)
     scales = doc.rootdict.get_required_dict("ACAD_SCALELIST")
     for key, name, drawing in (("S0", "usual", 1), ("S1", "small", 50)):
         objects.entry(scales, key, "SCALE", name,
                       f"100 AcDbScale | 70 0 | 300 1:{drawing} | 140 1 | 141 {drawing} | 290 {int(drawing == 1)}")
-    looks = (("TEXT", space.add_text("note"), "70 0 | 50 {} | 10 {} | 20 5 | 11 0 | 21 0"),
-             ("BLKREF", space.add_blockref("Nested", (0, 0)), "50 {} | 10 {} | 20 5 | 30 0 | 41 1 | 42 1 | 43 1"))
+    attribute = space.add_blockref("Door", (0, 0)).add_attrib("TAG", "note", (0, 1))
+    looks = [("TEXT", space.add_text("note"), TEXT), ("MTEXTATTRIBUTE", attribute, TEXT + " | 290 0"),
+             ("BLKREF", space.add_blockref("Nested", (0, 0)), "50 {1} | 10 {0} | 20 5 | 30 0 | 41 1 | 42 1 | 43 1")]
+    left = dict(LOOKS)
+    for entity in space:
+        kind = entity.dxftype()
+        if look := left.pop(entity.dxf.dimtype & 7 if kind == "DIMENSION" else kind, None):
+            looks.append((look[0], entity, look[1]))
     for kind, entity, groups in looks:
         entity.set_xdata("AcadAnnotative", [(1000, "AnnotativeData"), (1002, "{"), (1070, 1), (1070, 1), (1002, "}")])
         places = below(entity, "AcDbContextDataManager", "ACDB_ANNOTATIONSCALES")
+        block = entity.dxf.geometry if entity.dxftype() == "DIMENSION" else ""
         for number, scale in enumerate(("usual", "small")):
             objects.entry(places, f"*A{number + 1}", f"ACDB_{kind}OBJECTCONTEXTDATA_CLASS", f"{kind}{number}",
-                          CONTEXT.format(1 - number, scale) + groups.format(30 * number, 60 * number))
+                          CONTEXT.format(1 - number, scale) + groups.format(60 * number, 30 * number, block))
+
+
+def add_jogged_dimension(doc, space):
+    space.add_radius_dim(center=(0, 0), radius=50, angle=45).render()
+    block = space[-1].dxf.geometry
+    Objects(doc).entity(space, "LARGE_RADIAL_DIMENSION", "jogged", f"""100 AcDbDimension | 280 0 | 2 {block} | 10 0 | \
+20 0 | 30 0 | 11 30 | 21 30 | 31 0 | 70 137 | 71 5 | 42 50 | 3 Standard | 100 AcDbRadialDimensionLarge | 13 10 | 23 0 | 33 0 | \
+14 20 | 24 10 | 34 0 | 15 50 | 25 0 | 35 0 | 40 0.7""")
+
+
+def add_special_texts(doc, space):
+    """Adds a text from a file, and one along an arc."""
+    objects = Objects(doc)
+    objects.entity(space, "RTEXT", "remote", "100 RText | 10 1 | 20 2 | 30 0 | 50 10 | 7 Standard | 40 2 | 70 0 | 1 note.txt")
+    objects.entity(space, "ARCALIGNEDTEXT", "round", """100 AcDbArcAlignedText | 1 Along | 2 txt | 3 | 7 Standard | 10 0 | \
+20 0 | 30 0 | 40 50 | 41 1 | 42 5 | 43 0.1 | 44 1 | 45 0 | 46 0 | 50 45 | 51 135 | 70 0 | 71 1 | 72 1 | 73 1 | 74 0 | 75 0 | \
+76 0 | 77 0 | 78 0 | 79 0 | 90 256 | 210 0 | 220 0 | 230 1 | 280 1 | 330 0""")
+
+
+def add_references(doc, space):
+    """Adds a dimension that follows a line, and a clipped block."""
+    line, dimension = space.add_line((0, 0), (9, 0)), space.query("DIMENSION")[0]
+    clipped = space.add_blockref("Door", (50, 50))
+    objects = Objects(doc, line=line, dimension=dimension)
+    objects.entry(below(dimension), "ACAD_DIMASSOC", "DIMASSOC", "follows", """100 AcDbDimAssoc | 330 $dimension | 90 1 | \
+70 0 | 71 0 | 1 AcDbOsnapPointRef | 72 1 | 331 $line | 73 0 | 91 0 | 40 0 | 10 0 | 20 0 | 30 0 | 75 0""")
+    matrix = " | ".join(f"40 {value}" for value in 2 * (1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0))
+    objects.entry(below(clipped, "ACAD_FILTER"), "SPATIAL", "SPATIAL_FILTER", "clip", f"""100 AcDbFilter | \
+100 AcDbSpatialFilter | 70 2 | 10 0 | 20 0 | 10 3 | 20 2 | 210 0 | 220 0 | 230 1 | 11 0 | 21 0 | 31 0 | 71 1 | 72 0 | 73 0 | \
+{matrix}""")
+    size = 0x80 + 2
+    objects.entity(space, "OLE2FRAME", "document", f"""100 AcDbOle2Frame | 70 2 | 3 OLE | 10 0 | 20 9 | 30 0 | 11 9 | 21 0 | \
+31 0 | 71 2 | 72 0 | 73 3 | 90 {size} | 310 {"5580" + "07" * (size - 2)} | 1 OLE""")
+    setups = doc.rootdict.get_required_dict("ACAD_PLOTSETTINGS")
+    objects.entry(setups, "Plot", "PLOTSETTINGS", "setup", """100 AcDbPlotSettings | 1 Plot | 2 none_device | 4 A3 | 6 | \
+40 7 | 41 7 | 42 7 | 43 7 | 44 420 | 45 297 | 46 0 | 47 0 | 48 0 | 49 0 | 140 0 | 141 0 | 142 1 | 143 2 | 70 688 | 72 1 | \
+73 0 | 74 5 | 7 mono.ctb | 75 16 | 147 1 | 76 0 | 77 2 | 78 300 | 148 0 | 149 0""")
 
 
 def add_views(doc, space):
@@ -139,6 +219,8 @@ def add_views(doc, space):
                        for kind in (1, 2, 4, 8, 16))
     objects.entity(space, "SECTIONOBJECT", "plane", """100 AcDbSection | 90 1 | 91 0 | 1 Cut A | 10 0 | 20 0 | 30 1 | \
 40 5 | 41 -3 | 70 50 | 63 4 | 92 2 | 11 0 | 21 -20 | 31 0 | 11 60 | 21 -20 | 31 0 | 93 0 | 360 $settings""")
+    objects.entry(doc.rootdict, "ACAD_SECTION_MANAGER", "SECTION_MANAGER", "planes",
+                  "100 AcDbSectionManager | 70 0 | 90 1 | 330 $plane")
     objects.owned("SECTION_SETTINGS", "settings", objects.handle("plane"), f"""100 AcDbSectionSettings | 90 1 | 91 1 | \
 1 SectionTypeSettings | 90 1 | 91 17 | 92 0 | 331 0 | 1 | 93 5 | {kinds} | 3 SectionTypeSettingsEnd""")
     objects.entry(doc.rootdict.get_required_dict("ACAD_DATALINK"), "Parts", "DATALINK", "link", """100 AcDbDataLink | \
@@ -148,5 +230,5 @@ def add_views(doc, space):
 
 def add_all(doc, space):
     doc.appids.add("AcadAnnotative")
-    for add in (add_table, add_field, add_scales, add_views):
+    for add in (add_table, add_field, add_jogged_dimension, add_scales, add_special_texts, add_references, add_views):
         add(doc, space)

@@ -36,7 +36,7 @@ def make(version):
         add_bodies(doc, space)
         add_layouts(doc)
         add_objects(doc, space)
-    if doc.dxfversion >= R2010:
+    if doc.dxfversion > R12:
         other_classes.add_all(doc, space)
     return doc
 
@@ -225,6 +225,11 @@ def add_hatches(doc, space):
     hatch = space.add_hatch()
     hatch.paths.add_polyline_path(TRIANGLE)
     hatch.set_pattern_fill("OWN", definition=[[45, (0, 0), (0, 1), [1, -0.5, 0, -0.5]], [0, (1, 1), (2, 3), []]])
+    for pattern in ("", "ANSI33"):
+        polygon = space.add_mpolygon(color=2, fill_color=5)
+        polygon.paths.add_polyline_path(TRIANGLE, is_closed=True)
+        if pattern:
+            polygon.set_pattern_fill(pattern, scale=2)
     if doc.dxfversion < R2004:
         return
     for i, name in enumerate(["LINEAR", "CYLINDER", "INVCYLINDER", "SPHERICAL", "INVSPHERICAL", "HEMISPHERICAL",
@@ -233,11 +238,6 @@ def add_hatches(doc, space):
         hatch.paths.add_polyline_path(TRIANGLE)
         hatch.set_gradient((10, 20, 30), (200, 100, 50), rotation=i * 10, centered=i % 2, one_color=int(i % 3 == 0),
                            tint=0.3, name=name)
-    for pattern in ("", "ANSI33"):
-        polygon = space.add_mpolygon(color=2, fill_color=5)
-        polygon.paths.add_polyline_path(TRIANGLE, is_closed=True)
-        if pattern:
-            polygon.set_pattern_fill(pattern, scale=2)
 
 
 def add_annotation(doc, space):
@@ -292,11 +292,15 @@ def add_bodies(doc, space):
     if doc.dxfversion >= R2007:
         kinds += [space.add_surface, space.add_extruded_surface, space.add_lofted_surface, space.add_revolved_surface,
                   space.add_swept_surface]
-    for add in kinds:
+    bodies = [add() for add in kinds]
+    if doc.dxfversion >= R2007:
+        bodies.append(space.add_surface())
+        bodies[-1].DXFTYPE = "PLANESURFACE"  # the library doesn't know them
+    for body in bodies:
         if doc.dxfversion >= R2013:
-            add().sab = b"ACIS BinaryFile" + bytes(range(256)) * 3
+            body.sab = b"ACIS BinaryFile" + bytes(range(256)) * 3
         else:
-            add().sat = BODY
+            body.sat = BODY
     space.new_entity("LIGHT", {"name": "Lamp", "location": (1, 2, 3), "target": (0, 0, 0), "type": 3, "intensity": 2.5,
                                "status": 1, "shadow_map_size": 256})
 

@@ -3,27 +3,17 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "database/files/bit_output.h"
+
 namespace {
 
 constexpr size_t headSize = 0x80, segmentHead = 48, segmentUnit = 0x80, inner = 16;
 
-void int16(std::string& out, uint64_t value) {
-  out += char(value);
-  out += char(value >> 8);
-}
-void int32(std::string& out, uint64_t value) {
-  int16(out, value);
-  int16(out, value >> 16);
-}
-void int64(std::string& out, uint64_t value) {
-  int32(out, value);
-  int32(out, value >> 32);
-}
 void numbers(std::string& out, std::initializer_list<uint64_t> values) {
-  for (uint64_t value : values) int32(out, value);
+  for (uint64_t value : values) appendInt32(out, value);
 }
 void names(std::string& out, std::initializer_list<std::string_view> all) {
-  int32(out, all.size());
+  appendInt32(out, all.size());
   for (std::string_view name : all) out.append(name).append(1, '\0');
 }
 
@@ -57,13 +47,13 @@ Content records(const StoredBodies& bodies) {
   size_t at = 0;
   for (const auto& [owner, body] : bodies) {
     numbers(content.data, {20, 1});
-    int64(content.data, owner);
-    int32(content.data, at);
+    appendInt64(content.data, owner);
+    appendInt32(content.data, at);
     at += 4 + body.size();
   }
   content.bodiesAt = align(content.data, 'b');
   for (const auto& [owner, body] : bodies) {
-    int32(content.data, body.size());
+    appendInt32(content.data, body.size());
     content.data += body;
   }
   return content;
@@ -90,26 +80,26 @@ Content schemas() {
   std::string& data = content.data;
   numbers(data, {8, 1, 8, 1, 8, 1, 8, 0});
   // A record has a handle and the modelling data.
-  int16(data, 2);
-  int64(data, 0);
-  int64(data, 1);
-  int16(data, 2);
+  appendInt16(data, 2);
+  appendInt64(data, 0);
+  appendInt64(data, 1);
+  appendInt16(data, 2);
   numbers(data, {0, 0, kHandle});
-  int16(data, 2);
-  int64(data, 2);
-  int64(data, 3);
+  appendInt16(data, 2);
+  appendInt64(data, 2);
+  appendInt64(data, 3);
   numbers(data, {0, 1, kBytes});
-  int16(data, 0);
+  appendInt16(data, 0);
   for (uint64_t name = 2; name < 5; ++name) {
-    int16(data, 0);
-    int16(data, 1);
+    appendInt16(data, 0);
+    appendInt16(data, 1);
     numbers(data, {0, name, kFlag});
-    int16(data, 0);
+    appendInt16(data, 0);
   }
-  int16(data, 0);
-  int16(data, 1);
+  appendInt16(data, 0);
+  appendInt16(data, 1);
   numbers(data, {8, 5, kByte, 1});
-  int16(data, 1);
+  appendInt16(data, 1);
   data += '\0';
   content.namesAt = align(data, 's');
   names(data, {"AcDbDs::ID", "ASM_Data", "AcDbDs::TreatedAsObjectData", "AcDbDs::Legacy", "AcDs:Indexable",
@@ -121,16 +111,16 @@ Content search(const StoredBodies& bodies) {
   Content content{"search", {}};
   std::string& data = content.data;
   numbers(data, {1, 0});
-  int64(data, bodies.size());
-  for (size_t i = 0; i < bodies.size(); ++i) int64(data, i);
+  appendInt64(data, bodies.size());
+  for (size_t i = 0; i < bodies.size(); ++i) appendInt64(data, i);
   numbers(data, {1, 0, bodies.size()});
   std::vector<std::pair<uint64_t, size_t>> places;
   for (const auto& [owner, body] : bodies) places.emplace_back(owner, places.size());
   std::ranges::sort(places);
   for (const auto& [owner, place] : places) {
-    int64(data, owner);
-    int64(data, 1);
-    int64(data, place);
+    appendInt64(data, owner);
+    appendInt64(data, 1);
+    appendInt64(data, place);
   }
   return content;
 }
@@ -150,8 +140,8 @@ std::string bodySection(const StoredBodies& bodies) {
   size_t at = headSize;
   for (const Content& content : contents) {
     const size_t size = content.name.empty() ? 0 : whole(segmentHead + content.data.size(), segmentUnit);
-    int64(index, size ? at : 0);
-    int32(index, size);
+    appendInt64(index, size ? at : 0);
+    appendInt32(index, size);
     at += size;
   }
   contents[kIndex].data = index;
@@ -161,7 +151,7 @@ std::string bodySection(const StoredBodies& bodies) {
   for (size_t i = kIndex; i < kSegments; ++i) {
     const Content& content = contents[i];
     const size_t size = whole(segmentHead + content.data.size(), segmentUnit);
-    int16(file, 0xD5AC);
+    appendInt16(file, 0xD5AC);
     file += content.name;
     numbers(file, {i, 0, size, 0, 1, 0, content.namesAt, content.bodiesAt});
     file.append(8, 'U');

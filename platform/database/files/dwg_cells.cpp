@@ -1,5 +1,5 @@
-// Tables, table styles and fields since version 2010. Their parts follow each other like in DXF, which adds names for
-// each of them.
+// Tables, table styles and fields. Since version 2010 their parts follow each other as in DXF, which adds names for
+// each of them. Before, a table was a grid of cells, and its contents were a second object.
 #include "database/files/dwg_class_layouts.h"
 #include "database/files/dwg_source.h"
 
@@ -140,22 +140,140 @@ void readDwgLetters(DwgSource& source) {
   source.groups.text(1, source.since(OdDb::k2007) ? source.wideText(text, size / 2) : source.plainText(text, size));
 }
 
-void writeDwgCells(DwgObject& object) {
-  BitOutput& data = object.data;
-  const bool isNewer = object.drawing.since(OdDb::k2013);
-  writeFields(object, "@AcDbBlockReference 10:3BD");
-  data.bits(3, 2);  // not scaled
-  writeFields(object, "@AcDbBlockReference 50:BD 210:3BD :B 2:H5 :RC :H4 :BL");
-  isNewer ? data.shortInt32(0) : data.bit(true);
-  const BufferedObject none, *contents = object.drawing.addition(object.from.handle, "TABLECONTENT");
-  writeParts(object, from((contents ? *contents : none).items, "AcDbLinkedData"));
-  writeFields(object, "@AcDbTable :BS=6 11:3BD :BL :BL=1 :BD :BD :BD :BL");
-  data.shortInt32(object.from.integer(91, 1, "AcDbTable") - 1);
+namespace {
+
+enum CellKind { kTextCell = 1, kBlockCell };
+
+// What a cell of the grid overrides, each with its bit.
+constexpr std::pair<int, std::string_view> overrides[] = {
+    {1, "170:RS"},     {2, "283:B"},       {4, "63:CMC"},      {8, "64:CMC"},      {0x10, "7:HN"},
+    {0x20, "140:BD"},  {0x40, "69:CMC"},   {0x400, "279:BS"},  {0x4000, "289:BS"}, {0x80, "65:CMC"},
+    {0x800, "275:BS"}, {0x8000, "285:BS"}, {0x100, "66:CMC"},  {0x1000, "276:BS"}, {0x10000, "286:BS"},
+    {0x200, "68:CMC"}, {0x2000, "278:BS"}, {0x20000, "288:BS"}};
+
+// Texts of the attributes of a block in a cell.
+void writeCellAttributes(DwgObject& object, Items cell) {
+  const int64_t count = std::ranges::count(cell, 331, &DxfItem::group);
+  object.data.bit(count > 0);
+  if (!count) return;
+  object.data.shortInt16(count);
+  int number = 0;
+  for (size_t i = 0; i < cell.size(); ++i) {
+    if (cell[i].group != 331) continue;
+    object.reference(4, uint64_t(cell[i].integer));
+    object.data.shortInt16(++number);
+    writeFields(object, "300:T", cell.subspan(i));
+  }
 }
+
+void writeGridCell(DwgObject& object, Items cell) {
+  const bool isOlder = !object.drawing.since(OdDb::k2007);
+  const auto at = [&](int group) { return std::ranges::find(cell, group, &DxfItem::group); };
+  const auto whole = [&](int group) { return at(group) == cell.end() ? 0 : at(group)->integer; };
+  const auto value = at(301);
+  const Items own{cell.begin(), value};
+  writeFields(object, "171:BS 172:RC 173:B 174:B 175:BL=1 176:BL=1 145:BD", own);
+  if (whole(171) == kBlockCell) {
+    writeFields(object, "340:H5 144:BD=1", own);
+    writeCellAttributes(object, own);
+  } else {
+    writeFields(object, "344:H5", own);
+    std::string text;  // all parts but the last are in group 2
+    for (const DxfItem& item : own) text += item.group == 1 || item.group == 2 ? textOf(item) : std::string_view();
+    if (isOlder && whole(171) == kTextCell) object.text(text);
+  }
+  const int64_t overridden = whole(isOlder ? 177 : 91);
+  object.data.bit(overridden != 0);
+  if (overridden) {
+    object.data.shortInt32(overridden);
+    writeFields(object, "178:RC", own);
+    for (const auto& [bit, field] : overrides) {
+      if (overridden & bit) writeFields(object, field, own);
+    }
+  }
+  if (isOlder) return;
+  writeFields(object, "92:BL", own);
+  CellValue(value == cell.end() ? Items() : Items(value + 1, cell.end())).write(object);
+}
+
+void writeGrid(DwgObject& object) {
+  const Items items = from(object.from.items, "AcDbTable");
+  const auto isCell = [](const DxfItem& item) { return item.group == 171; };
+  const auto first = std::ranges::find_if(items, isCell);
+  const Items head{items.begin(), first};
+  writeFields(object, "@AcDbTable 342:H5 90:BS=22 11:3BD 92:BL 91:BL");
+  for (int group : {142, 141}) {
+    for (const DxfItem& item : head) {
+      if (item.group == group) object.data.shortReal(item.real[0]);
+    }
+  }
+  for (auto at = first; at != items.end();) {
+    const auto end = std::find_if(at + 1, items.end(), isCell);
+    writeGridCell(object, {at, end});
+    at = end;
+  }
+  enum { kNoTitle = 1, kNoHeader = 2, kFlow = 4 };
+  const int64_t overridden = object.from.integer(93, 0, "AcDbTable");
+  object.data.bit(overridden != 0);
+  if (overridden) writeFields(object, "@AcDbTable 93:BL");
+  if (overridden & kNoTitle) writeFields(object, "280:B", head);
+  if (overridden & kNoHeader) writeFields(object, "281:B", head);
+  if (overridden & kFlow) writeFields(object, "70:BS", head);
+  for (int i = 0; i < 3; ++i) object.data.bit(false);  // no colours, lineweights and visibilities of the whole table
+}
+
+void writeContents(DwgObject& object, const BufferedObject& contents) {
+  writeParts(object, from(contents.items, "AcDbLinkedData"));
+}
+
+// How the table is broken into pieces, and the rows of each. Older versions have a record with these groups.
+void writeBreaks(DwgObject& object) {
+  enum { kForm = 70, kBroken = 1, kGeometry = 361 };
+  const BufferedObject none, *record = object.drawing.addition(object.from.handle, "XRECORD");
+  const Items items = (record ? *record : none).items;
+  const auto form = std::ranges::find(items, kForm, &DxfItem::group);
+  const auto end = std::find_if(form, items.end(), [](const DxfItem& item) { return item.group == kGeometry; });
+  const bool isBroken = end - form > 2 && form->integer == kBroken;
+  object.data.shortInt32(isBroken);
+  if (isBroken) return writeInOrder(object, {form + 1, end - 1});  // without the zero at the end
+  writeFields(object, ":BL=1 :BD :BD :BD :BL");
+  object.data.shortInt32(object.from.integer(91, 1, "AcDbTable") - 1);
+}
+
+// `isNumbered`: each style is preceded by its number.
+void writeCellStyles(DwgObject& object, const BufferedObject& map, bool isNumbered) {
+  const Items styles = withoutData(map.items);
+  const auto isName = [](const DxfItem& item) { return item.group == 300 && textOf(item) == "CELLSTYLE"; };
+  object.data.shortInt32(std::ranges::count_if(styles, isName));
+  for (auto at = std::ranges::find_if(styles, isName); at != styles.end();) {
+    const auto end = std::find_if(at + 1, styles.end(), isName);
+    const auto own =
+        std::find_if(at, end, [](const DxfItem& item) { return item.group == 1 && textOf(item) == "CELLSTYLE_BEGIN"; });
+    if (isNumbered) writeFields(object, "90:BL", {own, end});
+    writeParts(object, {at, end});
+    at = end;
+  }
+}
+
+}  // namespace
+
+void writeDwgCells(DwgObject& object) {
+  writeDwgPlacement(object);
+  writeFields(object, ":B 2:H5");
+  if (!object.drawing.since(OdDb::k2010)) return writeGrid(object);
+  writeFields(object, ":RC :H4 :BL");
+  object.drawing.since(OdDb::k2013) ? object.data.shortInt32(0) : object.data.bit(true);
+  const BufferedObject none, *contents = object.drawing.addition(object.from.handle, "TABLECONTENT");
+  writeContents(object, contents ? *contents : none);
+  writeFields(object, "@AcDbTable :BS=6 11:3BD");
+  writeBreaks(object);
+}
+
+void writeDwgContents(DwgObject& object) { writeContents(object, object.from); }
+void writeDwgCellStyles(DwgObject& object) { writeCellStyles(object, object.from, false); }
 
 void writeDwgTableStyle(DwgObject& object) {
   BitOutput& data = object.data;
-  writeFields(object, ":RC 3:T :BL :BL :H3");
   std::vector<Items> rows;
   const Items items = from(object.from.items, "AcDbTableStyle");
   for (size_t i = 0; i < items.size(); ++i) {
@@ -163,21 +281,21 @@ void writeDwgTableStyle(DwgObject& object) {
   }
   for (size_t i = 0; i + 1 < rows.size(); ++i) rows[i] = rows[i].first(rows[i].size() - rows[i + 1].size());
   rows.resize(3);  // of the data, title and header
-  writeRowStyle(object, {4, "Table"}, rows[0]);
-  if (const BufferedObject* map = object.drawing.addition(object.from.handle, "CELLSTYLEMAP")) {
-    const Items styles = withoutData(map->items);
-    const auto isName = [](const DxfItem& item) { return item.group == 300 && textOf(item) == "CELLSTYLE"; };
-    data.shortInt32(std::ranges::count_if(styles, isName));
-    for (auto at = std::ranges::find_if(styles, isName); at != styles.end();) {
-      const auto end = std::find_if(at + 1, styles.end(), isName);
-      const auto own = std::find_if(
-          at, end, [](const DxfItem& item) { return item.group == 1 && textOf(item) == "CELLSTYLE_BEGIN"; });
-      writeFields(object, "90:BL", {own, end});
-      writeParts(object, {at, end});
-      at = end;
+  if (!object.drawing.since(OdDb::k2010)) {
+    writeFields(object, "3:T 70:BS 71:BS 40:BD 41:BD 280:B 281:B");
+    for (Items row : rows) {
+      writeFields(object,
+                  "7:H5 140:BD 170:BS=2 62:CMC 63:CMC=257 283:B 274:BS=-2 284:B=1 64:CMC 275:BS=-2 285:B=1 65:CMC "
+                  "276:BS=-2 286:B=1 66:CMC 277:BS=-2 287:B=1 67:CMC 278:BS=-2 288:B=1 68:CMC 279:BS=-2 289:B=1 69:CMC "
+                  "2007+( 90:BL 91:BL 1:T )",
+                  row);
     }
     return;
   }
+  writeFields(object, ":RC 3:T :BL :BL :H3");
+  writeRowStyle(object, {4, "Table"}, rows[0]);
+  if (const BufferedObject* map = object.drawing.addition(object.from.handle, "CELLSTYLEMAP"))
+    return writeCellStyles(object, *map, true);
   constexpr std::pair<RowStyle, int> styles[] = {{{1, "_TITLE"}, 1}, {{2, "_HEADER"}, 2}, {{3, "_DATA"}, 0}};
   data.shortInt32(int64_t(std::size(styles)));
   for (const auto& [style, row] : styles) {

@@ -9,7 +9,7 @@
 //   >93         ends the list: all groups after 93 follow in their order, in the encoding that belongs to their number.
 //               The words after it are exceptions; 70:- leaves these groups out
 //   50:A        an angle that DXF has in degrees
-//   2:HB        the block of that name
+//   2:HN 7:HN   the block or text style of that name
 //   1:S         a text, unless it only marks a part like SectionTypeSettings
 //   41:BD=1     default for a missing group
 //   :B          always 0
@@ -23,9 +23,19 @@
 #include "database/files/dwg_objects.h"
 
 // Writes an object's colour (entities have another encoding). Version 2004 uses the true colour unless it is negative.
-void writeDwgColor(BitOutput& data, const DwgIndex& drawing, int64_t index, int64_t exact = -1);
-constexpr int exactColorGroup = 358;  // DXF: distance of a colour's group from that of its exact value
+// `names`: bits for texts that follow.
+void writeDwgColor(BitOutput& data, const DwgIndex& drawing, int64_t index, int64_t exact = -1, unsigned names = 0);
+// DXF: distance of a colour's group from those of its exact value and of its name in a colour book
+constexpr int exactColorGroup = 358, colorNameGroup = 368;
 constexpr int64_t exactColor(int64_t rgb) { return int32_t(0xC2000000 | uint32_t(rgb & 0xFFFFFF)); }
+
+// What a word in the table stands for. Mistakes are errors.
+template <class T>
+T valueInDwgLayouts(std::span<const std::pair<std::string_view, T>> known, std::string_view word) {
+  const auto at = std::ranges::find(known, word, &std::pair<std::string_view, T>::first);
+  if (at == known.end()) throw OdError(eInvalidInput);
+  return at->second;
+}
 
 // An object while it is being encoded.
 struct DwgObject : DwgStreams {
@@ -37,7 +47,7 @@ struct DwgObject : DwgStreams {
     data.real(item.real[0]);
     data.real(item.real[1]);
   }
-  void color(int64_t index, int64_t exact = -1) { writeDwgColor(data, drawing, index, exact); }
+  void color(int64_t index, int64_t exact = -1, std::string_view name = {});
   // Version R14 has no short forms of these.
   void thickness(double value) { drawing.since(OdDb::k2000) ? data.thickness(value) : data.shortReal(value); }
   void direction(const double* axes) { drawing.since(OdDb::k2000) ? data.direction(axes) : data.shortPoint(axes); }
@@ -55,7 +65,7 @@ struct DwgClassLayout {
   int number;                        // fixed type number; 0 if the class is listed in the file
   std::string_view fields;
   void (*others)(DwgObject&) = nullptr;  // writes what `fields` can't express, after the fields
-  OdDb::DwgVersion since = OdDb::kR14;   // older versions have no such class
+  FieldVersions versions{};              // that have this class
 };
 // Objects of other types are lists of groups as in DXF files, in classes with this prefix: other programs then don't
 // take them for objects of their own, and keep them as proxies.
@@ -69,6 +79,9 @@ void writeFields(DwgObject& object, std::string_view fields);
 void writeFields(DwgObject& object, std::string_view fields, std::span<const DxfItem> items);  // some of its groups
 // Groups in their order, as > does. `exceptions` are fields without `=`.
 void writeInOrder(DwgObject& object, std::span<const DxfItem> items, std::string_view exceptions = {});
+
+// An entity inside another one, without a handle of its own.
+void writeEmbeddedEntity(DwgObject& object, const BufferedObject& entity);
 
 // Special cases that fields can't express.
 void writeDwgText(DwgObject&), writeDwgAttribute(DwgObject&), writeDwgDefinition(DwgObject&);
@@ -85,6 +98,9 @@ void writeDwgGroup(DwgObject&), writeDwgMlineStyle(DwgObject&), writeDwgOrder(Dw
 void writeDwgAssociation(DwgObject&), writeDwgClip(DwgObject&), writeDwgBackground(DwgObject&);
 void writeDwgHeld(DwgObject&, const std::vector<uint64_t>& held);
 void writeDwgDimStyle(DwgObject&), writeDwgTextStyle(DwgObject&), writeDwgModelView(DwgObject&);
-void writeDwgLayout(DwgObject&), writeDwgMultileader(DwgObject&), writeDwgHelix(DwgObject&);
+void writeDwgLayout(DwgObject&), writeDwgHelix(DwgObject&);
+void writeDwgMultileader(DwgObject&), writeDwgMultileaderContext(DwgObject&);
 void writeDwgVisualStyle(DwgObject&), writeDwgMaterial(DwgObject&), writeDwgFieldList(DwgObject&);
-void writeDwgCells(DwgObject&), writeDwgTableStyle(DwgObject&), writeDwgField(DwgObject&);
+void writeDwgOldGeodata(DwgObject&);
+void writeDwgPlacement(DwgObject&), writeDwgCells(DwgObject&), writeDwgContents(DwgObject&);
+void writeDwgTableStyle(DwgObject&), writeDwgCellStyles(DwgObject&), writeDwgField(DwgObject&);

@@ -636,9 +636,8 @@ void DwgFile::readNames() {
     DwgSource source = this->source(frame, groups);
     readDwgHead(*this, frame, source);
     std::string name(source.text());
-    if (frame.type == block) {
-      const auto place = placesOfBlocks_.find(frame.handle);
-      if (!name.starts_with('*') || place == placesOfBlocks_.end()) continue;
+    const auto place = frame.type == block ? placesOfBlocks_.find(frame.handle) : placesOfBlocks_.end();
+    if (name.starts_with('*') && place != placesOfBlocks_.end()) {
       name.erase(name.find_last_not_of("0123456789") + 1);
       name += std::to_string(place->second);
     }

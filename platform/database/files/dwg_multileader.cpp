@@ -119,3 +119,11 @@ void writeDwgMultileader(DwgObject& object) {
     writeFields(object, "330:H4 302:T 177:BS 44:BD", {at, rest.end()});
   writeFields(object, "294:B 178:BS 179:BS 45:BD=1 2010+271:BS 2010+272:BS=9 2010+273:BS=9 2013+295:B", rest);
 }
+
+// How a multileader looks at one scale.
+void writeDwgMultileaderContext(DwgObject& object) {
+  const Items items = object.from.items;
+  const auto scale = std::ranges::find(items, 340, &DxfItem::group);
+  const auto end = std::find_if(scale, items.end(), [](const DxfItem& item) { return item.group >= 1000; });
+  if (scale != end) writeContents(object, {scale + 1, end});
+}

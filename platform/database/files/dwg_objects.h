@@ -99,6 +99,7 @@ class DwgStreams {
 
   void text(std::string_view utf8);
   void appendTexts(const BitOutput& texts) { texts_.append(texts); }
+  void append(const DwgStreams& part);
   // The whole content. Its size without the references is filled in at `sizeAt`, if that isn't 0.
   const BitOutput& joined(size_t sizeAt);
 

@@ -1,6 +1,7 @@
 // What functions write into .dwg files, as fields for reading (dwg_source.h).
 #include <algorithm>
 
+#include "database/files/dwg_class_layouts.h"
 #include "database/files/dwg_source.h"
 
 std::span<const DwgReadLayout> dwgReadLayouts() {
@@ -16,12 +17,12 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "@AcDbText ~text @AcDbAttributeDefinition ~level 2010+280:RC 2018+Lines 2:T 73:BS 70:RC 2007+280:B 2010+:RC "
        "3:T"},
       {"MTEXT", "", "Paragraph 2018+( :B#plain plain?( :BS :B :H5 :BL hold( 101'Embedded' 70:=1 Columns ) ) )"},
-      {"BLOCK", "", "@AcDbBlockBegin"},
+      {"BLOCK", "", "@AcDbBlockBegin :T"},
       {"ENDBLK", "", "@AcDbBlockEnd"},
       {"SEQEND", "", ""},
       {"INSERT", "AcDbMInsertBlock",
        "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 70:BS 71:BS 44:BD 45:BD 2:H5"},
-      {"INSERT", "", "10:3BD ~scale 50:BD 210:3BD :B 2:H5"},
+      {"INSERT", "", "10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL ) 2:H5"},
       {"LWPOLYLINE", "", "~polyline"},
       {"POLYLINE", "AcDb3dPolyline", "~curve"},
       {"POLYLINE", "AcDbPolyFaceMesh", "70:=64 71:BS 72:BS"},
@@ -60,7 +61,7 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "@AcDbDimension Dimension 70|5:=1 10:3BD 3:H5 2:H5 @AcDbArcDimension 13:3BD 14:3BD 15:3BD 70:B 40:BD 41:BD 71:B "
        "16:3BD 17:3BD"},
       {"LARGE_RADIAL_DIMENSION", "",
-       "@AcDbDimension Dimension 70|4:=1 10:3BD 3:H5 2:H5 @AcDbRadialDimensionLarge 15:3BD 40:BD 14:3BD 13:3BD"},
+       "@AcDbDimension Dimension 70|4:=1 10:3BD 3:H5 2:H5 @AcDbRadialDimensionLarge 13:3BD 40:BD 14:3BD 15:3BD"},
       {"VIEWPORT", "",
        "10:3BD 40:BD 41:BD 2000+( 17:3BD 16:3BD 51:BD 45:BD 42:BD 43:BD 44:BD 50:BD 12:2RD 13:2RD 14:2RD 15:2RD 72:BS "
        "2007+61:BS :BL#n 90:BL 1:T 281:RC 74:B 71:B 110:3BD 111:3BD 112:3BD 146:BD 79:BS 2004+170:BS 2007+( 292:B "
@@ -95,15 +96,11 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "@AcDbBlockReference 10:3BD ~scale 50:BD 210:3BD :B#parts parts?( 2004+:BL#n ) 2:H5 parts?( 2004-( :H4 :H4 ) "
        "n*( :H3 ) :H3 ) @AcDbTable 2010-( 342:H5 90:BS 11:3BD 92:BL#columns 91:BL#rows hold2( columns*( 142:BD ) "
        "rows*( 141:BD ) rows*( columns*( OldCell ) ) ) OldLooks ) 2010+( :RC :H5 :BL 2013-:B 2013+:BL hold( "
-       "@TableCells Contents ) :BS 11:3BD :BL#broken broken?( :BL :BL :BD :BL :BL :BL#n n*( :3BD :BD :BL ) ) :BL#n n*( "
-       ":3BD :BL :BL ) 342:H5 )"},
+       "@TableCells Contents ) :BS 11:3BD :BL#broken broken?( hold2( @TableBreaks 90:BL 90:BL 40:BD 90:BL 90:BL "
+       "90:BL#n n*( 10:3BD 40:BD 90:BL ) ) ) :BL#n n*( :3BD :BL :BL ) 342:H5 )"},
       {"MULTILEADER", "",
-       "2010+270:BS 300'CONTEXT_DATA{' :BL#leaders hold( leaders*( Leader ) ) 40:BD 10:3BD 41:BD 140:BD 145:BD 174:BS "
-       "175:BS 176:BS 177:BS 290:B#text text?( 304:T 11:3BD 340:H5 12:3BD 13:3BD 42:BD 43:BD 44:BD 45:BD 170:BS 90:CV "
-       "171:BS 172:BS 91:CV 141:BD 92:BL 291:B 292:B 173:BS 293:B 142:BD 143:BD 294:B :BL#n n*( 144:BD ) 295:B :B "
-       "296:=0 ) !text?( 296:B#block block?( 341:H4 14:3BD 15:3BD 16:3BD 46:BD 93:CV 16*( 47:BD ) ) ) 110:3BD 111:3BD "
-       "112:3BD 297:B held 2010+( 273:BS 272:BS ) 301'}' 340:H5 90:BL 170:BS 91:CV 341:H5 171:BL 290:B 291:B 41:BD "
-       "342:H5 42:BD 172:BS 343:H5 173:BS 95:BS 174:BS 175:BS 92:CV 292:B 344:H5 93:CV 10:3BD 43:BD 176:BS 293:B "
+       "2010+270:BS 300'CONTEXT_DATA{' MultileaderContents 301'}' 340:H5 90:BL 170:BS 91:CV 341:H5 171:BL 290:B 291:B "
+       "41:BD 342:H5 42:BD 172:BS 343:H5 173:BS 95:BS 174:BS 175:BS 92:CV 292:B 344:H5 93:CV 10:3BD 43:BD 176:BS 293:B "
        "2010-( :BL#n n*( 94:B 345:H5 ) ) :BL#n n*( 330:H4 302:T 177:BS 44:BD ) 294:B 178:BS 179:BS 45:BD 2010+( 271:BS "
        "273:BS 272:BS ) 2013+295:B"},
       {"ARCALIGNEDTEXT", "",
@@ -188,16 +185,20 @@ std::span<const DwgReadLayout> dwgReadLayouts() {
        "1:T 300:T 301:T 302:T 90:BL 91:BL 92:BL 170:BS 171:BS 172:BS 173:BS 174:BS 175:BS 176:BS 177:BS 93:BL 304:T "
        "94:BL#n n*( 360:H3 304:T ) 1*( 360:H3 ) 305'CUSTOMDATA' 1'DATAMAP_BEGIN' 90:=0 309'DATAMAP_END'"},
       {"GEODATA", "",
-       "90:BL 330:H4 70:BS 10:3BD 11:3BD 40:BD 91:BL 41:BD 92:BL 210:3BD 12:2RD 95:BL 141:BD 294:B 142:BD 143:BD 301:T "
-       "302:T 305:T 306:T 307:T 93:BL#n n*( 13:2RD 14:2RD ) 96:BL#n n*( 97:BL 98:BL 99:BL )"},
+       "90:BL#v 330:H4 70:BS v=1?( 11:3BD 91:BL 10:3BD :3BD 210:3BD ~north :3BD 301:T 302:T 40:BD :T :T ) !v=1?( "
+       "10:3BD "
+       "11:3BD 40:BD 91:BL 41:BD 92:BL 210:3BD 12:2RD 95:BL 141:BD 294:B 142:BD 143:BD 301:T 302:T ) 305:T 306:T 307:T "
+       "93:BL#n n*( 13:2RD 14:2RD ) 96:BL#n n*( 97:BL 98:BL 99:BL )"},
       {"SECTION_MANAGER", "", "70:B 90:BS#n n*( 330:H4 )"},
       {"SECTION_SETTINGS", "",
        "90:BL 91:BL#types types*( 1'SectionTypeSettings' 90:BL 91:BL 92:BL#n n*( 330:H5 ) 331:H4 1:T 93:BL#n n*( "
        "2'SectionGeometrySettings' 90:BL 91:BL 92:BL 63:CMC 8:T 6:T 40:BD 1:T 370:BL 70:BS 71:BS 72:BS 2:T 41:BD 42:BD "
        "43:BD 3'SectionGeometrySettingsEnd' ) 3'SectionTypeSettingsEnd' )"},
       {"ACDB_MTEXTOBJECTCONTEXTDATA_CLASS", "",
-       "Context 70:BL 11:3BD 10:3BD 40:BD 41:BD 42:BD 43:BD 71:BL#columns columns?( 72:BL#n 44:BD 45:BD 73:B#auto 74:B "
+       "Context 70:BL hold( 11:3BD ) 10:3BD held 40:BD 41:BD 42:BD 43:BD 71:BL#columns columns?( 72:BL#n 44:BD 45:BD "
+       "73:B#auto 74:B "
        "!auto?( columns=2?( n*( 46:BD ) ) ) )"},
+      {"ACDB_MLEADEROBJECTCONTEXTDATA_CLASS", "", "Context MultileaderContents"},
       {"ACDB_LEADEROBJECTCONTEXTDATA_CLASS", "", "Context 70:BL#n n*( 10:3BD ) 11:3BD 290:B 12:3BD 13:3BD"},
   };
   return layouts;
@@ -213,10 +214,11 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "columns=2?( n*( 46:BD ) ) ) )"},
       // Attributes with several lines contain an entity.
       {"Lines",
-       ":RC#lines lines&6?( hold( lines&2?( 71:=2 ) lines&4?( 71:=4 ) 101'Embedded Object' drop( Entity ) Paragraph "
+       ":RC#lines lines&6?( hold( lines&2?( 71:=2 ) lines&4?( 71:=4 ) 101'Embedded' drop( Entity ) Paragraph "
        "drop( :B#plain plain?( :BS :B :H5 :BL Columns ) :BS#size size?( 310:#size :H5 :BS ) ) ) )"},
       {"Entity",
-       ":BB#mode :BL#n :B#alone :B :BS#color color&32768?( :BL ) color&8192?( :BL ) :BD :BB#linetype :BB#material "
+       ":BB#mode :BL#n :B#alone :B :BS#color color&32768?( :BL ) color&8192?( :BL ) :BD :BB#linetype "
+       ":BB#material "
        ":RC#shadow :BB#plot :B#x :B#y :B#z :BS :RC !mode&3?( :H4 ) mode=3?( :H4 ) n*( :H4 ) !alone?( :H3 ) "
        "color&16384?( :H5 ) :H5 linetype=3?( :H5 ) material=3?( :H5 ) shadow=3?( :H5 ) plot=3?( :H5 ) x?( :H5 ) y?( "
        ":H5 ) z?( :H5 )"},
@@ -256,6 +258,12 @@ std::string_view partOfDwgLayouts(std::string_view name) {
        "snap=11?( Crossing ) 75:B#more"},
       {"Crossing", ":BL#n n*( 332:H5 ) 74:BL 92:BL :BL#n n*( 302:T )"},
       {"Used", "176:BS"},
+      {"MultileaderContents",
+       ":BL#leaders hold( leaders*( Leader ) ) 40:BD 10:3BD 41:BD 140:BD 145:BD 174:BS 175:BS 176:BS 177:BS 290:B#text "
+       "text?( 304:T 11:3BD 340:H5 12:3BD 13:3BD 42:BD 43:BD 44:BD 45:BD 170:BS 90:CV 171:BS 172:BS 91:CV 141:BD 92:BL "
+       "291:B 292:B 173:BS 293:B 142:BD 143:BD 294:B :BL#n n*( 144:BD ) 295:B :B 296:=0 ) !text?( 296:B#block block?( "
+       "341:H4 14:3BD 15:3BD 16:3BD 46:BD 93:CV 16*( 47:BD ) ) ) 110:3BD 111:3BD 112:3BD 297:B held 2010+( 273:BS "
+       "272:BS )"},
       {"Leader",
        "302'LEADER{' 290:B#e 291:B#g e?( 10:3BD ) g?( 11:3BD ) :BL#n n*( 12:3BD 13:3BD ) 90:BL 40:BD :BL#lines lines*( "
        "304'LEADER_LINE{' :BL#n n*( 10:3BD ) :BL#broken broken?( 90:BL :BL#n n*( 11:3BD 12:3BD ) ) 91:BL 2010+( 170:BS "
@@ -348,7 +356,7 @@ ReadDwgField functionOfDwgLayouts(std::string_view name) {
                                                                             {"olddimstyle", readOldDimstyle},
                                                                             {"oldlinetype", readOldLinetype},
                                                                             {"letters", readDwgLetters},
-                                                                            {"frame", readDwgFrame}};
-  const auto at = std::ranges::find(functions, name, &std::pair<std::string_view, ReadDwgField>::first);
-  return at == std::end(functions) ? nullptr : at->second;
+                                                                            {"frame", readDwgFrame},
+                                                                            {"north", readDwgNorth}};
+  return valueInDwgLayouts<ReadDwgField>(functions, name);
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 
+#include "database/files/bit_output.h"
 #include "database/files/drawing_writer.h"
 #include "database/files/page_compression.h"
 
@@ -15,14 +16,6 @@ namespace {
 constexpr size_t headSize = 0x100, alignment = 0x20, packedPage = 0x7400;
 constexpr size_t secretAt = 0x80, secretSize = 0x6C;  // the encrypted section of the header
 enum PageKind : uint32_t { kData = 0x4163043B, kSectionMap = 0x4163003B, kPageMap = 0x41630E3B };
-
-void int32(std::string& out, uint64_t value) {
-  for (int i = 0; i < 4; ++i) out += char(value >> 8 * i);
-}
-void int64(std::string& out, uint64_t value) {
-  int32(out, value);
-  int32(out, value >> 32);
-}
 
 uint32_t checksum(std::string_view data, uint32_t seed) {
   return uint32_t(adler32_z(seed, reinterpret_cast<const Bytef*>(data.data()), data.size()));
@@ -80,7 +73,7 @@ class SectionWriter {
         std::string head;
         for (uint64_t value : {uint64_t(kData), uint64_t(number), uint64_t(data.size()), uint64_t(wholeSize),
                                uint64_t(offset), uint64_t(0), uint64_t(sum), uint64_t(dataSum)}) {
-          int32(head, value);
+          appendInt32(head, value);
         }
         return head;
       };
@@ -99,7 +92,7 @@ class SectionWriter {
       constexpr int isPacked = 2;
       for (uint64_t value :
            {uint64_t(kind), uint64_t(data.size()), uint64_t(packed.size()), uint64_t(isPacked), uint64_t(sum)}) {
-        int32(head, value);
+        appendInt32(head, value);
       }
       return head;
     };
@@ -114,19 +107,19 @@ class SectionWriter {
     const size_t count = sections.size() + 1;  // the first section is empty
     const auto section = [&](std::string_view name, size_t size, size_t pages, size_t pageSize, bool isPacked,
                              size_t id) {
-      int64(map, size);
-      int32(map, pages);
-      int32(map, pageSize);
-      int32(map, 1);
-      int32(map, isPacked ? 2 : 1);
-      int32(map, id);
-      int32(map, 0);
+      appendInt64(map, size);
+      appendInt32(map, pages);
+      appendInt32(map, pageSize);
+      appendInt32(map, 1);
+      appendInt32(map, isPacked ? 2 : 1);
+      appendInt32(map, id);
+      appendInt32(map, 0);
       constexpr size_t longestName = 64;
       std::string padded(name);
       padded.resize(longestName);
       map += padded;
     };
-    for (size_t value : {count, size_t(2), packedPage, size_t(0), count}) int32(map, value);
+    for (size_t value : {count, size_t(2), packedPage, size_t(0), count}) appendInt32(map, value);
     section("", 0, 0, packedPage, true, 0);
     first_.push_back(pages_.size());
     for (size_t i = 0; i < sections.size(); ++i) {
@@ -134,9 +127,9 @@ class SectionWriter {
       section(sections[i].name, sections[i].data.size(), first_[i + 1] - first_[i], pageSize, !sections[i].plainPage,
               sections.size() - i);
       for (size_t page = first_[i]; page < first_[i + 1]; ++page) {
-        int32(map, page + 1);
-        int32(map, pages_[page].dataSize);
-        int64(map, pages_[page].offset);
+        appendInt32(map, page + 1);
+        appendInt32(map, pages_[page].dataSize);
+        appendInt64(map, pages_[page].offset);
       }
     }
     mapPage(kSectionMap, map);
@@ -149,8 +142,8 @@ class SectionWriter {
     const size_t size = (most + alignment - 1) / alignment * alignment;
     std::string map;
     for (size_t i = 0; i < count; ++i) {
-      int32(map, i + 1);
-      int32(map, i < pages_.size() ? pages_[i].size : size);
+      appendInt32(map, i + 1);
+      appendInt32(map, i < pages_.size() ? pages_[i].size : size);
     }
     mapPage(kPageMap, map, size);
   }
@@ -159,21 +152,21 @@ class SectionWriter {
     const Page& pageMap = pages_.back();
     const size_t count = pages_.size(), end = file_.size();
     std::string secret("AcFssFcAJMB\0", 12);
-    for (uint32_t value : {0, 0x6C, 4, 0, 0, 0, 1}) int32(secret, value);
-    int32(secret, count);
-    int64(secret, pageMap.at + pageMap.size - headSize);
-    int64(secret, end);
-    int32(secret, 0);
-    int32(secret, count);
-    for (uint32_t value : {0x20, 0x80, 0x40}) int32(secret, value);
-    int32(secret, count);
-    int64(secret, pageMap.at - headSize);
-    int32(secret, count - 1);
-    int32(secret, count);
-    int32(secret, 0);
+    for (uint32_t value : {0, 0x6C, 4, 0, 0, 0, 1}) appendInt32(secret, value);
+    appendInt32(secret, count);
+    appendInt64(secret, pageMap.at + pageMap.size - headSize);
+    appendInt64(secret, end);
+    appendInt32(secret, 0);
+    appendInt32(secret, count);
+    for (uint32_t value : {0x20, 0x80, 0x40}) appendInt32(secret, value);
+    appendInt32(secret, count);
+    appendInt64(secret, pageMap.at - headSize);
+    appendInt32(secret, count - 1);
+    appendInt32(secret, count);
+    appendInt32(secret, 0);
     std::string whole = secret;
-    int32(whole, 0);
-    int32(secret, uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(whole.data()), whole.size())));
+    appendInt32(whole, 0);
+    appendInt32(secret, uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(whole.data()), whole.size())));
     for (size_t i = 0; i < secret.size(); ++i) secret[i] = char(secret[i] ^ veil()[i]);
     secret.append(reinterpret_cast<const char*>(veil().data()) + secretAt + secretSize,
                   headSize - secretAt - secretSize);
@@ -202,18 +195,18 @@ std::string startOfFile(OdDb::DwgVersion version, int codePage, const PlaceOfSec
   head.resize(11);
   head += maintenance;
   head += '\3';
-  int32(head, placeOf("AcDb:Preview"));
+  appendInt32(head, placeOf("AcDb:Preview"));
   head += char(version);
   head += maintenance;
   head += char(codePage);
   head += char(codePage >> 8);
   head.append(3, '\0');
-  int32(head, 0);
-  int32(head, 0);
-  int32(head, placeOf("AcDb:SummaryInfo"));
-  int32(head, 0);
-  int32(head, secretAt);
-  int32(head, placeOf("AcDb:AppInfo"));
+  appendInt32(head, 0);
+  appendInt32(head, 0);
+  appendInt32(head, placeOf("AcDb:SummaryInfo"));
+  appendInt32(head, 0);
+  appendInt32(head, secretAt);
+  appendInt32(head, placeOf("AcDb:AppInfo"));
   head.resize(secretAt);
   return head;
 }

@@ -4,6 +4,7 @@
 #include <bit>
 #include <map>
 
+#include "database/files/bit_output.h"
 #include "database/files/dwg_pages_2007.h"
 #include "database/files/page_compression.h"
 
@@ -14,11 +15,8 @@ constexpr size_t usualPage = 0xF800;
 
 size_t roundUp(size_t size, size_t step) { return (size + step - 1) / step * step; }
 
-void int64(std::string& out, uint64_t value) {
-  for (int i = 0; i < 8; ++i) out += char(value >> 8 * i);
-}
 void int64s(std::string& out, std::initializer_list<uint64_t> values) {
-  for (uint64_t value : values) int64(out, value);
+  for (uint64_t value : values) appendInt64(out, value);
 }
 
 struct KnownSection {
@@ -201,8 +199,8 @@ class SectionWriter2007 {
                     seeds[2],
                     seeds[3]});
     std::string whole = values;
-    int64(whole, 0);
-    int64(values, sumOfHead(whole));
+    appendInt64(whole, 0);
+    appendInt64(values, sumOfHead(whole));
 
     const std::string content = packed(values);
     std::string keys, data, all;
@@ -257,6 +255,17 @@ std::string mapIn(std::string_view page, size_t packedSize, size_t size, size_t 
 
 }  // namespace
 
+// Numbers in the head of the container.
+enum HeadNumber {
+  kPageMapRepeats = 3,
+  kPageMapPackedSize = 10,
+  kPageMapSize = 11,
+  kSectionMapPackedSize = 22,
+  kSectionMapPage = 24,
+  kSectionMapSize = 25,
+  kSectionMapRepeats = 27
+};
+
 std::string sectionOf2007(std::string_view file, std::string_view name) {
   const auto from = [&](size_t at) { return file.substr(std::min(at, file.size())); };
   constexpr size_t outerSize = 717, blocks = 3, packedAt = 32, headSize = 34 * 8;
@@ -267,9 +276,11 @@ std::string sectionOf2007(std::string_view file, std::string_view name) {
   const std::vector<uint64_t> head = numbersIn(decompressPage2007(packedHead, headSize));
   if (head.size() * 8 < headSize) return {};
   std::map<uint64_t, size_t> places;  // of the pages
-  const std::vector<uint64_t> pages = numbersIn(mapIn(from(pagesAt), head[10], head[11], head[3]));
+  const std::vector<uint64_t> pages =
+      numbersIn(mapIn(from(pagesAt), head[kPageMapPackedSize], head[kPageMapSize], head[kPageMapRepeats]));
   for (size_t i = 0, place = pagesAt; i + 1 < pages.size(); place += pages[i], i += 2) places[pages[i + 1]] = place;
-  const std::string sections = mapIn(from(places[head[24]]), head[22], head[25], head[27]);
+  const std::string sections = mapIn(from(places[head[kSectionMapPage]]), head[kSectionMapPackedSize],
+                                     head[kSectionMapSize], head[kSectionMapRepeats]);
   constexpr size_t sectionHead = 64, pageHead = 56;
   for (size_t at = 0; at < sections.size();) {
     const std::vector<uint64_t> section = numbersIn(sections, at, sectionHead / 8);

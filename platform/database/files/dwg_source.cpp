@@ -246,7 +246,9 @@ class DwgFields::Parser {
     } else if (colon != word.npos) {
       field(word, colon);
     } else {
-      add(partOfDwgLayouts(word));
+      const std::string_view part = partOfDwgLayouts(word);
+      if (part.empty()) throw OdError(eInvalidInput);  // a mistake in the layouts
+      add(part);
     }
   }
 
@@ -316,14 +318,14 @@ class DwgFields::Parser {
 
   static Code codeOf(std::string_view code) {
     static constexpr std::pair<std::string_view, Code> codes[] = {
-        {"B", kBit},        {"NB", kNoBit},      {"BB", kTwoBits},    {"RC", kByte},        {"RS", kInt16},
-        {"RL", kInt32},     {"BS", kShortInt16}, {"BL", kShortInt32}, {"BLD", kShortInt32}, {"BLL", kInt64},
-        {"BD", kShortReal}, {"RD", kReal},       {"A", kAngle},       {"RA", kPlainAngle},  {"2RH", kPointAbove},
-        {"TV", kPlainText}, {"BT", kThickness},  {"BE", kDirection},  {"3BD", kShortPoint}, {"2RD", kPoint2},
-        {"3RD", kPoint3},   {"CMC", kColor},     {"CMT", kNewColor},  {"CV", kColorValue},  {"T", kText},
-        {"LT", kText},      {"N", kText},        {"HD", kHandle},     {"HN", kNameOfRecord}};
-    const auto at = std::ranges::find(codes, code, &std::pair<std::string_view, Code>::first);
-    return at != std::end(codes) ? at->second : code[0] == 'F' ? kFixedText : kReference;
+        {"B", kBit},        {"NB", kNoBit},      {"BB", kTwoBits},    {"RC", kByte},         {"RS", kInt16},
+        {"RL", kInt32},     {"BS", kShortInt16}, {"BL", kShortInt32}, {"BLD", kShortInt32},  {"BLL", kInt64},
+        {"BD", kShortReal}, {"RD", kReal},       {"A", kAngle},       {"RA", kPlainAngle},   {"2RH", kPointAbove},
+        {"TV", kPlainText}, {"BT", kThickness},  {"BE", kDirection},  {"3BD", kShortPoint},  {"2RD", kPoint2},
+        {"3RD", kPoint3},   {"CMC", kColor},     {"CMT", kNewColor},  {"CV", kColorValue},   {"T", kText},
+        {"LT", kText},      {"N", kText},        {"HD", kHandle},     {"HN", kNameOfRecord}, {"H", kReference},
+        {"H2", kReference}, {"H3", kReference},  {"H4", kReference},  {"H5", kReference}};
+    return code[0] == 'F' ? kFixedText : valueInDwgLayouts<Code>(codes, code);
   }
 
   static int16_t group(std::string_view word) {

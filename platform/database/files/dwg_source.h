@@ -147,7 +147,7 @@ void readDwgBody(DwgSource&), readDwgSecondBody(DwgSource&), readDwgBodyName(Dwg
 void readDwgDashes(DwgSource&), readDwgRecord(DwgSource&), readDwgGroups(DwgSource&), readDwgLinetype(DwgSource&),
     readDwgAspect(DwgSource&);
 void readDwgHardness(DwgSource&), readDwgInserts(DwgSource&), readDwgOwner(DwgSource&), readDwgLetters(DwgSource&),
-    readDwgFrame(DwgSource&);
+    readDwgFrame(DwgSource&), readDwgNorth(DwgSource&);
 void endDwgObject(DwgSource&);  // for what can't be read
 void readOldHeight(DwgSource&), readOldBlock(DwgSource&), readOldStyle(DwgSource&), readOldDimstyle(DwgSource&);
 void readOldLinetype(DwgSource&), readOldIcon(DwgSource&);

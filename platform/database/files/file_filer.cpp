@@ -55,7 +55,7 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   foreign_ = extras && writesForeign(extras->foreign) ? extras->foreign.get() : nullptr;
   nextForeign_ = 0;
   findForeign();
-  const bool hasOneLine = form_.isDxf && (form_.version < OdDb::k2018 || form_.isBits);
+  const bool hasOneLine = form_.isDxf && form_.version < OdDb::k2018;
   lines_ = hasOneLine ? linesApart(object) : LinesApart();
   const ProxyHolder* proxy = ProxyHolder::of(object);
   const auto number = proxy ? classNumbers_.find(proxy->proxyContent().standsFor) : classNumbers_.end();

@@ -1,0 +1,131 @@
+// A drawing with all kinds of objects goes through .dwg files of all versions.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <set>
+
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/drawing_file.h"
+#include "database/drawing_state.h"
+#include "database/files/dwg_class_layouts.h"
+#include "database/files/dwg_file.h"
+#include "database/styles/layer_record.h"
+#include "runner/object_line.h"
+#include "solids/solid3d.h"
+
+namespace {
+
+constexpr int versions[] = {OdDb::kR14, OdDb::k2000, OdDb::k2004, OdDb::k2007, OdDb::k2010, OdDb::k2013, OdDb::k2018};
+
+std::string folder() { return std::filesystem::temp_directory_path(); }  // each test has one of its own
+
+std::string bytesOf(const std::string& name) {
+  std::ifstream in(folder() + "/" + name, std::ios::binary);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+class DwgVersions : public testing::TestWithParam<int> {
+ protected:
+  static std::string saved(OdDbDatabase& drawing, const std::string& name) {
+    EXPECT_EQ(drawing.saveAs(fromUtf8(folder() + "/" + name), false, OdDb::DwgVersion(GetParam())), eOk);
+    return bytesOf(name);
+  }
+};
+
+// What isn't read to its end was written in another form than it is read.
+void expectReadToTheEnd(const DwgFile& file, std::set<std::string>& types) {
+  std::vector<DxfItem> items;
+  GroupList groups(items);
+  for (uint32_t i = 0; i < file.count(); ++i) {
+    const DwgFrame frame = file.frameOf(i);
+    const DwgFileType& type = file.typeOf(frame.type);
+    types.insert(type.type);
+    if (!type.fields || type.type == "TABLE") continue;
+    groups.clear();
+    DwgSource source = file.source(frame, groups);
+    source.type = type.type;
+    readDwgHead(file, frame, source);
+    type.fields->read(source);
+    EXPECT_FALSE(source.isOverrun()) << type.type << ' ' << std::hex << frame.handle;
+    const bool hasCount = type.type == "LAYOUT" || type.type == "POLYLINE";  // of objects that are found anyway
+    if (hasCount || (type.type == "ACAD_TABLE" && file.version() < OdDb::k2010)) continue;
+    EXPECT_EQ(source.data.left(), 0) << type.type << ' ' << std::hex << frame.handle;
+    EXPECT_EQ(source.texts.left(), 0) << type.type << ' ' << std::hex << frame.handle;
+  }
+}
+
+// All objects with their values in any order, without handles and the numbers of anonymous blocks.
+std::multiset<std::string> contentsOf(const OdDbDatabase& drawing) {
+  std::multiset<std::string> lines;
+  const std::regex blockNumber(R"(\*([A-Z][a-z_A-Z]*)\d+)");
+  for (OdDbObjectId id : drawing.objectIds()) {
+    std::istringstream line(std::regex_replace(objectLine(id), blockNumber, "*$1"));
+    std::string type, word, all;
+    line >> type;
+    std::multiset<std::string> values;
+    while (line >> word) values.insert(word);
+    for (const std::string& value : values) all += ' ' + value;
+    lines.insert(type + all);
+  }
+  return lines;
+}
+
+bool hasLineWith(const std::multiset<std::string>& lines, std::string_view part) {
+  return std::ranges::any_of(lines, [&](const std::string& line) { return line.find(part) != line.npos; });
+}
+
+// Objects that newer files hold in another form than the sample does, or not at all.
+bool isHeldDifferently(const std::string& line) {
+  static const std::set<std::string_view> types{"3dsolid",     "datalink",   "dictionary", "mleaderstyle",
+                                                "shape",       "spline",     "surface",    "proxyentity",
+                                                "proxyobject", "tablestyle", "xrecord"};
+  const bool hasNamedColor = line.starts_with("line") && line.find("colorname") != line.npos;
+  return hasNamedColor || types.contains(std::string_view(line).substr(0, line.find(' ')));
+}
+
+}  // namespace
+
+TEST_P(DwgVersions, HoldAllKindsOfObjects) {
+  const std::string sample = folder() + "/sample.dxf", version = GetParam() < OdDb::k2004   ? " R2000"
+                                                                 : GetParam() < OdDb::k2013 ? " R2010"
+                                                                                            : " R2018";
+  ASSERT_EQ(std::system(("tools/trouble/sample_drawing.py " + sample + version).c_str()), 0);
+  OdDbDatabase drawing(false), back(false);
+  ASSERT_EQ(drawing.dxfIn(fromUtf8(sample)), eOk);
+  {
+    auto solid = std::make_unique<OdDb3dSolid>();
+    solid->createBox(10, 20, 30);
+    open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(solid));
+  }
+  if (GetParam() >= OdDb::k2004) {
+    OdCmColor color(OdCmEntityColor(10, 200, 30));
+    color.setNamesFromDictionaryKey(L"BOOK$green");
+    open<OdDbLayerTableRecord>(drawing.getLayerZeroId(), OdDb::kForWrite)->setColor(color);
+  }
+  const std::string bytes = saved(drawing, "a.dwg");
+  EXPECT_EQ(std::system(("tools/trouble/dwg_objects.py " + folder() + "/a.dwg >/dev/null").c_str()), 0);
+  std::set<std::string> types;
+  expectReadToTheEnd(DwgFile(bytes), types);
+  for (const bool ofEntities : {true, false}) {
+    for (const DwgClassLayout& row : dwgClassLayouts(ofEntities)) {
+      const bool isExpected = row.versions.has(OdDb::DwgVersion(GetParam()));
+      EXPECT_TRUE(!isExpected || types.contains(std::string(row.type))) << row.type << " isn't in the sample";
+    }
+  }
+  OdString problem;
+  ASSERT_EQ(back.readDwgFile(fromUtf8(folder() + "/a.dwg"), &problem), eOk);
+  EXPECT_EQ(utf8(problem), "");
+  const std::multiset<std::string> before = contentsOf(drawing), after = contentsOf(back);
+  EXPECT_TRUE(hasLineWith(after, "中文文字"));
+  EXPECT_TRUE(hasLineWith(after, "volume")) << "of the solid";
+  if (GetParam() < OdDb::k2010) return;  // newer objects become simpler ones
+  for (const std::string& line : before) {
+    const bool hasLines = GetParam() < OdDb::k2018 && line.find("Embedded") != line.npos;  // an attribute
+    EXPECT_TRUE(hasLines || isHeldDifferently(line) || after.contains(line)) << line;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, DwgVersions, testing::ValuesIn(versions));
