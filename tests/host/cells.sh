@@ -13,7 +13,7 @@ xdotool key Up shift+Up; settle; xdotool key ctrl+c; settle; click 620 284; sett
 drag 620 284 750 284; settle; xdotool key Delete; settle
 # The toolbar inserts a row above the selected cell, which stays selected, also when Esc keeps a text.
 click 360 284; settle; click 328 15; settle; xdotool key Down Return; settle; type "6"; settle
-xdotool key Escape; settle; xdotool key Escape; settle; xdotool key Up; settle; type "5"; click 900 500; settle
+xdotool key Escape; settle; xdotool key alt+k; settle; xdotool key Up; settle; type "5"; click 900 500; settle
 # Esc leaves nothing selected: what is typed next is a command again.
 xdotool key Escape; settle; click 360 200; settle; click 360 284; settle; xdotool key Escape; settle
 type "SAVEAS "; window "Save As"; type "cells.dxf"; xdotool key Return; settle; type "QUIT "
