@@ -861,11 +861,10 @@ OdString OdDbTable::ContentsReader::styleOf(int64_t id) const {
   for (const auto& [usual, name] : styleIds) {
     if (usual == id) return name;
   }
-  if (!id || !style_) return {};
-  for (const TableCellStyle& known : style_->cellStyles()) {
+  if (!id) return {};
+  for (const TableCellStyle& known : style_ ? style_->cellStyles() : std::vector<TableCellStyle>())
     if (known.id == id) return known.name;
-  }
-  return {};
+  return formatText(L"%d", id);  // .dwg files have the style after the table: readCompatibilityData finds the name
 }
 
 void OdDbTable::ContentsReader::take() {
@@ -943,7 +942,16 @@ void OdDbTable::readCompatibilityData(std::unordered_set<const void*>& taken) {
       columnStyles_ = std::move(other.columnStyles_);
     }
   }
+  const auto style = open<OdDbTableStyle>(style_);
+  const auto findName = [&](OdString& name) {
+    if (name.empty() || !style || style->cellStyle(name)) return;
+    for (const TableCellStyle& known : style->cellStyles())
+      if (name == formatText(L"%d", known.id)) name = known.name;
+  };
+  for (OdString& name : rowStyles_) findName(name);
+  for (OdString& name : columnStyles_) findName(name);
   for (Cell& one : cells_) {
+    findName(one.style);
     for (TableContent& content : one.contents) {
       if (content.type != TableContent::kField || !content.field.isEmpty()) continue;
       if (taken.insert(content.block.stub()).second) content.field = storedField(content.block, content.shown);

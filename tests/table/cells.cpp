@@ -444,14 +444,16 @@ TEST(Tables, AreStoredWhole) {
     return all;
   };
   const std::string expected = describe(*open<OdDbTable>(id));
-  ASSERT_EQ(savePacked(drawing, fromUtf8(folder + "/a.dwg")), eOk);
+  ASSERT_EQ(savePacked(drawing, fromUtf8(folder + "/a")), eOk);
+  ASSERT_EQ(drawing.saveAs(fromUtf8(folder + "/a.dwg"), false, OdDb::kDefaultVersion), eOk);
   ASSERT_EQ(drawing.dxfOut(fromUtf8(folder + "/a.dxf"), 16, OdDb::k2018), eOk);
-  for (const char* name : {"/a.dwg", "/a.dxf"}) {
+  for (const std::string name : {"/a.dwg", "/a", "/a.dxf"}) {
     OdDbDatabase read(false);
-    ASSERT_EQ(name[4] == 'w' ? read.readDwgFile(fromUtf8(folder + name)) : read.dxfIn(fromUtf8(folder + name)), eOk);
+    ASSERT_EQ(readDrawingFile(read, fromUtf8(folder + name)), eOk);
     for (OdDbObjectId found : open<OdDbBlockTableRecord>(read.currentSpaceId())->newIterator()) {
       EXPECT_EQ(describe(*open<OdDbTable>(found)), expected) << name;
     }
+    if (name == "/a.dwg") continue;  // it has no place for the starting table
     auto start = open<OdDbTableStyle>(read.tablestyle())->startingTable();
     ASSERT_TRUE(start) << name;
     EXPECT_EQ(start->textString(0, 0), L"Parts");
