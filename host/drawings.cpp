@@ -454,8 +454,8 @@ OdString warningBeforeSaving(const KvApDocument* document, const OdString& typed
   const bool isReadInPart = document->database()->state().isReadInPart;
   const OdString place = displayedTarget(name);
   if (isOwn && isReadInPart) {
-    return formatText(isForeignDrawingFile(path) ? Text{7120120, L"Not all of %s could be read."}
-                                                 : Text{7120121, L"%s was damaged, and not all of it could be read."},
+    return formatText(isDwgFile(path) ? Text{7120120, L"Not all of %s could be read."}
+                                      : Text{7120121, L"%s was damaged, and not all of it could be read."},
                       place);
   }
   if (isOwn && known->second.file->isDiskGone())
@@ -537,11 +537,10 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, ChosenVersion
     kvutPrintf(Text{0, L"\n%s was saved as version %s, since %s."}, fileName(path), nameOfVersion(format.version),
                lostIn(*drawing, own));
   if (!leftOut) return {};
-  const OdString lacks =
-      formatText(Text{7134020, L"%s lacks what version %s cannot hold: %s. Save it %s."}, name,
-                 nameOfVersion(format.version), contentsLostIn(*drawing, format),
-                 format.version >= OdDb::kDefaultVersion ? Text{7134021, L"as .dwg, too"}
-                                                         : Text{7134022, L"in a newer one"});
+  const OdString lacks = formatText(
+      Text{7134020, L"%s lacks what version %s cannot hold: %s. Save it %s."}, name, nameOfVersion(format.version),
+      contentsLostIn(*drawing, format),
+      format.version >= OdDb::kDefaultVersion ? Text{7134021, L"as .dwg, too"} : Text{7134022, L"in a newer one"});
   return lacking ? (*lacking = lacks, OdString()) : lacks;
 }
 

@@ -7,8 +7,9 @@
 namespace {
 
 constexpr std::pair<const wchar_t*, int> names[] = {
-    {L"R12", OdDb::kR12},   {L"R13", versionR13},   {L"R14", OdDb::kR14},   {L"2000", OdDb::k2000}, {L"2004", OdDb::k2004},
-    {L"2007", OdDb::k2007}, {L"2010", OdDb::k2010}, {L"2013", OdDb::k2013}, {L"2018", OdDb::k2018}};
+    {L"R12", OdDb::kR12},   {L"R13", versionR13},   {L"R14", OdDb::kR14},
+    {L"2000", OdDb::k2000}, {L"2004", OdDb::k2004}, {L"2007", OdDb::k2007},
+    {L"2010", OdDb::k2010}, {L"2013", OdDb::k2013}, {L"2018", OdDb::k2018}};
 
 bool isDxf(const OdString& path) { return equalNoCase(fileExtension(path), L".dxf"); }
 

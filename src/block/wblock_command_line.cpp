@@ -1,7 +1,6 @@
 // The command -WBLOCK: writes a block, objects or the whole drawing to a file.
 #include "app/command.h"
 #include "block/dxf_options.h"
-#include "objects/save_formats.h"
 #include "core/displayed_path.h"
 #include "core/profile.h"
 #include "core/translation.h"
@@ -11,6 +10,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "objects/save_formats.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/message_box.h"

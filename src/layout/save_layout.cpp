@@ -2,7 +2,6 @@
 #include <set>
 
 #include "block/dxf_options.h"
-#include "objects/save_formats.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -15,6 +14,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "layout/layout_command.h"
+#include "objects/save_formats.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"

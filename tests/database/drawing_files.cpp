@@ -270,9 +270,9 @@ TEST_F(DrawingFiles, NothingIsLostBetweenSavingAndOpening) {
   for (auto form : forms) {
     SCOPED_TRACE(form.name);
     const bool isDxf = std::string(form.name).ends_with("dxf");
-    ASSERT_EQ(isDxf ? drawing->dxfOut(path(form.name), form.precision, OdDb::k2018)
-                    : savePacked(*drawing, path(form.name)),
-              eOk);
+    ASSERT_EQ(
+        isDxf ? drawing->dxfOut(path(form.name), form.precision, OdDb::k2018) : savePacked(*drawing, path(form.name)),
+        eOk);
     OdDbDatabase back(false);
     ASSERT_EQ(isDxf ? back.dxfIn(path(form.name)) : back.readDwgFile(path(form.name)), eOk);
     EXPECT_EQ(back.originalFileVersion(), isDxf ? OdDb::k2018 : OdDb::kDefaultVersion);
@@ -896,7 +896,7 @@ TEST_F(DrawingFiles, AreSavedWhereThereIsNoMemoryForOthers) {
     const MemoryLimit memory(200'000'000);
     ASSERT_EQ(saveDrawingFile(drawing, path("a.dwg"), OdDb::kDefaultVersion, leftOut), eOk);
   }
-  EXPECT_FALSE(isForeignDrawingFile(path("a.dwg")));
+  EXPECT_FALSE(isDwgFile(path("a.dwg")));
   OdDbDatabase again(false, true);
   OdString problem;
   ASSERT_EQ(readDrawingFile(again, path("a.dwg"), &problem), eOk);

@@ -39,7 +39,7 @@ extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t mos
   changed.resize(before + 16);
   changed.resize(LLVMFuzzerMutate(reinterpret_cast<uint8_t*>(changed.data()), before, changed.size()));
   constexpr int codePage = 30;
-  const std::string whole = version == OdDb::k2007 ? fileOfSections2007(sections, codePage)
-                                                   : fileOfSections(sections, version, codePage);
+  const std::string whole =
+      version == OdDb::k2007 ? fileOfSections2007(sections, codePage) : fileOfSections(sections, version, codePage);
   return whole.copy(reinterpret_cast<char*>(data), whole.size() <= most ? whole.size() : 0);
 }

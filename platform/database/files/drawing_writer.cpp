@@ -99,10 +99,7 @@ class DrawingWriter {
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
     if (!filer_.bodies().empty()) bodies();
     out_.word(0, "EOF");
-    return {filer_.handleSeed(),
-            leftOut_ + int(leftOutHere_.size()),
-            leftOutHere_,
-            simpler_,
+    return {filer_.handleSeed(), leftOut_ + int(leftOutHere_.size()), leftOutHere_, simpler_,
             filer_.lacksRepeated() || lacksPieces_};
   }
 
