@@ -34,6 +34,10 @@ struct ShapeNumber {
   OdDbObjectId style;
 };
 ShapeNumber numberOfShape(const OdDbObject& entity);
+// Thumbnails: since version 2013 .dwg files have PNG files instead of packed bitmaps. Empty for unreadable ones; the
+// second function returns other data unchanged.
+std::vector<uint8_t> pngFromPacked(const std::vector<uint8_t>& bitmap);
+std::vector<uint8_t> packedFromPng(std::vector<uint8_t> picture);
 
 // ---- blocks ----
 
