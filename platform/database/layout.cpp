@@ -233,6 +233,7 @@ OdResult OdDbLayout::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbLayout")) return eBadDxfSequence;
   while (int group = filer.nextItem()) storedValues(*this, space_, ReadRow{filer, group});
   Settings& s = settings_;
+  if (!modelType() && !(s.paperWidth > 0)) s.flags |= kNeverShown;  // every program chooses a paper when it shows one
   const bool isSetUp = !s.media.empty() || s.plotType != Settings().plotType || s.rotation ||
                        s.origin != OdGePoint2d() || s.marginLeft || s.marginBottom || s.marginRight || s.marginTop;
   if (!isSetUp && OdDbPlotSettings::storedPaper() == paperOfLimits()) s.paperWidth = s.paperHeight = 0;

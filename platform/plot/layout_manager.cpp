@@ -49,9 +49,32 @@ OdString KvApLayoutManager::nextDefaultName(OdDbDatabase* drawing) const {
 
 // ---- The current layout ----
 
-// Adds a viewport that shows the whole model, with a small margin to the edges of the paper.
+// Other programs leave the limits of layouts that were never shown in another unit than the paper, or without a size.
+static void choosePaper(OdDbLayout& layout) {
+  OdDbPlotSettings::Settings settings = layout.settings();
+  OdDbLayout::Space space = layout.space();
+  const auto isPaper = [&] {
+    constexpr double least = 100, most = 5000;  // millimetres
+    const OdGeVector2d size = (space.limitsMax - space.limitsMin) / layout.unitsPerMillimetre();
+    return std::min(size.x, size.y) >= least && std::max(size.x, size.y) <= most;
+  };
+  if (settings.paperWidth > 0 || isPaper()) return;
+  settings.paperUnits = settings.paperUnits == 0;
+  layout.setSettings(settings);
+  if (isPaper()) return;
+  settings.paperUnits = settings.scaleNumerator = settings.scaleDenominator = 1;
+  layout.setSettings(settings);
+  space.limitsMin = OdDbLayout::Space().limitsMin;
+  space.limitsMax = OdDbLayout::Space().limitsMax;
+  layout.setSpace(space);
+  if (layout.getBlockTableRecordId() == layout.database()->getPaperSpaceId()) layout.saveToHeader();
+}
+
+// Adds a viewport that shows the whole model, with a small margin to the edges of the paper. A layout that has contents
+// already keeps them as they are.
 static void addFirstViewport(OdDbLayout& layout) {
-  if (layout.getViewportArray().length() != 1) return;
+  const auto block = open<OdDbBlockTableRecord>(layout.getBlockTableRecordId(), OdDb::kForWrite);
+  if (!block || block->entityCount() != 1) return;
   const OdGeExtents2d paper = paperOf(layout);
   const OdGeVector2d size = paper.maxPoint - paper.minPoint;
   const double margin = 0.05;
@@ -68,17 +91,21 @@ static void addFirstViewport(OdDbLayout& layout) {
   }
   viewport->setOn();
   viewport->setDatabaseDefaults(layout.database());
-  open<OdDbBlockTableRecord>(layout.getBlockTableRecordId(), OdDb::kForWrite)->appendOdDbEntity(std::move(viewport));
+  block->appendOdDbEntity(std::move(viewport));
 }
 
-// Zooms so that the layout fits into the window, even if that is narrower than the paper.
-static void fitIntoWindow(const OdDbLayout& layout) {
+// Zooms to the paper, so that it fits into the window.
+static void showPaper(const OdDbLayout& layout) {
+  const OdDbObjectIdArray viewports = layout.getViewportArray();
+  const auto sheet =
+      open<OdDbViewport>(viewports.isEmpty() ? OdDbObjectId() : viewports.first(), OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!sheet) return;
   const OdGePoint3d window = pointVariable(L"SCREENSIZE");
   const bool isKnown = screen() && window.x > 0 && window.y > 0;
-  const OdDbObjectIdArray viewports = layout.getViewportArray();
-  if (!isKnown || viewports.isEmpty()) return;
-  const auto sheet = open<OdDbViewport>(viewports.first(), OdDb::kForWrite);
-  if (sheet) sheet->setViewHeight(std::max(sheet->viewHeight(), sheet->width() * window.y / window.x));
+  const OdGeExtents2d paper = paperOf(layout);
+  const OdGeVector2d size = (paper.maxPoint - paper.minPoint) * 1.1;
+  sheet->setViewCenter(lerp(paper.minPoint, paper.maxPoint, 0.5));
+  sheet->setViewHeight(std::max(size.y, isKnown ? size.x * window.y / window.x : 0));
 }
 
 OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
@@ -90,9 +117,10 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   if (isSheet) {
     // Other programs create a layout's own viewport when it is first shown.
     const bool isNew = !layout->wasShown() || layout->getViewportArray().isEmpty();
+    if (!layout->wasShown()) choosePaper(*layout);
     addPaperSpaceViewport(layout->getBlockTableRecordId());
     if (isNew && makesViewports_) addFirstViewport(*layout);
-    if (isNew) fitIntoWindow(*layout);
+    if (isNew) showPaper(*layout);
     layout->setShown(true);
   }
   const OdDbObjectId block = layout->getBlockTableRecordId();
