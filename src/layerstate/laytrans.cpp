@@ -444,11 +444,21 @@ void LayerTranslator::load() {
     return;
   }
   const bool wasInFiles = isSaved_ || isLoaded_ || mappings_.empty();
+  const auto mapStored = [this](const std::vector<OdString>& names, const std::shared_ptr<StandardLayer>& target) {
+    for (const OdString& name : names) {
+      for (Source& source : sources_) {
+        if (!source.isMapped && equalNoCase(source.name, name)) addMapping(source, target);
+      }
+    }
+  };
   for (const OdResBuf& file : files) {
     std::vector<StandardEntry> entries;
-    const auto isNew = [this](const OdString& layer, const std::vector<OdString>&) {
+    // A target that is already listed keeps its properties, but gets the mappings of this file, too.
+    const auto isNew = [&](const OdString& layer, const std::vector<OdString>& names) {
       const auto isSame = [&](const auto& target) { return equalNoCase(target->name, layer); };
-      return std::none_of(targets_.begin(), targets_.end(), isSame);
+      const auto known = std::ranges::find_if(targets_, isSame);
+      if (known != targets_.end()) mapStored(names, *known);
+      return known == targets_.end();
     };
     if (!readStandard(file.text(), isNew, entries)) {
       refuse(notADrawing, displayedPath(file.text()));
@@ -456,11 +466,7 @@ void LayerTranslator::load() {
     }
     for (const StandardEntry& entry : entries) {
       targets_.push_back(std::make_shared<StandardLayer>(entry.layer));
-      for (const OdString& name : entry.sources) {
-        for (Source& source : sources_) {
-          if (!source.isMapped && equalNoCase(source.name, name)) addMapping(source, targets_.back());
-        }
-      }
+      mapStored(entry.sources, targets_.back());
     }
   }
   isLoaded_ = wasInFiles;
