@@ -472,6 +472,15 @@ void OdDbDimension::restoreState(const OdDbObject& kept) {
   styleChanged_ = false;  // restoring the parts also restores the appearance of the old style
 }
 
+// Other programs may put the parts on the dimension's own layer, by name. On layer 0 they look the same, and go along
+// when the dimension changes its layer.
+static void putPartsOnLayerOf(const OdDbDimension& dimension) {
+  const OdDbObjectId own = dimension.layerId(), zero = dimension.database()->getLayerZeroId();
+  if (own == zero) return;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(dimension.dimBlockId())->newIterator())
+    if (open<OdDbEntity>(id)->layerId() == own) openForWrite<OdDbEntity>(id)->setLayer(zero);
+}
+
 // Completes dimensions after reading. Files may lack their blocks or the contents, or use a
 // block for several dimensions.
 void OdDbDimension::completeBlocks(OdDbDatabase* database) {
@@ -496,7 +505,7 @@ void OdDbDimension::completeBlocks(OdDbDatabase* database) {
       style = database->dimstyle();
       linkToDimensionStyle(style, id, true);
     }
-    if (!isThere) dimension->recomputeDimBlock(true);
+    isThere ? putPartsOnLayerOf(*dimension) : void(dimension->recomputeDimBlock(true));
   }
 }
 
