@@ -249,6 +249,10 @@ void CellSelection::copy() const {
     for (int column = cells.left; column <= cells.right; ++column)
       text += exportedValue(plainText(table->contents(row, column)), L'\t') + (column < cells.right ? L"\t" : L"\n");
   setClipboardText(text);
+  CommaText texts;
+  texts.separator = L'\t';
+  texts.take(text);
+  rememberCopiedCells(*table, cells, std::move(texts.rows));
 }
 
 // A single text fills all selected cells.

@@ -185,8 +185,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, ChosenVersion v
   if (const CLmArrayEditing* array = CLmArrayEditing::current(false); array && array->isEditing())
     kvutPrintf(Text{0, L"\nAn array is still being edited. Use ARRAYCLOSE to apply the changes."});
   printProblem(lacking);
-  if (const OdString simpler = newSimplifications(document, !isSamePath(before, now)); lacking.empty())
-    kvutPrintf(L"%s", simpler);
+  kvutPrintf(L"%s", newSimplifications(document, !isSamePath(before, now)));
   return true;
 }
 

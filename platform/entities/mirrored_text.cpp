@@ -4,10 +4,15 @@
 #include "entities/entity.h"
 #include "entities/plane_image.h"
 
-bool isUpright(const OdDbEntity& text, const OdGeVector3d& direction, const OdGeVector3d& normal) {
+// In the current UCS, from -180 to 180 degrees.
+static double readingAngle(const OdDbEntity& text, const OdGeVector3d& direction, const OdGeVector3d& normal) {
   const OdDbDatabase* drawing = text.database() ? text.database() : workingDatabase();
   const OdGeMatrix3d toUcs = drawing ? currentUcs(*drawing).inverse() : OdGeMatrix3d();
-  const double angle = std::remainder(ecsAngle(toUcs * direction, toUcs * normal), Oda2PI);
+  return std::remainder(ecsAngle(toUcs * direction, toUcs * normal), Oda2PI);
+}
+
+bool isUpright(const OdDbEntity& text, const OdGeVector3d& direction, const OdGeVector3d& normal) {
+  const double angle = readingAngle(text, direction, normal);
   return angle > 1e-9 - OdaPI2 && angle < 1e-9 + OdaPI2;
 }
 
@@ -21,7 +26,12 @@ MirroredText::MirroredText(const OdDbEntity& text, const OdGeMatrix3d& mirror, c
   normal = direction.normal().crossProduct(up.normal()).normal();
   if (normal.dotProduct(oldNormal) < 0) normal = -normal;
   direction.normalize();
-  if (isUpright(text, direction, normal) != isUpright(text, oldDirection, oldNormal)) direction = -direction;
+  // Nearly vertical texts, as along a surveyed wall, can be read from either side: these turn as little as possible.
+  constexpr double nearlyVertical = 5 * OdaPI / 180;
+  const bool isVertical = std::abs(std::abs(readingAngle(text, direction, normal)) - OdaPI2) < nearlyVertical;
+  if (isVertical ? direction.dotProduct(oldDirection) < 0
+                 : isUpright(text, direction, normal) != isUpright(text, oldDirection, oldNormal))
+    direction = -direction;
 }
 
 OdGePoint3d MirroredText::moved(const OdGePoint3d& point) const {

@@ -363,7 +363,9 @@ OdResult setScaleByName(View& viewport, const OdString& name) {
   if (name == translatedCaption(scaledFreely)) return viewport.setStandardScale(OdDb::kCustomScale);
   const auto scale = getAnnotataiveScale(viewport.database(), name);
   double factor = 0;
-  return scale && !scale->getScale(factor) ? viewport.setCustomScale(factor) : eKeyNotFound;
+  if (!scale || scale->getScale(factor)) return eKeyNotFound;
+  const OdResult result = viewport.setCustomScale(factor);
+  return result ? result : viewport.setAnnotationScale(scale.get());
 }
 const Rows<View> viewport{
     {L"Center", &View::centerPoint, &View::setCenterPoint},

@@ -1,4 +1,5 @@
 // Reports which contents of a drawing other programs can't read, or only in a simpler form.
+#include "annotation/hatch.h"
 #include "blocks/attribute.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -6,6 +7,7 @@
 #include "database/files/drawing_writer.h"
 #include "database/proxy.h"
 #include "objects/older_versions.h"
+#include "tables/table.h"
 
 namespace {
 
@@ -64,6 +66,14 @@ bool hasFurtherSheets(const OdDbDatabase& drawing) {
   return false;
 }
 
+bool hasFormulas(const OdDbTable& table) {
+  for (int row = 0; row < table.numRows(); ++row)
+    for (int column = 0; column < table.numColumns(); ++column)
+      for (const TableContent& content : table.contents(row, column))
+        if (content.type == TableContent::kField) return true;
+  return false;
+}
+
 template <size_t count, class K>
 const K* kindOf(const K (&kinds)[count], std::string_view type) {
   const auto at = std::ranges::find_if(kinds, [&](const K& kind) { return type.find(kind.type) != type.npos; });
@@ -106,6 +116,12 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
     const bool hasLines =
         (attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition());
     if (hasLines && version < OdDb::k2018) note(Text{7134138, L"multiline attributes become single-line attributes"});
+    const auto* hatch = castTo<OdDbHatch>(entity);
+    if (version < OdDb::k2004 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject)
+      note(Text{0, L"gradients become plain fills"});
+    const auto* table = castTo<OdDbTable>(entity);
+    if (version < OdDb::k2010 && form == DwgSupport::kWhole && table && hasFormulas(*table))
+      note(Text{0, L"formulas in tables become plain values"});
     if (version < OdDb::k2007 && entity->materialId()) note(Text{7134139, L"materials are left out"});
   }
   if (version < OdDb::k2000 && hasFurtherSheets(drawing)) note(Text{0, L"all sheets but one are left out"});
@@ -122,7 +138,7 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
   }
   OdString all;
   for (const auto& [kind, text] : parts) all += (all.empty() ? L"" : L", ") + text;
-  if (const OdString lost = featuresLostInVersion(drawing, version); !lost.empty())
+  if (const OdString lost = featuresLostInVersion(drawing, version, false); !lost.empty())
     all += (all.empty() ? L"" : L", ") + formatText(Text{0, L"these data are left out: %s"}, lost);
   return all;
 }

@@ -86,7 +86,7 @@ void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg) {
   // .dwg files before 2010 have no place for them, and they take thousands of bytes for each cell.
   if (isDwg && version < OdDb::k2010) return;
   eraseLeftovers(drawing);
-  forEach(drawing, &OdDbTableStyle::writeCompatibilityData);
+  forEach(drawing, &OdDbTableStyle::writeCompatibilityData, isDwg);
   forEach(drawing, &OdDbTable::writeCompatibilityData, isDwg);  // .dwg files contain little else
   putInOrder(drawing, isDwg);
 }

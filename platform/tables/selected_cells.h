@@ -5,3 +5,11 @@
 void selectCells(OdDbObjectId table, const CellRange& range);
 OdDbObjectId tableOfSelectedCells();                // null if no cells are selected
 CellRange selectedCellsOf(const OdDbTable& table);  // not given if none of its cells are selected
+
+// The clipboard holds copied cells as texts, as they are shown. Pasting these into the same drawing finds the values
+// and formulas behind them.
+using CellTexts = std::vector<std::vector<OdString>>;
+void rememberCopiedCells(const OdDbTable& table, const CellRange& range, CellTexts texts);
+// Null if the texts come from somewhere else.
+const std::vector<TableContent>* copiedContents(const OdDbTable& into, const CellTexts& texts, size_t row,
+                                                size_t column);

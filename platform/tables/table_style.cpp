@@ -314,7 +314,7 @@ void OdDbTableStyle::readCompatibilityData() {
   }
 }
 
-void OdDbTableStyle::writeCompatibilityData() {
+void OdDbTableStyle::writeCompatibilityData(bool isDwg) {
   const ProxyContent* const present = entryOf(*this, mapKey);
   if (present && !present->isDerived) return;
   const auto store = [&](const wchar_t* key, const wchar_t* dxfName, const wchar_t* className, OdResBufList groups) {
@@ -331,5 +331,8 @@ void OdDbTableStyle::writeCompatibilityData() {
   }
   store(mapKey, L"CELLSTYLEMAP", L"AcDbCellStyleMap", std::move(map));
   const auto table = startingTable();
-  store(startKey, L"TABLECONTENT", L"AcDbTableContent", table ? table->contentGroups(true) : OdResBufList());
+  // .dwg files since 2010 have contents only in tables, so the starting table gets a class of its own there.
+  const OdResBufList start = table ? table->contentGroups(true) : OdResBufList();
+  isDwg ? store(startKey, L"STARTINGTABLE", L"StartingTable", start)
+        : store(startKey, L"TABLECONTENT", L"AcDbTableContent", start);
 }

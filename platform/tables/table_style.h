@@ -54,7 +54,7 @@ class OdDbTableStyle : public OdDbObject, public SharingCopy {
 
   // Other programs store part of a style in further objects (tables/compatibility_data.h).
   void readCompatibilityData();
-  void writeCompatibilityData();
+  void writeCompatibilityData(bool isDwg);
 
  private:
   void dropOtherForms();

@@ -82,6 +82,8 @@ class HelpWindow final : public CWnd {
   }
 
   void OnTimer(uintptr_t) override {
+    const bool isBeside = Window::of(dialog_)->isShown();  // the dialog hides while the user picks in the drawing
+    if (isBeside != bool(IsWindowVisible())) ShowWindow(isBeside ? SW_SHOWNA : SW_HIDE);
     const Window* now = explained(focusWindow());
     if (now && now != std::exchange(focused_, now) && now->isInside(Window::of(dialog_))) explain(*focusWindow());
   }

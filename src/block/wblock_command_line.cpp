@@ -10,7 +10,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
-#include "objects/save_formats.h"
+#include "objects/older_versions.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/message_box.h"
@@ -59,7 +59,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
     }
     usesDialog = check == FileNameCheck::kAskWithDialog;
     if (usesDialog) break;
-    options_.version = usualFormat(*curDatabase(), path_).version;
+    options_.version = formatThatHolds(*curDatabase(), usualFormat(*curDatabase(), path_)).format.version;
     if (askToReplace(path_) != RTNORM) return RTCAN;
     break;
   }

@@ -24,6 +24,7 @@
 #include "tables/cell_text.h"
 #include "tables/field_evaluation.h"
 #include "tables/kept_fields.h"
+#include "tables/selected_cells.h"
 #include "text/object_texts.h"
 
 namespace {
@@ -356,6 +357,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
   struct Filled {
     int row, column;
     const OdString* text;
+    const std::vector<TableContent>* contents;
   };
   std::vector<Filled> cells;
   int locked = 0, lastRow = rows - 1, lastColumn = columns - 1;
@@ -374,7 +376,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
         ++locked;
         continue;
       }
-      cells.push_back({row, column, &line[i]});
+      cells.push_back({row, column, &line[i], copiedContents(*table, texts, size_t(&line - texts.data()), i)});
       lastRow = std::max(lastRow, row);
       lastColumn = std::max(lastColumn, column);
     }
@@ -389,6 +391,10 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
   if (lastRow >= rows) table->insertRows(rows, lastRow + 1 - rows, rows - 1);
   for (const Filled& cell : cells) {
     if (table->isCovered(cell.row, cell.column)) continue;
+    if (cell.contents && !cell.contents->empty()) {
+      table->setContents(cell.row, cell.column, *cell.contents);
+      continue;
+    }
     if (cell.text->empty()) table->setContents(cell.row, cell.column, {});  // also fields and blocks
     OdString text = escapeFormatCodes(*cell.text);
     text.replace(L"\n", L"\\P");

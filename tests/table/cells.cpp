@@ -10,6 +10,7 @@
 #include "table/cell_editing.h"
 #include "tables/cell_text.h"
 #include "tables/field_evaluation.h"
+#include "tables/selected_cells.h"
 #include "tables/table.h"
 #include "tables/text_fields.h"
 
@@ -329,6 +330,22 @@ TEST(Tables, CopiedNumbersMeanWhatTheirCellsWouldShow) {
   EXPECT_EQ(open<OdDbTable>(id)->value(1, 0).real(), 1000.5);
 }
 
+TEST(Tables, CopiedCellsKeepTheirValuesAndFormulas) {
+  OdDbDatabase drawing;
+  auto made = grid(3, 2);
+  made->setDataFormat(0, 0, OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr1%ds44%th46");
+  made->setValue(0, 0, OdValue(7.125));
+  made->setField(1, 0, formula(L"A1*2"));
+  const OdDbObjectId id = addTable(drawing, std::move(made));
+  const CellTexts texts{{L"7,1"}, {L"14.25"}};
+  rememberCopiedCells(*open<OdDbTable>(id), {0, 0, 1, 0}, texts);
+  ASSERT_EQ(fillCells(id, 0, 1, texts), RTNORM);
+  EXPECT_EQ(open<OdDbTable>(id)->value(0, 1).real(), 7.125);
+  EXPECT_EQ(open<OdDbTable>(id)->contents(1, 1).front().field.code, formula(L"A1*2").code);
+  ASSERT_EQ(fillCells(id, 2, 1, {{L"7,1"}}), RTNORM);  // typed elsewhere
+  EXPECT_NE(open<OdDbTable>(id)->value(2, 1).real(), 7.125);
+}
+
 // On a table that stands upright: its width leads up, its rows lead to the right.
 TEST(Tables, GripsSizeColumnsAndRows) {
   OdDbDatabase drawing;
@@ -453,7 +470,6 @@ TEST(Tables, AreStoredWhole) {
     for (OdDbObjectId found : open<OdDbBlockTableRecord>(read.currentSpaceId())->newIterator()) {
       EXPECT_EQ(describe(*open<OdDbTable>(found)), expected) << name;
     }
-    if (name == "/a.dwg") continue;  // it has no place for the starting table
     auto start = open<OdDbTableStyle>(read.tablestyle())->startingTable();
     ASSERT_TRUE(start) << name;
     EXPECT_EQ(start->textString(0, 0), L"Parts");
