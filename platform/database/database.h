@@ -253,8 +253,8 @@ class OdDbDatabase : public OdRxObject {
   OdResult readDwgFile(const OdString& path, OdString* problem = nullptr);
   OdResult dxfIn(const OdString& path, OdString* problem = nullptr);
   // Writes atomically: the existing file is only replaced once the new one is complete, and is optionally kept as
-  // ".bak". Returns eFileAccessErr if the file can't be written. Doesn't change getFilename(). saveAs writes .dwg files,
-  // which exist since R14.
+  // ".bak". Returns eFileAccessErr if the file can't be written. Doesn't change getFilename(). saveAs writes .dwg
+  // files, which exist since R14.
   OdResult saveAs(const OdString& path, bool keepBackup, OdDb::DwgVersion version);
   OdResult dxfOut(const OdString& path, int precision, OdDb::DwgVersion version, bool saveThumbnail = false);
   // Reads only the thumbnail of a file, as packed bitmap or PNG; empty if there is none.

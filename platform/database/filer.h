@@ -43,8 +43,8 @@
 #include "database/id.h"
 
 namespace OdDb {
-// Versions of .dwg and .dxf files; each can store everything that the previous ones can. New drawings get kDefaultVersion, which
-// holds everything and which programs of many years can read.
+// Versions of .dwg and .dxf files; each can store everything that the previous ones can. New drawings get
+// kDefaultVersion, which can store nearly everything and which most programs read.
 enum DwgVersion : int {
   kR12 = 16,
   kR14 = 21,

@@ -35,13 +35,13 @@ class SparseValue {
 struct SelectedObject {
   OdDbObjectId id;
   SelectedBy by = SelectedBy::kOther;
-  int64_t marker = -1;                  // GS marker of the picked part
-  OdGePoint3d point;                    // WCS; if picked
-  OdGeVector3d direction{0, 0, 1};      // toward the viewer
-  OdArray<OdGePoint3d> points;          // WCS; vertices of the fence, or corners of the window or polygon
-  OdArray<PickedPart> parts;            // selected faces and edges; empty: the whole object
-  OdDbObjectIdArray path;               // of a nested pick: outermost object first, innermost last
-  SparseValue<OdGeMatrix3d> transform;  // from the coordinates of the innermost object's block to WCS
+  int64_t marker = -1;                                // GS marker of the picked part
+  OdGePoint3d point;                                  // WCS; if picked
+  OdGeVector3d direction{0, 0, 1};                    // toward the viewer
+  OdArray<OdGePoint3d> points;                        // WCS; vertices of the fence, or corners of the window or polygon
+  OdArray<PickedPart> parts;                          // selected faces and edges; empty: the whole object
+  OdDbObjectIdArray path;                             // of a nested pick: outermost object first, innermost last
+  SparseValue<OdGeMatrix3d> transform;                // from the coordinates of the innermost object's block to WCS
   OdArray<OdArray<OdGePoint3d>> otherCrossings = {};  // WCS; further crossing windows and polygons that selected it
 };
 

@@ -1,8 +1,8 @@
 // Services of the command module for other modules: CLmSystem::instance().find<CLmTextStyle>(L"CLmTextStyle").
 // All functions return false if nothing was done.
-// Other modules also use these classes of the platform, which nothing here calls: blocks (services/block_definitions.h),
-// events of external references (services/reference_events.h), settings with fixed types (core/registry_key.h) and
-// matrices of any size (geometry/general_matrix.h).
+// Other modules also use these classes of the platform, which nothing here calls: blocks
+// (services/block_definitions.h), events of external references (services/reference_events.h), settings with fixed
+// types (core/registry_key.h) and matrices of any size (geometry/general_matrix.h).
 #pragma once
 #include <memory>
 

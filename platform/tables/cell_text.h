@@ -16,7 +16,7 @@ OdString withoutThousands(OdString text, const OdString& sign = L",");
 // Undoes a number format (core/value_format.h): "1.234,5 kg" becomes 1234.5.
 OdString plainNumber(const OdString& text, const OdString& format);
 double textToReal(const OdString& text);  // 0 if the text is no number
-int textToInteger(const OdString& text);    // its integer part; 0 on overflow
+int textToInteger(const OdString& text);  // its integer part; 0 on overflow
 
 bool isPointText(const OdString& text);  // two or three comma-separated numbers in the same notation
 bool textToPoint(const OdString& text, OdGePoint3d& point);
@@ -31,8 +31,8 @@ bool parseCurrencyText(const OdString& text, AmountText& amount);
 bool parsePercentText(const OdString& text, AmountText& amount);
 // A number, optionally with a currency, a unit or "%": 3.5 m².
 bool parseQuantityText(const OdString& text, AmountText& amount);
-bool isUnitText(const OdString& text);                 // "%", a currency, or a unit of length, area or volume: m, m²
-bool isForeignAmountText(const OdString& text);        // only digits, separators and a unit, but no date: 1.234,50 €
+bool isUnitText(const OdString& text);           // "%", a currency, or a unit of length, area or volume: m, m²
+bool isForeignAmountText(const OdString& text);  // only digits, separators and a unit, but no date: 1.234,50 €
 
 // Dates have a year of four digits, first or last. `form` is the order of the date and the precision of the time: 1
 // year first, 2 month first, 3 day first; 4 hours and minutes, 5 with seconds; 6 to 8 dates with hours and minutes, 9

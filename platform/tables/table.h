@@ -92,7 +92,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdString textString(int row, int column, int k = 0) const;  // as shown, with format codes; empty for a block
   std::vector<std::vector<OdString>> shownTexts() const;      // of all cells, topmost row first; no format codes
   OdResult setTextString(int row, int column, const OdString& text);  // replaces a value or field; fails for a block
-  OdResult setShownText(int row, int column, const OdString& text);  // reads it as the cell shows its values
+  OdResult setShownText(int row, int column, const OdString& text);   // reads it as the cell shows its values
   OdValue value(int row, int column, int k = 0) const;
   OdResult setValue(int row, int column, const OdValue& value);
   using OdDbObject::setField;
