@@ -40,13 +40,16 @@ void rememberCopiedCells(const OdDbTable& table, const CellRange& range, CellTex
   }
 }
 
-const std::vector<TableContent>* copiedContents(const OdDbTable& into, const CellTexts& texts, size_t row,
-                                                size_t column) {
+std::vector<std::vector<std::vector<TableContent>>> copiedContents(const OdDbTable& into, const CellTexts& texts) {
   const CopiedCells& last = copied();
   const OdDbObjectId from = last.table.get();
-  if (!from || from.database() != into.database()) return nullptr;
-  const bool isSingle = last.texts.size() == 1 && last.texts[0].size() == 1;  // fills all selected cells
-  if (isSingle ? texts[row][column] != last.texts[0][0] : texts != last.texts) return nullptr;
-  if (isSingle) row = column = 0;
-  return row < last.contents.size() && column < last.contents[row].size() ? &last.contents[row][column] : nullptr;
+  if (!from || from.database() != into.database() || last.texts.empty() || texts.empty()) return {};
+  if (texts == last.texts) return last.contents;
+  // A single copied cell fills all selected cells.
+  const auto isCopy = [&](const auto& row) {
+    return std::ranges::all_of(row, [&](const OdString& text) { return text == last.texts[0][0]; });
+  };
+  if (last.texts.size() != 1 || last.texts[0].size() != 1 || !std::ranges::all_of(texts, isCopy)) return {};
+  const std::vector<std::vector<TableContent>> row(texts[0].size(), last.contents[0][0]);
+  return {texts.size(), row};
 }

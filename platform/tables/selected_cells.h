@@ -10,6 +10,5 @@ CellRange selectedCellsOf(const OdDbTable& table);  // not given if none of its 
 // and formulas behind them.
 using CellTexts = std::vector<std::vector<OdString>>;
 void rememberCopiedCells(const OdDbTable& table, const CellRange& range, CellTexts texts);
-// Null if the texts come from somewhere else.
-const std::vector<TableContent>* copiedContents(const OdDbTable& into, const CellTexts& texts, size_t row,
-                                                size_t column);
+// What is behind each text, by rows; empty if the texts come from somewhere else.
+std::vector<std::vector<std::vector<TableContent>>> copiedContents(const OdDbTable& into, const CellTexts& texts);

@@ -862,8 +862,10 @@ OdString OdDbTable::ContentsReader::styleOf(int64_t id) const {
     if (usual == id) return name;
   }
   if (!id) return {};
-  for (const TableCellStyle& known : style_ ? style_->cellStyles() : std::vector<TableCellStyle>())
-    if (known.id == id) return known.name;
+  if (style_) {
+    for (const TableCellStyle& known : style_->cellStyles())
+      if (known.id == id) return known.name;
+  }
   return formatText(L"%d", id);  // .dwg files have the style after the table: readCompatibilityData finds the name
 }
 

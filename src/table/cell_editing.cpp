@@ -361,6 +361,11 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
   };
   std::vector<Filled> cells;
   int locked = 0, lastRow = rows - 1, lastColumn = columns - 1;
+  const auto copied = copiedContents(*table, texts);
+  const auto contentsOf = [&](const std::vector<OdString>& line, size_t i) {
+    const size_t at = size_t(&line - texts.data());
+    return at < copied.size() && i < copied[at].size() ? &copied[at][i] : nullptr;
+  };
   for (const auto& line : texts) {
     const auto hasRoom = [&] {
       for (size_t i = 0; i < line.size(); ++i)
@@ -376,7 +381,7 @@ HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::
         ++locked;
         continue;
       }
-      cells.push_back({row, column, &line[i], copiedContents(*table, texts, size_t(&line - texts.data()), i)});
+      cells.push_back({row, column, &line[i], contentsOf(line, i)});
       lastRow = std::max(lastRow, row);
       lastColumn = std::max(lastColumn, column);
     }

@@ -31,16 +31,8 @@ def processor_time(pid):
     return own + sum(map(int, children)) / os.sysconf("SC_CLK_TCK")
 
 
-def leave_to_others(path):
-    """Removes the copy of the drawing that only this program reads from a .dwg file."""
-    with open(path, "r+b") as file:
-        file.seek(-32, os.SEEK_END)
-        file.truncate(struct.unpack("<Q", file.read(8))[0])
-
-
 def save_through_others(folder, old, new):
-    """Same as save(), but through a .dwg file as other programs read it."""
+    """Same as save(), but through a .dwg file."""
     save(folder, old, f"{folder}/others.dwg")
-    leave_to_others(f"{folder}/others.dwg")
     run(folder, "", "--save", new, f"{folder}/others.dwg")
     os.remove(f"{folder}/others.dwg")
