@@ -162,7 +162,7 @@ void AutomaticBackup::takeOver() {
   }
   isOffered_ = !names.empty();
   if (isOffered_)
-    kvutPrintf(Text{7113043, L"\nUnsaved work was recovered in %s:%s\nUse OPEN to restore it."}, displayedPath(folder_),
+    kvutPrintf(Text{0, L"\nUnsaved work was recovered in %s:%s\nUse OPEN to restore it."}, displayedPath(folder_),
                names);
 }
 

@@ -122,7 +122,7 @@ void CommandArea::showPasted() {
   if (field->heightFor(field->frame.Width()) > field->frame.Height()) showTextWindow(true);
 }
 
-bool CommandArea::asksForCommand() const { return lines_.back() == OdString(Text{9300064, L"\nCommand: "}).mid(1); }
+bool CommandArea::asksForCommand() const { return lines_.back() == OdString(Text{0, L"\nCommand: "}).mid(1); }
 
 bool CommandArea::repeatLast() {
   if (!asksForCommand() || session().isBusy()) return false;

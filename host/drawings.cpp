@@ -228,9 +228,9 @@ bool isPlainFile(const OdString& path) {
 }
 
 const wchar_t* whyUnreadable(const OdString& path) {
-  if (!isPlainFile(path)) return Text{7120111, L"it is not a regular file"};
-  return access(nativePath(path).c_str(), R_OK) == 0 ? Text{7120112, L"its disk fails or is too slow"}
-                                                     : Text{7120113, L"no permission"};
+  if (!isPlainFile(path)) return Text{0, L"it is not a regular file"};
+  return access(nativePath(path).c_str(), R_OK) == 0 ? Text{0, L"its disk fails or is too slow"}
+                                                     : Text{0, L"no permission"};
 }
 
 OdString reason(OdResult result, const OdString& named, const OdString& problem) {
@@ -239,15 +239,15 @@ OdString reason(OdResult result, const OdString& named, const OdString& problem)
     case eOk:
       return {};
     case eFileNotFound:
-      if (isOutOfReach(named)) return formatText(Text{7120114, L"%s cannot be read: its disk does not answer"}, path);
-      return formatText(Text{7120115, L"Cannot find drawing \"%s\"."}, path);
+      if (isOutOfReach(named)) return formatText(Text{0, L"%s cannot be read: its disk does not answer"}, path);
+      return formatText(Text{0, L"Cannot find drawing \"%s\"."}, path);
     case eFileAccessErr:
-      return formatText(Text{7120116, L"%s cannot be read: %s"}, path, whyUnreadable(named));
+      return formatText(Text{0, L"%s cannot be read: %s"}, path, whyUnreadable(named));
     case eNotADrawing:
-      if (!problem.empty()) return formatText(Text{7120116, L"%s cannot be read: %s"}, path, problem);
-      return formatText(Text{7120117, L"%s is not a supported drawing"}, path);
+      if (!problem.empty()) return formatText(Text{0, L"%s cannot be read: %s"}, path, problem);
+      return formatText(Text{0, L"%s is not a supported drawing"}, path);
     default:
-      return formatText(Text{7120118, L"%s is damaged: %s"}, path, problem);
+      return formatText(Text{0, L"%s is damaged: %s"}, path, problem);
   }
 }
 
@@ -385,7 +385,7 @@ void reportReferences(bool isPersonThere) {
 }
 
 static OdString warningAboutOtherUser(const OdString& path, bool isInSession) {
-  if (isInSession) return formatText(Text{7120119, L"%s is open in another session."}, displayedTarget(path));
+  if (isInSession) return formatText(Text{0, L"%s is open in another session."}, displayedTarget(path));
   const OdString sign = lockFileOfOtherProgram(path);
   return sign.empty() ? OdString()
                       : formatText(Text{0, L"%s may be open in another program (lock file %s)."}, displayedTarget(path),
@@ -416,8 +416,7 @@ OdString problemWithDrawingName(const OdString& name, ChosenVersion version) {
   if (isOldest(version) && !isDxf(path))
     return formatText(Text{0, L"Version %s only exists as .dxf"}, nameOfVersion(*version));
   const KvApDocument* other = lmutads::findDwgDoc(absolutePath(path));
-  if (other && other != document)
-    return formatText(Text{7120125, L"%s is open as another drawing"}, displayedPath(path));
+  if (other && other != document) return formatText(Text{0, L"%s is open as another drawing"}, displayedPath(path));
   return problemWithOutput(path, L".dwg .dxf .dwt");
 }
 
@@ -453,12 +452,12 @@ OdString warningBeforeSaving(const KvApDocument* document, const OdString& typed
   const bool isReadInPart = document->database()->state().isReadInPart;
   const OdString place = displayedTarget(name);
   if (isOwn && isReadInPart) {
-    return formatText(isDwgFile(path) ? Text{7120120, L"Not all of %s could be read."}
-                                      : Text{7120121, L"%s was damaged, and not all of it could be read."},
+    return formatText(isDwgFile(path) ? Text{0, L"Not all of %s could be read."}
+                                      : Text{0, L"%s was damaged, and not all of it could be read."},
                       place);
   }
   if (isOwn && known->second.file->isDiskGone())
-    return formatText(Text{7120122, L"The disk or network folder that %s comes from is no longer there."}, place);
+    return formatText(Text{0, L"The disk or network folder that %s comes from is no longer there."}, place);
   const bool isReplaced = isItsPlace && known->second.seen.isReplaced(path);
   // A link in the path may have changed, or PLAN.DXF was deleted and its path now leads to plan.dxf.
   const bool isOther = isReplaced && realPath(path) != document->database()->state().originalFile;
@@ -468,7 +467,7 @@ OdString warningBeforeSaving(const KvApDocument* document, const OdString& typed
   if (isChangedThere || (isOwn && fileExists(path) && (isOther || isGone)))
     return formatText(Text{0, L"%s is not the drawing that was opened. It was replaced by another one."}, place);
   if (isReplaced && !isOwn) return formatText(Text{0, L"%s has been saved since this copy was made."}, place);
-  if (isReplaced) return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, place);
+  if (isReplaced) return formatText(Text{0, L"%s was changed by another session since it was opened."}, place);
   const bool isElsewhere = isOwn || (isKnown && known->second.file->isAt(path))
                                ? known->second.file->isOpenElsewhere()
                                : fileExists(path) && !lmutads::findDwgDoc(path) && OpenFile(path).isOpenElsewhere();
@@ -536,10 +535,10 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, ChosenVersion
     kvutPrintf(Text{0, L"\n%s was saved as version %s, since %s."}, fileName(path), nameOfVersion(format.version),
                lostIn(*drawing, own));
   if (!leftOut) return {};
-  const OdString lacks = formatText(
-      Text{7134020, L"%s lacks what version %s cannot hold: %s. Save it %s."}, name, nameOfVersion(format.version),
-      contentsLostIn(*drawing, format),
-      format.version >= OdDb::kDefaultVersion ? Text{7134021, L"as .dwg, too"} : Text{7134022, L"in a newer one"});
+  const OdString lacks =
+      formatText(Text{0, L"%s lacks what version %s cannot hold: %s. Save it %s."}, name, nameOfVersion(format.version),
+                 contentsLostIn(*drawing, format),
+                 format.version >= OdDb::kDefaultVersion ? Text{0, L"as .dwg, too"} : Text{0, L"in a newer one"});
   return lacking ? (*lacking = lacks, OdString()) : lacks;
 }
 

@@ -47,8 +47,7 @@ bool waitForSilentDisk(const std::string& disk, double seconds, double) {
   const bool isNew = seconds < last || last == 0;
   last = seconds;
   if (isNew)
-    print(formatText(Text{7113037, L"\nWaiting for disk %s. Press %s to continue without it."}, fromUtf8(disk),
-                     endKey()));
+    print(formatText(Text{0, L"\nWaiting for disk %s. Press %s to continue without it."}, fromUtf8(disk), endKey()));
   const bool goesOn = !isEscTyped();
   keepWindowsShown();
   if (!goesOn) last = 0;

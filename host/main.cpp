@@ -103,7 +103,7 @@ static void reportHandlerFailure(const OdString& reason) {
   static std::pair<OdString, size_t> told;
   std::pair now(reason, session().input.received());
   if (std::exchange(told, now) == now) return;
-  kvutPrintf(Text{7134029, L"\nThe operation failed: %s."}, reason);
+  kvutPrintf(Text{0, L"\nThe operation failed: %s."}, reason);
   if (!session().isBusy()) kvedPostCommandPrompt();
 }
 

@@ -371,7 +371,7 @@ void MainWindow::OnClose() {
   const RunningCommand* begun = begunCommand();
   OdString remark;
   if (begun && !isTextBegun && !*begun->hasChangedObjects)
-    remark = formatText(Text{7140010, L"\n%s has not finished. Its changes may be lost."}, begun->name.upper());
+    remark = formatText(Text{0, L"\n%s has not finished. Its changes may be lost."}, begun->name.upper());
   if (session().isBusy() && !askBeforeQuit(begun || isTextBegun, remark)) return;
   isLeaving_ = session().isClosing = true;
 }

@@ -50,8 +50,8 @@ void oops() {
       for (const OdDbAttribute* attribute : reference->attributes()) restoreScalesOf(*attribute);
     ++count;
   }
-  if (!count) return kvutPrintf(Text{9300103, L"\nThere is nothing to restore."});
-  kvutPrintf(Text{9300037, L"\n%d found"}, count);
+  if (!count) return kvutPrintf(Text{0, L"\nThere is nothing to restore."});
+  kvutPrintf(Text{0, L"\n%d found"}, count);
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ static CPoint placeFor(CSize list) {
 }
 
 static int chooseOverlapping(const OdArray<SelectedObject>& objects) {
-  static constexpr Text title{9700014, L"Selection"};
+  static constexpr Text title{0, L"Selection"};
   PopupList list;
   std::vector<PopupList::Row> rows;
   for (const SelectedObject& object : objects) rows.push_back(rowOf(object.id));

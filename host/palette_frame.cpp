@@ -95,10 +95,10 @@ void PaletteDock::Frame::OnPaint() {
 }
 
 OdString PaletteDock::Frame::GetToolTip(CPoint point) const {
-  constexpr Text left{9720025, L"Dock on the left"};
-  constexpr Text right{9720026, L"Dock on the right"};
-  constexpr Text rollUp{7132001, L"Hide the palette automatically"};
-  constexpr Text stay{7132002, L"Keep the palette open"};
+  constexpr Text left{0, L"Dock on the left"};
+  constexpr Text right{0, L"Dock on the right"};
+  constexpr Text rollUp{0, L"Hide the palette automatically"};
+  constexpr Text stay{0, L"Keep the palette open"};
   if (signAt(kRoll).PtInRect(point)) return OdString(palette_.rolls ? stay : rollUp);
   return signAt(0).PtInRect(point) ? OdString(left) : signAt(1).PtInRect(point) ? OdString(right) : OdString();
 }

@@ -33,7 +33,7 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
       cell = open<OdDbTable>(found)->mergedRange(row, column);
       return true;
     }
-    kvutPrintf(Text{7113013, L"\nNo cell at this point."});
+    kvutPrintf(Text{0, L"\nNo cell at this point."});
   }
 }
 
@@ -73,7 +73,7 @@ static void useTableTools() {
   const bool isDone = code == insertBlock ? service->insertBlock(table, range, 0)
                       : code == editText  ? service->editCell(table, range.top, range.left, 0, false, false)
                                           : service->runCellOperation(table, range, code);
-  if (!isDone) refuse(Text{7113014, L"\nThis cannot be done with these cells."});
+  if (!isDone) refuse(Text{0, L"\nThis cannot be done with these cells."});
 }
 
 void addTableTools() { addHostCommand(L"TABLETOOLS", useTableTools); }

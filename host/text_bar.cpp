@@ -38,9 +38,8 @@ BOOL TextBar::HeightField::PreTranslateMessage(MSG* message) {
 TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) {
   Create(L"TextBar", L"", WS_CHILD, {0, 0, barWidth, barHeight}, drawingView(), 0);
   window()->isPlain = false;
-  constexpr std::pair<const wchar_t*, Text> letters[] = {{L"B", {9720020, L"Bold (Ctrl+B)"}},
-                                                         {L"I", {9720021, L"Italic (Ctrl+I)"}},
-                                                         {L"U", {9720022, L"Underlined (Ctrl+U)"}}};
+  constexpr std::pair<const wchar_t*, Text> letters[] = {
+      {L"B", {0, L"Bold (Ctrl+B)"}}, {L"I", {0, L"Italic (Ctrl+I)"}}, {L"U", {0, L"Underlined (Ctrl+U)"}}};
   int x = margin;
   for (int i = 0; i < 3; ++i, x += rowHeight) {
     switches_[i].Create(L"Switch", letters[i].first, WS_CHILD | WS_VISIBLE,
@@ -55,11 +54,11 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
   color_.Create(L"ComboBox", L"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST | CBS_OWNERDRAWFIXED | CBS_HASSTRINGS,
                 {x, margin, x + colorWidth, margin + rowHeight}, this, kColor);
   color_.AddItems();
-  color_.SetTip(Text{9720023, L"Text color"});
+  color_.SetTip(Text{0, L"Text color"});
   x += colorWidth + margin;
   height_.Create(L"Edit", L"", WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL,
                  {x, margin, x + heightWidth, margin + rowHeight}, this, kHeight);
-  height_.SetTip(Text{9720024, L"Text height (press Enter to apply)"});
+  height_.SetTip(Text{0, L"Text height (press Enter to apply)"});
   on(BN_CLICKED, {kBold, kItalic, kUnderlined, kHeight, kStack}, &TextBar::choose);
   on(CBN_SELCHANGE, kColor, &TextBar::choose);
   on(CBN_CLOSEUP, kColor, [] { commandLineWindow()->SetFocus(); });  // also if nothing was chosen

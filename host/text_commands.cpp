@@ -76,12 +76,12 @@ void Writing::finish(OdDbObjectId text) const {
 
 void listStyles() {
   OdString pattern;
-  if (kvedGetString(true, Text{7113033, L"\nText styles to list <*>: "}, pattern) != RTNORM) return;
+  if (kvedGetString(true, Text{0, L"\nText styles to list <*>: "}, pattern) != RTNORM) return;
   if (pattern.empty()) pattern = L"*";
   for (OdDbObjectId id : textStyles()->newIterator()) {
     auto record = open<OdDbTextStyleTableRecord>(id);
     if (record->isShapeFile() || !kvutWcMatchEx(record->getName(), pattern)) continue;
-    kvutPrintf(Text{7113034, L"\n%s  font %s  height %s"}, record->getName(), record->fileName(),
+    kvutPrintf(Text{0, L"\n%s  font %s  height %s"}, record->getName(), record->fileName(),
                heightText(record->textSize()));
   }
 }
@@ -90,7 +90,7 @@ HostStatus askStyle(Writing& writing) {
   for (;;) {
     OdString name;
     const HostStatus status =
-        kvedGetString(true, formatText(Text{9300065, L"\nEnter text style name or [?] <%s>: "}, writing.style), name);
+        kvedGetString(true, formatText(Text{0, L"\nEnter text style name or [?] <%s>: "}, writing.style), name);
     if (status != RTNORM || name.empty()) return status;
     if (name == L"?") {
       listStyles();
@@ -98,15 +98,15 @@ HostStatus askStyle(Writing& writing) {
       writing.useCurrentStyle();
       return RTNORM;
     } else {
-      refuseAnswer(Text{9300066, L"\nCannot find text style \"%s\"."}, name);
+      refuseAnswer(Text{0, L"\nCannot find text style \"%s\"."}, name);
     }
   }
 }
 
 HostStatus askHeight(Writing& writing, const OdGePoint3d& base) {
   kvedInitGet(kNoZero | kNoNegative);
-  const wchar_t* prompt = writing.annotative ? Text{9300067, L"\nSpecify height on paper <%s>: "}
-                                             : Text{9300068, L"\nSpecify height <%s>: "};
+  const wchar_t* prompt =
+      writing.annotative ? Text{0, L"\nSpecify height on paper <%s>: "} : Text{0, L"\nSpecify height <%s>: "};
   const HostStatus status = kvedGetDist(&base, formatText(prompt, heightText(writing.height)), writing.height);
   if (status == RTNORM && !writing.fixedHeight) lmutads::setVar(L"TEXTSIZE", writing.height);
   return status == RTNONE ? RTNORM : status;
@@ -114,7 +114,7 @@ HostStatus askHeight(Writing& writing, const OdGePoint3d& base) {
 
 HostStatus askRotation(Writing& writing, const OdGePoint3d& base) {
   const HostStatus status = kvedGetOrient(
-      &base, formatText(Text{9300069, L"\nSpecify rotation angle of text <%s>: "}, kvdbAngToS(writing.rotation)),
+      &base, formatText(Text{0, L"\nSpecify rotation angle of text <%s>: "}, kvdbAngToS(writing.rotation)),
       writing.rotation);
   return status == RTNONE ? RTNORM : status;
 }
@@ -149,8 +149,7 @@ class Lines {
 HostStatus Lines::askPlace() {
   for (;;) {
     kvedInitGet(kNoEnter, L"Justify Style");
-    HostStatus status =
-        kvedGetPoint(nullptr, Text{9300070, L"\nSpecify start point of text or [Justify/Style]: "}, start_);
+    HostStatus status = kvedGetPoint(nullptr, Text{0, L"\nSpecify start point of text or [Justify/Style]: "}, start_);
     if (status != RTKWORD) return status;
     const OdString word = chosenKeyword();
     if (word == L"Style") {
@@ -158,17 +157,17 @@ HostStatus Lines::askPlace() {
       continue;
     }
     status = askJustification(
-        Text{9300071, L"\nEnter an option [Left/Align/Fit/Center/Middle/Right/TL/TC/TR/ML/MC/MR/BL/BC/BR] <Left>: "},
+        Text{0, L"\nEnter an option [Left/Align/Fit/Center/Middle/Right/TL/TC/TR/ML/MC/MR/BL/BC/BR] <Left>: "},
         kJustificationKeywords, justification_);
     if (status != RTNORM) return status;
     if (justification_->horizontal == OdDbText::kLeft && justification_->vertical == OdDbText::kBaseline) continue;
     kvedInitGet(kNoEnter);
     if (!justification_->needsTwoPoints())
-      return kvedGetPoint(nullptr, Text{9300072, L"\nSpecify the point of the text: "}, start_);
-    status = kvedGetPoint(nullptr, Text{9300073, L"\nSpecify first endpoint of text baseline: "}, start_);
+      return kvedGetPoint(nullptr, Text{0, L"\nSpecify the point of the text: "}, start_);
+    status = kvedGetPoint(nullptr, Text{0, L"\nSpecify first endpoint of text baseline: "}, start_);
     if (status != RTNORM) return status;
     kvedInitGet(kNoEnter);
-    return kvedGetPoint(&start_, Text{9300074, L"\nSpecify second endpoint of text baseline: "}, end_);
+    return kvedGetPoint(&start_, Text{0, L"\nSpecify second endpoint of text baseline: "}, end_);
   }
 }
 
@@ -224,7 +223,7 @@ void Lines::writeLines() {
   for (;;) {
     shown = textOf({});
     current.asksForDrawing = EditorSession::kText;
-    Prompt prompt(Text{9300075, L"\nEnter text: "}, AnswerEnd::kLine, true);
+    Prompt prompt(Text{0, L"\nEnter text: "}, AnswerEnd::kLine, true);
     if (!prompt.ask()) return;
     if (prompt.answer().isText()) {
       write(prompt.answer().text);
@@ -239,8 +238,7 @@ void Lines::writeLines() {
 }
 
 void Lines::run() {
-  kvutPrintf(Text{9300076, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style,
-             heightText(writing_.height));
+  kvutPrintf(Text{0, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style, heightText(writing_.height));
   if (askPlace() != RTNORM) return;
   if (justification_->needsTwoPoints()) writing_.rotation = (end_ - start_).convert2d().angle();
   const bool heightFollows = justification_->horizontal == OdDbText::kAligned;
@@ -271,21 +269,21 @@ HostStatus Paragraphs::askSpacing() {
   OdString word;
   const bool exact = spacingStyle_ == OdDbMText::kExactly;
   kvedInitGet(0, L"At Exactly");
-  HostStatus status = kvedGetKword(formatText(Text{9300077, L"\nEnter line spacing type [At least/Exactly] <%s>: "},
-                                              exact ? L"Exactly" : L"At least"),
-                                   word);
+  HostStatus status = kvedGetKword(
+      formatText(Text{0, L"\nEnter line spacing type [At least/Exactly] <%s>: "}, exact ? L"Exactly" : L"At least"),
+      word);
   if (status != RTNORM && status != RTNONE) return status;
   if (!word.empty()) spacingStyle_ = word == L"Exactly" ? OdDbMText::kExactly : OdDbMText::kAtLeast;
   for (;;) {
     double factor = spacing_;
     kvedInitGet(kNoZero | kNoNegative);
-    status = kvedGetReal(formatText(Text{9300078, L"\nEnter line spacing factor <%s>: "}, kvdbRToS(spacing_)), factor);
+    status = kvedGetReal(formatText(Text{0, L"\nEnter line spacing factor <%s>: "}, kvdbRToS(spacing_)), factor);
     if (status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (factor >= 0.25 && factor <= 4) {
       spacing_ = factor;
       return RTNORM;
     }
-    refuseAnswer(Text{9300079, L"\nThe factor must be between 0.25 and 4."});
+    refuseAnswer(Text{0, L"\nThe factor must be between 0.25 and 4."});
   }
 }
 
@@ -295,12 +293,12 @@ HostStatus Paragraphs::askOption(const OdString& option, const OdGePoint3d& corn
   if (option == L"Style") return askStyle(writing_);
   if (option == L"Line") return askSpacing();
   if (option == L"Justify") {
-    const OdString prompt = formatText(Text{9300080, L"\nEnter justification [TL/TC/TR/ML/MC/MR/BL/BC/BR] <%s>: "},
-                                       justification_->keyword);
+    const OdString prompt =
+        formatText(Text{0, L"\nEnter justification [TL/TC/TR/ML/MC/MR/BL/BC/BR] <%s>: "}, justification_->keyword);
     return askJustification(prompt, L"TL TC TR ML MC MR BL BC BR", justification_);
   }
   kvedInitGet(kNoNegative);
-  const HostStatus status = kvedGetDist(&corner, Text{9300081, L"\nSpecify width (0: lines don't wrap): "}, width_);
+  const HostStatus status = kvedGetDist(&corner, Text{0, L"\nSpecify width (0: lines don't wrap): "}, width_);
   hasWidth_ = status == RTNORM;
   return status == RTNONE ? RTNORM : status;
 }
@@ -310,8 +308,7 @@ HostStatus Paragraphs::askOptions(const UcsPoint& first) {
     OdGePoint3d other;
     kvedInitGet(kNoEnter, L"Height Justify Line Rotation Style Width");
     HostStatus status = getBoxCorner(
-        first, Text{9300082, L"\nSpecify opposite corner or [Height/Justify/Line spacing/Rotation/Style/Width]: "},
-        other);
+        first, Text{0, L"\nSpecify opposite corner or [Height/Justify/Line spacing/Rotation/Style/Width]: "}, other);
     const OdGePoint3d corner = first;
     if (status == RTNORM) {  // insertion point for the chosen attachment
       const int attachment = justification_->attachment - 1;
@@ -332,12 +329,10 @@ HostStatus Paragraphs::askOptions(const UcsPoint& first) {
 }
 
 void Paragraphs::run() {
-  kvutPrintf(Text{9300076, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style,
-             heightText(writing_.height));
+  kvutPrintf(Text{0, L"\nCurrent text style: \"%s\"  Text height: %s"}, writing_.style, heightText(writing_.height));
   UcsPoint corner;
   kvedInitGet(kNoEnter);
-  if (kvedGetPoint(nullptr, Text{9300083, L"\nSpecify first corner: "}, corner) != RTNORM ||
-      askOptions(corner) != RTNORM)
+  if (kvedGetPoint(nullptr, Text{0, L"\nSpecify first corner: "}, corner) != RTNORM || askOptions(corner) != RTNORM)
     return;
   auto text = newEntity<OdDbMText>();
   text->setRotation(ecsRotation(writing_.rotation));
@@ -357,7 +352,7 @@ void Paragraphs::run() {
 bool editText(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
   if (!entity) {
-    refuse(Text{7113035, L"\nThis object cannot be changed: its layer is locked."});
+    refuse(Text{0, L"\nThis object cannot be changed: its layer is locked."});
   } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
     auto* editor = CLmSystem::instance().find<CLmEditInteractive>(L"CLmEditInteractive");
     if (editor) return editor->editTolerance(tolerance);
@@ -367,7 +362,7 @@ bool editText(OdDbObjectId id) {
     kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));
     return kvedCommand(L"_.EATTEDIT") == RTNORM;
   } else if (!hasEditableText(*entity)) {
-    kvutPrintf(Text{7113036, L"\nThis object has no text."});
+    kvutPrintf(Text{0, L"\nThis object has no text."});
   } else {
     const bool isAccepted = editTextInPlace(*entity);
     const auto* lines = castTo<OdDbMText>(entity.get());
@@ -385,7 +380,7 @@ void editTexts() {
       if (!editText(text.id)) return;
     return;
   }
-  for (NestedPick text; pickNested({Text{9300084, L"\nSelect a text to change: "}}, {}, text) == Picked::kObject;) {
+  for (NestedPick text; pickNested({Text{0, L"\nSelect a text to change: "}}, {}, text) == Picked::kObject;) {
     const OdDbObjectId holder = text.containers.isEmpty() ? OdDbObjectId() : text.containers[0];
     // The text of a dimension or multileader is edited through that object.
     editText(open<OdDbDimension>(holder) || open<OdDbMLeader>(holder) ? holder : text.id);

@@ -28,8 +28,8 @@
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
 
-static constexpr Text askText{9720006, L"\nEnter text. Click outside to finish, press Esc to cancel: "};
-static constexpr Text askKeep{9720007, L"Keep the changes to the text?"};
+static constexpr Text askText{0, L"\nEnter text. Click outside to finish, press Esc to cancel: "};
+static constexpr Text askKeep{0, L"Keep the changes to the text?"};
 static constexpr int edge = 8;  // margin around the text in pixels
 static TextEditor* editor = nullptr;
 

@@ -40,8 +40,8 @@ static void drawPath(CDC& dc, const AlignmentPath& path, const OdGePoint3d& to) 
 }
 
 static OdString nameOf(const AlignmentPath& path) {
-  static constexpr Text point{9700008, L"Point"}, extension{9700009, L"Extension"}, parallel{9700010, L"Parallel"},
-      polar{9700011, L"Polar"}, held{9700012, L"Angle"}, axis{9700013, L"Ortho"};
+  static constexpr Text point{0, L"Point"}, extension{0, L"Extension"}, parallel{0, L"Parallel"},
+      polar{52911, L"Polar"}, held{0, L"Angle"}, axis{0, L"Ortho"};
   if (path.kind == AlignmentPath::kTracking) {
     const auto snap = std::ranges::find(objectSnaps(), path.mark, &ObjectSnap::snap);
     return path.mark == Snap::kNone || snap == objectSnaps().end() ? point : snap->name;

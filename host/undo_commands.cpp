@@ -44,20 +44,18 @@ void undo(int count) {
   if (drawing->stepCount()) places.undone.push_back(drawing->stepCount());
   for (int done = 0; done < count; ++done) {
     if (places.group && drawing->stepCount() <= *places.group) {
-      return kvutPrintf(Text{9300092, L"\nThe group begins here. UNDO End closes it."});
+      return kvutPrintf(Text{0, L"\nThe group begins here. UNDO End closes it."});
     }
     const OdString name = drawing->undoName();
     if (!drawing->undoSteps(1)) {
-      return kvutPrintf(done ? Text{9300093, L"\nEverything has been undone."}
-                             : Text{9300035, L"\nThere is nothing to undo."});
+      return kvutPrintf(done ? Text{0, L"\nEverything has been undone."} : Text{0, L"\nThere is nothing to undo."});
     }
     kvutPrintf(L"\n%s", name.upper());
     while (!places.marks.empty() && places.marks.back() > drawing->stepCount()) {
       places.marksAhead.push_back(places.marks.back());
       places.marks.pop_back();
     }
-    if (!places.marks.empty() && places.marks.back() == drawing->stepCount())
-      kvutPrintf(Text{7113025, L"\nMark reached."});
+    if (!places.marks.empty() && places.marks.back() == drawing->stepCount()) kvutPrintf(Text{0, L"\nMark reached."});
   }
 }
 
@@ -72,14 +70,13 @@ void backToMark() {
   }
   kvedInitGet(0, L"Yes No");
   OdString answer;
-  const HostStatus status =
-      kvedGetKword(Text{9300094, L"\nThere is no mark. Undo everything? [Yes/No] <No>: "}, answer);
+  const HostStatus status = kvedGetKword(Text{0, L"\nThere is no mark. Undo everything? [Yes/No] <No>: "}, answer);
   if (status == RTNORM && answer == L"Yes") undo(curDatabase()->stepCount() - group);
 }
 
 void endGroup() {
   Places& places = ::places();
-  if (!places.group) return void(refuse(Text{7113026, L"\nNo group is open."}));
+  if (!places.group) return void(refuse(Text{0, L"\nNo group is open."}));
   const int before = curDatabase()->stepCount();
   curDatabase()->joinSteps(*places.group, L"GROUP");
   for (std::vector<int>* ahead : {&places.undone, &places.marksAhead})
@@ -96,14 +93,14 @@ void beginGroup() {
 void askWhetherMacrosAreOneStep() {
   kvedInitGet(0, L"ON OFF");
   OdString answer;
-  if (kvedGetKword(Text{7113027, L"\nTake back a macro as one step? [ON/OFF] <ON>: "}, answer) == RTCAN) return;
+  if (kvedGetKword(Text{0, L"\nTake back a macro as one step? [ON/OFF] <ON>: "}, answer) == RTCAN) return;
   joinStepsOfMacros(answer != L"OFF");
 }
 
 void askHowManyAreKept() {
   kvedInitGet(0, L"All None One");
   OdString answer;
-  if (kvedGetKword(Text{9300095, L"\nCommands that can be undone [All/None/One] <All>: "}, answer) == RTCAN) return;
+  if (kvedGetKword(Text{0, L"\nCommands that can be undone [All/None/One] <All>: "}, answer) == RTCAN) return;
   curDatabase()->keepSteps(answer == L"None" ? 0 : answer == L"One" ? 1 : INT_MAX);
   places() = {};
 }
@@ -111,7 +108,7 @@ void askHowManyAreKept() {
 bool isOff() { return !curDatabase()->keptSteps(); }
 
 void u() {
-  if (isOff()) return kvutPrintf(Text{9300096, L"\nUndo is turned off. UNDO turns it on."});
+  if (isOff()) return kvutPrintf(Text{0, L"\nUndo is turned off. UNDO turns it on."});
   undo(1);
 }
 
@@ -119,8 +116,7 @@ void undoCommand() {
   if (isOff()) return askHowManyAreKept();
   int count = 1;
   kvedInitGet(kNoZero | kNoNegative, L"Auto Control BEgin End Mark Back");
-  switch (
-      kvedGetInt(Text{9300097, L"\nNumber of commands to undo, or [Auto/Control/BEgin/End/Mark/Back] <1>: "}, count)) {
+  switch (kvedGetInt(Text{0, L"\nNumber of commands to undo, or [Auto/Control/BEgin/End/Mark/Back] <1>: "}, count)) {
     case RTNORM:
     case RTNONE:
       return undo(count);
@@ -142,7 +138,7 @@ void redo(int count) {
   Places& places = ::places();
   for (int done = 0; done < count; ++done) {
     const OdString name = curDatabase()->redoName();
-    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(Text{9300098, L"\nThere is nothing to redo."});
+    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(Text{0, L"\nThere is nothing to redo."});
     kvutPrintf(L"\n%s", name.upper());
     while (!places.marksAhead.empty() && places.marksAhead.back() <= curDatabase()->stepCount()) {
       const int mark = places.marksAhead.back();
@@ -164,7 +160,7 @@ void redoLast() {
 void mredo() {
   int count = 1;
   kvedInitGet(kNoZero | kNoNegative, L"All Last");
-  const HostStatus status = kvedGetInt(Text{9300099, L"\nNumber of commands to redo, or [All/Last] <1>: "}, count);
+  const HostStatus status = kvedGetInt(Text{0, L"\nNumber of commands to redo, or [All/Last] <1>: "}, count);
   if (status == RTCAN) return;
   const OdString option = chosenKeyword();
   option == L"Last" ? redoLast() : redo(option == L"All" ? INT_MAX : count);

@@ -57,13 +57,13 @@ static OdString shownValue(const SystemVariable& variable, const OdResBuf& value
 
 static void listVariables() {
   OdString pattern;
-  if (kvedGetString(false, Text{7113015, L"\nVariables to list <*>: "}, pattern) != RTNORM) return;
+  if (kvedGetString(false, Text{0, L"\nVariables to list <*>: "}, pattern) != RTNORM) return;
   if (pattern.empty()) pattern = L"*";
   for (const SystemVariable& variable : systemVariables()) {
     OdResBuf value;
     if (!kvutWcMatchEx(variable.name, pattern) || !getVariable(variable, value)) continue;
     kvutPrintf(L"\n%-24s %s%s", variable.name, shownValue(variable, value),
-               variable.readOnly ? Text{7113016, L"  (read only)"} : L"");
+               variable.readOnly ? Text{0, L"  (read only)"} : L"");
   }
 }
 
@@ -83,7 +83,7 @@ static HostStatus askCharacter(const OdString& prompt, OdResBuf& value) {
       value = OdResBuf(RTSHORT, int(text[0]));
       return RTNORM;
     }
-    refuse(Text{7113017, L"\nOne character is required."});
+    refuse(Text{0, L"\nOne character is required."});
   }
 }
 
@@ -133,20 +133,18 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
 
 static OdString whatItTakes(const SystemVariable& variable) {
   const bool limited = variable.highest < 1e300;
-  if (variable.rule == VariableRule::kNotZero) return Text{7134003, L"any number but zero"};
+  if (variable.rule == VariableRule::kNotZero) return Text{0, L"any number but zero"};
   if (variable.rule == VariableRule::kLineweight)
-    return Text{7134004, L"-3 to -1 and the lineweights 0, 5, 9, 13, 15, 18, 20, 25, 30 … 211"};
-  const wchar_t* orPoint = variable.mayBePoint() ? Text{7134005, L", or a point for the current one"} : L"";
-  if (variable.rule == VariableRule::kColor) return OdString(Text{7134006, L"a color"}) + orPoint;
-  if (variable.rule == VariableRule::kTransparency)
-    return OdString(Text{7134007, L"ByLayer, ByBlock or 0 to 90"}) + orPoint;
+    return Text{0, L"-3 to -1 and the lineweights 0, 5, 9, 13, 15, 18, 20, 25, 30 … 211"};
+  const wchar_t* orPoint = variable.mayBePoint() ? Text{0, L", or a point for the current one"} : L"";
+  if (variable.rule == VariableRule::kColor) return OdString(Text{0, L"a color"}) + orPoint;
+  if (variable.rule == VariableRule::kTransparency) return OdString(Text{0, L"ByLayer, ByBlock or 0 to 90"}) + orPoint;
   const auto shown = [&](double limit) {
     return variable.rule == VariableRule::kAngle ? shownAngle(variable, limit) : shownNumber(limit);
   };
-  if (limited)
-    return formatText(Text{7134008, L"values from %s to %s"}, shown(variable.lowest), shown(variable.highest));
-  if (variable.lowest > 0) return Text{7134009, L"values above zero"};
-  if (variable.lowest == 0) return Text{7134010, L"no negative values"};
+  if (limited) return formatText(Text{0, L"values from %s to %s"}, shown(variable.lowest), shown(variable.highest));
+  if (variable.lowest > 0) return Text{0, L"values above zero"};
+  if (variable.lowest == 0) return Text{0, L"no negative values"};
   return {};
 }
 
@@ -176,23 +174,22 @@ static void change(const SystemVariable& variable) {
   OdResBuf value;
   getVariable(variable, value);
   if (variable.readOnly)
-    return kvutPrintf(Text{7113018, L"\n%s = %s (read only)"}, variable.name, shownValue(variable, value));
+    return kvutPrintf(Text{0, L"\n%s = %s (read only)"}, variable.name, shownValue(variable, value));
   if (equalNoCase(variable.name, L"CANNOSCALE") && !lmutads::isModelSpace())
-    return void(refuse(Text{7113019, L"\nThe scale of a layout is always %s. Enter a viewport to set its scale."},
-                       value.text()));
+    return void(
+        refuse(Text{0, L"\nThe scale of a layout is always %s. Enter a viewport to set its scale."}, value.text()));
   const auto unit = OdDb::UnitsValue(shortVariable(L"INSUNITS"));
-  const OdString prompt =
-      formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
+  const OdString prompt = formatText(Text{0, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM &&
          (isArrowOfReference(variable, value) || !setVariable(variable, value))) {
     const OdString taken = whatItTakes(variable);
     if (const wchar_t* kind = whatItNames(variable.name)) {
-      kvutPrintf(Text{7134011, L"\nThe %s %s does not exist in the drawing or cannot be made current."},
+      kvutPrintf(Text{0, L"\nThe %s %s does not exist in the drawing or cannot be made current."},
                  translatedCaption(kind), shownValue(variable, value));
     } else if (taken.empty()) {
-      kvutPrintf(Text{7113020, L"\n%s cannot be %s."}, variable.name, shownValue(variable, value));
+      kvutPrintf(Text{0, L"\n%s cannot be %s."}, variable.name, shownValue(variable, value));
     } else {
-      kvutPrintf(Text{7134012, L"\n%s takes %s."}, variable.name, taken);
+      kvutPrintf(Text{0, L"\n%s takes %s."}, variable.name, taken);
     }
     noteRefusal();
     kvedTerminalLsp();
@@ -206,14 +203,14 @@ static void setvarCommand() {
     kvedSetLastVar(chosen->name);
     return change(*chosen);
   }
-  const OdString prompt = last.empty() ? OdString(Text{9300089, L"\nVariable name or [?]: "})
-                                       : formatText(Text{9300090, L"\nVariable name or [?] <%s>: "}, last);
+  const OdString prompt = last.empty() ? OdString(Text{0, L"\nVariable name or [?]: "})
+                                       : formatText(Text{0, L"\nVariable name or [?] <%s>: "}, last);
   OdString name;
   if (kvedGetString(false, prompt, name) != RTNORM) return;
   if (name == L"?") return listVariables();
   const SystemVariable* variable = findVariable(name.empty() ? last : name);
   if (!variable) {
-    return void(refuse(Text{9300091, L"\nCannot find variable \"%s\". SETVAR ? lists them."}, name));
+    return void(refuse(Text{0, L"\nCannot find variable \"%s\". SETVAR ? lists them."}, name));
   }
   kvedSetLastVar(variable->name);
   if (mayStart(variable->name)) change(*variable);

@@ -23,7 +23,7 @@ namespace {
 void picture() {
   OdString file;
   kvedInitGet(kNoEnter);
-  if (kvedGetString(true, Text{7113031, L"\nFile for a picture of the view: "}, file) != RTNORM) return;
+  if (kvedGetString(true, Text{0, L"\nFile for a picture of the view: "}, file) != RTNORM) return;
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return void(refuse(L"\n%s", problem));
   constexpr Text askReplace{25378, L"\"%s\" already exists. Replace it?"};
@@ -32,7 +32,7 @@ void picture() {
   takeMissingFiles();  // discard files that the window recorded as missing
   const Pixels picture = renderScreen();
   printMissingParts(file);
-  saveImage(absolutePath(file), picture) ? kvutPrintf(Text{7113032, L"\n%s shows the view."}, file)
+  saveImage(absolutePath(file), picture) ? kvutPrintf(Text{0, L"\n%s shows the view."}, file)
                                          : void(refuse(L"\n%s", writingFailed(file)));
 }
 

@@ -8,23 +8,22 @@
 
 OdString writingFailed(std::wstring_view path) {
   const int reason = errno;
-  const wchar_t* text = Text{7120010, L"perhaps the disk is full"};
-  if (reason == ENOSPC) text = Text{7120011, L"the disk is full"};
-  if (reason == EDQUOT) text = Text{7120012, L"your disk quota is exceeded"};
+  const wchar_t* text = Text{0, L"perhaps the disk is full"};
+  if (reason == ENOSPC) text = Text{0, L"the disk is full"};
+  if (reason == EDQUOT) text = Text{0, L"your disk quota is exceeded"};
   if (reason == EIO || reason == ESTALE || reason == ENXIO || reason == ENODEV)
-    text = Text{7120013, L"the disk reported an error"};
-  if (reason == ECANCELED) text = Text{7120014, L"it was cancelled"};
-  if (reason == ETIMEDOUT || reason == ENOTCONN || reason == EHOSTDOWN)
-    text = Text{7120015, L"the disk does not respond"};
-  if (reason == EACCES || reason == EPERM || reason == EROFS) text = Text{7120016, L"access denied"};
-  if (reason == ENOMEM) text = Text{7120017, L"there is not enough memory"};
+    text = Text{0, L"the disk reported an error"};
+  if (reason == ECANCELED) text = Text{0, L"it was cancelled"};
+  if (reason == ETIMEDOUT || reason == ENOTCONN || reason == EHOSTDOWN) text = Text{0, L"the disk does not respond"};
+  if (reason == EACCES || reason == EPERM || reason == EROFS) text = Text{0, L"access denied"};
+  if (reason == ENOMEM) text = Text{0, L"there is not enough memory"};
   if (reason == EEXIST) text = Text{0, L"another user or program has changed it in the meantime"};
   if (reason == ELOOP) text = Text{0, L"it is a link to another file"};
   if (reason == ENOTSUP) text = Text{0, L"its encoding does not support some of the new characters"};
   if (reason == EILSEQ) text = Text{0, L"it is not a text file, or its encoding is unknown"};
-  if (reason == ENAMETOOLONG) text = Text{7120018, L"its name is too long"};
-  if (reason == ENOENT || reason == EINVAL) text = Text{7120019, L"files cannot be created in its folder"};
+  if (reason == ENAMETOOLONG) text = Text{0, L"its name is too long"};
+  if (reason == ENOENT || reason == EINVAL) text = Text{0, L"files cannot be created in its folder"};
   const OdString folder = folderOf(path);
-  if (reason == ENOENT && !folder.empty() && !folderExists(folder)) text = Text{7120020, L"its folder does not exist"};
-  return formatText(Text{7120021, L"%s cannot be written: %s"}, displayedPath(path), text);
+  if (reason == ENOENT && !folder.empty() && !folderExists(folder)) text = Text{0, L"its folder does not exist"};
+  return formatText(Text{0, L"%s cannot be written: %s"}, displayedPath(path), text);
 }

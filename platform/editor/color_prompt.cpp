@@ -31,11 +31,11 @@ bool promptColorBookColor(OdCmColor& color) {
 }
 
 bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayerAndBlock, bool& negative) {
-  OdString question = prompt.empty() ? OdString(Text{9300051, L"\nColor"}) : prompt;
+  OdString question = prompt.empty() ? OdString(Text{0, L"\nColor"}) : prompt;
   question.trimRight(L" :");
   if (question.find(L'<') == question.npos) {
-    question += byLayerAndBlock ? OdString(Text{9300052, L" or [ByLayer/ByBlock/COlorbook]"})
-                                : OdString(Text{0, L" or [COlorbook]"});
+    question +=
+        byLayerAndBlock ? OdString(Text{0, L" or [ByLayer/ByBlock/COlorbook]"}) : OdString(Text{0, L" or [COlorbook]"});
     if (byLayerAndBlock || !color.isByLayer()) question += formatText(L" <%s>", colorInWords(color));
   }
   question += L": ";
@@ -53,8 +53,8 @@ bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayer
     negative = text.starts_with(L"-");
     if (colorFromAnswer(negative ? text.mid(1) : text, byLayerAndBlock, color)) return true;
     refuse(byLayerAndBlock
-               ? Text{9300053, L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."}
-               : Text{9300054, L"\nA color is a number from 1 to 255, a name, or red,green,blue."});
+               ? Text{0, L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."}
+               : Text{0, L"\nA color is a number from 1 to 255, a name, or red,green,blue."});
   }
 }
 

@@ -65,15 +65,14 @@ class ChangeWatcher final : public OdDbDatabaseReactor {
 // Returns why a command can't start now, or an empty string.
 OdString refusal(const EditorSession& session, const OdEdCommand& command) {
   if (command.flags & kNotInsideOthers && !session.running.empty()) {
-    return formatText(Text{9300055, L"\n%s cannot run inside another command."}, command.localName.upper());
+    return formatText(Text{0, L"\n%s cannot run inside another command."}, command.localName.upper());
   }
   const bool model = shortVariable(L"TILEMODE"), layout = !model && shortVariable(L"CVPORT") == 1;
   const wchar_t* where = nullptr;
-  if (command.flags & kNoTiledModelSpace && model) where = Text{9300056, L"the model tab"};
-  if (command.flags & kNoPaperSpace && layout) where = Text{9300057, L"paper space"};
-  if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = Text{9300058, L"the block editor"};
-  return where ? formatText(Text{9300059, L"\n%s cannot be used in %s."}, command.localName.upper(), where)
-               : OdString();
+  if (command.flags & kNoTiledModelSpace && model) where = Text{0, L"the model tab"};
+  if (command.flags & kNoPaperSpace && layout) where = Text{0, L"paper space"};
+  if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = Text{0, L"the block editor"};
+  return where ? formatText(Text{0, L"\n%s cannot be used in %s."}, command.localName.upper(), where) : OdString();
 }
 
 void notifyCommandEnd(CommandEnd end, const OdString& name) {
@@ -117,7 +116,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   // Also used for notifications before and after the command: if they fail, the next command must still be able to run.
   const auto callSafely = [&](const std::function<void()>& work) {
     const auto tell = [&] {
-      kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.localName.upper(), reasonOfFailure()));
+      kvedPrompt(formatText(Text{0, L"\n%s failed: %s."}, command.localName.upper(), reasonOfFailure()));
       return false;
     };
     const auto takeBack = [&] {
@@ -256,7 +255,7 @@ static HostStatus runWith(const std::vector<CommandAnswer>& answers, bool staysO
     if (!name->isText()) continue;
     const OdEdCommand* command = commandFor(name->text);
     if (!command) {
-      kvedPrompt(formatText(Text{9300062, L"\nCannot find command \"%s\"."}, name->text));
+      kvedPrompt(formatText(Text{0, L"\nCannot find command \"%s\"."}, name->text));
       status = RTERROR;
       break;
     }
@@ -294,9 +293,9 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   if (!answer.isText() || answer.isLiteral || answer.text[0] != L'\'' || answer.text.size() < 2) return false;
   const OdEdCommand* command = commandFor(answer.text);
   if (!command) {
-    showPrompt(formatText(Text{9300062, L"\nCannot find command \"%s\"."}, answer.text.mid(1)));
+    showPrompt(formatText(Text{0, L"\nCannot find command \"%s\"."}, answer.text.mid(1)));
   } else if (!(command->flags & kTransparentCommand)) {
-    showPrompt(formatText(Text{9300055, L"\n%s cannot run inside another command."}, command->localName.upper()));
+    showPrompt(formatText(Text{0, L"\n%s cannot run inside another command."}, command->localName.upper()));
   } else if ((answer.fromUser && !session.input.tookMacro()) || mayStart(answer.text, *command)) {
     const HostStatus status = session.status;
     run(session, *command, false, true);
@@ -327,7 +326,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
     return settle(session);
   }
   if (!command) {
-    kvedPrompt(formatText(Text{9300063, L"\nUnknown command \"%s\". Type HELP for a list of commands."}, typed));
+    kvedPrompt(formatText(Text{0, L"\nUnknown command \"%s\". Type HELP for a list of commands."}, typed));
     return refuse();
   }
   if (!mayStart(typed, *command)) return refuse();
@@ -400,7 +399,7 @@ void runImportedMacro(const OdString& macro, const MayStart& mayStart) {
   kvedMenuMacro(macro);
   mayToolStart = mayStart;
 }
-void kvedPostCommandPrompt() { showPrompt(Text{9300064, L"\nCommand: "}); }
+void kvedPostCommandPrompt() { showPrompt(Text{0, L"\nCommand: "}); }
 
 bool wasLeftOpen() { return session().wasLeftOpen; }
 bool lmutads::isCalledLispOrArx() { return session().byProgram(); }

@@ -16,14 +16,13 @@ bool ask(const UcsPoint* base, const OdString& prompt, UcsPoint& point) {
 
 bool fromBase(UcsPoint& point) {
   UcsPoint base;
-  return ask(nullptr, Text{9300001, L"\nBase point: "}, base) &&
-         ask(&base, Text{9300002, L"\nOffset from it, such as @5,2 or @5<30: "}, point);
+  return ask(nullptr, Text{0, L"\nBase point: "}, base) &&
+         ask(&base, Text{0, L"\nOffset from it, such as @5,2 or @5<30: "}, point);
 }
 
 bool halfway(UcsPoint& point) {
   UcsPoint first, second;
-  if (!ask(nullptr, Text{9300003, L"\nFirst point: "}, first) ||
-      !ask(nullptr, Text{9300004, L"\nSecond point: "}, second))
+  if (!ask(nullptr, Text{0, L"\nFirst point: "}, first) || !ask(nullptr, Text{0, L"\nSecond point: "}, second))
     return false;
   point = first + (second - first) / 2;
   return true;
@@ -35,8 +34,7 @@ bool byTracking(UcsPoint& point) {
   if (!ask(nullptr, Text{0, L"\nFirst tracking point: "}, point)) return false;
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   for (UcsPoint next;;) {
-    const HostStatus status =
-        kvedGetPoint(&point, Text{7113044, L"\nNext tracking point or press Enter to finish: "}, next);
+    const HostStatus status = kvedGetPoint(&point, Text{0, L"\nNext tracking point or press Enter to finish: "}, next);
     if (status != RTNORM) return status == RTNONE;
     point = alongAxes(point, next);
   }

@@ -99,11 +99,11 @@ OdGePoint3d originOf(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
 // Enter switches to the next mode. All modes but the first apply to the selected objects as a whole.
 enum GripMode { kStretch, kMove, kRotate, kScale, kMirror };
 constexpr Text prompts[] = {
-    {9720001, L"\nSpecify stretch point or [Base point/Copy/eXit] <move instead>: "},
-    {9720002, L"\nSpecify move point or [Base point/Copy/eXit] <rotate instead>: "},
-    {9720003, L"\nSpecify rotation angle or [Base point/Copy/eXit] <scale instead>: "},
-    {9720004, L"\nSpecify scale factor or [Base point/Copy/eXit] <mirror instead>: "},
-    {9720005, L"\nSpecify second point of mirror line or [Base point/Copy/eXit] <stretch instead>: "}};
+    {0, L"\nSpecify stretch point or [Base point/Copy/eXit] <move instead>: "},
+    {0, L"\nSpecify move point or [Base point/Copy/eXit] <rotate instead>: "},
+    {0, L"\nSpecify rotation angle or [Base point/Copy/eXit] <scale instead>: "},
+    {0, L"\nSpecify scale factor or [Base point/Copy/eXit] <mirror instead>: "},
+    {0, L"\nSpecify second point of mirror line or [Base point/Copy/eXit] <stretch instead>: "}};
 
 class GripJig final : public KvEdJig {
  public:

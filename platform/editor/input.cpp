@@ -58,7 +58,7 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
     if (!rules.base) {
       isFirstFree = answer.isPoint() && prompt.session().snap.snap == Snap::kNone;
       rules.base.emplace() = point;
-      prompt.continueWith(Text{9300004, L"\nSecond point: "});
+      prompt.continueWith(Text{0, L"\nSecond point: "});
       continue;
     }
     value.from = *rules.base;
@@ -76,7 +76,7 @@ HostStatus measureAngle(const OdGePoint3d* base, const OdString& text,
                         const std::function<double(double, bool fromBase)>& result, double& angle) {
   Prompt prompt(text);
   return measure(
-      prompt, PointRules::kAngle, base, Text{9300006, L"\nAn angle is required: a number or two points."},
+      prompt, PointRules::kAngle, base, Text{0, L"\nAn angle is required: a number or two points."},
       [](const OdString& typed, double& number) { return kvdbRawAngToF(typed, -1, number) == RTNORM; },
       [&](const Measured& value) {
         const double plain = value.typed ? value.number : directionOf(value.from, value.to);
@@ -101,7 +101,7 @@ HostStatus getPoint(const OdGePoint3d* base, const OdString& text, RubberBand::S
       notifyInputEnded(session, RTNORM, point, {});
       return prompt.accept();
     }
-    if (got == PointAnswer::kNoPoint && !prompt.refuse(Text{9300007, L"\nA point is required."})) break;
+    if (got == PointAnswer::kNoPoint && !prompt.refuse(Text{0, L"\nA point is required."})) break;
   }
   if (prompt.status() == RTKWORD) notifyInputEnded(session, RTKWORD, session.cursor, prompt.answer().text);
   return prompt.status();
@@ -165,9 +165,8 @@ void noteHeightDifference(const OdGePoint3d& from, const OdGePoint3d& to) {
 
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {
   Prompt prompt(text);
-  return measure(prompt, PointRules::kDistance, base,
-                 Text{9300008, L"\nA distance is required: a number or two points."}, distanceFromText,
-                 [&](const Measured& value) {
+  return measure(prompt, PointRules::kDistance, base, Text{0, L"\nA distance is required: a number or two points."},
+                 distanceFromText, [&](const Measured& value) {
                    OdGeVector3d way = value.to - value.from;
                    if (prompt.has(kFlatDistance)) way.z = 0;
                    const double length = value.typed ? value.number : way.length();
@@ -203,7 +202,7 @@ static HostStatus getNumber(const OdString& text, bool (*read)(std::wstring_view
       value = number;
       return prompt.accept();
     }
-    if (!prompt.refuse(Text{9300009, L"\nA number is required."})) break;
+    if (!prompt.refuse(Text{0, L"\nA number is required."})) break;
   }
   return prompt.status();
 }
@@ -215,11 +214,11 @@ HostStatus kvedGetInt(const OdString& prompt, int& value) {
   const int lowest = session().bits & kNoNegative ? (session().bits & kNoZero ? 1 : 0) : -32768;
   constexpr int highest = 32767;
   return getWhole(prompt, -highest - 1, highest,
-                  formatText(Text{9300012, L"\nA whole number from %d to %d is required."}, lowest, highest), value);
+                  formatText(Text{0, L"\nA whole number from %d to %d is required."}, lowest, highest), value);
 }
 HostStatus kvedGetIntInRange(const OdString& prompt, int lowest, int highest, int& value) {
   return getWhole(prompt, lowest, highest,
-                  formatText(Text{9300012, L"\nA whole number from %d to %d is required."}, lowest, highest), value);
+                  formatText(Text{0, L"\nA whole number from %d to %d is required."}, lowest, highest), value);
 }
 
 HostStatus kvedGetKword(const OdString& text, OdString& word) {
@@ -229,7 +228,7 @@ HostStatus kvedGetKword(const OdString& text, OdString& word) {
       word = prompt.answer().text;
       return prompt.accept();
     }
-    prompt.refuse(Text{9300013, L"\nThat is not one of the options."});
+    prompt.refuse(Text{0, L"\nThat is not one of the options."});
   }
   if (prompt.status() != RTKWORD) return prompt.status();
   word = prompt.session().word.value_or(OdString());

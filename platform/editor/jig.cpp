@@ -183,10 +183,9 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
                                                       : false;
       if (!value.typedNumber) {
         if (!(controls & KvEdJig::kAcceptOtherText)) {
-          return refuse(value,
-                        wanted == Wanted::kDistance ? Text{9300085, L"\nA distance is required: a number or a point."}
-                        : wanted == Wanted::kAngle  ? Text{9300086, L"\nAn angle is required: a number or a point."}
-                                                    : Text{9300007, L"\nA point is required."});
+          return refuse(value, wanted == Wanted::kDistance ? Text{0, L"\nA distance is required: a number or a point."}
+                               : wanted == Wanted::kAngle  ? Text{0, L"\nAn angle is required: a number or a point."}
+                                                           : Text{0, L"\nA point is required."});
         }
         value.status = KvEdJig::kOther;
         return value;

@@ -375,7 +375,7 @@ bool evaluateAnswer(Answer& answer, bool isForText) {
   OdResBufList value;
   if (!evaluateLisp(answer.text, value)) return false;
   value = withPoints(value);
-  if (isNil(value) && answer.text[0] == L'!') refuse(Text{7113045, L"\n%s has no value."}, answer.text.mid(1));
+  if (isNil(value) && answer.text[0] == L'!') refuse(Text{0, L"\n%s has no value."}, answer.text.mid(1));
   if (isNil(value) || value.size() != 1) return false;
   const OdResBuf& result = value[0];
   const OdGePoint3d p = result.point();

@@ -44,16 +44,16 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
   } else if (modes > 0 && snapAtCursor(session, point, modes, session.snap)) {
     point = kvdbWcs2Ucs(session.snap.place());
   } else if (override > 0 && !followsLines) {
-    return Text{9300046, L"\nNo object snap point found."};
+    return Text{0, L"\nNo object snap point found."};
   } else if (clicked || followsLines) {
     if (point.z == 0) point.z = realVariable(L"ELEVATION");  // the mouse alone doesn't determine a height
     if (!session.opensWindow) point = onGrid(point);
     const TrackedPoint tracked = trackAlongPaths(session, rules, point);
     if (followsLines && tracked.paths.empty())
-      return Text{9300047, L"\nNo line found. Hold the cursor over an object first, then move along its extension."};
+      return Text{0, L"\nNo line found. Hold the cursor over an object first, then move along its extension."};
     point = tracked.point;
   }
-  return rules.limits && !withinLimits(point) ? Text{9300048, L"\nThe point is outside the limits."} : L"";
+  return rules.limits && !withinLimits(point) ? Text{0, L"\nThe point is outside the limits."} : L"";
 }
 
 // "<45" fixes the direction for the following length or click.
@@ -64,7 +64,7 @@ static bool holdAngle(EditorSession& session, const PointRules& rules, const OdS
     return false;
   }
   session.question->angle = angle;
-  showPrompt(formatText(Text{9300049, L"\nThe angle stays at %s."}, kvdbAngToS(angle)));
+  showPrompt(formatText(Text{0, L"\nThe angle stays at %s."}, kvdbAngToS(angle)));
   return true;
 }
 
@@ -86,7 +86,7 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
   if (answer.isText()) {
     if (const int modes = snapModes(answer.text)) {
       session.snapOverride = modes;
-      next = modes < 0 ? L"" : Text{9300050, L" of "};
+      next = modes < 0 ? L"" : Text{0, L" of "};
       return PointAnswer::kAskAgain;
     }
     if (holdAngle(session, rules, answer.text)) return PointAnswer::kAskAgain;

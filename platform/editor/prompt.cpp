@@ -220,9 +220,9 @@ bool Prompt::refuse(const OdString& reason) {
 
 const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative) {
   if (!(noZero && value == 0) && !(noNegative && value < 0)) return nullptr;
-  return noZero && noNegative ? Text{9300016, L"\nThe value must be positive."}
-         : noZero             ? Text{9300017, L"\nThe value cannot be zero."}
-                              : Text{9300018, L"\nThe value cannot be negative."};
+  return noZero && noNegative ? Text{0, L"\nThe value must be positive."}
+         : noZero             ? Text{0, L"\nThe value cannot be zero."}
+                              : Text{0, L"\nThe value cannot be negative."};
 }
 
 bool Prompt::allows(double value) {

@@ -143,7 +143,7 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
         point = kvdbWcs2Ucs(picked.point);
         return prompt.accept();
       }
-      if (!prompt.refuse(Text{9300020, L"\nPick an object."})) break;
+      if (!prompt.refuse(Text{0, L"\nPick an object."})) break;
       continue;
     }
     const OdArray<SelectedObject> found = objectsAt(point, what);
@@ -167,7 +167,7 @@ bool isMiss(HostStatus status) { return status == RTERROR && shortVariable(L"ERR
 HostStatus kvedEntSel(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& point) {
   SelectedObject picked;
   const HostStatus status =
-      pickOne(prompt.empty() ? OdString(Text{9300021, L"\nSelect object: "}) : prompt, kNearestObject, picked, point);
+      pickOne(prompt.empty() ? OdString(Text{0, L"\nSelect object: "}) : prompt, kNearestObject, picked, point);
   if (status == RTNORM) id = picked.id;
   if (isMiss(status)) reportMiss();
   return status;
@@ -325,8 +325,8 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
     const PartMarks marks(OdDb::kFaceSubentType, faces);
     OdString word;
     SelectionPrompts prompts;
-    prompts.add = !adds             ? Text{9300022, L"\nRemove faces or [Undo/Add]: "}
-                  : prompt_.empty() ? Text{9300023, L"\nSelect faces or [Undo/Remove]: "}
+    prompts.add = !adds             ? Text{0, L"\nRemove faces or [Undo/Add]: "}
+                  : prompt_.empty() ? Text{0, L"\nSelect faces or [Undo/Remove]: "}
                                     : prompt_;
     prompts.remove = L"NULL";
     prompts.keywords = adds ? L"Undo Remove" : L"Undo Add";
@@ -341,29 +341,29 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
       if (!equalNoCase(word, L"Undo")) {
         adds = !adds;
       } else if (before.empty()) {
-        kvutPrintf(Text{9300035, L"\nThere is nothing to undo."});
+        kvutPrintf(Text{0, L"\nThere is nothing to undo."});
       } else {
         faces = before.back();
         before.pop_back();
       }
     } else if (status != RTNORM) {
       if (shortVariable(L"ERRNO") == 7) {
-        kvutPrintf(Text{8800004, L"\nThere is no face."});
+        kvutPrintf(Text{0, L"\nThere is no face."});
         continue;
       }
       solid = faces.isEmpty() ? OdDbObjectId() : faces.first().objectIds.first();
       return faces.isEmpty() ? RTNONE : RTNORM;
     } else if (!faces.isEmpty() && faces.first().objectIds.first() != set[0].id) {
-      kvutPrintf(Text{8800005, L"\nThe faces must belong to one solid."});
+      kvutPrintf(Text{0, L"\nThe faces must belong to one solid."});
     } else {
       const OdArray<OdDbFullSubentPath> picked = subentitiesOf(set[0], OdDb::kFaceSubentType);
       if (picked.isEmpty()) {  // a cut face of a live section
-        kvutPrintf(Text{8800004, L"\nThere is no face."});
+        kvutPrintf(Text{0, L"\nThere is no face."});
         continue;
       }
       before.push_back(faces);
       if (faces.isEmpty()) firstPick = set[0].point;
-      if (picked.length() > 1) kvutPrintf(Text{8800006, L"\nFaces at the picked edge: %d."}, picked.length());
+      if (picked.length() > 1) kvutPrintf(Text{0, L"\nFaces at the picked edge: %d."}, picked.length());
       for (const OdDbFullSubentPath& face : picked) {
         const bool isChosen = faces.contains(face);
         if (adds && !isChosen) faces.append(face);
@@ -454,8 +454,8 @@ RxSelectSet RxSelectSet::editable() {
 }
 
 UnchangedObjects::~UnchangedObjects() {
-  if (count_ == 1) kvutPrintf(Text{8800002, L"\n1 object cannot be changed."});
-  if (count_ > 1) kvutPrintf(Text{8800003, L"\n%d objects cannot be changed."}, count_);
+  if (count_ == 1) kvutPrintf(Text{0, L"\n1 object cannot be changed."});
+  if (count_ > 1) kvutPrintf(Text{0, L"\n%d objects cannot be changed."}, count_);
 }
 
 void RxSelectSet::hilight(bool on) const { kvedRedraw(*this, on ? kHighlightEntity : kUnhighlightEntity); }
@@ -493,7 +493,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   if (OdResult result = originals.isEmpty() ? eOk : database->deepCloneObjects(originals, owner, mapping)) {
     const bool hasReason = result == eOutOfMemory || result == eAttachCancelled;
     refuse(hasReason ? formatText(Text{0, L"\nThe selected objects cannot be copied: %s."}, reasonOf(result))
-                     : OdString(Text{8800007, L"\nThe selected objects cannot be copied."}));
+                     : OdString(Text{0, L"\nThe selected objects cannot be copied."}));
     return result;
   }
   copies.clear();

@@ -64,7 +64,7 @@ const KeywordList& methodWords() {
 
 // Lists the selection methods available in this mode.
 OdString whatToAnswer(const SelectionMode& mode) {
-  constexpr Text names{7112001,  // in the order of methodWords
+  constexpr Text names{0,  // in the order of methodWords
                        L"Window|Crossing|Fence|WPolygon|CPolygon|BOX|ALL|Last|Previous|Group|Remove|Multiple|Add|Undo|"
                        L"AUto|SIngle"};
   const bool isSingle = mode.has(L'S');
@@ -79,12 +79,12 @@ OdString whatToAnswer(const SelectionMode& mode) {
       offered.emplace_back(std::wstring_view(name.begin(), name.end()));
     ++i;
   }
-  if (offered.empty()) return OdString(Text{7112004, L"\nPick an object."});
+  if (offered.empty()) return OdString(Text{0, L"\nPick an object."});
   OdString list = offered[0];
   for (size_t k = 1; k < offered.size(); ++k)
-    list += OdString(k + 1 < offered.size() ? Text{7112002, L", "} : Text{7112003, L" or "}) + offered[k];
-  return formatText(
-      isSingle ? Text{7112005, L"\nPick an object, or type %s."} : Text{7112006, L"\nPick objects, or type %s."}, list);
+    list += OdString(k + 1 < offered.size() ? Text{0, L", "} : Text{0, L" or "}) + offered[k];
+  return formatText(isSingle ? Text{0, L"\nPick an object, or type %s."} : Text{0, L"\nPick objects, or type %s."},
+                    list);
 }
 
 // Tests a property of an entity's layer. Caches the last result, since neighbouring objects are mostly on the same
@@ -236,7 +236,7 @@ bool AcceptEmptyPick::isActive() { return acceptsEmptyPick; }
 
 void reportMiss() {
   if (AcceptEmptyPick::isActive()) return;
-  setFallbackMessage(Text{9300024, L"\nNo object found."});
+  setFallbackMessage(Text{0, L"\nNo object found."});
   noteRefusal();
 }
 
@@ -300,7 +300,7 @@ OdString SelectionRun::promptText() const {
   const OdString& own = removing_ ? prompts_.remove : prompts_.add;
   if (equalNoCase(own, L"NULL")) return {};
   if (!own.empty()) return own.starts_with(L'\n') ? own : OdString(L"\n" + own);
-  return removing_ ? Text{9300025, L"\nRemove objects: "} : Text{9300026, L"\nSelect objects: "};
+  return removing_ ? Text{0, L"\nRemove objects: "} : Text{0, L"\nSelect objects: "};
 }
 
 // Uses the pickfirst set as the answer to the command's first prompt for objects, unless the command has read it
@@ -370,7 +370,7 @@ SelectionRun::Next SelectionRun::handle(const SelectionReply& reply) {
     case SelectionReply::kEnd:
       return fail(kKeyword);
     case SelectionReply::kRefuse:
-      showPrompt(Text{9300027, L"\nNothing was selected."});
+      showPrompt(Text{0, L"\nNothing was selected."});
       return Next::kAsk;
     case SelectionReply::kText:
       answer.text = reply.text;
@@ -420,8 +420,7 @@ SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
   if (method == L"BOX") {
     OdGePoint3d corner;
     kvedInitGet(kWindowCorner);
-    return kvedGetPoint(nullptr, Text{9300028, L"\nFirst corner: "}, corner) == RTNORM ? windowFrom(corner)
-                                                                                       : Next::kAsk;
+    return kvedGetPoint(nullptr, Text{0, L"\nFirst corner: "}, corner) == RTNORM ? windowFrom(corner) : Next::kAsk;
   }
   const SelectBy by = methods[methodWords().match(method)].by;
   if (by == SelectBy::kLast) return join(lastShown());
@@ -445,19 +444,18 @@ bool SelectionRun::askPoints(SelectBy method, OdArray<OdGePoint3d>& points) {
   const int needed = window || method == SelectBy::kFence ? 2 : 3;
   UcsPoint point;
   kvedInitGet(kWindowCorner);
-  if (kvedGetPoint(nullptr, window ? Text{9300028, L"\nFirst corner: "} : Text{9300029, L"\nFirst point: "}, point) !=
-      RTNORM)
+  if (kvedGetPoint(nullptr, window ? Text{0, L"\nFirst corner: "} : Text{0, L"\nFirst point: "}, point) != RTNORM)
     return false;
   if (window) {
     OdGePoint3d other;
     kvedInitGet(kWindowCorner);
-    if (kvedGetCorner(point, Text{9300030, L"\nOpposite corner: "}, other) != RTNORM) return false;
+    if (kvedGetCorner(point, Text{0, L"\nOpposite corner: "}, other) != RTNORM) return false;
     points = {point, other};
     return true;
   }
   for (std::vector<UcsPoint> given{point};;) {
     kvedInitGet(0, L"Undo");
-    const HostStatus status = kvedGetPoint(&given.back(), Text{9300031, L"\nNext point or [Undo]: "}, point);
+    const HostStatus status = kvedGetPoint(&given.back(), Text{0, L"\nNext point or [Undo]: "}, point);
     if (status == RTNORM) given.push_back(point);
     if (status == RTKWORD && given.size() > 1) given.pop_back();
     if (status == RTNONE) {
@@ -470,7 +468,7 @@ bool SelectionRun::askPoints(SelectBy method, OdArray<OdGePoint3d>& points) {
 
 SelectionRun::Next SelectionRun::askGroup() {
   OdString name;
-  if (kvedGetString(true, Text{9300032, L"\nGroup name: "}, name) != RTNORM || name.empty()) {
+  if (kvedGetString(true, Text{0, L"\nGroup name: "}, name) != RTNORM || name.empty()) {
     notifyFailed(kFailedGroup);
     return Next::kAsk;
   }
@@ -478,7 +476,7 @@ SelectionRun::Next SelectionRun::askGroup() {
   auto groups = database ? database->getGroupDictionary() : Opened<OdDbDictionary>();
   auto group = groups ? open<OdDbGroup>(groups->getAt(name)) : Opened<OdDbGroup>();
   if (group) return join(SelectionSet(group->allEntityIds()), false);
-  showPrompt(formatText(Text{9300033, L"\nCannot find group \"%s\"."}, name));
+  showPrompt(formatText(Text{0, L"\nCannot find group \"%s\"."}, name));
   noteRefusal();
   notifyFailed(kFailedGroup);
   return Next::kAsk;
@@ -530,7 +528,7 @@ SelectionRun::Next SelectionRun::pick(Answer answer) {
     return fail(kMissed);
   }
   setErrno(kMissed);
-  showPrompt(Text{9300034, L"\n0 found"});
+  showPrompt(Text{0, L"\n0 found"});
   return Next::kAsk;
 }
 
@@ -543,7 +541,7 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
   OdGePoint3d other;
   kvedInitGet(kWindowCorner | kAnyText);
   const ScopedValue window(session_.opensWindow, true);
-  const HostStatus status = kvedGetCorner(corner, Text{9300030, L"\nOpposite corner: "}, other);
+  const HostStatus status = kvedGetCorner(corner, Text{0, L"\nOpposite corner: "}, other);
   if (status != RTNORM) {
     notifyFailed(kFailedOtherwise);
     // Typed text cancels the window and is handled by the selection prompt.
@@ -668,7 +666,7 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand, in
 }
 
 void SelectionRun::undo() {
-  if (steps_.empty()) return showPrompt(Text{9300035, L"\nThere is nothing to undo."});
+  if (steps_.empty()) return showPrompt(Text{0, L"\nThere is nothing to undo."});
   const Step step = std::move(steps_.back());
   steps_.pop_back();
   if (step.removed) {
@@ -679,32 +677,32 @@ void SelectionRun::undo() {
   }
   kvedRedraw(step.objects, step.removed ? kHighlightEntity : kUnhighlightEntity);
   kvedRedraw(step.replaced, kHighlightEntity);
-  showPrompt(formatText(Text{9300036, L"\n%d total"}, set_.length()));
+  showPrompt(formatText(Text{0, L"\n%d total"}, set_.length()));
 }
 
 // Message about objects that were skipped or included although the screen doesn't show it.
 OdString SelectionRun::notSeen() const {
   OdString text;
   if (locked_)
-    text += formatText(Text{9300041, L"\n%d %s on a locked layer."}, locked_,
-                       locked_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
+    text +=
+        formatText(Text{0, L"\n%d %s on a locked layer."}, locked_, locked_ == 1 ? Text{0, L"was"} : Text{0, L"were"});
   if (hidden_) text += formatText(someAreHidden, hidden_);
   if (frozen_) text += formatText(Text{0, L"\nObjects on frozen layers ignored: %d."}, frozen_);
   return text;
 }
 
 void SelectionRun::report(int found, int duplicates, int removed) {
-  OdString text = formatText(Text{9300037, L"\n%d found"}, found);
-  if (duplicates) text += formatText(Text{9300038, L" (%d duplicate)"}, duplicates);
-  if (removed) text += formatText(Text{9300039, L", %d removed"}, removed);
-  if (!steps_.empty()) text += formatText(Text{9300040, L", %d total"}, set_.length());
+  OdString text = formatText(Text{0, L"\n%d found"}, found);
+  if (duplicates) text += formatText(Text{0, L" (%d duplicate)"}, duplicates);
+  if (removed) text += formatText(Text{0, L", %d removed"}, removed);
+  if (!steps_.empty()) text += formatText(Text{0, L", %d total"}, set_.length());
   text += notSeen();
   if (elsewhere_)
-    text += formatText(Text{9300042, L"\n%d %s not in the current space."}, elsewhere_,
-                       elsewhere_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
+    text += formatText(Text{0, L"\n%d %s not in the current space."}, elsewhere_,
+                       elsewhere_ == 1 ? Text{0, L"was"} : Text{0, L"were"});
   if (filtered_)
-    text += formatText(Text{9300043, L"\n%d %s filtered out."}, filtered_,
-                       filtered_ == 1 ? Text{9300044, L"was"} : Text{9300045, L"were"});
+    text +=
+        formatText(Text{0, L"\n%d %s filtered out."}, filtered_, filtered_ == 1 ? Text{0, L"was"} : Text{0, L"were"});
   showPrompt(text);
   kvedPrompt(std::exchange(remarks_, {}));
 }

@@ -82,7 +82,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
     setInputText(old);
-    if (!shown.ask(Text{9300105, L"\nText: "}, line)) return false;
+    if (!shown.ask(Text{0, L"\nText: "}, line)) return false;
     if (start == 0 && line == L".") {
       contents.clear();
       return true;
@@ -95,7 +95,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     }
   }
   while (!shown.isLeft()) {
-    if (!shown.ask(Text{9300104, L"\nNext line: "}, line)) return false;
+    if (!shown.ask(Text{0, L"\nNext line: "}, line)) return false;
     if (line.empty()) break;
     kept.append(line);
   }
@@ -109,10 +109,9 @@ bool editTextLines(OdString& contents) {
   if (tabbed) *tabbed = 0;
   const bool isNew = contents.empty();
   if (!isNew && setInputText) return editParagraphs(contents, shown);
-  if (!isNew) kvutPrintf(Text{7113046, L"\nText: %s"}, contents);
+  if (!isNew) kvutPrintf(Text{0, L"\nText: %s"}, contents);
   OdString line, typed;
-  if (!shown.ask(isNew ? Text{9300105, L"\nText: "} : Text{9300106, L"\nNew text, or . for none <as it is>: "}, line))
-    return false;
+  if (!shown.ask(isNew ? Text{0, L"\nText: "} : Text{0, L"\nNew text, or . for none <as it is>: "}, line)) return false;
   if (line == L".") {
     contents.clear();
     return true;
@@ -120,7 +119,7 @@ bool editTextLines(OdString& contents) {
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
     if (shown.isLeft()) break;
-    if (!shown.ask(Text{9300104, L"\nNext line: "}, line)) return false;
+    if (!shown.ask(Text{0, L"\nNext line: "}, line)) return false;
   }
   if (!typed.empty()) contents = typed;
   return true;
@@ -130,8 +129,8 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
   ShownText shown(&entity);
   OdString typed;
   const bool isShown = text.empty() || setInputText;
-  const OdString prompt = isShown ? OdString(Text{9300105, L"\nText: "})
-                                  : formatText(Text{9300107, L"\nNew text, or . for none <%s>: "}, text);
+  const OdString prompt =
+      isShown ? OdString(Text{0, L"\nText: "}) : formatText(Text{0, L"\nNew text, or . for none <%s>: "}, text);
   if (setInputText) setInputText(text);
   if (!shown.ask(prompt, typed)) return false;
   if (!typed.empty()) text = typed == L"." ? OdString() : typed;

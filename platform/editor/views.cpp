@@ -191,7 +191,7 @@ HostStatus kvedMspace() {
     return kvedSetCurrentVPort(last->number());
   for (int number = 2; const OdDbObjectId id = kvedViewportIdFromNumber(number); ++number)
     if (open<OdDbViewport>(id)->isOn()) return kvedSetCurrentVPort(number);
-  kvutPrintf(Text{8800100, L"\nAll viewports of this layout are off."});
+  kvutPrintf(Text{0, L"\nAll viewports of this layout are off."});
   return RTERROR;
 }
 HostStatus kvedPspace() {

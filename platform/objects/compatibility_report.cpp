@@ -13,36 +13,34 @@ namespace {
 
 struct Kind {
   std::string_view type;  // class name or a part of it
-  int number;             // number of the translation; the next number is that of the replacement
   const wchar_t *one, *many, *becomesOne, *becomesMany;
 };
 constexpr Kind entityKinds[] = {
-    {"MULTILEADER", 7134100, L"multileader", L"multileaders", L"texts and lines", L"texts and lines"},
-    {"ACAD_TABLE", 7134102, L"table", L"tables", L"texts and lines", L"texts and lines"},
-    {"_DIMENSION", 7134104, L"dimension", L"dimensions", L"texts and lines", L"texts and lines"},
-    {"HELIX", 7134106, L"helix", L"helices", L"a spline", L"splines"},
-    {"MPOLYGON", 7134108, L"filled polygon", L"filled polygons", L"a hatch", L"hatches"},
-    {"MESH", 7134110, L"mesh", L"meshes", L"faces", L"faces"},
-    {"SURFACE", 7134112, L"surface", L"surfaces", L"simpler shapes", L"simpler shapes"},
-    {"LIGHT", 7134114, L"light", L"lights", L"simpler shapes", L"simpler shapes"},
-    {"3DSOLID", 7134116, L"solid", L"solids", L"simpler shapes", L"simpler shapes"},
-    {"REGION", 7134118, L"region", L"regions", L"simpler shapes", L"simpler shapes"},
-    {"ACAD_PROXY_ENTITY", 7134120, L"object of another program", L"objects of other programs", L"lines", L"lines"},
-    {"", 7134122, L"object of a newer kind", L"objects of newer kinds", L"simpler shapes", L"simpler shapes"}};
+    {"MULTILEADER", L"multileader", L"multileaders", L"texts and lines", L"texts and lines"},
+    {"ACAD_TABLE", L"table", L"tables", L"texts and lines", L"texts and lines"},
+    {"_DIMENSION", L"dimension", L"dimensions", L"texts and lines", L"texts and lines"},
+    {"HELIX", L"helix", L"helices", L"a spline", L"splines"},
+    {"MPOLYGON", L"filled polygon", L"filled polygons", L"a hatch", L"hatches"},
+    {"MESH", L"mesh", L"meshes", L"faces", L"faces"},
+    {"SURFACE", L"surface", L"surfaces", L"simpler shapes", L"simpler shapes"},
+    {"LIGHT", L"light", L"lights", L"simpler shapes", L"simpler shapes"},
+    {"3DSOLID", L"solid", L"solids", L"simpler shapes", L"simpler shapes"},
+    {"REGION", L"region", L"regions", L"simpler shapes", L"simpler shapes"},
+    {"ACAD_PROXY_ENTITY", L"object of another program", L"objects of other programs", L"lines", L"lines"},
+    {"", L"object of a newer kind", L"objects of newer kinds", L"simpler shapes", L"simpler shapes"}};
 
 struct Part {
   std::string_view type;
-  int number;
   const wchar_t* lost;
 };
-constexpr Part partKinds[] = {{"CONTEXTDATA", 7134130, L"looks at other annotation scales are left out"},
-                              {"CONSTRAINT", 7134131, L"constraints are left out"},
-                              {"ASSOCARRAY", 7134132, L"associative arrays become plain objects"},
-                              {"ACAD_EVALUATION", 7134133, L"dynamic blocks become plain ones"},
-                              {"ACSH_", 7134134, L"histories of solids are left out"},
-                              {"FIELD", 7134135, L"fields become plain texts"},
-                              {"GEODATA", 7134136, L"the geographic location is left out"},
-                              {"DATALINK", 7134137, L"links to data are left out"}};
+constexpr Part partKinds[] = {{"CONTEXTDATA", L"looks at other annotation scales are left out"},
+                              {"CONSTRAINT", L"constraints are left out"},
+                              {"ASSOCARRAY", L"associative arrays become plain objects"},
+                              {"ACAD_EVALUATION", L"dynamic blocks become plain ones"},
+                              {"ACSH_", L"histories of solids are left out"},
+                              {"FIELD", L"fields become plain texts"},
+                              {"GEODATA", L"the geographic location is left out"},
+                              {"DATALINK", L"links to data are left out"}};
 
 // That of the class that a proxy stands for.
 std::string typeOf(const OdDbObject& object) {
@@ -100,7 +98,7 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
       const std::string type = typeOf(*object);
       const bool isOnlyLook = type.find("CONTEXTDATA") != type.npos && !looks[object->ownerId()]++;
       if (const Part* kind = isOnlyLook ? nullptr : kindOf(partKinds, type))
-        note(LoadString(kind->number, kind->lost));
+        note(LoadString(0, kind->lost));
       else if (isOfOtherApplication(*object))
         note(Text{0, L"data of other applications are left out"});
       continue;
@@ -115,25 +113,24 @@ OdString compatibilityReport(const OdDbDatabase& drawing, OdDb::DwgVersion versi
     const auto* definition = castTo<OdDbAttributeDefinition>(entity);
     const bool hasLines =
         (attribute && attribute->isMTextAttribute()) || (definition && definition->isMTextAttributeDefinition());
-    if (hasLines && version < OdDb::k2018) note(Text{7134138, L"multiline attributes become single-line attributes"});
+    if (hasLines && version < OdDb::k2018) note(Text{0, L"multiline attributes become single-line attributes"});
     const auto* hatch = castTo<OdDbHatch>(entity);
     if (version < OdDb::k2004 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject)
       note(Text{0, L"gradients become plain fills"});
     const auto* table = castTo<OdDbTable>(entity);
     if (version < OdDb::k2010 && form == DwgSupport::kWhole && table && hasFormulas(*table))
       note(Text{0, L"formulas in tables become plain values"});
-    if (version < OdDb::k2007 && entity->materialId()) note(Text{7134139, L"materials are left out"});
+    if (version < OdDb::k2007 && entity->materialId()) note(Text{0, L"materials are left out"});
   }
   if (version < OdDb::k2000 && hasFurtherSheets(drawing)) note(Text{0, L"all sheets but one are left out"});
   for (const auto& [key, count] : counts) {
     const auto& [kind, hasForm] = key;
-    const OdString name = LoadString(kind->number, count == 1 ? kind->one : kind->many);
-    const OdString simpler = LoadString(kind->number + 1, count == 1 ? kind->becomesOne : kind->becomesMany);
+    const OdString name = LoadString(0, count == 1 ? kind->one : kind->many);
+    const OdString simpler = LoadString(0, count == 1 ? kind->becomesOne : kind->becomesMany);
     const OdString text =
-        hasForm ? formatText(count == 1 ? Text{7134141, L"%d %s becomes %s"} : Text{7134142, L"%d %s become %s"}, count,
-                             name, simpler)
-                : formatText(count == 1 ? Text{7134143, L"%d %s is left out"} : Text{7134144, L"%d %s are left out"},
-                             count, name);
+        hasForm
+            ? formatText(count == 1 ? Text{0, L"%d %s becomes %s"} : Text{0, L"%d %s become %s"}, count, name, simpler)
+            : formatText(count == 1 ? Text{0, L"%d %s is left out"} : Text{0, L"%d %s are left out"}, count, name);
     parts[OdString(kind->many) + (hasForm ? L"" : L" lost")] = text;
   }
   OdString all;

@@ -124,13 +124,13 @@ OdString featuresLostInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion ver
   const auto add = [&](bool isThere, const OdString& name) {
     if (isThere) all += (all.empty() ? L"" : L", ") + name;
   };
-  add(hasWeights, Text{7134152, L"lineweights"});
-  add(hasExactColors, Text{7134153, L"exact colors"});
-  add(hasTransparency, Text{7134154, L"transparency"});
+  add(hasWeights, Text{0, L"lineweights"});
+  add(hasExactColors, Text{0, L"exact colors"});
+  add(hasTransparency, Text{0, L"transparency"});
   add(hasScales, Text{0, L"object linetype scales"});
   add(hasHidden, Text{0, L"object visibility"});
-  add(hasOutlines, Text{7134155, L"outlines of viewports"});
-  add(hasGradients, Text{7134156, L"gradients"});
+  add(hasOutlines, Text{0, L"outlines of viewports"});
+  add(hasGradients, Text{0, L"gradients"});
   add(hasUnprinted, Text{0, L"plot settings of layers"});
   add(states.length() > 0, Text{0, L"layer states"});
   for (const OdString& kind : addedEntries) add(true, kind.empty() ? OdString(Text{0, L"object data"}) : kind);
@@ -171,11 +171,11 @@ OdString contentsLostIn(OdDbDatabase& drawing, SaveFormat format, OdDbObjectIdAr
     count -= objects;
     sheets += (number++ ? L", " : L"") + layout->getLayoutName();
   }
-  OdString all = number ? OdString(number == 1 ? Text{7134013, L"the sheet "} : Text{7134014, L"the sheets "}) + sheets
-                        : OdString();
+  OdString all =
+      number ? OdString(number == 1 ? Text{0, L"the sheet "} : Text{0, L"the sheets "}) + sheets : OdString();
   if (count <= 0) return all;
-  all += formatText(count == 1 ? Text{7134015, L"%s%d object"} : Text{7134016, L"%s%d objects"},
-                    number ? Text{7134017, L" and "} : L"", count);
+  all += formatText(count == 1 ? Text{0, L"%s%d object"} : Text{0, L"%s%d objects"}, number ? Text{0, L" and "} : L"",
+                    count);
   if (const OdString kinds = kindsOf(ids); !kinds.empty()) all += L" (" + kinds + L")";
   return all;
 }
@@ -190,7 +190,7 @@ static OdString changesIn(OdDbDatabase& drawing, SaveFormat format) {
 }
 
 static OdString sentence(SaveFormat format, const OdString& changes) {
-  const Text text = format.isDxf ? Text{7134018, L"version %s cannot hold %s"} : Text{0, L"in version %s %s"};
+  const Text text = format.isDxf ? Text{0, L"version %s cannot hold %s"} : Text{0, L"in version %s %s"};
   return changes.empty() ? OdString() : formatText(text, nameOfVersion(format.version), changes);
 }
 
@@ -206,13 +206,12 @@ OdString simplificationsIn(const OdDbDatabase& drawing, SaveFormat format) {
   OdString told;
   OdString parts = featuresLostInVersion(drawing, version);
   if (version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined)
-    parts += (parts.empty() ? L"" : L", ") + OdString(Text{7134157, L"the unit of the drawing"});
+    parts += (parts.empty() ? L"" : L", ") + OdString(Text{0, L"the unit of the drawing"});
   if (!parts.empty())
-    told +=
-        formatText(Text{7134151, L"\nVersion %s does not support these data, which were not saved: %s."}, name, parts);
+    told += formatText(Text{0, L"\nVersion %s does not support these data, which were not saved: %s."}, name, parts);
   if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
     told += formatText(version == OdDb::kR12 ? Text{0, L"\nVersion %s simplifies these objects: %s."}
-                                             : Text{7134150, L"\nPrograms of version %s may not show: %s."},
+                                             : Text{0, L"\nPrograms of version %s may not show: %s."},
                        name, kinds);
   return told;
 }

@@ -175,6 +175,6 @@ AuditResult auditAndPrint(OdDbDatabase& drawing, bool fix) {
   const AuditResult result = audit(drawing, fix, [&](const OdString& error) {
     if (told++ < longestList) kvutPrintf(L"\n%s", error);
   });
-  if (told > longestList) kvutPrintf(Text{7113011, L"\n… and %d more"}, told - longestList);
+  if (told > longestList) kvutPrintf(Text{0, L"\n… and %d more"}, told - longestList);
   return result;
 }

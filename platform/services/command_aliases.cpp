@@ -64,7 +64,7 @@ static void addProgram(const OdString& file, const OdString& line, std::vector<O
     const std::string shell = isWaitedFor ? "exec 2>&1\n" + command : "(" + command + "\n) >/dev/null 2>&1 &";
     const ProgramAnswer answer = runProgram({"/bin/sh", "-c", shell}, {}, longest, true);
     kvutPrintf(L"\n%s", fromUtf8(answer.text));
-    if (answer.exitCode) refuse(Text{7113047, L"\nThe program \"%s\" failed."}, fromUtf8(command));
+    if (answer.exitCode) refuse(Text{0, L"\nThe program \"%s\" failed."}, fromUtf8(command));
   };
   odedRegCmds()->addCommand(programGroup, fields[0].upper(), fields[0].upper(), 0, run);
 }

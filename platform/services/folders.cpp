@@ -171,7 +171,7 @@ OdString folderOfToolPatterns() { return joinPath(kvutGetAppDataDir(), L"ToolPat
 void KvShowSearchFilePath(std::wstring_view missing) {
   OdString places;
   for (const OdString& folder : searchFolders()) places += formatText(L"  %s\n", displayedPath(folder));
-  refuse(Text{8800016, L"\n\"%s\" not found in\n%s"}, missing, places);
+  refuse(Text{0, L"\n\"%s\" not found in\n%s"}, missing, places);
 }
 
 HostStatus kvedGetEnv(std::wstring_view name, OdString& value) {
@@ -228,13 +228,13 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
     noteRefusal();
     return FileNameCheck::kRefused;
   };
-  if (name.empty()) return refuse(Text{8800101, L"\nThe file name is missing."});
+  if (name.empty()) return refuse(Text{0, L"\nThe file name is missing."});
   // Files named after their drawing may have any name that the drawing has.
   const OdDbDatabase* drawing = workingDatabase();
   const OdString own = drawing ? withoutExtension(fileName(drawing->getFilename())) : OdString();
   const bool isOwn = !own.empty() && (fileName(name) == own || withoutExtension(fileName(name)) == own);
   if ((!isOwn && fileName(name).find_first_of(L"<>\"|?*:") != name.npos) || fileName(name).empty())
-    return refuse(Text{8800102, L"\n\"%s\" is not a valid file name."});
+    return refuse(Text{0, L"\n\"%s\" is not a valid file name."});
   OdString whole = absolutePath(joinPath(defaultFolder.empty() ? currentFolder() : defaultFolder, name));
   const OdString extension = fileExtension(whole);
   const auto fits = [&](const OdString& other) { return equalNoCase(extension, other); };
@@ -242,7 +242,7 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
     whole = withExtension(whole, defaultExtension);
   else if (!allowed.empty() && std::none_of(allowed.begin(), allowed.end(), fits))
     whole += defaultExtension;
-  if (!folderExists(folderOf(whole))) return refuse(Text{8800103, L"\nThe folder of \"%s\" does not exist."});
+  if (!folderExists(folderOf(whole))) return refuse(Text{0, L"\nThe folder of \"%s\" does not exist."});
   if (folderExists(whole)) return refuse(Text{0, L"\n\"%s\" is a folder."});
   fullPath = whole;
   return FileNameCheck::kUsable;

@@ -94,7 +94,7 @@ bool chooseObjects(RxSelectSet& selection) {
 }
 
 void printChangedCount(int taken, int all) {
-  if (taken < all) kvutPrintf(Text{8800104, L"\n%d of %d objects could not be changed."}, all - taken, all);
+  if (taken < all) kvutPrintf(Text{0, L"\n%d of %d objects could not be changed."}, all - taken, all);
 }
 
 bool areShown = true;
@@ -136,17 +136,17 @@ void hyperlinkDlg() {
 void hyperlink() {
   kvedInitGet(0, L"Remove Insert");
   OdString option = L"Insert";
-  const HostStatus status = kvedGetKword(Text{8800017, L"\nEnter an option [Remove/Insert] <Insert>: "}, option);
+  const HostStatus status = kvedGetKword(Text{0, L"\nEnter an option [Remove/Insert] <Insert>: "}, option);
   if (status != RTNORM && status != RTNONE) return;
   RxSelectSet selection;
   if (!chooseObjects(selection)) return;
   HyperlinkData link;
   if (status == RTNONE || option != L"Remove") {
-    if (kvedGetString(true, Text{7113049, L"\nEnter hyperlink <current drawing>: "}, link.address) != RTNORM) return;
-    if (kvedGetString(true, Text{7113050, L"\nEnter named location <none>: "}, link.subLocation) != RTNORM) return;
-    if (kvedGetString(true, Text{7113051, L"\nEnter description <none>: "}, link.text) != RTNORM) return;
+    if (kvedGetString(true, Text{0, L"\nEnter hyperlink <current drawing>: "}, link.address) != RTNORM) return;
+    if (kvedGetString(true, Text{0, L"\nEnter named location <none>: "}, link.subLocation) != RTNORM) return;
+    if (kvedGetString(true, Text{0, L"\nEnter description <none>: "}, link.text) != RTNORM) return;
     if (link.address.empty() && link.subLocation.empty())
-      return kvutPrintf(Text{8800105, L"\nA hyperlink needs an address or a place."});
+      return kvutPrintf(Text{0, L"\nA hyperlink needs an address or a place."});
     if (link.text.empty()) link.text = link.address;
   }
   const OdDbObjectIdArray ids = selection.ids();
@@ -159,7 +159,7 @@ static void goTo(const OdString& place) {
   const bool isView = drawing->getSymbolTable(drawing->getViewTableId())->has(place);
   if (lmutads::setVar(L"CTAB", place) == RTNORM) return clearPickfirst();  // the selected objects aren't visible there
   if (isView && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
-  refuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
+  refuse(Text{0, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
 
 // The hyperlink base of the drawing may be a web page.
@@ -176,7 +176,7 @@ static void follow(const OdDbHyperlink& link) {
   if (!link.name.empty() && !isDrawing) {
     // Show the target, as links may have any name.
     const OdString address = file.empty() ? withWebBase(link.name) : displayedPath(realPath(file));
-    if (!openAddressOfDrawing(address)) refuse(Text{8800107, L"\n%s cannot be opened."}, address);
+    if (!openAddressOfDrawing(address)) refuse(Text{0, L"\n%s cannot be opened."}, address);
     return;
   }
   // OPEN can't run within another command.
@@ -188,20 +188,20 @@ static void follow(const OdDbHyperlink& link) {
 
 void hyperlinkopen() {
   const auto hasLink = [](OdDbObjectId id) {
-    return !linksOf(id, false).isEmpty() || refuse(Text{8800018, L"\nThis object has no hyperlink."});
+    return !linksOf(id, false).isEmpty() || refuse(Text{0, L"\nThis object has no hyperlink."});
   };
   const SelectionSet& chosen = kvedSSGetFirst();
   OdDbObjectId id = chosen.length() == 1 ? chosen[0].id : OdDbObjectId();
   const bool isFound =
       id ? hasLink(id)
-         : pickObject({Text{8800019, L"\nSelect an object with a hyperlink: "}}, hasLink, id) == Picked::kObject;
+         : pickObject({Text{0, L"\nSelect an object with a hyperlink: "}}, hasLink, id) == Picked::kObject;
   if (isFound) follow(linksOf(id, false).first());
 }
 
 void pasteashyperlink() {
   HyperlinkData link;
   link.address = OdString(clipboardText()).trim();
-  if (link.address.empty()) return kvutPrintf(Text{8800020, L"\nThe clipboard does not contain an address."});
+  if (link.address.empty()) return kvutPrintf(Text{0, L"\nThe clipboard does not contain an address."});
   link.text = link.address;
   RxSelectSet selection;
   if (!chooseObjects(selection)) return;

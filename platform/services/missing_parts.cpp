@@ -85,7 +85,7 @@ static std::set<OdString> fontCodesIn(const OdDbDatabase& drawing) {
 
 // The plain strokes mostly look like the font that they replace, so a missing built-in font isn't reported.
 static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) {
-  static constexpr Text other{9500002, L"%s (drawn as %s)"}, strokes{9500003, L"plain strokes"};
+  static constexpr Text other{0, L"%s (drawn as %s)"}, strokes{0, L"plain strokes"};
   std::set<OdString, LessNoCase> missing;
   const auto isBuiltIn = [](const OdGiTextStyle& style) {
     return style.typeface.empty() && isBuiltInFont(style.fileName);
@@ -132,9 +132,9 @@ void printMissingParts(const OdDbDatabase& drawing, const MissingParts& before) 
 
 void printMissingParts(const MissingParts& parts) {
   for (const OdString& file : parts.shapes)
-    kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
+    kvutPrintf(Text{0, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
   for (const OdString& file : parts.pictures)
-    kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"}, file);
+    kvutPrintf(Text{0, L"\nThe file of a picture or underlay is missing: %s"}, file);
   printNames(Text{0, L"\nMissing files of remote texts: %s"}, parts.texts);
-  printNames(Text{9500001, L"\nMissing fonts: %s."}, parts.fonts);
+  printNames(Text{0, L"\nMissing fonts: %s."}, parts.fonts);
 }

@@ -32,7 +32,7 @@ static OdDbObjectId blockNamed(OdDbDatabase* drawing, const OdString& name) {
 }
 
 static void printMissing(const OdDbBlockTableRecord& reference) {
-  kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, reference.getName(),
+  kvutPrintf(Text{0, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, reference.getName(),
              displayedSavedPath(reference.pathName()));
 }
 void printMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known) {
@@ -108,7 +108,7 @@ OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDa
   const OdDbObjectId id = blockNamed(drawing, name);
   const OdResult result = id ? bindWithNested(id, insertStyle) : eNullObjectId;
   if (result && !quiet)
-    refuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
+    refuse(Text{0, L"\n\"%s\" cannot be bound%s."}, name,
            result == eFileNotFound ? Text{0, L": its file is not loaded"} : L"");
   return result;
 }
@@ -121,9 +121,9 @@ OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
   return result;
 }
 void printNotDetached(const OdString& name, OdResult why) {
-  if (why == eOnLockedLayer) refuse(Text{8800109, L"\n\"%s\" cannot be detached: it is on a locked layer."}, name);
+  if (why == eOnLockedLayer) refuse(Text{0, L"\n\"%s\" cannot be detached: it is on a locked layer."}, name);
   if (why == eNotAllowedForThisEntry)
-    refuse(Text{8800110, L"\n\"%s\" cannot be detached: another reference shows it."}, name);
+    refuse(Text{0, L"\n\"%s\" cannot be detached: another reference shows it."}, name);
 }
 OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
@@ -133,7 +133,7 @@ static void printLoadResult(OdDbObjectId id, OdResult result) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return;
   if (!result) {
-    kvutPrintf(Text{7113048, L"\n\"%s\" loaded: %s"}, block->getName(), displayedPath(oddbGetXrefActivePath(id)));
+    kvutPrintf(Text{0, L"\n\"%s\" loaded: %s"}, block->getName(), displayedPath(oddbGetXrefActivePath(id)));
   } else if (!block->isUnloaded() && block->xrefStatus() == OdDb::kXrfUnloaded) {
     kvutPrintf(Text{0, L"\n\"%s\" was not loaded because it is unloaded in its parent drawing."}, block->getName());
   } else {
@@ -201,7 +201,7 @@ bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks)
 void printOutdatedReferences(const OdDbObjectIdArray& blocks) {
   std::vector<OdString> names;
   for (OdDbObjectId id : blocks) names.push_back(L"\"" + nameOfObject(id) + L"\"");
-  kvutPrintf(Text{7113010, L"\nChanged references: %s. Use -XREF Reload to update them."}, shortList(names));
+  kvutPrintf(Text{0, L"\nChanged references: %s. Use -XREF Reload to update them."}, shortList(names));
 }
 
 void fireXrefBindItem(OdDbDatabase* drawing, OdDbObjectId block) {

@@ -26,5 +26,5 @@ void reportUnreadableObjects(const OdDbDatabase& drawing) {
   });
   OdString all;
   for (const auto& [name, count] : unseen) all += formatText(all.empty() ? L"%d %s" : L", %d %s", count, name);
-  if (!all.empty()) kvutPrintf(Text{9500005, L"\nObjects not shown because their geometry cannot be read: %s."}, all);
+  if (!all.empty()) kvutPrintf(Text{0, L"\nObjects not shown because their geometry cannot be read: %s."}, all);
 }

@@ -316,7 +316,7 @@ bool CKvUiNavDialog::takeTypedFolder() {
     showFolder(folder);
     return true;
   }
-  KvUiMessageBox(GetWindowText().c_str(), formatText(Text{8800012, L"Cannot find folder \"%s\"."}, typed).c_str(),
+  KvUiMessageBox(GetWindowText().c_str(), formatText(Text{0, L"Cannot find folder \"%s\"."}, typed).c_str(),
                  MB_ICONEXCLAMATION);
   SetDlgItemText(kLookIn, displayedPath(folder_));
   return true;
@@ -360,8 +360,8 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     KvUiMessageBox(GetWindowText().c_str(), formatText(why, displayedPath(path)).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
-  if (isOutOfReach(folderOf(path))) return refuse(Text{8800011, L"The disk of %s does not respond."});
-  if (folderOnly_ && !creating_) return folderExists(path) || refuse(Text{8800012, L"Cannot find folder \"%s\"."});
+  if (isOutOfReach(folderOf(path))) return refuse(Text{0, L"The disk of %s does not respond."});
+  if (folderOnly_ && !creating_) return folderExists(path) || refuse(Text{0, L"Cannot find folder \"%s\"."});
   if (!creating_ && !fileExists(path)) {
     const OdString title = formatText(L"%s - %s", GetWindowText(), notFoundTitle);
     KvUiMessageBox(title.c_str(), formatText(notFound, fileName(path)).c_str(), MB_ICONEXCLAMATION);
@@ -372,12 +372,11 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   const OdString offered = fileName(name_), chosen = withoutExtension(fileName(path));
   const bool isOffered = !offered.empty() && (chosen == offered || chosen == withoutExtension(offered));
   if (!isOffered && fileName(path).find_first_of(L"<>\"|?*:") != path.npos)
-    return refuse(Text{8800013, L"\"%s\" is not a valid file name."});
-  if (!folderExists(folderOf(path))) return refuse(Text{8800014, L"The folder of %s does not exist."});
+    return refuse(Text{0, L"\"%s\" is not a valid file name."});
+  if (!folderExists(folderOf(path))) return refuse(Text{0, L"The folder of %s does not exist."});
   if (folderOnly_ || !wouldReplace(path)) return true;
-  if (!isWritable(path)) return refuse(Text{8800015, L"%s is write-protected. Choose another name."});
-  const OdString question =
-      formatText(Text{8800010, L"%s already exists.\nDo you want to replace it?"}, replacedFile(path));
+  if (!isWritable(path)) return refuse(Text{0, L"%s is write-protected. Choose another name."});
+  const OdString question = formatText(Text{0, L"%s already exists.\nDo you want to replace it?"}, replacedFile(path));
   return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                                       {L"Replace", L"Don't replace"}) == IDYES;
 }

@@ -82,7 +82,7 @@ class TransparencyDialog final : public CKvUiDialog {
 
  private:
   enum Control { kValue = 10, kSlider = 11 };
-  static constexpr Text badValue{8800111, L"Transparency is a whole number from 0 to 90."};
+  static constexpr Text badValue{0, L"Transparency is a whole number from 0 to 90."};
 
   BOOL OnInitDialog() override {
     item<CSliderCtrl>(kSlider).SetRange(0, 90);

@@ -30,7 +30,7 @@ constexpr Text insertsField{
     21769,
     L"Insert field\nDisplays the Field dialog box, where a field can be inserted as all or part "
     L"of the attribute value."};
-constexpr Text opensEditor{7104001, L"Opens the multiline editor"};
+constexpr Text opensEditor{0, L"Opens the multiline editor"};
 
 enum Control {
   kInvisibleBox = 1022,

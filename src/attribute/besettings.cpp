@@ -6,7 +6,7 @@ namespace {
 
 class CKvBesettingsCmd final : public RxCommand {
   int execute() override {
-    kvedPrompt(Text{8800021, L"\nThere are no settings for the block editor."});
+    kvedPrompt(Text{0, L"\nThere are no settings for the block editor."});
     return RTNORM;
   }
 };

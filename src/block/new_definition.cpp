@@ -92,7 +92,7 @@ static void describe(OdDbBlockTableRecord& block, const OdString& description) {
 
 bool leaveViewports(OdDbObjectIdArray& ids) {
   const size_t left = std::erase_if(ids, [](OdDbObjectId id) { return id.objectClass() == OdDbViewport::desc(); });
-  if (left) kvedPrompt(Text{8800112, L"\nViewports cannot be moved to another layout."});
+  if (left) kvedPrompt(Text{0, L"\nViewports cannot be moved to another layout."});
   return !left || !ids.isEmpty();
 }
 

@@ -52,6 +52,6 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
 }
 
 void warnTruncatedFile(const OdString& path, int objects) {
-  kvutPrintf(Text{7134001, L"\n%s is damaged or incomplete. Objects imported before the damaged part: %d."},
+  kvutPrintf(Text{0, L"\n%s is damaged or incomplete. Objects imported before the damaged part: %d."},
              displayedPath(path), objects);
 }

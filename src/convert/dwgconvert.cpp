@@ -176,7 +176,7 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   std::string bytes;
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   if (!readFile(dialog.GetData(0), bytes)) {
-    KvUiMessageBox(nullptr, formatText(Text{7113001, L"%s cannot be read."}, displayedPath(dialog.GetData(0))).c_str(),
+    KvUiMessageBox(nullptr, formatText(Text{0, L"%s cannot be read."}, displayedPath(dialog.GetData(0))).c_str(),
                    MB_ICONEXCLAMATION);
     return;
   }

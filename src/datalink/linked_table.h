@@ -6,7 +6,7 @@
 #include "tables/table.h"
 
 constexpr int mostTableCells = 1000000;
-constexpr Text tooManyCells{8800116, L"\n%s has too many cells for a table."};
+constexpr Text tooManyCells{0, L"\n%s has too many cells for a table."};
 
 // Not yet in the drawing; null if the workbook can't be read.
 std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record);

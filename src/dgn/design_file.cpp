@@ -15,7 +15,7 @@
 namespace {
 
 constexpr Text ownUnit{52546, L"Custom"};
-constexpr Text notSupported{8800119, L"%s is not a DGN file of version 7. Other versions are not supported."};
+constexpr Text notSupported{0, L"%s is not a DGN file of version 7. Other versions are not supported."};
 
 uint8_t byteOf(const std::string& bytes, size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0; }
 int wordOf(const std::string& bytes, size_t at) { return byteOf(bytes, at) | byteOf(bytes, at + 1) << 8; }

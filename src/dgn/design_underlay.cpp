@@ -20,9 +20,9 @@ double designUnitsHere(const DesignFile& file, bool masterUnits) {
 }
 
 void printLeftOut(const OdString& path, const DgnLeftOut& leftOut, const OdDbDatabase& made) {
-  if (leftOut.elements) kvutPrintf(Text{8800121, L"\n%d elements of unknown kinds were left out."}, leftOut.elements);
+  if (leftOut.elements) kvutPrintf(Text{0, L"\n%d elements of unknown kinds were left out."}, leftOut.elements);
   if (leftOut.references)
-    kvutPrintf(Text{8800122, L"\nReferences of the file to %d other files were left out."}, leftOut.references);
+    kvutPrintf(Text{0, L"\nReferences of the file to %d other files were left out."}, leftOut.references);
   if (!leftOut.isCutOff) return;
   int count = 0;
   for ([[maybe_unused]] OdDbObjectId id : open<OdDbBlockTableRecord>(made.getModelSpaceId())->newIterator()) ++count;

@@ -196,7 +196,7 @@ HostStatus PropertyList::ask() {
 HostStatus PropertyList::colorOption() {
   OdCmColor color;
   color.setColorMethod(OdCmColor::kNone);
-  if (!kvedSetColorPrompt(formatText(Text{7134030, L"\nNew color <%s>: "}, color_.text()), color, true)) return RTCAN;
+  if (!kvedSetColorPrompt(formatText(Text{0, L"\nNew color <%s>: "}, color_.text()), color, true)) return RTCAN;
   if (color.isNone()) return RTNONE;
   color_.choose(colorInWords(color), [color](OdDbEntity& entity) { entity.setColor(color); });
   return RTNORM;

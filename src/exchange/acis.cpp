@@ -104,14 +104,13 @@ HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& 
   BodyFaults faults;
   const bool isWritten = write(file, bodies, faults);
   if (faults.missing == int(bodies.size())) {
-    return refuse(
-        Text{7136001, L"\nNothing was written because the selected bodies are damaged or of an unknown type."});
+    return refuse(Text{0, L"\nNothing was written because the selected bodies are damaged or of an unknown type."});
   }
   const HostStatus status = reportSaved(isWritten, file);
   if (faults.missing && status == RTNORM)
-    kvutPrintf(Text{7136002, L"\nBodies of unknown or damaged shape, missing in the file: %d."}, faults.missing);
+    kvutPrintf(Text{0, L"\nBodies of unknown or damaged shape, missing in the file: %d."}, faults.missing);
   if (faults.inexact && status == RTNORM)
-    kvutPrintf(Text{7136003, L"\nBodies whose triangles in the file differ from their shape: %d."}, faults.inexact);
+    kvutPrintf(Text{0, L"\nBodies whose triangles in the file differ from their shape: %d."}, faults.inexact);
   if (faults.rounded && status == RTNORM)
     kvutPrintf(Text{0,
                     L"\nBodies too far from the origin to be exported accurately: %d. Move them closer to 0,0,0 and "

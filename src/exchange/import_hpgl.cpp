@@ -28,13 +28,13 @@ constexpr Text filters{52800, L"PLT files|*.plt|All files|*.*||"};
 constexpr Text cantOpen{49013, L"The file cannot be opened."};
 constexpr Text askPenSettings{49004, L"\nUse the colors and widths of the plot pens? [Yes/No] <Yes>: "};
 constexpr Text askPoint{49005, L"\nSpecify insertion point <0,0,0>: "},
-    labelsLeftOut{9900004, L"\nLabels left out, since only lines are imported: %d."},
-    shapesLeftOut{8400001, L"\nArcs, circles and rectangles left out, since only lines are imported: %d."},
+    labelsLeftOut{0, L"\nLabels left out, since only lines are imported: %d."},
+    shapesLeftOut{0, L"\nArcs, circles and rectangles left out, since only lines are imported: %d."},
     askScale{49006, L"\nSpecify scale factor <1>: "};
 constexpr Text badPolyline{49002, L"\nInvalid character in encoded polyline data."};
 constexpr Text badData{49003, L"\nInvalid data: %s"}, cutOff{49007, L"\nUnexpected end of data in a number."};
-constexpr Text nothingDrawn{8800136, L"\nThe file does not contain a drawing.\n"},
-    noBlock{8800137, L"\nThe block %s cannot be made.\n"};
+constexpr Text nothingDrawn{0, L"\nThe file does not contain a drawing.\n"},
+    noBlock{0, L"\nThe block %s cannot be made.\n"};
 
 // Colour table for matching the pens of plot files.
 using Rgb = std::array<int, 3>;

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr Text askFile{8800138, L"\nEnter file name <%s>: "};
+constexpr Text askFile{0, L"\nEnter file name <%s>: "};
 
 HostStatus fileFromDialog(const OdString& title, const CNavFilterArray& filters, const OdString& offered,
                           OdString& path, int& chosen) {
@@ -70,7 +70,7 @@ OdString folderOfDrawing() { return shortVariable(L"DWGTITLED") ? folderForNewFi
 
 HostStatus reportSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
   if (!written) return refuse(L"\n%s", writingFailed(path));
-  kvutPrintf(Text{9300120, L"\nSaved as %s"}, displayedPath(path));
+  kvutPrintf(Text{0, L"\nSaved as %s"}, displayedPath(path));
   if (seen.isEmpty()) return RTNORM;
   std::unordered_set<OdDbObjectId> missing(seen.begin(), seen.end());
   visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()), [&](OdDbObjectId id) {
@@ -78,6 +78,6 @@ HostStatus reportSaved(bool written, const OdString& path, const OdDbObjectIdArr
     return true;
   });
   if (!missing.empty())
-    kvutPrintf(Text{8800139, L"\nObjects outside the view, missing in the file: %d."}, int(missing.size()));
+    kvutPrintf(Text{0, L"\nObjects outside the view, missing in the file: %d."}, int(missing.size()));
   return RTNORM;
 }

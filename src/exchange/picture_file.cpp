@@ -93,7 +93,7 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
     if (folderEnd == name.npos) return take(folder + name, extension, file);
     if (pathExists(name.substr(0, folderEnd + 1))) return take(name, extension, file);
     if (shortVariable(L"FILEDIA") == 0) {
-      return refuse(Text{8800140, L"\nCannot find the folder \"%s\"."}, name.substr(0, folderEnd + 1));
+      return refuse(Text{0, L"\nCannot find the folder \"%s\"."}, name.substr(0, folderEnd + 1));
     }
   }
 }

@@ -9,7 +9,7 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& picked);
 // The faces or edges at the picked point.
 OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type);
 std::vector<int> numbersOf(const OdArray<OdDbFullSubentPath>& parts);  // indexes for the modeller, from 0
-constexpr Text cannotRound{8700006, L"\nThe edges cannot be rounded by so much; the solid stays as it was."};
+constexpr Text cannotRound{0, L"\nThe edges cannot be rounded by so much; the solid stays as it was."};
 HostStatus askFilletRadius();  // sets FILLETRAD; Enter keeps it
 
 // RAII guard: highlights faces or edges of solids.

@@ -18,7 +18,7 @@
 #include "prompts/prompts.h"
 
 static constexpr Text wrongFile{41275, L"\nInvalid or unsupported image file.\n"},
-    isCutOff{7134002, L"\n%s is damaged or incomplete. Part of the image is missing."};
+    isCutOff{0, L"\n%s is damaged or incomplete. Part of the image is missing."};
 
 OdDbObjectId imageDefinitionNamed(const OdString& name) {
   const auto dictionary = open<OdDbDictionary>(OdDbRasterImageDef::imageDictionary(curDatabase()));

@@ -20,7 +20,7 @@ HostStatus launchBrowser(OdString address, bool (*open)(const OdString&)) {
   address.trim(L"\" ");
   if (!address.empty() && address.find(L"://") == address.npos) address = L"http://" + address;
   if (open(address)) return RTNORM;
-  kvedAlert(formatText(Text{8800107, L"\n%s cannot be opened."}, address).trim());
+  kvedAlert(formatText(Text{0, L"\n%s cannot be opened."}, address).trim());
   return RTERROR;
 }
 

@@ -25,14 +25,12 @@
 
 namespace {
 
-constexpr Text ofReference{7120001, L"Layer \"%s\" belongs to an external reference and cannot be renamed."};
-constexpr Text noName{7120002, L"\"%s\" is not a valid layer name."},
-    isTaken{7120003, L"A layer named \"%s\" already exists."};
+constexpr Text ofReference{0, L"Layer \"%s\" belongs to an external reference and cannot be renamed."};
+constexpr Text noName{0, L"\"%s\" is not a valid layer name."}, isTaken{0, L"A layer named \"%s\" already exists."};
 constexpr Text askKeep{0, L"Keep the layer changes?"};
-constexpr Text keepsName{7120004, L"Layer \"%s\" cannot be renamed."};
+constexpr Text keepsName{0, L"Layer \"%s\" cannot be renamed."};
 constexpr Text someStay{
-    7120005,
-    L"Layer \"0\", the current layer, layers with objects and those of external references cannot be deleted."};
+    0, L"Layer \"0\", the current layer, layers with objects and those of external references cannot be deleted."};
 
 class LayersDialog final : public CKvUiDialog {
  public:
@@ -187,7 +185,7 @@ bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
     return false;
   };
   const auto other = curDatabase()->getLayerTable()->getAt(name);
-  if (layer.layerName == L"0") return refuse(Text{8800144, L"Layer \"0\" cannot be renamed."});
+  if (layer.layerName == L"0") return refuse(Text{0, L"Layer \"0\" cannot be renamed."});
   if (referenceBehind(*curDatabase(), layer.layerName)) return refuse(formatText(ofReference, layer.layerName));
   if (!isValidSymbolName(name)) return refuse(formatText(noName, name));
   if (other && other != layer.layer) return refuse(formatText(isTaken, name));

@@ -40,8 +40,7 @@ static bool askValidName(const OdString& prompt, OdString& name) {
 }
 
 static bool refuseDependent(const OdDbLayerTableRecord& layer) {
-  if (layer.isDependent())
-    kvutPrintf(Text{8800146, L"\nLayer \"%s\" belongs to an external reference.\n"}, layer.getName());
+  if (layer.isDependent()) kvutPrintf(Text{0, L"\nLayer \"%s\" belongs to an external reference.\n"}, layer.getName());
   return layer.isDependent();
 }
 

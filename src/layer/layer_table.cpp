@@ -35,7 +35,7 @@ constexpr struct {
 } columns[] = {
     {{25331, L"Name"}, 190, 0, false, 0, 0},
     {{28000, L"On"}, 50, LayerInState::kOff, false, 329, 330},
-    {{8600001, L"Frozen"}, 60, LayerInState::kFrozen, true, 332, 331, {25334, L"Frozen in all viewports"}},
+    {{0, L"Frozen"}, 60, LayerInState::kFrozen, true, 332, 331, {25334, L"Frozen in all viewports"}},
     {{25335, L"Locked"}, 60, LayerInState::kLocked, true, 334, 333},
     {{25336, L"Color"}, 95, 0, false, 0, 0},
     {{25337, L"Linetype"}, 110, 0, false, 0, 0},
@@ -43,7 +43,7 @@ constexpr struct {
     {{40127, L"Transparency"}, 95, 0, false, 0, 0},
     {{25339, L"Plot style"}, 85, 0, false, 0, 0},
     {{25340, L"Plot"}, 50, LayerInState::kPlottable, true, 339, 340},
-    {{8600002, L"New VP"}, 65, LayerInState::kNewViewports, true, 337, 338, {25341, L"Frozen in new viewports"}},
+    {{0, L"New VP"}, 65, LayerInState::kNewViewports, true, 337, 338, {25341, L"Frozen in new viewports"}},
     {{0, L"This VP"}, 65, LayerInState::kThisViewport, true, 337, 338, {0, L"Frozen in the current viewport"}}};
 constexpr int otherLayer = 327, currentLayer = 328;
 

@@ -179,7 +179,7 @@ int CKvLayisoCmd::execute() {
   OdDbDatabase* database = curDatabase();
   const int before = others.get();
   kvutPrintf(settingsNow, before == kLock ? lockLayers : hideLayers,
-             OdString(before == kLock ? Text{7112008, L"fade"} : Text{7112009, L"Viewports"}),
+             OdString(before == kLock ? Text{0, L"fade"} : Text{0, L"Viewports"}),
              before == kLock  ? formatText(L"%d", shortVariable(L"LAYLOCKFADECTL"))
              : before == kOff ? OdString(noFreezeDefault)
                               : OdString(inViewport));

@@ -99,7 +99,7 @@ HostStatus readTemplate(const OdString& path, bool withDialog) {
   OdDbDatabase source(false, true);
   OdString problem;
   if (readDrawingFile(source, path, &problem) != eOk) {
-    return refuse(Text{8800148, L"\n%s cannot be read%s"}, fileName(path), problem.empty() ? L"." : L": " + problem);
+    return refuse(Text{0, L"\n%s cannot be read%s"}, fileName(path), problem.empty() ? L"." : L": " + problem);
   }
   const MissingParts missing = missingPartsOf(*curDatabase());
   const HostStatus status =

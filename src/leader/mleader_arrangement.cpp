@@ -41,7 +41,7 @@ static OdDbObjectIdArray largestGroup(const OdDbObjectIdArray& ids) {
   return largest == groups.end() ? OdDbObjectIdArray() : largest->second;
 }
 
-static constexpr Text noMultileader{8800151, L"\nNo multileader that fits is among these objects."};
+static constexpr Text noMultileader{0, L"\nNo multileader that fits is among these objects."};
 
 HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& notCoplanar, OdDbObjectIdArray& ids) {
   SelectionPrompts prompts;

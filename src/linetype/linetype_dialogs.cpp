@@ -98,9 +98,9 @@ class LoadLinetypesDialog final : public CKvUiDialog {
 
 // ---- Linetype manager, without linetypes of external references
 
-constexpr Text badScale{8800153, L"The scale must be greater than 0."};
-constexpr Text badName{7120006, L"This linetype name is not valid or already in use."};
-constexpr Text isNeeded{7120007, L"The linetype cannot be deleted because it is in use, current or built in."};
+constexpr Text badScale{0, L"The scale must be greater than 0."};
+constexpr Text badName{0, L"This linetype name is not valid or already in use."};
+constexpr Text isNeeded{0, L"The linetype cannot be deleted because it is in use, current or built in."};
 
 class LinetypeManager final : public CKvUiDialog {
  public:

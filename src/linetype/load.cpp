@@ -58,7 +58,7 @@ bool reportDamage(const OdString& path) {
   std::string text;
   if (fileExists(withExtension(path, L".shx")) || !readFile(source, text)) return false;
   const int line = damagedLineOfShapes(text);
-  if (line) kvutPrintf(Text{8800154, L"\nLine %d of %s is damaged; nothing was loaded."}, line, displayedPath(source));
+  if (line) kvutPrintf(Text{0, L"\nLine %d of %s is damaged; nothing was loaded."}, line, displayedPath(source));
   return line != 0;
 }
 
@@ -68,7 +68,7 @@ int CKvLoadCmd::execute() {
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (reportDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
-  return refuse(Text{8800155, L"\n%s holds no shapes."}, displayedPath(path));
+  return refuse(Text{0, L"\n%s holds no shapes."}, displayedPath(path));
 }
 
 REGISTER_COMMAND(CKvLoadCmd);

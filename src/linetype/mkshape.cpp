@@ -175,9 +175,8 @@ int CKvMkshapeCmd::execute() {
   const ShapeCode code = encodeShape(ways, resolution);
   kvutPrintf(done);
   if (code.bytes >= kMostShapeBytes) {
-    kvutPrintf(
-        Text{8800156, L"\nThe shape needs %d bytes; %d are possible. A lower resolution or fewer objects need less."},
-        code.bytes, kMostShapeBytes);
+    kvutPrintf(Text{0, L"\nThe shape needs %d bytes; %d are possible. A lower resolution or fewer objects need less."},
+               code.bytes, kMostShapeBytes);
     return RTERROR;
   }
   kvutPrintf(writing);

@@ -27,7 +27,7 @@ OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
 bool refuseHugeMesh(double vertices) {
   constexpr double most = 1e6;
   if (vertices <= most) return false;
-  kvutPrintf(Text{8800157, L"\nThe mesh would have more than a million vertices. Lower SURFTAB1 or SURFTAB2."});
+  kvutPrintf(Text{0, L"\nThe mesh would have more than a million vertices. Lower SURFTAB1 or SURFTAB2."});
   return true;
 }
 

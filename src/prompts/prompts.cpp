@@ -13,7 +13,7 @@
 #include "windows/replaced_file.h"
 
 namespace {
-constexpr Text yesOrNo{25434, L"%s [Yes/No] <%s>: "}, usuallyYes{7111001, L"Yes"}, usuallyNo{7111002, L"No"};
+constexpr Text yesOrNo{25434, L"%s [Yes/No] <%s>: "}, usuallyYes{0, L"Yes"}, usuallyNo{0, L"No"};
 constexpr Text answerYesOrNo{25463, L"\nPlease answer Yes or No.\n"};
 constexpr Text askReplace{23452, L"\n%s already exists. Replace it? [Yes/No] <No>: "};
 constexpr Text toolReplaces{0, L"The imported tool will replace this file:\n%s"};

@@ -109,8 +109,8 @@ bool refuseLocked(const OdDbObjectIdArray& ids) {
 }
 
 void reportRefusal(bool bySome) {
-  constexpr Text palette{23602, L"Properties"}, refused{8800159, L"This value is not valid. Nothing was changed."},
-      refusedBySome{8800160, L"This value is not valid for some of the objects. They were not changed."};
+  constexpr Text palette{23602, L"Properties"}, refused{0, L"This value is not valid. Nothing was changed."},
+      refusedBySome{0, L"This value is not valid for some of the objects. They were not changed."};
   KvUiMessageBox(palette, bySome ? refusedBySome : refused, MB_ICONEXCLAMATION);
 }
 

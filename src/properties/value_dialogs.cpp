@@ -122,7 +122,7 @@ class MaskDialog final : public CKvUiDialog {
 
  private:
   enum { kOn = 101, kFactor = 102, kBackground = 103, kColor = 104 };
-  static constexpr Text badFactor{8800161, L"The factor must be a number from 1 to 5."};
+  static constexpr Text badFactor{0, L"The factor must be a number from 1 to 5."};
 
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kColor, colors_); }
   BOOL OnInitDialog() override {

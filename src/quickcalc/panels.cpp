@@ -208,7 +208,7 @@ constexpr Text unitNames[] = {
 constexpr int usualUnits[] = {4, 1, 5, 4};
 constexpr Text cannotConvert{25186,
                              L"Cannot run CVUNIT(value,from_units,to_units). Check the arguments and their format."},
-    notFromDrawing{7112007, L"What is picked in the drawing cannot be converted here. Work it out above first."};
+    notFromDrawing{0, L"What is picked in the drawing cannot be converted here. Work it out above first."};
 
 std::vector<OdString> unitsOf(int kind) {
   std::vector<OdString> names;

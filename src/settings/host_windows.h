@@ -2,4 +2,4 @@
 #pragma once
 #include "core/translation.h"
 
-constexpr Text notAvailable{2917501, L"\n%s is not available in this program."};  // %s is the command, e.g. "RIBBON"
+constexpr Text notAvailable{0, L"\n%s is not available in this program."};  // %s is the command, e.g. "RIBBON"

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr Text invalid{22113, L"Enter a size above 0."}, noMark{8510001, L"Choose a point style."},
+constexpr Text invalid{22113, L"Enter a size above 0."}, noMark{0, L"Choose a point style."},
     unitsText{22114, L"Units"};
 
 enum Control { kSize = 204, kUnit = 239, kRelative = 240, kAbsolute = 241, kMessage = 242, kGrid = 243 };

@@ -53,7 +53,7 @@ OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const 
 }
 
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
-  if (!body) return refuse(Text{8800168, L"\nA solid of this size cannot be created."});
+  if (!body) return refuse(Text{0, L"\nA solid of this size cannot be created."});
   body->setDatabaseDefaults();
   if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
   if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;

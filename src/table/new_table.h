@@ -44,4 +44,4 @@ constexpr int kMostCells = 1'000'000;  // upper limit
 inline bool reaches(int rows, int columns, int count) {
   return rows >= count || columns >= count || int64_t(rows) * columns >= count;
 }
-constexpr Text tooLarge{8800171, L"\nThe table would have too many cells."};
+constexpr Text tooLarge{0, L"\nThe table would have too many cells."};

@@ -132,7 +132,7 @@ OdString YbTcToolSettings::text() const {
 }
 
 void YbTcToolSettings::apply() const {
-  constexpr Text lacksIt{7123001, L"\n\"%s\" cannot be used in this drawing. The current setting was not changed."};
+  constexpr Text lacksIt{0, L"\n\"%s\" cannot be used in this drawing. The current setting was not changed."};
   const auto set = [](VariableName variable, const OdString& value) {
     return value.empty() || lmutads::setVar(variable, value) == RTNORM;
   };

@@ -282,8 +282,8 @@ void YbTcScheme::loadCatalogFile() {
       if (fileExists(file)) {
         const OdString kept = keptCopy(file);
         if (!kept.empty())
-          kvutPrintf(Text{8800180, L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n"},
-                     displayedPath(file), displayedPath(kept));
+          kvutPrintf(Text{0, L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n"}, displayedPath(file),
+                     displayedPath(kept));
       }
     }
   }
@@ -314,7 +314,7 @@ bool YbTcScheme::saveCatalogFile() {
     if (isWritten) noteSaved(file);
   }
   if (!isWritten && !std::exchange(hasReportedError_, true)) {
-    kvutPrintf(Text{8800181, L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n"},
+    kvutPrintf(Text{0, L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n"},
                displayedPath(file));
   }
   if (isWritten) hasReportedError_ = false;

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr Text needsMacro{8800182, L"A command tool needs a name and a macro."};
+constexpr Text needsMacro{0, L"A command tool needs a name and a macro."};
 
 class YbTcToolPropertyDlg final : public CKvUiDialog {
  public:

@@ -234,8 +234,7 @@ HostStatus sendFiles(const SheetSetTransmittalRequest* request) {
   };
   const bool isSent = setup.sendsMail && sendMail();
   if (!isSent) kvutPrintf(made, package);
-  if (setup.sendsMail && !isSent)
-    kvutPrintf(Text{8800183, L"\nThe package was not sent because no mail program was found."});
+  if (setup.sendsMail && !isSent) kvutPrintf(Text{0, L"\nThe package was not sent because no mail program was found."});
   return RTNORM;
 }
 

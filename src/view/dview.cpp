@@ -6,9 +6,8 @@ namespace {
 class CDviewCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"DviewCmd"; }
   int execute() override {
-    kvutPrintf(
-        Text{8800192,
-             L"\nDVIEW is not available. Use VPOINT, or drag with Shift and the mouse wheel, to rotate the view.\n"});
+    kvutPrintf(Text{
+        0, L"\nDVIEW is not available. Use VPOINT, or drag with Shift and the mouse wheel, to rotate the view.\n"});
     return RTNORM;
   }
 };

@@ -457,7 +457,7 @@ void CXrefPanelDlg::unload() {
   palette_.change([&] {
     for (const XrefTreeNode* node : palette_.selected()) {
       if (unloadReference(*node) == eOnLockedLayer) {
-        kvutPrintf(Text{8800194, L"\n\"%s\" was not unloaded: it is on a locked layer.\n"}, node->fullName);
+        kvutPrintf(Text{0, L"\n\"%s\" was not unloaded: it is on a locked layer.\n"}, node->fullName);
       }
     }
   });

@@ -168,9 +168,9 @@ OdResult bindReference(const XrefTreeNode& reference, bool insert) {
   if (reference.kind == kDrawing) return kvedXrefBind(reference.name, insert);
   if (reference.kind != kDgn || reference.isNested) return eNotApplicable;
   const OdResult result = bindDesignUnderlay(reference.objectId, reference.name);
-  if (result == eDuplicateKey) kvutPrintf(Text{8800195, L"\nA block named \"%s\" already exists."}, reference.name);
+  if (result == eDuplicateKey) kvutPrintf(Text{0, L"\nA block named \"%s\" already exists."}, reference.name);
   if (result && result != eDuplicateKey)
-    refuse(Text{8800196, L"\n\"%s\" cannot be bound: its file cannot be read."}, reference.name);
+    refuse(Text{0, L"\n\"%s\" cannot be bound: its file cannot be read."}, reference.name);
   return result;
 }
 

@@ -190,7 +190,7 @@ void CKvSubXRefCmd::bind() {
       ++at;
       continue;
     }
-    kvutPrintf(Text{8800197, L"\n\"%s\" cannot be bound: another reference shows it."}, at->name);
+    kvutPrintf(Text{0, L"\n\"%s\" cannot be bound: another reference shows it."}, at->name);
     selected_.erase(at);
     at = selected_.begin();  // restart, as references within this one can't be bound either
   }

@@ -44,7 +44,7 @@ static void recallUnloaded(const std::vector<OdDbObjectId>& references) {
 // ---- The file ----
 
 static void reportUnreadable(const OdString& path, const OdString& why) {
-  reportFailure(formatText(Text{7120116, L"%s cannot be read: %s"}, displayedPath(path), why));
+  reportFailure(formatText(Text{0, L"%s cannot be read: %s"}, displayedPath(path), why));
 }
 static void reportCircularReference(const OdString& name, const OdDbDatabase& drawing) {
   kvutPrintf(Text{0, L"\nThe circular reference \"%s\" in %s was ignored."}, name, fileName(drawing.getFilename()));
