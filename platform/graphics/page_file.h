@@ -1,5 +1,6 @@
-// Files whose pages can be attached to a drawing as underlays: PDF files and design files (.dgn). Sandboxed helper
-// programs read and draw them, so that a damaged file can't crash this program.
+// Files whose pages can be attached to a drawing as underlays: PDF files, published plots (.dwf, .dwfx) and design
+// files
+// (.dgn). Sandboxed helper programs read and draw them, so that a damaged file can't crash this program.
 //
 //   const std::shared_ptr<const PageFile> file = openPages(pdfReader, path);
 //   Pixels picture(800, 600);
@@ -18,8 +19,9 @@ struct Pixels;
 // One page of the file.
 struct UnderlayItem {
   OdString name;
-  OdGePoint2d least, most;  // extents in the page's own units
-  int units = 1;            // INSUNITS code
+  OdGePoint2d least, most;             // extents in the page's own units
+  int units = 1;                       // INSUNITS code
+  std::vector<OdString> otherNames{};  // by which drawings of other programs may refer to it
 };
 
 struct PageLook {
@@ -69,7 +71,7 @@ class PageFile {
 };
 
 // Names of the helper programs.
-constexpr char pdfReader[] = "pdfpages", designReader[] = "designpages";
+constexpr char pdfReader[] = "pdfpages", designReader[] = "designpages", plotReader[] = "plotpages";
 // Returns null if the file can't be read or needs another password. Files that are already open are shared.
 std::shared_ptr<const PageFile> openPages(const char* reader, const OdString& path, const OdString& password = {});
 

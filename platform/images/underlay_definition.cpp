@@ -47,7 +47,6 @@ OdString OdDbUnderlayDefinition::foundFile() const {
 OdResult OdDbUnderlayDefinition::load(const OdString& password) {
   // Also if the file is missing, so that the underlay appears once the file is back.
   if (!loaded_) change(loaded_, true);
-  if (!reader()) return eNotApplicable;
   const OdString path = foundFile();
   if (path.empty()) return eFileNotFound;
   const auto read = openFile(path, password);
@@ -80,11 +79,11 @@ static constexpr int notAgain = -1;  // the file exists, but is damaged or has a
 bool OdDbUnderlayDefinition::isComing() const {
   if (!screen() && !areBackgroundPagesOn()) return false;
   const BackgroundPages withoutIt;
-  return !file() && loaded_ && reader() && triedIn_ != notAgain && triedIn_ != searchRound();
+  return !file() && loaded_ && triedIn_ != notAgain && triedIn_ != searchRound();
 }
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
-  if (!loaded_ || !reader()) return nullptr;
+  if (!loaded_) return nullptr;
   if (file_ || triedIn_ == notAgain || triedIn_ == searchRound()) return file_;
   const OdString path = foundFile();
   if (!path.empty() && areBackgroundPagesOn() && !arePagesAtHand(reader(), path)) return nullptr;
@@ -106,8 +105,11 @@ int OdDbUnderlayDefinition::page() const {
   const auto read = file();
   if (!read) return -1;
   const std::vector<UnderlayItem>& all = read->pages();
-  const auto at =
-      std::ranges::find_if(all, [&](const UnderlayItem& item) { return equalNoCase(item.name, itemName_); });
+  auto at = std::ranges::find_if(all, [&](const UnderlayItem& item) { return equalNoCase(item.name, itemName_); });
+  if (at == all.end())
+    at = std::ranges::find_if(all, [&](const UnderlayItem& item) {
+      return std::ranges::any_of(item.otherNames, [&](const OdString& name) { return equalNoCase(name, itemName_); });
+    });
   return at == all.end() ? -1 : int(at - all.begin());
 }
 
@@ -127,6 +129,11 @@ OdGePoint2d OdDbUnderlayDefinition::pageSize() const {
   UnderlayItem item;
   if (getUnderlayItem(item)) return item.most;
   return seen_.x > 0 && seen_.y > 0 ? seen_.convert2d() : OdGePoint2d(8.5, 11);
+}
+
+int OdDbUnderlayDefinition::pageUnits() const {
+  UnderlayItem item;
+  return getUnderlayItem(item) || !isSeen() ? item.units : int(seen_.z);
 }
 
 void OdDbUnderlayDefinition::followNews() const {

@@ -1,6 +1,5 @@
 // Pages of other files (PDF, DGN, DWF) that a drawing shows as underlays. Each definition is one page, sheet or model;
-// the definitions of each file type are in a dictionary of their own. DWF files can't be read: their definitions are
-// only preserved.
+// the definitions of each file type are in a dictionary of their own.
 #pragma once
 #include <memory>
 #include <set>
@@ -21,8 +20,8 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdString part() const override { return itemName_; }
   OdResult setItemName(const OdString& name);
 
-  // Returns eFileNotFound; eInvalidInput for an unreadable file; eNotApplicable for an unsupported file type;
-  // eKeyNotFound if there is no such page. Without a page name checks only the file.
+  // Returns eFileNotFound; eInvalidInput for an unreadable file; eKeyNotFound if there is no such page. Without a page
+  // name checks only the file.
   OdResult load(const OdString& password = {});
   void unload();
   bool isLoaded() const override { return loaded_; }
@@ -31,6 +30,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   // Size of the page as last read, even if the file is missing now; a default size if it was never read.
   OdGePoint2d pageStart() const;  // lower left corner, which isn't always 0,0 in design files
   OdGePoint2d pageSize() const;   // upper right corner
+  int pageUnits() const;          // INSUNITS code
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -46,8 +46,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
 
  protected:
   OdDbUnderlayDefinition() = default;
-  // Name of the program that reads these files; null if unsupported.
-  virtual const char* reader() const { return nullptr; }
+  virtual const char* reader() const = 0;  // name of the program that reads these files
   void subClose() override;
 
  private:
@@ -71,6 +70,8 @@ class OdDbPdfDefinition : public OdDbUnderlayDefinition {
 };
 class OdDbDwfDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbDwfDefinition, OdDbUnderlayDefinition)
+ protected:
+  const char* reader() const override { return plotReader; }
 };
 class OdDbDgnDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbDgnDefinition, OdDbUnderlayDefinition)

@@ -38,9 +38,11 @@ OdResult OdDbUnderlayReference::setPosition(const OdGePoint3d& position) {
   return eOk;
 }
 double OdDbUnderlayReference::realSize() const {
-  if (!database() || !castTo<OdDbPdfReference>(this)) return 1;
+  const auto definition = open<OdDbUnderlayDefinition>(definition_);
+  if (!database() || !definition || castTo<OdDbDgnReference>(this)) return 1;
   const bool isOnLayout = blockId() == database()->getPaperSpaceId();
-  return oddbGetUnitsConversion(OdDb::kUnitsInches, isOnLayout ? layoutUnit(*database()) : database()->insunits());
+  return oddbGetUnitsConversion(OdDb::UnitsValue(definition->pageUnits()),
+                                isOnLayout ? layoutUnit(*database()) : database()->insunits());
 }
 OdResult OdDbUnderlayReference::setScaleFactors(const OdGeScale3d& scale) {
   if (!scale.sx || !scale.sy || !scale.sz) return eInvalidInput;

@@ -19,7 +19,7 @@ class OdDbUnderlayReference : public OdDbEntity {
   const OdGePoint3d& position() const { return position_; }
   OdResult setPosition(const OdGePoint3d& position);
   const OdGeScale3d& scaleFactors() const { return scale_; }
-  // The scale factor at which the page has its real size: pages of PDF files are measured in inches.
+  // The scale factor at which the page has its real size: pages are measured in inches or millimetres.
   double realSize() const;
   OdResult setScaleFactors(const OdGeScale3d& scale);
   double rotation() const { return rotation_; }  // within the plane of the normal

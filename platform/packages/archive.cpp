@@ -49,14 +49,24 @@ bool Archive::failed(std::wstring_view why) {
 }
 
 bool Archive::open(std::wstring_view path, const OdString& password) {
+  if (!fileExists(path)) return take(nullptr, {}) || failed(reason(ZIP_ER_NOENT));
+  int code = 0;
+  return take(ZIP(zip_open)(nativePath(path).c_str(), ZIP_RDONLY, &code), password) || failed(reason(code));
+}
+
+bool Archive::openInMemory(std::string_view bytes, const OdString& password) {
+  zip_source_t* const source = ZIP(zip_source_buffer_create)(bytes.data(), bytes.size(), 0, nullptr);
+  zip_t* const opened = source ? ZIP(zip_open_from_source)(source, ZIP_RDONLY, nullptr) : nullptr;
+  if (source && !opened) ZIP(zip_source_free)(source);
+  return take(opened, password) || failed(reason(ZIP_ER_NOZIP));
+}
+
+bool Archive::take(zip* archive, const OdString& password) {
   if (archive_) ZIP(zip_discard)(archive_);
-  archive_ = nullptr;
+  archive_ = archive;
   names_.clear();
   places_.clear();
-  if (!fileExists(path)) return failed(reason(ZIP_ER_NOENT));
-  int code = 0;
-  archive_ = ZIP(zip_open)(nativePath(path).c_str(), ZIP_RDONLY, &code);
-  if (!archive_) return failed(reason(code));
+  if (!archive_) return false;
   if (!password.empty()) ZIP(zip_set_default_password)(archive_, utf8(password).c_str());
   for (zip_int64_t i = 0; i < ZIP(zip_get_num_entries)(archive_, 0); ++i) {
     const char* name = ZIP(zip_get_name)(archive_, zip_uint64_t(i), ZIP_FL_ENC_GUESS);
@@ -85,6 +95,13 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   if (count > 0 && isEscTyped()) return failed(cancelled);
   if (bytes.size() > limit) return failed(Text{0, L"The file in the archive is too large."});
   return (count == 0 && code == 0) || failed(Text{0, L"The archive is damaged, or the password is wrong."});
+}
+
+bool Archive::isEncrypted(std::wstring_view name) const {
+  const auto place = places_.find(name);
+  zip_stat_t facts;
+  return place != places_.end() && ZIP(zip_stat_index)(archive_, place->second, 0, &facts) == 0 &&
+         facts.valid & ZIP_STAT_ENCRYPTION_METHOD && facts.encryption_method != ZIP_EM_NONE;
 }
 
 // ---- Writing ----

@@ -29,13 +29,16 @@ class Archive {
   Archive(const Archive&) = delete;
 
   bool open(std::wstring_view path, const OdString& password = {});
-  const std::vector<OdString>& names() const { return names_; }  // files only, in the order of the archive
+  bool openInMemory(std::string_view bytes, const OdString& password = {});  // `bytes` must outlive the archive
+  const std::vector<OdString>& names() const { return names_; }              // files only, in the order of the archive
   // Fails if the entry is larger than `limit`, as the sizes stated in an archive can't be trusted.
   bool read(std::wstring_view name, std::string& bytes, uint64_t limit = uint64_t(1) << 30);
+  bool isEncrypted(std::wstring_view name) const;
   const OdString& error() const { return error_; }
 
  private:
   bool failed(std::wstring_view why);
+  bool take(zip* archive, const OdString& password);
 
   zip* archive_ = nullptr;
   std::vector<OdString> names_;

@@ -1,8 +1,10 @@
-// Dialog to attach pages of PDF files and models of design files.
+// Dialog to attach pages of PDF files and published plots, and models of design files.
 #include "controls/attach_dialog.h"
 #include "app/registration.h"
 #include "app/remembered.h"
+#include "block/unit_names.h"
 #include "core/displayed_path.h"
+#include "core/units.h"
 #include "database/transactions.h"
 #include "dgn/design_file.h"
 #include "dgn/design_underlay.h"
@@ -62,6 +64,16 @@ const KindOfDialog pdf{
     L"*.Pdf",
     L"PDFATTACHCMD_DLG",
     {L"PDFATTACHCMD_VAR_PATHCOMB_INDEX", kWholePath, RememberedFor::kProgram}};
+const KindOfDialog dwf{
+    dwfUnderlays(),
+    {26496, L"Attach DWF Underlay"},
+    {26494, L"Se&lect one or more sheets from the DWF file:"},
+    {26505, L"The current drawing must be saved before a DWF underlay with a relative path can be attached. %s"},
+    {26500, L"DWF file"},
+    {52304, L"Substitute DWF Name"},
+    L"*.dwfx;*.dwf",
+    L"DWFATTACHCMD_DLG",
+    {L"DWFATTACHCMD_VAR_PATHCOMB_INDEX", kWholePath, RememberedFor::kProgram}};
 const KindOfDialog dgn{
     dgnUnderlays(),
     {52550, L"Attach DGN Underlay"},
@@ -172,11 +184,17 @@ void UnderlayAttachDialog::nameChosen() {
   name_ = underlayNameFor(of_.kind, path_);
   if (path_ == sources_[0].second) name_ = sources_[0].first.substr(0, sources_[0].first.find(L" - "));
   file_ = of_.kind.open(path_);
-  std::vector<OdString> names;
+  std::vector<OdString> names, tips;
   if (file_) {
-    for (const UnderlayItem& page : file_->pages()) names.push_back(page.name);
+    for (const UnderlayItem& page : file_->pages()) {
+      const OdGeVector2d size = page.most - page.least;
+      names.push_back(page.name);
+      tips.push_back(
+          formatText(L"%s: %s × %s", page.name, kvdbRToS(size.x, kDecimal, 2), kvdbRToS(size.y, kDecimal, 2)));
+      if (page.units) tips.back() += L" " + insertionUnitName(page.units);
+    }
   }
-  pages_.show(std::move(names), [file = file_](int page, CSize room) -> HBITMAP {
+  pages_.show(std::move(names), std::move(tips), [file = file_](int page, CSize room) -> HBITMAP {
     const OdGeVector2d size = file->pages()[size_t(page)].most - file->pages()[size_t(page)].least;
     if (!(size.x > 0) || !(size.y > 0)) return nullptr;
     const double scale = std::min(room.cx / size.x, room.cy / size.y);
@@ -235,6 +253,8 @@ static bool attachPages(const KindOfDialog& of, const OdString& path) {
 }
 
 bool attachPdfUnderlay(const OdString& path) { return attachPages(pdf, path); }
+bool attachDwfUnderlay(const OdString& path) { return attachPages(dwf, path); }
 bool attachDgnUnderlay(const OdString& path) { return attachPages(dgn, path); }
 REGISTER(attachPdfUnderlay);
+REGISTER(attachDwfUnderlay);
 REGISTER(attachDgnUnderlay);

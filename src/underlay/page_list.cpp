@@ -5,8 +5,10 @@
 
 static constexpr int cellWidth = 65, cellHeight = 77, captionHeight = 14;
 
-void PageList::show(std::vector<OdString> names, std::function<HBITMAP(int, CSize)> picture) {
+void PageList::show(std::vector<OdString> names, std::vector<OdString> tips,
+                    std::function<HBITMAP(int, CSize)> picture) {
   names_ = std::move(names);
+  tips_ = std::move(tips);
   picture_ = std::move(picture);
   pictures_.assign(names_.size(), nullptr);
   selected_.clear();
@@ -31,7 +33,7 @@ int PageList::pageAt(CPoint at) const {
 
 OdString PageList::GetToolTip(CPoint at) const {
   const int page = pageAt(at);
-  return page < 0 ? OdString() : names_[size_t(page)];
+  return page < 0 ? OdString() : tips_[size_t(page)];
 }
 
 void PageList::scrollTo(int position) {

@@ -8,8 +8,9 @@
 
 class PageList final : public CWnd {
  public:
-  // Creates thumbnails when they become visible. Initially selects the first page.
-  void show(std::vector<OdString> names, std::function<HBITMAP(int page, CSize room)> picture);
+  // Creates thumbnails when they become visible. Initially selects the first page. `tips` appear under the mouse.
+  void show(std::vector<OdString> names, std::vector<OdString> tips,
+            std::function<HBITMAP(int page, CSize room)> picture);
   const std::set<int>& selection() const { return selected_; }
   OdString GetToolTip(CPoint at) const override;
 
@@ -28,7 +29,7 @@ class PageList final : public CWnd {
   void scrollTo(int position);
   void select(int page);
 
-  std::vector<OdString> names_;
+  std::vector<OdString> names_, tips_;
   std::vector<HBITMAP> pictures_;
   std::function<HBITMAP(int, CSize)> picture_;
   std::set<int> selected_;

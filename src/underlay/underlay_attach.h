@@ -1,9 +1,10 @@
-// Attaches PDF and design files as underlays.
+// Attaches PDF files, published plots and design files as underlays.
 #pragma once
 #include "core/text.h"
 
 // Opens the dialog. Returns false if the file can't be read.
 bool attachPdfUnderlay(const OdString& path);
+bool attachDwfUnderlay(const OdString& path);
 bool attachDgnUnderlay(const OdString& path);
 
 // While it exists, the user is asked for the passwords of protected files.

@@ -10,7 +10,7 @@ const UnderlayKind& pdfUnderlays() {
 }
 const UnderlayKind& dwfUnderlays() {
   static const UnderlayKind kind{
-      L"DWF", L"DWFUNDERLAY", OdDbDwfReference::desc(), OdDbDwfDefinition::desc(), dwfDefinitionsKey, nullptr};
+      L"DWF", L"DWFUNDERLAY", OdDbDwfReference::desc(), OdDbDwfDefinition::desc(), dwfDefinitionsKey, plotReader};
   return kind;
 }
 const UnderlayKind& dgnUnderlays() {

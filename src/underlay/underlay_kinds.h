@@ -9,9 +9,9 @@ struct UnderlayKind {
   const wchar_t* typeName;  // DXF name of the references
   OdRxClass *reference, *definition;
   const wchar_t* definitions;                                         // name of the dictionary
-  const char* reader;                                                 // name of the file reader; null if there is none
+  const char* reader;                                                 // name of the helper program
   std::shared_ptr<const PageFile> open(const OdString& path) const {  // returns null if the file can't be read
-    return reader ? openPages(reader, path) : nullptr;
+    return openPages(reader, path);
   }
 };
 const UnderlayKind& pdfUnderlays();

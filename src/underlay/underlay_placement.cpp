@@ -96,6 +96,7 @@ bool UnderlayPlacement::askRotation() {
 
 static std::unique_ptr<OdDbUnderlayReference> newReferenceTo(OdDbObjectId definition) {
   if (open<OdDbDgnDefinition>(definition)) return newEntity<OdDbDgnReference>();
+  if (open<OdDbDwfDefinition>(definition)) return newEntity<OdDbDwfReference>();
   return newEntity<OdDbPdfReference>();
 }
 
