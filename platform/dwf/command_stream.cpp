@@ -8,6 +8,8 @@
 #include "core/scoped_value.h"
 #include "dwf/compression.h"
 #include "dwf/embedded_image.h"
+#include "dwf/plot_styles.h"
+#include "dwf/stream_input.h"
 #include "graphics/text_shape.h"
 #include "graphics/text_style.h"
 #include "graphics/truetype.h"
@@ -21,183 +23,6 @@ int PlotLayers::numberOf(const OdString& name) {
 }
 
 namespace {
-
-struct EndOfData {};  // thrown when a command reaches beyond the end of the stream
-
-constexpr bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
-
-// The characters of the stream as numbers, words and parentheses.
-class Input {
- public:
-  explicit Input(std::string_view bytes) : bytes_(bytes) {}
-
-  size_t left() const { return bytes_.size() - at_; }
-  size_t place() const { return at_; }
-  void goTo(size_t place) { at_ = std::min(place, bytes_.size()); }
-  std::string_view rest() const { return bytes_.substr(at_); }
-  char peek() const { return at_ < bytes_.size() ? bytes_[at_] : '\0'; }
-  std::string_view take(size_t size) {
-    if (size > left()) throw EndOfData();
-    return bytes_.substr(std::exchange(at_, at_ + size), size);
-  }
-  template <class T>
-  T binary() {
-    T value;
-    std::memcpy(&value, take(sizeof value).data(), sizeof value);
-    return value;
-  }
-  size_t count() {
-    const size_t small = binary<uint8_t>();
-    return small ? small : 256 + binary<uint16_t>();
-  }
-
-  // Returns false at the end of the stream.
-  bool skipBlanks(bool isSeparated = false) {
-    while (at_ < bytes_.size() && (isBlank(bytes_[at_]) || (isSeparated && bytes_[at_] == ','))) ++at_;
-    return at_ < bytes_.size();
-  }
-  // Returns 0 if there is no number.
-  double number() {
-    skipBlanks(true);
-    if (peek() == '+') ++at_;
-    double value = 0;
-    const auto [end, error] = std::from_chars(bytes_.data() + at_, bytes_.data() + bytes_.size(), value);
-    at_ = size_t(end - bytes_.data());
-    return error == std::errc() && std::isfinite(value) ? value : 0;
-  }
-  int integer() { return int(std::clamp(number(), -2147483648.0, 2147483647.0)); }
-  OdGePoint2d point() {
-    const double x = number();
-    return {x, number()};
-  }
-  bool hasNumber() {
-    skipBlanks(true);
-    const char c = peek();
-    return (c >= '0' && c <= '9') || c == '-' || c == '+' || c == '.';
-  }
-  std::string_view word() {
-    skipBlanks();
-    const size_t start = at_;
-    while (at_ < bytes_.size() && !isBlank(bytes_[at_]) && bytes_[at_] != '(' && bytes_[at_] != ')') ++at_;
-    return bytes_.substr(start, at_ - start);
-  }
-  // The name of the option that begins here; empty if none does.
-  std::string_view option() {
-    if (!skipBlanks() || peek() != '(') return {};
-    ++at_;
-    const std::string_view name = word();
-    return name.empty() ? std::string_view("?") : name;
-  }
-  // Skips the rest of a command or option with its closing parenthesis and returns it.
-  std::string_view close() {
-    const size_t start = at_;
-    bool isQuoted = false;
-    for (int depth = 1; at_ < bytes_.size(); ++at_) {
-      const char c = bytes_[at_];
-      if (c == '\\') {
-        ++at_;
-      } else if (c == '\'') {
-        isQuoted = !isQuoted;
-      } else if (isQuoted) {
-        continue;
-      } else if (c == '(') {
-        ++depth;
-      } else if (c == ')' && !--depth) {
-        return bytes_.substr(start, at_++ - start);
-      } else if (c == '{') {
-        skipBraces();
-      }
-    }
-    throw EndOfData();
-  }
-
- private:
-  // Either a Unicode text, whose size counts characters, or a block, whose size counts bytes.
-  void skipBraces() {
-    uint32_t size = 0;
-    const size_t start = at_ + 1 + sizeof size;
-    if (start > bytes_.size()) throw EndOfData();
-    std::memcpy(&size, &bytes_[at_ + 1], sizeof size);
-    const size_t endOfText = start + 2 * size_t(size), endOfBlock = start + size - 1;
-    const bool isText = endOfText < bytes_.size() && bytes_[endOfText] == '}';
-    at_ = isText ? endOfText : endOfBlock;
-    if (at_ >= bytes_.size() || (!isText && !size)) throw EndOfData();
-  }
-
-  std::string_view bytes_;
-  size_t at_ = 0;
-};
-
-constexpr uint32_t argbOf(uint32_t red, uint32_t green, uint32_t blue, uint32_t alpha) {
-  return (alpha & 255) << 24 | (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
-}
-
-std::vector<uint32_t> defaultColorMap() {
-  std::vector<uint32_t> map{0xFF000000, 0xFF800000, 0xFF008000, 0xFF808000, 0xFF000080,
-                            0xFF800080, 0xFF008080, 0xFFC0C0C0, 0xFFC0DCC0, 0xFFA6CAF0};
-  for (uint32_t red = 0; red < 256; red += 51)
-    for (uint32_t green = 0; green < 256; green += 51)
-      for (uint32_t blue = 0; blue < 256; blue += 51) map.push_back(argbOf(red, green, blue, 255));
-  for (uint32_t grey : {0, 13, 26, 40, 53, 67, 80, 93, 107, 120, 134, 147, 161, 174, 187, 201, 214, 228, 241, 255})
-    map.push_back(argbOf(grey, grey, grey, 255));
-  map.insert(map.end(), {0xFFFFFBF0, 0xFFA0A0A4, 0xFF808080, 0xFFFF0000, 0xFF00FF00, 0xFFFFFF00, 0xFF0000FF, 0xFFFF00FF,
-                         0xFF00FFFF, 0xFFFFFFFF});
-  return map;
-}
-
-struct LinePatternRow {
-  std::string_view name, sign;  // `sign`: how old files write it
-  std::vector<double> lengths;  // dash and gap in turn, in line widths or, for the first 17, in pixels
-};
-constexpr int lastInPixels = 17;
-const LinePatternRow linePatterns[] = {
-    {"Solid", "----", {}},
-    {"Dashed", "- -", {8, 6}},
-    {"Dotted", "....", {1, 4}},
-    {"Dash_Dot", "-.-.", {8, 4, 1, 4}},
-    {"Short_Dash", "- - ", {4, 4}},
-    {"Medium_Dash", "", {8, 8}},
-    {"Long_Dash", "", {16, 8}},
-    {"Short_Dash_X2", "...", {8, 8}},
-    {"Medium_Dash_X2", "", {16, 16}},
-    {"Long_Dash_X2", "-- --", {32, 16}},
-    {"Medium_Long_Dash", "", {12, 8}},
-    {"Medium_Dash_Short_Dash_Short_Dash", "-...", {12, 4, 4, 4, 4, 4}},
-    {"Long_Dash_Short_Dash", "", {16, 6, 6, 6}},
-    {"Long_Dash_Dot_Dot", "-..-..", {16, 4, 1, 4, 1, 4}},
-    {"Long_Dash_Dot", "-..", {16, 4, 1, 4}},
-    {"Medium_Dash_Dot_Short_Dash_Dot", "center", {12, 4, 1, 4, 6, 4, 1, 4}},
-    {"Sparse_Dot", "phantom", {1, 8}},
-    {"ISO_Dash", "", {6, 1.5}},
-    {"ISO_Dash_Space", "", {6, 9}},
-    {"ISO_Long_Dash_Dot", "", {12, 1.5, 0, 1.5}},
-    {"ISO_Long_Dash_Double_Dot", "", {12, 1.5, 0, 1.5, 0, 1.5}},
-    {"ISO_Long_Dash_Triple_Dot", "", {12, 1.5, 0, 1.5, 0, 1.5, 0, 1.5}},
-    {"ISO_Dot", "", {0, 10}},
-    {"ISO_Long_Dash_Short_Dash", "", {12, 1.5, 3, 1.5}},
-    {"ISO_Long_Dash_Double_Short_Dash", "", {12, 1.5, 3, 1.5, 3, 1.5}},
-    {"ISO_Dash_Dot", "", {6, 1.5, 0, 1.5}},
-    {"ISO_Double_Dash_Dot", "", {6, 1.5, 6, 1.5, 0, 1.5}},
-    {"ISO_Dash_Double_Dot", "", {6, 1.5, 0, 1.5, 0, 1.5}},
-    {"ISO_Double_Dash_Double_Dot", "", {6, 1.5, 6, 1.5, 0, 1.5, 0, 1.5}},
-    {"ISO_Dash_Triple_Dot", "", {6, 1.5, 0, 1.5, 0, 1.5, 0, 1.5}},
-    {"ISO_Double_Dash_Triple_Dot", "", {6, 1.5, 6, 1.5, 0, 1.5, 0, 1.5, 0, 1.5}},
-};
-
-constexpr std::pair<std::string_view, PageHatch> hatches[] = {
-    {"Checkerboard", PageHatch::kCheckerboard}, {"Crosshatch", PageHatch::kCrosshatch},
-    {"Diamonds", PageHatch::kDiamonds},         {"Horizontal", PageHatch::kHorizontal},
-    {"Slant Left", PageHatch::kSlantLeft},      {"Slant Right", PageHatch::kSlantRight},
-    {"Square Dots", PageHatch::kDots},          {"Vertical", PageHatch::kVertical}};
-
-constexpr std::pair<std::string_view, int> charsets[] = {
-    {"ANSI", 0},          {"SYMBOL", 2},    {"SHIFTJIS", 128}, {"HANGEUL", 129},   {"GB2312", 134},
-    {"CHINESEBIG5", 136}, {"GREEK", 161},   {"TURKISH", 162},  {"HEBREW", 177},    {"ARABIC", 178},
-    {"BALTIC", 186},      {"RUSSIAN", 204}, {"THAI", 222},     {"EASTEUROPE", 238}};
-constexpr std::pair<int, const wchar_t*> codePages[] = {{128, L"ANSI_932"},  {129, L"ANSI_949"},  {134, L"ANSI_936"},
-                                                        {136, L"ANSI_950"},  {161, L"ANSI_1253"}, {162, L"ANSI_1254"},
-                                                        {177, L"ANSI_1255"}, {178, L"ANSI_1256"}, {186, L"ANSI_1257"},
-                                                        {204, L"ANSI_1251"}, {222, L"ANSI_874"},  {238, L"ANSI_1250"}};
 
 struct PlotFont {
   OdString name = L"Arial";
@@ -219,7 +44,7 @@ class CommandStream {
     uint32_t color = 0xFFFFFFFF;
     bool isFilled = false, isVisible = true, isOutlined = false;
     PagePen pen;
-    int pattern = 1, layer = -1, clip = -1;
+    int pattern = solidLine, layer = -1, clip = -1;
     double patternScale = 0;
     std::vector<double> ownDashes;  // in pixels
     PageHatch hatch = PageHatch::kSolid;
@@ -325,7 +150,6 @@ class CommandStream {
   void readPaper(std::string_view how);
   void readImage(uint16_t code);
   void readTypedImage(bool isGroup4);
-  void chooseLinePattern(std::string_view name);
   std::vector<size_t> sizes(size_t rings) {
     if (rings > in_.left()) throw EndOfData();
     std::vector<size_t> all(rings);
@@ -336,7 +160,7 @@ class CommandStream {
   PagePicture& picture_;
   PlotLayers& layers_;
   PlotSheet& sheet_;
-  Input in_{{}};
+  StreamInput in_{{}};
   int version_ = 0, depth_ = 0;
   State state_;
   OdGePoint2d current_;
@@ -372,7 +196,7 @@ void CommandStream::run(std::string_view bytes) {
   constexpr int deepest = 8;  // macros may contain themselves
   if (depth_ == deepest) return;
   const ScopedValue depth(depth_, depth_ + 1);
-  const Input before = std::exchange(in_, Input(bytes));
+  const StreamInput before = std::exchange(in_, StreamInput(bytes));
   while (in_.skipBlanks()) {
     const char first = in_.peek();
     in_.take(1);
@@ -391,8 +215,7 @@ void CommandStream::run(std::string_view bytes) {
 
 OdString CommandStream::decoded(std::string_view bytes) const {
   if (std::ranges::all_of(bytes, [](char c) { return uint8_t(c) < 128; })) return {bytes.begin(), bytes.end()};
-  const auto page = std::ranges::find(codePages, state_.font.charset, &std::pair<int, const wchar_t*>::first);
-  return CodePage(page == std::end(codePages) ? L"ANSI_1252" : page->second).decode(bytes);
+  return CodePage(codePageOf(state_.font.charset)).decode(bytes);
 }
 
 OdString CommandStream::text() {
@@ -438,14 +261,9 @@ PagePen CommandStream::pen() const {
   pen.argb = state_.color;
   pen.width *= scale_;
   constexpr double pixel = 1 / 96.0;  // in inches
-  if (!state_.ownDashes.empty() || state_.pattern <= lastInPixels) {
-    pen.dashes = state_.ownDashes.empty() ? linePatterns[state_.pattern - 1].lengths : state_.ownDashes;
-    pen.hasPaperDashes = true;
-    for (double& dash : pen.dashes) dash *= pixel;
-  } else {
-    pen.dashes = linePatterns[state_.pattern - 1].lengths;
-    for (double& dash : pen.dashes) dash *= std::max(pen.width, 1.0);
-  }
+  pen.dashes = state_.ownDashes.empty() ? dashesOf(state_.pattern) : state_.ownDashes;
+  pen.hasPaperDashes = !state_.ownDashes.empty() || state_.pattern <= lastLineInPixels;
+  for (double& dash : pen.dashes) dash *= pen.hasPaperDashes ? pixel : std::max(pen.width, 1.0);
   if (state_.patternScale > 0 && !pen.dashes.empty()) {
     double period = 0;
     for (double dash : pen.dashes) period += dash;
@@ -536,20 +354,11 @@ void CommandStream::shaded(const Points& points, const std::vector<uint32_t>& co
     line({points[i], points[i + 1]});
   }
   for (size_t i = 0; !isLine && i + 2 < points.size(); ++i) {
-    cairo_pattern_t* const mesh = cairo_pattern_create_mesh();
-    cairo_mesh_pattern_begin_patch(mesh);
-    for (size_t corner = 0; corner < 3; ++corner) {
-      const OdGePoint2d p = placed(points[i + corner]);
-      corner ? cairo_mesh_pattern_line_to(mesh, p.x, p.y) : cairo_mesh_pattern_move_to(mesh, p.x, p.y);
-      const uint32_t argb = colors[i + corner];
-      const auto part = [&](int shift) { return (argb >> shift & 255) / 255.0; };
-      cairo_mesh_pattern_set_corner_color_rgba(mesh, unsigned(corner), part(16), part(8), part(0), part(24));
-    }
-    cairo_mesh_pattern_end_patch(mesh);
+    begin();
     trace({points[i], points[i + 1], points[i + 2]});
     picture_.close();
-    begin();
-    picture_.fill(ownedPattern(mesh));
+    picture_.fill(imagePattern(shades(colors[i], colors[i + 1], colors[i + 2]), placed(points[i]),
+                               placed(points[i + 1]), placed(points[i + 2])));
   }
 }
 
@@ -594,18 +403,20 @@ void CommandStream::letters(OdGePoint2d at, const OdString& text, const Points& 
   if (!draws() || text.empty() || !(font.height > 0)) return;
   OdGiTextStyle style;
   style.setFont(font.name.left(int(longestFontName)), font.style & 1, font.style & 2);
-  double ascent = 1.25, descent = 0.3, em = font.height / (ascent + descent) * 0.7;  // of a usual font
-  if (const auto drawn = style.getDrawnFont()) {
-    const OutlineFace outline = outlineFaceOf(*drawn);
+  // In em. Measures of the usual fonts, since a substitute may be larger.
+  double ascent = 0.905, descent = 0.212, capHeight = 0.716;
+  if (const auto exact = style.getFont()) {
+    const OutlineFace outline = outlineFaceOf(*exact);
     const auto face = static_cast<FT_Face>(outline.face);
     const auto* const sizes = face ? static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2)) : nullptr;
     if (sizes && sizes->usWinAscent + sizes->usWinDescent && face->units_per_EM) {
       ascent = double(sizes->usWinAscent) / face->units_per_EM;
       descent = double(sizes->usWinDescent) / face->units_per_EM;
-      em = font.height / (ascent + descent);
-      style.textSize = em / outline.em;
+      capHeight = 1 / outline.em;
     }
   }
+  const double em = font.height / (ascent + descent);
+  style.textSize = em * capHeight;
   style.xScale = font.width;
   style.trackingPercent = std::clamp(font.spacing, 0.75, 4.0);
   style.obliquingAngle = std::clamp(font.slant > OdaPI ? font.slant - Oda2PI : font.slant, -1.4, 1.4);
@@ -682,7 +493,7 @@ bool CommandStream::shortCommand(uint8_t code) {
       state_.pen.width = std::max(0, in_.binary<int32_t>());
       return true;
     case 0xCC:
-      state_.pattern = std::clamp(int(in_.count()), 1, int(std::size(linePatterns)));
+      state_.pattern = int(in_.count());
       return true;
     case 0xAC: {
       const int number = int(in_.count());
@@ -926,20 +737,13 @@ void CommandStream::readImage(uint16_t code) {
 
 // ---- Text forms ----
 
-void CommandStream::chooseLinePattern(std::string_view name) {
-  for (int i = 0; i < int(std::size(linePatterns)); ++i)
-    if (linePatterns[i].name == name || (!name.empty() && linePatterns[i].sign == name)) state_.pattern = i + 1;
-}
-
 void CommandStream::readFontOptions() {
   PlotFont& font = state_.font;
   for (std::string_view option; !(option = in_.option()).empty(); in_.close()) {
     constexpr double normal = 1024;
     if (option == "Name") font.name = text();
     if (option == "Charset") {
-      const std::string_view name = in_.word();
-      const auto known = std::ranges::find(charsets, name, &std::pair<std::string_view, int>::first);
-      font.charset = known == std::end(charsets) ? 1 : known->second;
+      font.charset = charsetNamed(in_.word());
     }
     if (option == "Style") {
       font.style = 0;
@@ -1013,7 +817,7 @@ void CommandStream::readPaper(std::string_view how) {
   std::string numbers(how);
   for (char& c : numbers)
     if (c == '(' || c == ')') c = ' ';
-  Input in(numbers);
+  StreamInput in(numbers);
   in.word();  // whether a viewer shows the sheet
   std::string_view unit = in.word();
   if (unit != "in" && unit != "mm") unit = in.word();  // the rotation comes before it
@@ -1077,9 +881,7 @@ void CommandStream::textCommand() {
   } else if (is("LineWeight")) {
     state_.pen.width = std::max(0., in_.number());
   } else if (is("LinePattern")) {
-    in_.skipBlanks();
-    const OdString pattern = text();
-    chooseLinePattern(utf8(pattern));
+    if (const int pattern = numberOfLinePattern(utf8(text()))) state_.pattern = pattern;
   } else if (is("DashPattern")) {
     const int number = in_.integer();
     std::vector<double> lengths;
@@ -1090,10 +892,7 @@ void CommandStream::textCommand() {
   } else if (is("LineStyle")) {
     readLineStyle();
   } else if (is("FillPattern")) {
-    const std::string pattern = utf8(text());
-    state_.hatch = PageHatch::kSolid;
-    for (const auto& [known, hatch] : hatches)
-      if (pattern.starts_with(known)) state_.hatch = hatch;
+    state_.hatch = hatchNamed(utf8(text()));
     for (std::string_view option; !(option = in_.option()).empty(); in_.close())
       if (option == "FillPatternScale") state_.hatchScale = std::clamp(in_.number(), 0.01, 100.0);
   } else if (is("Layer")) {
@@ -1162,7 +961,7 @@ void CommandStream::textCommand() {
     text();
     std::string_view matrix = in_.close();
     matrix.remove_prefix(std::min(matrix.find_first_not_of(" ("), matrix.size()));
-    if (const double units = std::abs(Input(matrix).number()); units > 0) sheet_.unitsPerDrawingUnit = units;
+    if (const double units = std::abs(StreamInput(matrix).number()); units > 0) sheet_.unitsPerDrawingUnit = units;
     return;
   }
   in_.close();

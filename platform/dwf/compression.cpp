@@ -2,8 +2,7 @@
 
 #include <zlib.h>
 
-#include <array>
-#include <cmath>
+#include "dwf/plot_styles.h"
 
 static constexpr size_t most = size_t(512) << 20;  // a small file may unpack to any size
 
@@ -15,24 +14,13 @@ static std::string names(std::initializer_list<std::string_view> all) {
 
 static constexpr std::string_view colorMapStart("\x7B\4\4\0\0\1\0\0", 8);
 
-static void addColor(std::string& to, int red, int green, int blue) {
-  for (int part : {blue, green, red, 255}) to += char(part);
+static void addColor(std::string& to, uint32_t red, uint32_t green, uint32_t blue) {
+  for (uint32_t part : {blue, green, red, 255U}) to += char(part);
 }
 
-// The colour map with which streams begin.
 static std::string defaultColors() {
   std::string colors;
-  constexpr int first[][3] = {{0, 0, 0},     {128, 0, 0},   {0, 128, 0},     {128, 128, 0},   {0, 0, 128},
-                              {128, 0, 128}, {0, 128, 128}, {192, 192, 192}, {192, 220, 192}, {166, 202, 240}};
-  constexpr int last[][3] = {{255, 251, 240}, {160, 160, 164}, {128, 128, 128}, {255, 0, 0},   {0, 255, 0},
-                             {255, 255, 0},   {0, 0, 255},     {255, 0, 255},   {0, 255, 255}, {255, 255, 255}};
-  constexpr int greys[] = {0, 13, 26, 40, 53, 67, 80, 93, 107, 120, 134, 147, 161, 174, 187, 201, 214, 228, 241, 255};
-  for (const auto& color : first) addColor(colors, color[0], color[1], color[2]);
-  for (int red = 0; red < 256; red += 51)
-    for (int green = 0; green < 256; green += 51)
-      for (int blue = 0; blue < 256; blue += 51) addColor(colors, red, green, blue);
-  for (int grey : greys) addColor(colors, grey, grey, grey);
-  for (const auto& color : last) addColor(colors, color[0], color[1], color[2]);
+  for (uint32_t argb : defaultColorMap()) addColor(colors, argb >> 16 & 255, argb >> 8 & 255, argb & 255);
   return colors;
 }
 
@@ -90,16 +78,16 @@ bool inflatePlot(std::string_view& bytes, std::string& unpacked) {
 
 // The colour maps of the first versions.
 static std::string oldColors(bool isSecond) {
-  constexpr int named[][3] = {{255, 255, 255}, {255, 0, 0}, {255, 255, 0}, {0, 255, 0},
-                              {0, 255, 255},   {0, 0, 255}, {255, 0, 255}, {0, 0, 0}};
+  constexpr uint32_t named[][3] = {{255, 255, 255}, {255, 0, 0}, {255, 255, 0}, {0, 255, 0},
+                                   {0, 255, 255},   {0, 0, 255}, {255, 0, 255}, {0, 0, 0}};
   constexpr double values[][5] = {{1, .65, .5, .3, .15}, {1, .8, .6, .5, .3}};
-  constexpr int greys[][6] = {{0, 45, 91, 137, 183, 179}, {51, 91, 132, 173, 214, 255}};
+  constexpr uint32_t greys[][6] = {{0, 45, 91, 137, 183, 179}, {51, 91, 132, 173, 214, 255}};
   std::string colors;
   for (int i = 0; i < 8; ++i) {
-    const int* color = named[!isSecond || (i && i < 7) ? i : 7 - i];
+    const uint32_t* color = named[!isSecond || (i && i < 7) ? i : 7 - i];
     addColor(colors, color[0], color[1], color[2]);
   }
-  for (int grey : {128, 192}) addColor(colors, grey, grey, grey);
+  for (uint32_t grey : {128, 192}) addColor(colors, grey, grey, grey);
   const auto part = [](int hue) {
     hue %= 24;
     return hue <= 4 || hue >= 20 ? 1.0 : hue < 8 ? (8 - hue) / 4.0 : hue <= 16 ? 0.0 : (hue - 16) / 4.0;
@@ -109,11 +97,11 @@ static std::string oldColors(bool isSecond) {
       for (bool isPale : {false, true}) {
         const auto level = [&](int at) {
           const double full = part(at);
-          return int(255 * value * (isPale ? (1 + full) / 2 : full));
+          return uint32_t(255 * value * (isPale ? (1 + full) / 2 : full));
         };
         addColor(colors, level(hue), level(hue + 16), level(hue + 8));
       }
-  for (int grey : greys[isSecond]) addColor(colors, grey, grey, grey);
+  for (uint32_t grey : greys[isSecond]) addColor(colors, grey, grey, grey);
   return colors;
 }
 

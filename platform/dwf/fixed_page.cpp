@@ -262,6 +262,7 @@ class FixedPage {
   PagePicture& picture_;
   FT_Library library_ = nullptr;
   std::map<OdString, std::unique_ptr<PageFont>> fonts_;
+  std::vector<std::unique_ptr<pugi::xml_document>> dictionaries_;  // from other parts of the package
 };
 
 double scaleOf(const cairo_matrix_t& m) { return std::sqrt(std::abs(m.xx * m.yy - m.xy * m.yx)); }
@@ -312,7 +313,15 @@ void FixedPage::note(const pugi::xml_node& element) {
 void FixedPage::addResources(const pugi::xml_node& element, Setting& setting) {
   for (const pugi::xml_node& child : element.children()) {
     if (!withoutPrefix(child.name()).ends_with(".Resources")) continue;
-    for (const pugi::xml_node& resource : childOf(child, "ResourceDictionary").children())
+    pugi::xml_node dictionary = childOf(child, "ResourceDictionary");
+    std::string bytes;
+    if (const std::string_view source = valueOf(dictionary, "Source");
+        !source.empty() && parts_.read(referredPart(file_, fromUtf8(source)), bytes)) {
+      dictionaries_.push_back(std::make_unique<pugi::xml_document>());
+      dictionaries_.back()->load_buffer(bytes.data(), bytes.size());
+      dictionary = dictionaries_.back()->document_element();
+    }
+    for (const pugi::xml_node& resource : dictionary.children())
       if (const std::string_view key = valueOf(resource, "Key"); !key.empty())
         setting.resources[std::string(key)] = resource;
   }

@@ -223,6 +223,8 @@ void PagePicture::draw(cairo_t* context, Pixels& pixels, const PixelBox& room, c
   int clip = -1;
   std::optional<PixelBox> box = clipTo(context, clip, room, toPixels);
   std::vector<OdGePoint2d> line;
+  cairo_surface_t* const surface = cairo_get_target(context);
+  bool isTouched = false;  // pixels were changed without Cairo
   for (const Mark& mark : marks_) {
     if (mark.layer >= 0 && size_t(mark.layer) < light.layersOn.size() && !light.layersOn[size_t(mark.layer)]) continue;
     const PagePen* const pen = mark.pen < 0 ? nullptr : &pens_[size_t(mark.pen)];
@@ -238,11 +240,11 @@ void PagePicture::draw(cairo_t* context, Pixels& pixels, const PixelBox& room, c
       if (line.size() == 1) line.push_back(line[0]);
       // Dots are visible, too.
       if (line.size() == 2 && (line[1] - line[0]).length() < 1) line[1].x = line[0].x + 1;
-      cairo_surface_flush(cairo_get_target(context));
+      if (!std::exchange(isTouched, true)) cairo_surface_flush(surface);
       drawHairline(pixels, *box, line, colorOf(pen->argb));
-      cairo_surface_mark_dirty(cairo_get_target(context));
       continue;
     }
+    if (std::exchange(isTouched, false)) cairo_surface_mark_dirty(surface);
     cairo_set_matrix(context, &toPixels);
     const Area* const area = mark.area < 0 ? nullptr : &areas_[size_t(mark.area)];
     if (area && area->pattern) {
@@ -281,5 +283,6 @@ void PagePicture::draw(cairo_t* context, Pixels& pixels, const PixelBox& room, c
     cairo_set_dash(context, dashes.data(), int(dashes.size()), pen->dashStart * unit);
     cairo_stroke(context);
   }
+  if (isTouched) cairo_surface_mark_dirty(surface);
   cairo_reset_clip(context);
 }
