@@ -49,8 +49,12 @@ OdGeMatrix3d placementIn(const OdDbObject* container) {
 
 Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   Nested nested;
-  nested.isLoaded = std::ranges::none_of(
-      ids, [&](OdDbObjectId id) { return isReference(id) && !fileShownBy(id, *ids[0].database()); });
+  for (const OdDbObjectId& id : ids) {
+    if (!isReference(id)) continue;
+    OdDbDatabase* file = fileShownBy(id, *ids[0].database());
+    nested.isLoaded = nested.isLoaded && file;
+    if (&id != &ids.last()) nested.file = file;
+  }
   // Other programs may store ids for objects within an external reference. They mean nothing while it is missing.
   const bool isUnknown = !nested.isLoaded && !isReference(ids.last());
   if (ids.isEmpty() || isUnknown || !std::ranges::all_of(ids, &OdDbObjectId::isResident)) return nested;

@@ -153,7 +153,10 @@ OdResult storePath(const PathIn& place, const OdString& path) {
   if (!object) return object.status();
   if (isLink(place)) {
     OdResBufList data = object->xData(linkData);
-    data[findAddresses(data)[place.index - firstLink]] = {1000, path};
+    const size_t address = findAddresses(data)[place.index - firstLink], description = address + 2;
+    // The description repeats the address if the user hasn't entered one.
+    if (description < data.size() && data[description] == data[address]) data[description] = {1000, path};
+    data[address] = {1000, path};
     return object->setXData(data);
   }
   if (auto* material = castTo<OdDbMaterial>(object.get())) {

@@ -60,7 +60,7 @@ struct Nested {
 
 static bool hasSnap(const OdDbEntity& object, Snap snap, const PointInBlock& point) {
   const bool isDefinite = snap == Snap::kEnd || snap == Snap::kMiddle || snap == Snap::kCenter || snap == Snap::kNode ||
-                          snap == Snap::kQuadrant;
+                          snap == Snap::kQuadrant || snap == Snap::kInsertion;
   const auto* curve = castTo<OdDbCurve>(&object);
   OdGePoint3d closest;
   if (curve && !isDefinite) return curve->getClosestPointTo(point, closest) == eOk && point.isAt(closest);
