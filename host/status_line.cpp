@@ -126,8 +126,10 @@ void StatusLine::offerScales() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || session().isBusy() || drawing->currentSpaceId() != drawing->getModelSpaceId()) return;
   std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(drawing);
-  for (const OdDbAnnotationScale& scale : scalesInUnit(*drawing, drawing->insunits(), layoutUnit(*drawing)))
-    if (!scale.uniqueIdentifier()) scales.push_back(scale);  // added to the drawing's list when it is chosen
+  // A list from another program may have no scale for the drawing's unit. Otherwise the user may have deleted some.
+  const auto inUnit = scalesInUnit(*drawing, drawing->insunits(), layoutUnit(*drawing));
+  if (std::ranges::all_of(inUnit, &OdDbObjectId::isNull, &OdDbAnnotationScale::uniqueIdentifier))
+    scales.insert(scales.end(), inUnit.begin(), inUnit.end());  // added to the drawing's list when one is chosen
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();
   const bool isOfTexts = ofTexts && (!(shown > 0) || isScale(*ofTexts, shown));

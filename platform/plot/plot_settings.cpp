@@ -30,12 +30,16 @@ const std::vector<PaperSize>& PlotSettingsValidator::papers() const {
       add(name, iso[i].second, iso[i].first, 1);
       add(name, iso[i].first, iso[i].second, 1);
     }
-    const std::pair<double, double> ansi[] = {{8.5, 11}, {11, 17}, {17, 22}, {22, 34}, {34, 44}};
-    for (int i = 0; i < 5; ++i) {
-      const OdString name = formatText(L"ANSI_%c", wchar_t(L'A' + i));
-      add(name, ansi[i].second, ansi[i].first, 0);
-      add(name, ansi[i].first, ansi[i].second, 0);
-    }
+    const auto addInches = [&](const wchar_t* series, std::initializer_list<std::pair<double, double>> sizes) {
+      wchar_t letter = L'A';
+      for (const auto& [width, height] : sizes) {
+        const OdString name = formatText(L"%s_%c", series, letter++);
+        add(name, height, width, 0);
+        add(name, width, height, 0);
+      }
+    };
+    addInches(L"ANSI", {{8.5, 11}, {11, 17}, {17, 22}, {22, 34}, {34, 44}});
+    addInches(L"ARCH", {{9, 12}, {12, 18}, {18, 24}, {24, 36}, {36, 48}});
     return papers;
   }();
   return *all;

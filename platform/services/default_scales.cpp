@@ -85,23 +85,27 @@ static std::set<OdDbObjectId> usedScales(const OdDbDatabase& drawing) {
 }
 
 // Makes 1:100 mean 1:100 on paper. If something is drawn at one of these scales, its size shows what they mean, so they
-// stay.
-static void adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
+// stay, and the result is false.
+static bool adaptScales(OdDbDatabase& drawing, double fullSizeBefore) {
   const double fullSize = fullSizeFactor(drawing);
-  if (fullSize == fullSizeBefore) return;
+  if (fullSize == fullSizeBefore) return false;
   std::vector<OdDbAnnotationScale> changed = getDatabaseScaleList(&drawing);
   std::erase_if(changed, [&](OdDbAnnotationScale& scale) { return !scale.changeFullSize(fullSizeBefore, fullSize); });
   const std::set<OdDbObjectId> used = usedScales(drawing);
-  if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); })) return;
+  if (std::ranges::any_of(changed, [&](const auto& scale) { return used.contains(scale.uniqueIdentifier()); }))
+    return false;
   for (const OdDbAnnotationScale& scale : changed) {
     const auto stored = open<OdDbScale>(scale.uniqueIdentifier(), OdDb::kForWrite);
     stored->setPaperUnits(scale.getPaperUnits());
     stored->setDrawingUnits(scale.getDrawingUnits());
   }
+  return !changed.empty();
 }
 
 void adaptMetricScales(OdDbDatabase& drawing) {
-  if (!isInFeet(drawing.insunits()) && layoutUnit(drawing) == OdDb::kUnitsMillimeters) adaptScales(drawing, 1);
+  const bool isMetric = !isInFeet(drawing.insunits()) && layoutUnit(drawing) == OdDb::kUnitsMillimeters;
+  if (isMetric && adaptScales(drawing, 1))
+    addScales(drawing, scalesInUnit(drawing, drawing.insunits(), layoutUnit(drawing)));
 }
 
 void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& scales) {
@@ -122,10 +126,7 @@ void changeLayoutUnit(OdDbLayout& layout, OdDb::UnitsValue unit) {
   layout.setSettings(settings);
   if (layout.modelType()) return;
   auto space = layout.space();
-  for (OdGePoint2d* limit : {&space.limitsMin, &space.limitsMax}) {
-    limit->x *= size;
-    limit->y *= size;
-  }
+  space.limitsMax = unit == OdDb::kUnitsInches ? OdGePoint2d(17, 11) : OdGePoint2d(420, 297);  // ANSI B or ISO A3
   layout.setSpace(space);
   if (layout.getBlockTableRecordId() == layout.database()->getPaperSpaceId()) layout.saveToHeader();
   for (OdDbObjectId id : layout.getViewportArray()) {

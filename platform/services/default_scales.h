@@ -28,4 +28,4 @@ void addScales(OdDbDatabase& drawing, const std::vector<OdDbAnnotationScale>& sc
 // Called after the user has changed the drawing unit: adds the scales for the new one. A drawing created here also
 // switches its paper to inches or millimetres, as long as it has no objects or settings with a size on paper.
 void changeScalesToUnit(OdDbDatabase& drawing, OdDb::UnitsValue before);
-void changeLayoutUnit(OdDbLayout& newLayout, OdDb::UnitsValue unit);  // inches or millimetres; keeps its physical size
+void changeLayoutUnit(OdDbLayout& newLayout, OdDb::UnitsValue unit);  // inches or millimetres

@@ -1,7 +1,9 @@
 // The first pages of the layout wizard: name, device, paper size, orientation.
 #include "controls/notice.h"
 #include "core/translation.h"
+#include "database/database.h"
 #include "database/symbol_names.h"
+#include "editor/document.h"
 #include "layout/layout_wizard.h"
 #include "plot/plot_settings.h"
 #include "windows/controls.h"
@@ -94,6 +96,8 @@ class CKvLayoutWizStepThree final : public WizardPage {
 
  public:
   explicit CKvLayoutWizStepThree(CKvLayoutWizData& data) : WizardPage(400, data) {
+    if (!curDatabase()->measurement())
+      std::ranges::stable_partition(papers_, [](const PaperSize& paper) { return paper.units == 0; });
     on(CBN_SELCHANGE, kPaper, &CKvLayoutWizStepThree::paperChosen);
     on(BN_CLICKED, {kMillimetres, kInches, kPixels}, [this](int id) {
       units_ = id == kInches ? 0 : id == kMillimetres ? 1 : 2;
@@ -105,11 +109,11 @@ class CKvLayoutWizStepThree final : public WizardPage {
   bool OnSetActive() override {
     SetDlgItemText(kHeading, formatText(askUnits, data_.layoutName()));
     const auto layout = data_.openLayout();
-    auto& papers = item<CComboBox>(kPaper);
-    papers.ResetContent();
-    for (const PaperSize& paper : plotSettingsValidator()->papers()) {
-      const int row = papers.AddString(paper.localName);
-      if (layout && paper.canonicalName == layout->getCanonicalMediaName()) papers.SetCurSel(row);
+    auto& list = item<CComboBox>(kPaper);
+    list.ResetContent();
+    for (const PaperSize& paper : papers_) {
+      const int row = list.AddString(paper.localName);
+      if (layout && paper.canonicalName == layout->getCanonicalMediaName()) list.SetCurSel(row);
     }
     units_ = layout ? layout->plotPaperUnits() : 1;
     showUnits();
@@ -119,7 +123,7 @@ class CKvLayoutWizStepThree final : public WizardPage {
     const int chosen = item<CComboBox>(kPaper).GetCurSel();
     if (chosen < 0) return;
     if (auto layout = data_.openLayout(OdDb::kForWrite)) {
-      plotSettingsValidator()->setMedia(*layout, plotSettingsValidator()->papers()[size_t(chosen)].canonicalName);
+      plotSettingsValidator()->setMedia(*layout, papers_[size_t(chosen)].canonicalName);
       units_ = layout->plotPaperUnits();
     }
     showUnits();
@@ -142,6 +146,7 @@ class CKvLayoutWizStepThree final : public WizardPage {
     if (auto layout = data_.openLayout(OdDb::kForWrite)) plotSettingsValidator()->setPaperUnits(*layout, units_);
     return 0;
   }
+  std::vector<PaperSize> papers_ = plotSettingsValidator()->papers();
   int units_ = 1;
 };
 

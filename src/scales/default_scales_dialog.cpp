@@ -61,9 +61,13 @@ class DefaultScaleLists final : public ModulePart {
 
  private:
   static void addDefaultScales(OdDbDatabase& drawing) {
+    ScaleList list = buildDefaultScales(drawing.measurement() ? DefaultUnits::kMetric : DefaultUnits::kImperial);
+    // The built-in list ends at 1:100, which is too large for site plans.
+    const auto smallest = std::ranges::max_element(
+        list, {}, [](const ScaleListEntry& scale) { return scale.drawingUnits / scale.paperUnits; });
+    if (smallest->name == L"1:100") list.insert(smallest + 1, {{L"1:200", {}, 1, 200}, {L"1:500", {}, 1, 500}});
     OdDbObjectContextCollection scales(&drawing);
-    for (const auto& scale :
-         buildDefaultScales(drawing.measurement() ? DefaultUnits::kMetric : DefaultUnits::kImperial))
+    for (const ScaleListEntry& scale : list)
       scales.addContext({scale.name, scale.paperUnits, scale.drawingUnits});  // fails for 1:1, which exists already
   }
 };

@@ -130,17 +130,21 @@ ScaleList buildDefaultScales(DefaultUnits units) {
 
 static constexpr int noTrailingZeros = 8;  // DIMZIN
 
+OdString plainScaleNumber(double value) {
+  constexpr int reliableDigits = 15;
+  const int wholeDigits = value < 1 ? 0 : int(std::log10(value)) + 1;
+  return distanceText(value, {kDecimal, std::max(reliableDigits - wholeDigits, 0), noTrailingZeros});
+}
+
 static OdString formatScaleNumber(double value) {
   const bool isScientific = value > 999999999999999.4 || (value >= 1e-6 && value <= 1e-5);
-  return distanceText(value, {isScientific ? kScientific : kDecimal, isScientific ? 0 : 16, noTrailingZeros});
+  return isScientific ? distanceText(value, {kScientific, 0, noTrailingZeros}) : plainScaleNumber(value);
 }
 
 OdString formatScaleDescription(double paperUnits, double drawingUnits) {
   return formatText(L"%s%s%s%s", formatScaleNumber(paperUnits), paperUnitsAre, formatScaleNumber(drawingUnits),
                     drawingUnitsAre);
 }
-
-OdString plainScaleNumber(double value) { return distanceText(value, {kDecimal, 14, noTrailingZeros}); }
 
 void printScaleList(const ScaleList& scales) {
   const int digits = formatText(L"%d", int(scales.size())).getLength();
