@@ -377,7 +377,10 @@ bool runNextCommand() {
   } else if (answer.kind == Answer::kEscape) {
     if (current.inputEnded) return false;
     // An Esc in a macro only ends commands, since the macro may need the selection.
-    if (!current.input.isInMacro()) dropSelection(current);
+    if (!current.input.isInMacro()) {
+      dropSelection(current);
+      endPaletteHighlights();
+    }
   } else if (answer.isEnter()) {
     if (!current.lastCommand.empty()) runTyped(current, OdString(current.lastCommand));
   } else if (answer.isText()) {

@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/group.h"
+#include "database/reactors.h"
 #include "database/slot.h"
 #include "database/styles/layer_record.h"
 #include "editor/accept_empty_pick.h"
@@ -707,9 +708,14 @@ void SelectionRun::report(int found, int duplicates, int removed) {
   kvedPrompt(std::exchange(remarks_, {}));
 }
 
+void endPaletteHighlights() {
+  odedEditor()->notify([](OdEditorReactor& r) { r.pickfirstModified(); });
+}
+
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer) {
   if (!shortVariable(L"PICKFIRST") || answer.kind == Answer::kMove) return {};
   if (answer.kind == Answer::kClick && takeGrip(session, answer)) return {};
+  endPaletteHighlights();
   SelectionSet found = answer.set;
   if (answer.kind != Answer::kSet) {
     const SelectionSet previous = session.previous;

@@ -58,5 +58,7 @@ class SelectionRun {
 // Handles a pick while no command is running: changes the pickfirst set. If the user types a command instead of the
 // second corner of a window, returns that command, else an empty string.
 OdString pickWithoutCommand(EditorSession& session, const Answer& answer);
+// Palettes may highlight objects without selecting them, until the user presses Esc or clicks in the drawing.
+void endPaletteHighlights();
 void setErrno(int reason);
 void reportMiss();  // unless the command has words of its own

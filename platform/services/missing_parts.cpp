@@ -17,25 +17,40 @@
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 
+// Returns those that the drawing uses. What `carriers` refer to doesn't count, unless they are in use themselves.
+static OdDbObjectIdArray usedOf(const OdDbDatabase& drawing, OdDbObjectIdArray ids,
+                                const OdDbObjectIdArray& carriers = {}) {
+  OdDbObjectIdArray unused = ids;
+  unused.append(carriers);
+  if (!ids.isEmpty()) drawing.purge(unused);
+  std::erase_if(ids, [&](OdDbObjectId id) { return unused.contains(id); });
+  return ids;
+}
+
 // A linetype without its shapes looks complete, so the user wouldn't notice.
 static std::set<OdString> missingShapes(const OdDbDatabase& drawing) {
-  std::set<OdString> missing;
+  std::map<OdDbObjectId, std::set<OdString>> missingIn;  // by linetype
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getLinetypeTableId())->newIterator()) {
     const auto linetype = open<OdDbLinetypeTableRecord>(id);
     for (int i = 0; i < linetype->numDashes(); ++i) {
       const auto style = open<OdDbTextStyleTableRecord>(linetype->shapeStyleAt(i));
-      if (style && style->isShapeFile() && !OdFontTable::load(style->fileName())) missing.insert(style->fileName());
+      if (style && style->isShapeFile() && !OdFontTable::load(style->fileName()))
+        missingIn[id].insert(style->fileName());
     }
   }
+  OdDbObjectIdArray linetypes;
+  for (const auto& [id, files] : missingIn) linetypes.append(id);
+  std::set<OdString> missing;
+  for (OdDbObjectId id : usedOf(drawing, linetypes)) missing.merge(missingIn[id]);
   return missing;
 }
 
 static std::set<OdString> missingPictures(const OdDbDatabase& drawing) {
   const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
-  std::set<OdString> missing;
+  std::map<OdDbObjectId, OdString> paths;  // by definition
   const auto note = [&](const auto& definition) {
     if (definition && definition->isLoaded() && definition->foundFile().empty())
-      missing.insert(displayedSavedPath(definition->sourceFileName()));
+      paths[definition->objectId()] = displayedSavedPath(definition->sourceFileName());
   };
   for (const wchar_t* key : {L"ACAD_IMAGE_DICT", pdfDefinitionsKey, dwfDefinitionsKey, dgnDefinitionsKey}) {
     const auto definitions = open<OdDbDictionary>(named->getAt(key));
@@ -45,6 +60,10 @@ static std::set<OdString> missingPictures(const OdDbDatabase& drawing) {
       note(open<OdDbUnderlayDefinition>(id));
     }
   }
+  OdDbObjectIdArray definitions;
+  for (const auto& [id, path] : paths) definitions.append(id);
+  std::set<OdString> missing;
+  for (OdDbObjectId id : usedOf(drawing, definitions)) missing.insert(paths[id]);
   return missing;
 }
 
@@ -103,16 +122,13 @@ static std::set<OdString, LessNoCase> missingFonts(const OdDbDatabase& drawing) 
     if (code[1] == L'F' || code.find(L"|c2|") != code.npos || code.ends_with(L"|c2;")) withinTexts += code + L"x";
   if (!withinTexts.empty())
     for (const TextLayout::Run& run : layOutText({}, withinTexts).runs) note(*run.style);
-  OdDbObjectIdArray used;
+  OdDbObjectIdArray styles, dimensionStyles;
   for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator()) {
     if (open<OdDbTextStyleTableRecord>(id)->isShapeFile()) continue;
-    if (const OdGiTextStyle style = textStyleOf(id); !isBuiltIn(style) && !style.getFont()) used.append(id);
+    if (const OdGiTextStyle style = textStyleOf(id); !isBuiltIn(style) && !style.getFont()) styles.append(id);
   }
-  OdDbObjectIdArray unused = used;
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) unused.append(id);
-  if (!used.isEmpty()) drawing.purge(unused);
-  for (OdDbObjectId id : used)
-    if (!unused.contains(id)) note(textStyleOf(id));
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getDimStyleTableId())->newIterator()) dimensionStyles.append(id);
+  for (OdDbObjectId id : usedOf(drawing, styles, dimensionStyles)) note(textStyleOf(id));
   return missing;
 }
 

@@ -38,7 +38,8 @@ static void printMissing(const OdDbBlockTableRecord& reference) {
 void printMissingReferences(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& known) {
   for (OdDbObjectId id : referencesOf(drawing)) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->xrefStatus() == OdDb::kXrfFileNotFound && std::ranges::find(known, id) == known.end())
+    if (block->xrefStatus() == OdDb::kXrfFileNotFound && std::ranges::find(known, id) == known.end() &&
+        !block->getBlockReferenceIds().isEmpty())
       printMissing(*block);
   }
 }

@@ -4,6 +4,7 @@
 
 #include "block/unit_names.h"
 #include "core/file_time.h"
+#include "core/file_version.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -19,6 +20,7 @@
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "services/references.h"
+#include "xref/attach_dialog.h"
 
 namespace {
 
@@ -50,6 +52,14 @@ void setStatus(XrefTreeNode& node, ReferenceStatus status) {
   node.statusText = statuses[node.status];
 }
 
+// Reading a large file takes a while, so it is only done once.
+bool isReadable(const OdString& path) {
+  static std::map<std::string, bool> known;
+  const auto [file, isNew] = known.try_emplace(fileVersion(path));
+  if (isNew) file->second = isReadableDrawing(path);
+  return file->second;
+}
+
 void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   const auto block = open<OdDbBlockTableRecord>(from.btrId);
   node.objectId = from.btrId;
@@ -62,13 +72,12 @@ void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   int status = from.xrefStatus;
   if (status == OdDb::kXrfUnloaded && node.instances.isEmpty()) status = kUnreferenced;
   node.isInMemory = status == kLoaded;
-  if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // can be found now
-  if (status == kLoaded && node.foundPath.empty()) status = kNotFound;                     // the file no longer exists
+  const bool isThere = status == OdDb::kXrfFileNotFound && !node.foundPath.empty();
+  node.needsReloading = isOutdated(from.btrId) || (isThere && isReadable(node.foundPath));
+  if (isThere && !node.needsReloading) status = kNeedsRepair;
+  if (status == kLoaded && node.foundPath.empty()) status = kNotFound;  // the file no longer exists
   setStatus(node, ReferenceStatus(status));
-  if (isOutdated(from.btrId)) {
-    node.needsReloading = true;
-    node.statusText = needsReloading;
-  }
+  if (node.needsReloading) node.statusText = needsReloading;
   if (status != kUnloaded) readFileInfo(node);
 }
 

@@ -313,9 +313,10 @@ void CKvXRefControlPanel::processPendingUpdates() {
   if (std::exchange(pickChanged_, false)) selectPicked();
 }
 
-// If a single object is selected in the drawing, selects its reference.
+// If a single object is selected in the drawing, selects its reference. If there is none any more, stops highlighting.
 void CKvXRefControlPanel::selectPicked() {
   const SelectionSet picked = kvedSSGetFirst();
+  if (picked.isEmpty()) return list_.select({});
   if (picked.length() != 1 || !shortVariable(L"ERHIGHLIGHT")) return;
   const auto entity = open<OdDbEntity>(picked[0].id);
   const auto* block = castTo<OdDbBlockReference>(entity.get());

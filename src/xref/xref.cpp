@@ -64,7 +64,7 @@ OdDbObjectIdArray unresolvedReferences(OdDbDatabase& drawing) {
   for (const XrefTreeNode* node : allReferences(tree.get())) {
     const bool isMissing = node->kind == kDrawing ? node->status == kNotFound || node->status == kNeedsRepair
                                                   : node->isTopLevel() && node->foundPath.empty();
-    if (isMissing) missing.push_back(node->objectId);
+    if (isMissing && !node->instances.isEmpty()) missing.push_back(node->objectId);
   }
   return missing;
 }
