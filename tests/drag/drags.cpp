@@ -118,7 +118,7 @@ TEST_F(DraggedObjects, LargeOnesAreDrawnBitByBit) {
   GradualDrawing drawing;
   int steps = 1;
   while (!drawing.drawMore(bits, view, shapes, 0)) ++steps;
-  drawOnto(whole, view, {&shapes}, 0xFF000000, true);
+  GradualDrawing().drawMore(whole, view, shapes, 1e9);
   EXPECT_GT(steps, 10);
   EXPECT_TRUE(bits.argb == whole.argb);
 }
