@@ -11,6 +11,8 @@ struct Letter {
   char32_t code;
   bool underlined, overlined, struck;
   const ShapedGlyph* joined = nullptr;  // its glyph after shaping
+
+  char32_t shown() const { return code < ' ' ? U' ' : code; }  // control characters are invisible
 };
 
 int digits(std::wstring_view text, size_t from, size_t count, int base) {
@@ -100,23 +102,125 @@ bool turnsWithText(char32_t code) {
   return some.find(code) != some.npos;
 }
 
+struct FoundGlyph {
+  const Glyph* glyph;
+  // Null if it isn't a single, unchanged letter of a font that pages can embed.
+  const std::shared_ptr<const OdFont>* font;
+  OdGeVector2d shift{}, advance{};  // from the pen, in text heights
+};
+
+// Finds the glyphs of letters in the fonts of a text style, or in substitutes.
+class GlyphFinder {
+ public:
+  explicit GlyphFinder(const OdGiTextStyle& style)
+      : font_(style.getDrawnFont()),
+        bigFont_(style.getBigFont()),
+        isVertical_(style.isVertical && (!font_ || font_->isVertical())),
+        liesOnSide_(style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@')) {}
+
+  // Valid until the next call.
+  FoundGlyph find(const Letter& letter) {
+    const char32_t code = letter.shown();
+    FoundGlyph found = inFonts(letter);
+    const bool writesDown = isVertical_ && found.glyph;
+    if (!found.glyph) found = {builtIn_.glyph(code), nullptr};
+    // Fonts with "@" are for text that is rotated to run downwards: their CJK letters stay upright.
+    if (isVertical_ && turnsWithText(code)) {
+      const OdGePoint2d middle = writesDown ? OdGePoint2d(0, -0.5) : OdGePoint2d(found.glyph->advance.x / 2, 0.5);
+      turned_ = onItsSide(*found.glyph, middle, true);
+      found = {&turned_, nullptr};
+    } else if (liesOnSide_ && isWideLetter(code) && !turnsWithText(code)) {
+      const double width = found.glyph->advance.x;
+      turned_ = onItsSide(*found.glyph, {width / 2, width * 0.38}, false);
+      found = {&turned_, nullptr};
+    }
+    found.shift = letter.joined ? letter.joined->shift : OdGeVector2d();
+    found.advance = letter.joined ? letter.joined->advance : found.glyph->advance;
+    // In vertical text, letters of horizontal fonts are centred below each other.
+    if (isVertical_ && !writesDown) {
+      found.shift = {-found.glyph->advance.x / 2, -1};
+      found.advance = {0, -1.5};
+    }
+    return found;
+  }
+  double descent() const { return (font_ ? *font_ : builtIn_).descent(); }
+  bool joinsLetters() const { return isTrueType() && !isVertical_; }
+  const OdFont& font() const { return *font_; }
+
+  bool isVertical() const { return isVertical_; }
+
+ private:
+  bool isTrueType() const { return font_ && font_->isTrueType(); }
+  FoundGlyph inFonts(const Letter& letter) {
+    const char32_t code = letter.shown();
+    if (letter.joined) return {letter.joined->glyph, nullptr};
+    // If the font is missing, the built-in font has priority over the big font, which has these characters in full
+    // width.
+    const bool isInStrokes = code < 0x80 || code == 0xB0 || code == 0xB1 || code == 0x2205;
+    const Glyph* own = font_                         ? font_->glyph(code, isVertical_)
+                       : isInStrokes && !isVertical_ ? builtIn_.glyph(code)
+                                                     : nullptr;
+    if (own) return {own, &font_};
+    if (const Glyph* glyph = bigFont_ ? bigFont_->glyph(code, isVertical_) : nullptr) return {glyph, &bigFont_};
+    // In the fallback font's own proportions.
+    return {isTrueType() ? OdFontTable::fallbackGlyph(code, lender_) : nullptr, &lender_};
+  }
+
+  const std::shared_ptr<const OdFont> font_, bigFont_;
+  const OdFont& builtIn_ = OdFontTable::builtIn();
+  const bool isVertical_, liesOnSide_;
+  std::shared_ptr<const OdFont> lender_;
+  Glyph turned_;
+};
+
+// Adds the lines of a letter, and the letter itself, which makes text on pages searchable. `place` converts points of
+// the glyph. Returns the number of points.
+template <class Place>
+size_t addLines(TextShape& out, const Letter& letter, const FoundGlyph& found, const Place& place) {
+  const Glyph& glyph = *found.glyph;
+  const bool isOwn = found.font && *found.font && outlineFaceOf(**found.font).face,
+             hasLetter = isOwn || glyph.lent.font;
+  const bool isSeen = !glyph.strokes.empty() || !glyph.contours.empty();
+  if (letter.joined) {
+    const std::u32string& read = letter.joined->read;
+    const double width = letter.joined->width / double(read.size());
+    for (size_t i = 0; i < read.size(); ++i)
+      out.letters.push_back({nullptr, read[i], place({width * double(i), 0}, {}), width});
+  } else if (isSeen && isOwn) {
+    out.letters.push_back({*found.font, letter.shown(), place({}, found.shift), found.advance.x});
+  } else if (isSeen) {
+    const Glyph::Lent& lent = glyph.lent;
+    out.letters.push_back(
+        {lent.font, letter.shown(), place(OdGePoint2d() + lent.shift, found.shift), found.advance.x, lent.em});
+  }
+  size_t points = 0;
+  for (auto [lines, to] : {std::pair{&glyph.strokes, &out.strokes}, {&glyph.contours, &out.outlines}}) {
+    for (const OdGePoint2dArray& line : *lines) {
+      OdGePoint2dArray& placed = to->emplace_back();
+      placed.reserve(line.size());
+      points += line.size();
+      for (OdGePoint2d p : line) placed.push_back(place(p, found.shift));
+      if (to == &out.outlines && !hasLetter) out.unwritten.push_back(placed);
+    }
+  }
+  return points;
+}
+
 TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bool withLines) {
   if (text.size() > mostLettersShown) return shape(style, shownPart(text), raw, withLines);
-  auto font = style.getDrawnFont(), bigFont = style.getBigFont();
-  const OdFont& builtIn = OdFontTable::builtIn();
-  double size = style.textSize, slant = std::tan(style.obliquingAngle);
-  bool vertical = style.isVertical && (!font || font->isVertical());
-  double mirrorX = style.isBackward ? -1 : 1, mirrorY = style.isUpsideDown ? -1 : 1;
+  GlyphFinder glyphs(style);
+  const double size = style.textSize, slant = std::tan(style.obliquingAngle);
+  const double mirrorX = style.isBackward ? -1 : 1, mirrorY = style.isUpsideDown ? -1 : 1;
 
   TextShape out;
-  out.descent = (font ? *font : builtIn).descent() * size;
+  out.descent = glyphs.descent() * size;
   OdGePoint2d pen;
-  auto place = [&](OdGePoint2d p, OdGeVector2d shift) {
+  const auto place = [&](OdGePoint2d p, OdGeVector2d shift) {
     double x = (p.x + shift.x + p.y * slant) * style.xScale * size + pen.x, y = (p.y + shift.y) * size + pen.y;
     return OdGePoint2d(x * mirrorX, y * mirrorY);
   };
   Rule rules[] = {{-0.2, &Letter::underlined, {}}, {1.2, &Letter::overlined, {}}, {0.45, &Letter::struck, {}}};
-  auto drawRules = [&](const Letter& letter) {
+  const auto drawRules = [&](const Letter& letter) {
     for (Rule& rule : rules) {
       OdGePoint2d here = place({0, rule.height}, {});
       if (letter.*rule.on == rule.from.has_value()) continue;
@@ -131,92 +235,21 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     }
   };
 
-  const bool isTrueType = font && font->isTrueType();
-  std::shared_ptr<const OdFont> lender;
-  Glyph turned;
-  size_t points = 0;
-  const bool liesOnSide = style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@');
   std::vector<Letter> letters = lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough});
-  std::vector<ShapedGlyph> joined;
-  if (isTrueType && !vertical) joined = join(letters, *font);
+  const std::vector<ShapedGlyph> joined =
+      glyphs.joinsLetters() ? join(letters, glyphs.font()) : std::vector<ShapedGlyph>();
+  size_t points = 0;
   for (const Letter& letter : letters) {
-    const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters are invisible
-    // If the font is missing, the built-in font has priority over the big font, which has these characters in full
-    // width.
-    const bool isInStrokes = code < 0x80 || code == 0xB0 || code == 0xB1 || code == 0x2205;
-    const std::shared_ptr<const OdFont>* from = &font;
-    const Glyph* glyph = letter.joined              ? letter.joined->glyph
-                         : font                     ? font->glyph(code, vertical)
-                         : isInStrokes && !vertical ? builtIn.glyph(code)
-                                                    : nullptr;
-    if (!glyph && bigFont) {
-      glyph = bigFont->glyph(code, vertical);
-      from = &bigFont;
-    }
-    // In the fallback font's own proportions.
-    if (!glyph && isTrueType) {
-      glyph = OdFontTable::fallbackGlyph(code, lender);
-      from = &lender;
-    }
-    // Not a single letter of the font.
-    if (letter.joined) from = nullptr;
-    bool writesDown = vertical && glyph;
-    if (!glyph) {
-      glyph = builtIn.glyph(code);
-      from = nullptr;
-    }
-    // Fonts with "@" are for text that is rotated to run downwards: their CJK letters stay upright.
-    if (vertical && turnsWithText(code)) {
-      const OdGePoint2d middle = writesDown ? OdGePoint2d(0, -0.5) : OdGePoint2d(glyph->advance.x / 2, 0.5);
-      turned = onItsSide(*glyph, middle, true);
-      glyph = &turned;
-      from = nullptr;
-    } else if (liesOnSide && isWideLetter(code) && !turnsWithText(code)) {
-      const double width = glyph->advance.x;
-      turned = onItsSide(*glyph, {width / 2, width * 0.38}, false);
-      glyph = &turned;
-      from = nullptr;
-    }
-    if (!vertical) drawRules(letter);
-    // In vertical text, letters of horizontal fonts are centred below each other.
-    OdGeVector2d shift = letter.joined ? letter.joined->shift : OdGeVector2d();
-    OdGeVector2d advance = letter.joined ? letter.joined->advance : glyph->advance;
-    if (vertical && !writesDown) {
-      shift = {-glyph->advance.x / 2, -1};
-      advance = {0, -1.5};
-    }
-    if (glyph->box.isValid()) {
-      OdGePoint2d low = glyph->box.minPoint, high = glyph->box.maxPoint;
-      for (OdGePoint2d corner : {low, high, OdGePoint2d(low.x, high.y), OdGePoint2d(high.x, low.y)}) {
-        out.box.addPoint(place(corner, shift));
-      }
+    const FoundGlyph found = glyphs.find(letter);
+    if (!glyphs.isVertical()) drawRules(letter);
+    if (found.glyph->box.isValid()) {
+      OdGePoint2d low = found.glyph->box.minPoint, high = found.glyph->box.maxPoint;
+      for (OdGePoint2d corner : {low, high, OdGePoint2d(low.x, high.y), OdGePoint2d(high.x, low.y)})
+        out.box.addPoint(place(corner, found.shift));
     }
     constexpr size_t mostPoints = 1 << 22;  // only reached with fonts whose letters have thousands of points
-    if (withLines && points < mostPoints) {
-      const bool isOwn = from && *from && outlineFaceOf(**from).face, hasLetter = isOwn || glyph->lent.font;
-      const bool isSeen = !glyph->strokes.empty() || !glyph->contours.empty();
-      if (letter.joined) {
-        const std::u32string& read = letter.joined->read;
-        const double width = letter.joined->width / double(read.size());
-        for (size_t i = 0; i < read.size(); ++i)
-          out.letters.push_back({nullptr, read[i], place({width * double(i), 0}, {}), width});
-      } else if (isSeen && isOwn) {
-        out.letters.push_back({*from, code, place({}, shift), advance.x});
-      } else if (isSeen) {
-        const Glyph::Lent& lent = glyph->lent;
-        out.letters.push_back({lent.font, code, place(OdGePoint2d() + lent.shift, shift), advance.x, lent.em});
-      }
-      for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
-        for (const OdGePoint2dArray& line : *lines) {
-          OdGePoint2dArray& placed = to->emplace_back();
-          placed.reserve(line.size());
-          points += line.size();
-          for (OdGePoint2d p : line) placed.push_back(place(p, shift));
-          if (to == &out.outlines && !hasLetter) out.unwritten.push_back(placed);
-        }
-      }
-    }
-    pen += OdGeVector2d(advance.x * style.xScale * style.trackingPercent, advance.y) * size;
+    if (withLines && points < mostPoints) points += addLines(out, letter, found, place);
+    pen += OdGeVector2d(found.advance.x * style.xScale * style.trackingPercent, found.advance.y) * size;
   }
   drawRules({});
   out.end = {pen.x * mirrorX, pen.y * mirrorY};
