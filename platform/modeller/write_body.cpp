@@ -133,7 +133,6 @@ class Writer {
   void addLook(const TopoDS_Shape& part, int owner) {
     const PartAppearance* look = looks_.Seek(part);
     if (!look) return;
-    sumOfOthers_ += weightOf(look->color);
     std::vector<std::pair<const char*, Item>> found;
     if (const OdCmEntityColor color = look->color; color.isByColor()) {
       found.push_back({"truecolor-adesk-attrib", whole(int(color.color()))});
@@ -166,12 +165,11 @@ class Writer {
              return BRepAdaptor_Curve(edge).GetType() == GeomAbs_Line && BRep_Tool::MaxContinuity(edge) == GeomAbs_C0;
            });
   }
-  // Also stores the kernel's own format, for bodies with ambiguous records. Earlier versions use it if the checksums
-  // match.
+  // Also stores the kernel's own format, for bodies with ambiguous records.
   void addExactForm(const TopoDS_Shape& shape, int body) {
     std::vector<std::pair<TopoDS_Shape, PartAppearance>> looks;
     for (Looks::Iterator look(looks_); look.More(); look.Next()) looks.push_back({look.Key(), look.Value()});
-    const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(sumOfPoints_)});
+    const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(0)});
     records_[size_t(record)].items.push_back([=](BodyOutput& out) {
       const std::string form = exactForm(packed(shape, looks));
       constexpr size_t most = 240;  // maximum length of a text
@@ -181,13 +179,8 @@ class Writer {
         out.endLine();
       }
     });
-    records_[size_t(record)].items.push_back(number(sumOfOthers_));
     records_[size_t(record)].isAttribute = true;
     records_[size_t(body)].attribute = record;
-  }
-  static double weightOf(const gp_XYZ& point) { return point.X() + 2 * point.Y() + 3 * point.Z(); }
-  static double weightOf(const OdCmEntityColor& color) {
-    return color.isNone() ? 0 : 1 + (color.isByColor() ? double(color.color()) : color.colorIndex());
   }
 
   int lump(const TopoDS_Shape& shape, int body, bool isSolid) {
@@ -285,9 +278,7 @@ class Writer {
     if (const int* known = known_.Seek(vertex)) return *known;
     const int record = add("vertex");
     known_.Bind(vertex, record);
-    const gp_XYZ at = BRep_Tool::Pnt(vertex).XYZ();
-    sumOfPoints_ += weightOf(at);
-    const int point = add("point", {place(at)});
+    const int point = add("point", {place(BRep_Tool::Pnt(vertex).XYZ())});
     records_[size_t(record)].items = {link(edge), useCount, link(point)};
     return record;
   }
@@ -377,12 +368,10 @@ class Writer {
     isTurned = !frame.Direct();
     const Item forward = flag("forward_v");
     if (auto s = Handle(Geom_SphericalSurface)::DownCast(surface)) {
-      sumOfOthers_ += weightOf(center) + s->Radius();
       return add("sphere-surface",
                  {place(center), number(s->Radius()), direction(x), direction(axis), forward, unbounded(4)});
     }
     if (auto s = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
-      sumOfOthers_ += weightOf(center) + weightOf(axis) + s->MajorRadius() + s->MinorRadius();
       return add("torus-surface", {place(center), direction(axis), number(s->MajorRadius()), number(s->MinorRadius()),
                                    direction(x), forward, unbounded(4)});
     }
@@ -479,8 +468,6 @@ class Writer {
   std::vector<Coedge> coedges_;
   using Looks = NCollection_DataMap<TopoDS_Shape, PartAppearance, TopTools_ShapeMapHasher>;
   Looks looks_;
-  // checksums: of points; of colours, and of spheres and tori, which have no points.
-  double sumOfPoints_ = 0, sumOfOthers_ = 0;
   TopTools_DataMapOfShapeInteger known_;  // by shape and its location, since prisms use one edge in several places
 };
 
