@@ -12,6 +12,7 @@
 #include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/at_start.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "database/block_record.h"
@@ -499,15 +500,14 @@ void makeAnnotative(OdRxClass* type, bool hasPaperOrientation) {
 }
 
 // Derived classes inherit the extensions.
-[[maybe_unused]] static const bool registered = [] {
+static const AtStart registered([] {
   for (OdRxClass* type : {OdDbText::desc(), OdDbMText::desc(), OdDbBlockReference::desc(),
                           OdDbTextStyleTableRecord::desc(), OdDbBlockTableRecord::desc()}) {
     makeAnnotative(type, true);
   }
   makeAnnotative(OdDbHatch::desc());
   makeAnnotative(OdDbDimStyleTableRecord::desc());
-  return true;
-}();
+});
 
 bool getObjectAnnotative(const OdDbObject* object) {
   auto* extension = query<OdDbAnnotativeObjectPE>(object);
@@ -793,12 +793,11 @@ void completeSizes(OdDbDatabase* database) {
   }
 }
 
-[[maybe_unused]] const bool isInstalled = [] {
+const AtStart isInstalled([] {
   static const AnnotationScales scales;
   scaleRepresentations = &scales;
   addDefaultContents(keepOneDefault);
   addDefaultContents(completeSizes);
-  return true;
-}();
+});
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "annotation/feature_control_frame.h"
 
 #include "annotation/annotative.h"
+#include "core/at_start.h"
 #include "database/stored_values.h"
 #include "entities/facts.h"
 #include "entities/line.h"
@@ -12,7 +13,7 @@
 
 ODRX_DEFINE(OdDbFcf, OdDbEntity, L"TOLERANCE")
 
-[[maybe_unused]] static const bool registered = (makeAnnotative(OdDbFcf::desc()), true);
+static const AtStart registered([] { makeAnnotative(OdDbFcf::desc()); });
 
 OdResult OdDbFcf::setOrientation(const OdGeVector3d& normal, const OdGeVector3d& direction) {
   if (normal.isZeroLength() || direction.isZeroLength()) return eInvalidInput;

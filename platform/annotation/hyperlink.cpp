@@ -1,18 +1,18 @@
 #include "annotation/hyperlink.h"
 
 #include "blocks/block_reference.h"
+#include "core/at_start.h"
 #include "database/block_record.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbEntityHyperlinkPE, OdRxObject)
 
 static constexpr const wchar_t* application = L"PE_URL";
 
-[[maybe_unused]] static const bool registered = [] {
+static const AtStart registered([] {
   static OdDbEntityHyperlinkPE links;
   OdDbEntity::desc()->addX(OdDbEntityHyperlinkPE::desc(), &links);
   OdDbBlockTableRecord::desc()->addX(OdDbEntityHyperlinkPE::desc(), &links);
-  return true;
-}();
+});
 
 // Stored as extended data: the address, then in braces the description and, nested deeper, the location and flags.
 static OdDbHyperlinkCollection linksOf(const OdDbObject& object) {

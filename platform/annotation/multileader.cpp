@@ -8,6 +8,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
+#include "core/at_start.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
@@ -26,7 +27,7 @@
 
 ODRX_DEFINE(OdDbMLeader, OdDbEntity, L"MULTILEADER", L"ACDB_MLEADER_CLASS", 1025)
 
-[[maybe_unused]] static const bool registered = (makeAnnotative(OdDbMLeader::desc()), true);
+static const AtStart registered([] { makeAnnotative(OdDbMLeader::desc()); });
 
 // ---- The look ----
 

@@ -1,5 +1,6 @@
 #include "annotation/multileader_style.h"
 
+#include "core/at_start.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
@@ -126,7 +127,7 @@ static void addStandard(OdDbDatabase* drawing) {
   }
   if (!drawing->mleaderstyle().isResident()) drawing->setMleaderstyle(id);
 }
-[[maybe_unused]] static const bool isAdded = (addDefaultContents(addStandard), true);
+static const AtStart isAdded([] { addDefaultContents(addStandard); });
 
 // ---- Serialisation ----
 

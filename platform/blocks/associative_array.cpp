@@ -6,6 +6,7 @@
 #include "blocks/exploded_contents.h"
 #include "blocks/transform_or_replace.h"
 #include "blocks/upcalls.h"
+#include "core/at_start.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -204,7 +205,7 @@ static void leaveInsertions(OdDbDatabase* drawing) {
     if (const auto entries = open<OdDbDictionary>(dictionary, OdDb::kForWrite)) entries->eraseAt(dictionaryKey);
   }
 }
-[[maybe_unused]] static const bool insertionsLeft = (addDefaultContents(leaveInsertions), true);
+static const AtStart insertionsLeft([] { addDefaultContents(leaveInsertions); });
 
 void OdDbAssocManager::evaluateTopLevelNetwork(OdDbDatabase* database) { followUpNow(database); }
 

@@ -1,6 +1,7 @@
 // The draw order of a block's entities.
 #include <unordered_set>
 
+#include "core/at_start.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -42,7 +43,7 @@ static void complete(OdDbDatabase* drawing) {
       block->getSortentsTable(OdDb::kForWrite)->dealHandles(table->getFullDrawOrder());
   }
 }
-[[maybe_unused]] static const bool isCompleted = (addDefaultContents(complete), true);
+static const AtStart isCompleted([] { addDefaultContents(complete); });
 
 void OdDbSortentsTable::setBlockId(OdDbObjectId block) { change(block_, block); }
 

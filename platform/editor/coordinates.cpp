@@ -1,5 +1,6 @@
 #include "editor/coordinates.h"
 
+#include "core/at_start.h"
 #include "core/variables.h"
 #include "database/current_ucs.h"
 #include "database/entity_lists.h"
@@ -41,10 +42,9 @@ bool systemToWorld(const OdResBuf& system, OdGeMatrix3d& toWorld) {
 
 OdGeMatrix3d ucsToPlane(const OdGeVector3d& normal) { return OdGeMatrix3d::worldToPlane(normal) * kvedGetCurrentUCS(); }
 
-const bool connected = [] {
+const AtStart connected([] {
   computeVariable(L"WORLDUCS", [] { return OdResBuf(RTSHORT, kvedGetCurrentUCS() == OdGeMatrix3d::kIdentity); });
-  return true;
-}();
+});
 
 }  // namespace
 

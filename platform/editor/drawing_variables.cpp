@@ -1,5 +1,6 @@
 // System variables that describe the current drawing.
 #include "annotation/annotative.h"
+#include "core/at_start.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/upcalls.h"
@@ -60,7 +61,7 @@ std::function<OdResBuf()> ofView(Get get) {
   };
 }
 
-const bool connected = [] {
+const AtStart connected([] {
   computeVariable(L"DWGNAME", fileNameOfDrawing);
   computeVariable(L"DWGTITLED", hasFile);
   computeVariable(L"EXTMIN", [] { return cornerOfExtents(&OdGeExtents3d::minPoint); });
@@ -71,8 +72,7 @@ const bool connected = [] {
                   [] { return OdResBuf(RTSHORT, workingDatabase() ? workingDatabase()->undoMarks() : 0); });
   computeVariable(L"FRONTZ", ofView([](const auto& view) { return view.frontClip; }));
   computeVariable(L"BACKZ", ofView([](const auto& view) { return view.backClip; }));
-  return true;
-}();
+});
 
 }  // namespace
 

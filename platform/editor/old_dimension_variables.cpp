@@ -1,4 +1,5 @@
 // The obsolete system variables DIMUNIT and DIMFIT, mapped to their successors.
+#include "core/at_start.h"
 #include "core/variables.h"
 #include "database/styles/old_dimension_values.h"
 
@@ -18,8 +19,7 @@ static bool setDimfit(const OdResBuf& value) {
   return lmutads::setVar(L"DIMATFIT", fit.fit) == RTNORM && lmutads::setVar(L"DIMTMOVE", fit.movement) == RTNORM;
 }
 
-static const bool connected = [] {
+static const AtStart connected([] {
   computeVariable(L"DIMUNIT", dimunit, setDimunit);
   computeVariable(L"DIMFIT", dimfit, setDimfit);
-  return true;
-}();
+});

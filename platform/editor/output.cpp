@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "core/at_start.h"
 #include "core/scoped_value.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -11,6 +12,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/command_run.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -61,17 +63,14 @@ void say(const OdString& text) {
   }
 }
 
-bool isSilent() { return session().byProgram() && !shortVariable(L"CMDECHO"); }
+bool isSilent() { return lmutads::isCalledLispOrArx() && !shortVariable(L"CMDECHO"); }
 
 // Messages of a command are printed even if prompts are silent, but not those of commands that it runs itself.
 void printUnlessSilent(const wchar_t* text) {
   if (*text) fallbackMessage.clear();
   if (!isSilent() || session().running.size() < 2) say(text);
 }
-const bool printing = [] {
-  printText = printUnlessSilent;
-  return true;
-}();
+const AtStart printing([] { printText = printUnlessSilent; });
 
 // Regenerations scheduled for the end of the command.
 struct PostedRegens {

@@ -1,4 +1,5 @@
 // System variables that describe the current view or are stored per viewport.
+#include "core/at_start.h"
 #include "core/upcalls.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -92,7 +93,7 @@ OdResBuf nameOfUcs() {
   return {RTSTR, record ? record->getName() : OdString()};
 }
 
-const bool connected = [] {
+const AtStart connected([] {
   flag(L"GRIDMODE", &Settings::gridOn);
   flag(L"SNAPMODE", &Settings::snapOn);
   flag(L"SNAPSTYL", &Settings::isometricSnap);
@@ -148,7 +149,6 @@ const bool connected = [] {
   computeVariable(L"SCREENSIZE", [] { return OdResBuf(RTPOINT, OdGePoint3d(screenSize())); });
   computeVariable(L"VSMIN", [] { return screenCorner(-1); });
   computeVariable(L"VSMAX", [] { return screenCorner(1); });
-  return true;
-}();
+});
 
 }  // namespace

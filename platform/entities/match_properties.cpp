@@ -1,5 +1,6 @@
 #include "entities/match_properties.h"
 
+#include "core/at_start.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
@@ -23,11 +24,10 @@ void OdDbMatchProperties::copyProperties(const OdDbEntity* source, OdDbEntity* t
   target->matchProperties(*source, flags);
 }
 
-[[maybe_unused]] static const bool registered = [] {
+static const AtStart registered([] {
   static OdDbMatchProperties match;
   OdDbEntity::desc()->addX(OdDbMatchProperties::desc(), &match);
-  return true;
-}();
+});
 
 // The record of the same name in the target's drawing; copies the record if there is none. Returns null for records of
 // external references, because they change with the referenced file.

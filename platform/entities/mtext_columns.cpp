@@ -1,5 +1,6 @@
 // Up to release 2013 DXF files store each column of a multiline text as a separate text. The first one lists the others
 // in its extended data. This file joins and splits them.
+#include "core/at_start.h"
 #include "database/database.h"
 #include "database/extended_data.h"
 #include "database/files/drawing_writer.h"
@@ -109,7 +110,7 @@ void joinAll(OdDbDatabase* drawing) {
   }
 }
 
-[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), true);
+const AtStart isSet([] { addDefaultContents(joinAll); });
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 // Restores text background masks from DXF versions that have no groups for them.
 #include "database/files/groups_in_data.h"
 
+#include "core/at_start.h"
 #include "database/objects_of_class.h"
 #include "entities/mtext.h"
 
@@ -43,4 +44,4 @@ static void takeBackgrounds(OdDbDatabase* drawing) {
   }
 }
 
-[[maybe_unused]] static const bool isSet = (addDefaultContents(takeBackgrounds), true);
+static const AtStart isSet([] { addDefaultContents(takeBackgrounds); });

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "core/at_start.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/id_mapping.h"
@@ -423,7 +424,7 @@ static void completeLinks(OdDbDatabase* drawing) {
     }
   }
 }
-[[maybe_unused]] static const bool linksCompleted = (addDefaultContents(completeLinks), true);
+static const AtStart linksCompleted([] { addDefaultContents(completeLinks); });
 
 OdResult OdDbViewport::setSettings(const Settings& settings) { return change(settings_, settings); }
 
@@ -714,7 +715,7 @@ void addPaperSpaceViewport(OdDbObjectId layoutBlock) {
 }
 
 static void addPaperSpaceViewports(OdDbDatabase* drawing) { addPaperSpaceViewport(drawing->getPaperSpaceId()); }
-[[maybe_unused]] static const bool viewportsAdded = (addDefaultContents(addPaperSpaceViewports), true);
+static const AtStart viewportsAdded([] { addDefaultContents(addPaperSpaceViewports); });
 
 // ---- Copying between viewports of layouts and of the Model tab ----
 
@@ -785,16 +786,15 @@ class ViewportData final : public OdDbAbstractViewportData {
   }
 };
 
-const bool viewportDataAdded = [] {
+const AtStart viewportDataAdded([] {
   static ViewportData data;
   OdDbViewport::desc()->addX(OdDbAbstractViewportData::desc(), &data);
   OdDbViewportTableRecord::desc()->addX(OdDbAbstractViewportData::desc(), &data);
-  return true;
-}();
+});
 }  // namespace
 
 // Lets saved layer states include layers frozen in viewports.
-[[maybe_unused]] static const bool statesKnowViewports = [] {
+static const AtStart statesKnowViewports([] {
   viewportLayers.frozen = [](OdDbObjectId id) {
     auto viewport = open<OdDbViewport>(id);
     return viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
@@ -805,8 +805,7 @@ const bool viewportDataAdded = [] {
     viewport->thawLayersInViewport(OdDbObjectIdArray(viewport->getFrozenLayerList()));
     viewport->freezeLayersInViewport(layers);
   };
-  return true;
-}();
+});
 
 OdResult OdDbViewport::setVisualStyle(OdDbObjectId id) {
   assertWriteEnabled();

@@ -1,5 +1,6 @@
 #include "services/command_aliases.h"
 
+#include "core/at_start.h"
 #include "core/child_process.h"
 #include "core/displayed_path.h"
 #include "core/moved_file.h"
@@ -94,7 +95,7 @@ void loadCommandAliases() {
              leftOut);
 }
 
-static const bool connected = [] {
+static const AtStart connected([] {
   constexpr int aliasFile = 16;
   computeVariable(
       L"RE-INIT", [] { return OdResBuf(RTSHORT, 0); },
@@ -102,5 +103,4 @@ static const bool connected = [] {
         if (what.integer() & aliasFile) loadCommandAliases();
         return true;
       });
-  return true;
-}();
+});

@@ -2,6 +2,7 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include "core/at_start.h"
 #include "core/date.h"
 #include "core/displayed_path.h"
 #include "core/profile.h"
@@ -17,7 +18,7 @@ OdResBuf withSeparator(const OdString& folder) {
 }
 
 OdResBuf folderOfDrawing() {
-  const OdString file = !fileToName.empty()  ? fileToName
+  const OdString file = !fileToName.empty() ? fileToName
                         : workingDatabase() ? workingDatabase()->getFilename()
                                             : OdString();
   return withSeparator(file.empty() || isRecoveryFile(file) ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
@@ -28,14 +29,13 @@ OdResBuf userName() {
   return OdResBuf(RTSTR, user ? fromUtf8(user->pw_name) : OdString());
 }
 
-const bool connected = [] {
+const AtStart connected([] {
   computeVariable(L"DWGPREFIX", folderOfDrawing);
   computeVariable(L"TEMPPREFIX", [] { return withSeparator(temporaryFolder()); });
   computeVariable(L"LOGINNAME", userName);
   computeVariable(L"DATE", [] { return OdResBuf(RTREAL, OdDbDate::now().days); });
   computeVariable(L"DGNMAPPINGPATH", [] { return withSeparator(joinPath(kvutGetAppDataDir(), L"Support")); });
-  return true;
-}();
+});
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "tables/compatibility_data.h"
 
+#include "core/at_start.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/files/drawing_writer.h"
@@ -90,7 +91,10 @@ void prepare(OdDbDatabase& drawing, OdDb::DwgVersion version, bool isDwg) {
   forEach(drawing, &OdDbTable::writeCompatibilityData, isDwg);  // .dwg files contain little else
   putInOrder(drawing, isDwg);
 }
-[[maybe_unused]] const bool isSet = (addDefaultContents(recognize), exportPreparations().push_back(prepare), true);
+const AtStart isSet([] {
+  addDefaultContents(recognize);
+  exportPreparations().push_back(prepare);
+});
 
 }  // namespace
 

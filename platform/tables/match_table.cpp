@@ -1,4 +1,5 @@
 // Lets MATCHPROP copy the style of a table to other tables.
+#include "core/at_start.h"
 #include "entities/match_properties.h"
 #include "tables/table.h"
 
@@ -15,10 +16,9 @@ class TableMatch final : public OdDbMatchProperties {
   }
 };
 
-[[maybe_unused]] const bool registered = [] {
+const AtStart registered([] {
   static TableMatch match;
   OdDbTable::desc()->addX(OdDbMatchProperties::desc(), &match);
-  return true;
-}();
+});
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "tables/table_style.h"
 
+#include "core/at_start.h"
 #include "core/short_name.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -58,7 +59,7 @@ void addStandard(OdDbDatabase* drawing) {
   }
   if (!drawing->tablestyle().isResident()) drawing->setTablestyle(id);
 }
-[[maybe_unused]] const bool isAdded = (addDefaultContents(addStandard), true);
+const AtStart isAdded([] { addDefaultContents(addStandard); });
 
 }  // namespace
 
